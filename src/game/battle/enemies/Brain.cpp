@@ -18,10 +18,11 @@
 static constexpr float farthestSeen = 1000;
 static constexpr double turnToAttacker = 0.1;
 static constexpr double hurtSeconds = 1;
-static constexpr double latencyJitter =
-    0.25;  // a blow and the attack after it take unlike times to tell
+// seconds; messages about a hit and about the next attack can be delayed differently
+static constexpr double latencyJitter = 0.25;
 static constexpr float samePlace = 0.00001f;
-static constexpr float rangeMargin = 0.1f;  // units: phones see everybody a little aside
+// units; clients show other fighters at slightly different positions
+static constexpr float rangeMargin = 0.1f;
 
 Brain::Brain(Object& object, Enemy& enemy)
     : NetComponent(object),
@@ -104,7 +105,8 @@ void Brain::Decide() {
     if (!enemy.anim.IsInterruptedTransition()) Attack();
 }
 
-// Who dashes needs free ground too: from behind a corner it would get nowhere.
+// Returns whether the enemy is close enough for this attack. For a dash the ground between it and
+// its target must also be free; it would get stuck at a corner.
 bool Brain::IsInRangeFor(const Skill& next) const {
     static constexpr float besides = 1.5f;
     if (!next.skillRange) return true;
@@ -117,8 +119,9 @@ bool Brain::IsInRangeFor(const Skill& next) const {
     return InDistance(at - reached, besides);
 }
 
-// Bosses beside the ground get only so near: then they strike from where they are, or whoever keeps
-// off could shoot at them in peace.
+// Returns true if a boss has walked for a second without moving, because its target is out of its
+// reach. It then attacks from where it is; otherwise players who keep their distance could shoot at
+// it safely.
 bool Brain::IsStuck() {
     static constexpr float step = 0.1f;
     static constexpr double stuckTimeout = 1;
@@ -131,9 +134,10 @@ bool Brain::IsStuck() {
     return enemy.IsBoss() && now >= lastProgressAt + stuckTimeout;
 }
 
-// A boss comes well into the picture that its target has before it opens the fight. One that gets
-// no nearer can be seen from farther off, and whoever strikes it first has seen it, but by thunder
-// that finds it from the door.
+// Marks a boss as visible once it is well inside its target's screen; only then does the boss start
+// to fight. A boss that cannot get closer counts as visible from farther away. A boss that was
+// damaged also counts as visible, unless the damage came from thunder, which can hit it from the
+// door.
 void Brain::Appear() {
     static constexpr float aside = 4.5f, below = 8, ahead = 9.5f, aheadOfLarge = 13;
     enemy.targetNetId = FoundPlayerNearest(enemy, farthestSeen);
@@ -192,7 +196,8 @@ void Brain::SendTo(ClientId client) {
                             forcedMove->seconds - std::max(passed, 0.0f)});
 }
 
-// A client whose player has just hit it may still hear of an attack that this blow breaks off.
+// Starts an attack, or joins it after `elapsed` seconds. It is ignored if a hit on this client has
+// just interrupted the enemy: the server may have sent the attack before it knew of the hit.
 void Brain::WindUp(std::int32_t index, NetId target, float elapsed) {
     const bool isHurt = state == SkillStates::INTERRUPT;
     if (enemy.IsDead() || (isHurt && stateEnds > app.loop.clock.time + latencyJitter)) return;
@@ -221,7 +226,7 @@ void Brain::Strike() {
     enemy.anim.AttackEnemyIngMultiplier(GetCurrentSkill()->attackTime);
 }
 
-// Some turn after their target as they strike, some run players over.
+// Some attacks turn the enemy towards its target, others hit players in the way of a dash.
 void Brain::UpdateStrike() {
     if (const Character* target = Target(); target && session.IsServer())
         RotateToFollow(enemy.transform, target->transform, GetCurrentSkill()->speedRotate);
@@ -239,7 +244,7 @@ void Brain::EndState() {
         case SkillStates::WILLATTACK:
             return Strike();
         case SkillStates::ATTACKING:
-            if (!session.IsServer()) return;  // its word ends an attack
+            if (!session.IsServer()) return;  // clients wait until the server ends the attack
             if (!session.IsHost()) Complete();
             StopAttackClientRpc();
             return ChooseNextSkill();
@@ -276,10 +281,11 @@ void Brain::OnHit(const Character& attacker) {
     InterruptAttack(hurtSeconds);
 }
 
-// The attack stays the current one: it is tried again.
+// Interrupts the attack. It remains the selected one, so the enemy tries it again afterwards.
 void Brain::InterruptAttack(double seconds) {
     stateEnds = app.loop.clock.time + seconds;
-    if (state == SkillStates::INTERRUPT) return;  // as each frame while it is stone
+    // called in every frame while the enemy is petrified
+    if (state == SkillStates::INTERRUPT) return;
     SetState(SkillStates::INTERRUPT, seconds);
     EndForcedMove();
     enemy.Walk(false);
@@ -308,12 +314,14 @@ void Brain::HandleForcedMove(ForcedMove way) {
     forcedMove = way;
     courseStart = app.loop.clock.time + way.after - session.ExtraLatency();
     courseFrom = enemy.transform.WorldPosition();
-    const bool isPushable = way.after > 0 && way.seconds > 0;  // a dash, until it sets out
+    // a dash has a delay first, during which the enemy can still be pushed
+    const bool isPushable = way.after > 0 && way.seconds > 0;
     if (!isPushable) OverrideNetworkPosition();
     forcedMoveStarted.Emit(way);
 }
 
-// Each peer has it where the course leads, whatever the network says.
+// From now on each peer computes the enemy's position itself and ignores the position that the
+// server sends.
 void Brain::OverrideNetworkPosition() {
     if (!std::exchange(overridesPosition, true)) ++enemy.willDownPositionCount;
 }
@@ -326,7 +334,7 @@ void Brain::UpdateForcedMove() {
         return;
     }
     OverrideNetworkPosition();
-    // Who comes back just as it ends is told that less than no time is left.
+    // A client that reconnects at the end of the move can receive a negative duration.
     const auto share =
         static_cast<float>(passed < forcedMove->seconds ? passed / forcedMove->seconds : 1);
     const glm::vec3 goal(forcedMove->x, courseFrom.y, forcedMove->z);

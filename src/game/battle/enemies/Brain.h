@@ -11,63 +11,70 @@ class Character;
 class Enemy;
 class Player;
 
-// What an enemy is at. All but walking ends with its time.
+// What an enemy is doing. All states except WALKORIDLE end after a certain time.
 enum class SkillStates {
-    WALKORIDLE,  // to where it can strike, or to nobody
-    WILLATTACK,  // it winds up
-    ATTACKING,   // it strikes
-    RESTING,     // on the server: others see it stand
-    INTERRUPT,   // it is hurt, or turned to stone
+    WALKORIDLE,  // walks towards its target, or is idle without one
+    WILLATTACK,  // prepares an attack (wind-up)
+    ATTACKING,   // performs the attack
+    RESTING,  // pauses between attacks; only the server has this state, clients see the enemy idle
+    INTERRUPT,  // interrupted by a hit or petrified
 };
 
-// Where an enemy is carried by a dash or a leap, in seconds from when it is told.
+// Moves an enemy to (x, z) during a dash, a leap or a teleport. The move starts after `after`
+// seconds and takes `seconds`, both counted from the message.
 struct ForcedMove {
     float x = 0, z = 0;
     float after = 0, seconds = 0;
     RECORD(ForcedMove, x, z, after, seconds)
 };
 
-// What an enemy does: it walks to the nearest player, winds up, strikes and rests. The server
-// decides all of it; the phases of an attack are timed by each peer for itself.
+// Controls an enemy: it walks to the nearest player, prepares an attack, performs it and rests. The
+// server makes all decisions; each peer measures the phases of an attack itself.
 class Brain final : public NetComponent {
 public:
     Brain(Object& object, Enemy& enemy);
     void OnSpawn() override;
     void Update() override;
 
-    // A blow stops what flinches from it until it has recovered. On each peer that shows the blow.
+    // Interrupts the enemy if its kind reacts to hits. Called on each peer that shows the hit.
     void OnHit(const Character& attacker);
 
-    // On the server.
+    // server only: sets the next attack; returns false if the enemy has no attack of that name
     bool ForceNextSkill(
         std::string_view skill);  // its next attack; false when it has none of that name
-    // For who doesn't take its attacks in turns: the name of the next, by a number from 1 to 100.
+    // Optional function that replaces the usual order of attacks. It returns the name of the next
+    // attack; `chance` is a random number from 1 to 100.
     std::function<std::string_view(int chance)> chooseSkill;
 
-    void SendTo(ClientId client);  // who comes back: the attack that is under way
+    void SendTo(ClientId client);  // sends the current attack to a client that reconnects
 
-    // For who looks in: "walk", "rest", "windup Dash", "strike Dash", "hurt" or "stone".
+    // Returns a text for debugging: "walk", "rest", "windup Dash", "strike Dash", "hurt" or
+    // "stone".
     std::string DescribeState() const;
 
-    std::vector<Skill> skills;  // the machine's; some reach farther by what their owner wears
+    std::vector<Skill> skills;  // copied from the state machine; equipment can increase their range
 
     SkillStates State() const { return state; }
-    bool IsAttacking() const {  // from its wind-up on
+    bool IsAttacking() const {  // from the start of the wind-up
         return state == SkillStates::WILLATTACK || state == SkillStates::ATTACKING;
     }
-    const Skill* GetCurrentSkill() const;  // the attack that it is in, or was in last
-    bool IsGuarding() const;               // behind its shield
+    // the current or the latest attack; null before the first one
+    const Skill* GetCurrentSkill() const;
+    bool IsGuarding() const;  // whether its shield protects it now
     float ScaleByAttackSpeed(float atSpeedOne) const;
-    float GetAttackTime() const;  // since its wind-up began, in seconds at speed one
+    float GetAttackTime() const;  // seconds since the wind-up began, as if the attack speed were 1
     const std::optional<ForcedMove>& GetForcedMove() const { return forcedMove; }
-    std::uint32_t GetAttackCount() const { return attacks; }  // begun so far, on this peer
-    double GetAttackStart() const { return attackStart; }     // when the latest began
+    // attacks that this peer has seen so far
+    std::uint32_t GetAttackCount() const { return attacks; }
+    double GetAttackStart() const { return attackStart; }  // when the latest attack began
     Character* Target() const;
 
-    // Towards its target, as far as the skill and the ground allow.
+    // Returns where a dash towards the target ends. The length of the skill and obstacles can
+    // shorten it.
     std::optional<glm::vec3> FindDashTarget(float distance) const;
-    void StartForcedMove(const ForcedMove& course);  // on the server, which tells the others
-    Event<const ForcedMove&> forcedMoveStarted;      // on each peer
+    // called on the server, which sends the move to the clients
+    void StartForcedMove(const ForcedMove& course);
+    Event<const ForcedMove&> forcedMoveStarted;  // emitted on each peer
 
 private:
     bool MayAct() const;
@@ -105,9 +112,11 @@ private:
     int skill = SkillSelector::rest;
     double attackStart = 0;
     std::uint32_t attacks = 0;
-    bool hasHitLocalPlayer = false;  // this client's player, in this dash
+    // whether the current dash has already hit this client's player
+    bool hasHitLocalPlayer = false;
 
-    glm::vec3 lastProgressPosition{};  // as it walks: its last step that led anywhere
+    // where the enemy was when it last made progress while walking
+    glm::vec3 lastProgressPosition{};
     double lastProgressAt = 0;
 
     std::optional<ForcedMove> forcedMove;

@@ -21,7 +21,7 @@ static HazardPlacement At(const AttackOrigin& spot) {
             glm::degrees(std::atan2(spot.forward.x, spot.forward.z))};
 }
 
-// Floor around the target, no cell twice.
+// Chooses random floor cells around the target, each at most once.
 static std::vector<HazardPlacement> DrawCells(BattleScene& scene, const Hazard& hazard,
                                               glm::vec3 target) {
     const PassGrid& grid = scene.fighters.level->site.grid;
@@ -33,7 +33,7 @@ static std::vector<HazardPlacement> DrawCells(BattleScene& scene, const Hazard& 
             if (const int code = grid.At(x, y); code >= Cell::Floor && code <= Cell::StartP2)
                 free.push_back({static_cast<float>(x * cell), 0, static_cast<float>(-y * cell)});
     for (int i = 0; i < hazard.count && !free.empty(); ++i) {
-        const std::size_t chance = scene.netRandom.GetValueWorld() - 1;  // of 100
+        const std::size_t chance = scene.netRandom.GetValueWorld() - 1;  // 0 to 99
         const auto taken = free.begin() + static_cast<std::ptrdiff_t>(chance * free.size() / 100);
         drawn.push_back(*taken);
         free.erase(taken);
@@ -91,7 +91,8 @@ void HazardCaster::SendTo(ClientId client) {
     for (const auto& object : enemy.fighters.level->object.Children()) {
         const auto* running = object->Find<ActiveHazard>();
         if (!running || running->caster.Get() != &enemy || running->IsOver()) continue;
-        // A shot turns as it goes on.
+        // A homing projectile has left its original line, so the client starts it at its current
+        // position.
         const glm::vec3 from =
             running->hazard.isProjectile ? running->transform.position : running->start;
         CastClientRpc.To(client, running->hazard.name,
@@ -105,7 +106,8 @@ bool HazardCaster::HasCast(double since) const {
                                [=](const auto& cast) { return cast.second > since; });
 }
 
-// A client may only tell what can have happened.
+// Applies a buff that a client reports for its player. The report is ignored if the enemy cannot
+// have hit the player with this hazard.
 void HazardCaster::HandleBuffReport(ClientId sender, std::string name) {
     const auto cast = lastCastTimes.find(name);
     if (cast == lastCastTimes.end() || enemy.IsDead()) return;

@@ -21,7 +21,7 @@ bool MatchesShape(const HitArea& area, std::string_view shape) {
 static void Damage(const ClipEventContext& now) {
     const std::string shape = now.words.Done() ? "" : now.words.Next();
     const AttackOrigin from = now.enemy.transform;
-    // Clients that have pushed it about may still have it there.
+    // Clients that have just pushed the enemy may still see it at its earlier position.
     const AttackOrigin before{now.enemy.positionHistory.GetRecentPosition(),
                               now.enemy.transform.Yaw()};
     for (Player* player : now.enemy.fighters.GetPlayersToHitTest()) {
@@ -34,8 +34,9 @@ static void Damage(const ClipEventContext& now) {
     }
 }
 
-// A dash runs off once the wind-up is over, and takes its whole strike, or a share of it, for its
-// full distance. A leap lands as the wind-up ends.
+// Starts a dash. It begins after the wind-up. The full distance takes the whole attack time, or the
+// fraction of it that the argument gives; shorter dashes take less. A leap, by contrast, moves
+// during the wind-up and lands at its end.
 static void Dash(const ClipEventContext& now) {
     Brain& brain = now.enemy.brain;
     const std::optional<glm::vec3> goal = brain.FindDashTarget(now.skill.distance);
@@ -63,7 +64,8 @@ static void Cast(const ClipEventContext& now) {
     now.enemy.casts.Cast(casts[chance % casts.size()]);
 }
 
-// [from MUZZLE] [at X Z] [turn DEGREES]: a shot from each muzzle of that name, along its yaw.
+// Parses "[from MUZZLE] [at X Z] [turn DEGREES]". Returns the start of one projectile for each
+// muzzle of that name.
 static std::vector<AttackOrigin> ShotsFrom(const Enemy& enemy, Tokenizer& words) {
     static constexpr float height = 1;
     const std::string muzzle = words.Take("from") ? words.Next() : "projectilePoint";

@@ -2,25 +2,26 @@
 #include "engine/core/Words.h"
 #include "game/battle/enemies/Enemy.h"
 
-// Does what a clip of an enemy calls, at the moments that the text of its machine gives. Servers
-// play the clips too: they move the enemies and tell what is cast and shot, while each client tests
-// the blows against its own player. What is only seen or heard, EnemyView does.
+// Runs an event of an enemy's animation clip, at the time that its state machine defines. Servers
+// play the clips, too: they move the enemies and decide what is cast and shot. Each client tests
+// the hits on its own player. EnemyView handles sounds and effects.
 void HandleClipEvent(Enemy& enemy, const ClipEvent& event);
 
-// Whether "Damage SHAPE" means this ground; without a shape it means all of the skill's.
+// Returns whether the event "Damage SHAPE" uses this area of the skill. Without a shape it uses all
+// of them.
 bool MatchesShape(const HitArea& area, std::string_view shape);
 
-// What a call of an attack will cast, and from where. Nothing when it will be drawn or falls
-// elsewhere.
+// The hazard that an event of an attack will cast, and where. `hazard` is null if that is random or
+// depends on the target.
 struct PredictedCast {
     const Hazard* hazard = nullptr;
     std::vector<AttackOrigin> spots;
 };
 PredictedCast PredictCast(const Enemy& enemy, const Skill& skill, const ClipEvent& event);
 
-// What a call knows.
+// Parameters of the functions that run clip events.
 struct ClipEventContext {
     Enemy& enemy;
     const Skill& skill;
-    Tokenizer& words;  // its arguments
+    Tokenizer& words;  // the event's arguments
 };

@@ -40,7 +40,8 @@ void Enemy::OnSpawn() {
     });
 }
 
-// Two or three coins for each player. The server draws how many, and tells.
+// Opens the door after the last enemy and drops two or three coins for each player. The server
+// chooses the number and sends it to the clients.
 void Enemy::OnDeath() {
     fighters.awaitsEnemy = false;
     if (fighters.level->door) fighters.level->door->Check();
@@ -57,10 +58,11 @@ void Enemy::OnDeath() {
 const StructUser* Enemy::GetEquipmentOwner() const { return boss ? &boss->User() : nullptr; }
 AttackType Enemy::GetAttackType() const { return boss ? boss->GetAttackType() : AttackType::NONE; }
 
-// Who is hit says so itself, and gains nothing but rage. For that, one in a far corner won't do.
+// A client reports the hits on its own player, who gains rage from them. To prevent false reports,
+// the enemy must have attacked or cast something shortly before.
 bool Enemy::IsPlausibleHit(const HitInfo& blow) {
-    static constexpr double longestAttack =
-        15;  // seconds, with what was cast, and until it is told
+    // seconds, including the hazards it casts and the delay of the report
+    static constexpr double longestAttack = 15;
     const double since =
         app.loop.clock.time - longestAttack - session.LagOf(blow.defender.net.Owner());
     const bool isAttacking =
@@ -74,7 +76,8 @@ void Enemy::HandleCoinDrop(std::int32_t coins) {
     DropCoins(fighters, transform.WorldPosition(), coins);
 }
 
-// Nothing holds up a dash that strikes, nor a leap or a vanishing once it has begun.
+// Returns whether the enemy can be pushed. It cannot during the second phase of a dash, nor during
+// a whole leap or teleport.
 bool Enemy::IsPushable() const {
     if (IsBoss()) return false;
     if (!brain.IsAttacking()) return true;
@@ -83,7 +86,8 @@ bool Enemy::IsPushable() const {
     return brain.State() == SkillStates::WILLATTACK || !skill.starts_with("Dash");
 }
 
-// A raised shield stops what comes from the front.
+// Returns whether the enemy's shield stops the hit. It protects only against melee hits from the
+// front.
 bool Enemy::Blocks(const HitInfo& blow) const {
     const AttackTraits traits = TraitsOf(blow.type);
     return brain.IsGuarding() && traits.blade && !traits.isUnblockable &&

@@ -9,8 +9,8 @@
 
 class PlayerBoss;
 
-// Whoever stands in the players' way. The server or host moves it, and its object bears its id as
-// name.
+// An enemy of the players. The server or host moves it. The name of its object is the id of its
+// kind.
 class Enemy : public Character {
 public:
     explicit Enemy(Object& object);
@@ -22,14 +22,14 @@ public:
 
     Brain& brain;
     HazardCaster& casts;
-    PlayerBoss* const boss;  // of that kind alone
+    PlayerBoss* const boss;  // null unless it is the recorded player
 
-    AttackType GetAttackType() const;  // what kind of blows it deals now
+    AttackType GetAttackType() const;  // attack type of its current hits
 
-    // Of the server, for the kinds that need it.
-    bool jumpsFar = false;                   // the next time
-    glm::vec3 spawnPosition{};               // where it came to be
-    std::optional<Loop::TweenId> turnTween;  // as it looks around
+    // The server uses these for certain kinds of enemies only.
+    bool jumpsFar = false;                   // whether its next jump goes far
+    glm::vec3 spawnPosition{};               // where it appeared
+    std::optional<Loop::TweenId> turnTween;  // set while it turns to look around
 
 protected:
     void InitAttribute() override;

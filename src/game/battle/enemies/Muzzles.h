@@ -4,8 +4,9 @@
 
 #include "game/battle/fighters/HitAreas.h"
 
-// Where shots and beams leave a fighter or its pet, as it stands now: one for each muzzle of that
-// name. The first of them, or the fighter's own place when it has none.
+// MuzzlesOf returns where projectiles and beams of a fighter or pet start at the moment: one origin
+// for each muzzle of that name. MuzzleOf returns the first of them, or the fighter's own position
+// if there is none.
 std::vector<AttackOrigin> MuzzlesOf(const Object& body, std::string_view name);
 std::vector<AttackOrigin> MuzzlesOf(const Character& character, std::string_view name);
 AttackOrigin MuzzleOf(const Character& character, std::string_view name);

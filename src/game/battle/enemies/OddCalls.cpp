@@ -14,7 +14,7 @@ static constexpr double fuseSeconds = 0.4;
 static constexpr int mostCubs = 3;
 static constexpr float cubAside = -1.2f;
 
-// As far as the ground goes.
+// Returns the point on the way to `to` where the walkable ground ends, or `to`.
 static glm::vec3 Reached(const Enemy& enemy, glm::vec3 from, glm::vec3 to) {
     return enemy.fighters.level->navMesh.Raycast(from, to).value_or(to);
 }
@@ -51,7 +51,7 @@ void SpawnMini(const ClipEventContext& now) {
     AddEnemy(fighters, {cub, Reached(now.enemy, place, place + glm::vec3(cubAside, 0, 0)), 180});
 }
 
-// What breaks its look off ends this too.
+// The rotation stops if the enemy's attack is interrupted.
 void Turn(const ClipEventContext& now) {
     Enemy& snake = now.enemy;
     const float from = snake.transform.Yaw(), way = now.words.NextFloat(),
@@ -64,8 +64,8 @@ void Turn(const ClipEventContext& now) {
     });
 }
 
-// The flying sword of the four kings: a little past the target, and far on through where the target
-// is then. Before each flight it rests a moment.
+// Throws the flying sword of the four kings. It flies a little past the target, then turns and
+// flies far through the position that the target has by then. It pauses before each flight.
 void ThrowSword(const ClipEventContext& now) {
     static constexpr float past = 6, speed = 9, last = 30, rest = 0.5f;
     Enemy& king = now.enemy;
@@ -86,7 +86,8 @@ void ThrowSword(const ClipEventContext& now) {
     });
 }
 
-// On its own line, but a good way past the target, now on this side and now on that.
+// Returns a point straight in front of or behind the rabbit, so many units past the target's row.
+// The distance alternates between `near` and `far`; the direction with more free ground is chosen.
 static glm::vec3 Beside(Enemy& rabbit, const Character& target) {
     static constexpr float near = 10, far = 14;
     const glm::vec3 from = rabbit.transform.WorldPosition(), at = target.transform.WorldPosition();
@@ -96,7 +97,7 @@ static glm::vec3 Beside(Enemy& rabbit, const Character& target) {
     return std::abs(beyond.z - at.z) > std::abs(before.z - at.z) ? beyond : before;
 }
 
-// The corner around where it came to be that is farthest from the target.
+// Returns the corner around the scorpion's spawn position that is farthest from the target.
 static glm::vec3 Corner(const Enemy& scorpion, const Character& target) {
     glm::vec3 best = scorpion.spawnPosition;
     float farthest = 0;

@@ -2,12 +2,16 @@
 
 struct ClipEventContext;
 
-// What only one or two kinds of enemies can do. All of it on the server.
-void Forward(const ClipEventContext& now);    // the dream dragon's step before each claw
-void Explode(const ClipEventContext& now);    // the bee's end
-void SpawnMini(const ClipEventContext& now);  // the fox calls her cubs, unless she is alone
-void Turn(const ClipEventContext& now);       // DEGREES SECONDS: the snake looks around
+// Clip events that only one or two kinds of enemies use. All of them run on the server.
+// the dream dragon steps forward before each claw attack
+void Forward(const ClipEventContext& now);
+void Explode(const ClipEventContext& now);    // the bee explodes and dies
+void SpawnMini(const ClipEventContext& now);  // the fox summons a cub, unless she is the last enemy
+// arguments DEGREES SECONDS: the snake turns to look around
+void Turn(const ClipEventContext& now);
 void ThrowSword(const ClipEventContext& now);
-void Staff(const ClipEventContext& now);     // the player boss shoots
-void Swing(const ClipEventContext& now);     // its weapon comes down: some treasures join in
-void ShadowTo(const ClipEventContext& now);  // WHERE SECONDS: is there after them; its ball at once
+void Staff(const ClipEventContext& now);  // the recorded player shoots projectiles with a staff
+// the recorded player's weapon hits; this triggers some treasures
+void Swing(const ClipEventContext& now);
+// arguments PLACE SECONDS: teleports the enemy after this time
+void ShadowTo(const ClipEventContext& now);

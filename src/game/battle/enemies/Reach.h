@@ -2,9 +2,10 @@
 #include "engine/anim/Machine.h"
 #include "game/battle/fighters/HitAreas.h"
 
-// Whether a blow of this shape lands on the defender.
+// Returns whether an attack with this area hits the defender.
 bool IsInHitArea(const HitArea& area, const AttackOrigin& from, const Character& defender);
 
-// The same for a blow on a player: its client sees where that is. A server that looks on is sure
-// only of what lies well inside.
+// Returns whether an attack with this area hits the defender. For hits on players the server uses a
+// slightly smaller area, because it does not know a player's position as exactly as the player's
+// client.
 bool IsSurelyHit(const HitArea& area, const AttackOrigin& from, const Character& defender);

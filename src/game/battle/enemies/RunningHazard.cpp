@@ -26,7 +26,7 @@ ActiveHazard::ActiveHazard(Object& object, Enemy& caster, const Hazard& hazard, 
       target(caster.brain.Target()),
       startedAt(app.loop.clock.time - age),
       nextHitTime(hazard.firstHitTime) {
-    // What has come down already hurts nobody to whom it was not shown.
+    // A client that joins later must not apply hits that it has not shown.
     if (age > nextHitTime)
         nextHitTime = hazard.hitInterval > 0
                           ? nextHitTime + hazard.hitInterval *
@@ -88,7 +88,7 @@ void ActiveHazard::Fly() {
     isSpent = IsBlocked(*caster->fighters.level, transform.position);
 }
 
-// By a wall, or by the first player in its way.
+// Measures how far the beam reaches before a wall or a player stops it.
 void ActiveHazard::UpdateBlockedLength() {
     float longest = hazard.areas.front().size;
     for (const Player* player : caster->fighters.listPlayer) {
@@ -111,8 +111,8 @@ std::optional<HitArea> ActiveHazard::FindHitArea(const Player& player) const {
     return {};
 }
 
-// A shot ends on whomever it meets first, though each client reports the blows on its own player
-// only.
+// Tests the fighters for hits. A projectile ends at the first player it hits, even if this client
+// does not report that hit because it is not its own player.
 void ActiveHazard::Hurt() {
     const std::vector<Player*> tested = caster->fighters.GetPlayersToHitTest();
     for (Player* player : caster->fighters.listPlayer) {
@@ -132,8 +132,8 @@ void ActiveHazard::Strike(Player& player, const HitArea& area) const {
     caster->ClientDamage(player, caster->GetAttackType());
 }
 
-// What strikes nobody the server decides alone. Where the player was as its own screen showed this
-// is known there a round trip later.
+// The server decides alone about hazards that deal no damage. It waits for one round trip: only
+// then does it know where the player was when the client showed the hazard.
 void ActiveHazard::ApplyBuffLater(Player& player, const HitArea& area) const {
     if (!caster->session.IsServer()) return;
     const double known = caster->session.RoundTrip(player.net.Owner());

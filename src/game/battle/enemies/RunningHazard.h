@@ -6,30 +6,33 @@
 class Enemy;
 class Player;
 
-// What an enemy has cast, on each peer: it tests its blows against the players of that peer.
-// Whoever shows it adds children to its object, which ends once it is over and they are gone.
+// A hazard that an enemy has cast. It exists on each peer, which tests the hits on its own players.
+// Views add their effects as children of its object; the object is destroyed when the hazard has
+// ended and the children are gone.
 class ActiveHazard final : public Component {
 public:
-    // `age`: for so many seconds it runs already, for who comes back to it.
+    // `age`: seconds since it was cast; above 0 only for a client that reconnects.
     ActiveHazard(Object& object, Enemy& caster, const Hazard& hazard, float age);
 
-    float distance, seconds,
-        startDelay = 0;       // that it runs, if not as usual; it hurts once it does
-    float telegraphTime = 0;  // seconds for which its ground was shown before
-    bool playsSound = true;   // one of those that are cast together
+    // Movement: distance in units, duration and delay in seconds. It hits nobody before the delay
+    // is over.
+    float distance, seconds, startDelay = 0;
+    float telegraphTime = 0;  // seconds for which the ground had been marked before the cast
+    bool playsSound = true;   // false for all but one of the hazards that are cast together
     const WeakRef<Enemy> caster;
-    const std::uint32_t attackId;  // of its caster: which one
+    // identifies the attack of the caster that this hazard belongs to
+    const std::uint32_t attackId;
     void Update() override;
 
-    float Age() const;  // in seconds
+    float Age() const;  // seconds since it was cast
     bool IsOver() const { return isOver; }
-    bool HasHit() const { return isSpent; }  // a shot, somebody or a wall
+    bool HasHit() const { return isSpent; }  // whether a projectile has hit a player or an obstacle
 
     const Hazard& hazard;
     Transform& transform;
     const glm::vec3 start;
-    float blockedLength = 0;  // of what is cut, as far as it gets now; 0 for all others
-    Event<> ended;            // it hurts nobody any more
+    float blockedLength = 0;  // current length of a beam that obstacles can block; 0 for all others
+    Event<> ended;            // from now on it hits nobody
 
 private:
     float GetDuration() const;
@@ -43,8 +46,8 @@ private:
     void ApplyBuffLater(Player& player, const HitArea& area) const;
     void ExpectHitReport(Player& player, const HitArea& area) const;
 
-    const WeakRef<Character> target;  // whom a shot homes on
+    const WeakRef<Character> target;  // the fighter that a homing projectile follows
     const double startedAt;
-    float nextHitTime;  // seconds of its age
+    float nextHitTime;  // age in seconds at which it hits next
     bool isOver = false, isSpent = false;
 };

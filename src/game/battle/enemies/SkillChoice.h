@@ -5,20 +5,21 @@
 
 #include "engine/anim/Machine.h"
 
-// Which attack of an enemy comes next: attacks and rests take turns, and what was used sits out a
-// while. On the server.
+// Chooses an enemy's next attack on the server. Attacks and rests alternate, and an attack that was
+// used is not available for the next choices.
 class SkillSelector {
 public:
     explicit SkillSelector(const StateMachine& machine);
 
     static constexpr int rest = -1;
-    int current = rest;  // in the machine's skills
+    int current = rest;  // index in the machine's skills, or `rest`
 
-    // The current one is over. `chance` is a number from 1 to 100.
+    // Called when the current skill or rest is over: chooses the next one. `chance` is a random
+    // number from 1 to 100.
     using Test = std::function<bool(const Skill&)>;
     void Next(int chance, const Test& isTargetInArea);
 
-    // Whatever would come, this is next. False when there is none of that name.
+    // Makes this skill the next one. Returns false if there is no skill of that name.
     bool Select(std::string_view name);
 
 private:
@@ -27,5 +28,5 @@ private:
     void Select(int skill);
 
     const StateMachine& machine;
-    std::vector<int> cooldowns;  // choices that each still sits out
+    std::vector<int> cooldowns;  // for each skill: for how many choices it is still unavailable
 };

@@ -7,7 +7,8 @@
 #include "game/battle/enemies/Enemy.h"
 #include "game/battle/fighters/Summon.h"
 
-// How far ahead in time a way is shown: of what goes already, and of a shot to come.
+// Seconds. Players see where a moving hazard will be within this time; `shotSoon` is the same for
+// projectiles that are not yet launched.
 static constexpr float lookaheadSeconds = 0.8f, shotSoon = 1.2f;
 
 std::uint32_t GetAttackId(const Enemy& enemy) {
@@ -18,7 +19,7 @@ static float YawTo(glm::vec3 from, glm::vec3 to) {
     return glm::degrees(std::atan2(to.x - from.x, to.z - from.z));
 }
 
-// All that it touches on its way.
+// Returns the area that a moving hit area covers on its way.
 static HitArea Along(HitArea area, float distance) {
     if (area.kind == HitArea::Circle)
         area = {HitArea::Box, area.size, 2 * area.size, area.x, area.z};
@@ -28,7 +29,7 @@ static HitArea Along(HitArea area, float distance) {
 
 namespace {
 
-// What the rest of an attack will do. Its moments are counted from the start of the wind-up.
+// Predicts the hits of the rest of an attack. Times are in seconds since the wind-up began.
 class ThreatPredictor {
 public:
     explicit ThreatPredictor(const Enemy& enemy)
@@ -57,7 +58,8 @@ private:
         return machine.states[machine.FindState(phase + skill.name)];
     }
 
-    // Before it vanishes nobody knows where it will strike from.
+    // Returns whether the enemy will teleport before it hits. Nobody knows yet where it will attack
+    // from.
     bool WillBeElsewhere() const {
         return std::ranges::any_of(StateOf("preAttack").events, [this](const ClipEvent& event) {
             return event.handler == "ShadowTo" && event.progress * skill.preAttackTime > now;
@@ -84,7 +86,8 @@ private:
         }
     }
 
-    // One blow after the other. A leap hurts where it lands.
+    // Adds the next hit of the attack, but no later ones. During a leap or teleport the hit area is
+    // at its destination.
     void AddBlow(const ClipEvent& event, float due) {
         if (due <= now) {
             blowBefore = due;
@@ -103,7 +106,8 @@ private:
             if (MatchesShape(area, event.argument)) Add(area, from, due, blowBefore);
     }
 
-    // What turns after its target, and what falls where that will be, shows itself later.
+    // Adds the hazard that the attack will cast. Homing hazards and those that fall on the target
+    // cannot be predicted; they are shown after they have been cast.
     void AddCast(const ClipEvent& event, float due) {
         const auto [hazard, spots] = PredictCast(enemy, skill, event);
         if (!hazard || hazard->homing > 0) return;
@@ -137,7 +141,7 @@ std::vector<Threat> ThreatsOf(const ActiveHazard& running) {
                             ? (running.telegraphTime + now) / (running.telegraphTime + first)
                             : 1 + now - first;
     AttackOrigin from = running.transform;
-    // One that has not set out yet, or comes back, is everywhere on its way.
+    // A hazard that has not started to move, or that comes back, threatens its whole path.
     const bool isOnWholeWay = running.seconds > 0 && (now < first || hazard.returnTime > 0);
     if (isOnWholeWay) from.position = running.start;
     const float left = running.distance - glm::length(running.transform.position - running.start);

@@ -6,19 +6,19 @@ class Enemy;
 class ActiveHazard;
 class Summon;
 
-// Ground that will hurt, as players are shown it and bots see it: from the first frame of an
-// enemy's wind-up, and on the way of what it has cast.
+// An area that is about to be hit. Players see it marked on the ground, and bots avoid it. It
+// exists from the first frame of an enemy's wind-up, and along the path of moving hazards.
 struct Threat {
     HitArea area;
     AttackOrigin from;
-    float progress = 0;          // of the time until it hurts; above 1: seconds for which it has
-    float secondsUntilHit = 0;   // in seconds
-    std::uint32_t attackId = 0;  // whose it is: the same for all of one attack
-    bool isPermanent = false;    // as long as the fight
+    float progress = 0;  // 0 when the warning starts, 1 at the hit, then 1 + seconds since the hit
+    float secondsUntilHit = 0;
+    std::uint32_t attackId = 0;  // the same for all areas of one attack
+    bool isPermanent = false;    // lasts until the end of the fight
 };
 
 std::uint32_t GetAttackId(const Enemy& enemy);
 
 std::vector<Threat> ThreatsOf(const Enemy& enemy);
 std::vector<Threat> ThreatsOf(const ActiveHazard& running);
-std::vector<Threat> ThreatsOf(const Summon& summon);  // none of a player's
+std::vector<Threat> ThreatsOf(const Summon& summon);  // empty if a player owns the summon

@@ -9,7 +9,8 @@
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleScene.h"
 
-static constexpr float widths[] = {3, 2.8f, 4.4f, 5, 4.6f, 3.6f, 3};  // by map
+// units, indexed by map number
+static constexpr float widths[] = {3, 2.8f, 4.4f, 5, 4.6f, 3.6f, 3};
 
 Door::Door(Object& object)
     : Component(object),
@@ -32,7 +33,7 @@ bool Door::IsInCurrentRoom(const std::vector<int>& rooms) const {
     return std::ranges::count(rooms, scene.data.indexPass.Get()) > 0;
 }
 
-// In rooms that have nothing to clear.
+// Returns whether the door is open from the start, because the room has nothing to fight.
 bool Door::WillActiveDirectlyClient() const {
     const BattleData& battle = scene.data;
     if (battle.Kind().rooms == BattleKind::Rooms::Listed)

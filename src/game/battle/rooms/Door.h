@@ -7,21 +7,23 @@
 class BattleScene;
 class Character;
 
-// The way out of a room. It opens on clients once nobody is left to fight, and in calm rooms at
-// once; the server lets players through when it agrees.
+// The exit of a room. On clients it opens when all enemies are dead, or at once in rooms without a
+// fight. The server checks the players' positions before it moves them to the next room.
 class Door final : public Component {
 public:
-    explicit Door(Object& object);  // which has its Transform already
+    explicit Door(Object& object);  // `object` must already have a Transform
     void Start() override;
 
-    // To be called whenever an enemy has died, and when the player has come in.
+    // Opens the door if the room is cleared. Called after each enemy's death and when the player
+    // has entered the room.
     void Check(bool forceActive = false);
 
     bool IsInside(const Character& player) const;
-    bool IsPlausiblyInside(const Character& player) const;  // on the server, when its owner says so
+    // for the server: whether the client can be right that its player is inside
+    bool IsPlausiblyInside(const Character& player) const;
     float GetWidth() const { return width; }
 
-    Property<bool> willTransfer;  // it is open
+    Property<bool> willTransfer;  // whether the door is open
 
     Transform& transform;
 

@@ -8,7 +8,7 @@
 
 static constexpr float height = 0.7f;
 static constexpr double growSeconds = 0.3, shrinkSeconds = 0.7;
-static constexpr float arrivedWithin = 0.1f;  // squared
+static constexpr float arrivedWithin = 0.1f;  // squared distance in units
 
 static float Tilt(SeededRandom& random) {
     return glm::radians(static_cast<float>(random.Next(181) - 90));

@@ -4,10 +4,10 @@
 
 class Fighters;
 
-// Loot that pops out of a fallen enemy and flies to the player of this peer. It ends there.
+// Loot that pops out of a dead enemy, flies to this client's player and is then destroyed.
 class DropLoot final : public Component {
 public:
-    explicit DropLoot(Object& object);  // which has its Transform already
+    explicit DropLoot(Object& object);  // `object` must already have a Transform
     void Start() override;
     void Update() override;
 
@@ -15,10 +15,11 @@ public:
 
 private:
     Transform& transform;
-    double followsSince = 0;  // 0: it still pops
-    float homingFactor;       // of the way, each frame at first
+    double followsSince = 0;  // when it started to fly to the player; 0 while it still pops up
+    float homingFactor;  // fraction of the remaining distance that it moves per frame, at first
 };
 
-// The coins of a fallen enemy are for every player. On a server they count at once, where one plays
-// alone each when it arrives; on clients they are only seen.
+// Drops the coins of a dead enemy. Every player receives all of them. A server adds them to the
+// players at once. In a battle without a server each coin is added when it reaches the player. On
+// clients of a server the coins are only an animation.
 void DropCoins(Fighters& fighters, glm::vec3 place, int count);

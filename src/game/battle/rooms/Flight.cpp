@@ -8,7 +8,7 @@
 bool IsBlocked(const Level& level, glm::vec3 place) {
     static constexpr float lavaWidth = 2.1f;
     place.y = 0;
-    const bool isArena = level.site.map == 4;  // with pools of lava to fly over
+    const bool isArena = level.site.map == 4;  // projectiles can fly over its pools of lava
     if (level.navMesh.Nearest(place, isArena ? lavaWidth : obstacleMargin))
         return std::ranges::any_of(level.listTrap, [place](const Trap* trap) {
             return glm::distance(place, trap->transform.position) < trap->traits.blockRadius;

@@ -3,9 +3,9 @@
 
 class Level;
 
-// Whether something that flies there meets a wall or what stands in the room. Over a gap between
-// islands there is nothing to meet.
+// Returns whether a projectile at this position hits a wall or an obstacle. Over the gaps between
+// islands nothing blocks it.
 bool IsBlocked(const Level& level, glm::vec3 place);
 
-// From the edge of the ground to what stands there.
+// Distance in units that the walkable ground keeps from the obstacles on it.
 constexpr float obstacleMargin = 0.5f;

@@ -14,7 +14,7 @@ RoomGeometry::RoomGeometry(RoomDefinition built, const RoomPieces& pieces, bool 
     AddGround(navMesh, site, placedPieces, pieces);
     if (hasPeople)
         for (const RoomActor& actor : FindNPCs(site)) AddObstacle(navMesh, actor.position);
-    navMesh.Nearest({});  // bakes it
+    navMesh.Nearest({});  // computes the mesh now, on this thread
 }
 
 Level::Level(Object& object, std::unique_ptr<RoomGeometry> built)
@@ -32,7 +32,7 @@ Level::Level(Object& object, std::unique_ptr<RoomGeometry> built)
     if (!app.Get<Fighters>().role.IsLocalOrRemoteServer()) AddCharacterNPC();
 }
 
-// A battle that ends has no room any more while its players leave.
+// The players may still be leaving when the battle ends: they must not use a destroyed room.
 void Level::OnDestroy() {
     auto* fighters = app.Find<Fighters>();
     if (fighters && fighters->level == this) fighters->level = nullptr;

@@ -6,9 +6,9 @@ class Door;
 class Trap;
 struct NPCData;
 
-// What takes long to build of a room. It needs no app, so that another thread can do it.
+// The parts of a room that take long to build. They need no App, so another thread can build them.
 struct RoomGeometry {
-    // Who stands around is in the way, on clients.
+    // `hasPeople`: NPCs are obstacles, which is only the case on clients.
     RoomGeometry(RoomDefinition site, const RoomPieces& pieces, bool hasPeople);
 
     const RoomDefinition site;
@@ -16,8 +16,8 @@ struct RoomGeometry {
     NavMesh navMesh;
 };
 
-// The room where the battle is, as the rules see it. It stands on the object of all that goes with
-// the room.
+// The current room of the battle, without its graphics. All objects in the room are children of its
+// object.
 class Level final : public Component {
 public:
     Level(Object& object, std::unique_ptr<RoomGeometry> space);
@@ -32,8 +32,8 @@ public:
     const SpawnPoints spawnPoints;
     Door* door = nullptr;          // some rooms have none
     std::vector<Trap*> listTrap;   // in the same order on all peers
-    std::vector<Object*> listNPC;  // on clients: who and what players meet, named by their ids
-    Object* FindNPC(std::int32_t person) const;  // null when it is not in this room
+    std::vector<Object*> listNPC;  // clients only; the name of each object is the id of its NPC
+    Object* FindNPC(std::int32_t person) const;  // null if this NPC is not in the room
 
 private:
     void AddTraps();

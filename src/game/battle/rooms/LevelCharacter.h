@@ -3,7 +3,7 @@
 class Fighters;
 struct RoomActor;
 
-// Puts the enemies of the current room in their places; those of the room before go. Of the server
-// or host, once its session has started.
+// Replaces the enemies of the previous room by those of the current room. Called by the server or
+// host after its session has started.
 void AddEnemy(Fighters& fighters);
-void AddEnemy(Fighters& fighters, const RoomActor& actor);  // one more
+void AddEnemy(Fighters& fighters, const RoomActor& actor);  // spawns one more enemy

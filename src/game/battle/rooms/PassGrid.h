@@ -2,8 +2,8 @@
 #include <cstdint>
 #include <vector>
 
-// What stands in a cell of a room. Codes that mean something else on each map have no name here;
-// content/grids explains them.
+// Codes for the contents of a room's cell. Codes that mean something else on each map have no name
+// here; content/grids lists them.
 struct Cell {
     enum : std::int32_t {
         Void = 0,
@@ -11,22 +11,22 @@ struct Cell {
         StartP1 = 2,
         StartP2 = 3,
         Door = 4,
-        Melee = 5,   // some enemy of the map, drawn with the run
-        Ranged = 6,  // likewise
+        Melee = 5,   // a random melee enemy of the map, chosen when the run is created
+        Ranged = 6,  // a random ranged enemy of the map, chosen in the same way
         Obstacle = 7,
     };
     static bool IsEnemy(int code) { return code >= 100 && code < 500; }
     static bool IsNpc(int code) { return code >= 500; }
 };
 
-// One room. Cell (x, y) is a square of 3 x 3 units around the point (3x, 0, -3y): row 0 lies at the
-// far end, with the door.
+// The cells of one room. Cell (x, y) is a square of 3 x 3 units with its centre at (3x, 0, -3y).
+// Row 0 is at the far end, where the door is.
 struct PassGrid {
-    std::vector<std::vector<std::int32_t>> rows;  // equally long
+    std::vector<std::vector<std::int32_t>> rows;  // all rows have the same length
 
     int Width() const { return static_cast<int>(rows[0].size()); }
     int Height() const { return static_cast<int>(rows.size()); }
-    int At(int x, int y) const {  // void outside
+    int At(int x, int y) const {  // returns Cell::Void outside the grid
         return x >= 0 && y >= 0 && x < Width() && y < Height() ? rows[y][x] : Cell::Void;
     }
 };

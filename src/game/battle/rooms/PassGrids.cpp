@@ -8,7 +8,7 @@
 
 namespace {
 
-// Reads the file and says where it is wrong.
+// Parses the file with all grids. Its errors name the line.
 class GridReader {
 public:
     explicit GridReader(const std::filesystem::path& file) : name(file.filename()), file(file) {
@@ -20,7 +20,8 @@ public:
             ++line;
             if (text.empty() || text[0] == '#') continue;
             std::vector<std::int32_t> row = Numbers(text);
-            if (row.size() == 2) {  // no room is that narrow
+            // A line with two numbers starts a new room: rows are always longer.
+            if (row.size() == 2) {
                 Finish();
                 grid = &maps[row[0]][row[1]];
                 if (!grid->rows.empty()) Fail("this room stands here twice");
@@ -70,7 +71,7 @@ private:
     std::ifstream file;
     int line = 0;
     std::map<int, std::map<int, PassGrid>> maps;
-    PassGrid* grid = nullptr;  // being read
+    PassGrid* grid = nullptr;  // the room that is being read
 };
 
 }  // namespace

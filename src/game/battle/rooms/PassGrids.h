@@ -6,13 +6,14 @@
 
 #include "game/battle/rooms/PassGrid.h"
 
-// The rooms as they were drawn, by map and number.
+// The layouts of all rooms, by map and room number.
 class PassGrids {
 public:
     explicit PassGrids(const std::filesystem::path& file);  // throws ContentError
 
-    // Room `number` of a map, for the caller to fill. A number that the map does not have gives one
-    // fixed room of it; a map that does not exist, nothing.
+    // Returns a copy of the grid of room `number`, which the caller may change. If the map does not
+    // have that room, returns a fixed room of the map instead; if the map does not exist, returns
+    // nothing.
     std::optional<PassGrid> SetArea(int map, int number) const;
 
     const std::map<int, std::map<int, PassGrid>>& Maps() const { return maps; }

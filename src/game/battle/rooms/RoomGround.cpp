@@ -11,7 +11,8 @@ static constexpr float towardsPlayers = 180;
 NavBox GetRoomBounds(const RoomDefinition& site) {
     const float width = 3.0f * float(site.grid.Width()), depth = 3.0f * float(site.grid.Height());
     NavBox box{{-1.5f, -10, 1.5f - depth}, {width - 1.5f, 20, 1.5f}};
-    // Bodies keep off the edge, and the prologue ends a step before it.
+    // Fighters keep a distance from the edge, and players must get close to the end of the
+    // prologue's road.
     if (site.map == 1 && site.grid.At(0, 0) == glassRoad) box.max.x += 1;
     return box;
 }
@@ -20,7 +21,7 @@ void AddGround(NavMesh& mesh, const RoomDefinition& site, const std::vector<Plac
                const RoomPieces& pieces) {
     for (const PlacedPiece& standing : plan) {
         const bool isWall = standing.name.starts_with("Level");
-        if (isWall && site.map > 2) continue;  // only the meadow and the glacier reach below them
+        if (isWall && site.map > 2) continue;  // on the other maps walls have no ground
         const RoomPiece* piece = pieces.Find(standing.name);
         if (!piece || piece->isClientOnly) continue;
         const glm::mat4 world = standing.ToWorld();
@@ -57,8 +58,8 @@ static void EachCell(const PassGrid& grid, Action action) {
         for (int x = 0; x < grid.Width(); ++x) action(grid.At(x, y), glm::vec3(3 * x, 0, -3 * y));
 }
 
-// Two who share a start stand beside each other. Of several starts for the second player the last
-// one counts, and one that comes before the first player's does not.
+// Players who share a start cell are placed side by side. If the grid has several starts for the
+// second player, the last one is used; one that comes before the first player's start is ignored.
 SpawnPoints FindSpawnPoints(const PassGrid& grid, SpawnLayout players) {
     const glm::vec3 lift(0, 0.06f, 0), aside(0.75f, 0, 0);
     SpawnPoints starts;
@@ -81,7 +82,7 @@ std::vector<RoomActor> FindEnemies(const PassGrid& grid) {
     return enemies;
 }
 
-// Who belongs to what stands in a room. They come after those of its grid.
+// NPCs that are not in a grid, because they belong to a certain piece of the room.
 static constexpr struct {
     int map, room;
     RoomActor actor;
@@ -104,10 +105,10 @@ std::vector<RoomActor> FindNPCs(const RoomDefinition& site) {
         if (code == NPCData::Telescope) actor.yaw = -140;
         if (code == NPCData::CatCloud) actor.position += glm::vec3(-2, 0, 1);
         if (code == NPCData::Isil) actor = {code, {12.4f, 0, -13.6f}, -135};
-        // Her cell is beside the terrace.
+        // Her cell is beside the terrace, so she needs a position of her own.
         if (code == NPCData::Prophet) actor.position = {8.2f, 0, -11};
         if (site.map == 5 && (code == NPCData::Merchant || code == NPCData::Chest))
-            actor.id = code + 5;  // as the lake has them
+            actor.id = code + 5;  // the lake has its own versions of both
         people.push_back(actor);
     });
     for (const auto& [map, room, actor] : residents)

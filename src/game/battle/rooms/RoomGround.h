@@ -4,18 +4,20 @@
 
 class RoomPieces;
 
-// What a room is to those who walk and fight in it, the same on servers and clients.
+// The geometry of a room that the rules need: walkable ground, door and start positions. It is the
+// same on servers and clients.
 
-NavBox GetRoomBounds(const RoomDefinition& site);  // in which its ground lies
+NavBox GetRoomBounds(const RoomDefinition& site);  // the box that contains the room's ground
 
-// Adds the ground of its pieces, and their obstacles.
+// Adds the ground of all pieces to the mesh, and their obstacles.
 void AddGround(NavMesh& mesh, const RoomDefinition& site, const std::vector<PlacedPiece>& plan,
                const RoomPieces& pieces);
 
-// Somebody who stands there.
+// Makes the place of an NPC impassable.
 void AddObstacle(NavMesh& mesh, glm::vec3 place);
 
-// The middle of the plane that players walk into to leave; it faces -z. Not all rooms have one.
+// Returns the centre of the door's plane, which players walk through to leave; the plane faces -z.
+// Some rooms have no door.
 std::optional<glm::vec3> FindDoor(const std::vector<PlacedPiece>& plan, const RoomPieces& pieces);
 
 struct SpawnPoints {
@@ -24,9 +26,9 @@ struct SpawnPoints {
 enum class SpawnLayout { Two, Alone, Snowballs };
 SpawnPoints FindSpawnPoints(const PassGrid& grid, SpawnLayout players);
 
-// Somebody who has a place in the room. NPCs stand on clients only.
+// An enemy or NPC with its place in the room. Only clients create the NPCs.
 struct RoomActor {
-    std::int32_t id = 0;  // of an enemy or NPC, which is also the name of what is made
+    std::int32_t id = 0;  // of the enemy or NPC; the object that is created is named by it
     glm::vec3 position{};
     float yaw = 0;
 };

@@ -3,7 +3,10 @@
 #include "engine/core/Archive.h"
 #include "engine/core/Words.h"
 
-// box x z halfWidth halfDepth [turn] | round x z radius [depth] | corners x z x z ...
+// Reads an outline, which has one of these forms:
+//   box x z halfWidth halfDepth [angle]
+//   round x z radius [depth]
+//   corners x z x z x z ...
 static std::vector<glm::vec2> ReadOutline(Tokenizer& line) {
     const std::string shape = line.Next();
     std::vector<glm::vec2> corners;
@@ -66,7 +69,7 @@ static void ReadPiece(const std::string& word, Tokenizer& line, RoomPiece& piece
 }
 
 RoomPieces::RoomPieces(const std::filesystem::path& file) {
-    std::vector<std::string> names;  // whose lines are being read
+    std::vector<std::string> names;  // the pieces that the current lines describe
     ForEachLine(file, [&](Tokenizer& line) {
         const std::string word = line.Next();
         if (word == "piece") {
@@ -88,7 +91,7 @@ RoomPieces::RoomPieces(const std::filesystem::path& file) {
 const RoomPiece* RoomPieces::Find(const std::string& name) const {
     const bool isTile = name.starts_with("level"), isWall = name.starts_with("Level");
     auto found = pieces.find(isTile ? "Plane" : isWall ? "sideNav" : name);
-    // Below an enemy that floats, and has none of its own
+    // The ground below a floating enemy. Enemies without a ground of their own share one.
     if (found == pieces.end() && name.starts_with("PlaneDotNav"))
         found = pieces.find("PlaneDotNav");
     return found == pieces.end() ? nullptr : &found->second;

@@ -50,8 +50,8 @@ PassList TerrainMain::GetTerrainOf(std::vector<std::int32_t> ids) {
     return run;
 }
 
-// An event, then seven fights (six after an event), the easy ones first, with a chest among them;
-// the merchant, and the boss.
+// Chooses the rooms of a run: an event room if the map has one, seven fights (six after an event
+// room) sorted from easy to hard, a chest room in fifth place, the merchant, and the boss.
 std::vector<std::int32_t> TerrainMain::ChoosePasses(TerrainType boss) const {
     std::vector<const TerrainData*> shuffled;
     for (std::int32_t id : GenerateRandomSequence(seed, static_cast<int>(rows.size())))
@@ -85,7 +85,8 @@ PassGrid TerrainMain::SetAreaWithEnemy(int number) {
             seed = SeededRandom(seed).Next();
             if (cell != Cell::Melee && cell != Cell::Ranged) continue;
             const auto& enemies = cell == Cell::Melee ? enemyMelee : enemyRanged;
-            // The check of the tables finds a map without such enemies; its place then stays empty.
+            // A map without such enemies is an error that the check of the tables reports; leave
+            // the cell empty.
             cell = enemies.empty() ? Cell::Floor : enemies[seed % enemies.size()];
         }
     return grid;

@@ -5,12 +5,13 @@
 #include "game/battle/rooms/PassGrids.h"
 #include "game/data/Tables.h"
 
-// What is known of the rooms of a map. Both throw ContentError for one that does not exist.
+// Return the table rows of a map's rooms. Both throw ContentError if the map or room does not
+// exist.
 const std::vector<TerrainData>& GetTerrain(const Tables& tables, int map);
 const TerrainData& GetTerrainData(const Tables& tables, int map, int id);
 
-// The rooms of a run in their order, with their enemies drawn. Every peer works them out alone,
-// from the seed of the match and the tables.
+// The rooms of a run in their order, with the enemies already chosen. Each peer computes the same
+// list from the seed of the match and the tables.
 struct PassList {
     std::vector<std::int32_t> ids;
     std::vector<PassGrid> grids;
@@ -23,7 +24,8 @@ public:
 
     PassList GetTerrain(bool hasPlayerBoss);
     PassList GetTerrainStory(const StoryData& story);
-    PassList GetTerrainOf(std::vector<std::int32_t> ids);  // these rooms
+    // the rooms with these ids, in this order
+    PassList GetTerrainOf(std::vector<std::int32_t> ids);
 
 private:
     std::vector<std::int32_t> ChoosePasses(TerrainType boss) const;
@@ -33,6 +35,7 @@ private:
     const Tables& tables;
     const int map;
     const std::vector<TerrainData>& rows;
-    std::vector<std::int32_t> enemyMelee, enemyRanged;  // of the map, for the open places
-    std::int32_t seed;  // goes on from cell to cell, through all rooms
+    // ids of the map's enemies, for cells that accept any enemy of a kind
+    std::vector<std::int32_t> enemyMelee, enemyRanged;
+    std::int32_t seed;  // state of the random numbers; advances with every cell of all rooms
 };

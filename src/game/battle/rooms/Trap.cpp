@@ -63,14 +63,15 @@ void Trap::Update() {
 }
 
 void Trap::Strike() {
-    static constexpr float rim = 0.75f;  // where a server can't tell who stands in a fire
+    // units; so close to the edge of a fire the server cannot be sure that a player is hit
+    static constexpr float rim = 0.75f;
     HitFighters({ground.kind == HitArea::Circle ? ground.Widened(-rim) : ground, transform},
                 [this](const Character& fighter) { return IsHitting(fighter); });
 }
 
 bool Trap::IsHitting(const Character& fighter) const {
     HitArea area = ground;
-    // A fire hurts who stands in it, not who is beside it.
+    // A fire hurts fighters who are in it, not those who only touch its edge.
     if (area.kind == HitArea::Circle) area.size -= fighter.BodyRadius();
     return ::IsInHitArea(area, transform, fighter);
 }

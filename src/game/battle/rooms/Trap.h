@@ -14,19 +14,22 @@ class TrapProjectile;
 
 ENUM(TrapKind, Bonfire, FireDragonStatue, LionStatue)
 
-// In what traps differ: a row in Trap.cpp. Another one in view/TrapView.cpp is how they sound.
+// How the kinds of traps differ. Trap.cpp has a row for each kind; their sounds are listed in
+// view/TrapView.cpp.
 struct TrapTraits {
     TrapKind kind;
     enum Harm {
-        Burns,     // whoever is there, all the time
-        Breathes,  // fire, once somebody is in front; the ground shows it before
-        Shoots,    // balls of fire
+        Burns,     // burns everyone who is in it, all the time
+        Breathes,  // breathes fire when a fighter is in front of it, after a warning on the ground
+        Shoots,    // shoots fireballs
     } harm;
-    float blockRadius;  // what flies so near to it, in units; 0: all flies over it
-    HitArea hitArea;    // that it hurts, seen from it; of who shoots: where its shots fly
+    // projectiles closer than this are blocked, in units; 0: all fly over the trap
+    float blockRadius;
+    // where the trap hits, relative to the trap; for `Shoots`: the path of its fireballs
+    HitArea hitArea;
 };
 
-// Whether a table has a row for each kind, in their order.
+// Returns whether a table has one row for each kind of trap, in the order of the enum.
 consteval bool HasRowForEachTrap(const auto& rows) {
     std::int32_t next = 0;
     for (const auto& row : rows)
@@ -34,23 +37,25 @@ consteval bool HasRowForEachTrap(const auto& rows) {
     return std::size(rows) == records::enumeratorsOf<TrapKind>.size();
 }
 
-// A piece of the room that hurts players and enemies alike while there is a fight. Each client
-// tests its own player, the server the enemies. All peers have the traps of a room in one order,
-// and know each by its place in it.
+// A trap in a room. It hurts players and enemies during a fight. Each client tests whether its own
+// player is hit, the server tests the enemies. All peers have the traps of a room in the same
+// order, so messages identify a trap by its index.
 class Trap final : public Component {
 public:
     Trap(Object& object, TrapKind kind, std::int16_t index, glm::vec4 muzzle);
     void Update() override;
 
-    // Whom it hurts when it strikes: those of them who are tested here. A server is sure of players
-    // who stay `where` that is.
+    // Applies the trap's hit to all fighters for whom `isReached` returns true. A client does this
+    // for its own player only, the server for enemies. The server also expects a report from each
+    // client whose player is hit and stays inside `where`.
     void HitFighters(const PlacedHitArea& where,
                      const std::function<bool(const Character&)>& isReached);
     bool IsHitting(const Character& fighter) const;
-    bool IsPlausibleHit(const Character& fighter) const;  // on the server, lately
-    static constexpr double minBurnInterval = 0.2;        // seconds from one burn to the next
-    float GetTelegraphProgress()
-        const;  // 0 as a statue draws breath, 1 as it strikes; below 0: it rests
+    // for the server: whether it can have hit the fighter a moment ago
+    bool IsPlausibleHit(const Character& fighter) const;
+    static constexpr double minBurnInterval = 0.2;  // seconds between two burns
+    // 0 when a statue starts to warn, 1 when it strikes, negative while it does not attack
+    float GetTelegraphProgress() const;
     bool Threatens() const {
         return traits.harm == TrapTraits::Burns || GetTelegraphProgress() >= 0;
     }
@@ -62,9 +67,9 @@ public:
     Transform& transform;
     const glm::vec3 mouth;
 
-    Event<> breathedFire;                      // fire
-    Event<TrapProjectile&> projectileSpawned;  // on each peer by itself
-    Event<Character&> fighterBurnt;            // on clients, when the server says so
+    Event<> breathedFire;                      // a statue has breathed fire
+    Event<TrapProjectile&> projectileSpawned;  // each peer creates its own projectiles
+    Event<Character&> fighterBurnt;  // emitted on clients when the server reports the burn
 
 private:
     void DetectFighters();
@@ -72,14 +77,14 @@ private:
     void Shoot();
 
     Fighters& fighters;
-    double nextActionAt = 0;          // when it acts again; 0: the fight has not begun
-    std::optional<double> strikesAt;  // of a statue that draws breath
+    double nextActionAt = 0;          // time of its next action; 0 before the fight has started
+    std::optional<double> strikesAt;  // set while a statue warns
 };
 
-// A lion's ball of fire. It ends on whom or what it meets.
+// A fireball that a lion statue shoots. It ends when it hits a fighter or an obstacle.
 class TrapProjectile final : public Component {
 public:
-    TrapProjectile(Object& object, Trap& trap);  // which has its Transform already
+    TrapProjectile(Object& object, Trap& trap);  // `object` must already have a Transform
     void Update() override;
 
     static constexpr float width = 0.5f, speed = 6, range = 25;

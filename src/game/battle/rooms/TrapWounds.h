@@ -5,16 +5,16 @@
 
 class Character;
 
-// What traps do to a fighter. Its client says that its player is in one; the server takes the
-// health, if that can be.
+// The hits of traps on one fighter. A player's client reports that a trap has hit its player; the
+// server checks whether that is possible and deals the damage.
 class TrapWounds final : public NetComponent {
 public:
     TrapWounds(Object& object, Character& character) : NetComponent(object), character(character) {}
 
     ServerRpc<std::int16_t> TrapServerRpc{*this, &TrapWounds::HandleReport};
-    void Burn(std::int16_t trap);  // on the server
-    void ExpectHitReport(std::int16_t trap,
-                         const PlacedHitArea& where);  // there, too: a player is in it
+    void Burn(std::int16_t trap);  // deals the damage; server only
+    // server only: expects the player's client to report this hit
+    void ExpectHitReport(std::int16_t trap, const PlacedHitArea& where);
 
 private:
     void HandleReport(std::int16_t trap);

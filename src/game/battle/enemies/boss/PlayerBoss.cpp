@@ -20,7 +20,7 @@
 using enum AttackType;
 using enum ProjectileId;
 
-// What it does for each kind of blow, with a blade and with a staff.
+// The skill for each attack type, and the projectile if the boss has a staff.
 struct BossAttackRow {
     AttackType type{};
     std::string_view skill;
@@ -41,7 +41,7 @@ static constexpr BossAttackRow strokes[] = {
     {ENEMYRANGEDEVIL3, "StaffDevil3", ArrowDevil3Boss},
 };
 
-// Who has lost its record fights with bare hands.
+// Returns the recorded player. Without a record the boss has no equipment.
 static std::shared_ptr<const StructUser> Recorded(const BattleData& battle) {
     const StructUser* user = battle.GetPlayerBoss();
     return user ? battle.FindParticipant(*user) : std::make_shared<StructUser>();
@@ -64,7 +64,8 @@ PlayerBoss::PlayerBoss(Object& object, Enemy& enemy)
 
 void PlayerBoss::OnSpawn() { enemy.mount.Set(FindMount()); }
 
-// What it wears goes before what treasures bring; of these, the last one.
+// Returns the boss's mount. The mount that it wears comes first, then the last one from its
+// treasures.
 MountType PlayerBoss::FindMount() const {
     MountType mount = MountType::None;
     if (!user->equipLook[static_cast<int>(ItemType::MOUNT)])
@@ -78,7 +79,8 @@ MountType PlayerBoss::FindMount() const {
     return mount;
 }
 
-// All of its attacks reach as far as its weapon, or its arms; a critical one with Nothung farther.
+// Sets the range of all attacks to that of the weapon, or of the arms if they reach farther.
+// Critical attacks reach farther with the treasure Nothung.
 void PlayerBoss::UpdateSkillRanges() {
     static constexpr float arms = 2, nothung = 24;
     const float weapon = enemy.attribute.final.attackRange * enemy.transform.scale.x;
@@ -95,7 +97,7 @@ AttackType PlayerBoss::GetAttackType() const {
     return skill ? std::ranges::find(strokes, skill->name, &BossAttackRow::skill)->type : NONE;
 }
 
-// By the rules of players.
+// Chooses the next attack by the same rules as for players.
 std::string_view PlayerBoss::ChooseSkill(int chance) {
     const AttackContext sight = GetAttackContext(enemy, enemy.brain.Target());
     const float critical = enemy.attribute.final.critical + treasures.GetCriticalBonus(sight);
@@ -118,7 +120,7 @@ ProjectileId PlayerBoss::GetProjectile() const {
     return std::ranges::find(strokes, type, &BossAttackRow::type)->projectile;
 }
 
-// Nothung's staff has an arrow for everybody.
+// Shoots at the target. With the treasure Nothung a critical shot aims at each player.
 void PlayerBoss::Shoot() {
     Character* target = enemy.brain.Target();
     if (!target) return;

@@ -13,17 +13,18 @@ class Summons;
 class Treasures;
 struct StructUser;
 
-// Enemy 141, which fights with what a player wore when it was recorded. It has the brain of all
-// enemies and a player's treasures and pets; this is where it differs from both.
+// Enemy 141, which fights with the equipment that a player had when it was recorded. It is
+// controlled like other enemies and uses treasures and pets like a player; this class contains the
+// differences.
 class PlayerBoss final : public NetComponent {
 public:
     PlayerBoss(Object& object, Enemy& enemy);
     void OnSpawn() override;
 
     const StructUser& User() const { return *user; }
-    AttackType GetAttackType() const;  // of its current attack
+    AttackType GetAttackType() const;  // type of its current attack
 
-    // On the server, as its clips call for it
+    // Called on the server by events of the animation clips.
     void Shoot();
     void Swing();
 

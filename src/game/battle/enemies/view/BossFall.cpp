@@ -11,9 +11,10 @@
 #include "game/battle/run/BattleData.h"
 #include "game/battle/run/BattleScene.h"
 
-static constexpr double freezeSeconds = 0.22;    // in which nothing moves
-static constexpr float slowMotionSpeed = 0.45f;  // of its last movement
-static constexpr float usualSize = 1.7f;         // for which the light was drawn
+static constexpr double freezeSeconds = 0.22;  // the boss stands still for this time
+// speed of the death animation after that; 1 is normal
+static constexpr float slowMotionSpeed = 0.45f;
+static constexpr float usualSize = 1.7f;  // units; the effects were made for a boss of this size
 static constexpr glm::vec3 white(1, 1, 0.94f), golden(1, 0.86f, 0.5f);
 
 static RoomView* FindFinalBossRoom(const Character& boss) {

@@ -5,8 +5,9 @@
 class Character;
 class RoomView;
 
-// How a boss falls: all hold their breath, then light breaks out of it and the ground shakes while
-// it dissolves, for as long as the rules leave it there. After the last one the hall answers.
+// Shows the death of a boss: it stops for a moment, then it shines, the ground shakes and the boss
+// dissolves, until the rules remove it. After the last boss of the battle, the lighting of the room
+// changes, too.
 class BossDeathView final : public Component {
 public:
     BossDeathView(Object& boss, DeathView& look);
@@ -18,6 +19,6 @@ private:
 
     Character& boss;
     DeathView& deathView;
-    RoomView* const finalBossRoom;  // if this was the last one
+    RoomView* const finalBossRoom;  // null unless it is the last boss of the battle
     const float size;
 };

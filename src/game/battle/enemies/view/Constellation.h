@@ -2,6 +2,6 @@
 
 class Character;
 
-// What a nightmare leaves once it has been put to sleep: its constellation, which drifts a little
-// away from who has done it. Bosses leave none.
+// Shows the constellation that appears when an enemy dies. It drifts a little away from the fighter
+// who has defeated the enemy. Bosses have none.
 void SpawnConstellation(const Character& enemy);

@@ -10,16 +10,16 @@
 
 class Object;
 
-// What a few kinds show and no other does: the giant's head goes after whom he is after, the bull's
-// star hovers at its side until it is thrown, the little dragon frowns as it spits, and before the
-// eater of dreams comes into sight, its breath draws them in.
+// Visuals that only one kind of enemy has: the giant's head turns to its target, a star hovers
+// beside the bull until it is thrown, the little dragon frowns while it spits fire, and the breath
+// of the dream eater draws in dreams when players enter its room.
 ENUM(SpecialVisual, NONE, HeadOfGiant, StarOfBull, FaceOfDragon, BreathOfDreamer)
 
-// What is only seen of a kind of enemy, or of a person. content/looks/enemies.txt explains it.
+// The appearance of a kind of enemy or NPC. content/looks/enemies.txt explains the values.
 struct EnemyAppearance {
-    int suit = 0;  // of players; 0: it has a figure of its own
+    int suit = 0;  // id of a player's suit that it wears; 0 if it has a model of its own
     bool hasBottom = false, hasWeapon = false;
-    std::optional<StructAvatar> avatar;  // none: the face is covered
+    std::optional<StructAvatar> avatar;  // empty if the face is covered
     int barPosition = 1, barCount = 1;
     float cameraHeight = 50;
     std::string effectSuffix;
@@ -30,15 +30,16 @@ class EnemyAppearances {
 public:
     explicit EnemyAppearances(const std::filesystem::path& file);  // throws ContentError
 
-    const EnemyAppearance& Get(const Object& being) const;  // by its name, which is its number
+    // finds the appearance by the object's name, which is the id of its kind
+    const EnemyAppearance& Get(const Object& being) const;
 
 private:
     std::map<std::string, EnemyAppearance> looks;
 };
 
-// Some people of the dream, and some enemies, wear what players wear. Who does gets a dressed
-// figure; false for all others.
+// Some enemies and NPCs wear the equipment of players. Adds a DressedFigure to such an object;
+// returns false for all others.
 bool TryAddDressedFigure(Object& person);
 
-// What the blade of such an enemy leaves in the air.
+// Returns the colour of the trail that the enemy's weapon leaves.
 glm::vec3 SlashColourOf(const Object& enemy);

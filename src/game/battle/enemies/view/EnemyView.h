@@ -12,7 +12,8 @@ struct ForcedMove;
 class ActiveHazard;
 class Enemy;
 
-// What is seen and heard of an enemy's attacks: what its clips call for, and what it casts.
+// Plays the effects and sounds of an enemy's attacks: those of its animation clips and of the
+// hazards that it casts.
 class EnemyView final : public Component {
 public:
     explicit EnemyView(Object& object);
@@ -31,13 +32,14 @@ private:
 
     Enemy& enemy;
     const EnemyAppearance& appearance;
-    std::vector<WeakRef<RunningEffect>>
-        attackEffects;                         // they end with the attack, as its long sound does
-    WeakRef<RunningEffect> destinationEffect;  // is where it will stand next
+    // effects that are removed when the attack ends
+    std::vector<WeakRef<RunningEffect>> attackEffects;
+    // shows where the enemy will reappear after a teleport
+    WeakRef<RunningEffect> destinationEffect;
     bool hasAttackSound = false, isBarShown = true;
-    std::string lastSharedSound;  // the latest sound that it may share
+    std::string lastSharedSound;  // sound that other enemies do not repeat at the same time
     double lastSharedSoundAt = 0;
     WeakRef<Slash> slash;
     glm::vec3 slashColour;
-    std::map<std::string, std::size_t> soundPlayCounts;  // how often each list of sounds was heard
+    std::map<std::string, std::size_t> soundPlayCounts;  // how often each list of sounds was played
 };

@@ -28,7 +28,7 @@ private:
     Gaze& gaze;
 };
 
-// What is cast shows it in its flight.
+// The star beside the bull. It is hidden while the bull's attack shows it flying.
 class StarOfBull final : public Component {
 public:
     StarOfBull(Object& object, Enemy& bull)
@@ -54,7 +54,7 @@ private:
     float yaw = 0;
 };
 
-// Only while it spits: a blow may break that off.
+// The dragon frowns only while it spits fire. A hit can interrupt that.
 class FaceOfDragon final : public Component {
 public:
     FaceOfDragon(Object& object, const Enemy& dragon)
@@ -84,7 +84,7 @@ private:
     bool isFrowning = false;
 };
 
-// While players arrive in its hall, and only then.
+// Shown only while the players enter the dragon's room.
 class BreathOfDreamer final : public Component {
 public:
     BreathOfDreamer(Object& object, const Enemy& dragon) : Component(object), dragon(dragon) {}

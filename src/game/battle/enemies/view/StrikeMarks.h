@@ -8,8 +8,8 @@ struct HitArea;
 
 WarningZone ZoneOf(const HitArea& area);
 
-// The ground that an enemy is about to hurt, from the first frame of its wind-up. It is full when
-// the blow falls.
+// Marks the ground that an enemy is about to hit. The mark appears in the first frame of the
+// wind-up and is completely filled at the moment of the hit.
 class AttackTelegraph final : public Renderable {
 public:
     AttackTelegraph(Object& object, const Enemy& enemy) : Renderable(object), enemy(enemy) {}
@@ -19,7 +19,7 @@ private:
     const Enemy& enemy;
 };
 
-// The same for what it has cast.
+// Marks the ground that an enemy's hazard is about to hit.
 class HazardTelegraph final : public Renderable {
 public:
     HazardTelegraph(Object& object, const ActiveHazard& hazard)

@@ -3,7 +3,7 @@
 
 class Player;
 
-// A ring around the feet of whom the own player will strike next.
+// Shows a ring around the feet of the enemy that this client's player will attack next.
 class TargetRing final : public Renderable {
 public:
     TargetRing(Object& object, const Player& me) : Renderable(object), me(me) {}

@@ -24,7 +24,8 @@ void PlayMusicForRoom(App& app) {
 }
 
 void SFXVictory(App& app) {
-    app.Get<Music>().Stop(0.2);  // the fanfare is in another key, and rings on below the result
+    // the music must not overlap with the victory sound, which is in another key
+    app.Get<Music>().Stop(0.2);
     app.Get<Audio>().PlayMedium(app.Get<BattleScene>().object, "victory", false,
                                 AssetGroups::UIType::BATTLE);
 }

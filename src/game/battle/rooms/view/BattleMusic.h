@@ -2,8 +2,8 @@
 
 class App;
 
-// Starts the music of the battle's map. The first story has music of its own, and the snowball
-// fight keeps what played before.
+// Starts the music of the battle's map. It does nothing in the first story, which has its own
+// music, and in snowball fights, where the previous music continues.
 void PlayForBattleScene(App& app);
-void PlayMusicForRoom(App& app);  // two rooms of that story change it
-void SFXVictory(App& app);        // the battle is won: it falls silent but for this
+void PlayMusicForRoom(App& app);  // changes the music in two rooms of the first story
+void SFXVictory(App& app);        // stops the music and plays the sound of a won battle

@@ -14,7 +14,8 @@ void CameraManager::Start() {
     SetOffset();
 }
 
-// The usual height shows three cells side by side; some rooms are better seen whole.
+// Sets the height from which the camera follows the player. The default height shows a width of
+// three cells; some rooms need another one.
 void CameraManager::SetOffset() {
     const auto& battle = app.Get<BattleData>();
     const int pass = battle.GetCurrentPassID();
@@ -47,7 +48,8 @@ void CameraManager::LateUpdate() {
     stage.camera.eye = Slerp(stage.camera.eye, Target() + offset, share);
 }
 
-// In a snowball fight each must see the other, so the view hardly leaves the middle of the field.
+// Returns the point that the camera looks at. In a snowball fight it stays near the middle of the
+// field, so that each player sees the other one.
 glm::vec3 CameraManager::Target() const {
     constexpr glm::vec3 middle(9, 0, -12), pull(0.8f, 0, 0.6f);
     glm::vec3 place = player->transform.WorldPosition();
@@ -59,16 +61,19 @@ void CameraManager::DirectFollow() {
     if (player) stage.camera.eye = Target() + offset;
 }
 
-// 20 degrees on the phone of the design; others see as much from side to side.
+// Sets the field of view: 20 degrees on the screen for which the game was designed. Other screens
+// show the same width of the room.
 void CameraManager::FitScreen(glm::vec2 screen) {
     if (isDetached) return;
-    const float width = std::min(screen.x, screen.y * 9 / 16);  // tablets are wider than that
+    // on tablets, which are wider, only a part of the width counts
+    const float width = std::min(screen.x, screen.y * 9 / 16);
     stage.camera.fieldOfView = screen.y * UiKit::gameWidth / (width * UiKit::gameHeight) * 20;
 }
 
 glm::vec3 CameraManager::DefaultRotation() const { return {45, isOtherSide ? 180 : 0, 0}; }
 
-// A jolt that dies down, and then a slow way back from whatever earlier jolts have left.
+// Turns the camera abruptly and back within half a second. After that it slowly returns to the
+// default rotation, because earlier shakes can have left it turned.
 void CameraManager::Shake(ShakeType type) {
     static constexpr float strengths[] = {0.05f, 0.15f, 0.5f};  // degrees
     const glm::vec3 jolt(strengths[int(type)]);

@@ -5,35 +5,39 @@
 
 class Character;
 
-// The camera of a battle: it looks down at the same angle all the time and goes along with the
-// player, or with the companion while the player is dead. It moves the camera of the stage on its
-// object.
+// Controls the camera of a battle. It looks down at a fixed angle and follows the player, or the
+// companion while the player is dead. It moves the camera of the Stage on the same object.
 class CameraManager final : public Component {
 public:
     explicit CameraManager(Object& stage);
 
     void Start() override;
-    void LateUpdate() override;  // when all have moved
+    void LateUpdate() override;  // after all fighters have moved
 
-    void LookAtPlayer();  // after each death, revival and arrival of one of the two
-    void DirectFollow();  // without the usual glide
-    bool Follows(const Character& fighter) const;  // and is not just gliding to it
+    // chooses whom to follow; called after each death, revival and arrival of either player
+    void LookAtPlayer();
+    void DirectFollow();  // moves to the followed player at once, without gliding
+    // false while the camera is still gliding to this fighter
+    bool Follows(const Character& fighter) const;
     WeakRef<Character> me, companion;
 
     enum class ShakeType { Weak, Strong, VeryStrong };
     void Shake(ShakeType type);
-    void Quake();  // the ground itself, to and fro
+    void Quake();  // shakes the camera to and fro, as in an earthquake
 
-    // Where it stands, seen from who is followed: as the room likes it, or eased to another height.
+    // Set the camera's position relative to the followed player: to the default of the room, or
+    // gradually to another one.
     void SetOffset();
     void SetOffsetAnimated(float height, double duration);
     Loop::TweenId SetOffsetAnimatedY(float y, double duration);
     void SetOffsetAnimatedZ(float z, double duration);
-    void SetForFriendPKMode();  // the second player of a snowball fight looks from the other side
+    // shows the field from the other side to the second player of a snowball fight
+    void SetForFriendPKMode();
 
-    void Detach();  // whoever wants to moves the camera from now on
+    void Detach();  // stops following; from now on other code moves the stage's camera
 
-    void CameraOn(bool willOn);  // off: only the sky is seen, while a room is being built
+    // while it is off, only the sky is visible; used while a room is being built
+    void CameraOn(bool willOn);
 
 private:
     glm::vec3 Target() const;
@@ -43,8 +47,8 @@ private:
 
     Stage& stage;
     glm::vec3 offset{0, 40, -40};
-    WeakRef<Character> player;  // who is followed
-    double blendEndsAt = 0;     // to another one
+    WeakRef<Character> player;  // the player that the camera follows
+    double blendEndsAt = 0;     // until then the camera glides to the player that it follows now
     bool isOtherSide = false, isDetached = false;
     Loop::TweenId shakeTween = 0;
 };

@@ -20,9 +20,12 @@
 #include "game/kit/view/Alert.h"
 #include "game/kit/view/PlaySFX.h"
 
-static constexpr float reach = 2, farthest = 10, highest = 0.8f;             // units
+// units: distance to the NPC's body for a talk, search radius, and height difference for a talk
+static constexpr float reach = 2, farthest = 10, highest = 0.8f;
 static constexpr float lineWidth = 24, optionsWidth = 28, optionHeight = 4;  // layout units
-static constexpr float widestLook = 37, glance = 30;  // degrees; who stands farther aside gets one
+// Degrees. An NPC turns its head at most by `widestLook`; if the player is farther to the side, it
+// only turns it by `glance`.
+static constexpr float widestLook = 37, glance = 30;
 
 DialogueDriver::DialogueDriver(Object& object)
     : Component(object),
@@ -75,14 +78,14 @@ void DialogueDriver::CountVisits() {
     });
 }
 
-// The valkyrie talks in her sleep on some visits, and looks at nobody.
+// On some visits the valkyrie talks in her sleep; she must not turn to the player then.
 bool DialogueDriver::IsAsleep(const NPCData& person) const {
     const auto visits = runner.numbers.find("$Vahaya");
     return person.id == NPCData::Vahaya && visits != runner.numbers.end() &&
            (visits->second == 3 || visits->second == 10);
 }
 
-// The nearest, unless it is too far to be meant.
+// Returns the nearest NPC if the player is close enough to talk with it, else an empty result.
 DialogueDriver::NearbyNPC DialogueDriver::FindNPC(const Player& me) const {
     NearbyNPC found;
     float nearest = farthest;
@@ -138,7 +141,7 @@ std::string DialogueDriver::NodeOf(const NearbyNPC& next) const {
 
 void DialogueDriver::Next() {
     if (!runner.CurrentLine() || !runner.CurrentLine()->options.empty())
-        return;  // those wait for a choice
+        return;  // the player must choose an option
     runner.Next();
     Show();
 }
@@ -173,7 +176,7 @@ void DialogueDriver::TurnBody(float by) {
                    });
 }
 
-// --- what scripts have done
+// --- Commands in dialogue files
 
 void DialogueDriver::RunCommand(const std::vector<std::string>& words) {
     if (words[0] == "SFXShort")
@@ -197,14 +200,15 @@ void DialogueDriver::RunCommand(const std::vector<std::string>& words) {
     commandReceived.Emit(words);
 }
 
-// Title, text, picture, and the node that follows however it is closed.
+// Shows a popup. `words` holds its title, text and image, and the dialogue node that starts when
+// the popup is closed.
 void DialogueDriver::ShowScriptAlert(const std::vector<std::string>& words) {
     auto& alert = ShowAlert(app, words.at(3), words.at(2));
     alert.stringButton = "好";
     alert.stringImage = words.at(4);
     alert.showCloseButton = true;
     alert.OnAlertDismiss = [this, life = WeakRef(*this), node = words.at(5)] {
-        if (!life || !npc.transform) return;  // the player has gone
+        if (!life || !npc.transform) return;  // the player has walked away
         runner.Start(node);
         Show();
     };
@@ -227,9 +231,9 @@ void DialogueDriver::ShowGift(std::int32_t treasure) {
     alert.quality = gift.tag2;
 }
 
-// --- the bubble
+// --- Speech bubble
 
-// Up and back, and a moment of rest.
+// Makes the arrow hop up and down, with a short pause between hops.
 static void Bob(Rect& arrow, float height) {
     constexpr double hours = 10800, hop = 0.4, turn = 0.9;
     arrow.app.loop.Tween(arrow, hours, [&arrow, rest = arrow.position.y, height](double share) {
@@ -238,13 +242,15 @@ static void Bob(Rect& arrow, float height) {
     });
 }
 
-// So many letters have been said. The others have their places already.
+// Returns the text with only its first letters visible. The others are transparent, so that the
+// layout does not change while the text is being typed.
 static std::string HideUntypedLetters(const std::string& text, int letters) {
     std::string typed;
     for (std::size_t at = 0, end; at < text.size(); at = end) {
         const bool isTag = text[at] == '<';
         end = isTag ? std::min(text.find('>', at), text.size() - 1) + 1 : at + 1;
-        const bool isLetter = !isTag && (text[at] & 0xc0) != 0x80;  // its first byte
+        // counts only the first byte of each UTF-8 letter
+        const bool isLetter = !isTag && (text[at] & 0xc0) != 0x80;
         if (isLetter && letters-- == 0) typed += "<color=#00000000>";
         const std::string piece = text.substr(at, end - at);
         if (letters >= 0 || !isTag || piece.find("color") == piece.npos) typed += piece;
@@ -272,7 +278,8 @@ void DialogueDriver::Show() {
 
     const float width = now->options.empty() ? lineWidth : optionsWidth;
     Rect& text = content->AddChild("lineText");
-    // Only a question names who asks it: a bubble points at its speaker.
+    // Only questions start with the speaker's name. For other lines the bubble points at the
+    // speaker.
     const bool isNamed = !now->options.empty() && !now->speaker.empty() && !now->text.empty();
     const std::string line = isNamed ? now->speaker + "：" + now->text : now->text;
     Label& label = text.Add<Label>(line, ui.Font(15, UiKit::black));

@@ -8,8 +8,8 @@
 class BattleScene;
 class Player;
 
-// Lets the player talk with whoever is close: a bubble above them says their words, and ends with
-// what the player can answer. Who walks on has had enough.
+// Shows the dialogues with NPCs. It starts when the player gets close to an NPC: a speech bubble
+// shows the lines and the options to choose from. It ends when the player walks away.
 class DialogueDriver final : public Component {
 public:
     explicit DialogueDriver(Object& object);
@@ -17,18 +17,20 @@ public:
     void Update() override;
     void LateUpdate() override;
 
-    void Next();  // the line has been read
-    // Takes those of the room who have the most to say to their next words. Whether anybody has.
+    void Next();  // shows the next line
+    // Test helper: switches the NPCs of the room that have several dialogues to their next one.
+    // Returns whether there are any.
     bool TryNextVisit();
     bool willSearchNPC = true;
-    // What talks have a chapter do: "Story" or who stands there, what, and how.
+    // Emitted when a dialogue runs a command. The words are "Story", "Dialogue" or the id of an
+    // NPC, then the command and its arguments.
     Event<const std::vector<std::string>&> commandReceived;
 
 private:
     struct NearbyNPC {
         WeakRef<Transform> transform;
         const NPCData* person = nullptr;
-        std::int32_t index = 0;  // in the room
+        std::int32_t index = 0;  // in Level::listNPC
     };
     void CountVisits();
     void CountVisit(const NPCData& person, bool isTest);
@@ -54,8 +56,10 @@ private:
     const Dialogues dialogues;
     DialogueRunner runner;
     NearbyNPC npc;
-    std::vector<int> listParagraph;          // how far each of the room is with a chapter's words
-    WeakRef<const Player> subscribedPlayer;  // whose gifts are shown
+    // for each NPC of the room: which part of a story's dialogue comes next
+    std::vector<int> listParagraph;
+    // the player whose `gained` event this object listens to, to show gifts
+    WeakRef<const Player> subscribedPlayer;
     Rect& bubble;
     WeakRef<Rect> content;
 };

@@ -2,7 +2,7 @@
 
 #include "engine/core/Easing.h"
 
-static constexpr float usualWidth = 3;  // for which its light was drawn
+static constexpr float usualWidth = 3;  // the effect was made for a door of this width, in units
 static constexpr double openSeconds = 1;
 
 DoorView::DoorView(Object& object) : Component(object), door(*object.Find<Door>()) {}

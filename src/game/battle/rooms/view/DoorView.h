@@ -2,10 +2,10 @@
 #include "engine/screen/stage/RunningEffect.h"
 #include "game/battle/rooms/Door.h"
 
-// The light in an open door, which shows players the way on.
+// The light in an open door, which shows players where to leave the room.
 class DoorView final : public Component {
 public:
-    explicit DoorView(Object& object);  // which has its Door already
+    explicit DoorView(Object& object);  // `object` must already have a Door
     void Start() override;
 
 private:

@@ -20,7 +20,7 @@ static bool IsFree(const RoomDefinition& site, ivec2 cell) {
            code == Cell::Door || (Cell::IsEnemy(code) && !site.HasNoFloor(code));
 }
 
-// The shortest one, from the first player's start.
+// Finds the shortest path from the first player's start to the door.
 void FloorPaint::FindPath() {
     const PassGrid& grid = site.grid;
     const int width = grid.Width();
@@ -51,7 +51,7 @@ void FloorPaint::FindPath() {
     }
 }
 
-// Slow waves that never quite repeat, -1 to 1.
+// A smooth, irregular pattern with values from -1 to 1. `turn` selects different patterns.
 static float Waves(vec2 p, float turn) {
     return std::sin(p.x + turn + std::sin(p.y * 0.7f + turn)) *
            std::sin(p.y * 0.9f - turn + std::sin(p.x * 0.6f - 2 * turn));
@@ -78,7 +78,8 @@ float FloorPaint::OcclusionAt(vec2 place) const {
             const ivec2 at = cell + ivec2(dx, dy);
             const int code = site.grid.At(at.x, at.y);
             const vec2 away = abs(place - MiddleOf(at));
-            const bool isOverLake = site.IsFloating(code) && !site.IsSquareMap();  // no hole there
+            // on these maps the water continues below a floating enemy
+            const bool isOverLake = site.IsFloating(code) && !site.IsSquareMap();
             if (site.HasNoFloor(code) && !isOverLake)
                 hollow = std::max(hollow,
                                   glm::smoothstep(1.1f, 0.0f, length(max(away - 1.5f, vec2(0)))));

@@ -1,8 +1,8 @@
 #pragma once
 #include "game/battle/rooms/view/RoomLooks.h"
 
-// What sun, feet and years have left on the floor of a room: soft patches of other colours, a worn
-// way to the door, and shade beside the edge and whatever stands there.
+// Computes the colours of a room's floor: soft patches of other colours, a worn path to the door,
+// and darker places beside edges and obstacles.
 class FloorPaint {
 public:
     FloorPaint(const RoomDefinition& site, const RoomTheme& look);
@@ -11,10 +11,10 @@ public:
 
 private:
     void FindPath();
-    float WearAt(glm::vec2 place) const;  // 0 to 1, as all of these
+    float WearAt(glm::vec2 place) const;  // how much of the path's colour is visible here, 0 to 1
     float OcclusionAt(glm::vec2 place) const;
 
     const RoomDefinition& site;
     const RoomTheme& theme;
-    std::vector<glm::vec2> path;  // from cell to cell, x and z
+    std::vector<glm::vec2> path;  // points (x and z) from the door to the start, one for each cell
 };

@@ -3,7 +3,8 @@
 
 struct RoomDefinition;
 
-// Rays that glide away below the waters of a room, some of them, soon after somebody has come.
+// Manta rays under the water tiles of a room. Some tiles have one; it swims away a few seconds
+// after the players have entered.
 class Mantas final : public Component {
 public:
     Mantas(Object& room, const RoomDefinition& site);

@@ -1,5 +1,5 @@
 #pragma once
 class Object;
 
-// Gives somebody or something that players meet in a room its looks. The object is named by the id.
+// Adds the model and the animations of an NPC to its object, whose name must be the id of the NPC.
 void ShowNPC(Object& person);

@@ -9,7 +9,7 @@
 #include "game/battle/rooms/Level.h"
 #include "game/data/People.h"
 
-static constexpr float comesDown = 2.2f;  // units, of the cat that pretends to be the weather
+static constexpr float comesDown = 2.2f;  // units by which the cloud cat comes down to the player
 
 static float YawTowards(const Transform& from, const Transform& to) {
     const glm::vec3 way = to.WorldPosition() - from.WorldPosition();
@@ -34,7 +34,7 @@ void PlaymateView::PlayCorgi() {
     });
 }
 
-// It comes down to be patted, smiles, and goes back to being a cloud.
+// The cat comes down, smiles while the player pats it, and returns to its place in the sky.
 void PlaymateView::PlayCatCloud() {
     static constexpr double smilesAfter = 0.3, leavesAfter = 2.5, moves = 0.5;
     auto& figure = *animal.Find<ModelRenderer>();
@@ -55,7 +55,9 @@ void PlaymateView::PlayCatCloud() {
 void PlaymateView::LowerAndTurn(float toYaw, float below) {
     static constexpr double seconds = 0.5;
     const float fromYaw = transform.Yaw(), way = std::remainder(toYaw - fromYaw, 360.0f);
-    auto& figure = *animal.Find<ModelRenderer>();  // alone: its place is where it can be talked to
+    // Moves only the model. The position of the object must not change, because players start the
+    // dialogue there.
+    auto& figure = *animal.Find<ModelRenderer>();
     Change<float>(app.loop, *this, figure.lift.y, -below, seconds,
                   [&figure](float now) { figure.lift.y = now; });
     Change<float>(app.loop, *this, fromYaw, fromYaw + way, seconds,

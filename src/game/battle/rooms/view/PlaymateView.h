@@ -3,8 +3,8 @@
 
 class Player;
 
-// The corgi or the cloud cat of a room, while somebody plays with it. It lies on an object below
-// that of the animal, and ends with the fun.
+// Animates the corgi or the cloud cat of a room while a player plays with it. It belongs to a child
+// of the animal's object, which it destroys at the end.
 class PlaymateView final : public Component {
 public:
     PlaymateView(Object& object, Object& animal, const Player& player);
@@ -17,6 +17,6 @@ private:
 
     Object& animal;
     Transform& transform;
-    const float yaw;          // as it is by itself
-    const float yawToPlayer;  // the player
+    const float yaw;          // degrees, when nobody plays with it
+    const float yawToPlayer;  // degrees
 };

@@ -59,7 +59,7 @@ static void ReadLook(Tokenizer& line, const Palette& palette, RoomTheme& look) {
 RoomThemes::RoomThemes(const std::filesystem::path& file, const Palette& palette) {
     RoomTheme* look = nullptr;
     ForEachLine(file, [&](Tokenizer& line) {
-        if (line.Take("look")) {  // NAME [like OTHER]
+        if (line.Take("look")) {  // look NAME [like OTHER]
             const std::string name = line.Next();
             const RoomTheme start = line.Take("like") ? Get(line.Next()) : RoomTheme();
             look = &(looks[name] = start);

@@ -8,30 +8,31 @@
 #include "engine/screen/stage/Palette.h"
 #include "game/battle/rooms/RoomPlan.h"
 
-// What a map looks like, besides the pieces that stand there.
+// The appearance of a map, apart from its models.
 struct RoomTheme {
     struct Tile {
         glm::vec3 colour{1};
-        std::string decor;  // a flat model on top
+        std::string decor;  // name of a flat model on top of the tile; can be empty
     };
     struct Scattered {
-        float chance;  // on a free tile
+        float chance;  // 0 to 1, for each free tile
         std::string model;
     };
-    struct Tone {  // a colour laid over those of the floor
+    struct Tone {  // a colour that is mixed into the floor's colour
         glm::vec3 colour{1};
-        float strength = 0, size = 1;  // of soft patches, in units
+        float strength = 0, size = 1;  // `size`: of the soft patches, in units
     };
 
     Atmosphere atmosphere;
-    std::map<int, Tile> tiles;                 // by the number of the floor's material
-    std::vector<Scattered> scattered, fringe;  // the second along the edges of the floor
+    std::map<int, Tile> tiles;  // by the number in the name of the floor tile's model
+    // models placed at random: `scattered` on free tiles, `fringe` along the edges of the floor
+    std::vector<Scattered> scattered, fringe;
     std::vector<Tone> tones;
-    Tone way;                     // from the start to the door
-    float ambientOcclusion = 0;   // how much darker it is beside the edge and what stands there
-    float seam = 0.07f;           // how dark the lines between tiles are
-    std::string ambientEffect;    // an endless effect around the players
-    std::string finalBossEffect;  // what the hall does when its last boss falls
+    Tone way;                     // worn path from the start to the door
+    float ambientOcclusion = 0;   // how much darker the floor is beside edges and obstacles, 0 to 1
+    float seam = 0.07f;           // how much darker the lines between the tiles are, 0 to 1
+    std::string ambientEffect;    // endless effect around the players; can be empty
+    std::string finalBossEffect;  // effect that is played when the last boss of the map dies
 };
 
 class RoomThemes {

@@ -4,8 +4,10 @@
 
 using glm::vec3;
 
-static constexpr float largestWhole = 12;  // what is larger is cut into blocks
-static constexpr float finest = 2.4f;  // of a large floor's triangles, so that it can be painted
+// units; larger models are cut and distributed over several blocks
+static constexpr float largestWhole = 12;
+// Units. The longest side of a triangle on large floors, short enough for soft changes of colour.
+static constexpr float finest = 2.4f;
 
 RoomMesh::RoomMesh(const RoomDefinition& site, const RoomTheme& look, ModelLoader load)
     : site(site),
@@ -21,7 +23,7 @@ RoomMesh::RoomMesh(const RoomDefinition& site, const RoomTheme& look, ModelLoade
 
 float RoomMesh::RandomFraction() { return float(dice() % 1000) / 1000; }
 
-// A block is one cell deep and three wide.
+// Returns the mesh of the block at this position. A block is one cell deep and three cells wide.
 Mesh& RoomMesh::BlockAt(std::vector<Model>& blocks, vec3 place) const {
     const int row = glm::clamp(int(0.5f - place.z / 3), 0, rows - 1);
     const int column = glm::clamp(int(place.x / 9 + 0.5f), 0, columns - 1);
@@ -91,7 +93,8 @@ static Vertex Between(const Vertex& a, const Vertex& b) {
     return middle;
 }
 
-// Halved along its longest side until it is fine enough, near the room.
+// Adds a triangle of the floor. Near the room it is first split along its longest side until it is
+// small enough to be coloured smoothly.
 void RoomMesh::AddFloor(const Vertex* face, std::vector<Model>& blocks) const {
     const vec3 middle = (face[0].position + face[1].position + face[2].position) / 3.0f;
     int longest = 0;
@@ -117,7 +120,7 @@ void RoomMesh::AddFloor(const Vertex* face, std::vector<Model>& blocks) const {
     AppendTriangles(painted, {0, 1, 2}, BlockAt(blocks, middle));
 }
 
-// A small net of corners, darker along the seams and with soft patches across tiles.
+// Adds a floor tile as a small grid of vertices, with darker seams and soft patches of colour.
 void RoomMesh::AddTile(const PlacedPiece& standing) {
     const auto tile = theme.tiles.find(standing.name.back() - '0');
     if (tile == theme.tiles.end()) throw ContentError("no colour for " + standing.name);
@@ -158,7 +161,8 @@ void RoomMesh::Scatter(vec3 place) {
     }
 }
 
-// Along the far and the outer edges; in front it would hide who stands there.
+// Adds small models along the far, left and right edges of the floor. At the near edge they would
+// hide the fighters.
 void RoomMesh::AddFringe(const PlacedPiece& tile) {
     static constexpr glm::ivec2 sides[] = {{0, -1}, {1, 0}, {-1, 0}};
     if (site.grid.At(tile.x, tile.y) == Cell::Door) return;

@@ -5,18 +5,18 @@
 #include "engine/screen/stage/Model.h"
 #include "game/battle/rooms/view/FloorPaint.h"
 
-// Melts the still pieces of a room down to blocks, sorted by how they are drawn. The layers of a
-// piece's model tell: `ground` takes shadows and is painted, `rug` takes shadows, `water` mirrors,
-// `far` throws no shadow.
+// Merges the motionless models of a room into blocks, grouped by how they are drawn. The material
+// of a model's part decides: `ground` receives shadows and is painted, `rug` receives shadows,
+// `water` reflects, `far` casts no shadow.
 class RoomMesh {
 public:
-    using ModelLoader =
-        std::function<const Model*(const std::string& name)>;  // null: nothing to see
+    // returns null if the piece has no model
+    using ModelLoader = std::function<const Model*(const std::string& name)>;
     RoomMesh(const RoomDefinition& site, const RoomTheme& look, ModelLoader load);
 
     void Add(const PlacedPiece& standing);
 
-    std::vector<Model> floor, water, props, backdrop;  // some may be empty
+    std::vector<Model> floor, water, props, backdrop;  // the blocks; some are empty
 
 private:
     Mesh& BlockAt(std::vector<Model>& blocks, glm::vec3 place) const;
@@ -32,5 +32,5 @@ private:
     const FloorPaint paint;
     const ModelLoader load;
     std::mt19937 dice;
-    const int rows, columns;  // of blocks
+    const int rows, columns;  // number of blocks
 };

@@ -43,7 +43,7 @@ RoomView::RoomView(Object& object, const RoomDefinition& site)
     AddAmbientEffects(site);
 }
 
-// In several places, as far as the room reaches.
+// Plays the effect at several places along the room, so that it covers all of it.
 void RoomView::AddAmbientEffects(const RoomDefinition& site) {
     constexpr float apart = 14;
     if (theme.ambientEffect.empty()) return;
@@ -60,7 +60,8 @@ void RoomView::AddMoving(const PlacedPiece& standing, std::shared_ptr<const GpuM
     transform.SetYaw(standing.yaw);
     transform.scale = standing.scale;
     const float top = standing.position.y + standing.scale.y * (shape->middle.y + shape->half.y);
-    const bool isBelowFloor = top < 0;  // floes and drifting stones: no shadows fall upward
+    // ice floes and drifting stones must not cast shadows onto the floor above them
+    const bool isBelowFloor = top < 0;
     piece.Add<ModelRenderer>(std::move(shape)).kind =
         isBelowFloor ? ModelInstance::Backdrop : ModelInstance::Prop;
 }
@@ -77,7 +78,8 @@ void RoomView::AddEffects(const PlacedPiece& standing) {
 }
 
 void RoomView::PlayFinalBossDeath(glm::vec3 place, double seconds) {
-    static constexpr float dark = 0.42f, bright = 1.1f;  // snow would be lost in more
+    // a higher value would make the snow plain white
+    static constexpr float dark = 0.42f, bright = 1.1f;
     static constexpr double sinks = 0.15, calms = 1.4;
     Change<float>(app.loop, *this, 1, dark, sinks, [this](float now) { SetBrightness(now); });
     app.loop.Delay(*this, seconds, [this, place] {
@@ -101,7 +103,7 @@ void RoomView::Dim(double seconds) {
 }
 
 void RoomView::SetBrightness(float strength) {
-    if (object.parent->IsDestroyed()) return;  // the next room has given the stage its own
+    if (object.parent->IsDestroyed()) return;  // the next room has already set its own atmosphere
     Atmosphere& mood = stage.atmosphere;
     mood.light = theme.atmosphere.light * strength;
     mood.shade = theme.atmosphere.shade * strength;

@@ -4,18 +4,19 @@
 #include "game/battle/rooms/RoomPieces.h"
 #include "game/battle/rooms/view/RoomLooks.h"
 
-// The picture of a room: its planned pieces, merged into a few dozen blocks that are skipped while
-// they are out of sight. Pieces that move, and the room's lasting effects, are objects below its
-// own. It gives the stage the mood of the map.
+// Draws a room. Its motionless models are merged into a few dozen blocks, which are skipped while
+// they are out of sight. Animated pieces and endless effects are child objects. The view also sets
+// the atmosphere of the stage.
 class RoomView final : public Renderable {
 public:
     RoomView(Object& object, const RoomDefinition& site);  // throws ContentError
 
     void Show(StageFrame& frame) override;
 
-    // To its last boss's fall: for so many seconds it is dark, then the light comes back.
+    // Called when the last boss dies: the room is dark for `seconds`, then the light returns with
+    // an effect at `place`.
     void PlayFinalBossDeath(glm::vec3 place, double seconds);
-    void Dim(double seconds);  // somebody is coming
+    void Dim(double seconds);  // darkens the room for `seconds` while an enemy appears
 
     const RoomTheme& theme;
 

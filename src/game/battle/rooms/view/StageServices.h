@@ -1,7 +1,7 @@
 #pragma once
 class App;
 
-// What all pictures of the game's world need: models, effects, and the looks of rooms. Once for
-// each client, after its AssetGroups and Canvas. From then on the stage that a scene provides is
-// seen below the interface.
+// Loads what the 3D scenes need: models, effects and the themes of the rooms. Called once by each
+// client, after it has created its AssetGroups and Canvas. From then on the Stage of the current
+// scene is drawn below the user interface.
 void ProvideStage(App& app);

@@ -9,7 +9,7 @@
 
 static constexpr auto battleSounds = AssetGroups::UIType::BATTLE;
 
-// All the time, and as they strike.
+// `always` is a loop that plays all the time, `strike` is played at each attack. Empty: no sound.
 static constexpr struct {
     TrapKind kind;
     const char *always, *strike;
@@ -25,7 +25,7 @@ TrapView::TrapView(Object& object) : Renderable(object), trap(*object.Find<Trap>
         *this, [this](Character& fighter) { ShowLightAndBlood(fighter, trap.transform.position); });
 }
 
-// All of a kind in a room sound as one.
+// Only the first trap of each kind plays its loop; several loops would be too loud.
 void TrapView::Start() {
     const std::string_view sound = sounds[std::size_t(trap.kind)].always;
     const auto& all = app.Get<Fighters>().level->listTrap;

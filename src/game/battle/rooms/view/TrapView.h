@@ -2,10 +2,11 @@
 #include "engine/screen/stage/Stage.h"
 #include "game/battle/rooms/Trap.h"
 
-// What is seen and heard of a trap. Where a statue is about to breathe fire, the ground shows it.
+// Plays the effects and sounds of a trap, and marks the ground where a statue is about to breathe
+// fire.
 class TrapView final : public Renderable {
 public:
-    explicit TrapView(Object& object);  // which has its Trap already
+    explicit TrapView(Object& object);  // `object` must already have a Trap
     void Start() override;
     void Show(StageFrame& frame) override;
 

@@ -3,7 +3,7 @@
 
 class Fighters;
 
-// A curtain of water before a stone. It bubbles where somebody puts a hand in.
+// A waterfall in front of a stone. It bubbles when a player touches it.
 class Waterfall final : public Component {
 public:
     explicit Waterfall(Object& object);
