@@ -25,7 +25,7 @@ void Anim::Hurt() {
     if (!character.InLoseControlState()) Set("isHit", 1);
 }
 
-// Dead players turn to stone where they are.
+// Dead players have no death animation: they turn into statues in their current pose.
 void Anim::Death(bool isDead) {
     if (!character.IsPlayer()) Set("isDead", isDead);
 }

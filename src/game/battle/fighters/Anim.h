@@ -8,42 +8,46 @@ class Animator;
 class Character;
 enum class WeaponType : std::int32_t;
 
-// Tells the machine of a fighter what the fighter does. Kinds that have no such movement ignore it;
-// whoever shows the fighter, its mount or its reflection, follows the machine.
+// Controls the animation of a fighter by setting parameters of its state machine. Parameters that
+// this state machine does not have are ignored. The fighter's mount and reflection follow it, too.
 class Anim {
 public:
-    explicit Anim(Character& character);  // whose object has its Animator already, if it moves
+    // The object must already have its Animator, if it is animated.
+    explicit Anim(Character& character);
 
     void Walk(bool isWalking) { Set("isWalking", isWalking); }
     bool IsWalking() const { return Get("isWalking") != 0; }
-    void SpeedMultiplier(float factor) { Set("multiSpeed", factor); }  // of the steps
+    // Playback speed of the walking animation.
+    void SpeedMultiplier(float factor) { Set("multiSpeed", factor); }
     float SpeedMultiplier() const { return Get("multiSpeed"); }
-    void Speed(float speed);  // of all; 0 holds it
+    void Speed(float speed);  // playback speed of all animations; 0 pauses them
     void Hurt();
     void Interrupt() { Set("interrupt", 1); }
     void Death(bool isDead);
     void Mount(int type) { Set("mount", static_cast<float>(type)); }
-    // An attack was broken off, and its clip still fades: what it calls must no longer happen.
+    // True while the clip of an interrupted attack fades out: events of that clip must be ignored.
     bool IsInterruptedTransition() const;
 
-    // Players, and the player boss where it strikes as they do.
-    void Attack(bool isAttacking);  // each call with true starts the clip anew
+    // For players and the player boss, which attacks like a player:
+    void Attack(bool isAttacking);  // each call with true restarts the clip
     bool IsAttacking() const { return Get("attacking") != 0; }
-    void AttackType(::AttackType type);  // of the next one
-    Event<::AttackType> weaponDrawn;     // the weapons for it
-    Event<> weaponSheathed;              // them again, once the attacks are over
+    void AttackType(::AttackType type);  // sets the type of the next attack
+    Event<::AttackType> weaponDrawn;     // before an attack: views show the weapons for its type
+    Event<> weaponSheathed;  // after the attacks: views show the weapons on the back again
     void AttackWeaponType(WeaponType type) { Set("weaponType", static_cast<float>(type)); }
     void AttackSpeed(float factor) { Set("speedAttack", factor); }
-    void Shape(int style);  // some walk in a way of their own
+    void Shape(int style);  // a costume's treasure id: some costumes have their own way of walking
     void PlayType(int emote) { Set("playType", static_cast<float>(emote)); }
-    void Play(bool isPlaying);  // each call with true starts the emote anew
-    void Sleep(bool isSleeping) { Set("sleeping", isSleeping); }     // these two are for chapters
-    void GetUp(bool isGettingUp) { Set("gettingup", isGettingUp); }  // in which a player wakes
+    void Play(bool isPlaying);  // each call with true restarts the emote
+    // For story chapters in which a player wakes up in bed:
+    void Sleep(bool isSleeping) { Set("sleeping", isSleeping); }
+    void GetUp(bool isGettingUp) { Set("gettingup", isGettingUp); }
 
-    // Enemies: the wind-up and the strike of a skill, such as "Dash", and their seconds.
+    // For enemies: wind-up and strike of a skill such as "Dash", and their durations in seconds.
     void AttackEnemyPre(std::string_view skill, int indexAnim, bool isOn);
     void AttackEnemyIng(std::string_view skill, int indexAnim, bool isOn);
-    void AttackEnemy(bool isOn) { Set("attacking", isOn); }  // in either of them
+    // True during the wind-up and the strike of any skill.
+    void AttackEnemy(bool isOn) { Set("attacking", isOn); }
     void AttackEnemyPreMultiplier(float preAttackTime);
     void AttackEnemyIngMultiplier(float attackTime);
 
@@ -53,5 +57,5 @@ private:
 
     Character& character;
     WeakRef<Animator> animator;
-    bool isBackhand = false;  // of two blades, or in turn with the other sweep of the player boss
+    bool isBackhand = false;  // alternates between two variants of the normal attack
 };

@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/records/Enum.h"
 
-// What kind of blow a hit is. The player boss strikes as players do: its kinds are theirs plus 100.
+// Types of attacks. The player boss attacks like a player: its types are those of players plus 100.
 ENUM(AttackType, NONE, NORMAL, CRITICAL, TYRFING, THUNDER, THUNDERDUAL, DEVIL1, DEVIL2, DEVIL3,
      PETDRAGON, PETDEATH, MOUNTEGG, PETSICKLE, RANGE, RANGECRITICAL, RANGETHUNDER, RANGEDEVIL1,
      RANGEDEVIL2, RANGEDEVIL3, HANNYA, BLACKHOLE, TRUEUNICORN, THROW, RPG, FIREWORK, MAX, PETLINNEA,
@@ -11,14 +11,15 @@ ENUM(AttackType, NONE, NORMAL, CRITICAL, TYRFING, THUNDER, THUNDERDUAL, DEVIL1, 
      ENEMYRANGETHUNDER, ENEMYRANGEDEVIL1, ENEMYRANGEDEVIL2, ENEMYRANGEDEVIL3, ENEMYHANNYA,
      ENEMYBLACKHOLE, ENEMYPETLINNEA = 126, ENEMYDARKKNIGHTSLASH)
 
-// What it means for a hit to be of a kind.
+// Properties that all hits of an attack type share.
 struct AttackTraits {
-    bool summon = false, pet = false;  // came by themselves: neither earns its owner rage
-    bool isUnblockable = false;        // no protection helps
+    bool summon = false, pet = false;  // started automatically, not by the fighter: gives no rage
+    bool isUnblockable = false;        // ignores invincibility, shields and protective treasures
     bool ignoresDefence = false;
     bool blade = false, staff = false;
     bool normal = false, critical = false;
-    float multiplier = 1;  // of a player's damage; that of pets is an attribute of their owner
+    // Factor for a player's damage; damage of pets depends on their owner's attributes instead.
+    float multiplier = 1;
 };
 
 struct AttackRow {
@@ -56,7 +57,7 @@ constexpr AttackRow attacks[] = {
     {AttackType::PETZERO, {.pet = true}},
 };
 
-// The same blow as players and as the player boss deal it; some have one kind for both.
+// Convert an attack type between players and the player boss. Some types are the same for both.
 constexpr AttackType ToPlayerAttackType(AttackType type) {
     return static_cast<AttackType>(static_cast<int>(type) % 100);
 }

@@ -10,18 +10,21 @@ class Character;
 class Player;
 struct StructUser;
 
-bool HasLinneaStaff(const StructUser& user);  // which has arrows of its own
+bool HasLinneaStaff(const StructUser& user);  // a staff with special arrows
 AttackContext GetAttackContext(const Character& fighter, const Character* target);
 
-// How a player strikes. Its owner's client draws each blow, plays it and tests whom it hits, all at
-// once; the server repeats the draws and believes only what can have been.
+// Attacks of a player. The player's own client chooses each attack at random, plays it and tests
+// which enemies it hits, without waiting for the server. The server repeats the random choice and
+// rejects attacks and hits that are not possible.
 class Attacks final : public NetComponent {
 public:
     Attacks(Object& object, Player& player);
 
-    void AttackClient(NetId target);             // unless a blow is still under way
-    bool IsPlausibleHit(const HitInfo& blow);    // on the server, with its blade
-    bool TryConsumeProjectile(ProjectileId id);  // and whether its blow looses such a shot
+    void AttackClient(NetId target);  // starts an attack unless one is still running
+    // On the server: checks a reported hit by a melee weapon.
+    bool IsPlausibleHit(const HitInfo& blow);
+    // On the server: returns whether the current attack may shoot this projectile, and counts it.
+    bool TryConsumeProjectile(ProjectileId id);
 
 private:
     AttackType RollAttackType(int value, float critical, const AttackContext& sight) const;
@@ -46,20 +49,22 @@ private:
 
     struct Swing {
         AttackType type{};
-        double seconds = 0;  // that it takes at least, with its pause
-        // On the server: each at most once.
+        double seconds = 0;  // minimum duration of this attack, including the pause after a hit
+        // On the server: each enemy can be hit once, and the number of projectiles is limited.
         std::vector<NetId> hitTargets{};
         std::size_t projectileCount = 0;
     };
     Swing swing;
     Throttle attackThrottle;
 
-    // From 1 to 100, until a blow comes down with it: one that was broken off is tried again.
+    // Random number from 1 to 100 that decides whether the next attack is critical. It is kept
+    // until an attack has been carried out: an interrupted attack is repeated with the same number.
     std::optional<int> criticalRoll;
-    // On the server: when this luck may strike, and the next, as often as the weapon can.
+    // On the server: time from which an attack with the current random number is accepted, and the
+    // same for the next one. They limit attacks to the speed of the weapon.
     double rollUsableAt = 0, nextRollAt = 0;
 
-    // The owner may not know yet that its luck has changed.
+    // Critical chance now and before its last change, which the player's client may not know yet.
     float critical = 0, criticalBefore = 0;
     double criticalChangedAt = 0;
 };

@@ -6,7 +6,8 @@
 
 static constexpr float speedMax = 14;
 static constexpr float attackSpeedMax = 4;
-static constexpr float attackSpeedMin = 0.1f;  // clips are stretched by it
+// Above 0, because the duration of attack clips is divided by it.
+static constexpr float attackSpeedMin = 0.1f;
 
 static std::int32_t Scaled(std::int32_t original, float share) {
     return Rounded((1 + share) * static_cast<float>(original));

@@ -4,8 +4,10 @@
 #include "engine/core/Rounding.h"
 #include "engine/net/NetSession.h"
 
-static constexpr float jump = 6;          // units; what is farther off is not walked to
-static constexpr float smoothing = 0.1f;  // seconds behind the place that the network tells
+// Distance in units from its published position at which a fighter jumps there.
+static constexpr float jump = 6;
+// Seconds by which a fighter follows its published position.
+static constexpr float smoothing = 0.1f;
 
 static float Turn(float degrees) { return degrees - 360 * std::floor(degrees / 360); }
 

@@ -5,7 +5,7 @@
 #include "game/battle/treasures/Goods.h"
 #include "game/battle/treasures/Treasures.h"
 
-// What a player who drops out gets back.
+// State of a player that is restored when they rejoin a battle after losing the connection.
 struct BattleUserState {
     TransformNetworkData transformState;
     HPNetworkData hpState;
@@ -15,5 +15,5 @@ struct BattleUserState {
     TreasureState treasures;
     GoodsState goods;
     Trust trust;
-    std::int32_t indexPass = 0;  // the room where it stood
+    std::int32_t indexPass = 0;  // index of the room that the player was in
 };

@@ -11,7 +11,7 @@
 
 using enum BuffNameType;
 
-// Seconds
+// Times in seconds, poison in percent
 static constexpr double burnInterval = 2;
 static constexpr double poisonHolds = 3, poisonInterval = 1;
 static constexpr double stoneLasts = 2.5, playerImmune = 0.8;
@@ -41,7 +41,7 @@ static Bonus BonusOf(BuffNameType id, const Character& caster) {
     }
 }
 
-// Moonlight holds for longer.
+// Petrification lasts longer if the caster has the suit of the moon.
 static double StoneSeconds(const Character& caster) {
     const SuitInfo suit = SuitOf(caster, TreasureId::SuitOfMoon);
     return suit.active ? suit.value1 : stoneLasts;

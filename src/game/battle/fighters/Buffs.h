@@ -5,8 +5,9 @@
 
 class Character;
 
-// What hinders a fighter for a while: it burns, is slow, weak, fragile, of stone, poisoned or rots.
-// All of it ends with the fight. The server decides; clients have the list.
+// Temporary negative effects on a fighter: burning, slowness, weakness, low defence, petrification,
+// poison and rot. All of them end with the fight. The server controls them and sends the list to
+// the clients.
 class Buffs final : public NetComponent {
 public:
     Buffs(Object& object, Character& character);
@@ -14,16 +15,17 @@ public:
     void Update() override;
 
     const BuffState* Find(BuffNameType id) const;
-    const std::vector<BuffState>& List() const { return list.buffs; }  // in the order they came
+    // In the order in which they were added.
+    const std::vector<BuffState>& List() const { return list.buffs; }
 
-    // On the server. Fire and poison add up to what is there: the count is what a burn costs first,
-    // or the poison in percent. All others are there or not; rot is as strong as its caster's suit.
-    // Nothing is added once the fight is over.
+    // Adds a buff, on the server. Fire and poison add up: `count` is the damage of the next burn,
+    // or the amount of poison in percent. All other buffs are either active or not. The strength of
+    // rot depends on the caster's suit. Nothing is added after the fight.
     void Add(BuffNameType id, std::int32_t count, Character& caster);
     void Remove(BuffNameType id);
     void Clear();
 
-    // For who returns: what held as they left.
+    // Saved when a player leaves and restored when they rejoin.
     struct SavedState {
         BuffNetworkData list;
         double burnsAt = 0, decaysAt = 0, freeAt = 0;
@@ -31,9 +33,10 @@ public:
     SavedState Get() const { return {list, burnsAt, decaysAt, stoneEndsAt}; }
     void Restore(SavedState held);
 
-    Event<> changed;  // on each peer
-    ClientRpc<NetId> StoneImmuneClientRpc{
-        *this};  // once after each stone: that enemy's was refused
+    Event<> changed;  // emitted on the server and on clients
+    // Informs clients that the fighter resisted petrification by this enemy. Sent at most once
+    // after each petrification.
+    ClientRpc<NetId> StoneImmuneClientRpc{*this};
 
 private:
     bool IsFighting() const;
@@ -49,7 +52,8 @@ private:
 
     Character& character;
     BuffNetworkData list;
-    double burnsAt = 0, decaysAt = 0, stoneEndsAt = 0;  // when each of them goes on
-    double immuneUntil = 0;                             // to stone
+    // Times of the next burn, the next loss of poison and the end of petrification.
+    double burnsAt = 0, decaysAt = 0, stoneEndsAt = 0;
+    double immuneUntil = 0;  // time until which the fighter cannot be petrified again
     bool isStone = false, willTellImmune = false;
 };

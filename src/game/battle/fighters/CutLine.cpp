@@ -3,10 +3,13 @@
 #include <algorithm>
 #include <utility>
 
-// Seconds
-static constexpr double news = 0.3;       // of a blow have been under way when a line is cut
-static constexpr double minOutage = 0.5;  // a silence in which a client may have missed a blow
+// Hits up to this many seconds before or after an interruption are excused, too.
+static constexpr double news = 0.3;
+static constexpr double minOutage = 0.5;  // seconds; shorter interruptions excuse nothing
+// The client is no longer excused after this many seconds of interruptions in total. Each of these
+// seconds is forgotten after `heals` seconds without interruption.
 static constexpr double maxTotalOutage = 20, heals = 2;
+// Maximum number of interruptions that excuse hits, and seconds until one of them is forgotten.
 static constexpr double mostExcuses = 3, forgottenIn = 20;
 
 void OutageTracker::Update(double silence, double now, double passed) {
@@ -18,7 +21,7 @@ void OutageTracker::Update(double silence, double now, double passed) {
     excusedOutages = std::max(0.0, excusedOutages - passed / forgottenIn);
 }
 
-// A cut excuses all that fell into it.
+// One interruption excuses all hits that happened during it.
 bool OutageTracker::Excuses(double hitAt, double now) {
     const bool wasCut = currentOutage > minOutage && totalOutage < maxTotalOutage;
     if (!wasCut || hitAt <= now - currentOutage - news || hitAt > backAt + news) return false;

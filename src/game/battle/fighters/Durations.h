@@ -1,6 +1,7 @@
 #pragma once
 
-// Seconds that fighters of several kinds, or battles of several kinds, have in common.
-inline constexpr double turnSeconds = 0.2;   // to face another way
-inline constexpr double maxReportDelay = 2;  // over a bad line, in either direction
-inline constexpr double resultDelay = 1;     // at a battle that has ended, until its result
+// Durations in seconds that several kinds of fighters or battles use.
+inline constexpr double turnSeconds = 0.2;  // time in which a fighter turns to a new direction
+// How late a message can arrive over a bad connection, in either direction.
+inline constexpr double maxReportDelay = 2;
+inline constexpr double resultDelay = 1;  // from the end of a battle until its result is shown

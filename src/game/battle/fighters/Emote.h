@@ -7,27 +7,28 @@
 class Player;
 struct ClipEvent;
 
-// What players say to each other without words, and what they play with. The numbers are those of
-// their clips.
+// Gestures of players, including those with animals and toys. The numbers select the animation
+// clip.
 ENUM(EmoteType, NONE = -1, CORGI, CATCLOUD, TOYSHOW, TOYPLAY, TOYPLAYREST, TOYHIDE, CRY = 8, HEART,
      CHEER, FLOWER)
 ENUM(ToyType, NONE, PIANO, DUCK)
 
-// The gestures of a player. Its owner's client begins one and ends it; the companion's does the
-// same as soon as it hears. It holds the player still for a moment, or until it is over; then
-// whatever else the player does ends it.
+// The gesture that a player currently makes. The player's own client starts and ends it; the
+// companion's client repeats it when the message arrives. At first the player cannot move, for some
+// gestures until their end. After that, any other action of the player ends the gesture.
 class Emote final : public NetComponent {
 public:
     Emote(Object& object, Player& player);
     void Update() override;
 
-    // On the owner's client, for all to see. False when the player has other things to do.
+    // Starts a gesture on the player's own client and shows it to others. Returns false if the
+    // player cannot make one now. For toys, it only checks this.
     bool CheckClient(EmoteType gesture);
 
-    // On clients
+    // Only for clients:
     void PlayClient(EmoteType next, ToyType toy = ToyType::NONE);
     void StopClient();
-    void CancelAsEasyCancel();  // unless it still holds the player
+    void CancelAsEasyCancel();  // ends the gesture unless the player still cannot move
 
     Property<EmoteType> type{EmoteType::NONE};
 

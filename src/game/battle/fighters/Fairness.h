@@ -3,25 +3,28 @@
 #include <array>
 #include <glm/glm.hpp>
 
-// What the server needs to tell a blow that a slow line has held up from one that cannot have been.
+// Helps the server to distinguish hits that arrive late over a slow connection from impossible
+// ones.
 
-// Where a fighter has been lately. Whoever strikes at it sees it where it was a moment ago.
+// Recent positions of a fighter. Clients see other fighters where they were a moment ago, so a
+// reported hit must be checked against these positions.
 class PositionHistory {
 public:
-    void Record(glm::vec3 place) {  // every fifth frame
+    void Record(glm::vec3 place) {  // called every fifth frame, which is 12 times per second
         places[next] = {place.x, place.z};
         next = (next + 1) % places.size();
         count = std::min(count + 1, places.size());
     }
-    void Clear() { next = count = 0; }  // it was put somewhere else
+    void Clear() { next = count = 0; }  // after a teleport
 
-    glm::vec3 GetRecentPosition() const {  // a little more than half a second
+    glm::vec3 GetRecentPosition() const {  // position a little more than half a second ago
         const std::size_t back = std::min<std::size_t>(count, 8);
         const glm::vec2 place = places[(next + places.size() - back) % places.size()];
         return {place.x, 0, place.y};
     }
 
-    // In the last two seconds, and for so many more as who says so is late.
+    // Returns whether a condition was true for any position in the last two seconds. `late` adds
+    // the seconds by which the messages of the reporting client are delayed.
     bool WasAnywhere(const auto& isThere, double late = 0) const {
         const std::size_t looksBack = std::min(count, static_cast<std::size_t>(12 * (2 + late)));
         for (std::size_t i = 1; i <= looksBack; ++i)
@@ -40,11 +43,12 @@ private:
     std::size_t next = 0, count = 0;
 };
 
-// How long a fighter can have walked since it was heard of last. After a silence it may have much
-// to make up for; who has stood still has not.
+// Limits how far a player can walk, based on the time since their last reported position. After an
+// interruption they may cover a long distance at once, but time spent standing cannot be saved up.
 class MovementBudget {
 public:
-    // As many of these seconds as there can have been; `late` as below.
+    // Returns how many of these seconds the player can have walked. `late`: seconds by which the
+    // messages of the client are delayed.
     double Spend(double seconds, double now, double late) {
         countedUntil = std::max(countedUntil, now - jitter - late);
         const double granted = std::min(seconds, now - countedUntil);
@@ -53,15 +57,16 @@ public:
     }
 
 private:
-    static constexpr double jitter = 1;  // of a bad line that is not cut
+    static constexpr double jitter = 1;  // seconds of delay that are normal on a bad connection
     double countedUntil = -jitter;
 };
 
-// Lets something happen once in so many seconds on average. Some may come in a bunch.
+// Limits how often something can happen: once per interval on average. Short bursts are allowed.
 class Throttle {
 public:
-    // `bunch`: how many seconds too early the last of those may be; `late`: how long ago the first
-    // can have happened.
+    // Returns whether the event is allowed now; `seconds` is the interval. `burst`: how many
+    // seconds too early an event may come. `late`: seconds by which the client's messages are
+    // delayed.
     bool TryAcquire(double seconds, double now, double burst = 1.5, double late = 0) {
         const double from = std::max(due, now - late);
         if (from > now + burst) return false;

@@ -9,43 +9,46 @@ class Player;
 class Projectile;
 struct HitInfo;
 
-// Who fights in a battle, and in which room, as this peer has it. All fighters know it; others find
-// it by app.Get<Fighters>().
+// All fighters of a battle and their current room, on this peer. Fighters have a reference to it;
+// other code uses app.Get<Fighters>().
 class Fighters final : public Component {
 public:
     explicit Fighters(Object& object);
 
-    const Role role;  // of this peer, from the battle's first moment to its last
+    const Role role;  // role of this peer; does not change during a battle
 
-    // Players come in as they spawn. `Me` is this peer's own: none on a dedicated server, nor while
-    // a link is lost.
+    // Players are added when they spawn. `Me` is the player of this client; null on a dedicated
+    // server and while the connection is lost.
     void AddPlayer(Player& player);
     void RemovePlayer(Player& player);
     Player* Me() const;
     Player* Friend() const;
-    // Whose hits this peer looks for: its own player's, and a dedicated server all.
+    // Returns the players whose hits this peer checks: a client its own player, a dedicated server
+    // all players.
     std::vector<Player*> GetPlayersToHitTest() const;
     Player *P1 = nullptr, *P2 = nullptr;
-    std::vector<Player*> listPlayer;  // as they came
+    std::vector<Player*> listPlayer;  // in the order in which they spawned
     bool IsPlayerAllDead() const;
-    Property<bool> hasQuitFriend;  // the other player has left for good: the battle becomes easier
+    Property<bool> hasQuitFriend;  // the other player has left for good; the battle becomes easier
 
     std::vector<WeakRef<Character>> listEnemy;
-    bool HasLiveEnemy() const;  // or waits for the first one
+    bool HasLiveEnemy() const;  // also true while the first enemy is awaited
 
-    Level* level = nullptr;      // the room where they are
-    bool readyToBattle = false;  // it is being played
+    Level* level = nullptr;      // the current room
+    bool readyToBattle = false;  // whether the room has started and fighters can act
 
-    bool areEnemiesPaused = false;  // on the server: they stand until a story's talk is over
+    // On the server: enemies stand still until a story dialogue is over.
+    bool areEnemiesPaused = false;
 
-    // What commands have changed
-    bool awaitsEnemy = false;      // on the server: the room is won once somebody has fallen in it
-    bool isBotControlled = false;  // this peer's player, by somebody else than its stick
+    // Set by a console command on the server: the room can only be won after an enemy has died.
+    bool awaitsEnemy = false;
+    // Set by console commands: a bot controls the client's player instead of the joystick.
+    bool isBotControlled = false;
 
-    // Every blow that lands, on each peer as soon as it knows: its attacker's client, for one that
-    // a player strikes, and the client of a player who is hit, at once.
+    // Emitted for each hit when this peer learns of it. The client that decides about a hit emits
+    // it at once, without waiting for the server.
     Event<const HitInfo&> hitLanded;
-    Event<Projectile&> projectileSpawned;  // one has been loosed, on clients
-    Event<Object&> coinDropped;            // a coin, on clients, for whoever shows it
-    Event<> roomCleared;                   // the last enemy of the room has fallen
+    Event<Projectile&> projectileSpawned;  // only emitted on clients
+    Event<Object&> coinDropped;            // only emitted on clients
+    Event<> roomCleared;                   // the last enemy of the room has died
 };

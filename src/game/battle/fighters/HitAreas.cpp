@@ -4,7 +4,7 @@
 
 #include "game/battle/fighters/Character.h"
 
-static constexpr float samePlace = 1e-10f;  // squared
+static constexpr float samePlace = 1e-10f;  // squared distance
 
 static float Square(float length) { return length * length; }
 

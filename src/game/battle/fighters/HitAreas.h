@@ -4,45 +4,48 @@
 
 class Character;
 
-// Where an attack comes from, and which way.
+// Position and direction of an attack.
 struct AttackOrigin {
     AttackOrigin(const Transform& transform)
         : position(transform.WorldPosition()), forward(transform.Forward()) {}
-    AttackOrigin(glm::vec3 place, float yaw)  // in degrees
+    AttackOrigin(glm::vec3 place, float yaw)  // yaw in degrees
         : position(place), forward(std::sin(glm::radians(yaw)), 0, std::cos(glm::radians(yaw))) {}
 
     glm::vec3 position, forward;
 };
 
-// Ground that a blow covers.
+// An area on the ground that an attack hits.
 struct PlacedHitArea {
     HitArea area;
     AttackOrigin from;
 };
 
-// Whom an attack reaches, and points around a fighter. The ground is flat: heights don't count,
-// unless it says so. All but the two rear tests widen the area by the defender's body.
+// Functions that test whether an attack reaches a defender, and calculate points around fighters.
+// Heights are ignored unless a comment says otherwise. All tests except the two for attacks from
+// behind include the defender's body radius.
 bool IsInCircle(const AttackOrigin& attacker, const Character& defender, float range);
 
-// A box in front of the attacker that starts at its feet; `at` stands in for the defender's place.
+// Tests a box that starts at the attacker and extends forwards. `at` replaces the defender's
+// position.
 bool IsInRectangle(float width, float height, const AttackOrigin& attacker,
                    const Character& defender);
 bool IsInRectangle(float width, float height, const AttackOrigin& attacker,
                    const Character& defender, glm::vec3 at);
 
-// A sector in front of the attacker, `angle` degrees wide. It opens upwards and downwards too.
+// Tests a sector in front of the attacker that is `angle` degrees wide. The angle is measured in
+// three dimensions, so height differences matter here.
 bool IsInUmbrella(const AttackOrigin& attacker, const Character& defender, float angle,
                   float range);
 
-// Whether the attacker stands in the defender's back: within 45 degrees to each side, enemies and
-// the second test within 90.
+// Return whether the attacker is behind the defender. The first allows 45 degrees to each side for
+// players and 90 degrees for enemies, the second always 90 degrees.
 bool IsInUmbrellaBack90(const Character& attacker, const Character& defender);
 bool IsInUmbrellaBack180(const Character& attacker, const Character& defender);
 
 bool InDistance(glm::vec3 way, float distance);
 
-// The point at a distance on the way to another one, at the own height.
+// Returns the point at a distance from `self` towards `target`, at the height of `self`.
 glm::vec3 GetPoint(glm::vec3 self, glm::vec3 target, float distance);
 
-// The yaw that turns a thing's left side, where x is negative, towards the end.
+// Returns the yaw at which the left side of an object (negative x) faces from `start` to `end`.
 float Position2Angle(glm::vec3 start, glm::vec3 end);

@@ -28,7 +28,7 @@ static float MultiplierOf(const HitInfo& blow) {
     return treasures ? treasures->Multiplier(blow.type) : traits.multiplier;
 }
 
-// In single precision and in this order, so that tables and game come to the same number.
+// Calculated with floats and in this order, so that the results match the damage tables exactly.
 std::int32_t CalDamageNumber(const HitInfo& blow) {
     if (blow.type == AttackType::MAX) return largest;
     const AttackTraits traits = TraitsOf(blow.type);
@@ -48,7 +48,8 @@ std::int32_t CalDamageNumber(const HitInfo& blow) {
     return static_cast<std::int32_t>(std::clamp<double>(std::floor(damage), 1, largest));
 }
 
-// Away from the attacker, up to the edge of the ground.
+// Returns the position to which a defender is pushed: away from the attacker, up to the edge of the
+// walkable area.
 static glm::vec3 GetTarget(const Character& attacker, const Character& defender, float push) {
     const glm::vec3 from = defender.transform.WorldPosition();
     const glm::vec3 way = from - attacker.transform.WorldPosition();
@@ -58,7 +59,8 @@ static glm::vec3 GetTarget(const Character& attacker, const Character& defender,
     return defender.fighters.level->navMesh.Raycast(from, to).value_or(to);
 }
 
-// An enemy moves where it is decided, and at once on the client that struck; a player by its owner.
+// Enemies are pushed by the server, and at once by the client whose player has hit them. Players
+// are pushed by their own clients.
 static void Repel(const HitInfo& blow) {
     const auto& [attacker, defender, type] = blow;
     if (defender.IsPlayer()) {

@@ -3,23 +3,23 @@
 
 class Character;
 
-// Somebody strikes somebody.
+// One fighter hits another.
 struct HitInfo {
     Character& attacker;
     Character& defender;
     AttackType type{};
 };
 
-// Whether it would do anything: not to the dead, nor when the fight is over, nor to a player who
-// was hit a moment ago.
+// Returns whether a hit would have an effect. It has none on dead or invincible fighters, or after
+// the fight.
 bool CanHitDefender(const HitInfo& blow);
 
-// For how many seconds a blade that has hit holds still.
+// Returns for how many seconds a melee attack pauses after it has hit.
 double HitPauseOf(AttackType type);
 
-// What it costs the defender, at least 1.
+// Returns the damage to the defender, at least 1.
 std::int32_t CalDamageNumber(const HitInfo& blow);
 
-// What it does to the two besides: the defender is shaken and pushed, the attacker's blade stops
-// for a moment. On each peer, once a blow.
+// Shows the effects of a hit besides damage: the defender is pushed back, and the attacker's
+// animation pauses for a moment. Called once per hit on each peer.
 void OnHitReaction(const HitInfo& blow);

@@ -32,7 +32,8 @@ static bool IsKnown(const StructAvatar& avatar) {
            Has(ChangeLookData::skinColor, avatar.skinColor);
 }
 
-// The number of the face that goes with a head piece: those from 10 on bring hair that fits it.
+// Returns the number of the face model that fits a head item, or nothing if the head item hides the
+// face. Faces from 10 on have special hair that fits under the item.
 static std::optional<std::int32_t> FaceOf(HeadType head, std::int32_t hair) {
     if (head == HeadType::HIDE) return std::nullopt;
     if (head == HeadType::SHOW) return hair;

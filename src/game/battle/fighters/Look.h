@@ -4,31 +4,32 @@
 #include "game/data/StructUser.h"
 #include "game/data/Tables.h"
 
-// What somebody wears, and which models make the body of it. Battles and menus share this.
+// The equipment that a user wears, and the models that it consists of. Used by battles and menus.
 
-struct EquippedItems {  // ids of equipment, and what the tables say of these pieces
+struct EquippedItems {  // item ids, and the types of these items from the tables
     std::int32_t head = 0, top = 1, bottom = 1, weapon = 1;  // 0: none
     HeadType headType{};
     TopType topType{};
     WeaponType weaponType{};
 };
 
-// Nothing when the tables lack a piece.
+// Returns nothing if an item is missing in the tables.
 std::optional<EquippedItems> GetEquippedItems(const StructUser& user, const Tables& tables);
 
-// Models of the look group, in the order in which they are put on.
+// The models of a dressed figure, in the order in which they are added.
 struct Outfit {
     std::vector<std::string> pieces;
-    bool showsFace = false;  // which takes the avatar's hair and eyes
+    bool showsFace = false;  // whether the avatar's hair and eyes are visible
 };
 
 struct LookOptions {
-    bool forceShowFace = false;   // the own face and hair instead of any head piece
-    bool inPortraitMode = false;  // some tops show what is below them only there
-    std::string variant;          // of the pieces that have it, such as "Doctor"
+    bool forceShowFace = false;   // shows the avatar's face and hair instead of the head item
+    bool inPortraitMode = false;  // some tops show the bottom item only in portraits
+    // Selects an alternative model, such as "Doctor", for items that have one.
+    std::string variant;
 };
 
-// Without an avatar only the pieces themselves are shown. Nothing comes back when the avatar asks
-// for a style or colour that this version does not know.
+// Without an avatar, only the equipment is shown. Returns nothing if the avatar has a style or
+// colour that this version of the game does not know.
 std::optional<Outfit> Dress(const EquippedItems& worn, const StructAvatar* avatar,
                             LookOptions options = {});

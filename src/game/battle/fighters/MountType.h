@@ -1,5 +1,5 @@
 #pragma once
 
-// What a fighter rides. Treasures and equipment bring it; the last two bear their treasures'
-// numbers.
+// Animals that a fighter can ride. They come from treasures and equipment. The values of WOLF and
+// HEN are the ids of their treasures.
 enum class MountType { None, HORSE, CATCLOUD, WOLF = 102, HEN = 106 };

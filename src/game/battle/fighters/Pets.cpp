@@ -19,16 +19,19 @@
 
 using enum ProjectileId;
 
-// How each of them attacks. Those without a pace do so when they are told.
+// How each type of pet attacks. Pets with an attackInterval of 0 attack only when other code makes
+// them.
 struct PetRow {
-    const char* model;                // and its machine
-    std::int32_t treasure = 0;        // that brings it
-    float attackInterval = 0;         // seconds between attacks, at a pet attack speed of 1
-    float minAttackInterval = 1.1f;   // however fast it gets
-    float targetRange = 0;            // how near its target must be; 0: it needs none
-    bool turnsTo = true;              // its target
-    float timeAction = 1;             // seconds of an attack
-    float bossIntervalReduction = 0;  // so much sooner for the player boss
+    const char* model;               // name of the model and of its state machine
+    std::int32_t treasure = 0;       // id of the treasure that gives this pet; 0 for none
+    float attackInterval = 0;        // seconds at a pet attack speed of 1; 0: see above
+    float minAttackInterval = 1.1f;  // seconds; lower limit at high attack speed
+    // Maximum distance to the target in units; 0: the attack needs no target.
+    float targetRange = 0;
+    bool turnsTo = true;   // whether the pet turns to its target
+    float timeAction = 1;  // seconds that an attack takes
+    // Seconds by which the interval is shorter for pets of the player boss.
+    float bossIntervalReduction = 0;
 };
 
 static constexpr PetRow rows[] = {
@@ -63,8 +66,8 @@ static_assert(std::size(rows) == records::enumeratorsOf<PetType>.size(), "a row 
 
 static const PetRow& RowOf(PetType type) { return rows[static_cast<std::size_t>(type)]; }
 
-// A ring round the owner, whose open side is where players see it from. Who comes later flies
-// farther out.
+// Returns the offset of a pet from its owner. The pets form a ring that is open away from the
+// camera for players, and towards the camera for the boss. Every eight pets, a larger ring begins.
 static glm::vec3 PlaceOf(std::size_t place, bool isBoss) {
     const float radius = isBoss ? 4.25f : 2.5f, first = isBoss ? 18 : 15, apart = isBoss ? 36 : 30;
     const auto row = static_cast<float>(place / 2 % 4);
@@ -96,9 +99,11 @@ void Pet::LateUpdate() {
     beam->transform.SetYaw(transform.Yaw());
 }
 
-// To its target, and otherwise as its owner does. The singer turns once around with its beam.
+// Turns to the target during an attack, otherwise in the owner's direction. The pet LINNEA turns
+// around once with its beam.
 void Pet::Turn() {
-    static constexpr float quickness = 0.2f;  // of the way, each frame
+    // Fraction of the remaining angle by which the pet turns each frame.
+    static constexpr float quickness = 0.2f;
     const bool attacks = app.loop.clock.time < attackEndsAt;
     if (attacks && type == PetType::LINNEA) {
         const auto passed = static_cast<float>(app.loop.clock.time - attackedAt);
@@ -129,7 +134,7 @@ void Pet::Attack(NetId at) {
     if (!owner->IsPlayer()) TelegraphAttack();
 }
 
-// What the player boss's pets send out all around is seen before it strikes.
+// Pets of the player boss show the area of their attack before it hits.
 void Pet::TelegraphAttack() {
     auto& summons = *owner->object.Find<Summons>();
     if (type == PetType::DEATH) summons.SpawnLocally("DeathWave", {transform.position, 0});
@@ -196,7 +201,7 @@ void Pets::OnDespawn() {
     listPets.clear();
 }
 
-// Those that are missing come; nobody ever leaves.
+// Adds pets that are missing. Pets are never removed during a battle.
 void Pets::AddMissingPets() {
     std::vector<PetType> wanted = equipmentPets;
     for (const std::int32_t id : treasures.state.treasureList)
@@ -236,7 +241,7 @@ void Pets::Update() {
     }
 }
 
-// Those of the player boss go for whoever keeps away from it.
+// Pets of the player boss attack the player who is farthest away.
 NetId Pets::TargetOf(const Pet& pet) const {
     if (pet.row.targetRange == 0) return 0;
     if (owner.IsPlayer() || pet.type == PetType::SICKLE)
@@ -256,7 +261,7 @@ void Pets::ShowAttack(std::int32_t id, NetId target) {
         listPets[static_cast<std::size_t>(id)]->Attack(target);
 }
 
-// As a room begins, the first moon heals whoever is near it.
+// At the start of a room, the first moon pet heals fighters near it.
 void Pets::Cast() {
     const TerrainType type = owner.scene.data.GetCurrentPassType();
     const bool isCalm = type == TerrainType::STORY || type == TerrainType::EVENT ||

@@ -10,19 +10,20 @@ ENUM(PetType, CLOUD, DRAGON, DEATH, BANANA, MOON, ZERO, SICKLE, UNICORN, LINNEA)
 
 struct PetRow;
 
-// A small companion of a fighter: it flies along at its own place of a ring, and attacks. All peers
-// play it alike; what it does to others counts once.
+// A small creature that flies at a fixed position beside its owner and attacks. It is simulated on
+// all peers, but its damage is applied only once.
 class Pet final : public Component {
 public:
-    // Has its Transform and Animator already.
+    // The object must already have its Transform and Animator. `place` is the pet's number among
+    // the owner's pets, which determines its position.
     Pet(Object& object, Character& owner, PetType type, std::size_t place);
     void LateUpdate() override;
 
-    void Attack(NetId target);  // 0: around itself
+    void Attack(NetId target);  // `target` is 0 for attacks around the pet
 
     const PetType type;
     const PetRow& row;
-    double attacksAt = 0;  // next; on the server
+    double attacksAt = 0;  // on the server: time of the next attack
 
 private:
     void OnClipEvent(const ClipEvent& event);
@@ -31,17 +32,17 @@ private:
     void Turn();
 
     const WeakRef<Character> owner;
-    const glm::vec3 positionDelta;  // from its owner, whatever way that looks
+    const glm::vec3 positionDelta;  // offset from the owner; it does not rotate with the owner
     Transform& transform;
     WeakRef<Character> target;
     WeakRef<Summon> beam;
     double attackedAt = -100, attackEndsAt = 0;
-    float yawBefore = 0;  // as its attack begins
-    int clouds = 0;       // that it has left
+    float yawBefore = 0;  // yaw towards the target when the attack started
+    int clouds = 0;       // number of clouds that the pet has created
 };
 
-// The pets that the equipment, suit and treasures of a player bring, or of the player boss, in this
-// order on all peers.
+// The pets of a player or of the player boss. They come from equipment, suits and treasures, and
+// have the same order on all peers.
 class Pets final : public NetComponent {
 public:
     Pets(Object& object, Character& owner);
@@ -51,7 +52,7 @@ public:
 
     void Add(PetType type);
     std::vector<WeakRef<Pet>> listPets;
-    Event<Pet&> petAdded;  // for whoever shows them
+    Event<Pet&> petAdded;  // lets views show the pet
 
 private:
     void AddMissingPets();
@@ -65,5 +66,5 @@ private:
 
     Character& owner;
     Treasures& treasures;
-    std::vector<PetType> equipmentPets;  // that equipment and suit bring
+    std::vector<PetType> equipmentPets;  // pets that equipment and suits provide
 };

@@ -87,7 +87,7 @@ void Player::InitAttribute() {
     ApplyEquipmentAbilities();
 }
 
-// What equipment brings along.
+// Applies equipment that provides a mount.
 void Player::ApplyEquipmentAbilities() {
     if (fighters.role.IsLocalOrRemoteServer() || !scene.data.Kind().hasEquipmentAbilities) return;
     for (const AttrsWrapper::Pair& feature : GetEquipmentAbilities(app.Get<Tables>(), *userData)) {
@@ -116,7 +116,7 @@ void Player::SkillMoveOrAttack(glm::vec3 stick) {
         return typeClient.Set(PlayerActionTypeClient::STOPMOVE);
     }
 
-    // Who is second in a snowball fight sees the board from the other side.
+    // The second player in a snowball fight sees the room from the opposite side.
     if (slot == SlotType::P2 && snowballer) stick = -stick;
     const float step = attribute.final.speed * static_cast<float>(app.loop.clock.Delta());
     const glm::vec3 from = transform.WorldPosition(), to = from + stick * (step / length);
@@ -125,8 +125,8 @@ void Player::SkillMoveOrAttack(glm::vec3 stick) {
     typeClient.Set(PlayerActionTypeClient::MOVE);
 }
 
-// The last enemy in the list that is nearer than all before it, and in reach. In a snowball fight
-// it is the other player, wherever that stands.
+// Targets the nearest enemy that is in range. In a snowball fight, the target is the other player
+// at any distance.
 NetId Player::FoundEnemy() {
     if (snowballer) {
         const Player* other = Companion();
@@ -147,7 +147,7 @@ NetId Player::FoundEnemy() {
     return targetNetId;
 }
 
-// Attacks come with their target.
+// Attacks are started elsewhere, because they need a target.
 void Player::FinalAction(PlayerActionTypeClient action) {
     if (action == PlayerActionTypeClient::ATTACK ||
         action == PlayerActionTypeClient::ATTACKCOMPLETE)
@@ -172,7 +172,7 @@ bool Player::IsPlausibleHit(const HitInfo& blow) {
     return TraitsOf(blow.type).staff ? shots.IsPlausibleHit(blow) : attacks.IsPlausibleHit(blow);
 }
 
-// Words from the room before may still be under way.
+// Positions from the previous room can still arrive late: they are ignored.
 void Player::HandleTransform(TransformNetworkData place) {
     if (transferNet.readyPass != scene.data.indexPass.Get()) return;
     reportedTransform = place;
@@ -199,9 +199,10 @@ static glm::vec3 Along(glm::vec3 from, const std::vector<glm::vec3>& way, float 
     return from;
 }
 
-// Straight ahead, or round whatever stands there; and as near as the ground goes.
+// Returns a walkable path, around obstacles if necessary, that ends as close to the position as
+// possible.
 std::vector<glm::vec3> Player::WayTo(glm::vec3 from, const TransformNetworkData& place) const {
-    static constexpr float leeway = 0.3f;  // units: places travel in tenths
+    static constexpr float leeway = 0.3f;  // units; positions are sent in tenths of a unit
     const glm::vec3 to(static_cast<float>(place.x) * 0.1f, from.y,
                        static_cast<float>(place.z) * 0.1f);
     const NavMesh& ground = fighters.level->navMesh;
@@ -213,7 +214,8 @@ std::vector<glm::vec3> Player::WayTo(glm::vec3 from, const TransformNetworkData&
     return way;
 }
 
-// As fast as it can walk, and a little faster: its owner learns late that it has become slower.
+// Moves the player towards the reported position, but not faster than it can walk. A tolerance is
+// necessary because the client learns later that the player has become slower.
 void Player::FollowOwner() {
     static constexpr float haste = 1.25f;
     const bool isNew = transformState.Get().x == TransformNetworkData::nowhere;

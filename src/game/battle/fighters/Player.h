@@ -18,10 +18,10 @@ class TransferNet;
 class Treasures;
 struct BattleUserState;
 
-// What a player does, as its peers tell each other.
+// Current action of a player, as it is sent between peers.
 ENUM(PlayerActionTypeClient, MOVE, STOPMOVE, ATTACK, ATTACKCOMPLETE)
 
-// The fighter of a user. The owner's client moves it; all other peers follow.
+// The fighter of a user. The user's own client moves it; all other peers follow.
 class Player final : public Character {
 public:
     explicit Player(Object& object);
@@ -29,37 +29,40 @@ public:
     void OnDespawn() override;
     void Update() override;
 
-    NetVariable<std::int32_t> userIdCS{*this, -1};  // whose it is; set before it is spawned
+    NetVariable<std::int32_t> userIdCS{*this, -1};  // id of the user; set before the player spawns
     SlotType slot{};
     std::shared_ptr<const StructUser> userData;
 
     const StructUser* GetEquipmentOwner() const override { return userData.get(); }
 
-    Player* Companion() const;  // null while it is away
+    Player* Companion() const;  // the other player; null while disconnected
 
-    // On the owner's client, each frame: where the stick points, in x and z; zero at rest.
+    // Called each frame on the user's own client. `stick` is the direction of the joystick in x and
+    // z; zero if it is released.
     void SkillMoveOrAttack(glm::vec3 stick);
 
-    // Picks the target of its next attack, and notes the nearest enemy, whom the screen points at.
+    // Chooses the target of the next attack and returns it. Also stores the nearest enemy, which
+    // the interface points at.
     NetId FoundEnemy();
     NetId enemyNearest = 0;
 
-    // What it does, be it walk or attack, as its owner's client has it; the network tells others.
+    // Current action, set by the user's own client and copied to the other peers.
     Property<PlayerActionTypeClient> typeClient{PlayerActionTypeClient::STOPMOVE};
     void HandleAction(PlayerActionTypeClient action) { typeServer.Set(action); }  // on the server
-    void Halt() override;  // what else it does goes on
+    void Halt() override;  // stops walking; other actions continue
 
-    static constexpr double invincibleSeconds = 0.3;  // after a hit
+    static constexpr double invincibleSeconds = 0.3;  // after each hit on the player
     void OnHit(Character& attacker) override;
 
-    // Puts it where the network has it in the current room, or else at its start there.
+    // Moves the player to the last known position in the current room, or else to the room's start.
     void EndSetPosition();
 
-    // On the server: as it leaves, and before the next one of its user spawns.
+    // On the server: saves the state when the player leaves, and restores it before the user's next
+    // player object spawns.
     BattleUserState DumpUserState() const;
     void RestoreUserState(const BattleUserState& state);
 
-    void GainCoins(std::int32_t count);  // on the server; less than 0 are spent
+    void GainCoins(std::int32_t count);  // on the server; a negative count spends coins
 
     TransferNet& transferNet;
     Attacks& attacks;
@@ -73,7 +76,7 @@ public:
     Talk& talk;
     Emote& emote;
     ToyNet& toyNet;
-    Snowballer* const snowballer;  // with snowballs alone
+    Snowballer* const snowballer;  // null except in snowball fights
 
 protected:
     void InitAttribute() override;
@@ -88,11 +91,12 @@ private:
     void ApplyEquipmentAbilities();
     void FinalAction(PlayerActionTypeClient action);
 
-    // On the server: where its owner says it is, while it cannot have got there yet.
+    // On the server: the last position that the client has reported, until the player can have
+    // walked there.
     std::optional<TransformNetworkData> reportedTransform;
     MovementBudget movementBudget;
 
-    // What its owner has it do, for the others.
+    // The current action of the user's own client, for the other peers.
     NetVariable<PlayerActionTypeClient> typeServer{*this, PlayerActionTypeClient::STOPMOVE};
     ServerRpc<PlayerActionTypeClient> ActionServerRpc{*this, &Player::HandleAction};
 };

@@ -12,7 +12,7 @@
 #include "game/battle/run/BattleData.h"
 
 static constexpr double fatigueTime = 1;
-static constexpr double endSeconds = 1.2;  // its looks fade
+static constexpr double endSeconds = 1.2;  // seconds in which the effect fades out
 
 using enum ProjectileId;
 
@@ -78,7 +78,7 @@ void Projectile::Update() {
     if (isFlying && app.loop.clock.time >= endsAt) End(false);
 }
 
-// Players shoot at enemies, in a snowball fight at each other, and bosses at players.
+// Players shoot at enemies or, in a snowball fight, at each other. Bosses shoot at players.
 void Projectile::Hit() {
     Fighters& fighters = attacker->fighters;
     const bool isAtPlayers = !attacker->IsPlayer() || isSnowball;

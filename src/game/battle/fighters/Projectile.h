@@ -10,7 +10,8 @@
 
 class Character;
 
-// What players and their like shoot; enemies' other shots stand with their machines.
+// Projectiles of players, their pets and the player boss. Those of other enemies are defined in
+// their state machines.
 ENUM(ProjectileId, ArrowProphetBoss = 15, ArrowProphetCriticalBoss, ArrowLinneaBoss,
      ArrowLinneaCriticalBoss, ArrowThunderBoss, ArrowDevil1Boss, ArrowDevil2Boss, ArrowDevil3Boss,
      ArrowAtroposBoss, ArrowDragonPet82Boss, ArrowDragonPet83Boss, ArrowDragonPet84Boss,
@@ -20,15 +21,15 @@ ENUM(ProjectileId, ArrowProphetBoss = 15, ArrowProphetCriticalBoss, ArrowLinneaB
 
 struct ProjectileData {
     ProjectileId id{};
-    const char* path = "";  // its effect; the one of its end is called the same and "Hit"
+    const char* path = "";  // name of the effect; the effect at its end has the suffix "Hit"
     float moveSpeed = 0, turnSpeed = 0;
-    float scale = 1;  // how wide it is
+    float scale = 1;  // width in units
     AttackType attackType{};
-    bool isPiercing = false;  // and hurts whoever stays in it once a second
+    bool isPiercing = false;  // flies through fighters and hits each of them once per second
 };
 const ProjectileData& GetProjectileData(ProjectileId id);
 
-// Where one starts, and after whom it turns.
+// Start of a projectile, and the target that it follows.
 struct ProjectileLaunch {
     ProjectileId id{};
     NetId target = 0;
@@ -36,10 +37,11 @@ struct ProjectileLaunch {
     RECORD(ProjectileLaunch, id, target, x, z, yaw)
 };
 
-void SpawnProjectile(Character& attacker, const ProjectileLaunch& shot);  // on this peer
+void SpawnProjectile(Character& attacker, const ProjectileLaunch& shot);  // on this peer only
 
-// A shot on its way. Each client has its own, and that of its owner tells whom it hits; on players,
-// it is theirs. Its looks are children of its object, which ends a moment after it.
+// A flying projectile. Each client simulates its own copy; the attacker's client reports hits on
+// enemies, and a player's own client reports hits on that player. The effects are child objects.
+// The object is destroyed a moment after the projectile has ended.
 class Projectile final : public Component {
 public:
     static constexpr float distanceMax = 25;
@@ -47,14 +49,14 @@ public:
         return distanceMax / row.moveSpeed;
     }
 
-    Projectile(Object& object, Character& attacker,
-               const ProjectileLaunch& shot);  // has its Transform already
+    // The object must already have its Transform.
+    Projectile(Object& object, Character& attacker, const ProjectileLaunch& shot);
     void Update() override;
 
     const ProjectileData& data;
     const WeakRef<Character> attacker;
     Transform& transform;
-    Event<bool> ended;  // whether it has hit somebody
+    Event<bool> ended;  // the argument tells whether it has hit a fighter
 
 private:
     bool MayHit(const Character& defender);
@@ -65,5 +67,6 @@ private:
     const double endsAt;
     const bool isSnowball;
     bool isFlying = true;
-    std::map<NetId, double> fatigueMap;  // until when somebody is spared
+    // For piercing projectiles: time until which they cannot hit a fighter again.
+    std::map<NetId, double> fatigueMap;
 };

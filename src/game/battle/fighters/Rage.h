@@ -6,18 +6,18 @@
 
 class Character;
 
-// Blows given and taken fill a player with rage, and the boss that fights as one; once full, it
-// fights harder for a while. The server decides.
+// Rage meter of a player or the player boss. Hits dealt and received fill it; when it is full, the
+// fighter gets a bonus for a while. The server controls it.
 class Rage final : public NetComponent {
 public:
     Rage(Object& object, Character& character);
 
     void Gain(int gained);
     void Prolong(double more);
-    void EndRage();  // when its time is up, at death, and as it leaves
+    void EndRage();  // when its time is over, on death and when the player leaves
     void Update() override;
 
-    NetVariable<MPNetworkData> mpState{*this};  // its points
+    NetVariable<MPNetworkData> mpState{*this};  // rage points, 0 to 100
     NetVariable<bool> raging{*this};
 
 private:

@@ -4,18 +4,19 @@
 
 class Player;
 
-// What becomes of a player who falls: it stands as a statue until its companion wakes it. Once both
-// have fallen, the battle is lost.
+// Death and revival of a player. A dead player becomes a statue until the companion revives them.
+// When both players are dead, the battle is lost.
 class Revival final : public NetComponent {
 public:
     Revival(Object& object, Player& player);
     void Update() override;
 
-    // The companion whom this player can wake now: it has fallen close by, and no enemy is left.
+    // Returns the companion if this player can revive them now: they are dead and close, and no
+    // enemy is left. Otherwise returns null.
     Player* FindRevivableCompanion(float leeway = 0) const;
-    void ReviveClient();  // its owner wakes that companion
+    void ReviveClient();  // called on this player's own client; revives the companion
 
-    Property<bool> isReviving;  // on each peer, from the touch until it stands
+    Property<bool> isReviving;  // on each peer, from the companion's tap until the player stands up
 
 private:
     void Revive();
@@ -30,5 +31,5 @@ private:
     ClientRpc<> LoseClientRpc{*this, &Revival::ShowDefeat};
 
     Player& player;
-    bool isLost = false;  // on the server
+    bool isLost = false;  // only used on the server
 };

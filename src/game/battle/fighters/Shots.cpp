@@ -9,8 +9,9 @@
 #include "game/battle/fighters/Player.h"
 
 static constexpr float height = 1;
-static constexpr double longestSilence = 5;  // of a line that is not lost yet
-static constexpr float leeway = 3;           // units
+// Maximum interruption of a connection in seconds, after which it is closed.
+static constexpr double longestSilence = 5;
+static constexpr float leeway = 3;  // units; tolerance for positions
 
 ProjectileLauncher::ProjectileLauncher(Object& object, Player& player)
     : NetComponent(object), player(player) {}
@@ -63,7 +64,7 @@ void ProjectileLauncher::LaunchProjectile(const ProjectileLaunch& shot) {
                        now + Projectile::GetMaxFlightSeconds(row) + maxReportDelay});
 }
 
-// Each hits one.
+// Each projectile can hit only once.
 bool ProjectileLauncher::IsPlausibleHit(const HitInfo& blow) {
     const double now = app.loop.clock.time, late = session.LagOf(net.Owner());
     const auto flight = std::ranges::find_if(flights, [&](const PendingProjectile& each) {

@@ -5,17 +5,19 @@
 
 class Player;
 
-// The shots of a player. Its owner's client looses them; the server passes them on, and counts only
-// hits of those that it knows to be on their way.
+// Projectiles of a player. The player's own client shoots them. The server forwards them to the
+// other client and accepts only hits by projectiles that are in flight.
 class ProjectileLauncher final : public NetComponent {
 public:
     ProjectileLauncher(Object& object, Player& player);
 
-    void Shoot(ProjectileId id, NetId target);  // of the owner; one from each muzzle
+    // Called on the player's own client. Shoots one projectile from each muzzle.
+    void Shoot(ProjectileId id, NetId target);
     std::vector<ProjectileLaunch> PrepareLaunches(ProjectileId id, NetId target) const;
-    // On this peer alone: it flies, but on a dedicated server, which expects its hits.
+    // Only on this peer. Clients show the projectile; a dedicated server only remembers that it can
+    // hit.
     void LaunchProjectile(const ProjectileLaunch& shot);
-    bool IsPlausibleHit(const HitInfo& blow);  // on the server
+    bool IsPlausibleHit(const HitInfo& blow);  // on the server: checks a reported hit
 
 private:
     void HandleProjectile(ProjectileLaunch shot);

@@ -8,30 +8,32 @@
 
 class Player;
 
-// How far a client is believed that tells of no hit.
+// How much the server trusts a client that may not report all hits on its player.
 struct Trust {
     OutageTracker outages;
-    double missingReports = 0;  // how often it has kept silent; given back with time
-    int enforcedHits = 0;       // hits that it has not told of
+    // Number of hits that were not reported; decreases over time and with each report.
+    double missingReports = 0;
+    int enforcedHits = 0;  // number of hits that the server has applied without a report
 };
 
-// Players' clients tell what has hit them, and the server looks on. It has everybody a little aside
-// and cannot be sure of one hit, but an honest client hardly ever keeps silent where it is. Who has
-// done so several times is hit without being asked, and no step aside helps, until it has told of
-// many more or a long time has passed. Who is run over only clients can tell, as each peer has a
-// dash a little elsewhere.
+// Prevents clients from hiding hits on their player. Clients report these hits themselves, and the
+// server only checks them. The server knows positions only roughly, so it cannot be sure of a
+// single hit, but an honest client hardly ever omits one. After several missing reports, the server
+// applies the hits itself, even if the player seems to have stepped aside. This ends after the
+// client has reported many more hits, or after a long time. Hits by dashing enemies are not
+// checked, because a dash has a slightly different position on each peer.
 class UnreportedHits final : public Component {
 public:
     UnreportedHits(Object& object, Player& player);
     void Update() override;
 
-    // A hit where the server has the player: all grounds on which it must be, none when that is
-    // certain, and what it costs.
+    // Called when the server sees a hit on the player. `where`: the player must be in all of these
+    // areas; empty if the hit is certain. `take` applies the damage.
     void ExpectHit(std::vector<PlacedHitArea> where, std::function<void()> take);
-    void OnHitReported();   // its client has told of one
-    void OnPlayerLeaves();  // its player goes: what is about to land there has hit
+    void OnHitReported();   // the client has reported a hit
+    void OnPlayerLeaves();  // also counts attacks that are about to hit the player
 
-    Trust trust;  // in its user, who comes back with the same
+    Trust trust;  // saved when the player leaves, and restored when they rejoin
 
 private:
     struct ExpectedHit {
@@ -43,6 +45,7 @@ private:
     void ResolveOldestHit();
 
     Player& player;
-    std::vector<ExpectedHit> expectedHits;  // and not told yet, the oldest first
+    // Hits that the client has not reported yet, oldest first.
+    std::vector<ExpectedHit> expectedHits;
     double lastReportAt = -1;
 };

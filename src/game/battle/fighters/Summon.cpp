@@ -17,7 +17,7 @@ Summon::Summon(Object& object, Character& owner, NetId target)
       startedAt(app.loop.clock.time) {}
 
 void Summon::Start() {
-    if (owner) script = FindSummonScript(object.name)(*this);  // who may have left at once
+    if (owner) script = FindSummonScript(object.name)(*this);  // the owner may already have left
 }
 
 void Summon::Update() {
@@ -87,7 +87,7 @@ void Summon::HealByFraction(Character& fighter, float share) const {
                      owner->net.Id());
 }
 
-// It looks to its target.
+// The summon faces its target.
 void Summons::Spawn(const std::string& name, glm::vec3 place, const Character* target) {
     if (!FindSummonScript(name))
         throw std::logic_error("no treasure's family has a summon " + name);

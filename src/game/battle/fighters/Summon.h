@@ -10,7 +10,7 @@
 
 class Character;
 
-// What is called up, where, and for whom it is meant.
+// Name, position and target of a summon, as sent to clients.
 struct SummonRequest {
     std::string name;
     NetId target = 0;
@@ -21,50 +21,55 @@ struct SummonRequest {
 class Summon;
 using SummonScript = Task<> (*)(Summon&);
 
-// By the name that its looks have too; null where nothing bears it. Families of treasures have
-// them.
+// Returns the script with this name, or null if there is none. Scripts are defined together with
+// the treasures that use them. The visual effect has the same name.
 SummonScript FindSummonScript(std::string_view name);
 
-// An egg, a wave, a giant sword: what treasures, pets and suits call up for a fighter. Each peer
-// has its own, which plays the script of its name; what it does to others counts once. Whoever
-// shows it adds children to its object, which ends once it is over and they are gone.
+// An effect that treasures, pets and suits create for a fighter, such as an egg, a wave or a giant
+// sword. Each peer runs the script with its name; damage is applied only once. Views are child
+// objects. The object is destroyed after the script has ended and all children are gone.
 class Summon final : public Component {
 public:
-    Summon(Object& object, Character& owner, NetId target);  // has its Transform already
-    void Start() override;                                   // its looks have come by now
+    // The object must already have its Transform.
+    Summon(Object& object, Character& owner, NetId target);
+    void Start() override;  // runs the script; the views have been added by now
     void Update() override;
 
-    // For its script
-    bool Has(std::int32_t treasure) const;  // whether its owner does
+    // For scripts:
+    bool Has(std::int32_t treasure) const;  // whether the owner has this treasure
     double Age() const;                     // in seconds
     Loop::Wait Wait(double seconds) const { return Seconds(app.loop, seconds); }
-    // Until it strikes there. Whoever it is meant for can see that ground.
+    // Waits until the summon hits this area. Until then, players who are in danger see the area
+    // marked.
     Loop::Wait TelegraphArea(const HitArea& where, float seconds);
     Loop::Wait TelegraphArea(float reach, float seconds) {
         return TelegraphArea(HitArea{.size = reach}, seconds);
     }
-    float PickByOwner(float players, float bosses) const;  // by who its owner is
+    // `players` if the owner is a player, otherwise `bosses`
+    float PickByOwner(float players, float bosses) const;
     Task<> Grow(float to, double seconds);
-    std::vector<Character*> Foes(
-        float reach) const;  // whose bodies are that near, if it may strike
+    // Returns enemies of the owner in range, including their body radius.
+    std::vector<Character*> Foes(float reach) const;
     std::vector<Character*> Friends(float reach) const;
     void Hit(Character& foe, AttackType type) const;
-    bool HitAllFoes(float reach, AttackType type) const;  // all of them, if there are any
+    bool HitAllFoes(float reach, AttackType type) const;  // returns whether any were hit
     void ApplyDebuff(Character& foe, BuffNameType buff, std::int32_t count) const;
-    void HealByFraction(Character& fighter, float share) const;  // of its health
+    // `share` is a fraction of the fighter's maximum health.
+    void HealByFraction(Character& fighter, float share) const;
 
     const WeakRef<Character> owner, target;
     Transform& transform;
-    float size = 1;                    // of what is seen
-    float beamLength = 0;              // of a beam
-    int sequenceIndex = 0;             // how many of its kind came before, where they sound in turn
-    std::vector<HitArea> dangerAreas;  // that it hurts, from its `first` second on
+    float size = 1;        // scale of the visual effect
+    float beamLength = 0;  // units; 0 for summons without a beam
+    // Number of earlier summons of this kind, for those that play different sounds in turn.
+    int sequenceIndex = 0;
+    std::vector<HitArea> dangerAreas;  // areas that hurt after `firstHitTime`
     float firstHitTime = 0;
     bool IsOver() const { return isOver; }
-    Event<> burst;                          // it is seen once more
-    Event<const std::string&> soundPlayed;  // which one is heard now
-    Event<> screenShaken;                   // the screen of its owner
-    Event<double> hitPaused;                // for so many seconds it stands still, as it has hit
+    Event<> burst;                          // the visual effect starts again
+    Event<const std::string&> soundPlayed;  // name of the sound
+    Event<> screenShaken;                   // shakes the screen of the owner's client
+    Event<double> hitPaused;  // the effect pauses for this number of seconds after a hit
 
 private:
     const double startedAt;
@@ -72,17 +77,17 @@ private:
     bool isOver = false;
 };
 
-// All that a fighter has called up.
+// Creates summons for a fighter.
 class Summons final : public NetComponent {
 public:
     Summons(Object& object, Character& owner) : NetComponent(object), owner(owner) {}
 
-    // On the server: all peers have it.
+    // On the server: creates it on all peers.
     void Spawn(const std::string& name, glm::vec3 place, const Character* target = nullptr);
-    // On this peer, while all others do the same: its pets call for themselves.
+    // Only on this peer. Used by pets, which are simulated on all peers anyway.
     Summon& SpawnLocally(const std::string& name, const AttackOrigin& spot, NetId target = 0);
 
-    Event<Summon&> made;  // for whoever shows them
+    Event<Summon&> made;  // lets views show the new summon
 
 private:
     void HandleSummon(SummonRequest summoning);

@@ -2,9 +2,10 @@
 #include "engine/net/NetObject.h"
 #include "game/battle/run/NetworkData.h"
 
-// A blow that a command has a client report: the server takes it whatever reach and pace.
+// A hit that a client reports because of a console command. The server accepts it without checking
+// distance or attack speed.
 struct ForcedHit {
-    NetId attacker = 0;  // 0: none is under way
+    NetId attacker = 0;  // 0: no hit is expected
     DamageNetworkData expectedReport;
 
     bool TryConsume(NetId by, const DamageNetworkData& report) {

@@ -7,7 +7,7 @@
 #include "game/data/SensitiveWords.h"
 #include "game/data/Texts.h"
 
-static constexpr double minInterval = 0.5;  // seconds from one line to the next, on average
+static constexpr double minInterval = 0.5;  // average seconds between two messages
 
 static constexpr std::string_view largeStarts = "<size=200%>", largeEnds = "</size>";
 
@@ -31,7 +31,7 @@ void Talk::Say(const std::string& content) {
     if (!session.IsHost()) TalkServerRpc(content);
 }
 
-// Honest clients send nothing else.
+// Clients already check messages, so only a modified client can send a forbidden one.
 void Talk::Relay(std::string content) {
     if (session.IsHost() || object.Find<Player>()->userData->isMuted) return;
     if (!ParseLargeEmoji(content) && !IsAllowed(app.Get<SensitiveWords>(), content, chatLine))

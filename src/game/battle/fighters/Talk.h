@@ -6,18 +6,20 @@
 #include "engine/net/NetCall.h"
 #include "game/battle/fighters/Fairness.h"
 
-// An emoji alone is said larger than words. All other marks of a line are text.
+// A chat message that consists of one emoji is shown larger than text. It is sent in a special
+// format; all other markup is shown as plain text.
 std::string FormatLargeEmoji(const std::string& emoji);
-std::optional<std::string> ParseLargeEmoji(const std::string& content);  // none in all other lines
+// Returns the emoji, or nothing for all other messages.
+std::optional<std::string> ParseLargeEmoji(const std::string& content);
 
-// What a player says to its companion.
+// Chat messages of a player to the companion during a battle.
 class Talk final : public NetComponent {
 public:
     using NetComponent::NetComponent;
 
-    void Say(const std::string& content);  // of its owner's client
+    void Say(const std::string& content);  // on the player's own client
 
-    Event<const std::string&> said;  // on clients
+    Event<const std::string&> said;  // only emitted on clients
 
 private:
     void Relay(std::string content);

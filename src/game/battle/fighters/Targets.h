@@ -6,26 +6,26 @@
 
 class Character;
 
-// All who live and fight against a fighter, and with it.
+// Return all living opponents of a fighter, or all living fighters on its side.
 std::vector<Character*> FoesOf(const Character& fighter);
 std::vector<Character*> FriendsOf(const Character& fighter);
 
-// Whom a fighter goes for. Each answers with a network id, 0 for nobody, and searches the fighters
-// in the order of their lists.
+// Functions that choose the target of a fighter. They return its network id, or 0 if there is none.
+// Fighters are checked in the order of their lists.
 
-constexpr float unlimitedRange = 1000;  // farther than any room reaches
+constexpr float unlimitedRange = 1000;  // units; larger than any room
 
-// The nearest enemy or player within a distance. Large ones draw more attention: one that is hardly
-// farther than the last choice, by its own radius, takes its place.
+// Return the nearest enemy or player within a distance. Large fighters are preferred: a candidate
+// replaces the previous choice even if it is farther away by less than its own radius.
 std::uint64_t FoundEnemy(const Character& player, float minDistance);
 std::uint64_t FoundPlayerNearest(const Character& enemy, float minDistance);
 std::uint64_t FoundPlayerFarthest(const Character& enemy);
 
-// The nearest of the other side. To the player boss nobody is too far.
+// Returns the nearest opponent. For the player boss the distance is unlimited.
 std::uint64_t FindNearestFoe(const Character& fighter, float minDistance);
 
-// Whether a player's attack would reach an enemy.
+// Returns whether a player's attack would reach an enemy.
 bool IsEnemyInRange(const Character& enemy, const Character& player);
 
-// One frame of turning after a target: the farther off it is, the quicker.
+// Turns towards a target, for one frame. The speed depends on the angle to the target.
 void RotateToFollow(Transform& transform, const Transform& target, float speed);

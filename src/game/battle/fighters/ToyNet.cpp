@@ -5,11 +5,12 @@
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 
-static constexpr double perKey = 0.04;  // seconds on average, with chords of both hands
+// Average seconds between notes; chords with both hands must be possible.
+static constexpr double perKey = 0.04;
 
 ToyNet::ToyNet(Object& object, Player& player) : NetComponent(object), player(player) {}
 
-// It is put away when the player falls, or when the room is left.
+// The toy is removed when the player dies or leaves the room.
 void ToyNet::Update() {
     if (!session.IsClient()) return Sleep();
     const bool mayPlay = player.fighters.readyToBattle && !player.IsDead();

@@ -2,24 +2,24 @@
 #include "engine/net/NetVariable.h"
 #include "game/battle/fighters/Emote.h"
 
-// The toy that a player has put down, and what it plays on it. Its owner's client is the first to
-// know; who comes later finds the toy there.
+// The toy that a player has placed, and the notes that are played on it. The player's own client
+// changes it first. A client that joins later receives the current toy.
 class ToyNet final : public NetComponent {
 public:
     ToyNet(Object& object, Player& player);
     void Update() override;
 
-    // Of its owner's client
-    bool Show(ToyType next);  // false when the player has other things to do
+    // For the player's own client
+    bool Show(ToyType next);  // returns false if the player cannot use a toy now
     void Play(std::int32_t key);
     void Hide();
     static constexpr std::int32_t keys = 15;
 
-    // On clients, for whoever shows it
+    // For views, on clients
     Property<ToyType> toy{ToyType::NONE};
     Event<std::int32_t> played;
 
-    // For whoever finds the hidden tune
+    // Set when the player has found the hidden melody, which gives them a turkey costume.
     NetVariable<bool> isTurkey{*this};
     ServerRpc<> TurkeyServerRpc{*this, &ToyNet::TakeTurkey};
 

@@ -33,7 +33,7 @@ void AttackView::AdjustSlashHeight(bool isRiding) {
     if (slash) slash->AdjustHeight(isRiding);
 }
 
-// An attack that was broken off fades, and its clip still calls.
+// The clip of an interrupted attack still sends events while it fades out: they are ignored.
 void AttackView::OnClipEvent(const ClipEvent& event) {
     if (player.IsDead() || player.anim.IsInterruptedTransition()) return;
     const int number = std::atoi(event.argument.c_str());
@@ -51,7 +51,7 @@ void AttackView::OnClipEvent(const ClipEvent& event) {
         app.Get<Audio>().PlayShort(event.argument, battleSounds);
 }
 
-// What a staff is about to shoot shows before it.
+// Shows a light at the staff before it shoots.
 void AttackView::PlayStaffCharge() {
     RunningEffect* light = PlayEffect(object, "StaffGather", staffHead);
     if (!light) return;
@@ -68,7 +68,8 @@ void AttackView::ShowSlash(int stroke) {
 void AttackView::AnimAudioPlay(bool isCritical) {
     auto& audio = app.Get<Audio>();
     if (isCritical) return audio.PlayMedium("Impact", false, battleSounds);
-    // Each sounds as if its blow landed .13 s after it begins.
+    // The sound files fit a normal attack speed, at which the weapon hits 0.13 s after the sound
+    // starts. At other speeds, the start is shifted so that sound and hit still match.
     static constexpr double blow = 0.13;
     const double early = blow - blow / player.attribute.final.attackSpeed;
     static constexpr const char* swords[] = {"lightSword", "sword", "heavySword"};

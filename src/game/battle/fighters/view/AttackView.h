@@ -5,11 +5,12 @@
 
 class Player;
 
-// What is seen and heard of a player's attacks, as their clips call for it. Each weapon swings with
-// a weight of its own.
+// Shows the effects and plays the sounds of a player's attacks when the attack clips send events.
+// Effects and sounds depend on the weight of the weapon.
 class AttackView final : public Component {
 public:
-    explicit AttackView(Object& object);  // which has its Player and its weapons already
+    // The object must already have its Player and WeaponCharacter.
+    explicit AttackView(Object& object);
 
     void AdjustSlashHeight(bool isRiding);
 
@@ -23,6 +24,6 @@ private:
 
     const Player& player;
     const LookMeta* const weapon;
-    WeakRef<Slash> slash;  // in the weapon's colour
+    WeakRef<Slash> slash;  // has the colour of the weapon
     int swordCount = 1, staffCount = 1;
 };

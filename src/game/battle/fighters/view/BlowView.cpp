@@ -49,7 +49,8 @@ void ShowLightAndBlood(Character& defender, glm::vec3 from) {
         defender.app.Get<Audio>().PlayShort("hurt", AssetGroups::UIType::BATTLE);
 }
 
-// The rules stop the attacker's blade; its trail stops with it.
+// Pauses the visual trail of the attacker's weapon and shows the impact on the defender. The pause
+// of the attacker's animation is part of the game rules, not of this view.
 void HitView::ShowFreezeFrame(const HitInfo& blow) {
     const bool isCritical = blow.type == AttackType::CRITICAL;
     const double seconds = isCritical ? 0.3 : 0.2;

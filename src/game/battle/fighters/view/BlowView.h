@@ -4,8 +4,8 @@
 
 class Fighters;
 
-// What is seen, heard and felt of each blow that lands: at once on the phone whose player strikes
-// or is struck.
+// Shows the visual effects and plays the sounds of all hits. On the client that decides about a
+// hit, they start at once, without waiting for the server.
 class HitView final : public Component {
 public:
     explicit HitView(Object& object);
@@ -18,5 +18,5 @@ private:
     Fighters& fighters;
 };
 
-// It flashes and bleeds, hurt from there.
+// Shows a flash and blood on a fighter that was hit from the position `from`.
 void ShowLightAndBlood(Character& defender, glm::vec3 from);

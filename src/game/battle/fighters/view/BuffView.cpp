@@ -7,7 +7,7 @@
 
 using enum BuffNameType;
 
-// The last one that came colours the body; stone always does.
+// The latest buff colours the body, but petrification always has priority.
 static glm::vec4 TintOf(const Buffs& buffs) {
     if (buffs.List().empty()) return glm::vec4(0);
     const int last = buffs.List().back().id;
@@ -59,9 +59,11 @@ void BuffView::Refresh() {
     const auto& ui = app.Get<UiKit>();
     const bool isBoss = character.IsBoss();
     tvc = GetOrAddRect(health.statusBar->object).AddChild("BuffTVC");
-    const float top = !isBoss ? 1.5f : character.FightsAsPlayer() ? 10 : 8.3f;  // or below its rage
+    // Below the health bar, or below the rage bar of the player boss.
+    const float top = !isBoss ? 1.5f : character.FightsAsPlayer() ? 10 : 8.3f;
     tvc->setTransform(ui.Dp(2), ui.Dp(20), isBoss ? 0 : ui.Dp(8.4f), ui.Dp(top));
-    // Side by side below a boss's bar, as another's may come next; else one below the other.
+    // Icons of bosses are side by side, because another boss's bar can be below. Others are one
+    // below the other.
     static constexpr float apart = 2.5f, numberWidth = 3;  // units
     glm::vec2 place(0);
     for (const BuffState& buff : buffs.List()) {
@@ -71,7 +73,7 @@ void BuffView::Refresh() {
     }
 }
 
-// How much of it there is: layers as a number, poison as a ring that fills.
+// Adds the icon of a buff, with its amount: a number, or for poison a ring that fills up.
 void BuffView::AddCell(const BuffState& buff, glm::vec2 place) {
     Rect& row = tvc->AddChild("Cell").Place(2, 2, place.x, place.y);
     row.Add<Image>("Buff" + std::to_string(buff.id));

@@ -8,11 +8,12 @@
 class Character;
 struct BuffState;
 
-// What is seen of whatever hinders a fighter: a light on its body, flames, and an icon for each of
-// them beside its bar.
+// Shows the buffs of a fighter: a colour on its body, flames or poison, and an icon for each buff
+// beside its health bar.
 class BuffView final : public Component {
 public:
-    explicit BuffView(Object& object);  // which has its Shine and its HealthView already
+    // The object must already have its BodyEffects and HealthView.
+    explicit BuffView(Object& object);
     void Start() override;
 
 private:

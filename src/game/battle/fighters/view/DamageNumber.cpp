@@ -6,10 +6,10 @@
 #include "game/battle/fighters/Character.h"
 #include "game/kit/view/DarkRim.h"
 
-static constexpr float lastSize = 15.0f / 18;  // of the letters
+static constexpr float lastSize = 15.0f / 18;  // final scale of the text
 static constexpr double popSeconds = 0.12;
-static constexpr float rise = 3;      // units
-static constexpr float highest = 12;  // above where they start
+static constexpr float rise = 3;      // dp by which the number rises
+static constexpr float highest = 12;  // dp above its start, at which a number is removed
 
 static Color ColorOf(NumberType type) {
     if (type == NumberType::HEAL) return UiKit::cyan;
@@ -22,7 +22,8 @@ static int SizeOf(NumberType type) {
 }
 
 static Rect& TakeLabel(FighterLabels& labels) {
-    static constexpr std::size_t most = 30;  // that come back after the heaviest blows
+    // Labels that are kept for reuse after many simultaneous hits.
+    static constexpr std::size_t most = 30;
     auto& pool = labels.pools.CreatGameObjectPool<Pool>("DamageNumber");
     pool.maxCount = most;
     if (!pool.prefab)
@@ -34,7 +35,7 @@ static Rect& TakeLabel(FighterLabels& labels) {
     return GetOrAddRect(*pool.Get({}, 0));
 }
 
-// Beside the bar of who burns stand the signs of it: the number rises above.
+// Numbers for burns and poison start above the fighter, because the buff icons are beside its bar.
 DamageNumber::DamageNumber(Object& object, const Character& character, int number, NumberType type,
                            bool isOdd)
     : Component(object),
@@ -84,7 +85,7 @@ Box DamageNumber::Bounds() const {
     return {middle - half, middle + half};
 }
 
-// Under many blows the oldest go.
+// Moves older numbers up until none overlap. Numbers that get too high are removed.
 void DamageNumber::ResolveOverlaps() {
     static constexpr float gap = 0.01f;
     std::vector<Box> taken{Bounds()};
@@ -108,7 +109,7 @@ void DamageNumber::OnDestroy() {
 }
 
 void DamageNumber::LateUpdate() {
-    static constexpr float quickness = 20;  // shares a second of the way that is left
+    static constexpr float quickness = 20;  // fraction of the remaining distance per second
     currentLift = glm::mix(currentLift, targetLift,
                            std::min(quickness * float(app.loop.clock.Delta()), 1.0f));
     if (character)

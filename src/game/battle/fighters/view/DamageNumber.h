@@ -3,13 +3,14 @@
 
 class Character;
 
-enum class NumberType { HURT, HEAL, DOT, CRITICAL };  // DOT: by no blow, such as burns
+enum class NumberType { HURT, HEAL, DOT, CRITICAL };  // DOT: damage over time, such as by burns
 
-// A number that rises beside a fighter for a second and goes along with it. The latest stands
-// lowest: those before make room for it, also those of others close by.
+// A number that rises beside a fighter for one second and moves along with it. The latest number is
+// the lowest: it pushes older ones up, including those of other fighters nearby.
 class DamageNumber final : public Component {
 public:
-    // Every second one of a fighter stands farther out. Heals are told as negative numbers.
+    // Every second number of a fighter has `isOdd` set and is placed farther out. Healing is passed
+    // as a negative number.
     DamageNumber(Object& object, const Character& character, int number, NumberType type,
                  bool isOdd);
     void LateUpdate() override;
@@ -17,15 +18,18 @@ public:
 
 private:
     void ResolveOverlaps();
-    Box Bounds() const;  // of its digits, once it has been lifted
+    Box Bounds() const;  // screen area of the digits after the number has been moved up
 
     FighterLabels& labels;
-    const WeakRef<Rect> label;  // lent: it has a rim, and room for a number
+    const WeakRef<Rect> label;  // belongs to a pool and is returned to it
     const WeakRef<const Character> character;
-    const float height;                 // from which it starts
-    const float lineHeight;             // units, as all that follow, and Area
-    float width = 0, centerOffset = 0;  // of its digits, and their middle from the label's
+    // Height above the ground, in units of the room, at which the number starts.
+    const float height;
+    const float lineHeight;  // in dp of the screen, like all following values and Bounds
+    // Width of the digits, and distance of their centre from the label's centre.
+    float width = 0, centerOffset = 0;
     glm::vec2 delta;
     const float start;
-    float targetLift = 0, currentLift = 0;  // by later ones: how far it shall go, and has gone
+    // How far newer numbers push this one up: the target, and the current value.
+    float targetLift = 0, currentLift = 0;
 };

@@ -6,7 +6,7 @@
 
 static constexpr glm::vec4 crystal(0.6f, 0.84f, 1, 0.62f);
 static constexpr glm::vec4 golden(1, 0.86f, 0.45f, 0.8f);
-static constexpr float grain = 0.8f;  // the edge of what dissolves is as ragged as this
+static constexpr float grain = 0.8f;  // units; height of the ragged edge of a body that dissolves
 
 DeathView::DeathView(Object& object) : Component(object), figure(*object.Find<ModelRenderer>()) {}
 
@@ -36,10 +36,10 @@ void DeathView::Dissolve(double seconds) {
     deathTween = Change<float>(
         app.loop, *this, std::max(middle - half, 0.0f), middle + half + grain, seconds,
         [this](float now) { figure.dissolveHeight = now; }, [this] { Vanish(); },
-        [](double share) { return share * share; });  // its head looks on for long
+        [](double share) { return share * share; });  // starts slowly: the head stays longer
 }
 
-// Its shadow too.
+// Hides the body together with its shadow.
 void DeathView::Vanish() {
     hiddenShape = figure.GetShape();
     figure.SetShape(nullptr);

@@ -45,8 +45,8 @@ void DressedFigure::Clear() {
     weapons.ClearWeapon();
 }
 
-// The editor's swatches are pale; on a body only colours that are stronger, not darker, look like
-// them.
+// The colours in the avatar editor are pale. On a body they only look the same if they are more
+// saturated, but not darker.
 static void Tint(SubMesh& piece, const StructAvatar& avatar) {
     const auto colour = [](const auto& list, std::int32_t place, float strength) {
         const glm::vec3 swatch = FromHex(list[place - 1]);
@@ -71,7 +71,8 @@ bool DressedFigure::Build() {
     return openEyesShape != nullptr;
 }
 
-// Under a hat there is a ball's room around its brim, whose radius is 1 there; below, hair spreads.
+// Presses hair under a hat. In the coordinates of the hat's brim, hair must stay inside a sphere
+// with radius 1 around it; below the brim it can spread out.
 static void PressHair(Model& hair, const glm::mat4& toBrim) {
     constexpr float free = 0.85f, spread = 1.5f;
     const glm::mat4 back = inverse(toBrim);
@@ -109,7 +110,8 @@ std::shared_ptr<const GpuModel> DressedFigure::Merge(const std::vector<std::stri
     return std::make_shared<const GpuModel>(std::move(*body));
 }
 
-// What covers the face has no eyes to change.
+// Returns the model with other eyes. Items that cover the face have no eyes, so the model stays the
+// same.
 std::shared_ptr<const GpuModel> DressedFigure::WithEyes(const std::string& eyes) const {
     std::vector<std::string> others = pieces;
     for (std::string& piece : others)

@@ -4,14 +4,15 @@
 
 class Player;
 
-// What a player's feet stir up while it walks: dust, rings on the lake, and for the most honoured a
-// trail of their own.
+// The effect at a player's feet while they walk: dust, ripples on water, or a special trail for
+// players of high honour.
 class Dust final : public Component {
 public:
-    explicit Dust(Object& object);  // which has its Player already
+    explicit Dust(Object& object);  // the object must already have its Player
     void Update() override;
 
-    std::string trail;  // the effect; another one shows from the next step on
+    // Name of the effect; a change is visible when the player starts to walk again.
+    std::string trail;
 
 private:
     const Player& player;

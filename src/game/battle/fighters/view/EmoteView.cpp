@@ -41,11 +41,11 @@ void EmoteView::Show(EmoteType type) {
 
 void EmoteView::PlayWithAnimal(std::int32_t which) {
     Object* animal = player.fighters.level->FindNPC(which);
-    if (animal && !animal->Child("playmate"))  // one player at a time
+    if (animal && !animal->Child("playmate"))  // only one player at a time can play with it
         animal->AddChild("playmate").Add<PlaymateView>(*animal, player);
 }
 
-// From now on flowers grow where players walk.
+// From now on, flowers grow where players walk.
 void EmoteView::EnableFlowerTrails() {
     for (const Player* each : player.fighters.listPlayer)
         if (auto* dust = each->object.Find<Dust>()) dust->trail = "StepFlower";
@@ -53,7 +53,8 @@ void EmoteView::EnableFlowerTrails() {
 }
 
 void EmoteView::OnClipEvent(const ClipEvent& event) {
-    if (player.emote.type.Get() == EmoteType::NONE) return;  // its clip still fades
+    // The gesture is over, but its clip still fades out.
+    if (player.emote.type.Get() == EmoteType::NONE) return;
     if (event.handler == "Cheer") {
         PlayEffect(object, "Cheer", {});
         app.Get<Audio>().PlayShort("light10", battleSounds);
@@ -64,7 +65,7 @@ void EmoteView::OnClipEvent(const ClipEvent& event) {
     }
 }
 
-// It grows in the hand, and is gone after a moment.
+// Shows a flower in the player's hand: it grows, stays for a moment and shrinks again.
 void EmoteView::GiveFlower() {
     static constexpr double grows = 0.2, stays = 0.8;
     RunningEffect* flower =

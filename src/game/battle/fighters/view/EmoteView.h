@@ -5,10 +5,11 @@
 class RunningEffect;
 class ToyView;
 
-// What is seen and heard of a player's gestures besides its body, and of its toys.
+// Shows effects and plays sounds for a player's gestures, and shows the player's toy.
 class EmoteView final : public Component {
 public:
-    explicit EmoteView(Object& object);  // which is dressed already
+    // The object must already have its Player and DressedFigure.
+    explicit EmoteView(Object& object);
 
 private:
     void Show(EmoteType type);

@@ -5,22 +5,23 @@
 
 class Character;
 
-// Where bars and numbers go along with fighters over the screen. All else that lies over a battle
-// covers them.
+// Screen layers for health bars and damage numbers that follow fighters. They are below the rest of
+// the battle's interface.
 class FighterLabels final : public Component {
 public:
     explicit FighterLabels(Object& object);
 
-    // Puts the middle of a label beside a fighter: so many units from the point at that height. One
-    // that glides lags a little behind the player whom the camera follows.
+    // Places the centre of a label at `offset` dp from the screen position of a point above the
+    // fighter. `height` is the height of that point. If `glides` is true, the label follows with a
+    // slight delay, but only for the player whom the camera follows.
     void Place(Rect& label, const Character& fighter, float height, glm::vec2 offset,
                bool glides) const;
 
-    bool AreShown() const { return rect.object.IsSelfActive(); }  // recordings go without
+    bool AreShown() const { return rect.object.IsSelfActive(); }  // false while videos are recorded
 
     Rect& rect;
-    Rect &enemyLayer, &playerLayer, &numberLayer, &ownPlayerLayer;  // what counts most lies on top
-    GameObjectPoolManager& pools;  // of what is shown among the numbers
+    Rect &enemyLayer, &playerLayer, &numberLayer, &ownPlayerLayer;  // the last one is on top
+    GameObjectPoolManager& pools;  // pools for objects in `numberLayer`
 
 private:
     const UiKit& ui;

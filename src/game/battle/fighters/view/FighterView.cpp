@@ -26,10 +26,12 @@
 #include "game/battle/snowballs/view/SnowballerView.h"
 #include "game/battle/treasures/view/TreasureLooks.h"
 
-static constexpr glm::vec4 golden(1, 0.8f, 0.3f, 0.75f);  // who stands ready in the door
-static constexpr double barDelay = 0.2;                   // after a player
+static constexpr glm::vec4 golden(1, 0.8f, 0.3f, 0.75f);  // colour of players who wait in the door
+// Seconds from a player's arrival until the health bar appears.
+static constexpr double barDelay = 0.2;
 
-// Enemies are in the next room before the player is, and are seen from there on.
+// Enemies of the next room already exist before the player enters it. They are shown when the room
+// has been built.
 void FighterView::Start() {
     auto& scene = app.Get<BattleScene>();
     if (object.Find<Player>() || scene.builtPass == scene.data.indexPass.Get()) return CreateView();
@@ -50,7 +52,7 @@ void FighterView::CreateView() {
     if (player) ShowPlayer(*player);
 }
 
-// Bosses are seen from farther off.
+// Adds the views of an enemy. For bosses the camera moves farther away.
 void FighterView::ShowEnemy() {
     const Enemy& enemy = *object.Find<Enemy>();
     if (enemy.boss)
@@ -59,7 +61,7 @@ void FighterView::ShowEnemy() {
         object.Add<ModelRenderer>(app.Get<Models>().Get(Models::Character, object.name));
     object.Add<EnemyView>();
     object.Find<ModelRenderer>()->isSeeThrough = enemy.IsBoss();
-    if (enemy.IsBrood()) Scale(0, 1, 0.5);  // it has just been called
+    if (enemy.IsBrood()) Scale(0, 1, 0.5);  // grows, as it has just been summoned
     if (enemy.IsBoss())
         app.Get<CameraManager>().SetOffsetAnimated(
             app.Get<EnemyAppearances>().Get(object).cameraHeight, 0.5);
@@ -78,7 +80,8 @@ DressedFigure& FighterView::DressAs(const StructUser& user) {
     const bool isPlayer = object.Find<Player>() != nullptr;
     auto& dressed = isPlayer ? object.Add<DressedFigure>()
                              : object.Add<DressedFigure>(Models::Character, object.name);
-    if (!dressed.Dress(user)) {  // it wears what this version lacks
+    // The user wears an item that this version of the game does not know.
+    if (!dressed.Dress(user)) {
         if (isPlayer) app.Get<BattleScene>().messageShown.Emit("游戏版本太低啦，快去升级！");
         StructUser plain;
         plain.avatar = {1, 1, 1, 1, 1};
@@ -116,7 +119,8 @@ void FighterView::ShowPlayer(Player& player) {
         object.AddChild("ring").Add<TargetRing>(player);
         app.Get<FighterLabels>().rect.AddChild("HurtEdge").Add<DamageVignette>(player);
         WatchTransfers(player);
-        app.Get<RoomTransition>().FadeIn();  // it is closed if the link was lost on the way
+        // The screen is still dark if the connection was lost during a room change.
+        app.Get<RoomTransition>().FadeIn();
     }
     FollowByCamera(player);
     PlayArriveEffect();
@@ -141,8 +145,8 @@ void FighterView::FollowByCamera(Player& player) {
     camera.CameraOn(true);
 }
 
-// The owner's word moves all players, but for one who has come in this very frame. One sound is
-// enough for both.
+// The local player's events start the effects for all players at once, so that the sound is played
+// only once. Players whose view does not exist yet are skipped.
 void FighterView::WatchTransfers(Player& player) {
     const auto all = [this](void (FighterView::*action)()) {
         for (Player* each : app.Get<Fighters>().listPlayer)
@@ -159,14 +163,14 @@ void FighterView::WatchTransfers(Player& player) {
     });
 }
 
-// A new line takes the place of the last.
+// A new message replaces the previous one.
 void FighterView::OnTalk(const Player& player, const std::string& content) {
     if (bubble) bubble->object.Destroy();
     bubble = ShowTalk(player, content);
     if (!player.net.IsOwnedLocally()) AddDialogue(app, content);
 }
 
-// It burns as long as the rage does.
+// Shows flames around the fighter until its rage ends.
 void FighterView::ShowRage(bool isRaging) {
     if (rage) rage->Stop();
     rage = {};

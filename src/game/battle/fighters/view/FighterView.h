@@ -10,7 +10,7 @@ class Player;
 class DressedFigure;
 struct StructUser;
 
-// What is seen of a fighter, and how players leave a room and arrive in the next.
+// Adds all views of a fighter, and shows how players leave a room and arrive in the next one.
 class FighterView final : public Component {
 public:
     using Component::Component;

@@ -2,15 +2,16 @@
 #include "engine/core/Loop.h"
 #include "engine/screen/stage/Figure.h"
 
-// Turns the head of a figure after somebody, while its body stays as it is.
+// Turns the head of a figure towards a point. The body does not turn.
 class Gaze final : public Component {
 public:
-    explicit Gaze(Object& object);  // of the figure
+    explicit Gaze(Object& object);  // the figure's object
 
-    // How far a place lies to its side, in degrees from -180 to 180.
+    // Returns the angle between the direction of the body and a position, in degrees from -180 to
+    // 180.
     float AngleTo(glm::vec3 place) const;
 
-    void Turn(float yaw, double seconds = 0.2);  // degrees from straight ahead, which is 0
+    void Turn(float yaw, double seconds = 0.2);  // `yaw` in degrees; 0 is straight ahead
     void LookAt(glm::vec3 place) { Turn(AngleTo(place)); }
 
 private:

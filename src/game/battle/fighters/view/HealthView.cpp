@@ -15,9 +15,11 @@
 #include "game/battle/treasures/Treasures.h"
 
 static constexpr double cameraDelay = 1;
-static constexpr double barRemovalDelay = 0.3;  // over a fallen enemy
-static constexpr double pendingHitTimeout = 1;  // seconds at most, after its blow
-static constexpr double healSeconds = 0.5;      // in which others stay silent
+static constexpr double barRemovalDelay = 0.3;  // seconds after the death of an enemy
+// Seconds after a hit in which its damage must arrive from the server.
+static constexpr double pendingHitTimeout = 1;
+// Seconds during which healing of other players makes no sound.
+static constexpr double healSeconds = 0.5;
 static constexpr auto battleSounds = AssetGroups::UIType::BATTLE;
 
 static StatusBar& AddBar(Character& character) {
@@ -36,7 +38,7 @@ HealthView::HealthView(Object& object)
     if (character.IsPlayer() && !app.Get<BattleData>().Kind().isTutorial) statusBar->Hide(false);
 }
 
-// Who comes back to a battle finds the fallen as they lie.
+// A player who rejoins a battle sees fighters that are already dead without the death animation.
 void HealthView::Start() {
     if (character.IsDead()) OnDeath(false);
     if (const auto* player = object.Find<Player>()) {
@@ -67,7 +69,8 @@ void HealthView::OnHealthChanged(const HPNetworkData& before, const HPNetworkDat
     if (before.hp == 0 && now.hp > 0) OnRevived();
 }
 
-// What no blow explains is a burn, or a price.
+// Returns the type of the latest loss of health. If no hit caused it, it was a burn, poison or a
+// price that was paid with health.
 NumberType HealthView::PopDamageType() {
     while (!pendingHits.empty() && pendingHits.front().until < app.loop.clock.time)
         pendingHits.pop_front();
@@ -126,6 +129,7 @@ void HealthView::OnRevived() {
 }
 
 void HealthView::LookAtPlayer(double after) {
-    if (character.scene.data.Kind().isSnowballs) return;  // whoever falls sees the other win
+    // In a snowball fight, the camera stays: the dead player watches the other one win.
+    if (character.scene.data.Kind().isSnowballs) return;
     app.loop.Delay(*this, after, [this] { app.Get<CameraManager>().LookAtPlayer(); });
 }

@@ -9,17 +9,19 @@
 struct HPNetworkData;
 class Character;
 
-// What is seen and heard of a fighter's health: its bar, what each blow and cure is worth, and how
-// it falls and rises.
+// Shows the health of a fighter: its health bar, numbers for damage and healing, and its death and
+// revival.
 class HealthView final : public Component {
 public:
-    explicit HealthView(Object& object);  // which has its Character and its Figure already
+    // The object must already have its Character and ModelRenderer.
+    explicit HealthView(Object& object);
     void Start() override;
 
-    // Of those that the own player deals or takes. Nothing was lost: it was immune.
+    // Shows a number if the local player has caused or received the damage. 0 means that the
+    // fighter was immune.
     void ShowNumber(int number, NumberType type, NetId attackerId);
 
-    WeakRef<StatusBar> statusBar;  // of enemies until they fall
+    WeakRef<StatusBar> statusBar;  // null after the death of an enemy
 
 private:
     void OnHealthChanged(const HPNetworkData& before, const HPNetworkData& now);
@@ -33,11 +35,12 @@ private:
     Character& character;
     DeathView& deathView;
     int damageNumberCount = 0;
-    double healShownUntil = 0, healHeardUntil = 0;  // players healed at once sound as one
+    // Healing of both players at the same time plays only one sound.
+    double healShownUntil = 0, healHeardUntil = 0;
 
     struct PendingHit {
         bool isCritical = false;
         double until = 0;
     };
-    std::deque<PendingHit> pendingHits;  // whose damage the server has not told yet
+    std::deque<PendingHit> pendingHits;  // hits whose damage has not arrived from the server yet
 };

@@ -7,8 +7,9 @@
 #include "game/battle/fighters/Targets.h"
 
 static constexpr auto battleSounds = AssetGroups::UIType::BATTLE;
-static constexpr float speed = 6, turns = 2, height = 1.1f;  // units a second, degrees a frame
-static constexpr double longest = 2;                         // seconds
+// `speed` in units per second, `turns` in degrees per frame, `height` in units
+static constexpr float speed = 6, turns = 2, height = 1.1f;
+static constexpr double longest = 2;  // seconds until the heart bursts
 
 static Transform& Place(Object& object, const Transform& sender) {
     auto& transform =

@@ -4,7 +4,8 @@
 class Player;
 class RunningEffect;
 
-// A heart on its way to the companion. Without one it flies ahead, and bursts after a while.
+// A heart that flies from a player to the companion. Without a companion it flies straight ahead.
+// It bursts after a while at the latest.
 class HeartView final : public Component {
 public:
     HeartView(Object& object, const Player& sender);

@@ -4,18 +4,19 @@
 
 class Character;
 
-// The edges of the screen turn red for a moment when the own player is hurt: the more, the more
-// health that took, and fully when little is left.
+// Colours the edges of the screen red for a moment when the local player loses health. The more
+// health is lost, the stronger the colour. It is strongest when little health is left.
 class DamageVignette final : public Component {
 public:
     DamageVignette(Object& object, Character& me);
     void Update() override;
 
 private:
-    void ShowDamage(float lostFraction, float remainingFraction);  // shares of all that it can have
+    // Both are fractions of the maximum health.
+    void ShowDamage(float lostFraction, float remainingFraction);
 
     const WeakRef<const Character> me;
     Rect& rect;
     double hurtAt = -100;
-    float strength = 0;  // then
+    float strength = 0;  // opacity at the moment of the damage
 };

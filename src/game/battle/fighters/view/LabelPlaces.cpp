@@ -5,7 +5,7 @@
 #include "engine/core/Easing.h"
 #include "game/kit/view/UiKit.h"
 
-// Keeps to the lower bound where the upper one lies below it.
+// Like std::clamp, but returns `least` if `most` is smaller than `least`.
 static float Clamped(float value, float least, float most) {
     return value < least ? least : std::max(least, std::min(value, most));
 }

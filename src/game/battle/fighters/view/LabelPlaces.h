@@ -1,27 +1,30 @@
 #pragma once
 #include <glm/glm.hpp>
 
-// Where the labels stand that follow fighters over the screen: bars, numbers, bubbles. Points are
-// pixels from the lower left corner, with their depth; offsets are pixels of a screen 1242 wide.
+// Calculates the screen positions of labels that follow fighters, such as health bars, numbers and
+// speech bubbles. Positions are in pixels from the lower left corner, with the depth as z. Offsets
+// are in pixels of a screen that is 1242 pixels wide.
 struct ScreenArea {
     float width = 0, height = 0;
-    float unit = 0;                       // one dp
-    float topInset = 0, bottomInset = 0;  // taken by the phone itself
+    float unit = 0;                       // size of one dp in pixels
+    float topInset = 0, bottomInset = 0;  // pixels at the edges that the phone itself uses
     bool isTall = false;
 };
 
 glm::vec3 ComputeLabelPosition(const ScreenArea& screen, glm::vec3 character, glm::vec2 offset);
 
-// The same, kept on the screen with a bubble of that size, whose foot is in its middle.
+// Like ComputeLabelPosition, but keeps a bubble of this size on the screen. The position is the
+// middle of the bubble's lower edge.
 glm::vec3 ComputeBubblePosition(const ScreenArea& screen, glm::vec3 talker, glm::vec2 offset,
                                 glm::vec2 size);
 
-// Moves two bubbles apart of which one would cover the other. Both stay on the screen.
+// Moves two bubbles apart if they overlap. Both stay on the screen.
 struct BubbleLayout {
     glm::vec3 foot;
     glm::vec2 size;
 };
 void SeparateBubbles(const ScreenArea& screen, BubbleLayout& left, BubbleLayout& right);
 
-// One frame of a label that glides to its place: that of the player whom the camera follows.
+// Returns the position of a label for the next frame, on its way to the target `place`. Used for
+// the player whom the camera follows.
 glm::vec3 SmoothLabelPosition(glm::vec3 label, glm::vec3 place, float seconds);

@@ -5,7 +5,8 @@
 #include "engine/screen/stage/Models.h"
 #include "game/battle/fighters/Character.h"
 
-static constexpr glm::vec3 hips(0, 0.34f, 0);  // above the soles; they meet the saddle
+// Position of the rider's hips above the feet; they are placed on the saddle.
+static constexpr glm::vec3 hips(0, 0.34f, 0);
 static constexpr double growSeconds = 0.15;
 
 static const char* ModelOf(MountType type) {

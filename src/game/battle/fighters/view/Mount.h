@@ -6,8 +6,8 @@
 
 class Character;
 
-// What a fighter rides. It stands on an object below the fighter's own, walks as its owner does,
-// and carries the owner's figure on its back as long as it is there.
+// An animal that a fighter rides. It is a child object of the fighter, copies its walking
+// animation, and lifts the fighter's model onto its back.
 class Mount final : public Component {
 public:
     Mount(Object& object, Character& owner, MountType type);
@@ -16,7 +16,8 @@ public:
     void Update() override;
     void LateUpdate() override;
 
-    void Visible(bool isVisible);  // hidden for a while, with its owner on the ground
+    // Hides the mount for a while; the owner then stands on the ground.
+    void Visible(bool isVisible);
 
 private:
     Character& owner;

@@ -17,7 +17,8 @@ void PlayerPortrait::Update() {
     const double time = app.loop.clock.time;
     if (time >= blinkAt) {
         figure.Blink();
-        blinkAt = time + 2.5 + 2 * std::abs(std::sin(time));  // never quite regular
+        // The sine makes the intervals slightly irregular.
+        blinkAt = time + 2.5 + 2 * std::abs(std::sin(time));
     }
     if (idleMode == IdleMode::Still || time < gestureAt) return;
     static constexpr const char* atHome[] = {"greet", "stretch", "lookout", "yawn"};
@@ -29,7 +30,8 @@ void PlayerPortrait::Update() {
 
 void PlayerPortrait::PlayGesture(std::string_view gesture) {
     if (animator) animator->Set(gesture, 1);
-    gestureAt = std::max(gestureAt, app.loop.clock.time + 4);  // nothing interrupts it
+    // No other gesture may interrupt this one.
+    gestureAt = std::max(gestureAt, app.loop.clock.time + 4);
 }
 
 void PlayerPortrait::Show(const StructUser& user) {

@@ -1,24 +1,26 @@
 #pragma once
 #include "game/battle/fighters/view/DressedFigure.h"
 
-// A player as menus show them: on the home and equipment screens, in the avatar editor and on the
-// pages of others.
+// The figure of a player in menus: on the home and equipment screens, in the avatar editor and on
+// the profiles of other players.
 class PlayerPortrait final : public Component {
 public:
     explicit PlayerPortrait(Object& object);
 
-    void Update() override;  // it blinks now and then
+    void Update() override;  // also makes the figure blink now and then
 
-    // Keeps the looks in which it was shown first; to change them, clear `hasDressed`. A portrait
-    // whose object is called FriendPortrait waits for others to switch it on.
+    // Shows the appearance that the user has at the first call. To update it later, set
+    // `hasDressed` to false first. An object named FriendPortrait stays hidden until other code
+    // activates it.
     void Show(const StructUser& user);
 
-    // One of "greet", "stretch", "yawn", "lookout" and "cheer", as the machine has them.
+    // `gesture` is "greet", "stretch", "yawn", "lookout" or "cheer", as in the state machine.
     void PlayGesture(std::string_view gesture);
 
     DressedFigure& figure;
     bool hasDressed = false;
-    enum class IdleMode { Still, AtHome, Waiting };  // what it does by itself, every few seconds
+    // Gestures that the figure makes by itself every few seconds.
+    enum class IdleMode { Still, AtHome, Waiting };
     IdleMode idleMode = IdleMode::Still;
 
 private:

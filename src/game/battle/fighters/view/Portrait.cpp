@@ -10,7 +10,7 @@ RotatablePortrait::RotatablePortrait(Object& object)
     AddDragArea(rect);
 }
 
-// Nothing is drawn that has been scrolled out of sight.
+// Draws the figure only while it is visible, for example not after it has been scrolled away.
 void RotatablePortrait::LateUpdate() {
     const Rect& rect = GetOrAddRect(object);
     Box seen = rect.ScreenBox();
@@ -19,7 +19,7 @@ void RotatablePortrait::LateUpdate() {
     stage.object.SetActive(!seen.IsEmpty());
 }
 
-// Once around over the width of the screen.
+// A swipe over the whole width of the screen turns the figure once around.
 void RotatablePortrait::AddDragArea(Rect& area) {
     area.dragAxis = DragAxis::Horizontal;
     area.onDrag = [this](const TouchEvent& touch) {

@@ -2,14 +2,14 @@
 #include "engine/screen/canvas/Image.h"
 #include "game/battle/fighters/view/PortraitStage.h"
 
-// A player's figure in a rectangle that has its size. A finger turns it.
+// The figure of a player in an interface element. Players can turn it with a finger.
 class RotatablePortrait : public Component {
 public:
     explicit RotatablePortrait(Object& object);
     void LateUpdate() override;
 
-    void Show(const StructUser& user);  // in the looks that they wear now
-    void AddDragArea(Rect& area);       // a finger anywhere in it turns the figure, too
+    void Show(const StructUser& user);  // updates the figure to the user's current appearance
+    void AddDragArea(Rect& area);       // swipes in this area turn the figure, too
 
 private:
     PortraitStage& stage;

@@ -17,7 +17,7 @@ PortraitStage::PortraitStage(Object& object, glm::ivec2 size)
     stage.atmosphere.shade = {0.7f, 0.68f, 0.9f};
     PlayEffect(object, "PortraitShade", {});
 
-    // Room for the largest hats, and for a sword on the back.
+    // The visible area has space for the largest hats and for a sword on the back.
     constexpr float away = 20, down = 10, halfHeight = 1.45f;
     constexpr glm::vec3 middle(0, 1.08f, 0);
     const float pitch = glm::radians(down);

@@ -1,8 +1,8 @@
 #pragma once
 #include "game/battle/fighters/view/PlayerPortrait.h"
 
-// A player within a screen: drawn into a picture of its own, clear around the figure, each time
-// before the interface is drawn.
+// Draws the figure of a player into a texture with a transparent background, so that menus can show
+// it. The texture is updated in each frame before the interface is drawn.
 //
 //     auto& portrait = holder.AddChild("portrait").Add<PortraitStage>(size);
 //     portrait.player.Show(user);
@@ -11,8 +11,8 @@ class PortraitStage final : public Component {
 public:
     PortraitStage(Object& object, glm::ivec2 size);  // in pixels
 
-    unsigned Texture() const { return surface.texture; }  // lasts as long as this
-    void Turn(float degrees);                             // to the figure's left
+    unsigned Texture() const { return surface.texture; }  // valid until this object is destroyed
+    void Turn(float degrees);  // positive values turn the figure to its left
 
     PlayerPortrait& player;
 

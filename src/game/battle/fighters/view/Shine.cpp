@@ -5,7 +5,9 @@
 static constexpr double longAgo = -100;
 static constexpr double flashSeconds = 0.3;
 static constexpr float brightest = 0.85f;
-static constexpr float litBoss = 1.0f;  // blows never stop there, so it keeps its colours
+// Strength of the highlight on bosses, which replaces the flash: constant hits would hide their
+// colours.
+static constexpr float litBoss = 1.0f;
 static constexpr float springSeconds = 0.5f;
 
 BodyEffects::BodyEffects(Object& object)
@@ -30,7 +32,8 @@ void BodyEffects::Jolt(float distance, double seconds) {
 
 void BodyEffects::Squash(float share, double seconds) {
     const auto* fighter = object.Find<Character>();
-    squash = share / std::max(1.0f, fighter ? fighter->Height() / 2 : 1);  // the large give less
+    // Large fighters are squashed less.
+    squash = share / std::max(1.0f, fighter ? fighter->Height() / 2 : 1);
     squashHeldUntil = app.loop.clock.time + seconds;
 }
 
@@ -54,7 +57,7 @@ float BodyEffects::CurrentSquash() const {
     return passed > springSeconds ? 0 : squash * std::cos(20 * passed) * std::exp(-9 * passed);
 }
 
-// To the right of the screen, to the left, and home.
+// The body jumps to the right of the screen, then to the left and back.
 glm::vec3 BodyEffects::CurrentJolt() const {
     const double passed = app.loop.clock.time - joltedAt;
     if (passed >= 0.8 * joltSeconds) return glm::vec3(0);

@@ -1,21 +1,22 @@
 #pragma once
 #include "engine/screen/stage/Figure.h"
 
-// How a fighter's body takes a blow: it flashes, jumps aside and is pressed together. Some light
-// lies on it for longer.
+// Effects on a fighter's body: when it is hit, it flashes, jumps aside and is squashed. It can also
+// have a lasting colour.
 class BodyEffects final : public Component {
 public:
-    explicit BodyEffects(Object& object);  // which has its Figure already
+    explicit BodyEffects(Object& object);  // the object must already have its ModelRenderer
     void Update() override;
 
     void Flash(glm::vec3 colour);
-    // The body jumps aside and back while the blade that has hit it stands still.
+    // Moves the body aside and back while the attacker's animation pauses.
     void Jolt(float distance, double seconds);
-    // It is pressed down, stays so for as long as the blade stands still, and springs back.
+    // Squashes the body by this fraction, keeps it squashed for some seconds and lets it spring
+    // back.
     void Squash(float share, double seconds);
 
-    glm::vec4 glow{0};  // colour and strength
-    glm::vec4 tint{0};  // the same, while nothing glows
+    glm::vec4 glow{0};  // lasting colour; alpha is its strength
+    glm::vec4 tint{0};  // another lasting colour; `glow` hides it
 
 private:
     glm::vec3 CurrentJolt() const;
@@ -23,11 +24,11 @@ private:
 
     ModelRenderer& figure;
     const bool isBoss;
-    glm::vec4 flash{0};  // as it begins
+    glm::vec4 flash{0};  // colour and initial strength
     double flashedAt, joltedAt;
     float joltDistance = 0;
     double joltSeconds = 0;
-    glm::vec3 jolt{0};  // as it is now
+    glm::vec3 jolt{0};  // current offset of the body
     float squash = 0;
     double squashHeldUntil;
 };

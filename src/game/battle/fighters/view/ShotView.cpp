@@ -10,8 +10,8 @@
 
 struct ProjectileSounds {
     std::string_view path, launch, hits;
-    bool isQuiet = false;      // it comes often
-    bool playsOnMiss = false;  // with its sound, if it hits nobody, too
+    bool isQuiet = false;      // for sounds that are played often
+    bool playsOnMiss = false;  // also plays `hits` if the projectile hits nothing
 };
 
 static constexpr ProjectileSounds sounds[] = {
@@ -35,7 +35,8 @@ static void Play(App& app, std::string_view sound, bool isQuiet) {
         app.Get<Audio>().PlayShortNoDelay(sound, isQuiet, AssetGroups::UIType::BATTLE);
 }
 
-// Most are silent. The red ones of the player boss sound like those of players.
+// Returns the sounds of an effect, or null if it has none. The red projectiles of the player boss
+// sound like those of players.
 static const ProjectileSounds* SoundsOf(std::string_view effect) {
     static constexpr std::string_view red = "PlayerBoss";
     if (effect.ends_with(red)) effect.remove_suffix(red.size());
@@ -52,7 +53,7 @@ void PlayProjectileHitSound(App& app, std::string_view effect, bool hasHit) {
         Play(app, sound->hits, sound->isQuiet);
 }
 
-// Some would hardly be seen on snow.
+// Some projectiles have a darker effect for the snow map, where they would hardly be visible.
 static std::string EffectOf(const Projectile& shot) {
     static constexpr int snow = 2;
     const std::string name = shot.data.path, onSnow = name + "Apb";
@@ -61,7 +62,8 @@ static std::string EffectOf(const Projectile& shot) {
     return isDarker ? onSnow : name;
 }
 
-// In a snowball fight all balls look alike; below each lies a mark in the colour of its side.
+// In a snowball fight both players throw the same snowballs. A mark below each ball shows by its
+// colour who has thrown it.
 static RunningEffect* MarkSide(const Projectile& shot) {
     if (!shot.app.Get<BattleData>().Kind().isSnowballs || !shot.attacker) return nullptr;
     const char* mark = shot.attacker->net.IsOwnedLocally() ? "OwnBallMark" : "FoeMark";

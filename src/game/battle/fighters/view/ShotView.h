@@ -4,9 +4,10 @@
 class App;
 class Projectile;
 
-// Shows a shot on its way, and how it ends.
+// Shows a flying projectile and the effect at its end.
 void ShowProjectile(Projectile& shot);
 
-// The same of enemies' shots, which are shown elsewhere, by the name of their effect.
+// Play the sounds of a projectile by the name of its effect. Other code uses them for projectiles
+// of enemies.
 void PlayProjectileLaunchSound(App& app, std::string_view effect);
 void PlayProjectileHitSound(App& app, std::string_view effect, bool hasHit);

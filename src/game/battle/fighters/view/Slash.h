@@ -1,24 +1,23 @@
 #pragma once
 #include "engine/screen/stage/RunningEffect.h"
 
-// How a weapon feels in the hand.
+// How heavy a weapon is, which affects its sounds and effects.
 enum class WeaponWeight { Light, Medium, Heavy };
-WeaponWeight WeightOf(int weapon);  // by its id
+WeaponWeight WeightOf(int weapon);  // `weapon` is the id of the weapon
 
-// The trail of a fighter's weapon, on an object of its own below the fighter's. It is played anew
-// for each stroke.
+// The visual trail of a fighter's weapon during an attack. It is on a child object of the fighter.
 class Slash final : public Component {
 public:
     Slash(Object& object, glm::vec3 colour, WeaponWeight weight = WeaponWeight::Medium);
 
-    void AdjustHeight(bool isRiding);  // to where the blade is
+    void AdjustHeight(bool isRiding);  // moves the trail to the height of the weapon
 
-    // The strokes: 0 from side to side, 1 from above, 2 back again; 3 to 5 are the same. It is as
-    // large as the weapon's reach, and as quick as the attack.
+    // Shows one trail. `stroke`: 0 from side to side, 1 from above, 2 back again; 3 to 5 mean the
+    // same as 0 to 2. `reach` is the size, and `attackSpeed` the speed of the effect.
     void Show(int stroke, float reach, float attackSpeed);
-    void Freeze(double seconds);  // a hit holds it
+    void Freeze(double seconds);  // pauses the trail after a hit
 
-    glm::vec3 colour;  // of the next strokes
+    glm::vec3 colour;  // colour of the next trails
 
 private:
     Transform& transform;

@@ -4,8 +4,8 @@
 
 class Character;
 
-// What is left of a fighter's health, and how much rage it has. It floats over the fighter; those
-// of bosses stay at the top of the screen, with their name.
+// Shows the health and rage of a fighter. The bar floats above the fighter; bars of bosses are at
+// the top of the screen, together with the name.
 class StatusBar final : public Component {
 public:
     StatusBar(Object& object, Character& character);
@@ -14,7 +14,7 @@ public:
     void Show(bool isAnimated);
     void Hide(bool isAnimated);
     bool IsOfBoss() const { return isOfBoss; }
-    // What a player has found pops up beside its bar.
+    // Shows a treasure that the player has just found beside the bar.
     void ShowTreasure(int treasureId, bool isHongbao);
 
 private:
@@ -39,8 +39,8 @@ private:
     const bool isOfBoss;
     Rect& rect;
     Image* parts[partCount];
-    Image* tint = nullptr;   // over the health of whoever is not this phone's player
-    std::int32_t hpMax = 0;  // as shown
+    Image* tint = nullptr;   // colours the health bar of the other player; otherwise null
+    std::int32_t hpMax = 0;  // the maximum health for which the bar was last drawn
     Rect* treasureHolder = nullptr;
     Loop::TweenId tween = 0, tweenTreasure = 0;
     std::map<const Rect*, Loop::TweenId> scaleTweens;

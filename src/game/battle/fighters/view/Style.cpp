@@ -9,7 +9,7 @@
 
 namespace {
 
-// Looks by their ids; 0: none, or the own weapon.
+// Item ids of a costume. 0: no item, or for `weapon` the player's own one.
 struct Style {
     StyleType type;
     std::int32_t head, top, bottom, weapon;

@@ -3,16 +3,17 @@
 
 class Character;
 
-// Costumes, most of them by the treasure that brings them.
+// Costumes. Most values are the id of the treasure that gives the costume.
 enum class StyleType : std::int32_t {
     PATIENT = -1,
-    DEFAULT = 0,  // no costume, but no clothes either
+    DEFAULT = 0,  // no costume, and no clothes either
     FISHMANFRIEND = TreasureId::FishmanFriend,
     ACHILLES = TreasureId::HerosHeel,
     FISHMAN = TreasureId::FishmanMask,
     TURKEY = TreasureId::AngryTurkey
 };
 
-// Dresses a player so in place of its own clothes, until it is dressed again. It stays as it is, be
-// it fallen or not. The player boss keeps its weapon, and what the costume leaves out. On clients.
+// Shows a player in a costume instead of their own clothes, until they are dressed again. The
+// player boss keeps its weapon, and its own items where the costume has none. Also works for dead
+// players. Only for clients.
 void ChangeStyle(Character& fighter, StyleType type, bool isDoctor = false);

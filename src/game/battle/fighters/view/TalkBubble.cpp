@@ -9,7 +9,8 @@
 static constexpr double displaySeconds = 3;
 static constexpr float widest = 18, aside = 1.5f, above = 1;  // units
 static constexpr float tailSide = 2, tailHidden = 0.3f;
-static constexpr float aboveHead = 1.2f;  // of the room
+// Distance between the bubble and the fighter's head, in units of the room.
+static constexpr float aboveHead = 1.2f;
 
 TalkBubble& ShowTalk(const Character& talker, const std::string& content) {
     Rect& bubbles = *talker.app.Get<UiKit>().GetCanvas()->object.Child("bubbles")->Find<Rect>();

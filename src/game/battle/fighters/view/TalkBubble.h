@@ -6,8 +6,8 @@ class Character;
 class TalkBubble;
 TalkBubble& ShowTalk(const Character& talker, const std::string& content);
 
-// What somebody has just said, over its head. Who is out of sight speaks from the edge of the
-// screen. Two who stand together speak side by side.
+// A speech bubble above a player's head. If the player is not on the screen, the bubble is at the
+// edge of the screen. Bubbles of two players who are close together are side by side.
 class TalkBubble final : public Component {
 public:
     TalkBubble(Object& object, const Character& talker, const std::string& content);
@@ -15,7 +15,8 @@ public:
 
 private:
     void Follow();
-    glm::vec3 Head() const;  // on the screen
+    // Screen position of the point above the head to which the bubble belongs.
+    glm::vec3 Head() const;
     BubbleLayout ComputeLayout() const;
     TalkBubble* FindOtherBubble() const;
 

@@ -12,7 +12,8 @@
 static constexpr double growSeconds = 0.3;
 static constexpr float pianoSize = 1.2f;
 
-// Around whoever leads them, left and right of what is shown over its head.
+// Positions of the ducks around the player who directs them. They leave space for what is shown
+// above the player's head.
 struct Singer {
     float size, aside, ahead;
 };
@@ -67,12 +68,13 @@ static std::string SoundOf(ToyType type, std::int32_t key) {
 }
 
 void ToyView::Update() {
-    if (prepared < ToyNet::keys)  // one a frame
+    // Loads one sound per frame.
+    if (prepared < ToyNet::keys)
         app.Get<Audio>().Prepare(SoundOf(type, prepared++), AssetGroups::UIType::BATTLE);
     MoveDucks();
 }
 
-// They look at whoever leads them, and hop and sway as they sing.
+// The ducks face the player, and hop and sway when they sing.
 void ToyView::MoveDucks() {
     static constexpr float hop = 0.3f, sway = 16;
     static constexpr double sings = 0.28;
@@ -97,7 +99,7 @@ void ToyView::Play(std::int32_t key) {
         notes->moment.tint = ColourOfKey(key);
 }
 
-// All together, one a little after the other from the one whose note it is.
+// All ducks sing. The one that belongs to the key starts, the others follow with short delays.
 void ToyView::Sing(std::int32_t key) {
     static constexpr double later = 0.04;
     for (std::size_t i = 0; i < ducks.size(); ++i) {

@@ -2,7 +2,7 @@
 #include "engine/core/Transform.h"
 #include "game/battle/fighters/Emote.h"
 
-// A toy that stands beside its player: a piano, or ducks in a row that sing.
+// A toy beside its player: a piano, or a row of ducks that sing.
 class ToyView final : public Component {
 public:
     ToyView(Object& object, const Transform& player, ToyType type);
@@ -26,7 +26,7 @@ private:
         float leanDirection = 1;
     };
     std::vector<Duck> ducks;
-    std::int32_t prepared = 0;  // sounds
+    std::int32_t prepared = 0;  // number of sounds that have been loaded
 };
 
-glm::vec3 ColourOfKey(std::int32_t key);  // as the scale goes, so does the rainbow
+glm::vec3 ColourOfKey(std::int32_t key);  // colours of the rainbow, in the order of the keys

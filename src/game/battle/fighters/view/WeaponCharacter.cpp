@@ -7,7 +7,7 @@
 static constexpr const char* slotBack = "M_WepPos";
 static constexpr const char* slotLeft = "L_WepPos";
 static constexpr const char* slotRight = "R_WepPos";
-static constexpr float scaleMin = 0.01f;  // of what comes out of nothing
+static constexpr float scaleMin = 0.01f;  // initial scale of weapons that grow when they appear
 
 static Object& AddRocket(Object& launcher) {
     Object& rocket = launcher.Find<ModelRenderer>()->BoneSocket("projectile").AddChild("rocket");
@@ -106,7 +106,7 @@ void WeaponCharacter::Enchant() {
         if (weapon && !weapon->Child("weaponFire")) PlayEffect(*weapon, "weaponFire", {});
 }
 
-// The left blade of a pair stays until another weapon comes.
+// The left weapon of a pair is not removed: it stays until another weapon is added.
 void WeaponCharacter::ClearWeapon() {
     Remove(weaponBackRight);
     Remove(weaponMainRight);
@@ -154,5 +154,6 @@ void WeaponCharacter::SetVisibleAnimated(Object& weapon, bool isShown) {
     tween = Change<glm::vec3>(
         app.loop, weapon, transform.scale, glm::vec3(isShown ? 1 : scaleMin), 0.2,
         [&transform](glm::vec3 scale) { transform.scale = scale; },
-        [&weapon, isShown] { weapon.SetActive(isShown); });  // its rim would still be a dot
+        // Hidden weapons are deactivated, because their outline would still be visible as a dot.
+        [&weapon, isShown] { weapon.SetActive(isShown); });
 }

@@ -14,7 +14,7 @@ enum class WeaponShowType {
     MAINRIGHTANDBACKLEFT
 };
 
-// The rocket launcher, and the rocket that is seen in it while it is loaded.
+// A rocket launcher, and the rocket that is visible in it while it is loaded.
 class RPG final : public Component {
 public:
     explicit RPG(Object& launcher);
@@ -26,25 +26,26 @@ private:
     Object& projectile;
 };
 
-// The weapons that a dressed figure carries, and which of them each part of an attack shows. The
-// equipped one is there twice, on the back and in the hand; treasures add more.
+// The weapons of a dressed figure, and which of them are visible during an attack. The equipped
+// weapon exists twice, on the back and in the hand; treasures can add others.
 class WeaponCharacter final : public Component {
 public:
-    // Players carry the weapon on the back until an attack shows it in the hand.
+    // Players carry their weapon on the back and only hold it in the hand during attacks.
     WeaponCharacter(Object& object, bool isPlayer);
 
     void AddWeaponBack(const EquippedItems& worn);
     void AddWeaponEquip(const EquippedItems& worn);
-    void AddWeaponLeft();    // thunder
-    void AddWeaponRight2();  // Nothung, or its staff
+    void AddWeaponLeft();  // an additional sword for thunder attacks, in the left hand
+    // The weapon of the treasure Nothung: a sword, or a staff for players who use one.
+    void AddWeaponRight2();
     void AddRPG();
-    void TakeSnowBall(bool isBig);  // in place of all blades
-    void Enchant();                 // sets the equipped ones on fire
+    void TakeSnowBall(bool isBig);  // replaces all weapons
+    void Enchant();                 // sets the equipped weapons on fire
     void ClearWeapon();
 
     void Show(WeaponShowType type);
-    void ShowForAttack(AttackType type);                // those that a player's attack needs
-    bool ShowsNothung() const { return showsNothung; }  // which leaves no trail
+    void ShowForAttack(AttackType type);                // shows the weapons that an attack needs
+    bool ShowsNothung() const { return showsNothung; }  // Nothung has no visual trail
 
     WeakRef<Object> weaponBackRight, weaponBackLeft;  // on the back
     WeakRef<Object> weaponMainRight, weaponMainLeft;  // in the hands

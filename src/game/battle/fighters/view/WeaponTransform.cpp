@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-static constexpr int dualSword = 25;  // the pair crosses on the back
+static constexpr int dualSword = 25;  // id of the weapon pair that is crossed on the back
 
 glm::quat FromEuler(glm::vec3 degrees) {
     const glm::vec3 angles = radians(degrees);
