@@ -27,7 +27,7 @@ static std::string Digest(const EVP_MD* kind, std::string_view bytes,
     return Hexadecimal(std::span(digest).first(size), digits);
 }
 
-// Each character that ASCII lacks counts as one question mark.
+// Replaces each character that does not exist in ASCII by a question mark.
 static std::string ToAscii(std::string_view text) {
     std::string ascii;
     for (unsigned char byte : text)
@@ -60,7 +60,7 @@ static constexpr std::string_view letters =
 std::string Base64Encode(std::string_view bytes) {
     std::string text;
     std::uint32_t bits = 0;
-    int count = 0;  // bits that wait
+    int count = 0;  // number of bits that are not encoded yet
     for (unsigned char byte : bytes) {
         bits = bits << 8 | byte;
         for (count += 8; count >= 6; count -= 6) text += letters[bits >> (count - 6) & 63];

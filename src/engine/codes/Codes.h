@@ -3,16 +3,18 @@
 #include <string>
 #include <string_view>
 
-// Digests, in hexadecimal digits.
-std::string CreateMD5(std::string_view text);  // upper case, of a text in ASCII
+// These functions return a hash in hexadecimal digits. CreateMD5 uses upper-case digits, and hashes
+// each non-ASCII character as "?".
+std::string CreateMD5(std::string_view text);
 std::string SHA1(std::string_view bytes);
 std::string HMAC_SHA1(std::string_view bytes, std::string_view key);
 std::string SHA256(std::string_view bytes);
 
-// Base64 that can stand in an address: "-" and "_", without "=" at its end.
+// Base64 for URLs: it uses "-" and "_" instead of "+" and "/", and has no "=" at the end.
 std::string Base64Encode(std::string_view bytes);
-std::optional<std::string> Base64Decode(std::string_view text);  // nothing when it is not Base64
+// Returns nothing if the text is not Base64. Accepts both variants of Base64.
+std::optional<std::string> Base64Decode(std::string_view text);
 
-// Leaves out what lies beyond the first 65,536 characters, where nearly all emoji do, with what has
-// joined them.
+// Removes emoji: all characters above U+FFFF, which include nearly all emoji, and the emoji joiners
+// that follow them.
 std::string RemoveEmojis(std::string_view text);

@@ -65,7 +65,7 @@ private:
         bool wantsAcknowledgement = false;
     };
 
-    // Sending
+    // Functions for sending
     void PutHead(Bytes& datagram) const;
     void PutRetransmissions(double now, Bytes& datagram);
     void PutWritten(double now, Bytes& datagram, bool isEmpty);
@@ -78,7 +78,7 @@ private:
         return now < losesUntil ? settings.redundantCopies : 0;
     }
 
-    // Receiving
+    // Functions for receiving
     bool NoteArrival(SequenceNumber datagram);
     void HandleAcknowledgement(double now, SequenceNumber newest);
     void HandleAcknowledgement(SequenceNumber missing, ByteView arrivedMask);
@@ -111,7 +111,8 @@ private:
     int outOfOrderCount = 0;
     ByteQueue stream;
     SequenceNumber newestReceived = 0;
-    std::uint64_t receivedMask = ~std::uint64_t{0};  // datagrams received; bit 0 is the newest
+    // One bit for each received datagram; bit 0 is the newest.
+    std::uint64_t receivedMask = ~std::uint64_t{0};
     double lastReceivedAt;
     bool isAcknowledgementDue = true;
 

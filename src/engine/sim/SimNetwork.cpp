@@ -1,6 +1,6 @@
 #include "engine/sim/SimNetwork.h"
 
-static constexpr std::size_t headBytes = 28;  // of IP and UDP
+static constexpr std::size_t headBytes = 28;  // size of the IP and UDP headers of a datagram
 
 class SimNetwork::Socket final : public Net::DatagramSocket {
 public:
