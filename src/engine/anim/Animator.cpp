@@ -35,7 +35,8 @@ void Animator::Update() {
                                               [this](const Transition& way) { return Holds(way); });
         if (way != machine.transitions.end() && (way->to != current.state || TakesTrigger(*way)))
             Enter(*way);
-        // A trigger that nothing took lapses, or an actor would flinch long after the hit.
+        // Reset the triggers that no transition has used. Otherwise an actor could still flinch
+        // long after the hit.
         for (std::size_t i = 0; i < values.size(); ++i)
             if (machine.parameters[i].isTrigger && std::exchange(values[i], 0) != 0)
                 hasChanged = true;
@@ -80,7 +81,9 @@ bool Animator::TakesTrigger(const Transition& way) const {
 void Animator::Enter(const Transition& way) {
     for (const Condition& condition : way.conditions)
         if (machine.parameters[condition.parameter].isTrigger) values[condition.parameter] = 0;
-    if (fadeLeft <= fade / 2) previous = current;  // a state that hardly showed yet is skipped
+    // A state that was less than half faded in is skipped: the fade goes on from the state before
+    // it.
+    if (fadeLeft <= fade / 2) previous = current;
     current = {way.to, 0};
     hasChanged = true;
     fade = fadeLeft = way.fade;

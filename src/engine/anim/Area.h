@@ -1,15 +1,16 @@
 #pragma once
 
-// Ground on which a blow lands, seen from where it strikes. In units, whatever the actor's size.
+// An area on the ground in which an attack hits, relative to the attacker's position and direction.
+// Lengths are in world units; they are not scaled with the attacker.
 struct HitArea {
     enum Kind { Circle, Box, Fan };
 
     Kind kind = Circle;
-    float size = 0;          // radius of a circle or fan, length of a box that lies ahead
+    float size = 0;  // radius of a circle or fan; length of a box, which starts at the attacker
     float widthOrAngle = 0;  // width of a box, degrees of a fan
     float x = 0, z = 0, turn = 0;
 
-    HitArea Widened(float by) const {  // or narrowed
+    HitArea Widened(float by) const {  // a negative margin makes the area smaller
         HitArea wide = *this;
         wide.size = size + by > 0 ? size + by : 0;
         if (kind == Box) wide.widthOrAngle = widthOrAngle + 2 * by > 0 ? widthOrAngle + 2 * by : 0;

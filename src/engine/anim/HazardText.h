@@ -2,10 +2,11 @@
 #include "engine/anim/Machine.h"
 #include "engine/core/Words.h"
 
-// circle R, box WIDTH LENGTH or fan DEGREES R, then perhaps "at X Z" and "turn DEGREES". Nothing if
-// the next word is none of the three.
+// Reads "circle RADIUS", "box WIDTH LENGTH" or "fan DEGREES RADIUS", optionally followed by "at X
+// Z" and "turn DEGREES". Returns nothing if the next word is not one of the three shapes.
 std::optional<HitArea> TakeArea(Tokenizer& line);
 
-// NAME and where it starts, then in lines of their own the ground and the moments of its blows.
+// ReadHazard reads the first line of a hazard: its name and where it starts. ReadHazardTrait reads
+// one of the following lines, such as the areas that it hits and the times of its hits.
 Hazard ReadHazard(Tokenizer& line);
 void ReadHazardTrait(Hazard& hazard, const std::string& word, Tokenizer& line);

@@ -6,7 +6,8 @@
 #include "engine/core/Numbers.h"
 #include "engine/core/Words.h"
 
-// Reads the machines as designers write them; content/looks/machines.txt explains the words.
+// Reads the file in which designers define the state machines. The comments in
+// content/looks/machines.txt explain its commands.
 
 namespace {
 
@@ -73,7 +74,7 @@ private:
         strikes = false;
     }
 
-    // NAME or NAME=START
+    // Each word is NAME or NAME=INITIAL_VALUE.
     void AddParameters(Tokenizer& line, bool isTrigger) {
         while (!line.Done()) {
             const std::string word = line.Next();
@@ -132,7 +133,7 @@ private:
         return found;
     }
 
-    // NAME, !NAME, NAME=1, NAME>1, NAME<1
+    // Formats: NAME, !NAME, NAME=1, NAME>1, NAME<1.
     Condition ToCondition(std::string word) const {
         Condition condition;
         if (word[0] == '!') {
@@ -150,7 +151,8 @@ private:
         return condition;
     }
 
-    // A wind-up and a strike of one second each, which the skill's own times stretch.
+    // Adds a state for the wind-up and one for the strike. Each lasts one second; the speed
+    // parameters stretch them to the times of the skill.
     void AddSkill(Tokenizer& line) {
         const std::string name = line.Next();
         const std::string pre = "preAttack" + name, strike = "attacking" + name;
@@ -171,7 +173,8 @@ private:
         strikes = true;
     }
 
-    // The strike above with another clip, while a parameter is set.
+    // Adds a second strike state with another clip. It is used instead of the last one while the
+    // given parameter is set.
     void AddOtherStrike(Tokenizer& line) {
         if (!strikes) throw ContentError("only skills strike");
         const int strike = int(machine->states.size()) - 1;
@@ -189,7 +192,7 @@ private:
         strikes = false;
     }
 
-    // Several lines below one skill are several ways to use its clips.
+    // One skill can have several of these lines: each defines another attack with the same clips.
     void AddTimes(Tokenizer& line) {
         if (!strikes) throw ContentError("only skills take their time");
         Skill skill{machine->states.back().name.substr(std::string("attacking").size())};
@@ -261,9 +264,9 @@ private:
         throw ContentError(text + " is not a number");
     }
 
-    StateMachine* machine = nullptr;  // being read
-    Hazard* hazard = nullptr;         // likewise, if it came after
-    bool strikes = false;             // its last two states are those of a skill
+    StateMachine* machine = nullptr;  // the machine that is being read
+    Hazard* hazard = nullptr;         // the hazard that is being read, if it came after the machine
+    bool strikes = false;  // the last two states are the wind-up and the strike of a skill
 };
 
 }  // namespace

@@ -4,7 +4,7 @@
 
 #include "engine/anim/Machine.h"
 
-// The machines of all actors, by name.
+// The state machines and hazards of all actors, by name.
 class StateMachines {
 public:
     explicit StateMachines(const std::filesystem::path& file);  // throws ContentError

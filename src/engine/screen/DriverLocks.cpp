@@ -1,11 +1,11 @@
-// Mesa's driver llvmpipe, of version 22.3.6 for one, frees the lock of a batch as soon as the batch
-// counts as drawn. On a busy machine its last worker may still hold it, and then damages the heap
-// as it lets go. So where that driver draws, a lock that another thread holds ends only when that
-// thread has let go.
+// Works around a bug in llvmpipe, the software driver of Mesa (seen in version 22.3.6). The driver
+// destroys the mutex of a batch of draw calls as soon as the batch is finished. On a busy machine,
+// a worker thread of the driver may still hold this mutex, and corrupts the heap when it unlocks
+// it. So while this driver is in use, destroying a mutex waits until no other thread holds it.
 //
-// This file can go once a new version frees no lock too early: each window logs at its end how many
-// were kept. Try it with more work than the machine has cores, such as `bench client` beside a
-// build.
+// This file can be deleted when a new version of the driver no longer destroys locked mutexes. Each
+// window logs on closing how often the workaround was needed. To check it, run more work than the
+// machine has cores, such as `bench client` during a build.
 #include "engine/screen/DriverLocks.h"
 
 #include <GLES3/gl3.h>

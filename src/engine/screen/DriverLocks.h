@@ -1,6 +1,7 @@
 #pragma once
 
-// From here on, the software driver frees no lock that one of its workers holds. For the start of a
-// window, whose context is current; other drivers are left alone.
+// Works around a bug of the software OpenGL driver: from now on, destroying a mutex waits until no
+// other thread holds it. Does nothing with other drivers. Call it after a window has made its
+// OpenGL context current.
 void InstallDriverMutexFix();
-int CountDelayedMutexes();  // those that it would have freed
+int CountDelayedMutexes();  // how often a destroyed mutex was still locked

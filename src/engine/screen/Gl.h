@@ -5,10 +5,11 @@
 
 #include "engine/core/Archive.h"
 
-// The few calls to OpenGL ES 3 that would otherwise repeat. Who draws includes <GLES3/gl3.h> too,
-// in its .cpp file.
+// Wrappers for calls of OpenGL ES 3 that are needed in several places. Code that draws also
+// includes <GLES3/gl3.h>, but only in its .cpp files.
 
-// The name of an OpenGL object, which ends with its owner. Its context must still be there by then.
+// Owns an OpenGL object, such as a texture, and deletes it in the destructor. The OpenGL context
+// must still exist at that time. `name` is the number by which OpenGL knows the object.
 template <void (*remove)(unsigned name)>
 class GlObject {
 public:
@@ -48,18 +49,20 @@ GlVertexArray MakeVertexArray();
 GlFramebuffer MakeFramebuffer();
 GlRenderbuffer MakeRenderbuffer();
 
-bool DrawsBySoftware();  // there is no graphics card
+bool DrawsBySoftware();  // true if the processor draws because there is no graphics card
 
-// Both sources start after the version and the lines of `defines`, that of pixels also after its
-// usual precision. Throws std::logic_error with the compiler's words.
+// Compiles and links a shader program. Both sources are inserted after the GLSL version and
+// `defines`; the fragment shader also gets a default precision for floats. Throws std::logic_error
+// with the compiler's messages.
 GlProgram MakeProgram(std::string_view defines, std::string_view vertex, std::string_view fragment);
 
-// RGBA, smooth between its pixels; bound when this returns. `pixels` may be null.
+// Creates an RGBA texture with linear filtering and leaves it bound. If `pixels` is null, its
+// content is undefined.
 GlTexture MakeTexture(glm::ivec2 size, const void* pixels, bool repeats = false);
-// From a PNG or JPEG file. Throws ContentError.
+// Creates a texture from the bytes of a PNG or JPEG file. Throws ContentError.
 GlTexture DecodeTexture(ByteView image, bool repeats = false);
 
-// Sets a uniform of the program in use.
+// Sets a uniform variable of a shader program. The program must be in use.
 void SetUniform(const GlProgram& program, const char* uniform, int value);
 void SetUniform(const GlProgram& program, const char* uniform, float value);
 void SetUniform(const GlProgram& program, const char* uniform, glm::vec2 value);

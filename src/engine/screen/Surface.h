@@ -3,24 +3,25 @@
 
 #include "engine/screen/Gl.h"
 
-// A picture to draw into instead of the window. The interface shows it as any texture: its first
-// row is the lowest, and its colours are multiplied by their alpha.
+// An image that can be drawn into instead of the window. The interface can show its texture. The
+// first row of the texture is the lowest one, and its colours are multiplied by their alpha.
 class RenderTarget {
 public:
-    // Four samples a pixel make smooth edges, one is the quickest.
+    // Four samples per pixel give smooth edges; one sample is faster.
     explicit RenderTarget(glm::ivec2 size, int samples = 4);
 
-    void Begin();   // what is drawn now lands here
-    void Finish();  // and from now on where it did before
+    void Begin();   // from now on, OpenGL draws into this image
+    void Finish();  // OpenGL draws into the previous target again
 
-    void Copy(glm::ivec2 from, glm::ivec2 to) const;  // its corners there
-    std::vector<glm::u8vec4> Pixels() const;          // the highest row first
+    // Copies the image to the current target, scaled between these two corners.
+    void Copy(glm::ivec2 from, glm::ivec2 to) const;
+    std::vector<glm::u8vec4> Pixels() const;  // the top row comes first
 
     const glm::ivec2 size;
     const GlTexture texture;
 
 private:
-    GlFramebuffer picture, sampled;  // the second only with several samples
+    GlFramebuffer picture, sampled;  // `sampled` is used only with several samples per pixel
     GlRenderbuffer colours, depths;
-    int before = 0;  // what was drawn into when it began
+    int before = 0;  // the framebuffer that OpenGL drew into before Begin
 };

@@ -3,8 +3,8 @@
 
 struct _SDL_Haptic;
 
-// Shakes the phone for a moment, if its player likes that. Nothing happens on a machine without a
-// motor.
+// Vibrates the phone briefly if the player has not switched this off. Does nothing on devices
+// without a vibration motor.
 class Vibration {
 public:
     explicit Vibration(Storage& storage);
@@ -12,7 +12,7 @@ public:
     Vibration(const Vibration&) = delete;
 
     void Vibrate();
-    void Set(bool on);  // the player's switch, which is stored
+    void Set(bool on);  // switches vibration on or off and saves this setting
     bool IsOn() const { return isOn; }
 
 private:

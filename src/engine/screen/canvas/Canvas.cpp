@@ -3,7 +3,7 @@
 #include "engine/core/AssetGroups.h"
 #include "engine/screen/Window.h"
 
-// One screen fills about a third of it.
+// Returns the size of the atlas for a screen. The images on one screen fill about a third of it.
 static int AtlasSideFor(glm::ivec2 screen) { return screen.x > 800 ? 2048 : 1024; }
 
 Canvas::Canvas(App& app)
@@ -28,17 +28,19 @@ void Canvas::Draw() {
     pictures.Sweep();
 }
 
-// Buttons that move by themselves need no more, and what is larger than a card is none. The first
-// touch of a scroll is over before anything has darkened.
+// Darkens the button under a finger. Elements with an onDown handler are left out because they
+// animate by themselves, and elements higher than 17 units are not buttons. The button darkens
+// slowly, so that nothing is visible yet when a touch turns out to be a scroll.
 void Canvas::FollowPress() {
-    static constexpr float darkest = 0.08f, step = 0.012f, largest = 17;  // units
+    // `largest` is in layout units.
+    static constexpr float darkest = 0.08f, step = 0.012f, largest = 17;
     const Rect* now = touchDispatcher.Pressed();
     if (now && (now->onDown || now->size.y > largest * unit)) now = nullptr;
     if (std::exchange(pressed, now) != now) darkness = 0;
     darkness = std::min(darkness + step, darkest);
 }
 
-// Whole pixels keep texts and edges sharp while they scroll.
+// Moves the corner to a whole pixel, so that texts and edges stay sharp while they scroll.
 static AffineTransform Snapped(AffineTransform placement, const Rect& rect) {
     if (!placement.IsUpright()) return placement;
     const glm::vec2 corner = placement * rect.Area().min;

@@ -6,38 +6,40 @@
 
 class TextField;
 
-// Draws the rectangles of its app and takes the window's touches to them. A service of the app,
-// which has its Window and AssetGroups by then; there is one at most.
+// Draws the rectangles of the interface and passes the window's touches to them. A service of the
+// app. It needs the services Window and AssetGroups; an app has at most one Canvas.
 class Canvas : public WeakRefTarget {
 public:
     explicit Canvas(App& app);
 
-    // Draws a frame: first the worlds of who listens to `below`, then the rectangles over them.
-    // That switches depth test and culling off and leaves blending on.
+    // Draws a frame: first emits drawingBackground, then draws the interface over what the
+    // listeners have drawn. Afterwards depth test and culling are off and blending is on.
     void Draw();
-    Event<glm::ivec2> drawingBackground;  // the window's size
+    Event<glm::ivec2> drawingBackground;  // draw 3D scenes now; parameter: the window's size
 
-    // The topmost element at a point of the screen that takes touches.
+    // Returns the topmost element that accepts touches at this point of the screen, or null.
     Rect* HitTest(glm::vec2 point) const;
 
-    // What can be seen now, in drawing order.
+    // An element that is currently visible. Elements() returns all of them in drawing order.
     struct Element {
         Rect* rect;
-        Box seen;  // the part of it that is neither clipped nor beyond the screen
+        Box seen;  // the part of the element that is on the screen and not clipped
         float alpha;
     };
     std::vector<Element> Elements() const;
-    WeakRef<Rect> cover;  // while it is there, it hides all that lies below
+    WeakRef<Rect> cover;  // while this element exists, Elements() leaves out all elements below it
 
     Painter painter;
     Pictures pictures;
     Fonts fonts;
     TouchDispatcher touchDispatcher;
-    WeakRef<TextField> focus;  // the field that the player writes in
-    std::string
-        committedText;       // by a finger, in any field: some input methods write it into the next
-    Event<> lettersRefused;  // it has left out what no font of ours can show
-    float unit = 10;         // pixels of one layout unit, in which screens are laid out
+    WeakRef<TextField> focus;  // the text field that the player is editing
+    // Text that a touch has committed before the input method did. Some input methods send it again
+    // later, even to the next text field, which then ignores it.
+    std::string committedText;
+    Event<> lettersRefused;  // a text field has left out characters that the game's fonts lack
+    // Pixels per layout unit; positions and sizes on screens are given in this unit.
+    float unit = 10;
 
 private:
     void DrawTree(const Object& object, AffineTransform placement, float alpha);
@@ -47,6 +49,6 @@ private:
 
     App& app;
     Window& window;
-    const Rect* pressed = nullptr;  // grows darker while a finger rests on it
+    const Rect* pressed = nullptr;  // the button under a finger; it gets darker
     float darkness = 0;
 };

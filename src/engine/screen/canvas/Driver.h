@@ -4,39 +4,41 @@
 
 #include "engine/screen/canvas/Canvas.h"
 
-// Plays what a script says, as a player would. One step a line:
+// Runs a script that operates the game like a player. Each line is one step:
 //
-//     tap NAME                 waits for it first; so do the others
-//     type TEXT
-//     enter                    the key that ends a line, or sends it
-//     erase                    all of the text that has the focus
-//     compose TEXT             what an input method shows before it is settled by `type`
-//     drag X Y X Y             pixels from the top left
-//     hold X Y X Y             the same, but the finger stays down until `release`
-//     pinch X Y FROM TO        two fingers around a point, so many pixels apart
-//     wait NAME [SECONDS]      until it is there; 10 seconds at most, unless told otherwise
-//     wait SECONDS
-//     shot FILE.png
-//     dump FILE                a line of JSON for each element on the screen, in drawing order
-//     say TEXT
-//     do COMMAND               what the game obeys beside a player's fingers
-//     back
-//     quit
-//     leave NAME               a tap by which the game ends
+//    tap NAME                 waits until the element exists, then taps it
+//    type TEXT
+//    enter                    presses the enter key, which ends a line or sends the text
+//    erase                    deletes the whole text of the field that has the focus
+//    compose TEXT             shows TEXT as an input method does before `type` commits it
+//    drag X Y X Y             from one point to another, in pixels from the top left
+//    hold X Y X Y             the same, but the finger stays on the screen until `release`
+//    pinch X Y FROM TO        two fingers around X Y; their distance changes from FROM to TO pixels
+//    wait NAME [SECONDS]      waits until the element exists; fails after SECONDS (default: 10)
+//    wait SECONDS
+//    shot FILE.png            saves a screenshot
+//    dump FILE                writes a line of JSON for each visible element, in drawing order
+//    say TEXT                 prints TEXT
+//    do COMMAND               runs a console command of the game
+//    back                     presses the phone's back key
+//    quit                     closes the game
+//    leave NAME               taps an element that must close the game
 //
-// NAME is an element's name, with some of the names above it when it needs them (alert/button), its
-// visible text in quotes, @ and the picture that it shows, or # and how the id of a link in its
-// text begins. Of several, the topmost counts. Seconds are 60 frames each.
+// NAME is one of these: an element's name, with names of its parents before it if necessary
+// (alert/button); its visible text in quotes; @ and the name of its image; # and the beginning of
+// the id of a link in its text. If several elements match, the topmost one is used. A second is
+// always 60 frames.
 class ScriptRunner : public WeakRefTarget {
 public:
-    // Starts with the app's next frame. What goes wrong is said on standard error, a picture named
-    // after the script, NAME-failed.png, shows what is there instead, and the window closes.
-    // Offscreen, it also closes after the last line.
+    // Starts the script in the app's next frame. If a step fails, the error is printed to standard
+    // error, a screenshot is saved as SCRIPT-failed.png, and the window closes. Offscreen, the
+    // window also closes after the last line.
     ScriptRunner(App& app, const std::filesystem::path& script);
 
-    std::function<Task<>(std::string command)> runCommand;  // for `do`; it throws why it cannot
+    // Runs the command of `do`. Throws an exception if the command fails.
+    std::function<Task<>(std::string command)> runCommand;
 
-    // Also when anything else has closed the window.
+    // Also true if the window was closed before the script had ended.
     bool HasFailed() const { return !hasEnded; }
 
 private:
@@ -71,8 +73,8 @@ private:
     App& app;
     Window& window;
     Canvas& canvas;
-    std::vector<Canvas::Element> elements;  // as of the last look
-    std::string pendingScreenshot;          // the file that waits for the next picture
-    glm::vec2 held{0};                      // where the finger rests
-    bool hasEnded = false;                  // after its last line, or with `quit`
+    std::vector<Canvas::Element> elements;  // result of the last search in Topmost
+    std::string pendingScreenshot;  // file name for a screenshot of the next frame; empty: none
+    glm::vec2 held{0};              // where the finger of `hold` is
+    bool hasEnded = false;  // true after the last line of the script, or after `quit` or `leave`
 };

@@ -4,7 +4,7 @@
 #include "engine/screen/canvas/Image.h"
 #include "engine/screen/canvas/Label.h"
 
-static constexpr float itemWidth = 6, height = 4, gap = 1;  // layout units
+static constexpr float itemWidth = 6, height = 4, gap = 1;  // in layout units
 
 Rect& ShowEditMenu(const Rect& field, std::vector<EditMenuItem> items) {
     Rect* page = field.parent;

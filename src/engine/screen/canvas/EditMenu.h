@@ -1,7 +1,8 @@
 #pragma once
 #include "engine/screen/canvas/Rect.h"
 
-// What fingers can do with a text, as they have no keys for it: a row of words above the field.
+// An entry of the menu with cut, copy and paste. The menu appears next to a text field, because
+// phones have no keys for these commands.
 struct EditMenuItem {
     std::string name;
     std::function<void()> choose;

@@ -40,7 +40,8 @@ std::size_t EditedText::Next(std::size_t place) const {
     return place;
 }
 
-// Chinese has no blanks between its words: there, it is what lies between signs.
+// Selects the characters between two spaces or punctuation marks. In Chinese this can be more than
+// one word, because there are no spaces between words.
 void EditedText::SelectWord(std::size_t place) {
     const auto isInWord = [&](std::size_t i) {
         static constexpr std::u32string_view ends = U" \n，。！？、；：,.!?;:";

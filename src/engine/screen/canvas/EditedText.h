@@ -3,12 +3,13 @@
 #include <string>
 #include <string_view>
 
-// A text with a caret and a selection, and what keys do to them. Places are between characters; a
-// picture made of several characters, such as a family, is passed over as one.
+// A text with a caret and a selection, and the operations of the editing keys. A position is a
+// place between two characters; 0 is before the first one. An emoji that consists of several
+// characters, such as a family, is treated as one.
 class EditedText {
 public:
-    void Set(std::u32string text);           // the caret goes to its end
-    bool Insert(std::u32string_view added);  // in place of what is selected, as far as it fits
+    void Set(std::u32string text);           // moves the caret to the end of the text
+    bool Insert(std::u32string_view added);  // replaces the selection; cuts what exceeds the limit
     bool Erase(std::size_t from, std::size_t to);
     bool EraseSelected() { return Erase(SelectionStart(), SelectionEnd()); }
 
@@ -26,9 +27,9 @@ public:
     std::size_t SelectionStart() const { return caret < selectionAnchor ? caret : selectionAnchor; }
     std::size_t SelectionEnd() const { return caret < selectionAnchor ? selectionAnchor : caret; }
 
-    std::size_t limit = 0;  // of characters; 0: none
+    std::size_t limit = 0;  // max number of characters; 0: unlimited
 
 private:
     std::u32string text;
-    std::size_t caret = 0, selectionAnchor = 0;  // selected is what lies between them
+    std::size_t caret = 0, selectionAnchor = 0;  // the text between these two positions is selected
 };

@@ -1,17 +1,17 @@
 #pragma once
 #include "engine/screen/canvas/Rect.h"
 
-// Lays the shown children of its rectangle out in rows, from the top left.
+// Arranges the active children of its rectangle in rows, starting at the top left.
 class Grid : public Component {
 public:
     Grid(Object& object, int columns, glm::vec2 cell, glm::vec2 spacing = {});
     void LateUpdate() override { Arrange(); }
 
-    float Arrange();  // returns the height of all rows
+    float Arrange();  // returns the total height of the rows
 
     int columns;
     glm::vec2 cell, spacing;
-    glm::vec2 padding{0};  // left and top
+    glm::vec2 padding{0};  // distance from the left and the top edge
 
 private:
     Rect& rect;

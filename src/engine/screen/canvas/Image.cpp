@@ -5,7 +5,7 @@
 #include "engine/screen/canvas/Canvas.h"
 #include "engine/screen/canvas/Shapes.h"
 
-static constexpr float pixelsPerUnit = 24;  // in which pictures are drawn
+static constexpr float pixelsPerUnit = 24;  // resolution of the image files: pixels per layout unit
 
 Image::Image(Object& object, std::string picture, Color color)
     : Graphic(object), picture(std::move(picture)), color(color) {}
@@ -18,7 +18,8 @@ void Image::Draw(Painter& painter, float alpha) {
     auto& canvas = app.Get<Canvas>();
     if (!texture && !picture.empty() && !canvas.pictures.IsReady(picture)) return;
     if (texture) {
-        DrawFilled(painter, box, {texture, {{0, 1}, {1, 0}}, {}, {}}, tint);  // bottom row first
+        // The first row of such a texture is the bottom one.
+        DrawFilled(painter, box, {texture, {{0, 1}, {1, 0}}, {}, {}}, tint);
     } else if (picture.empty() && radius == 0 && fillMode == FillMode::Whole) {
         painter.Fill(box, tint);
     } else if (picture.empty()) {
@@ -27,7 +28,8 @@ void Image::Draw(Painter& painter, float alpha) {
         DrawNinePatch(painter, box, tint);
     } else {
         TextureRegion patch = canvas.pictures.Get(picture, box.Size());
-        if (!patch.texture) patch = canvas.pictures.Get("empty", box.Size());  // the log says so
+        // The image is missing; Pictures has logged that.
+        if (!patch.texture) patch = canvas.pictures.Get("empty", box.Size());
         if (patch.texture) DrawFilled(painter, box, patch, tint);
     }
     if (outline > 0) {

@@ -20,7 +20,7 @@ std::unique_ptr<RenderTarget> CaptureScreen(App& app) {
     picture->Begin();
     Fill(false);
     app.Get<Canvas>().Draw();
-    Fill(true);  // what lies behind does not shine through it
+    Fill(true);  // make all pixels opaque
     picture->Finish();
     return picture;
 }

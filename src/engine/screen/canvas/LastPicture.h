@@ -4,8 +4,9 @@
 #include "engine/screen/Surface.h"
 #include "engine/screen/canvas/Canvas.h"
 
-// What the screen shows now, as a picture that stays when all that made it has ended.
+// Draws the current screen into an image, which remains when the elements on the screen are
+// destroyed.
 std::unique_ptr<RenderTarget> CaptureScreen(App& app);
 
-// Lays it over everything and lets it melt away. Touches go through it.
+// Shows the image over everything and fades it out. Touches pass through it.
 void FadeOutOverlay(App& app, std::unique_ptr<RenderTarget> picture, double seconds);

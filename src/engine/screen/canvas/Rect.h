@@ -10,13 +10,14 @@ class Graphic;
 class Rect;
 
 struct TouchEvent {
-    Rect& hit;        // the topmost element under the finger when it went down
-    glm::vec2 at;     // on the screen
-    glm::vec2 moved;  // since the last event; with a click, since the finger came down
+    Rect& hit;     // the topmost element where the finger touched the screen
+    glm::vec2 at;  // position on the screen in pixels
+    // Movement since the last event. For a click: since the finger touched the screen.
+    glm::vec2 moved;
     int finger;
 };
 
-// What an element does at a touch: any function, with the event or without.
+// A function that is called on a touch. It can have a TouchEvent as parameter or none.
 class TouchHandler {
 public:
     TouchHandler() = default;
@@ -35,11 +36,13 @@ private:
     std::function<void(const TouchEvent&)> call;
 };
 
-// Which drags an element wants, when others lie around it that take them too.
+// The direction in which an element can be dragged. If several nested elements can be dragged, it
+// decides which of them moves.
 enum class DragAxis { Any, Vertical, Horizontal };
 
-// A rectangle on the screen, in pixels. It lies in the next rectangle above it in the tree; without
-// one it covers the screen. Later siblings lie on top.
+// A rectangle on the screen, in pixels. It is positioned relative to the nearest parent object that
+// also has a Rect. Without such a parent it covers the whole screen. Later siblings are drawn over
+// earlier ones.
 //
 //     Rect& button = holder.AddChild("button").Place(15, 5, 14, 2);
 //     button.Add<Image>("btnSmall", blue);
@@ -55,11 +58,12 @@ public:
     }
     void Show(bool on) { object.SetActive(on); }
 
-    // In layout units, from the left and the top.
+    // Sets the size and the distance from the left and top edges of the parent, in layout units.
     Rect& Place(float width, float height, float x, float y);
 
-    // In pixels. Sizes and distances are rounded up to whole pixels. A rectangle keeps its distance
-    // from the edges by which it was placed when its parent changes size, and when it does itself.
+    // These functions set the size and the distances from the parent's edges, in pixels rounded up.
+    // When the parent or the rectangle itself changes its size later, these distances stay the
+    // same.
     Rect& setTransform(float width, float height, float x, float y);
     Rect& setTransform(float width, float height, float x, bool alignRight, float y,
                        bool alignBottom);
@@ -69,31 +73,36 @@ public:
     Rect& setXRight(float right);
     Rect& setYTop(float top);
 
-    // Its own space has the pivot as origin, and y grows upward.
+    // In the rectangle's own coordinates, its pivot is the origin and y grows upward.
     Box Area() const { return {-pivot * size, (1.0f - pivot) * size}; }
     AffineTransform ToParent() const;
     AffineTransform ToScreen() const;
-    Box ScreenBox() const;  // the upright box around it
+    Box ScreenBox() const;  // the smallest box on the screen that contains the rectangle
 
     glm::vec2 size{0};
-    glm::vec2 position{0};   // from the anchor to the pivot
-    glm::vec2 anchor{0, 1};  // a share of the parent's size, from the bottom left
-    glm::vec2 pivot{0.5f};   // the same of its own
+    glm::vec2 position{0};   // of the pivot, relative to the anchor
+    glm::vec2 anchor{0, 1};  // point in the parent, as a fraction of its size from the bottom left
+    glm::vec2 pivot{0.5f};   // point in this rectangle, as a fraction of its size
     glm::vec2 scale{1};
     float rotation = 0;      // degrees, counterclockwise
-    float alpha = 1;         // of all in it
-    bool clips = false;      // hides what reaches out of it
-    bool takesTouch = true;  // false: touches go through it and all in it
+    float alpha = 1;         // opacity of this rectangle and everything in it
+    bool clips = false;      // true: hides the parts of its children that are outside of it
+    bool takesTouch = true;  // false: touches pass through this rectangle and everything in it
 
-    // An event goes to the nearest element, from the one hit upward, that has a handler for it.
+    // An event goes to the nearest element with a handler for it: the touched element or one of its
+    // parents.
     TouchHandler onClick, onDown, onUp;
-    TouchHandler onEnter, onExit;  // the finger that went down on it comes back, or leaves it
-    TouchHandler onDragReady;      // before it is known whether the finger will move
+    // A finger that pressed this element moves back onto it, or off it.
+    TouchHandler onEnter, onExit;
+    // A finger touches the screen; it is not known yet whether it will drag.
+    TouchHandler onDragReady;
     TouchHandler onDragStart, onDrag, onDragEnd;
-    TouchHandler onScroll;  // the wheel of a mouse, told as the way that the content goes
+    // The mouse wheel was turned. `moved.y` is above 0 if it was turned up, toward the start of the
+    // content.
+    TouchHandler onScroll;
     DragAxis dragAxis = DragAxis::Any;
 
-    Rect* const parent;  // nothing when it covers the screen
+    Rect* const parent;  // null if this rectangle covers the screen
     const std::vector<Graphic*>& Graphics() const { return graphics; }  // in drawing order
 
 private:
@@ -101,7 +110,7 @@ private:
     std::vector<Graphic*> graphics;
 };
 
-Rect& GetOrAddRect(Object& object);  // which gets one when it has none
+Rect& GetOrAddRect(Object& object);  // adds a Rect if the object has none
 
 // A component that shows something in its object's rectangle.
 class Graphic : public Component {
@@ -110,8 +119,8 @@ public:
     ~Graphic() override;
 
     virtual void Draw(class Painter& painter, float alpha) = 0;
-    virtual std::string ShownText() { return ""; }  // without its tags
+    virtual std::string ShownText() { return ""; }  // the visible text, without tags
 
     Rect& rect;
-    bool takesTouch = true;  // false: a touch finds what lies below
+    bool takesTouch = true;  // false: touches reach the elements below
 };

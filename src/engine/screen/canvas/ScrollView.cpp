@@ -5,8 +5,9 @@
 #include "engine/core/Easing.h"
 #include "engine/screen/canvas/Canvas.h"
 
-static constexpr auto step = float(Clock::step);  // a pause of the game stops no list
-static constexpr float slowing = 0.12f;           // share of the speed that is left after a second
+// Seconds per frame; lists also scroll while the game is paused.
+static constexpr auto step = float(Clock::step);
+static constexpr float slowing = 0.12f;  // fraction of the speed that is left after a second
 
 ScrollView::ScrollView(Object& object, Axis way)
     : Component(object), rect(GetOrAddRect(object)), content(rect.AddChild("content")), axis(way) {
@@ -16,7 +17,7 @@ ScrollView::ScrollView(Object& object, Axis way)
     rect.dragAxis = way == Axis::Vertical ? DragAxis::Vertical : DragAxis::Horizontal;
     rect.onDragReady = [this](const TouchEvent& touch) {
         if (!enabled) return;
-        // A finger that stops a gliding list means no row.
+        // A touch that stops a scrolling list is not meant as a click on a row.
         if (std::abs(velocity) > app.Get<Window>().PixelsPerCentimetre())
             app.Get<Canvas>().touchDispatcher.SuppressClick(touch.finger);
         velocity = 0;
@@ -30,7 +31,7 @@ ScrollView::ScrollView(Object& object, Axis way)
     };
     rect.onDragEnd = [this] {
         if (!std::exchange(isDragged, false)) return;
-        // Since its last picture a slow phone may have missed the whole flick.
+        // On a slow phone, the whole flick may have happened since the last frame.
         if (dragged != 0) Follow(std::exchange(dragged, 0.0f));
         if (page > 0) target = Target();
     };
@@ -70,7 +71,8 @@ float ScrollView::Beyond() const {
     return Offset() < 0 ? Offset() : std::max(0.0f, Offset() - Range());
 }
 
-// A flick turns one page, a slow drag goes to the nearest.
+// Returns the position of the page at which the list will stop: the next page after a flick, the
+// nearest one after a slow drag.
 float ScrollView::Target() const {
     const float reach = glm::clamp(velocity * 0.3f, -page * 0.5f, page * 0.5f);
     return glm::clamp(std::round((Offset() + reach) / page) * page, 0.0f, Range());
@@ -78,10 +80,12 @@ float ScrollView::Target() const {
 
 void ScrollView::Follow(float moved) {
     const float room = (axis == Axis::Vertical ? rect.size.y : rect.size.x) / 2;
-    const float pull = 1 - std::min(1.0f, std::abs(Beyond()) / room);  // harder past the ends
+    // Beyond the ends, the content follows the finger more slowly.
+    const float pull = 1 - std::min(1.0f, std::abs(Beyond()) / room);
     const float move = Beyond() * moved > 0 ? moved * pull : moved;
     SetOffset(Offset() + move);
-    velocity = glm::mix(velocity, move / step, 0.35f);  // of the last few frames: flicks are short
+    // Average over a few frames, because flicks are short.
+    velocity = glm::mix(velocity, move / step, 0.35f);
 }
 
 void ScrollView::Rest(float place) {

@@ -4,9 +4,9 @@
 #include "engine/screen/canvas/Rect.h"
 #include "engine/screen/canvas/TextLayout.h"
 
-// A text that the player writes: by keyboard or input method, with a caret, selection by finger and
-// keys, and the clipboard. At most one field of the app has the focus. A line longer than the field
-// scrolls within it; in a field of several lines it wraps.
+// A text that the player can edit, with a keyboard or an input method. Has a caret, a selection and
+// access to the clipboard. At most one field of the app has the focus. If a line is longer than the
+// field, the text scrolls; in a field with several lines it wraps.
 class TextField : public Graphic {
 public:
     explicit TextField(Object& object, TextStyle style = {}, bool isMultiline = false);
@@ -17,23 +17,27 @@ public:
 
     std::string Text() const { return EncodeUtf8(edited.Text()); }
     void SetText(std::string_view text);
-    void Insert(std::string_view text);  // in place of what is selected
+    void Insert(std::string_view text);  // replaces the selection
     void Focus();
     void Blur();
 
     Property<bool> hasFocus;
-    Event<const std::string&> changed;  // by the player
-    Event<> submitted;                  // by the key of that name, which adds no line
+    // Emitted when the player has changed the text, not when code has.
+    Event<const std::string&> changed;
+    Event<> submitted;  // the player has pressed the enter key; it does not add a line
 
     TextStyle style;
     std::string placeholder;
     Color placeholderColor{0.714f, 0.714f, 0.714f, 1};
-    std::size_t characterLimit = 0;  // 0: none
-    std::size_t lineLimit = 0;       // of a field of several lines; 0: none
-    bool takesAllLetters = false;    // also those that we cannot show: a name as papers have it
+    std::size_t characterLimit = 0;  // 0: unlimited
+    std::size_t lineLimit = 0;       // for fields with several lines; 0: unlimited
+    // True: also accepts characters that the game cannot show, for names as they are in identity
+    // papers.
+    bool takesAllLetters = false;
 
 private:
-    std::u32string Fitting(std::string_view text) const;  // what this field can hold of it
+    // Returns the text without the characters that this field does not accept.
+    std::u32string Fitting(std::string_view text) const;
     void HandleKey(const KeyPress& press);
     void HandleCommandKey(int key);
     void Compose(const Composing& composing);
@@ -48,21 +52,23 @@ private:
     void Layout();
     void KeepCaretInside();
     float Margin() const;
-    std::size_t At(glm::vec2 screen);  // the place nearest to a point
-    // The top left of a text, in the space of the rectangle.
+    // Position in the text that is nearest to a point of the screen.
+    std::size_t At(glm::vec2 screen);
+    // The top left corner of a text, in the coordinates of the rectangle.
     glm::vec2 Corner(const TextLayout& text) const;
     void DrawSelection(Painter& painter, float alpha) const;
     void DrawCaret(Painter& painter, float alpha) const;
 
     const bool isMultiline;
     EditedText edited;
-    Composing composing;  // stands at the caret, but not yet in the text
-    std::string&
-        committedText;  // of that, by a finger: some input methods write it a moment later, too
+    Composing composing;  // shown at the caret, but not part of the text yet
+    // Text that a touch has committed before the input method did. Some input methods send it again
+    // later, which must be ignored. All text fields share this variable.
+    std::string& committedText;
     double lastTap = -1, lastChange = 0;
     WeakRef<Rect> menu;
 
-    std::u32string shown;  // the text with what is being composed
-    TextLayout layout;     // of what is shown
+    std::u32string shown;  // the text, including the part that is being composed
+    TextLayout layout;     // layout of `shown`
     glm::vec2 scrolled{0};
 };

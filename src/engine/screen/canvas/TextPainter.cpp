@@ -2,8 +2,8 @@
 
 #include "engine/screen/canvas/Canvas.h"
 
-// From blue over violet and pink to orange, and back over red and purple: each can be read on
-// white, as yellow and green could not.
+// Returns a colour of the rainbow: from blue over violet and pink to orange, and back over red and
+// purple. Yellow and green are left out, because they are hard to read on white.
 static Color Rainbow(float turn) {
     static constexpr glm::vec3 colours[] = {{0.13f, 0.47f, 0.9f}, {0.47f, 0.33f, 0.95f},
                                             {0.87f, 0.22f, 0.6f}, {0.88f, 0.36f, 0.05f},

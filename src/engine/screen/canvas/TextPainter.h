@@ -4,14 +4,15 @@
 class Canvas;
 class Painter;
 
-// Draws a text that is laid out, from its top left corner.
+// Draws a text that has been laid out. `corner` is its top left corner.
 class TextPainter {
 public:
     TextPainter(Canvas& canvas, Painter& painter, const TextLayout& layout, glm::vec2 corner)
         : canvas(canvas), painter(painter), layout(layout), corner(corner) {}
 
     void Draw(float alpha, double time);
-    void DrawOutline(int pixels, Color color);  // below the text, so before it
+    // Call it before Draw, because the outline is below the text.
+    void DrawOutline(int pixels, Color color);
 
 private:
     void DrawGlyph(const TextLayout::Glyph& glyph, int rim, Color color);

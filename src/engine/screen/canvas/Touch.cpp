@@ -50,12 +50,14 @@ void Touch::HandleFinger(const FingerEvent& finger) {
     }
     if (finger.phase == FingerEvent::Up || finger.phase == FingerEvent::Cancelled) resting.reset();
 
-    const std::vector<WeakRef<Gesture>> now = recognizers;  // one may add or remove others
+    // A copy, because a gesture may add or remove others.
+    const std::vector<WeakRef<Gesture>> now = recognizers;
     for (const WeakRef<Gesture>& recognizer : now)
         if (recognizer) recognizer->HandleTouches(fingers, finger.phase, app.loop.clock.realTime);
 }
 
-// Who is asked is settled before anyone answers: one press closes one screen.
+// Selects all layers that get the key before it calls any of them: one press must close only one
+// screen.
 void Touch::HandleBack() {
     if (globalBlocked) return;
     std::vector<WeakRef<TouchLayer>> asked;

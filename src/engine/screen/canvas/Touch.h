@@ -7,23 +7,24 @@
 class App;
 class TouchLayer;
 
-// Keeps the order of what lies over the screen, so that the back key and gestures reach the topmost
-// alone, and tells gestures of the fingers. A service of the app.
+// Keeps the order of the layers that are open over the screen, such as dialogs, so that only the
+// topmost one reacts to the back key and to gestures. Also passes touches to the gestures. A
+// service of the app.
 class Touch : public WeakRefTarget {
 public:
     explicit Touch(App& app);
 
-    int GetCurrIndex() const;  // of the topmost layer; 0 when there is none
-    void SetIndex0();          // forgets all layers: at the start of a scene
+    int GetCurrIndex() const;  // index of the topmost layer; 0 if there is none
+    void SetIndex0();          // removes all layers; called when a scene starts
 
-    // Gestures end with their owner, too.
+    // A gesture is also removed when it is destroyed.
     void Add(Gesture& recognizer);
     void Remove(Gesture& recognizer);
 
-    // A gesture takes all fingers for itself: what they have pressed comes up, and isn't clicked.
+    // Call this when a gesture begins: it releases all pressed buttons without a click.
     void CancelPresses();
 
-    // While it is on, neither gestures nor the back key are heard.
+    // While this is on, gestures and the back key are ignored.
     void Block(bool on);
     bool IsBlocked() const { return globalBlocked; }
 
@@ -33,20 +34,21 @@ private:
     void HandleBack();
 
     App& app;
-    std::vector<TouchLayer*> layers;  // the topmost last
+    std::vector<TouchLayer*> layers;  // the topmost layer is the last one
     std::vector<WeakRef<Gesture>> recognizers;
     TouchStates fingers;
     bool globalBlocked = false;
 };
 
-// The layer of something that lies over the screen. It is taken when that opens, and given back
-// once: by Release, or with its owner.
+// The layer of something that is open over the screen, such as a dialog. Call Take when it opens.
+// The layer is released by Release or when this object is destroyed.
 class TouchLayer : public WeakRefTarget {
 public:
     explicit TouchLayer(App& app) : app(app) {}
     ~TouchLayer() { Release(); }
 
-    // `onBack` is called for the back key while this layer is the topmost, or always.
+    // `onBack` is called when the player presses the back key while this layer is the topmost one.
+    // If `answersAlways` is true, it is also called while other layers are above it.
     void Take(std::function<void()> onBack, bool answersAlways = false);
     void Release();
 
@@ -55,7 +57,7 @@ public:
 private:
     friend Touch;
     App& app;
-    int zIndex = 0;  // while it is not taken
+    int zIndex = 0;  // 0 while the layer is not taken
     std::function<void()> onBack;
     bool answersAlways = false;
 };

@@ -9,17 +9,19 @@
 
 class Object;
 
-// Plays sound effects by name. `type` tells which group of assets has the effect; what none has
-// stays silent. `volumeDown` halves the volume.
+// Plays sound effects by name. `type` selects the asset group that contains the effect; if there is
+// no such effect, nothing is played. `volumeDown` halves the volume.
 class Audio {
 public:
     using UIType = AssetGroups::UIType;
 
     Audio(Mixer& mixer, const AssetGroups& assets);
 
-    // Once, over whatever sounds already. Callers tell short sounds from longer ones, and those
-    // that may not wait; today all of them start at once.
-    void PlayShort(std::string_view name, UIType type, double from = 0) {  // seconds into it
+    // These functions play an effect once, in addition to all other sounds. Their names distinguish
+    // short effects, longer ones, and those that must start without delay. Currently all of them
+    // start at once.
+    // PlayShort can skip the beginning of the effect: `from` is the number of seconds.
+    void PlayShort(std::string_view name, UIType type, double from = 0) {
         Play(name, false, type, from);
     }
     void PlayShortDown(std::string_view name, UIType type) { Play(name, true, type); }
@@ -33,20 +35,23 @@ public:
         Play(name, volumeDown, type);
     }
 
-    // Decodes a sound whose first time must not be late either.
+    // Decodes an effect in advance, so that it starts without delay when it is played for the first
+    // time.
     void Prepare(std::string_view name, UIType type) { Load(name, type); }
 
-    // From a source of the object's own, which ends with it. The loop takes the place of all that
-    // this source plays.
+    // These functions play an effect from a sound source that belongs to the object and ends with
+    // it. The loop replaces everything that this source is playing.
     void PlayMedium(Object& go, std::string_view name, bool volumeDown, UIType type);
     void PlayMediumLoop(Object& go, std::string_view name, bool volumeDown, UIType type);
-    void Hide(
-        Object& go);  // fades its source out in half a second, unless it plays again meanwhile
+    // Fades out the object's sound source within half a second, unless it starts another effect
+    // meanwhile.
+    void Hide(Object& go);
 
-    // While the app is paused no effect plays, and what was playing is not taken up again.
+    // While the app is paused, no effects are played. Effects that were playing do not continue
+    // afterwards.
     void Pause(bool pausing);
 
-    bool sfxOn = true;  // the player's switch; what sounds already goes on
+    bool sfxOn = true;  // the player's setting; effects that are already playing continue
 
 private:
     void Play(std::string_view name, bool volumeDown, UIType type, double from = 0);
@@ -54,7 +59,8 @@ private:
 
     Mixer& mixer;
     const AssetGroups& assets;
-    std::unordered_map<std::string, SoundClip> clips;  // decoded, about 12 MB if all were heard
+    // Decoded effects; about 12 MB if all were used.
+    std::unordered_map<std::string, SoundClip> clips;
     std::shared_ptr<SoundSource> sfx, sfxDown;
     bool isPaused = false;
 };

@@ -1,3 +1,3 @@
 #pragma once
 
-constexpr int sampleRate = 48000;  // samples a second, in every sound of the game
+constexpr int sampleRate = 48000;  // samples per second, the same for all sounds of the game

@@ -2,6 +2,7 @@
 
 class App;
 
-// Gives a client its sound: the services Mixer, Audio and Music, switched on and off as the player
-// left them. Needs AssetGroups and Storage, and listens to the Window if there is one.
+// Provides a client with the services Mixer, Audio and Music, with the player's saved settings.
+// Needs the services AssetGroups and Storage. If there is a Window, sound effects pause while it is
+// hidden.
 void ProvideSound(App& app);

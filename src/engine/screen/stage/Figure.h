@@ -2,8 +2,9 @@
 #include "engine/screen/stage/Pose.h"
 #include "engine/screen/stage/Stage.h"
 
-// Shows a model where the Transform of its object stands. An Animator moves it: the one on the same
-// object, or any other, as for a reflection. Without one its clip `idle` runs by itself.
+// Shows a 3D model at the position of its object's Transform. An Animator moves it: normally the
+// one of the same object, but another one can be set, as for a reflection. Without an Animator, the
+// model repeats its clip `idle`.
 class ModelRenderer final : public Renderable {
 public:
     explicit ModelRenderer(Object& object, std::shared_ptr<const GpuModel> shape = nullptr);
@@ -12,22 +13,24 @@ public:
     void LateUpdate() override;
     void Show(StageFrame& frame) override;
 
-    void SetShape(std::shared_ptr<const GpuModel> next);  // null shows nothing
+    void SetShape(std::shared_ptr<const GpuModel> next);  // null: shows nothing
     const std::shared_ptr<const GpuModel>& GetShape() const { return shape; }
 
-    // An object below this one that goes along with a bone: for what a hand holds, or burns.
+    // Returns a child object that moves with this bone, for example for something that a hand
+    // holds. Creates it if it does not exist.
     Object& BoneSocket(std::string_view bone);
 
     WeakRef<const Animator> animator;
     ModelInstance::Kind kind = ModelInstance::Actor;
-    glm::vec3 lift{0};                  // off the place of its object, such as onto a saddle
-    float squash = 0;                   // lower by this share, and wider
-    float headYaw = 0;                  // degrees by which it looks aside, whatever its clip does
-    glm::vec4 flash{0};                 // colour and strength, such as after a hit
-    float highlight = 0;                // its own colours shine up by this share
-    float dissolveHeight = -1;          // from 0 on: dissolved up to this height
-    bool isVisibleBehindProps = false;  // it can be seen through props
-    bool isSeeThrough = false;          // and through this one
+    glm::vec3 lift{0};   // offset from the position of the object, such as up to a saddle
+    float squash = 0;    // how much lower and wider the model is; 0: normal
+    float headYaw = 0;   // degrees by which the head is turned to the side, in addition to its clip
+    glm::vec4 flash{0};  // colour, and its strength as alpha, such as after a hit
+    float highlight = 0;        // how much brighter the model is; 0: normal
+    float dissolveHeight = -1;  // the model is dissolved up to this height; below 0: not at all
+    bool isVisibleBehindProps = false;  // props in front of the model turn half transparent
+    // True: this model turns half transparent, too, where it is in front of such a model.
+    bool isSeeThrough = false;
 
 private:
     void Pose();
@@ -36,7 +39,7 @@ private:
 
     std::shared_ptr<const GpuModel> shape;
     const Transform& transform;
-    std::int64_t posedIn = -1;     // frame
-    std::vector<glm::mat4> bones;  // in the model
+    std::int64_t posedIn = -1;     // the frame in which `bones` was computed
+    std::vector<glm::mat4> bones;  // current matrix of each bone, in the coordinates of the model
     std::vector<Transform*> sockets;
 };

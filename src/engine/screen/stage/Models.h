@@ -5,9 +5,9 @@
 #include "engine/core/AssetGroups.h"
 #include "engine/screen/stage/Shape.h"
 
-// The models of the open asset groups. Each lies on the graphics card once, while somebody shows
-// it; those of effects, which come and go, until the battle's assets are closed. What is missing
-// comes back as nothing.
+// The 3D models of the open asset groups. Each model is on the graphics card only once, and only as
+// long as something shows it. Models of effects are shown often but briefly, so they stay until the
+// battle's assets are closed. Both functions return nothing if there is no such model.
 class Models : public WeakRefTarget {
 public:
     enum Group { Character, Look, Environment, Effect };

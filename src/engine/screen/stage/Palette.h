@@ -9,7 +9,8 @@ class Palette {
 public:
     explicit Palette(const std::filesystem::path& file);  // throws ContentError
 
-    // A plain rrggbb also counts as a name. Throws ContentError.
+    // Returns the colour with this name. Also accepts a hexadecimal colour (rrggbb). Throws
+    // ContentError if it is neither.
     glm::vec3 operator[](const std::string& name) const;
 
 private:

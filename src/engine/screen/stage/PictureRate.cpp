@@ -12,8 +12,12 @@ AdaptiveQuality::AdaptiveQuality(Object& object) : Component(object), stage(*obj
 
 void AdaptiveQuality::Count(double now) {
     constexpr int enough = 60, leastASecond = 54;
-    constexpr double most = 0.05;  // one late picture, such as when a room opens, is no slow second
-    constexpr double unseen = 0.5;  // a window that is covered may be drawn but once a second
+    // Seconds. A frame that takes longer, as when a room opens, counts as this much: a single late
+    // frame does not mean that the device is slow.
+    constexpr double most = 0.05;
+    // Seconds. Longer intervals are ignored, because a covered window may be drawn only once per
+    // second.
+    constexpr double unseen = 0.5;
     const double passed = now - std::exchange(last, now);
     if (passed > unseen) return;
     sum += std::min(passed, most);

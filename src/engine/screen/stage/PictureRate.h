@@ -1,13 +1,14 @@
 #pragma once
 #include "engine/screen/stage/Stage.h"
 
-// Takes the edges of its object's stage a step down whenever pictures come too slowly to look
-// smooth. They stay there: a fight that changes its looks all the time is worse than either.
+// Reduces the antialiasing of its object's stage by one step whenever the frame rate is too low to
+// look smooth. It is never increased again: a picture that changes its look during a fight would be
+// worse than either setting.
 class AdaptiveQuality final : public Component {
 public:
     explicit AdaptiveQuality(Object& object);
 
-    void Count(double now);  // real seconds, at each picture
+    void Count(double now);  // called for each frame; `now` is the real time in seconds
 
 private:
     Stage& stage;

@@ -2,12 +2,14 @@
 #include "engine/anim/Animator.h"
 #include "engine/screen/stage/Model.h"
 
-// From clips to the places of bones.
+// These functions compute from animation clips where the bones of a model are.
 using BonePoses = std::vector<BonePose>;
 
-BonePoses SampleClip(const Skeleton& skeleton, const Clip* clip, float share);  // 0 to 1 of it
-BonePoses CurrentPose(const Skeleton& skeleton, const Animator& animator);      // fades included
+// `share`: point in the clip, from 0 to 1. If `clip` is null, returns the rest pose.
+BonePoses SampleClip(const Skeleton& skeleton, const Clip* clip, float share);
+// Returns the current pose of an animated model, including the fade between two states.
+BonePoses CurrentPose(const Skeleton& skeleton, const Animator& animator);
 
 std::vector<glm::mat4> PlaceBones(const Skeleton& skeleton, const BonePoses& poses);
-// What moves the skin from its rest pose to where the bones are now.
+// Returns the matrices that move the vertices of a model from its rest pose to the current pose.
 std::vector<glm::mat4> SkinMatrices(const Skeleton& skeleton, const std::vector<glm::mat4>& bones);

@@ -6,7 +6,7 @@ RunningEffect::RunningEffect(Object& object, const Effect& effect)
     : Renderable(object),
       effect(effect),
       transform(object.Find<Transform>() ? *object.Find<Transform>() : object.Add<Transform>()) {
-    // Two of a kind that start together still differ.
+    // Two effects of the same kind that start in the same frame must not look the same.
     const glm::vec3 place = transform.WorldPosition();
     moment.seed = std::uint32_t(app.loop.clock.frame) * 2654435761u +
                   std::uint32_t(std::int32_t(place.x * 100) * 31 + std::int32_t(place.z * 100));

@@ -3,8 +3,8 @@
 #include "engine/screen/stage/Models.h"
 #include "engine/screen/stage/Stage.h"
 
-// Plays an effect where the Transform of its object stands, and goes along with it. What it may set
-// at any time stands in `moment`; place, yaw and age are its own.
+// Plays an effect at the position of its object's Transform, and moves with it. The settings in
+// `moment` can be changed at any time, except `place`, `yaw` and `age`, which this class computes.
 class RunningEffect final : public Renderable {
 public:
     RunningEffect(Object& object, const Effect& effect);
@@ -12,13 +12,13 @@ public:
     void Update() override;
     void Show(StageFrame& frame) override;
 
-    void Stop();                    // endless bursts run out
-    void PauseFor(double seconds);  // the first of several decides for how long
+    void Stop();                    // no new particles appear; the existing ones end normally
+    void PauseFor(double seconds);  // has no effect if the effect is already paused
     bool IsOver() const;
 
     EffectMoment moment;
     float speed = 1;
-    bool endsObject = true;  // once its last particle is gone
+    bool endsObject = true;  // destroys the object when the last particle is gone
 
 private:
     const Effect& effect;
@@ -27,10 +27,11 @@ private:
     std::vector<EffectModel> solids;
 };
 
-// Plays an effect on an object of its own below the parent, which ends with it. Without an effect
-// of this name nothing is seen, and the log says so.
+// Plays an effect on a new object below `parent`. The object is destroyed when the effect has
+// ended. If there is no effect with this name, logs an error and returns null.
 RunningEffect* PlayEffect(Object& parent, const std::string& name, glm::vec3 place, float yaw = 0,
                           float scale = 1);
 
-// Reads the models of all effects, so that none is read in the frame of somebody's first blow.
+// Loads the models of all effects in advance. Otherwise the game would stall when an attack shows
+// an effect for the first time.
 void ReadEffectModels(App& app);

@@ -8,10 +8,11 @@
 
 namespace {
 
-struct Packed {  // 40 bytes a vertex
+struct Packed {  // a vertex on the graphics card, 40 bytes
     glm::vec3 position;
     glm::vec2 uv;
-    // Outward is smooth across hard edges, so that outlines have no gaps.
+    // `outward` is the direction in which outlines are moved. All vertices at the same position
+    // have the same one, so that outlines have no gaps at hard edges.
     std::int8_t normal[4], outward[4];
     std::uint8_t colour[4], joints[4], weights[4];
 };
@@ -26,12 +27,12 @@ struct HashOfPlace {
 using Places = std::unordered_map<glm::ivec3, glm::vec3, HashOfPlace>;
 
 glm::ivec3 ExactPlace(const Vertex& v) {
-    // + 0 makes one zero of the two that floats have.
+    // Adding 0 turns -0 into 0. The two are equal, but their bits differ.
     return {std::bit_cast<int>(v.position.x + 0.0f), std::bit_cast<int>(v.position.y + 0.0f),
             std::bit_cast<int>(v.position.z + 0.0f)};
 }
 
-// The sum of all normals that meet in a corner.
+// Returns for each position the sum of the normals of all vertices there.
 Places SumNormals(const Model& model) {
     Places outward;
     for (const SubMesh& piece : model.subMeshes)
@@ -60,7 +61,8 @@ Packed Pack(const Vertex& v, glm::vec3 tint, const Places& normals) {
     return packed;
 }
 
-// Corners of one bone that lie close together count as one: a sleeve stays free of the hip.
+// Returns fewer triangles by merging vertices that are close together. Only vertices of the same
+// bone are merged, so that a sleeve does not stick to the hip.
 std::vector<std::uint32_t> Coarsen(const std::vector<Packed>& vertices,
                                    const std::vector<std::uint32_t>& triangles, float cell) {
     std::unordered_map<glm::ivec3, std::uint32_t, HashOfPlace> firstNear;

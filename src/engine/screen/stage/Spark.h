@@ -4,17 +4,17 @@
 
 #include "engine/screen/Gl.h"
 
-struct Particle {  // one particle
+struct Particle {
     glm::vec3 place;
     float size, turn, stretch;
-    glm::vec4 colour;  // a = 0 adds light, a = 1 covers
-    float picture;     // from PictureOfSpark
+    glm::vec4 colour;  // alpha 0: adds light to the background; 1: covers it
+    float picture;     // index from FindParticlePicture
     float pose;        // 0 faces the camera, 1 lies on the ground, 2 stands upright
 };
 
-// Particles have few pictures, which lie in one texture, 16 in a row, and are drawn by formula.
+// The pictures of particles are computed by formulas and stored in one texture, 16 in a row.
 inline constexpr int sparkPictureRows = 2;
 GlTexture MakeParticleTexture();
 
-// The number of a picture such as "ring" or "petal"; -1 without it.
+// Returns the index of a picture, such as "ring" or "petal", or -1 if there is none.
 int FindParticlePicture(std::string_view name);

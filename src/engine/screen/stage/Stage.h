@@ -6,23 +6,25 @@
 
 class Renderable;
 
-// Draws all that lives below its object, as often as the screen likes. An app may have several: the
-// one that a scene provides as its service fills the window, under the interface; others draw into
-// surfaces within it.
+// Draws all Renderables below its object. An app can have several stages. The one that a scene
+// provides as a service fills the window below the interface. Others draw into images that the
+// interface shows.
 class Stage final : public Component {
 public:
     explicit Stage(Object& object);
 
-    void Draw(glm::ivec2 window);  // into the window, before the interface
+    void Draw(glm::ivec2 window);  // draws into the window; call it before the interface is drawn
     void Draw(RenderTarget& surface);
-    Event<glm::ivec2> drawing;  // a picture of this size: for cameras that fit themselves to it
+    // Emitted before a picture of this size is drawn, so that cameras can adapt to it.
+    Event<glm::ivec2> drawing;
 
     Camera camera;
     Atmosphere atmosphere;
-    bool isOn = true;  // else only its sky is seen
+    bool isOn = true;  // false: only the sky is drawn
     Renderer& renderer;
-    // In the window, at first sampled. Without a graphics card, a fight then takes half as long
-    // again as with hard ones, and twice as long while others use the processor, too.
+    // How edges are smoothed in the window; at first Multisample. Without a graphics card,
+    // Multisample makes drawing a fight take 1.5 times as long as Off, and twice as long while
+    // other programs use the processor.
     enum class AntiAliasing { Off, PostProcess, Multisample };
     AntiAliasing antiAliasing;
 
@@ -32,16 +34,18 @@ private:
 
     std::vector<WeakRef<Renderable>> things;
     StageFrame frame;
-    std::optional<RenderTarget> picture;  // drawn first, then copied to the window
-    AntiAliasing drawnEdges{};            // in it
+    // The frame is drawn here first and then copied to the window.
+    std::optional<RenderTarget> picture;
+    AntiAliasing drawnEdges{};  // the kind of antialiasing for which `picture` was made
 };
 
-// What can be seen. It shows itself on the nearest stage above its object.
+// Something visible in a 3D scene. The nearest stage above its object draws it.
 class Renderable : public Component {
 public:
     explicit Renderable(Object& object);
 
-    virtual void Show(StageFrame& frame) = 0;  // while its object is active
+    // Adds what is visible to the frame. Called for each frame while the object is active.
+    virtual void Show(StageFrame& frame) = 0;
 
     Stage& stage;
 };

@@ -3,13 +3,15 @@
 using namespace glm;
 
 static constexpr float dash = 0.75f, thin = 0.16f;
-static constexpr float gap = 0.6f;  // between two zones: nobody finds room there
+// Two zones that are closer together than this get no outline between them, because there is no
+// room for a player.
+static constexpr float gap = 0.6f;
 
 static vec2 Toward(float yaw) { return {sin(yaw), cos(yaw)}; }
 
 namespace {
 
-// A zone as it lies on the floor, in its own space: ahead is y.
+// A warning zone on the floor. In the zone's own coordinates, y points forward.
 class Field {
 public:
     explicit Field(const ActiveWarningZone& laid)
@@ -24,7 +26,8 @@ public:
           share(laid.progress),
           shown(min(1.0f, share * 6)) {}
 
-    // Danger is laid on thickly, and first in pink: a thin red turns brown on grass.
+    // Danger zones are filled with strong colours, and with pink at first: a transparent red would
+    // look brown on grass.
     void Fill(std::vector<Particle>& fills) const {
         const bool isDanger = colour == WarningZone::danger;
         const float full = clamp(share, 0.02f, 1.0f);
@@ -56,7 +59,8 @@ private:
         return {cos(yaw) * p.x + sin(yaw) * p.y, cos(yaw) * p.y - sin(yaw) * p.x};
     }
 
-    // How far from its edge a spot of the floor lies inside; below 0 it is outside.
+    // Returns how far a point of the floor is inside the zone, measured from the zone's edge. Below
+    // 0: the point is outside.
     float Depth(vec2 spot) const {
         const vec2 p = Turned(spot - middle, -yaw);
         if (kind == WarningZone::Box) return min(across / 2 - abs(p.x), min(p.y, size - p.y));
@@ -66,7 +70,8 @@ private:
         return min(inside, length(p) * sin(clamp(aside, -half_pi<float>(), half_pi<float>())));
     }
 
-    // Of those that share an edge, the first one draws it.
+    // Returns whether another zone of the same colour covers this part of the edge. If several
+    // zones share an edge, only the first one draws it.
     bool IsCovered(vec2 spot, vec2 outside, std::span<const Field> all) const {
         for (const Field& other : all) {
             if (&other == this || other.colour != colour) continue;
@@ -76,8 +81,8 @@ private:
         return false;
     }
 
-    // Dashes along a way that has the zone on its right; their length stays the same for every size
-    // of zone.
+    // Draws a dashed line; the zone must be on its right. The dashes have the same length in zones
+    // of all sizes.
     void Line(vec2 a, vec2 b, std::span<const Field> all, std::vector<Particle>& dashes) const {
         const int count = max(1, int(distance(a, b) / dash + 0.5f));
         const float step = distance(a, b) / float(count);
@@ -97,7 +102,7 @@ private:
         }
     }
 
-    // With a pale edge, or it would be lost on floors of its own colour.
+    // Draws a dash with a pale border, which keeps it visible on a floor of the same colour.
     void AddDash(vec2 at, float length, float way, std::span<const Field> all,
                  std::vector<Particle>& dashes) const {
         static const auto picture = float(FindParticlePicture("square"));
@@ -117,7 +122,7 @@ private:
             Add(square, vec2(0, reach / 2), reach / 2 / 0.72f, across / reach, 0, strength, tint,
                 fills);
         if (kind != WarningZone::Fan) return;
-        const int parts = int(ceil(across / 60));  // of which a picture holds one
+        const int parts = int(ceil(across / 60));  // one picture shows a sector of up to 60 degrees
         const float part = across / float(parts);
         for (int k = 0; k < parts; ++k) {
             const float way = radians((float(k) + 0.5f) * part - across / 2);
