@@ -65,7 +65,7 @@ TEST_CASE("a store cut at any place is set aside, not overwritten") {
         printed.clear();
         Storage storage(folder.path, log);
         storage.SetInt("music", 3);
-        CHECK(printed.ends_with("it now lies in StoredValues.txt.broken" +
+        CHECK(printed.ends_with("the file was renamed to StoredValues.txt.broken" +
                                 (length == 0 ? "" : std::to_string(length + 1))));
     }
     CHECK(GetFileContent(folder.path / "StoredValues.txt.broken5") == whole.substr(0, 4));
@@ -90,7 +90,7 @@ TEST_CASE("settings: this run before this machine before all, and faults name th
     CHECK(alone.Number("Port") == 7);
     CHECK(!alone.Has("Key"));
     CHECK(FailureOf([&] { alone.Text("Key"); }) ==
-          "Settings.txt:4: Key has no value; ./play --build makes what is random");
+          "Settings.txt:4: Key has no value; ./play --build generates random keys");
     CHECK(FailureOf([&] { alone.Url("Salt"); }) ==
           "Settings.txt:5: Salt is not an address such as https://host:port");
 

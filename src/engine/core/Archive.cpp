@@ -51,7 +51,8 @@ ByteView Map(const std::filesystem::path& file) {
     auto size = static_cast<std::size_t>(facts.st_size);
     void* start = size ? mmap(nullptr, size, PROT_READ, MAP_PRIVATE, handle, 0) : MAP_FAILED;
     close(handle);
-    if (start == MAP_FAILED) throw ContentError(file.string() + ": is empty");
+    if (start == MAP_FAILED)
+        throw ContentError(file.string() + ": is empty or cannot be mapped into memory");
     return {static_cast<const std::byte*>(start), size};
 }
 
@@ -61,7 +62,8 @@ public:
     Reader(ByteView bytes, const std::filesystem::path& file) : rest(bytes), file(file) {}
 
     std::string_view Text(std::uint64_t length) {
-        if (length > rest.size()) throw ContentError(file.string() + ": ends within its list");
+        if (length > rest.size())
+            throw ContentError(file.string() + ": is incomplete: its list of assets is cut off");
         std::string_view text(reinterpret_cast<const char*>(rest.data()), length);
         rest = rest.subspan(length);
         return text;
@@ -84,16 +86,18 @@ private:
 std::vector<Archive::Entry> ReadEntries(ByteView mapped, const std::filesystem::path& file) {
     Reader reader(mapped, file);
     if (mapped.size() < magic.size() || reader.Text(magic.size()) != magic)
-        throw ContentError(file.string() + ": is no archive of this version");
+        throw ContentError(file.string() + ": is not an asset archive of this version");
     const auto head = reader.Take<Head>();
     const ByteView list = BytesOf(reader.Text(head.length));
-    if (Checksum(list) != head.sum) throw ContentError(file.string() + ": its list is damaged");
+    if (Checksum(list) != head.sum)
+        throw ContentError(file.string() + ": its list of assets is damaged");
     std::vector<Archive::Entry> entries;
     for (Reader places(list, file); !places.IsAtEnd();) {
         const auto place = places.Take<EntryHeader>();
         std::string_view name = places.Text(place.nameLength);
         if (place.start > mapped.size() || place.size > mapped.size() - place.start)
-            throw ContentError(file.string() + ": ends before " + std::string(name));
+            throw ContentError(file.string() + ": is incomplete: it does not contain all of " +
+                               std::string(name));
         entries.push_back({name, mapped.subspan(place.start, place.size), place.sum});
     }
     return entries;

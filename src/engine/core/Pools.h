@@ -61,7 +61,7 @@ public:
         std::unique_ptr<Pool>& pool = pools[poolName];
         if (!pool) Add(pool = std::make_unique<T>(), poolName);
         if (T* known = dynamic_cast<T*>(pool.get())) return *known;
-        throw std::logic_error("the pool " + poolName + " is of another kind");
+        throw std::logic_error("the pool " + poolName + " already exists and has another type");
     }
     Object* GetGameObject(const std::string& poolName, glm::vec3 position, float lifeTime);
     void RemoveGameObject(const std::string& poolName, Object& copy);

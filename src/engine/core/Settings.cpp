@@ -35,8 +35,9 @@ void Settings::Read(const std::filesystem::path& file, bool isDocumented) {
         if (equals == rest.npos || name.empty())
             throw ContentError(place + ": is not of the form NAME = VALUE");
         if (settings.contains(name) == isDocumented)
-            throw ContentError(place + (isDocumented ? ": a second " : ": there is no setting ") +
-                               name);
+            throw ContentError(
+                place +
+                (isDocumented ? ": there is already a setting " : ": there is no setting ") + name);
         std::string_view value = Trimmed(rest.substr(equals + 1));
         // A value such as "random 32" is a placeholder: scripts/keys generates the real value and
         // writes it to LocalSettings.txt.
@@ -58,7 +59,7 @@ std::string Settings::Text(std::string_view name) const {
     const auto& [value, place] = Find(name);
     if (value.empty())
         throw ContentError(place + ": " + std::string(name) +
-                           " has no value; ./play --build makes what is random");
+                           " has no value; ./play --build generates random keys");
     return value;
 }
 

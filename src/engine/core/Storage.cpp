@@ -89,7 +89,8 @@ Storage::Storage(const fs::path& folder, const Logger& log)
     if (auto stored = ReadValues(GetFileContent(file)))
         values = std::move(*stored);
     else
-        log.LogError(file.string() + ": is broken, starting without it; it now lies in " +
+        log.LogError(file.string() +
+                     ": is damaged, starting without stored values; the file was renamed to " +
                      SetAside(file).filename().string());
 }
 

@@ -26,7 +26,7 @@ Tokenizer::Tokenizer(std::string_view line, std::string source) : source(std::mo
 }
 
 std::string Tokenizer::Next() {
-    if (Done()) throw ContentError("a word is missing");
+    if (Done()) throw ContentError("a word is missing after this one");
     return tokens[next++].text;
 }
 

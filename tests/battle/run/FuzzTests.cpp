@@ -49,7 +49,7 @@ TEST_CASE("a player with a changed phone harms nobody else") {
         CHECK(battle.FindDesync() == "");
         std::istringstream failures(battle.server.failures);
         for (std::string line; std::getline(failures, line);)
-            CHECK_MESSAGE((line.find("the network refuses") != line.npos ||
+            CHECK_MESSAGE((line.find("received invalid network data") != line.npos ||
                            line.find("服务端不包含") != line.npos),  // what it picks is not offered
                           line);
     }
