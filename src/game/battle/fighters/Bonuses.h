@@ -24,7 +24,7 @@ struct Bonus {
 
 enum class BonusSourceKind { Loot, Rage, Buff, Treasure, Command };
 
-// Identifies where a bonus comes from: `id` is the id of the buff or treasure, and `from` is 1 if
+// Identifies where a bonus comes from: `id` is the id of the buff or treasure, and `giver` is 1 if
 // the companion's treasure gives the bonus, otherwise 0.
 struct BonusSource {
     BonusSourceKind source{};

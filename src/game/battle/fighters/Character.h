@@ -44,7 +44,7 @@ public:
     // Call this on each peer that sees an attack of this fighter hit. Only one client decides about
     // the hit: the defender's, if the defender is a player, otherwise the attacker's. It shows the
     // hit at once and reports it to the server; other clients do nothing. A dedicated server notes
-    // that it expects the report. `where`: the defender must be in all of these areas; if empty,
+    // that it expects the report. `areas`: the defender must be in all of these areas; if empty,
     // the hit does not depend on the position.
     void ClientDamage(Character& defender, AttackType type,
                       const std::vector<PlacedHitArea>& where = {});
@@ -119,7 +119,7 @@ protected:
 private:
     void HandleDamageReport(ClientId sender, DamageNetworkData report);
     void ExpectHitReport(const HitInfo& blow, const std::vector<PlacedHitArea>& where);
-    // `teller` is the client that reported the hit and has already shown it; 0 for none.
+    // `reporter` is the client that reported the hit and has already shown it; 0 for none.
     void ApplyHit(const HitInfo& blow, ClientId teller);
     void ShowHit(DamageNetworkData blow);
 

@@ -7,7 +7,7 @@
 static constexpr double news = 0.3;
 static constexpr double minOutage = 0.5;  // seconds; shorter interruptions excuse nothing
 // The client is no longer excused after this many seconds of interruptions in total. Each of these
-// seconds is forgotten after `heals` seconds without interruption.
+// seconds is forgotten after `outageRecovery` seconds without interruption.
 static constexpr double maxTotalOutage = 20, heals = 2;
 // Maximum number of interruptions that excuse hits, and seconds until one of them is forgotten.
 static constexpr double mostExcuses = 3, forgottenIn = 20;

@@ -23,7 +23,7 @@ public:
         return {place.x, 0, place.y};
     }
 
-    // Returns whether a condition was true for any position in the last two seconds. `late` adds
+    // Returns whether a condition was true for any position in the last two seconds. `lag` adds
     // the seconds by which the messages of the reporting client are delayed.
     bool WasAnywhere(const auto& isThere, double late = 0) const {
         const std::size_t looksBack = std::min(count, static_cast<std::size_t>(12 * (2 + late)));
@@ -47,7 +47,7 @@ private:
 // interruption they may cover a long distance at once, but time spent standing cannot be saved up.
 class MovementBudget {
 public:
-    // Returns how many of these seconds the player can have walked. `late`: seconds by which the
+    // Returns how many of these seconds the player can have walked. `lag`: seconds by which the
     // messages of the client are delayed.
     double Spend(double seconds, double now, double late) {
         countedUntil = std::max(countedUntil, now - jitter - late);
@@ -65,7 +65,7 @@ private:
 class Throttle {
 public:
     // Returns whether the event is allowed now; `seconds` is the interval. `burst`: how many
-    // seconds too early an event may come. `late`: seconds by which the client's messages are
+    // seconds too early an event may come. `lag`: seconds by which the client's messages are
     // delayed.
     bool TryAcquire(double seconds, double now, double burst = 1.5, double late = 0) {
         const double from = std::max(due, now - late);

@@ -25,7 +25,7 @@ struct PlacedHitArea {
 // behind include the defender's body radius.
 bool IsInCircle(const AttackOrigin& attacker, const Character& defender, float range);
 
-// Tests a box that starts at the attacker and extends forwards. `at` replaces the defender's
+// Tests a box that starts at the attacker and extends forwards. `defenderPosition` replaces the defender's
 // position.
 bool IsInRectangle(float width, float height, const AttackOrigin& attacker,
                    const Character& defender);

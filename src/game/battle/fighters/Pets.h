@@ -14,7 +14,7 @@ struct PetRow;
 // all peers, but its damage is applied only once.
 class Pet final : public Component {
 public:
-    // The object must already have its Transform and Animator. `place` is the pet's number among
+    // The object must already have its Transform and Animator. `index` is the pet's number among
     // the owner's pets, which determines its position.
     Pet(Object& object, Character& owner, PetType type, std::size_t place);
     void LateUpdate() override;

@@ -27,8 +27,8 @@ public:
     UnreportedHits(Object& object, Player& player);
     void Update() override;
 
-    // Called when the server sees a hit on the player. `where`: the player must be in all of these
-    // areas; empty if the hit is certain. `take` applies the damage.
+    // Called when the server sees a hit on the player. `areas`: the player must be in all of these
+    // areas; empty if the hit is certain. `applyDamage` applies the damage.
     void ExpectHit(std::vector<PlacedHitArea> where, std::function<void()> take);
     void OnHitReported();   // the client has reported a hit
     void OnPlayerLeaves();  // also counts attacks that are about to hit the player

@@ -54,7 +54,7 @@ public:
     void Hit(Character& foe, AttackType type) const;
     bool HitAllFoes(float reach, AttackType type) const;  // returns whether any were hit
     void ApplyDebuff(Character& foe, BuffNameType buff, std::int32_t count) const;
-    // `share` is a fraction of the fighter's maximum health.
+    // `fraction` refers to the fighter's maximum health.
     void HealByFraction(Character& fighter, float share) const;
 
     const WeakRef<Character> owner, target;

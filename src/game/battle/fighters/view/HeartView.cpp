@@ -7,7 +7,7 @@
 #include "game/battle/fighters/Targets.h"
 
 static constexpr auto battleSounds = AssetGroups::UIType::BATTLE;
-// `speed` in units per second, `turns` in degrees per frame, `height` in units
+// `speed` in units per second, `turnSpeed` in degrees per frame, `height` in units
 static constexpr float speed = 6, turns = 2, height = 1.1f;
 static constexpr double longest = 2;  // seconds until the heart bursts
 

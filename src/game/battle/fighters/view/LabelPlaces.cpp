@@ -5,7 +5,7 @@
 #include "engine/core/Easing.h"
 #include "game/kit/view/UiKit.h"
 
-// Like std::clamp, but returns `least` if `most` is smaller than `least`.
+// Like std::clamp, but returns `min` if `max` is smaller than `min`.
 static float Clamped(float value, float least, float most) {
     return value < least ? least : std::max(least, std::min(value, most));
 }

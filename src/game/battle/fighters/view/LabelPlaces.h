@@ -25,6 +25,6 @@ struct BubbleLayout {
 };
 void SeparateBubbles(const ScreenArea& screen, BubbleLayout& left, BubbleLayout& right);
 
-// Returns the position of a label for the next frame, on its way to the target `place`. Used for
+// Returns the position of a label for the next frame, on its way to the target `position`. Used for
 // the player whom the camera follows.
 glm::vec3 SmoothLabelPosition(glm::vec3 label, glm::vec3 place, float seconds);

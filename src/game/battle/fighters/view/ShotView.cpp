@@ -11,7 +11,7 @@
 struct ProjectileSounds {
     std::string_view path, launch, hits;
     bool isQuiet = false;      // for sounds that are played often
-    bool playsOnMiss = false;  // also plays `hits` if the projectile hits nothing
+    bool playsOnMiss = false;  // also plays `hit` if the projectile hits nothing
 };
 
 static constexpr ProjectileSounds sounds[] = {
