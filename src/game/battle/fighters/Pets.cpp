@@ -62,7 +62,8 @@ static constexpr PetRow rows[] = {
      .timeAction = 3.2f},
 };
 
-static_assert(std::size(rows) == records::enumeratorsOf<PetType>.size(), "a row a pet");
+static_assert(std::size(rows) == records::enumeratorsOf<PetType>.size(),
+              "rows needs one entry for each PetType");
 
 static const PetRow& RowOf(PetType type) { return rows[static_cast<std::size_t>(type)]; }
 

@@ -90,7 +90,7 @@ void Summon::HealByFraction(Character& fighter, float share) const {
 // The summon faces its target.
 void Summons::Spawn(const std::string& name, glm::vec3 place, const Character* target) {
     if (!FindSummonScript(name))
-        throw std::logic_error("no treasure's family has a summon " + name);
+        throw std::logic_error("no treasure family defines the summon " + name);
     if (!owner.fighters.level) return;  // the battle is over
     SummonRequest summoning{name, 0, place.x, place.z, owner.transform.Yaw()};
     if (target) {
