@@ -17,7 +17,7 @@ public:
 
     void Walk(bool isWalking) { Set("isWalking", isWalking); }
     bool IsWalking() const { return Get("isWalking") != 0; }
-    // Playback speed of the walking animation.
+    // Sets the playback speed of the walking animation.
     void SpeedMultiplier(float factor) { Set("multiSpeed", factor); }
     float SpeedMultiplier() const { return Get("multiSpeed"); }
     void Speed(float speed);  // playback speed of all animations; 0 pauses them

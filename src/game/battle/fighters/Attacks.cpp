@@ -80,8 +80,9 @@ void Attacks::HandleAttack(NetId target, AttackType type, bool isAnew) {
     AttackClientRpc(target, type);
 }
 
-// The earliest time prevents cheating: a client could otherwise report attacks that it never makes,
-// to skip random numbers until a critical hit comes.
+// Draws a random number and sets the earliest time at which an attack with it is accepted. Without
+// this limit, a client could report attacks that it never makes, to skip random numbers until a
+// critical hit comes.
 void Attacks::RollCritical() {
     static constexpr double longestDebt = 5;  // seconds; maximum delay of the next attack
     criticalRoll = player.scene.netRandom.GetValuePlayer(player.slot);

@@ -6,7 +6,7 @@
 
 // Distance in units from its published position at which a fighter jumps there.
 static constexpr float jump = 6;
-// Seconds by which a fighter follows its published position.
+// Seconds by which a fighter lags behind its published position.
 static constexpr float smoothing = 0.1f;
 
 static float Turn(float degrees) { return degrees - 360 * std::floor(degrees / 360); }

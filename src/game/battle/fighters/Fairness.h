@@ -15,7 +15,7 @@ public:
         next = (next + 1) % places.size();
         count = std::min(count + 1, places.size());
     }
-    void Clear() { next = count = 0; }  // after a teleport
+    void Clear() { next = count = 0; }  // call this after a teleport
 
     glm::vec3 GetRecentPosition() const {  // position a little more than half a second ago
         const std::size_t back = std::min<std::size_t>(count, 8);

@@ -25,8 +25,8 @@ struct PlacedHitArea {
 // behind include the defender's body radius.
 bool IsInCircle(const AttackOrigin& attacker, const Character& defender, float range);
 
-// Tests a box that starts at the attacker and extends forwards. `defenderPosition` replaces the defender's
-// position.
+// Tests a box that starts at the attacker and extends forwards. `defenderPosition` replaces the
+// defender's position.
 bool IsInRectangle(float width, float height, const AttackOrigin& attacker,
                    const Character& defender);
 bool IsInRectangle(float width, float height, const AttackOrigin& attacker,

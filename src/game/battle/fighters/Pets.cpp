@@ -24,7 +24,7 @@ using enum ProjectileId;
 struct PetRow {
     const char* model;               // name of the model and of its state machine
     std::int32_t treasure = 0;       // id of the treasure that gives this pet; 0 for none
-    float attackInterval = 0;        // seconds at a pet attack speed of 1; 0: see above
+    float attackInterval = 0;        // seconds at a pet attack speed of 1; 0: never by itself
     float minAttackInterval = 1.1f;  // seconds; lower limit at high attack speed
     // Maximum distance to the target in units; 0: the attack needs no target.
     float targetRange = 0;

@@ -147,7 +147,7 @@ NetId Player::FoundEnemy() {
     return targetNetId;
 }
 
-// Attacks are started elsewhere, because they need a target.
+// Handles walking and stopping. The class Attacks handles attacks, because they need a target.
 void Player::FinalAction(PlayerActionTypeClient action) {
     if (action == PlayerActionTypeClient::ATTACK ||
         action == PlayerActionTypeClient::ATTACKCOMPLETE)

@@ -48,7 +48,7 @@ public:
 
     // Current action, set by the user's own client and copied to the other peers.
     Property<PlayerActionTypeClient> typeClient{PlayerActionTypeClient::STOPMOVE};
-    void HandleAction(PlayerActionTypeClient action) { typeServer.Set(action); }  // on the server
+    void HandleAction(PlayerActionTypeClient action) { typeServer.Set(action); }  // server only
     void Halt() override;  // stops walking; other actions continue
 
     static constexpr double invincibleSeconds = 0.3;  // after each hit on the player

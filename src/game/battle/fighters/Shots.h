@@ -14,8 +14,8 @@ public:
     // Called on the player's own client. Shoots one projectile from each muzzle.
     void Shoot(ProjectileId id, NetId target);
     std::vector<ProjectileLaunch> PrepareLaunches(ProjectileId id, NetId target) const;
-    // Only on this peer. Clients show the projectile; a dedicated server only remembers that it can
-    // hit.
+    // Launches a projectile on this peer only. Clients show it; a dedicated server does not
+    // simulate it, but remembers that it can hit.
     void LaunchProjectile(const ProjectileLaunch& shot);
     bool IsPlausibleHit(const HitInfo& blow);  // on the server: checks a reported hit
 

@@ -37,7 +37,7 @@ public:
 
     // For scripts:
     bool Has(std::int32_t treasure) const;  // whether the owner has this treasure
-    double Age() const;                     // in seconds
+    double Age() const;                     // seconds since the summon was created
     Loop::Wait Wait(double seconds) const { return Seconds(app.loop, seconds); }
     // Waits until the summon hits this area. Until then, players who are in danger see the area
     // marked.

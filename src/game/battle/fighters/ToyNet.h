@@ -9,13 +9,13 @@ public:
     ToyNet(Object& object, Player& player);
     void Update() override;
 
-    // For the player's own client
+    // Only called on the player's own client:
     bool Show(ToyType next);  // returns false if the player cannot use a toy now
     void Play(std::int32_t key);
     void Hide();
     static constexpr std::int32_t keys = 15;
 
-    // For views, on clients
+    // Only for clients, so that views can show the toy:
     Property<ToyType> toy{ToyType::NONE};
     Event<std::int32_t> played;
 

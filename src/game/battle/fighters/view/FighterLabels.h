@@ -12,8 +12,8 @@ public:
     explicit FighterLabels(Object& object);
 
     // Places the centre of a label at `offset` dp from the screen position of a point above the
-    // fighter. `height` is the height of that point. If `isSmoothed` is true, the label follows with a
-    // slight delay, but only for the player whom the camera follows.
+    // fighter. `height` is the height of that point. If `isSmoothed` is true, the label follows
+    // with a slight delay, but only for the player whom the camera follows.
     void Place(Rect& label, const Character& fighter, float height, glm::vec2 offset,
                bool glides) const;
 

@@ -12,8 +12,8 @@ public:
 
     void AdjustHeight(bool isRiding);  // moves the trail to the height of the weapon
 
-    // Shows one trail. `direction`: 0 from side to side, 1 from above, 2 back again; 3 to 5 mean the
-    // same as 0 to 2. `reach` is the size, and `attackSpeed` the speed of the effect.
+    // Shows one trail. `direction`: 0 from side to side, 1 from above, 2 back again; 3 to 5 mean
+    // the same as 0 to 2. `reach` is the size, and `attackSpeed` the speed of the effect.
     void Show(int stroke, float reach, float attackSpeed);
     void Freeze(double seconds);  // pauses the trail after a hit
 
