@@ -3,18 +3,19 @@
 
 #include "game/battle/commands/Order.h"
 
-// A command takes its words from the order, and ends with End() before it does anything.
+// A console command. Its function reads all arguments and calls ExpectEnd() before it changes
+// anything.
 struct Command {
     std::string_view name, arguments, help;
     CommandAnswer (*run)(CommandArguments& order);
-    bool needsBattle = true;  // else it works at home too
+    bool needsBattle = true;  // false: the command also works on the home screen
 };
 
 std::span<const Command> BattleCommands();
-// Those that speak as designers and testers do: DieEnemy, AddCoinP1.
+// Commands with the names that designers and testers use, such as DieEnemy and AddCoinP1.
 std::span<const Command> DevelopersCommands();
 
-// A client that can show more than battles have to tell provides its commands here.
+// Further commands that a client provides, for features that need a screen.
 struct ClientCommands {
     std::vector<std::span<const Command>> lists;
 };

@@ -41,7 +41,7 @@ static CommandAnswer Wait(CommandArguments& order) {
     return {{}, [&clock, until = clock.time + seconds] { return clock.time >= until - 1e-6; }};
 }
 
-// All players to a later room.
+// Moves all players to a later room.
 static CommandAnswer GoToRoom(CommandArguments& order) {
     static constexpr double timeout = 15;
     const std::int32_t room = order.ReadInteger("a room");
@@ -73,7 +73,7 @@ static CommandAnswer RemoveEnemies(CommandArguments& order) {
     return {};
 }
 
-// Points are given as seen from player 1, along the room's axes.
+// Reads a position relative to player 1: units to the right and ahead, along the axes of the room.
 static glm::vec3 ReadPosition(CommandArguments& order) {
     const float x = order.ReadFloat("a distance to the right"), z = order.ReadFloat("one ahead");
     const BattleScene& scene = order.GetAnyPeer().Get<BattleScene>();
@@ -82,7 +82,7 @@ static glm::vec3 ReadPosition(CommandArguments& order) {
     return scene.fighters.P1->transform.WorldPosition() + glm::vec3(x, 0, z);
 }
 
-// By all who have a player in the battle
+// Returns whether the fighter exists on all clients that take part in the battle.
 static bool HasSpawnedOnClients(const BattlePeers& peers, NetId fighter) {
     return std::ranges::all_of(peers.clients, [fighter](const App* client) {
         const auto* fighters = client ? client->Find<Fighters>() : nullptr;
@@ -110,7 +110,7 @@ static CommandAnswer AddOneEnemy(CommandArguments& order) {
             }};
 }
 
-// "weapon19", or "suit19": all pieces of that number.
+// Equips one item, such as "weapon19", or with "suit19" all items of that number.
 static void Wear(const Tables& tables, StructUser& user, const std::string& piece) {
     const std::size_t digits = std::min(piece.find_first_of("0123456789"), piece.size());
     const std::string kind = piece.substr(0, digits);
@@ -129,7 +129,8 @@ static void Wear(const Tables& tables, StructUser& user, const std::string& piec
     if (!isThere) throw std::runtime_error("there is no piece " + piece);
 }
 
-// In a player's clothes, but for the pieces and treasures that are named.
+// Gives the next PlayerBoss the equipment of a player. The items and treasures that are named
+// replace or extend it.
 static CommandAnswer EquipBoss(CommandArguments& order) {
     const FighterName who = order.ReadPlayer();
     App& server = order.Server();
@@ -165,7 +166,8 @@ static CommandAnswer FreezeFighter(CommandArguments& order) {
     return {};
 }
 
-// Whoever decides where it is tells the others.
+// Sets the position on the peers that control it: the server and the player's own client. They send
+// it to the others.
 static CommandAnswer TeleportFighter(CommandArguments& order) {
     const FighterName who = order.ReadFighter();
     const glm::vec3 place = ReadPosition(order);
@@ -181,7 +183,7 @@ static CommandAnswer TeleportFighter(CommandArguments& order) {
         if (!fighter->net.IsOwnedLocally() && !fighter->session.IsServer()) continue;
         fighter->transform.SetWorld(place, fighter->transform.WorldRotation());
         fighter->transform.SetYaw(yaw);
-        fighter->LookAt(place + ahead, Clock::step);  // in place of any turn that goes on
+        fighter->LookAt(place + ahead, Clock::step);  // stops any turn that is in progress
         fighter->SetServerTransform();
     }
     return {};
@@ -227,7 +229,8 @@ static AttackType ParseAttackType(const std::string& name) {
     throw std::runtime_error("there is no blow " + name);
 }
 
-// The client that sees it reports it, as any blow; the server takes it whatever reach and pace.
+// Lets one fighter hit another. As with real hits, the client of a player who takes part reports
+// it; the server then accepts it regardless of distance and attack speed.
 static CommandAnswer Hit(CommandArguments& order) {
     static constexpr double patience = 5;
     const FighterName attacker = order.ReadFighter(), defender = order.ReadFighter();
@@ -242,7 +245,8 @@ static CommandAnswer Hit(CommandArguments& order) {
     const App& client = order.ClientOf(witness);
     Character &striker = FighterAt(client, attacker), &struck = FighterAt(client, defender);
     if (!CanHitDefender({striker, struck, type})) return {};
-    App* const judge = order.peers.server;  // on another machine, it judges this one too
+    // null if the server runs elsewhere: that server then checks this hit like any other
+    App* const judge = order.peers.server;
     if (!judge || judge == &client) {
         striker.ClientDamage(struck, type);
         return {};

@@ -7,26 +7,28 @@
 
 class App;
 
-// Commands bend a running battle, for developers, designers and tests: `enemy 101 2 -3`, `hp e1 0`.
-// `help` lists them. They are heard in the developers' console, in the scripts that drive a client,
-// and in the files of `inspect battle`. All functions throw std::runtime_error that says why, when
-// something cannot be done.
+// Console commands that change a running battle, for developers, designers and tests. An example is
+// `hp e1 0`; `help` lists them all. They can be entered in the developers' console, in scripts that
+// control a client, and in the files of `inspect battle`. All functions throw std::runtime_error
+// with the reason if a command fails.
 
-// On a device's client: in its battle, once its player is there, unless the command needs none.
-// Goes on until it is done, and comes back with what it answers.
+// Runs a command on a client. Waits for the battle to start if the command needs one, and then
+// until the command is finished. Returns the text to print.
 Task<std::string> ExecuteCommand(App& client, std::string line);
 
-// Whom a command reaches: a client its own, or all peers of a battle in one process.
+// The peers that a command can access: in a client only itself, in tests all peers of a battle in
+// one process.
 struct BattlePeers {
-    App* server = nullptr;          // or host
-    std::array<App*, 2> clients{};  // of players 1 and 2; a host is its own client
+    App* server = nullptr;          // or the host; null if the server runs elsewhere
+    std::array<App*, 2> clients{};  // the clients of players 1 and 2; a host is also a client
 };
 
 struct CommandAnswer {
-    std::string text;              // to be printed
-    std::function<bool()> isDone;  // the next command waits for it, where there is one
+    std::string text;  // the text to print
+    // empty if the command is finished; otherwise the next command waits until it returns true
+    std::function<bool()> isDone;
 };
 CommandAnswer ExecuteCommand(const BattlePeers& peers, const std::string& line);
 
-// Whether all of them stand in that room, and it is being played.
+// Returns whether all of these peers have entered the room and the fight there has started.
 bool HasRoomStarted(const BattlePeers& peers, int room);

@@ -13,7 +13,8 @@
 static constexpr float margin = 0.3f;
 static constexpr float reaction = 0.3f, foresight = 0.8f;  // seconds
 
-// Each attack is seen or not, until it has hurt for a moment.
+// Whether the bot notices an attack is decided once at random for each attack. When the attack has
+// hit for 0.4 seconds, the bot always notices it.
 static constexpr float noticed = 1.4f;
 static float HashToUnit(std::uint32_t number) {
     number = (number ^ number >> 16) * 2246822519u;
@@ -63,7 +64,7 @@ bool ThreatMap::IsWalkable(glm::vec3 step) const {
     return glm::length(me.fighters.level->navMesh.Walk(place, place + step) - place - step) < 0.2f;
 }
 
-// The nearest to that way that keeps out of what stays.
+// Returns the direction closest to the given one that avoids permanent threats, such as fires.
 glm::vec3 ThreatMap::SteerAround(glm::vec3 way) const {
     static constexpr float stride = 0.5f;
     const auto burns = [this](glm::vec3 step) {
@@ -80,7 +81,8 @@ glm::vec3 ThreatMap::SteerAround(glm::vec3 way) const {
     return way;
 }
 
-// Blows go on until the last moment.
+// Returns no direction until it is just early enough to escape, so that the player can attack as
+// long as possible.
 glm::vec3 ThreatMap::FindEscapeDirection() const {
     static constexpr float farthest = 6, stride = 0.4f, whenever = 100;
     static constexpr int ways = 12;

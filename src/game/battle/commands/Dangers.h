@@ -5,15 +5,18 @@
 
 class Player;
 
-// The ground that enemies hurt or are about to hurt, as marks on the screen show it to a player.
+// The areas that attacks hit or are about to hit, as far as players see them marked on the screen.
 class ThreatMap {
 public:
-    ThreatMap(const Player& me, float overlooked);  // that share of all attacks
+    // `ignoredFraction`: fraction of the attacks that the bot does not notice
+    ThreatMap(const Player& me, float overlooked);
 
-    // Where to go, once it is time to leave; zero until then.
+    // Returns the direction in which the player should escape now, or zero if that is not necessary
+    // yet.
     glm::vec3 FindEscapeDirection() const;
-    bool IsThreatened(glm::vec3 step,
-                      float soon) const;  // seen from the player, within so many seconds
+    // Returns whether an attack hits a position within this time. `offset` is the position relative
+    // to the player, in units.
+    bool IsThreatened(glm::vec3 step, float soon) const;
     glm::vec3 SteerAround(glm::vec3 way) const;
 
 private:

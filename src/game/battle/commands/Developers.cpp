@@ -100,7 +100,8 @@ static CommandAnswer DieEnemy(CommandArguments& order) {
     order.ExpectEnd();
     const Fighters& fighters = order.Server().Get<Fighters>();
     const Player* killer = fighters.Me() ? fighters.Me() : fighters.P1;
-    const auto enemies = fighters.listEnemy;  // some leave others as they fall
+    // a copy, because some enemies leave others behind when they die
+    const auto enemies = fighters.listEnemy;
     for (const WeakRef<Character>& enemy : enemies)
         if (enemy && !enemy->IsDead() && killer) enemy->TakeDamage(deadly, killer->net.Id());
     return {};

@@ -10,23 +10,31 @@ class Character;
 class ThreatMap;
 class Player;
 
-// Leads this peer's player in place of a finger on the stick, for developers and tests.
+// Controls this client's player in place of the user's joystick, for developers and tests.
 class Bot final : public Component {
 public:
-    static Bot& Of(const App& client);  // of its battle; made when first asked for
+    // returns the bot of the client's battle; creates it at the first call
+    static Bot& Of(const App& client);
     explicit Bot(Object& object);
     void Update() override;
 
-    glm::vec3 stickOverride{0};  // held so
-    bool isHeadless = false;  // without a screen whose stick counts meanwhile: who stands strikes
-    // By itself, while the stick is at rest: fights, wakes, chooses, goes on through doors.
+    glm::vec3 stickOverride{0};  // stick position that replaces the user's; zero: not used
+    // The client has no screen with a joystick: the bot always controls the player, who attacks
+    // while standing still.
+    bool isHeadless = false;
+    // The bot plays by itself while `stickOverride` is zero: it fights, revives the companion,
+    // picks treasures and goes through doors.
     bool isAutoPlaying = false;
-    bool hasSpectator = false;  // it leaves offers on the screen for a moment, and does not shop
-    WeakRef<const Transform> walkTarget;  // whom it walks up to, until it is there
+    // somebody is watching: the bot shows offers for a moment before it picks, and does not shop
+    bool hasSpectator = false;
+    // the NPC or chest to walk to; null when the player has arrived
+    WeakRef<const Transform> walkTarget;
 
-    // How well: which share of attacks it does not see coming, and of its time it walks about.
+    // How well the bot plays: fraction of attacks that it does not notice, and fraction of time in
+    // which it walks around the enemy instead of attacking.
     float ignoredFraction = 0, wanderFraction = 0;
-    bool cancelsSwings = false;  // a step breaks off what is left of a swing once it has struck
+    // after each hit it takes a step, which cancels the rest of the attack animation
+    bool cancelsSwings = false;
 
 private:
     glm::vec3 FindCancelStep(const Player& me, const ThreatMap& dangers) const;
@@ -38,5 +46,5 @@ private:
     Fighters& fighters;
     std::vector<glm::vec3> path;
     double lastAttackAt = 0, offeredAt = 0;
-    double lastHitAt = -1;  // its last blow
+    double lastHitAt = -1;  // when the player's last melee hit landed
 };

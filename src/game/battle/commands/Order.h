@@ -9,37 +9,42 @@ class Player;
 class Character;
 class BattleScene;
 
-// A fighter as commands call it: p1, p2, or e1, e2, ... in the order in which the room's came.
+// A fighter as commands name it: p1, p2, or e1, e2, ... in the order in which the enemies of the
+// room appeared.
 struct FighterName {
     std::string text;
     NetId id = 0;
 };
 
-// A command with what it was given. Whatever does not fit is thrown as the reason.
+// Reads the arguments of a command and finds the peers and fighters that they name. All functions
+// throw std::runtime_error with the reason if that fails.
 class CommandArguments {
 public:
     CommandArguments(const BattlePeers& peers, const std::string& words);
 
-    // The next word
+    // These remove the next argument from the list and return it. `expected` describes the expected
+    // argument for the error message.
     std::string ReadWord(const char* what);
     float ReadFloat(const char* what);
     std::int32_t ReadInteger(const char* what);
-    FighterName ReadFighter();  // a client need not name its own player
+    FighterName ReadFighter();  // without a name it returns the client's own player
     FighterName ReadPlayer();
-    bool TryReadOff();       // whether it is "off"
-    std::string ReadRest();  // all words that are left
+    bool TryReadOff();  // removes the next argument only if it is "off"; returns whether it was
+    std::string ReadRest();  // returns all remaining arguments as one text
     bool AtEnd() const { return arguments.empty(); }
-    void ExpectEnd() const;  // there must be none
+    void ExpectEnd() const;  // throws if any arguments are left
 
-    // Where it is done
-    App& Server() const;  // that decides
+    // The peers of the battle. The functions throw if that peer is not in this process.
+    App& Server() const;  // the server or host
     App& ClientOf(const FighterName& player) const;
-    App& AuthorityOf(const FighterName& who) const;  // where it is: its client, or the server
-    Character& GetServerFighter(const FighterName& who) const;  // the fighter there
+    // the peer that controls the fighter's position: the player's client, or the server
+    App& AuthorityOf(const FighterName& who) const;
+    // the fighter as it exists on the server
+    Character& GetServerFighter(const FighterName& who) const;
     ::Player& GetClientPlayer(const FighterName& player) const;
     std::vector<Character*> FindOnAllPeers(const FighterName& who) const;
 
-    App& GetAnyPeer() const;  // the server, where there is one
+    App& GetAnyPeer() const;  // the server if it is in this process, else a client
 
     const BattlePeers& peers;
 
@@ -50,6 +55,6 @@ private:
 
 Character& FighterAt(const App& peer, const FighterName& who);
 
-// What a peer has of the battle, in a line of JSON. Time and the enemies' names are those of the
-// other peer.
+// Returns a peer's state of the battle as one line of JSON. Time and enemy numbers are taken from
+// `reference`, so that dumps of several peers can be compared.
 std::string DumpBattleState(const App& peer, const App& reference);

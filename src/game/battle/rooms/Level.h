@@ -8,7 +8,7 @@ struct NPCData;
 
 // The parts of a room that take long to build. They need no App, so another thread can build them.
 struct RoomGeometry {
-    // `hasPeople`: NPCs are obstacles, which is only the case on clients.
+    // `hasNPCs`: NPCs are obstacles, which is only the case on clients.
     RoomGeometry(RoomDefinition site, const RoomPieces& pieces, bool hasPeople);
 
     const RoomDefinition site;

@@ -47,7 +47,7 @@ public:
 
     // Applies the trap's hit to all fighters for whom `isReached` returns true. A client does this
     // for its own player only, the server for enemies. The server also expects a report from each
-    // client whose player is hit and stays inside `where`.
+    // client whose player is hit and stays inside `area`.
     void HitFighters(const PlacedHitArea& where,
                      const std::function<bool(const Character&)>& isReached);
     bool IsHitting(const Character& fighter) const;

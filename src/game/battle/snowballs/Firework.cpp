@@ -4,7 +4,7 @@
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Player.h"
 
-static constexpr float range = 5;  // the whole width of the cloud
+static constexpr float range = 5;  // units; final diameter of the cloud
 static constexpr double growSeconds = 1, burnSeconds = 4, fadeSeconds = 1;
 static constexpr double timeDamageInterval = 0.32;
 static constexpr float leeway = 1;  // units
@@ -35,7 +35,8 @@ float Firework::Width() const {
     return range * static_cast<float>(EaseOut(std::clamp(age / growSeconds, 0.0, 1.0)));
 }
 
-// As the client of the one who stands there sees it.
+// Hits the other player at regular intervals while that player is in the cloud. Only that player's
+// own client reports the hits.
 void Firework::Burn() {
     burnsAt += burnsAt == 0 ? app.loop.clock.time + timeDamageInterval : 0;
     if (!thrower || app.loop.clock.time < burnsAt) return;

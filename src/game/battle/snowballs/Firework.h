@@ -5,8 +5,9 @@
 class Character;
 class Player;
 
-// Flies to where somebody stood, and leaves a cloud there that hurts the other player as long as
-// they stay in it. Each peer has its own, on an object with a Transform.
+// A firework that a player throws. It flies to the position that the other player had, and leaves a
+// cloud there that hurts the other player. Each peer has its own copy; its object must have a
+// Transform.
 class Firework final : public Component {
 public:
     Firework(Object& object, Player& thrower, glm::vec3 to);
@@ -15,9 +16,9 @@ public:
     static constexpr double flightSeconds = 1;
     enum class Stage { Flies, Burns, Fades };
     Property<Stage> stage;
-    float Width() const;  // of the cloud, which grows
+    float Width() const;  // diameter of the cloud in units; it grows at first
 
-    // On the server: whether its cloud can have reached somebody, as they saw it.
+    // for the server: whether the cloud can have hit this fighter a moment ago
     bool IsPlausibleHit(const Character& who) const;
 
 private:

@@ -5,7 +5,8 @@
 static constexpr int poolSize = 100, otherSeed = 997;
 static constexpr glm::vec2 centerMapXZ(9, -12);
 static constexpr float radiusMap = 9;
-static constexpr float apart = 3;  // units: from the player, and from the middle line
+// units: minimum distance from the player, and from the line between the halves
+static constexpr float apart = 3;
 static constexpr int countMaxTry = 20;
 
 std::vector<HongbaoType> GetHongbaoAbilities(std::int32_t seed, bool isP1) {

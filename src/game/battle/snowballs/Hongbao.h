@@ -8,13 +8,14 @@
 
 class SeededRandom;
 
-// What a red envelope gives for the next throw.
+// The special throws that a red envelope can contain.
 ENUM(HongbaoType, NONE, CAT, RPG, FIREWORK, SNOWBALLBIG)
 
-// What the envelopes of a player give, one after another and then from the start again. All peers
-// draw the same from the battle's seed, and each player has other luck.
+// Returns the contents of the envelopes that a player picks up, in this order; after the last one
+// they start again. All peers compute the same list from the seed of the battle; the two players
+// have different lists.
 std::vector<HongbaoType> GetHongbaoAbilities(std::int32_t seed, bool isP1);
 
-// On the player's half of the field, a few steps away from where it stands. Nothing when chance
-// finds no such place.
+// Returns a random position on the player's half of the field, at some distance from the player.
+// Returns nothing if no position is found after several attempts.
 std::optional<glm::vec2> FindHongbaoPlace(bool isP1, glm::vec3 player, SeededRandom& random);

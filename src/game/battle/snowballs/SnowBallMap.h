@@ -5,15 +5,16 @@
 
 class BattleScene;
 
-// The field of a snowball fight: its server counts the players down and lets red envelopes fall for
-// them; its clients end it once somebody has fallen or gone.
+// The rules of a snowball fight. The server counts down to the start and drops red envelopes for
+// the players; the clients end the fight when a player has died or left.
 class SnowBallMap final : public Component {
 public:
     explicit SnowBallMap(Object& level);
     void Update() override;
 
-    void GetReward();   // it is over, for whatever reason; once
-    Event<bool> ended;  // whether this client's player has won; its result follows
+    void GetReward();  // ends the fight on this client and shows the result; later calls do nothing
+    // whether this client's player has won; emitted a moment before the result is shown
+    Event<bool> ended;
 
 private:
     void CountDown();

@@ -11,9 +11,10 @@
 #include "game/battle/run/BattleNetManager.h"
 #include "game/battle/run/BattleScene.h"
 
-static constexpr float reach = 2;           // of envelopes, units
-static constexpr double growSeconds = 0.3;  // until one can be picked up
-static constexpr float leeway = 3;          // units, on a slow line
+static constexpr float reach = 2;  // units; from this distance a player picks up an envelope
+static constexpr double growSeconds = 0.3;  // an envelope can be picked up after this time
+// units; position errors that the server accepts because of slow connections
+static constexpr float leeway = 3;
 static constexpr double betweenRockets = 0.1, betweenWhirlwinds = 0.5;
 static constexpr float rocketAside = 30;  // degrees
 
@@ -42,14 +43,14 @@ void Snowballer::Update() {
 
 bool Snowballer::MayThrow() const { return throwsFrom && app.loop.clock.time >= *throwsFrom; }
 
-// --- envelopes
+// --- Envelopes
 
 void Snowballer::Drop(glm::vec2 place) {
     for (NetVariable<Envelope>& envelope : serverEnvelopes)
         if (envelope.Get().number == 0) return envelope.Set({++dropped, place.x, place.y});
 }
 
-// One at a time, the latest first. A refusal brings it back.
+// Picks up one envelope, the latest first. If the server refuses, the envelope appears again.
 void Snowballer::PickUp() {
     for (int i = maxEnvelopes - 1; i >= 0; --i) {
         const Envelope& envelope = localEnvelopes[i].Get();
@@ -94,9 +95,10 @@ AttackType Snowballer::GetNextAttackType() const {
     return NextAbility() == HongbaoType::RPG ? AttackType::RPG : AttackType::THROW;
 }
 
-// --- throws
+// --- Throws
 
-// Whoever picks up a rocket in the middle of a throw keeps it for the next one.
+// Throws at the other player. If the player has picked up rockets while the arm was already moving,
+// this throw is still a snowball; the rockets are used for the next one.
 void Snowballer::ThrowClient(AttackType swing) {
     const Player* other = player.Companion();
     if (!other || other->IsDead()) return;
@@ -132,7 +134,7 @@ void Snowballer::ShowThrow(Throw made) {
     if (!net.IsOwnedLocally()) Perform(made);
 }
 
-// On each peer.
+// Shows the throw and launches its projectiles. Runs on each peer.
 void Snowballer::Perform(const Throw& made) {
     if (made.ability != Throw::plain) used = made.ability + 1;
     const HongbaoType ability = AbilityAt(made.ability);
@@ -171,7 +173,8 @@ void Snowballer::LaunchFirework(glm::vec3 from, glm::vec3 to) {
     fireworkLaunched.Emit(firework);
 }
 
-// The nearer to the middle it starts, the shorter its way.
+// Throws a cat to the mirrored position on the other half of the field. Throws from near the middle
+// are shorter.
 void Snowballer::ThrowCat(glm::vec3 from) {
     constexpr float middle = -12, speed = 14;
     constexpr double shortest = 0.3;
@@ -190,7 +193,8 @@ void Snowballer::ThrowCat(glm::vec3 from) {
     });
 }
 
-// Only while both stand: the first to fall has lost.
+// Returns whether the hit can be true. Both players must be alive, because the first death decides
+// the fight.
 bool Snowballer::IsPlausibleHit(const HitInfo& blow) {
     if (player.IsDead() || blow.defender.IsDead()) return false;
     if (blow.type != AttackType::FIREWORK) return player.shots.IsPlausibleHit(blow);
@@ -199,7 +203,7 @@ bool Snowballer::IsPlausibleHit(const HitInfo& blow) {
     });
 }
 
-// Who has won already has not.
+// Ignored after the end of the fight: this player may already have won.
 void Snowballer::HandleGiveUp() {
     if (!app.Get<BattleNetManager>().IsSnowballFightOver())
         player.TakeDamage(player.hpState.Get().hp, player.net.Id());

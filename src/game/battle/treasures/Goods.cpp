@@ -62,7 +62,8 @@ void Goods::HandleRequest(std::int32_t id) {
     const auto good = std::ranges::find(state.left, id);
     if (good == state.left.end() || !CanPay(id)) {
         if (!state.left.empty())
-            InvalidPickLog::LogOnceAMinute(app);  // else its room was left meanwhile
+            // no error if the player has left the room in the meantime
+            InvalidPickLog::LogOnceAMinute(app);
         return GoodsClientRpc(state);
     }
     state.left.erase(good);

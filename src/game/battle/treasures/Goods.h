@@ -4,39 +4,40 @@
 
 class Player;
 
-// What lies ready for a player in one room. Who returns to the battle gets it back.
+// The goods that a player can take in one room. A player who reconnects gets the same state back.
 struct GoodsState {
-    std::int32_t pass = -1;          // the room
-    std::vector<std::int32_t> left;  // treasures, by id
-    // Whether the player has the gift of a room's first, second, third person: one each in a
-    // battle.
+    std::int32_t pass = -1;          // index of the room in the run
+    std::vector<std::int32_t> left;  // ids of the treasures that the player has not taken yet
+    // Whether the player has received the gift of the first, second and third NPC of a room. Each
+    // gift can be received once in a battle.
     std::vector<std::uint8_t> gifts = {0, 0, 0};
     RECORD(GoodsState, pass, left, gifts)
 };
 
-// What a player can have without a fight: the merchant's goods, what a chest holds, and gifts. The
-// server lays it out for each player alone, as the room begins, and says what is left whenever the
-// player has asked for something, granted or not.
+// The treasures that a player can get without a fight: the merchant's goods, the contents of a
+// chest, and gifts of NPCs. The server prepares them for each player when a room begins. After each
+// request it sends what is left, whether or not it has granted the request.
 class Goods final : public NetComponent {
 public:
     Goods(Object& object, Player& player);
     void OnSpawn() override;
 
-    std::vector<std::int32_t> Offer() const;       // none while the server has not answered
-    std::int32_t GetPrice(std::int32_t id) const;  // chests cost nothing
+    std::vector<std::int32_t> Offer() const;       // ids; empty while a request is pending
+    std::int32_t GetPrice(std::int32_t id) const;  // 0 for the contents of a chest
     bool CanPay(std::int32_t id) const;
 
-    // Its owner takes one of them, paying for it, or the gift of somebody in the room.
+    // Requests from the player's client: to take or buy a treasure, or to receive an NPC's gift.
     void RequestTreasure(std::int32_t id);
     void RequestGift(std::int32_t indexNPC);
 
-    void SendTo(ClientId client) { GoodsClientRpc.To(client, state); }  // who has just come
+    // for a player who has just connected
+    void SendTo(ClientId client) { GoodsClientRpc.To(client, state); }
 
-    std::int32_t GetPendingRequest() const {
-        return pendingRequest;
-    }  // what the server has not answered yet; or 0
+    // id of the treasure whose request the server has not answered yet, or 0
+    std::int32_t GetPendingRequest() const { return pendingRequest; }
 
-    bool isBrowsing = false;  // its owner looks through them, and does not leave the room meanwhile
+    // the player is looking at the goods; this prevents the player from leaving the room
+    bool isBrowsing = false;
 
     GoodsState state;
 

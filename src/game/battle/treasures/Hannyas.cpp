@@ -62,7 +62,7 @@ void Hannyas::Bite(std::size_t mask) {
     BiteClientRpc(static_cast<std::int32_t>(mask), angle);
 }
 
-// Those of clients go back to where they are on the server.
+// Starts the mask's cooldown. The masks on clients also take over the server's angle.
 void Hannyas::HandleBite(std::int32_t mask, float ringAngle) {
     static constexpr double rest = 1;  // second
     angle = ringAngle;

@@ -6,20 +6,22 @@
 class Character;
 class Treasures;
 
-// Masks that circle their owner and bite whom they touch; then they rest for a moment.
+// Masks that circle around their owner and bite enemies that they touch. After a bite a mask pauses
+// for a second.
 class Hannyas final : public NetComponent {
 public:
     Hannyas(Object& object, Character& owner);
     void Update() override;
 
     std::size_t Count() const;  // 0 without the treasure
-    float Size() const;         // of a mask
+    float Size() const;         // diameter of a mask in units
     glm::vec3 PlaceOf(std::size_t mask) const;
-    float YawOf(std::size_t mask) const;  // it looks ahead on its way
+    // degrees; each mask looks in the direction of its movement
+    float YawOf(std::size_t mask) const;
     bool IsOnCooldown(std::size_t mask) const;
 
     static constexpr std::size_t maxMasks = 4;
-    Event<> foeBitten;  // on clients, for who hears them
+    Event<> foeBitten;  // emitted on each peer; the view plays the sound
 
 private:
     void Bite(std::size_t mask);
@@ -29,6 +31,6 @@ private:
 
     Character& owner;
     const Treasures& treasures;
-    float angle = 0;  // of the first, in degrees
+    float angle = 0;  // position of the first mask on the circle, in degrees
     std::array<double, maxMasks> cooldownEndsAt{};
 };

@@ -73,7 +73,7 @@ float Treasures::Multiplier(AttackType type) const {
     return player ? TraitsOf(type).multiplier : 1;
 }
 
-// What a treasure gives adds up, should it be gained twice.
+// Applies a treasure's bonus and effects. A treasure that is gained twice gives its bonus twice.
 void Treasures::Gain(std::int32_t id) {
     for (const TreasureEffect* row : RowsAt(TreasureTrigger::Gained)) {
         if (row->id != id || row->act) continue;

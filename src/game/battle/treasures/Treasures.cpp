@@ -16,7 +16,8 @@
 #include "game/data/Suits.h"
 #include "game/data/TreasureNames.h"
 
-static constexpr std::int32_t notTold = -1;  // what a client's player has, a moment after it spawns
+// value of `pickedPass` on clients until the server has sent the player's treasures
+static constexpr std::int32_t notTold = -1;
 
 double TreasureState::GetValue(std::int32_t id) const {
     const auto known = std::ranges::find(notes, id, &std::pair<std::int32_t, double>::first);
@@ -93,7 +94,8 @@ void Treasures::WatchRoom() {
     });
 }
 
-// What the player boss pays or calls as it gains a treasure, it does as the fight begins.
+// Runs the effects for the start of a room with enemies. A PlayerBoss already has its treasures at
+// the start; the effects of gaining them, such as losing health, run now.
 void Treasures::OnFightBegins() {
     if (player && !HasFight(RoomOf(fighter.scene))) return;
     if (IsBoss()) {
@@ -117,7 +119,7 @@ void Treasures::Update() {
         if (clock.EveryFifthFrame()) Trigger(TreasureTrigger::Walking);
     }
     if (clock.EveryFifthFrame()) Trigger(TreasureTrigger::FifthFrame);
-    static constexpr double ticks[] = {5, 9.8, 15, 19.8};  // seconds of a rage
+    static constexpr double ticks[] = {5, 9.8, 15, 19.8};  // seconds after the start of the rage
     if (fighter.rage.raging.Get() && rageTicks < std::size(ticks) &&
         clock.time >= ragedAt + ticks[rageTicks]) {
         ++rageTicks;
@@ -128,7 +130,8 @@ void Treasures::Update() {
     Trigger(TreasureTrigger::EachSecond);
 }
 
-// There is nothing to choose at the start, before the end, and in calm rooms.
+// Returns whether players can choose a treasure in this room. They cannot in the first and the last
+// room, in rooms without a fight, and before all enemies are dead.
 static bool OffersTreasures(const BattleScene& scene) {
     static constexpr int lessonInWalking = 40, lessonInWaking = 43;
     const BattleData& battle = scene.data;
@@ -140,7 +143,8 @@ static bool OffersTreasures(const BattleScene& scene) {
     const TerrainType type = RoomOf(scene);
     if (type == TerrainType::CHEST || type == TerrainType::MERCHANT || type == TerrainType::EVENT)
         return false;
-    // Clients are told of a room's enemies while they walk in.
+    // Clients receive the enemies while the players enter the room. Before that the room only seems
+    // to be cleared.
     const bool knowsEnemies = scene.fighters.readyToBattle || scene.fighters.role.IsServerOrHost();
     return knowsEnemies && scene.builtPass == battle.indexPass.Get() &&
            !scene.fighters.HasLiveEnemy();
@@ -160,7 +164,7 @@ void Treasures::Pick(std::int32_t id) {
 }
 
 void Treasures::HandlePick(std::int32_t id) {
-    isPicking = false;  // of a host, who is its own client
+    isPicking = false;  // a host does not receive the response for clients
     if (std::ranges::count(Offer(), id)) {
         state.pickedPass = fighter.scene.data.indexPass.Get();
         return Grant(id);
@@ -191,7 +195,8 @@ void Treasures::HandleState(TreasureState now) {
     changed.Emit();
 }
 
-// What treasures bring to ride takes the place of what a player's equipment did.
+// Puts the player on the mount that a treasure gives. It replaces the mount of the player's
+// equipment.
 void Treasures::Mount() {
     static_assert(int(MountType::WOLF) == TreasureId::MoonWolf &&
                   int(MountType::HEN) == TreasureId::HenRide);

@@ -7,108 +7,122 @@
 class Player;
 class Summons;
 
-// When treasures act: on the server, and where it says so on the owner's client too.
+// The events that run effects of treasures. They run on the server; the comments say which also run
+// on clients. "Owner" is the player or PlayerBoss who has the treasures.
 enum class TreasureTrigger {
-    Gained,             // this very treasure
-    AnyGained,          // this one or another
-    RoomBegins,         // one with enemies
-    AttackBegins,       // its own, of any kind; on each peer
-    RageBeginsOnPeer,   // as it begins; on each peer
-    CriticalChance,     // how likely its next attack is critical; on its client too
-    AttackChosen,       // what becomes of that attack; on its client too
-    Hit,                // its own blade or staff lands
-    IndirectHit,        // a pet, or what it has summoned
-    CriticalHit,        // any critical one, after these two
-    DamageDealt,        // the damage of any of them is done
-    BeforeHitTaken,     // a blow or a trap is about to reach it; who takes that, saves it
-    BeforeDamageTaken,  // that costs it health; who takes it, saves nearly all
-    HealthChanged,      // of its own, a frame ago
+    Gained,            // the owner gains this treasure
+    AnyGained,         // the owner gains any treasure
+    RoomBegins,        // a room with enemies begins
+    AttackBegins,      // the owner starts an attack of any type; on each peer
+    RageBeginsOnPeer,  // the owner's rage begins; on each peer
+    // computes the chance that the owner's next attack is critical; also on the owner's client
+    CriticalChance,
+    AttackChosen,  // can change the type of the owner's next attack; also on the owner's client
+    Hit,           // the owner hits with its melee weapon or staff
+    IndirectHit,   // a pet or summon of the owner hits
+    CriticalHit,   // any critical hit of the owner, after `Hit` or `IndirectHit`
+    DamageDealt,   // a hit of the owner has dealt its damage
+    // an attack or a trap is about to hit the owner; a treasure can absorb the hit completely
+    BeforeHitTaken,
+    // the owner is about to lose health; a treasure can absorb nearly all of the damage
+    BeforeDamageTaken,
+    HealthChanged,  // the owner's health has changed in the last frame
     HealthLost,
     RageBegins,
     RageTicks,
     RageEnds,
     CompanionRages,
-    Walking,     // every fifth frame
-    FifthFrame,  // of the battle, whatever it does
+    Walking,     // every fifth frame while the owner walks
+    FifthFrame,  // every fifth frame
     EachSecond,
-    EnemyFallen,       // by its hand
-    BossAttackChosen,  // of the player boss: its next attack
-    BossAttackLands,   // and that comes down, whether it hits or not; `other` is whom it is not
-                       // meant for
+    EnemyFallen,       // the owner has killed an enemy
+    BossAttackChosen,  // the PlayerBoss has chosen its next attack
+    // the PlayerBoss's weapon comes down, whether or not it hits; `target` is the player at whom
+    // the attack is not aimed, if there are two
+    BossAttackLands,
 };
 
-// What its owner's client sees as it attacks.
+// What the owner's client knows about the situation when the owner attacks.
 struct AttackContext {
-    bool isBehindTarget = false;        // in its target's back
-    bool isTargetAtFullHealth = false;  // the target is
+    bool isBehindTarget = false;  // the attacker is behind the target
+    bool isTargetAtFullHealth = false;
     bool isRaging = false;
 };
 
-// What has happened, as far as treasures care.
+// Describes the event to the effects of treasures, which can change some of the values.
 struct TriggerContext {
-    Character* target = nullptr;  // whom it hits or has felled
+    Character* target = nullptr;  // the fighter who was hit or killed
     AttackType type{};
-    float modifier = 0;       // what treasures add: to damage as a share, to luck as a chance
-    std::int32_t damage = 0;  // that was done
-    bool isAbsorbed = false;  // by a treasure, in its holder's place
+    // sum of the effects: added to the damage as a fraction, or to the chance of a critical hit
+    float modifier = 0;
+    std::int32_t damage = 0;  // damage of this hit
+    bool isAbsorbed = false;  // a treasure has absorbed the hit
     AttackContext attackContext{};
 };
 
-// What a player has found in a run, and all that it needs to go on. Who returns gets it back.
+// The treasures that a player has found in a run, and the values that they store. A player who
+// reconnects gets the same state back.
 struct TreasureState {
     std::vector<std::int32_t> treasureList;  // ids, in the order in which they were gained
-    std::int32_t pickedPass = 0;             // the last room whose offer was taken
+    // index of the last room in which the player has picked a treasure
+    std::int32_t pickedPass = 0;
     double walkDistance = 0;
-    std::vector<std::pair<std::int32_t, double>> notes;  // what single treasures keep in mind
+    // values that treasures store, by treasure id; the treasure's family defines their meaning
+    std::vector<std::pair<std::int32_t, double>> notes;
     RECORD(TreasureState, treasureList, pickedPass, walkDistance, notes)
 
-    double GetValue(std::int32_t id) const;  // 0 at first; its family says what it means
+    double GetValue(std::int32_t id) const;  // 0 if nothing is stored
     void SetValue(std::int32_t id, double note);
 };
 
-// A player's treasures, the same list on all peers. The server gives them. The player boss has
-// those of its record from the start.
+// The treasures of a player or of a PlayerBoss. The server adds them, and all peers have the same
+// list. A PlayerBoss has the treasures of the recorded player from the start.
 class Treasures final : public NetComponent {
 public:
-    // After its Summons.
+    // `object` must already have a Summons
     Treasures(Object& object, Character& fighter);
     void OnSpawn() override;
     void Update() override;
 
-    bool Has(std::int32_t id) const;  // of suits, by the id of their skill
-    SuitInfo setBonusInfo;            // of the suit that it wears whole
+    bool Has(std::int32_t id) const;  // `id`: of a treasure, or of the skill of a complete suit
+    SuitInfo setBonusInfo;            // skill of the suit, if the owner wears a complete one
 
     static constexpr int offerSize = 3;
-    // Those of which the player can pick one now that the room is cleared; else none. The way
-    // out waits for it.
+    // Returns the treasures of which the player can pick one, once the room is cleared. The player
+    // cannot leave the room before picking one.
     std::vector<std::int32_t> Offer() const;
-    // Its owner picks. A refusal brings the offer back.
+    // Sends the player's choice to the server. If the server refuses it, the offer appears again.
     void Pick(std::int32_t id);
 
-    // On the server
-    void Grant(std::int32_t id);  // as if picked
+    // These are called on the server.
+    void Grant(std::int32_t id);  // adds a treasure as if the player had picked it
     void Restore(TreasureState before) { state = std::move(before); }
     void SendTo(ClientId client) { RestoreTreasuresClientRpc.To(client, state); }
 
-    Event<std::int32_t> gained;  // on each peer
-    Event<> changed;             // the list: by that, or as somebody returns
+    Event<std::int32_t> gained;  // emitted on each peer
+    // the list of treasures has changed, because one was gained or the server has sent the list
+    Event<> changed;
 
-    // Where a fight asks them
-    float GetCriticalBonus(
-        const AttackContext& sight);  // what is added to the chance of a critical blow
+    // These let treasures change a fight.
+    // returns what treasures add to the chance of a critical hit, as a fraction
+    float GetCriticalBonus(const AttackContext& sight);
     AttackType ModifyAttackType(AttackType drawn, const AttackContext& sight);
     void OnAttackBegins(AttackType type) { Trigger(TreasureTrigger::AttackBegins, {.type = type}); }
-    std::vector<AttackContext> GetPossibleContexts()
-        const;                                // on the server: what its client may see
-    float Multiplier(AttackType type) const;  // of blows whose strength is a treasure's
-    float ModifyDamage(const HitInfo& blow, float damage);  // on the server: what they make of it
-    bool TryAbsorb(TreasureTrigger on);  // on the server: whether one takes a blow
+    // for the server: all situations that the client can have seen
+    std::vector<AttackContext> GetPossibleContexts() const;
+    // factor for the damage of attacks that come from treasures
+    float Multiplier(AttackType type) const;
+    // for the server: returns the damage after the effects of treasures
+    float ModifyDamage(const HitInfo& blow, float damage);
+    // for the server: returns whether a treasure absorbs the hit
+    bool TryAbsorb(TreasureTrigger on);
     void Trigger(TreasureTrigger on, TriggerContext moment = {});
 
-    // For treasures: what they change of their holder, each in its own name.
+    // These are for the effects of treasures. Each treasure has at most one bonus at a time.
     void SetBonus(std::int32_t id, const Bonus& bonus, double until = Bonuses::always);
     void ClearBonus(std::int32_t id);
-    void SyncValue(std::int32_t id, double note);  // what its looks follow on each peer
+    // stores a value on all peers, because the appearance depends on it
+    void SyncValue(std::int32_t id, double note);
     bool IsBoss() const { return !player; }
     float PickByOwner(float players, float bosses) const { return player ? players : bosses; }
     Player* Companion() const;
@@ -119,7 +133,7 @@ public:
     TreasureState state;
 
 private:
-    Player* const player;  // none for the player boss
+    Player* const player;  // null for the PlayerBoss
 
     void WatchRoom();
     void OnFightBegins();
@@ -139,8 +153,8 @@ private:
     ClientRpc<std::int32_t, double> NoteClientRpc{*this, &Treasures::HandleValue};
     ClientRpc<TreasureState> RestoreTreasuresClientRpc{*this, &Treasures::HandleState};
 
-    bool isPicking = false;  // the server has not answered yet
+    bool isPicking = false;  // the server has not answered the player's choice yet
     bool hasHealthChanged = false, hasLostHealth = false;
     double secondAt = 0, ragedAt = 0, calmedAt = -100;
-    std::size_t rageTicks = 0;  // of this rage
+    std::size_t rageTicks = 0;  // number of RageTicks events in the current rage
 };

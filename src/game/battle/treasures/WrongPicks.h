@@ -2,7 +2,8 @@
 #include "engine/core/App.h"
 #include "game/battle/fighters/Fairness.h"
 
-// A client can pick what is not offered as often as it likes: the log hears of it once a minute.
+// Logs when a client requests a treasure that it was not offered. A faulty client could do so all
+// the time, so at most one message per minute is written.
 struct InvalidPickLog {
     static void LogOnceAMinute(App& app) {
         InvalidPickLog& picks =

@@ -23,8 +23,8 @@
 // units: distance to the NPC's body for a talk, search radius, and height difference for a talk
 static constexpr float reach = 2, farthest = 10, highest = 0.8f;
 static constexpr float lineWidth = 24, optionsWidth = 28, optionHeight = 4;  // layout units
-// Degrees. An NPC turns its head at most by `widestLook`; if the player is farther to the side, it
-// only turns it by `glance`.
+// Degrees. An NPC turns its head at most by `maxHeadYaw`; if the player is farther to the side, it
+// only turns it by `sideGlanceYaw`.
 static constexpr float widestLook = 37, glance = 30;
 
 DialogueDriver::DialogueDriver(Object& object)

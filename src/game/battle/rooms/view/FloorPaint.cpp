@@ -51,7 +51,7 @@ void FloorPaint::FindPath() {
     }
 }
 
-// A smooth, irregular pattern with values from -1 to 1. `turn` selects different patterns.
+// A smooth, irregular pattern with values from -1 to 1. `phase` selects different patterns.
 static float Waves(vec2 p, float turn) {
     return std::sin(p.x + turn + std::sin(p.y * 0.7f + turn)) *
            std::sin(p.y * 0.9f - turn + std::sin(p.x * 0.6f - 2 * turn));

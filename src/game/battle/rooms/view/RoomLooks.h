@@ -25,7 +25,7 @@ struct RoomTheme {
 
     Atmosphere atmosphere;
     std::map<int, Tile> tiles;  // by the number in the name of the floor tile's model
-    // models placed at random: `scattered` on free tiles, `fringe` along the edges of the floor
+    // models placed at random: `scattered` on free tiles, `edgeModels` along the edges of the floor
     std::vector<Scattered> scattered, fringe;
     std::vector<Tone> tones;
     Tone way;                     // worn path from the start to the door

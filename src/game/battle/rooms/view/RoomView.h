@@ -14,7 +14,7 @@ public:
     void Show(StageFrame& frame) override;
 
     // Called when the last boss dies: the room is dark for `seconds`, then the light returns with
-    // an effect at `place`.
+    // an effect at `position`.
     void PlayFinalBossDeath(glm::vec3 place, double seconds);
     void Dim(double seconds);  // darkens the room for `seconds` while an enemy appears
 

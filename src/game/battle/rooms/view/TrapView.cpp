@@ -9,7 +9,8 @@
 
 static constexpr auto battleSounds = AssetGroups::UIType::BATTLE;
 
-// `always` is a loop that plays all the time, `strike` is played at each attack. Empty: no sound.
+// `loopSound` is a loop that plays all the time, `attackSound` is played at each attack. Empty: no
+// sound.
 static constexpr struct {
     TrapKind kind;
     const char *always, *strike;

@@ -17,7 +17,7 @@ static float Arc(float share, float height) {
     return height * std::sin(share * std::numbers::pi_v<float>);
 }
 
-// --- red envelopes
+// --- Red envelopes
 
 static constexpr double growSeconds = 0.3;
 
@@ -56,7 +56,7 @@ void EnvelopeView::FlyTo(const Transform& player) {
     app.Get<Audio>().PlayShort("light11", battleSounds);
 }
 
-// --- fireworks
+// --- Fireworks
 
 FireworkView::FireworkView(Object& object)
     : Component(object),
@@ -85,10 +85,12 @@ void FireworkView::Update() {
     }
 }
 
-// --- the cat
+// --- The dancing cat
 
 static constexpr double hideSeconds = 0.3;
-static constexpr double stays = 1.6 + 2;  // after its landing: it rests before and after its whirl
+// seconds after the landing: the cat spins for 1.6 seconds, with a pause of 1 second before and
+// after
+static constexpr double stays = 1.6 + 2;
 
 CatView::CatView(Object& object, const CatThrow& thrown)
     : Component(object),
@@ -117,7 +119,8 @@ void CatView::Update() {
     if (hidden == 1) object.Destroy();
 }
 
-// Once around for every two units of half its way; then it whirls on the spot, and faces us again.
+// Returns the cat's rotation in degrees. It turns during the flight, more often on long ones, then
+// it spins on the spot and finally faces this client's player.
 float CatView::Yaw(double age) const {
     const float half = std::abs(cat.to.z - cat.from.z) / 2;
     const float turns = std::clamp(std::ceil(half / 2) - 1, 0.f, 4.f);

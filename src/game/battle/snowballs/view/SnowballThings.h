@@ -2,9 +2,10 @@
 #include "engine/screen/stage/RunningEffect.h"
 #include "game/battle/snowballs/Snowballer.h"
 
-// What a snowball fight brings into the room, each on an object of its own.
+// Views for the objects of a snowball fight. Each belongs to an object of its own.
 
-// A red envelope bobs over the ground until it flies to its player.
+// A red envelope. It floats above the ground until a player picks it up, and then flies to the
+// player.
 class EnvelopeView final : public Component {
 public:
     EnvelopeView(Object& object, glm::vec3 place);
@@ -15,14 +16,14 @@ private:
     Transform& transform;
     const glm::vec3 place;
     const double fellAt;
-    std::optional<glm::vec3> goal;  // once it is picked up
+    std::optional<glm::vec3> goal;  // set when it is picked up
     double pickedAt = 0;
     const WeakRef<RunningEffect> effect;
 };
 
 class FireworkView final : public Component {
 public:
-    explicit FireworkView(Object& object);  // which has its Firework
+    explicit FireworkView(Object& object);  // `object` must already have a Firework
     void Update() override;
 
 private:
@@ -42,6 +43,8 @@ private:
     Transform& transform;
     const CatThrow cat;
     const double thrownAt;
-    const float side;  // from which its player sees it: it turns the other way round, too
+    // 1 or -1, depending on the side from which this client's player sees the field; reverses the
+    // rotation
+    const float side;
     const WeakRef<RunningEffect> effect;
 };

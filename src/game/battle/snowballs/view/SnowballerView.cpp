@@ -54,14 +54,14 @@ void SnowballerView::OnClipEvent(const ClipEvent& event) {
                                    battleSounds);
 }
 
-// What was in its hand is on its way.
+// Removes the thrown object from the player's hand.
 void SnowballerView::ShowThrow(HongbaoType ability) {
     auto& weapons = *object.Find<WeaponCharacter>();
     if (ability != HongbaoType::RPG) return TakeBall();
     if (weapons.weaponRpg) weapons.weaponRpg->HideProjectile();
 }
 
-// The next one, which it holds once it takes aim.
+// Puts the next snowball into the player's hand. It is visible when the player takes aim.
 void SnowballerView::TakeBall() {
     object.Find<WeaponCharacter>()->TakeSnowBall(snowballer.NextAbility() ==
                                                  HongbaoType::SNOWBALLBIG);

@@ -3,11 +3,11 @@
 
 struct ClipEvent;
 
-// What is seen and heard of a snowballer besides its body: the red envelopes that lie for it, what
-// each gives, and what it throws.
+// Shows the envelopes, abilities and throws of a player in a snowball fight, and plays their
+// sounds.
 class SnowballerView final : public Component {
 public:
-    // Which has its Snowballer and its WeaponCharacter already.
+    // `object` must already have a Snowballer and a WeaponCharacter
     explicit SnowballerView(Object& object);
 
 private:

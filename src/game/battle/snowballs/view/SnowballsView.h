@@ -4,11 +4,11 @@
 class Fighters;
 class SnowBallMap;
 
-// What lies over a snowball fight: how to play it, and three, two, one. Once it is over, the winner
-// gets moon dust.
+// The user interface of a snowball fight: instructions and the countdown. At the end it requests
+// the winner's reward.
 class SnowballsView final : public Component {
 public:
-    explicit SnowballsView(Object& object);  // a rectangle that covers the screen
+    explicit SnowballsView(Object& object);  // `object` must be a rectangle that covers the screen
     void Start() override;
 
 private:

@@ -1,7 +1,8 @@
 #include "game/battle/treasures/Moments.h"
 
 static void Sharpen(Treasures& holder, TriggerContext& fallen) {
-    if (fallen.target->IsBrood()) return;  // there are ever more
+    // summoned enemies do not count: new ones appear all the time
+    if (fallen.target->IsBrood()) return;
     const float held = holder.fighter.bonuses.Of({BonusSourceKind::Treasure, Merits}).weapon;
     holder.SetBonus(Merits, {.weapon = held + 0.04f});
 }

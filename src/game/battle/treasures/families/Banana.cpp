@@ -9,7 +9,8 @@ static void SlowAll(Treasures& holder, TriggerContext&) {
             [&](Character& foe) { foe.buffs.Add(BuffNameType::SPEEDDOWN, 1, holder.fighter); });
 }
 
-// Every treasure makes it quicker, those that it had before too.
+// Players get a bonus for each treasure that they have, including earlier ones; the PlayerBoss gets
+// a fixed one.
 static void CountHoard(Treasures& holder, TriggerContext&) {
     const auto held = static_cast<float>(holder.state.treasureList.size());
     holder.SetBonus(GoldenBanana, {.attackSpeed = holder.PickByOwner(0.04f * held, 0.07f)});

@@ -15,10 +15,11 @@ static void Cast(Treasures& holder, TriggerContext&) {
     holder.summons.Spawn("BlackHole", place, target);
 }
 
-// Drifts after a foe, and collapses on the first one that it meets.
+// A black hole that follows an enemy and collapses as soon as it touches one.
 static Task<> BlackHole(Summon& hole) {
-    static constexpr float bossReach = 2;             // whatever its size
-    static constexpr float step = 0.06f, homing = 2;  // units and degrees a frame
+    // units; the PlayerBoss's black holes have this radius, whatever their size
+    static constexpr float bossReach = 2;
+    static constexpr float step = 0.06f, homing = 2;  // units and degrees per frame
     static constexpr double grown = 0.3, latest = 5;  // seconds
     const float full =
         hole.Has(EventHorizon) ? hole.PickByOwner(1, 1.33f) : hole.PickByOwner(0.7f, 1);

@@ -1,6 +1,6 @@
 #include "game/battle/treasures/Moments.h"
 
-// Which step of the combo a blow is, from 1; 0 for others.
+// Returns the step of the combo that this attack is, from 1 to 3, or 0 for other attacks.
 static int StepOf(AttackType type) {
     for (const AttackType first : {AttackType::DEVIL1, AttackType::RANGEDEVIL1}) {
         const int step = static_cast<int>(type) - static_cast<int>(first) + 1;
@@ -15,7 +15,7 @@ static void Remember(Treasures& holder, TriggerContext& attack) {
 
 static void StartAnew(Treasures& holder, TriggerContext&) { holder.state.SetValue(DevilDance, 0); }
 
-// In rage, plain attacks become the steps of a combo.
+// During a rage, normal attacks become the steps of a combo.
 static void Combine(Treasures& holder, TriggerContext& attack) {
     if (!TraitsOf(attack.type).normal || !attack.attackContext.isRaging) return;
     const int last = static_cast<int>(holder.state.GetValue(DevilDance));

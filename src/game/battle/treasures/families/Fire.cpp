@@ -11,7 +11,7 @@ static void HurtBurning(Treasures&, TriggerContext& hit) {
     if (hit.target->buffs.Find(BuffNameType::FIRE)) hit.modifier += 0.3f;
 }
 
-// Up to four times, until it walks.
+// Each hit increases the attack speed, up to four times. The bonus ends when the owner walks.
 static void Quicken(Treasures& holder, TriggerContext&) {
     const float held = holder.fighter.bonuses.Of({BonusSourceKind::Treasure, Wildfire}).attackSpeed;
     const float step = holder.PickByOwner(0.3f, 0.12f);

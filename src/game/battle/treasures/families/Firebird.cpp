@@ -1,6 +1,6 @@
 #include "game/battle/treasures/Moments.h"
 
-// So many blows will cost it next to nothing.
+// Adds charges. Each of them absorbs nearly all damage of one hit.
 static void Thicken(Treasures& holder, TriggerContext&) {
     const int more = holder.IsBoss() ? 2 : 1;
     if (holder.Has(AngryTurkey))
@@ -18,12 +18,12 @@ static void Breathe(Treasures& holder, TriggerContext&) {
     holder.summons.Spawn("FireBirdBreath", holder.fighter.GetNetworkPosition());
 }
 
-// The weaker it is, the harder it strikes.
+// The less health the owner has, the stronger its attacks are.
 static void Smoulder(Treasures& holder, TriggerContext&) {
     holder.SetBonus(Stubbornness, {.attack = 0.55f * (1 - GetHealthFraction(holder.fighter))});
 }
 
-// Once, it rises from near death, and burns for it.
+// Heals the owner completely, once, when it is nearly dead, and makes it burn.
 static void Rise(Treasures& holder, TriggerContext&) {
     static constexpr double seconds = 12;
     Character& fighter = holder.fighter;
@@ -42,8 +42,8 @@ static void Rise(Treasures& holder, TriggerContext&) {
                     holder.app.loop.clock.time + seconds);
 }
 
-// Goes along while its owner draws breath, and burns whoever is in front then. The better the
-// armour, the hotter it is.
+// A cone of fire. It follows its owner for half a second and burns the enemies in front of it half
+// a second later. The fire is stronger if the owner has more defence.
 static Task<> FireBirdBreath(Summon& breath) {
     static constexpr float angle = 100;
     breath.size = breath.PickByOwner(1, 1.5f);

@@ -1,8 +1,8 @@
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/treasures/Moments.h"
 
-// Two friends: each of these strengthens the companion for good, and the holder while they stand
-// together. The player boss has no friend: it is strong by itself.
+// Each of these treasures gives the companion a permanent bonus, and the same bonus to the owner
+// while both players are close together. The PlayerBoss has no companion, so it gets fixed bonuses.
 
 static constexpr float together = 7.5f;
 
@@ -19,10 +19,12 @@ static Bonus BonusOf(std::int32_t id) {
     }
 }
 
-// The companion may be away when it is gained.
+// Gives the companion its bonus. This is repeated every second, because the companion may be
+// disconnected when the treasure is gained.
 template <std::int32_t id>
 static void Share(Treasures& holder, TriggerContext&) {
-    static constexpr std::uint64_t ofFriend = 1;  // who returns has another network id
+    // used instead of a network id, which changes when a player reconnects
+    static constexpr std::uint64_t ofFriend = 1;
     if (Player* companion = holder.Companion())
         companion->bonuses.Set({BonusSourceKind::Treasure, id, ofFriend}, BonusOf(id));
 }

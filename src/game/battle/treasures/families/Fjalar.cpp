@@ -1,6 +1,6 @@
 #include "game/battle/treasures/Moments.h"
 
-// An egg is laid where it walks, and bursts a little later.
+// Lays an egg after a certain walking distance. It explodes a second later.
 static void Lay(Treasures& holder, TriggerContext&) {
     const double next = holder.state.GetValue(WalkingEggs) + (holder.Has(DoubleYolk) ? 7.15 : 14.3);
     if (holder.state.walkDistance <= next) return;
@@ -8,7 +8,8 @@ static void Lay(Treasures& holder, TriggerContext&) {
     holder.summons.Spawn("Egg", holder.fighter.GetNetworkPosition());
 }
 
-// Walking protects until the next blow, the player boss until it stands.
+// Walking gives a defence bonus. A player keeps it until the next hit on an enemy, the PlayerBoss
+// until it stops walking.
 static void Shelter(Treasures& holder, TriggerContext&) {
     holder.SetBonus(FastLegs, {.defense = 0.5f});
 }

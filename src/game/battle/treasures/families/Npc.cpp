@@ -1,6 +1,6 @@
 #include "game/battle/treasures/Moments.h"
 
-// What people give, and the merchant sells. Recorded players have none of it.
+// Treasures that players get from NPCs. The PlayerBoss has none of them.
 
 static void Cure(Treasures& holder, TriggerContext&) {
     Character& fighter = holder.fighter;

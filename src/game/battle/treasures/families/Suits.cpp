@@ -6,9 +6,10 @@
 #include "game/battle/fighters/Targets.h"
 #include "game/battle/treasures/Moments.h"
 
-// The skills of the legendary suits, which act like treasures, and what the pets of equipment call.
+// The skills of complete legendary suits, which work like treasures, and the summons of pets that
+// belong to the equipment.
 
-// Calls that up where the nearest foe is, if one is near.
+// Creates a summon at the nearest enemy that is close enough. Returns whether there was one.
 static bool StrikeNearest(Treasures& holder, const char* summon) {
     static constexpr float near = 20;
     const Character& fighter = holder.fighter;
@@ -24,7 +25,7 @@ static void ShineMoon(Treasures& holder, TriggerContext&) {
     if (StrikeNearest(holder, "Moonlight")) holder.state.SetValue(SuitOfMoon, now + interval);
 }
 
-// Each critical stroke of a blade makes it quicker, up to five times.
+// Each critical melee hit increases the attack speed, up to five times.
 static void SpreadWings(Treasures& holder, TriggerContext& hit) {
     static constexpr double countMaxValkyrja = 5;
     if (hit.type != AttackType::CRITICAL) return;
@@ -70,7 +71,7 @@ static Task<> Moonlight(Summon& light) {
     for (Character* foe : light.Foes(light.size)) light.ApplyDebuff(*foe, BuffNameType::STONE, 1);
 }
 
-// A cross through the whole room. It fells at once who is nearly dead.
+// A cross of four rays through the whole room. It kills enemies with little health at once.
 static Task<> DarkKnightSlash(Summon& slash) {
     static constexpr float width = 0.7f, height = 50;
     slash.firstHitTime = 0.75f;
@@ -111,13 +112,13 @@ static Task<> MoonPetCircle(Summon& circle) {
     for (Character* each : circle.Friends(4)) circle.HealByFraction(*each, 0.1f);
 }
 
-// Its pet leads it round.
+// A beam. Its pet turns it while it attacks.
 static Task<> BeamLinneaPet(Summon& beam) {
     static constexpr float timePreAttack = 0.65f;
     static constexpr double timeAttacking = 2.25, damageInterval = 1.2;
     static constexpr float width = 0.35f, height = 50;
     std::map<Character*, double> lastHitTime;
-    beam.beamLength = height / 2;  // out of everybody's sight
+    beam.beamLength = height / 2;  // the rest would be outside the screen
     beam.soundPlayed.Emit("light12");
     const HitArea lane{HitArea::Box, height, width};
     co_await beam.TelegraphArea(lane, timePreAttack);
@@ -144,7 +145,7 @@ static float SunStrength(const Treasures& holder) { return holder.setBonusInfo.v
 static constexpr DamageMultiplier blows[] = {{AttackType::DARKKNIGHTSLASH, SlashStrength},
                                              {AttackType::TRUESUNLIGHT, SunStrength}};
 
-// The player boss counts the attacks that it draws, whether they hit or not.
+// For the PlayerBoss, attacks count when they are chosen, whether or not they hit.
 static constexpr TreasureEffect rows[] = {
     {SuitOfMoon, TreasureTrigger::FifthFrame, ShineMoon},
     {SuitOfWings, TreasureTrigger::Hit, SpreadWings, OwnerFilter::Players, TriggerOrder::Late},

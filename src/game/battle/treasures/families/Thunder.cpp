@@ -3,7 +3,7 @@
 
 static constexpr int everyThird = 3;
 
-// The player boss's comes down three times, in a line that leads away from its aim.
+// Summons three bolts in a row, one after another. Only the PlayerBoss does this.
 static void Storm(Treasures& holder, glm::vec3 place) {
     static constexpr float apart = 1.2f;
     static constexpr double pause = 0.25;  // seconds
@@ -31,12 +31,14 @@ static void Count(Treasures& holder, TriggerContext& attack) {
     holder.state.SetValue(ThunderBlade, isThunder ? 0 : holder.state.GetValue(ThunderBlade) + 1);
 }
 
-// Nobody at the door has seen the boss yet, so it sleeps on. Other thunder follows a blow.
+// The thunder at the start of a room must not wake a boss that players cannot see yet. Other
+// thunder always follows a hit, which has woken the PlayerBoss already.
 static void LetSleep(Treasures&, TriggerContext& harm) {
     if (harm.type == AttackType::THUNDER) harm.target->unnoticedDamage += harm.damage;
 }
 
-// A plain attack only: others count, and the next plain one has its turn.
+// Every third attack of the owner becomes a thunder attack. If the third is not a normal attack, it
+// stays as it is and the next normal one is changed.
 static void Charge(Treasures& holder, TriggerContext& attack) {
     if (!TraitsOf(attack.type).normal || holder.state.GetValue(ThunderBlade) + 1 < everyThird)
         return;
@@ -44,8 +46,8 @@ static void Charge(Treasures& holder, TriggerContext& attack) {
         attack.type == AttackType::RANGE ? AttackType::RANGETHUNDER : AttackType::THUNDERDUAL;
 }
 
-// The bolt follows the blow: of a blade's to whom that was meant for, of a staff's to whom it met.
-// The player boss's goes to the other one.
+// Strikes after a thunder attack of a player. Melee attacks summon a bolt only at the fighter that
+// the player aimed at, staffs at each fighter that was hit.
 static void Discharge(Treasures& holder, TriggerContext& hit) {
     const bool isTarget = hit.target->net.Id() == holder.fighter.targetNetId;
     if (hit.type == AttackType::RANGETHUNDER || (hit.type == AttackType::THUNDERDUAL && isTarget))
@@ -62,7 +64,7 @@ static void Numb(Treasures& holder, TriggerContext& hit) {
         hit.target->buffs.Add(BuffNameType::SPEEDDOWN, 1, holder.fighter);
 }
 
-// The player boss's, one of three.
+// One of the three bolts of the PlayerBoss.
 static Task<> VFXThunderPlayerBoss(Summon& bolt) {
     bolt.size = 1.5f;
     bolt.soundPlayed.Emit("wind3");

@@ -1,6 +1,6 @@
 #include "game/battle/treasures/Moments.h"
 
-// A sword falls on whom a critical blow has hit, and strikes all around.
+// A sword falls on each fighter who takes a critical hit, and hits everyone around.
 static void Drop(Treasures& holder, TriggerContext& hit) {
     static constexpr double fallsAfter = 0.3;  // seconds
     holder.app.loop.Delay(holder, fallsAfter, [&holder, enemy = WeakRef(*hit.target)] {
@@ -8,7 +8,7 @@ static void Drop(Treasures& holder, TriggerContext& hit) {
     });
 }
 
-// The player boss's falls on the other player, if there is one.
+// The PlayerBoss's sword falls on the player at whom the attack was not aimed, if there are two.
 static void DropBeside(Treasures& holder, TriggerContext& hit) {
     const Character* aim = hit.target;
     for (const Character* foe : FoesOf(holder.fighter))
@@ -39,7 +39,7 @@ static Task<> Tyrfing(Summon& sword) {
     }
 }
 
-// The player boss's, which stays if it is strong.
+// The PlayerBoss's sword. With the treasure TripleSword it stays and hits several times.
 static Task<> DevilSword(Summon& sword) {
     static constexpr float width = 0.3f, rest = 0.6f;
     const bool stays = sword.Has(TripleSword);

@@ -1,6 +1,6 @@
 #include "game/battle/treasures/Moments.h"
 
-// Smells of roses to friends only.
+// A cloud that poisons enemies. With the treasure RoseScent it also heals friends.
 static Task<> UnicornPetCloud(Summon& cloud) {
     static constexpr double grows = 1, poisonsEvery = 0.48, curesEvery = 2;  // seconds
     const double lasts = cloud.PickByOwner(2, 8);

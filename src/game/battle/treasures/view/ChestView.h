@@ -2,25 +2,26 @@
 #include "game/battle/run/stories/TimedFight.h"
 #include "game/kit/view/UiKit.h"
 
-// A chest in a room, as its player finds it: closed, open with its panel on show, and closed again
-// over what is left.
+// A chest in a room. It opens when the player uses it, shows a panel with its contents, and closes
+// with the panel.
 class ChestView final : public Component {
 public:
     explicit ChestView(Object& chest);
 
     void Open();
-    void Close();  // with its panel
+    void Close();  // closes the lid; called when the panel is closed
 
-    bool HasPhoto() const;  // of the companion; nobody has one of somebody who is not there
+    // whether it contains a photo of the companion; always false without a companion
+    bool HasPhoto() const;
     void TakePhoto() { hasTakenPhoto = true; }
     bool IsEmpty() const;
 
-    // In a timed fight
+    // Only for chests of a timed fight: ids of the treasure families that it offers.
     std::vector<std::int32_t> Offer() const { return fight->OfferOf(index); }
     void Choose(std::int32_t family) { fight->Choose(index, family); }
 
 private:
     TimedFight* const fight;
-    const int index;  // among those who stand in the room
+    const int index;  // in Level::listNPC
     bool isOpening = false, hasTakenPhoto = false;
 };

@@ -27,11 +27,11 @@ static void SetBrowsing(const App& app, bool on) {
     if (Goods* goods = MyGoods(app)) goods->isBrowsing = on;
 }
 
-// A card whose treasure is on its way leaves its place empty.
+// Hides the card of a treasure that was taken, or shows it again if the server has refused.
 static void SetCardAvailable(Rect& card, bool isThere) {
     card.takesTouch = isThere;
     if (!isThere) card.alpha = 0;
-    if (isThere && card.onClick) card.alpha = 1;  // it has come in already
+    if (isThere && card.onClick) card.alpha = 1;  // only if the card's first animation is over
 }
 
 void OpenShop(App& app) {
@@ -70,7 +70,7 @@ void ShopPanel::AddShopItem(std::int32_t id) {
 
 void ShopPanel::Buy(std::int32_t id, Rect& card) {
     Goods* mine = MyGoods(app);
-    if (!mine || mine->Offer().empty()) return;  // the last purchase is on its way
+    if (!mine || mine->Offer().empty()) return;  // the previous purchase is still pending
     if (!mine->CanPay(id)) return ToastPlayer(app, "澄币不够……");
     PlaySFX(app, "confirm");
     FlyToPlayer(app, card, app.Get<Tables>().GetTreasure(id).icon);
@@ -153,7 +153,8 @@ void ChestPanelSeasonRank::Update() {
     if (!MyGoods(app) || !chest) panel.Close();
 }
 
-// A tap on one of its treasures tells about that, any other chooses them all.
+// Adds a card for a family of treasures. A tap on one treasure explains it; a tap anywhere else
+// chooses the whole family.
 void ChestPanelSeasonRank::AddFamily(std::int32_t family) {
     const auto fill = [this, family](Rect& card) {
         panel.ui.Card(card);

@@ -1,11 +1,12 @@
 #pragma once
 #include "game/battle/treasures/view/TreasurePanel.h"
 
-// These close by themselves once nothing is left: who has it all goes on, and holds nobody back.
+// Panels for goods of merchants and chests. They close automatically when nothing is left, because
+// an open panel prevents the player from leaving the room.
 
 void OpenShop(App& app);
 
-// What the merchant sells, each with its price. A good that the server does not sell comes back.
+// The merchant's goods with their prices. A treasure reappears if the server refuses the purchase.
 class ShopPanel final : public Component {
 public:
     explicit ShopPanel(Object& object);
@@ -27,7 +28,7 @@ private:
     std::vector<ShopItem> items;
 };
 
-// What a chest holds: a treasure, and a photo of the companion.
+// The contents of a chest: a treasure, and possibly a photo of the companion.
 class ChestPanel final : public Component {
 public:
     ChestPanel(Object& object, class ChestView& chest);
@@ -40,11 +41,12 @@ private:
 
     TreasurePanel& panel;
     WeakRef<ChestView> chest;
-    std::int32_t id = 0;  // of the treasure
+    std::int32_t id = 0;  // id of the treasure
     Rect* treasureCard = nullptr;
 };
 
-// What a chest of a timed fight holds: three families of treasures, of which the player gets one.
+// The contents of a chest in a timed fight: three families of treasures, of which the player can
+// choose one.
 class ChestPanelSeasonRank final : public Component {
 public:
     ChestPanelSeasonRank(Object& object, ChestView& chest);

@@ -7,7 +7,7 @@
 #include "game/battle/treasures/Hannyas.h"
 
 static constexpr glm::vec4 violet(0.635f, 0.467f, 1, 0.75f);
-static constexpr float growth = 0.1f;  // of the way to their size, each frame
+static constexpr float growth = 0.1f;  // fraction of the missing size that is added per frame
 
 HannyasView::HannyasView(Object& object, Character& owner)
     : Component(object), owner(owner), hannyas(*owner.object.Find<Hannyas>()) {

@@ -5,7 +5,8 @@ class Character;
 class ModelRenderer;
 class Hannyas;
 
-// The masks that circle their owner: blue bites, violet rests.
+// Draws the masks that circle around their owner. A mask is blue while it can bite, and violet
+// during its cooldown.
 class HannyasView final : public Component {
 public:
     HannyasView(Object& object, Character& owner);

@@ -5,7 +5,8 @@
 #include "game/battle/rooms/view/CameraManager.h"
 #include "game/battle/run/BattleData.h"
 
-// The other side has its own colours, and maps their own light: on snow some effects are darker.
+// Returns the name of the summon's effect. There can be variants for the PlayerBoss, for single
+// maps, and darker ones for snow.
 static std::string EffectOf(const Summon& summon) {
     static constexpr int snow = 2;
     const int map = summon.app.Get<BattleData>().info.map;
@@ -21,7 +22,7 @@ static std::string EffectOf(const Summon& summon) {
 SummonView::SummonView(Object& object)
     : Component(object), summon(*object.Find<Summon>()), effect(EffectOf(summon)) {
     summon.soundPlayed.Listen(*this, [this](const std::string& name) {
-        // pets are heard again and again
+        // sounds of pets are quieter, because they are played often
         const bool isQuiet =
             name == "water5" || (name == "normal7" && summon.object.name != "DarkKnightSlash");
         app.Get<Audio>().PlayShortNoDelay(name, isQuiet, AssetGroups::UIType::BATTLE);
@@ -37,7 +38,7 @@ SummonView::SummonView(Object& object)
 }
 
 void SummonView::Start() {
-    if (!running && summon.owner) Play();  // who may have left at once
+    if (!running && summon.owner) Play();  // the owner may have left the battle already
 }
 
 void SummonView::Play() {

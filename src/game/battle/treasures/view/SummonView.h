@@ -2,10 +2,10 @@
 #include "engine/screen/stage/RunningEffect.h"
 #include "game/battle/fighters/Summon.h"
 
-// Shows what a fighter has called up, by the effect of its name.
+// Shows a summon with the effect of the same name.
 class SummonView final : public Component {
 public:
-    explicit SummonView(Object& object);  // which has its Summon already
+    explicit SummonView(Object& object);  // `object` must already have a Summon
     void Start() override;
     void LateUpdate() override;
 

@@ -10,7 +10,7 @@ TreasureCardContent GetCardContent(const TreasureMeta& treasure) {
             treasure.content};
 }
 
-// A short text stands in the middle of its card.
+// Shows a treasure on a card. Short texts are centred vertically.
 void ShowTreasure(Rect& card, const TreasureCardContent& face) {
     const UiKit& ui = card.object.app.Get<UiKit>();
     ui.Card(card);

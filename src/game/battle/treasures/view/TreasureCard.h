@@ -5,14 +5,15 @@ class App;
 class Rect;
 struct TreasureMeta;
 
-// What stands on a card, in two lines at most.
+// The contents of a treasure's card. The text has at most two lines.
 struct TreasureCardContent {
     std::string picture;
     int quality = 0;
     std::string tag, title, content;
 };
 TreasureCardContent GetCardContent(const TreasureMeta& treasure);
-void ShowTreasure(Rect& card, const TreasureCardContent& face);  // the card has 39 by 10 units
+// the card must have a size of 39 x 10 layout units
+void ShowTreasure(Rect& card, const TreasureCardContent& face);
 
-// All about it.
+// Shows a popup with the treasure's full description.
 void ExplainTreasure(App& app, const TreasureMeta& treasure);

@@ -1,8 +1,8 @@
 #pragma once
 #include "game/battle/treasures/view/TreasurePanel.h"
 
-// Over a cleared room, the three treasures of which the player can pick one. It closes once one is
-// on its way, and opens again should the server refuse it.
+// The panel with three treasures of which the player can pick one after a room is cleared. It
+// closes when the player has picked one, and opens again if the server refuses the choice.
 class TreasureChoice final : public Component {
 public:
     explicit TreasureChoice(Object& object) : Component(object) {}

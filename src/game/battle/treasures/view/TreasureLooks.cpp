@@ -18,7 +18,7 @@
 #include "game/battle/treasures/view/SummonView.h"
 #include "game/data/TreasureNames.h"
 
-static constexpr double growSeconds = 1;  // of a pet
+static constexpr double growSeconds = 1;  // how long a new pet takes to reach its full size
 static constexpr auto fishman = static_cast<std::int32_t>(StyleType::FISHMANFRIEND);
 static constexpr auto turkey = static_cast<std::int32_t>(StyleType::TURKEY);
 
@@ -66,7 +66,7 @@ TreasuresView::VisualState TreasuresView::ComputeVisualState() const {
     for (const std::int32_t id : own.state.treasureList) {
         const TreasureCategory shows = app.Get<Tables>().GetTreasure(id).category;
         const bool isForFriend = shows == TreasureCategory::TRANSFORMFRIEND;
-        // The player boss has no friend, and wears that itself.
+        // The PlayerBoss has no companion, so it wears the costume itself.
         if (shows == TreasureCategory::TRANSFORM || (isForFriend && own.IsBoss())) now.costume = id;
     }
     const auto* player = object.Find<Player>();
@@ -79,7 +79,7 @@ TreasuresView::VisualState TreasuresView::ComputeVisualState() const {
 void TreasuresView::ApplyVisualState(const VisualState& next) {
     if (next.costume != visualState.costume || next.isDoctor != visualState.isDoctor) {
         ApplyCostume(next);
-        visualState.burns = false;  // its weapons are new
+        visualState.burns = false;  // the new costume has new weapons, which need the effect again
     }
     if ((next.hasCircle || next.costume == fishman) && !circle)
         circle = PlayEffect(object, "FishmanCircle", {});
@@ -102,9 +102,9 @@ void TreasuresView::ApplyVisualState(const VisualState& next) {
     visualState = next;
 }
 
-// On the back, higher while it rides, and larger with each critical stroke.
+// Places the wings on the player's back, higher on a mount. Each critical hit makes them larger.
 void TreasuresView::MoveWings() {
-    static constexpr float pace = 0.15f;  // of the way, each frame
+    static constexpr float pace = 0.15f;  // fraction of the remaining distance per frame
     const float size =
         0.6f + 0.1f * static_cast<float>(treasures.state.GetValue(TreasureId::SuitOfWings));
     const bool isRiding = dressedFigure.figure.lift.y > 0.4f;
@@ -118,8 +118,8 @@ void TreasuresView::ApplyCostume(const VisualState& next) {
     ChangeStyle(fighter, static_cast<StyleType>(next.costume), next.isDoctor);
 }
 
-// They grow as they come, and go to the next room with their owner. The player boss's are smaller,
-// and leave as it falls.
+// Scales the pets: new ones grow, and all of them shrink and grow with their owner when it changes
+// rooms. The PlayerBoss's pets are smaller, and disappear when the PlayerBoss dies.
 void TreasuresView::ScalePets() {
     const float own = treasures.IsBoss() ? 0.8f : 1;
     const float seen = own * fighter.transform.scale.x / object.Find<Animator>()->machine.scale;
@@ -141,12 +141,13 @@ void TreasuresView::ShowPet(Pet& pet) {
         pet.object.Add<ModelRenderer>(app.Get<Models>().Get(Models::Character, pet.object.name));
     figure.isVisibleBehindProps = fighter.IsPlayer();
     petsCameAt.push_back(app.loop.clock.time);
-    if (fighter.IsPlayer() || petsCameAt.size() == 1)  // the player boss's all come at once
+    // all pets of the PlayerBoss appear at once, so only the first one plays the sound
+    if (fighter.IsPlayer() || petsCameAt.size() == 1)
         app.loop.Delay(pet, heardAfter, [&app = app] {
             app.Get<Audio>().PlayShort("wind4", AssetGroups::UIType::BATTLE);
         });
     if (pet.type == PetType::BANANA && visualState.ripeness > 1) Ripen(pet, visualState.ripeness);
-    if (pet.type == PetType::CLOUD)  // shows how it blows bubbles
+    if (pet.type == PetType::CLOUD)  // a new cloud pet shows at once how it blows bubbles
         app.loop.Delay(pet, growSeconds,
                        [&pet] { pet.object.Find<Animator>()->Set("attacking", 1); });
 }

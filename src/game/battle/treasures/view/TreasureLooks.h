@@ -7,22 +7,23 @@ class Pet;
 class Pets;
 class Treasures;
 
-// What is seen of the treasures, pets and suit of a player or the player boss, and of what a
-// companion's do to it.
+// Shows the treasures, pets and suit of a player or of the PlayerBoss on its model, and also the
+// effects of the companion's treasures.
 class TreasuresView final : public Component {
 public:
-    explicit TreasuresView(Object& object);  // which is dressed already
+    explicit TreasuresView(Object& object);  // `object` must already have a DressedFigure
     void Start() override;
     void Update() override;
 
 private:
     struct VisualState {
-        std::int32_t costume = 0;  // the treasure that brought it
-        bool isDoctor = false;     // a fishman with a degree
-        bool hasCircle = false;    // of who makes it one, whatever it wears
+        std::int32_t costume = 0;  // id of the treasure that gives the costume; 0: none
+        bool isDoctor = false;     // wears the doctor's variant of the fishman costume
+        // circle on the ground, from the companion's fishman treasure; independent of the costume
+        bool hasCircle = false;
         bool burns = false, hasThunder = false, hasNothung = false, hasMasks = false;
         bool hasHalo = false, hasWings = false, hasBubble = false;
-        int ripeness = 1;  // of its banana
+        int ripeness = 1;  // colour of the banana pet, 1 to 4
         bool operator==(const VisualState&) const = default;
     };
     VisualState ComputeVisualState() const;

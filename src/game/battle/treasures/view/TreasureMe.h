@@ -13,7 +13,8 @@ private:
     float CellHeightAtIndex(int) const override { return app.Get<UiKit>().Dp(11); }
 };
 
-// Treasures in their order: those that the player has found in this run, or a family of them.
+// A dialog with a list of treasures: those that the player has found in this run, or those of one
+// family.
 //
 //     Open<TreasureMe>(app, "TreasureMe", "已获得的强化", ids);
 class TreasureMe final : public Dialog {
@@ -23,6 +24,6 @@ public:
 
 private:
     const std::string title;
-    const float height;  // in units; longer lists scroll
+    const float height;  // layout units; longer lists scroll
     TreasureMeList& tvc;
 };

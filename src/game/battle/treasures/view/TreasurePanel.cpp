@@ -12,7 +12,7 @@
 static constexpr double firstAfter = 0.3, nextAfter = 0.2, popSeconds = 0.3, flightSeconds = 0.5;
 static constexpr float titleHeight = 8, rowHeight = 11;
 
-// Readable over whoever fights below.
+// Adds a label with a dark outline, which is readable on top of the battle.
 Label& AddOutlinedLabel(Rect& rect, const std::string& words, const TextStyle& style) {
     Label& label = rect.Add<Label>(words, style);
     AddDarkOutline(label);
@@ -26,7 +26,7 @@ TreasurePanel::TreasurePanel(Object& object, const std::string& text, int cards)
       list(GetOrAddRect(object).AddChild("TableView")) {
     Rect& rect = GetOrAddRect(object);
     ui.Dim(rect);
-    rect.onClick = [] {};  // the battle below hears nothing
+    rect.onClick = [] {};  // the panel catches all taps, so that they do not reach the battle below
     app.Get<Audio>().PlayMediumNoDelay("photo", false, AssetGroups::UIType::ALL);
 
     const float height = ui.Dp(rowHeight * static_cast<float>(cards) + 1);
@@ -100,7 +100,7 @@ void FlyToPlayer(App& app, const Rect& card, const std::string& picture) {
         const glm::vec2 to = app.Get<Stage>().camera.PointOnScreen(
             chest, glm::ivec2(ui.screenWidth, ui.screenHeight));
         const auto now = static_cast<float>(EaseInOut(share));
-        const float rise = ui.Dp(6) * 4 * now * (1 - now);  // of its arc
+        const float rise = ui.Dp(6) * 4 * now * (1 - now);  // height of the arc at this moment
         flying.position = glm::mix(from, to, now) + glm::vec2(0, rise);
         flying.scale = glm::vec2(now < 0.25f ? 1 + 0.8f * now : 1.2f - 1.2f * (now - 0.25f));
     });

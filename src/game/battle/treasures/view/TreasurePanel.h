@@ -4,8 +4,8 @@
 #include "game/data/Rows.h"
 #include "game/kit/view/UiKit.h"
 
-// Over a darkened battle, a column of cards below a title, of which players choose. They pop in one
-// after another, and can be tapped once they are there.
+// A column of cards with a title, on top of the darkened battle. The cards appear one after another
+// and can be tapped from then on.
 class TreasurePanel final : public Component {
 public:
     TreasurePanel(Object& object, const std::string& title, int cards);
@@ -13,14 +13,15 @@ public:
 
     using ChooseHandler = std::function<void(Rect& card)>;
     Rect& Add(const TreasureCardContent& card, ChooseHandler choose);
-    Rect& Add(const std::function<void(Rect& card)>& fill, ChooseHandler choose);  // 39 by 10 units
+    // `fill` draws the contents of a card of 39 x 10 layout units
+    Rect& Add(const std::function<void(Rect& card)>& fill, ChooseHandler choose);
 
-    // Its cross, the back key, and a tap beside the cards close it; not so soon that a tap meant
-    // for the battle would.
+    // Lets the player close the panel with its button, the back key or a tap beside the cards. This
+    // is possible only after a moment, so that a tap for the battle does not close the panel.
     void EnableClosing(bool hasButton = true);
 
     const UiKit& ui;
-    Rect& title;  // 43 x 8 units, above the cards
+    Rect& title;  // 43 x 8 layout units, above the cards
 
 private:
     Rect& list;
@@ -28,8 +29,8 @@ private:
     TouchLayer layer{app};
 };
 
-Label& AddOutlinedLabel(Rect& rect, const std::string& words,
-                        const TextStyle& style);  // beside the cards
+// for texts in the panel that are not on a card
+Label& AddOutlinedLabel(Rect& rect, const std::string& words, const TextStyle& style);
 
-// What somebody has chosen goes from its card to where its new owner stands.
+// Plays an animation: the picture of a chosen treasure flies from its card to the player.
 void FlyToPlayer(App& app, const Rect& card, const std::string& picture);
