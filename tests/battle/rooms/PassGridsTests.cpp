@@ -28,11 +28,13 @@ TEST_CASE("a fault in the rooms is named with its line") {
     struct {
         const char *text, *fault;
     } faults[] = {
-        {"1 1\n0 2 0 0\n0 1 0\n", "faulty-grids.txt:3: this row is not as long as those above"},
+        {"1 1\n0 2 0 0\n0 1 0\n", "faulty-grids.txt:3: this row must be as long as the rows above"},
         {"# one\n1 1\n0 2 x\n", "faulty-grids.txt:3: column 5 is not a number"},
-        {"1 1\n0 1 0\n1 2\n0 2 0\n", "faulty-grids.txt:3: the room above needs one start (2)"},
-        {"1 1\n2 1 1\n1 1\n", "faulty-grids.txt:3: this room stands here twice"},
-        {"1 2 3\n", "faulty-grids.txt:1: a room begins with its map and number"},
+        {"1 1\n0 1 0\n1 2\n0 2 0\n",
+         "faulty-grids.txt:3: the room above needs exactly one start of player 1 (2)"},
+        {"1 1\n2 1 1\n1 1\n", "faulty-grids.txt:3: this room is defined twice"},
+        {"1 2 3\n",
+         "faulty-grids.txt:1: a room must start with a line that has its map and number"},
     };
     for (const auto& [text, fault] : faults)
         CHECK_THROWS_WITH_AS(PassGrids(folder.Write("faulty-grids.txt", text)), fault,

@@ -49,8 +49,9 @@ static CommandAnswer GoToRoom(CommandArguments& order) {
     App& server = order.Server();
     const BattleData& battle = server.Get<BattleData>();
     if (room <= battle.indexPass.Get())
-        throw std::runtime_error("the battle is in room " + std::to_string(battle.indexPass.Get()) +
-                                 " already, and goes on only");
+        throw std::runtime_error("the battle is already in room " +
+                                 std::to_string(battle.indexPass.Get()) +
+                                 "; it can only go on to later rooms");
     if (room >= static_cast<int>(battle.info.listPassID.size()))
         throw std::runtime_error("the last room is " +
                                  std::to_string(battle.info.listPassID.size() - 1));
@@ -58,7 +59,7 @@ static CommandAnswer GoToRoom(CommandArguments& order) {
     const double latest = server.loop.clock.time + timeout;
     return {{}, [peers = order.peers, &server, latest, room] {
                 if (server.loop.clock.time > latest)
-                    throw std::runtime_error("the players do not get there");
+                    throw std::runtime_error("the players have not reached the room in time");
                 return HasRoomStarted(peers, room);
             }};
 }
@@ -75,10 +76,11 @@ static CommandAnswer RemoveEnemies(CommandArguments& order) {
 
 // Reads a position relative to player 1: units to the right and ahead, along the axes of the room.
 static glm::vec3 ReadPosition(CommandArguments& order) {
-    const float x = order.ReadFloat("a distance to the right"), z = order.ReadFloat("one ahead");
+    const float x = order.ReadFloat("a distance to the right"),
+                z = order.ReadFloat("a distance ahead");
     const BattleScene& scene = order.GetAnyPeer().Get<BattleScene>();
     if (!scene.fighters.P1)
-        throw std::runtime_error("player 1, from whom places are counted, is not there");
+        throw std::runtime_error("positions are relative to player 1, who is not in the battle");
     return scene.fighters.P1->transform.WorldPosition() + glm::vec3(x, 0, z);
 }
 
@@ -99,12 +101,13 @@ static CommandAnswer AddOneEnemy(CommandArguments& order) {
     const MonsterData* row = server.Get<Tables>().FindMonster(kind);
     if (!row) throw std::runtime_error("there is no enemy " + std::to_string(kind));
     if (row->melee == MonsterRole::PLAYERBOSS && !server.Get<BattleData>().GetPlayerBoss())
-        throw std::runtime_error("nobody's equipment was given to the player boss");
+        throw std::runtime_error(
+            "this enemy needs a player's equipment: use the command boss first");
     auto& scene = server.Get<BattleScene>();
     AddEnemy(scene.fighters, {kind, place, 180});
     auto& enemy = static_cast<Enemy&>(*scene.fighters.listEnemy.back());
     if (!skill.empty() && !enemy.brain.ForceNextSkill(skill))
-        throw std::runtime_error("it has no skill " + skill);
+        throw std::runtime_error("the enemy has no skill " + skill);
     return {{}, [peers = order.peers, id = enemy.net.Id(), latest = server.loop.clock.time + 1] {
                 return HasSpawnedOnClients(peers, id) || peers.server->loop.clock.time > latest;
             }};
@@ -126,7 +129,7 @@ static void Wear(const Tables& tables, StructUser& user, const std::string& piec
         user.equipLook.Set(int(type), WithQuality(tables, item));
         isThere = true;
     }
-    if (!isThere) throw std::runtime_error("there is no piece " + piece);
+    if (!isThere) throw std::runtime_error("there is no item " + piece);
 }
 
 // Gives the next PlayerBoss the equipment of a player. The items and treasures that are named
@@ -143,7 +146,7 @@ static CommandAnswer EquipBoss(CommandArguments& order) {
     for (int slot = 0; slot < slots; ++slot) boss->equipLook.Set(slot, like.equipLook[slot]);
     std::vector<TreasureMeta> treasures;
     while (!order.AtEnd()) {
-        const std::string word = order.ReadWord("a piece or a treasure");
+        const std::string word = order.ReadWord("an item or a treasure");
         const TreasureMeta* treasure = tables.FindTreasure(std::atoi(word.c_str()));
         treasure ? treasures.push_back(*treasure) : Wear(tables, *boss, word);
     }
@@ -175,7 +178,7 @@ static CommandAnswer TeleportFighter(CommandArguments& order) {
     order.ExpectEnd();
     const bool isPlayer = who.text[0] == 'p';
     if (isPlayer && !order.GetAnyPeer().Get<Fighters>().level->navMesh.Nearest(place, 0.5f))
-        throw std::runtime_error("there is no ground");
+        throw std::runtime_error("there is no ground at that position");
     order.AuthorityOf(who);
     const glm::vec3 ahead =
         glm::angleAxis(glm::radians(yaw), glm::vec3(0, 1, 0)) * glm::vec3(0, 0, 1);
@@ -191,7 +194,7 @@ static CommandAnswer TeleportFighter(CommandArguments& order) {
 
 static Enemy& EnemyAt(const CommandArguments& order, const FighterName& who) {
     if (auto* enemy = dynamic_cast<Enemy*>(&order.GetServerFighter(who))) return *enemy;
-    throw std::runtime_error(who.text + " is no enemy");
+    throw std::runtime_error(who.text + " is not an enemy");
 }
 
 static CommandAnswer PlanSkill(CommandArguments& order) {
@@ -199,7 +202,7 @@ static CommandAnswer PlanSkill(CommandArguments& order) {
     const std::string skill = order.ReadWord("the name of a skill");
     order.ExpectEnd();
     if (!EnemyAt(order, who).brain.ForceNextSkill(skill))
-        throw std::runtime_error("it has no skill " + skill);
+        throw std::runtime_error("the enemy has no skill " + skill);
     return {};
 }
 
@@ -216,7 +219,7 @@ static CommandAnswer SetHealth(CommandArguments& order) {
     const FighterName who = order.ReadFighter();
     const std::int32_t hp = order.ReadInteger("a number of health points");
     order.ExpectEnd();
-    if (hp < 0) throw std::runtime_error("nobody's health is below 0");
+    if (hp < 0) throw std::runtime_error("health cannot be below 0");
     Character& fighter = order.GetServerFighter(who);
     const std::int32_t lost = fighter.hpState.Get().hp - hp;
     lost > 0 ? fighter.TakeDamage(lost, 0) : fighter.Heal(-lost, 0);
@@ -226,7 +229,7 @@ static CommandAnswer SetHealth(CommandArguments& order) {
 static AttackType ParseAttackType(const std::string& name) {
     for (const records::Enumerator& type : records::enumeratorsOf<AttackType>)
         if (type.name == name) return static_cast<AttackType>(type.value);
-    throw std::runtime_error("there is no blow " + name);
+    throw std::runtime_error("there is no attack type " + name);
 }
 
 // Lets one fighter hit another. As with real hits, the client of a player who takes part reports
@@ -259,7 +262,7 @@ static CommandAnswer Hit(CommandArguments& order) {
     const double latest = server.loop.clock.time + patience;
     return {{}, [&server, &blow, latest] {
                 if (server.loop.clock.time > latest)
-                    throw std::runtime_error("the server hears nothing of it");
+                    throw std::runtime_error("the server has not received the hit in time");
                 return blow.attacker == 0;
             }};
 }
@@ -280,8 +283,9 @@ static CommandAnswer RevivePlayer(CommandArguments& order) {
     Revival& revival = order.GetClientPlayer(who).revival;
     const Player* companion = revival.FindRevivableCompanion();
     if (!companion || companion->net.Id() != fallen.id)
-        throw std::runtime_error(who.text + " cannot wake " + fallen.text +
-                                 " now: it must have fallen close by, and no enemy be left");
+        throw std::runtime_error(
+            who.text + " cannot revive " + fallen.text +
+            " now: the player must be dead and close by, and all enemies must be dead");
     revival.ReviveClient();
     return {};
 }
@@ -298,7 +302,7 @@ static CommandAnswer SetCoins(CommandArguments& order) {
 static CommandAnswer GiveBuff(CommandArguments& order) {
     const FighterName caster = order.ReadFighter(), who = order.ReadFighter();
     const std::int32_t id = order.ReadInteger("the number of a buff");
-    const std::int32_t count = order.AtEnd() ? 1 : order.ReadInteger("how much of it");
+    const std::int32_t count = order.AtEnd() ? 1 : order.ReadInteger("the strength of the buff");
     order.ExpectEnd();
     if (id < 1 || id > static_cast<int>(BuffNameType::ROT))
         throw std::runtime_error("there is no buff " + std::to_string(id));
@@ -324,7 +328,7 @@ static CommandAnswer Pick(CommandArguments& order) {
     Player& player = order.GetClientPlayer(who);
     const bool isGood = std::ranges::count(player.goods.Offer(), id);
     if (!isGood && !std::ranges::count(player.treasures.Offer(), id))
-        throw std::runtime_error(who.text + " is not offered " + std::to_string(id));
+        throw std::runtime_error(who.text + " is not offered the treasure " + std::to_string(id));
     isGood ? player.goods.RequestTreasure(id) : player.treasures.Pick(id);
     return {};
 }
@@ -333,7 +337,7 @@ static CommandAnswer GiveEnvelope(CommandArguments& order) {
     const FighterName who = order.ReadPlayer();
     order.ExpectEnd();
     Snowballer* snowballer = static_cast<Player&>(order.GetServerFighter(who)).snowballer;
-    if (!snowballer) throw std::runtime_error("red envelopes fall among snowballs alone");
+    if (!snowballer) throw std::runtime_error("red envelopes exist only in snowball fights");
     snowballer->picked.Set(snowballer->picked.Get() + 1);
     return {};
 }
@@ -343,7 +347,7 @@ static CommandAnswer Visit(CommandArguments& order) {
     order.ExpectEnd();
     App& client = order.ClientOf(who);
     const auto& people = client.Get<Fighters>().level->listNPC;
-    if (people.empty()) throw std::runtime_error("nobody is there, and no chest");
+    if (people.empty()) throw std::runtime_error("there is no NPC and no chest in this room");
     Bot& hand = Bot::Of(client);
     hand.walkTarget = *people.front()->Find<Transform>();
     return {{}, [&hand] { return !hand.walkTarget; }};
@@ -351,8 +355,8 @@ static CommandAnswer Visit(CommandArguments& order) {
 
 static CommandAnswer HoldStick(CommandArguments& order) {
     const FighterName who = order.ReadPlayer();
-    const float x = order.ReadFloat("how far right the stick is"),
-                z = order.ReadFloat("how far up");
+    const float x = order.ReadFloat("the stick's position to the right"),
+                z = order.ReadFloat("the stick's position upwards");
     order.ExpectEnd();
     Bot::Of(order.ClientOf(who)).stickOverride = {x, 0, z};
     return {};
@@ -389,33 +393,39 @@ static CommandAnswer PrintState(CommandArguments& order) {
 }
 
 static constexpr Command commands[] = {
-    {"start", "ROOM", "on to that room, counted from 0, as if through the door", GoToRoom},
-    {"clear", "", "no enemies; the room is won once one that came later has fallen", RemoveEnemies},
-    {"enemy", "KIND X Z [SKILL]", "one more, as seen from player 1, and its first attack",
-     AddOneEnemy},
-    {"boss", "[PLAYER] [PIECE...] [ID...]",
-     "who the next enemy 141 is: that player, but for such as weapon19, and with treasures",
+    {"start", "ROOM", "moves all players to a later room; the first room is 0", GoToRoom},
+    {"clear", "", "removes all enemies; the room is won when an enemy that is added later has died",
+     RemoveEnemies},
+    {"enemy", "KIND X Z [SKILL]",
+     "adds an enemy at a position relative to player 1; SKILL is its first attack", AddOneEnemy},
+    {"boss", "[PLAYER] [ITEM...] [ID...]",
+     "gives the next enemy 141 the player's equipment, items such as weapon19, and treasures",
      EquipBoss},
-    {"still", "WHO [off]", "neither moves nor attacks", FreezeFighter},
-    {"put", "WHO X Z [YAW]", "stands there, as seen from player 1", TeleportFighter},
-    {"skill", "ENEMY NAME", "its next attack", PlanSkill},
-    {"cast", "ENEMY HAZARD", "calls that up, such as Hens, whatever it can do itself", CastHazard},
-    {"hp", "WHO COUNT", "its health, as if a blow or a heal had done it", SetHealth},
-    {"hit", "WHO WHOM [KIND]", "a blow that lands, such as CRITICAL", Hit},
-    {"rage", "WHO POINTS", "its rage, from 0 to 100", SetRage},
-    {"wake", "PLAYER PLAYER", "the first wakes the second, who has fallen", RevivePlayer},
-    {"buff", "WHO WHOM ID [COUNT]", "the first gives the second that buff", GiveBuff},
-    {"treasure", "PLAYER ID", "that treasure, as if picked", GiveTreasure},
-    {"pick", "PLAYER ID", "takes or buys that treasure from what it is offered", Pick},
-    {"coin", "PLAYER COUNT", "its coins", SetCoins},
-    {"envelope", "PLAYER", "what its next red envelope gives, with snowballs", GiveEnvelope},
-    {"visit", "PLAYER", "walks up to whoever is there, or to the chest", Visit},
-    {"stick", "PLAYER X Z", "holds the stick so; 0 0 lets go", HoldStick},
-    {"bot", "PLAYER [off]", "plays by itself", SetAutoPlay},
-    {"say", "PLAYER WORDS", "to its companion", Say},
-    {"quit", "PLAYER", "leaves for good", Quit},
-    {"wait", "SECONDS", "of the battle", Wait},
-    {"tell", "[PLAYER]", "what the server has, or that player's client, as JSON", PrintState},
+    {"still", "WHO [off]", "stops a fighter from moving and attacking; off ends this",
+     FreezeFighter},
+    {"put", "WHO X Z [YAW]", "moves a fighter to a position relative to player 1", TeleportFighter},
+    {"skill", "ENEMY NAME", "sets the enemy's next attack", PlanSkill},
+    {"cast", "ENEMY HAZARD", "lets an enemy cast any hazard, such as Hens", CastHazard},
+    {"hp", "WHO COUNT", "sets a fighter's health, with the effects of a hit or a heal", SetHealth},
+    {"hit", "WHO WHOM [KIND]",
+     "lets the first fighter hit the second; KIND is an attack type such as CRITICAL", Hit},
+    {"rage", "WHO POINTS", "sets a fighter's rage, from 0 to 100", SetRage},
+    {"wake", "PLAYER PLAYER", "lets the first player revive the second", RevivePlayer},
+    {"buff", "WHO WHOM ID [COUNT]", "lets the first fighter give the second a buff", GiveBuff},
+    {"treasure", "PLAYER ID", "gives the player a treasure, as if the player had picked it",
+     GiveTreasure},
+    {"pick", "PLAYER ID", "picks or buys one of the treasures that the player is offered", Pick},
+    {"coin", "PLAYER COUNT", "sets the player's coins", SetCoins},
+    {"envelope", "PLAYER", "gives the player a red envelope in a snowball fight", GiveEnvelope},
+    {"visit", "PLAYER", "lets the player walk to the first NPC or chest of the room", Visit},
+    {"stick", "PLAYER X Z", "holds the player's stick in this position; 0 0 releases it",
+     HoldStick},
+    {"bot", "PLAYER [off]", "lets a bot control the player; off ends this", SetAutoPlay},
+    {"say", "PLAYER WORDS", "sends a message to the player's companion", Say},
+    {"quit", "PLAYER", "lets the player leave the battle for good", Quit},
+    {"wait", "SECONDS", "waits for some seconds of the battle's time", Wait},
+    {"tell", "[PLAYER]",
+     "prints the battle's state as JSON, from the server or from that player's client", PrintState},
 };
 
 std::span<const Command> BattleCommands() { return commands; }

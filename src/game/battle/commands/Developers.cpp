@@ -138,18 +138,19 @@ static CommandAnswer SetEnemyAttack(CommandArguments& order) {
 }
 
 static constexpr Command commands[] = {
-    {"GetAttributeEnemy", "", "what the first enemy can do", GetAttributeEnemy},
-    {"GetAttributePlayer", "", "the same of both players", GetAttributePlayer},
-    {"AddTreasure", "ID", "to the player's own", AddTreasure},
-    {"TreasureListP1", "", "what player 1 has found", TreasureListP1},
-    {"TreasureListP2", "", "and player 2", TreasureListP2},
-    {"AddCoinP1", "", "400 coins for player 1", AddCoinP1},
-    {"AddCoinP2", "", "80 for player 2", AddCoinP2},
-    {"AddSpeed", "", "six times as fast, then eleven times", AddSpeed},
-    {"HurtPlayerLocal", "", "player 1 loses three quarters of its health", HurtPlayerLocal},
-    {"DiePlayer", "", "player 1 loses 10,000 points", DiePlayer},
-    {"DieEnemy", "", "every enemy does", DieEnemy},
-    {"SetEnemyAttack", "[off]", "whether enemies attack, until it is said again", SetEnemyAttack},
+    {"GetAttributeEnemy", "", "prints the attributes of the first enemy", GetAttributeEnemy},
+    {"GetAttributePlayer", "", "prints the attributes of both players", GetAttributePlayer},
+    {"AddTreasure", "ID", "gives the player a treasure", AddTreasure},
+    {"TreasureListP1", "", "lists the treasures of player 1", TreasureListP1},
+    {"TreasureListP2", "", "lists the treasures of player 2", TreasureListP2},
+    {"AddCoinP1", "", "gives 400 coins to player 1", AddCoinP1},
+    {"AddCoinP2", "", "gives 80 coins to player 2", AddCoinP2},
+    {"AddSpeed", "", "makes the player six times as fast, the second time eleven times", AddSpeed},
+    {"HurtPlayerLocal", "", "player 1 loses three quarters of the maximum health", HurtPlayerLocal},
+    {"DiePlayer", "", "player 1 loses 10,000 health points", DiePlayer},
+    {"DieEnemy", "", "every enemy loses 10,000 health points", DieEnemy},
+    {"SetEnemyAttack", "[off]", "lets enemies attack; with off they do not, even after a restart",
+     SetEnemyAttack},
 };
 
 std::span<const Command> DevelopersCommands() { return commands; }

@@ -6,7 +6,7 @@
 #include "game/battle/fighters/Fighters.h"
 
 static CommandAnswer Help(CommandArguments& order);
-static constexpr Command help[] = {{"help", "", "all commands", Help, false}};
+static constexpr Command help[] = {{"help", "", "lists all commands", Help, false}};
 
 static std::vector<std::span<const Command>> ListsOf(const BattlePeers& peers) {
     std::vector<std::span<const Command>> lists{BattleCommands(), help, DevelopersCommands()};
@@ -55,7 +55,7 @@ static Task<> AwaitBattle(App& client) {
     };
     const double latest = clock.realTime + timeout;
     while (!isThere()) {
-        if (clock.realTime > latest) throw std::runtime_error("there is no battle");
+        if (clock.realTime > latest) throw std::runtime_error("no battle has started in time");
         co_await NextFrame(client.loop);
     }
 }

@@ -38,7 +38,8 @@ std::int32_t CommandArguments::ReadInteger(const char* what) {
 }
 
 void CommandArguments::ExpectEnd() const {
-    if (!AtEnd()) throw std::runtime_error("\"" + arguments.front() + "\" is one word too many");
+    if (!AtEnd())
+        throw std::runtime_error("\"" + arguments.front() + "\" is one argument too many");
 }
 
 bool CommandArguments::TryReadOff() {
@@ -48,7 +49,7 @@ bool CommandArguments::TryReadOff() {
 }
 
 std::string CommandArguments::ReadRest() {
-    std::string rest = ReadWord("words");
+    std::string rest = ReadWord("a text");
     while (!AtEnd()) rest += " " + ReadWord("");
     return rest;
 }
@@ -69,7 +70,7 @@ FighterName CommandArguments::ReadFighter() {
 
 FighterName CommandArguments::ReadPlayer() {
     FighterName name = ReadFighter();
-    if (name.text[0] != 'p') throw std::runtime_error(name.text + " is no player");
+    if (name.text[0] != 'p') throw std::runtime_error(name.text + " is not a player");
     return name;
 }
 
@@ -96,7 +97,7 @@ App& CommandArguments::GetAnyPeer() const {
 
 App& CommandArguments::Server() const {
     if (&GetAnyPeer() != peers.server)
-        throw std::runtime_error("only the battle's server can do that");
+        throw std::runtime_error("only the battle's server can run this command");
     return *peers.server;
 }
 
@@ -106,7 +107,7 @@ App& CommandArguments::ClientOf(const FighterName& player) const {
         const auto* me = fighters ? fighters->Me() : nullptr;
         if (me && me->net.Id() == player.id) return *client;
     }
-    throw std::runtime_error("only the client of " + player.text + " can do that");
+    throw std::runtime_error("only the client of " + player.text + " can run this command");
 }
 
 App& CommandArguments::AuthorityOf(const FighterName& who) const {

@@ -15,7 +15,9 @@ void AddEnemy(Fighters& fighters) {
     for (const RoomActor& actor : FindEnemies(fighters.level->site.grid)) {
         const MonsterRole role = fighters.app.Get<Tables>().GetMonster(actor.id).melee;
         if (role == MonsterRole::PLAYERBOSS && !fighters.app.Get<BattleData>().GetPlayerBoss()) {
-            fighters.app.log.LogWarning("a room waits for a player's boss, and there is none");
+            fighters.app.log.LogWarning(
+                "The room needs a recorded player as its boss, but the match has none. The room "
+                "has no boss.");
             continue;
         }
         AddEnemy(fighters, actor);

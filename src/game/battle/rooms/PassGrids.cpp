@@ -24,12 +24,12 @@ public:
             if (row.size() == 2) {
                 Finish();
                 grid = &maps[row[0]][row[1]];
-                if (!grid->rows.empty()) Fail("this room stands here twice");
+                if (!grid->rows.empty()) Fail("this room is defined twice");
                 continue;
             }
-            if (!grid) Fail("a room begins with its map and number");
+            if (!grid) Fail("a room must start with a line that has its map and number");
             if (!grid->rows.empty() && row.size() != grid->rows[0].size())
-                Fail("this row is not as long as those above");
+                Fail("this row must be as long as the rows above");
             grid->rows.push_back(std::move(row));
         }
         Finish();
@@ -52,9 +52,10 @@ private:
     void Finish() const {
         if (!grid) return;
         if (grid->rows.empty()) Fail("the room above has no rows");
-        if (Count(Cell::StartP1) != 1) Fail("the room above needs one start (2)");
-        if (Count(Cell::StartP2) > 1) Fail("the room above has two second starts (3)");
-        if (Count(Cell::Door) > 1) Fail("the room above has two doors (4)");
+        if (Count(Cell::StartP1) != 1)
+            Fail("the room above needs exactly one start of player 1 (2)");
+        if (Count(Cell::StartP2) > 1) Fail("the room above has several starts of player 2 (3)");
+        if (Count(Cell::Door) > 1) Fail("the room above has several doors (4)");
     }
 
     std::ptrdiff_t Count(int code) const {

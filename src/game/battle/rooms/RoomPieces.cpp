@@ -15,7 +15,7 @@ static std::vector<glm::vec2> ReadOutline(Tokenizer& line) {
             const float x = line.NextFloat();
             corners.push_back({x, line.NextFloat()});
         }
-        if (corners.size() < 3) throw ContentError("an outline has three corners or more");
+        if (corners.size() < 3) throw ContentError("an outline needs at least three corners");
         return corners;
     }
     const float x = line.NextFloat();
@@ -38,7 +38,7 @@ static std::vector<glm::vec2> ReadOutline(Tokenizer& line) {
             corners.push_back(middle + glm::vec2(std::sin(way) * wide, std::cos(way) * deep));
         }
     } else {
-        throw ContentError("unknown ground " + shape);
+        throw ContentError("unknown shape (use box, round or corners): " + shape);
     }
     return corners;
 }
@@ -63,9 +63,9 @@ static void ReadPiece(const std::string& word, Tokenizer& line, RoomPiece& piece
     } else if (word == "unseen") {
         piece.hasNoModel = true;
     } else {
-        throw ContentError("unknown word " + word);
+        throw ContentError("unknown keyword " + word);
     }
-    if (!line.Done()) throw ContentError("too many words after " + line.Next());
+    if (!line.Done()) throw ContentError("this value is one too many: " + line.Next());
 }
 
 RoomPieces::RoomPieces(const std::filesystem::path& file) {
@@ -77,11 +77,12 @@ RoomPieces::RoomPieces(const std::filesystem::path& file) {
             while (!line.Done()) {
                 names.push_back(line.Next());
                 if (!pieces.try_emplace(names.back()).second)
-                    throw ContentError("a second piece " + names.back());
+                    throw ContentError("this piece is defined twice: " + names.back());
             }
             return;
         }
-        if (names.empty()) throw ContentError("a line before the first piece");
+        if (names.empty())
+            throw ContentError("this line must follow a line that starts with \"piece\"");
         RoomPiece& first = pieces[names[0]];
         ReadPiece(word, line, first);
         for (const std::string& name : names) pieces[name] = first;
@@ -99,5 +100,5 @@ const RoomPiece* RoomPieces::Find(const std::string& name) const {
 
 const RoomPiece& RoomPieces::Get(const std::string& name) const {
     if (const RoomPiece* piece = Find(name)) return *piece;
-    throw ContentError("pieces.txt: there is no piece " + name);
+    throw ContentError("pieces.txt has no entry for the piece " + name);
 }

@@ -38,7 +38,7 @@ PassList TerrainMain::GetTerrainStory(const StoryData& story) {
         auto [rest, error] = std::from_chars(at, end, ids.emplace_back());
         if (error != std::errc() || (rest < end && *rest != '+'))
             throw ContentError("story " + std::to_string(story.id) + ": \"" + story.pass +
-                               "\" is no list of rooms");
+                               "\" is not a list of room numbers such as 1+2+3");
         at = rest + 1;
     }
     return GetTerrainOf(std::move(ids));

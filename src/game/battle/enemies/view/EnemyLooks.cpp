@@ -17,16 +17,16 @@ static StructAvatar ReadAvatar(Tokenizer& line) {
 static SpecialVisual ReadOdd(const std::string& name) {
     for (const records::Enumerator& look : records::enumeratorsOf<SpecialVisual>)
         if (look.name == name) return static_cast<SpecialVisual>(look.value);
-    throw ContentError("no enemy looks like " + name);
+    throw ContentError("unknown special visual " + name);
 }
 
 static void ReadBar(Tokenizer& line, EnemyAppearance& look) {
     look.barPosition = static_cast<int>(line.NextNumber());
-    if (!line.Take("of")) throw ContentError("of how many bars?");
+    if (!line.Take("of")) throw ContentError("expected: bar NUMBER of COUNT");
     look.barCount = static_cast<int>(line.NextNumber());
-    if (look.barCount > 4) throw ContentError("there is room for four bars");
+    if (look.barCount > 4) throw ContentError("there can be at most four bars");
     if (look.barPosition < 1 || look.barPosition > look.barCount)
-        throw ContentError("no such place among these bars");
+        throw ContentError("the number of a bar must be from 1 to their count");
 }
 
 static void ReadTrait(Tokenizer& line, EnemyAppearance& look) {
@@ -46,7 +46,7 @@ static void ReadTrait(Tokenizer& line, EnemyAppearance& look) {
     } else if (word == "odd") {
         look.specialVisual = ReadOdd(line.Next());
     } else {
-        throw ContentError("unknown word " + word);
+        throw ContentError("unknown keyword " + word);
     }
 }
 
@@ -83,10 +83,10 @@ bool TryAddDressedFigure(Object& object) {
     if (look.hasBottom) wear(ItemType::BOTTOM);
     if (look.hasWeapon) wear(ItemType::WEAPON);
     std::optional<EquippedItems> worn = GetEquippedItems(user, object.app.Get<Tables>());
-    if (!worn) throw ContentError(object.name + " wears what the tables lack");
+    if (!worn) throw ContentError(object.name + " wears an item that is not in the tables");
     if (!look.hasWeapon) worn->weapon = 0;
     auto& figure = object.Add<DressedFigure>(Models::Character, object.name);
     if (!figure.Dress(*worn, look.avatar ? &*look.avatar : nullptr))
-        throw ContentError(object.name + " wears what has no model");
+        throw ContentError(object.name + " wears an item that has no model");
     return true;
 }

@@ -51,9 +51,9 @@ static void ReadLook(Tokenizer& line, const Palette& palette, RoomTheme& look) {
     } else if (word == "answer") {
         look.finalBossEffect = line.Next();
     } else {
-        throw ContentError("unknown word " + word);
+        throw ContentError("unknown keyword " + word);
     }
-    if (!line.Done()) throw ContentError("too many words after " + line.Next());
+    if (!line.Done()) throw ContentError("this value is one too many: " + line.Next());
 }
 
 RoomThemes::RoomThemes(const std::filesystem::path& file, const Palette& palette) {
@@ -65,14 +65,14 @@ RoomThemes::RoomThemes(const std::filesystem::path& file, const Palette& palette
             look = &(looks[name] = start);
             return;
         }
-        if (!look) throw ContentError("a line before the first look");
+        if (!look) throw ContentError("this line must follow a line that starts with \"look\"");
         ReadLook(line, palette, *look);
     });
 }
 
 const RoomTheme& RoomThemes::Get(const std::string& name) const {
     const auto found = looks.find(name);
-    if (found == looks.end()) throw ContentError("no look " + name);
+    if (found == looks.end()) throw ContentError("there is no look named " + name);
     return found->second;
 }
 

@@ -123,7 +123,8 @@ void RoomMesh::AddFloor(const Vertex* face, std::vector<Model>& blocks) const {
 // Adds a floor tile as a small grid of vertices, with darker seams and soft patches of colour.
 void RoomMesh::AddTile(const PlacedPiece& standing) {
     const auto tile = theme.tiles.find(standing.name.back() - '0');
-    if (tile == theme.tiles.end()) throw ContentError("no colour for " + standing.name);
+    if (tile == theme.tiles.end())
+        throw ContentError("rooms/looks.txt has no colour for the floor tile " + standing.name);
     static constexpr float steps[] = {-1.5f, -1.42f, -0.9f, -0.3f, 0.3f, 0.9f, 1.42f, 1.5f};
     constexpr std::uint32_t count = std::size(steps), last = count - 1;
     std::vector<Vertex> vertices;
