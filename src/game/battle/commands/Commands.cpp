@@ -124,7 +124,8 @@ static void Wear(const Tables& tables, StructUser& user, const std::string& piec
         std::ranges::transform(name, name.begin(), [](unsigned char c) { return std::tolower(c); });
         const auto type = static_cast<ItemType>(slot.value);
         if ((kind != "suit" && kind != name) || !tables.GetLook(id, type)) continue;
-        static constexpr std::int32_t copies = 400;  // the highest level
+        // so many copies give an item its highest level
+        static constexpr std::int32_t copies = 400;
         const LookItem item{.id = id, .count = copies, .typeItem = type};
         user.equipLook.Set(int(type), WithQuality(tables, item));
         isThere = true;

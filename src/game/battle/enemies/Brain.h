@@ -40,8 +40,7 @@ public:
     void OnHit(const Character& attacker);
 
     // server only: sets the next attack; returns false if the enemy has no attack of that name
-    bool ForceNextSkill(
-        std::string_view skill);  // its next attack; false when it has none of that name
+    bool ForceNextSkill(std::string_view skill);
     // Optional function that replaces the usual order of attacks. It returns the name of the next
     // attack; `chance` is a random number from 1 to 100.
     std::function<std::string_view(int chance)> chooseSkill;
@@ -55,7 +54,7 @@ public:
     std::vector<Skill> skills;  // copied from the state machine; equipment can increase their range
 
     SkillStates State() const { return state; }
-    bool IsAttacking() const {  // from the start of the wind-up
+    bool IsAttacking() const {  // true from the start of the wind-up to the end of the attack
         return state == SkillStates::WILLATTACK || state == SkillStates::ATTACKING;
     }
     // the current or the latest attack; null before the first one

@@ -18,7 +18,7 @@ public:
     // is over.
     float distance, seconds, startDelay = 0;
     float telegraphTime = 0;  // seconds for which the ground had been marked before the cast
-    bool playsSound = true;   // false for all but one of the hazards that are cast together
+    bool playsSound = true;   // true for only one of the hazards that are cast together
     const WeakRef<Enemy> caster;
     // identifies the attack of the caster that this hazard belongs to
     const std::uint32_t attackId;

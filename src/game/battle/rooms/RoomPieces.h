@@ -25,7 +25,7 @@ struct RoomPiece {
     // centre of the plane that players walk through to leave; the plane faces -z
     std::optional<glm::vec3> door;
     std::map<std::string, glm::vec4> muzzles;  // where projectiles start: position, and yaw in w
-    std::vector<PieceEffect> effects;          // clients only
+    std::vector<PieceEffect> effects;          // only clients show them
     bool isClientOnly = false;
     bool hasNoModel = false;  // no model: only ground, or an effect
 };

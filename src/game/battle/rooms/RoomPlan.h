@@ -25,7 +25,7 @@ struct RoomDefinition {
     TerrainType type;
     std::int32_t seed;
     PassGrid grid;
-    bool hasAuroras = true;  // map 2 only
+    bool hasAuroras = true;  // northern lights, which only map 2 has
 };
 
 struct PlacedPiece {

@@ -78,7 +78,7 @@ private:
 
     Fighters& fighters;
     double nextActionAt = 0;          // time of its next action; 0 before the fight has started
-    std::optional<double> strikesAt;  // set while a statue warns
+    std::optional<double> strikesAt;  // when the statue strikes; set only while it warns
 };
 
 // A fireball that a lion statue shoots. It ends when it hits a fighter or an obstacle.

@@ -48,8 +48,9 @@ public:
     NetVariable<bool> isCountedDown{*this};  // becomes true when the countdown starts
     bool MayThrow() const;
 
-    static constexpr int maxEnvelopes = 4;  // that can be on the ground at a time, for each player
-    NetVariable<Envelope> serverEnvelopes[maxEnvelopes];  // as the server has them
+    static constexpr int maxEnvelopes = 4;  // for each player, on the ground at the same time
+    // the envelopes on the ground, as the server sent them
+    NetVariable<Envelope> serverEnvelopes[maxEnvelopes];
     // the owner's client removes an envelope at once when it picks it up
     Property<Envelope> localEnvelopes[maxEnvelopes];
     void Drop(glm::vec2 place);  // server only: puts an envelope on the ground
@@ -65,7 +66,7 @@ public:
 
     // called on the owner's client when the animation reaches the throw
     void ThrowClient(AttackType swing);
-    bool IsPlausibleHit(const HitInfo& blow);  // server only
+    bool IsPlausibleHit(const HitInfo& blow);  // for the server: whether the hit can be true
 
     ServerRpc<> GiveUpServerRpc{*this, &Snowballer::HandleGiveUp};
 

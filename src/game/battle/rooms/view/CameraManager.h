@@ -48,7 +48,7 @@ private:
     Stage& stage;
     glm::vec3 offset{0, 40, -40};
     WeakRef<Character> player;  // the player that the camera follows
-    double blendEndsAt = 0;     // until then the camera glides to the player that it follows now
+    double blendEndsAt = 0;     // until this time the camera glides to the followed player
     bool isOtherSide = false, isDetached = false;
     Loop::TweenId shakeTween = 0;
 };

@@ -30,7 +30,7 @@ private:
     struct NearbyNPC {
         WeakRef<Transform> transform;
         const NPCData* person = nullptr;
-        std::int32_t index = 0;  // in Level::listNPC
+        std::int32_t index = 0;  // position of the NPC in Level::listNPC
     };
     void CountVisits();
     void CountVisit(const NPCData& person, bool isTest);
@@ -48,7 +48,7 @@ private:
     void ShowGift(std::int32_t treasure);
 
     void Show();
-    float BubbleHeightAbove(const NPCData& person) const;  // layout units above its feet
+    float BubbleHeightAbove(const NPCData& person) const;  // layout units above the feet
     void AddOption(std::size_t option, const std::string& text, float top);
 
     const UiKit& ui;

@@ -22,6 +22,6 @@ public:
 
 private:
     TimedFight* const fight;
-    const int index;  // in Level::listNPC
+    const int index;  // position of the chest in Level::listNPC
     bool isOpening = false, hasTakenPhoto = false;
 };
