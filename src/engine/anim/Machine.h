@@ -77,8 +77,8 @@ struct Hazard {
     std::string effect, endEffect;
     bool isProjectile = false;  // the hazard ends at the first player or obstacle in its way
     float homing = 0;           // max degrees per frame that a projectile turns toward its target
-    // If the origin is Cells, the hazard hits `count` random cells, at most `range` cells from the
-    // target.
+    // If the origin is Cells, the hazard hits `cellCount` random cells, at most `cellRange` cells
+    // from the target.
     int range = 0, count = 1;
     std::string buff;         // name of the buff that the hazard gives to players whom it hits
     float attackFactor = 0;   // strength of the buff, as a factor of the caster's attack value
@@ -101,7 +101,7 @@ struct Skill {
     std::string next;          // name of the skill that always follows this one
     int maxInterval = 1;       // how many other skills the actor uses before it can repeat this one
     bool isFirst = false;      // the actor starts each fight with this skill
-    bool isSelectable = true;  // false: used only as the `next` skill of another one
+    bool isSelectable = true;  // false: used only as the `nextSkill` of another one
     bool needsTarget = false;  // the skill is chosen only when the target is inside its area
     bool lowersShield = false;  // an actor with a shield lowers it during this skill
 

@@ -21,7 +21,7 @@ public:
     const GlTexture texture;
 
 private:
-    GlFramebuffer picture, sampled;  // `sampled` is used only with several samples per pixel
+    GlFramebuffer picture, sampled;  // the second one is used only with several samples per pixel
     GlRenderbuffer colours, depths;
-    int before = 0;  // the framebuffer that OpenGL drew into before Begin
+    int before = 0;  // the framebuffer that OpenGL drew into before BeginDrawing
 };

@@ -109,7 +109,7 @@ private:
     void HandleWheel(const SDL_Event& event);
     void HandleFinger(const SDL_Event& event);
     void HandleWindow(const SDL_Event& event);
-    // `share` is the position as a fraction of the window's size, from the top left.
+    // `windowFraction` is the position as a fraction of the window's size, from the top left.
     void Touch(std::int64_t theirs, FingerEvent::Phase phase, glm::vec2 share);
     glm::vec2 PixelAt(glm::vec2 share) const;
     void Pause();

@@ -20,14 +20,15 @@ public:
     // Returns the topmost element that accepts touches at this point of the screen, or null.
     Rect* HitTest(glm::vec2 point) const;
 
-    // An element that is currently visible. Elements() returns all of them in drawing order.
+    // An element that is currently visible. GetVisibleElements() returns all of them in drawing
+    // order.
     struct Element {
         Rect* rect;
         Box seen;  // the part of the element that is on the screen and not clipped
         float alpha;
     };
     std::vector<Element> Elements() const;
-    WeakRef<Rect> cover;  // while this element exists, Elements() leaves out all elements below it
+    WeakRef<Rect> cover;  // while this element exists, all elements below it count as invisible
 
     Painter painter;
     Pictures pictures;

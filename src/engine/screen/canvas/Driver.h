@@ -73,7 +73,7 @@ private:
     App& app;
     Window& window;
     Canvas& canvas;
-    std::vector<Canvas::Element> elements;  // result of the last search in Topmost
+    std::vector<Canvas::Element> elements;  // result of the last search in FindTopmost
     std::string pendingScreenshot;  // file name for a screenshot of the next frame; empty: none
     glm::vec2 held{0};              // where the finger of `hold` is
     bool hasEnded = false;  // true after the last line of the script, or after `quit` or `leave`

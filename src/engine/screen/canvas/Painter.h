@@ -40,7 +40,7 @@ private:
         std::uint32_t end;
     };
 
-    // Multiplies the colour by `light` and packs it into 32 bits.
+    // Multiplies the colour by `brightness` and packs it into 32 bits.
     std::uint32_t Shade(Color color) const;
     std::uint32_t Add(glm::vec2 point, glm::vec2 uv, std::uint32_t color);
     void Triangles(unsigned texture, std::initializer_list<std::uint32_t> corners);

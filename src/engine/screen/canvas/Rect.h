@@ -97,8 +97,8 @@ public:
     // A finger touches the screen; it is not known yet whether it will drag.
     TouchHandler onDragReady;
     TouchHandler onDragStart, onDrag, onDragEnd;
-    // The mouse wheel was turned. `moved.y` is above 0 if it was turned up, toward the start of the
-    // content.
+    // The mouse wheel was turned. `movement.y` is above 0 if it was turned up, toward the start of
+    // the content.
     TouchHandler onScroll;
     DragAxis dragAxis = DragAxis::Any;
 

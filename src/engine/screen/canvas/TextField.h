@@ -69,6 +69,6 @@ private:
     WeakRef<Rect> menu;
 
     std::u32string shown;  // the text, including the part that is being composed
-    TextLayout layout;     // layout of `shown`
+    TextLayout layout;     // layout of `shownText`
     glm::vec2 scrolled{0};
 };

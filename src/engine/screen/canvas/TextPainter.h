@@ -4,7 +4,7 @@
 class Canvas;
 class Painter;
 
-// Draws a text that has been laid out. `corner` is its top left corner.
+// Draws a text that has been laid out. `textCorner` is its top left corner.
 class TextPainter {
 public:
     TextPainter(Canvas& canvas, Painter& painter, const TextLayout& layout, glm::vec2 corner)

@@ -40,15 +40,15 @@ private:
     bool globalBlocked = false;
 };
 
-// The layer of something that is open over the screen, such as a dialog. Call Take when it opens.
-// The layer is released by Release or when this object is destroyed.
+// The layer of something that is open over the screen, such as a dialog. Call Open when it appears.
+// The layer is closed by Close or when this object is destroyed.
 class TouchLayer : public WeakRefTarget {
 public:
     explicit TouchLayer(App& app) : app(app) {}
     ~TouchLayer() { Release(); }
 
     // `onBack` is called when the player presses the back key while this layer is the topmost one.
-    // If `answersAlways` is true, it is also called while other layers are above it.
+    // If `handlesBackWhenCovered` is true, it is also called while other layers are above it.
     void Take(std::function<void()> onBack, bool answersAlways = false);
     void Release();
 
@@ -57,7 +57,7 @@ public:
 private:
     friend Touch;
     App& app;
-    int zIndex = 0;  // 0 while the layer is not taken
+    int zIndex = 0;  // 0 while the layer is not open
     std::function<void()> onBack;
     bool answersAlways = false;
 };

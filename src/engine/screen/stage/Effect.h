@@ -17,29 +17,30 @@ struct Emitter {
     std::string model;  // name of a 3D model to show instead of the picture
     float picture = 0, count = 1;
 
-    // delay: seconds until the first particle appears. over: seconds from the first to the last
-    // one.
+    // delay: seconds until the first particle appears. spawnDuration: seconds from the first to the
+    // last one.
     float delay = 0, over = 0;
     glm::vec2 life{0.5f}, speed{0}, height{0};  // minimum and maximum
     glm::vec2 size{0.2f};         // at the beginning and at the end of a particle's life
     glm::vec3 first{1}, last{1};  // colours at the beginning and at the end of a particle's life
-    // `from`: particles start at this distance and fly in, faster and faster.
+    // `flyInOffset`: particles start at this distance and fly in, faster and faster.
     glm::vec3 at{0}, from{0};
-    // glow: 1 adds light to the background, 0 covers it. thin: opacity.
+    // glow: 1 adds light to the background, 0 covers it. opacity: 1 is opaque.
     float glow = 0, thin = 1;
-    // radius: particles appear within it. rise: the part of their speed that is directed upward.
+    // radius: particles appear within it. upwardFraction: the part of their speed that is directed
+    // upward.
     float radius = 0, rise = 0.5f;
     float gravity = 0, drag = 0, spin = 0, orbit = 0;
     float stretch = 1, turn = 0, tilt = 0, pop = 0;
-    // row: width of a row of particles. ahead: particles fly forward within an angle of so many
-    // degrees.
+    // rowWidth: width of a row of particles. spreadAngle: particles fly forward within an angle of
+    // so many degrees.
     float row = 0, ahead = 0;
 
-    // isFlat: on the floor. stands: upright. If both are false, particles face the camera.
+    // liesFlat: on the floor. standsUpright: upright. If both are false, particles face the camera.
     bool isFlat = false, stands = false;
     bool loops = false, goesIn = false, isFixed = false, dissolves = false, trails = false;
-    // For beams. isLong: a particle is as long as the beam. isAlong: particles are spread along the
-    // beam. isAtEnd: particles are at its end.
+    // For beams. spansBeam: a particle is as long as the beam. isSpreadAlongBeam: particles are
+    // spread along the beam. isAtBeamEnd: particles are at its end.
     bool isLong = false, isAlong = false, isAtEnd = false;
     bool isBelow = false;  // on the floor, however high the effect is
 };

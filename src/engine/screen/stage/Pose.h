@@ -5,7 +5,7 @@
 // These functions compute from animation clips where the bones of a model are.
 using BonePoses = std::vector<BonePose>;
 
-// `share`: point in the clip, from 0 to 1. If `clip` is null, returns the rest pose.
+// `progress`: point in the clip, from 0 to 1. If `clip` is null, returns the rest pose.
 BonePoses SampleClip(const Skeleton& skeleton, const Clip* clip, float share);
 // Returns the current pose of an animated model, including the fade between two states.
 BonePoses CurrentPose(const Skeleton& skeleton, const Animator& animator);

@@ -4,7 +4,8 @@
 #include "engine/screen/stage/Stage.h"
 
 // Plays an effect at the position of its object's Transform, and moves with it. The settings in
-// `moment` can be changed at any time, except `place`, `yaw` and `age`, which this class computes.
+// `moment` can be changed at any time, except `position`, `yaw` and `age`, which this class
+// computes.
 class RunningEffect final : public Renderable {
 public:
     RunningEffect(Object& object, const Effect& effect);

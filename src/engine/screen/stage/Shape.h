@@ -22,7 +22,7 @@ public:
     glm::vec3 middle{0}, half{0};  // middle and half size of the box around the model
     std::vector<Section> sections;
     Section coarse;    // the whole model with few triangles, for shadows
-    Section outlined;  // the same for outlines, with more triangles than `coarse`
+    Section outlined;  // the same for outlines, with more triangles than `shadowSection`
     std::vector<GlTexture> textures;
     GlVertexArray array;
 
