@@ -148,11 +148,11 @@ TEST_CASE("a fault in a machine is named with its place") {
     struct {
         const char *text, *fault;
     } faults[] = {
-        {"machine a\nstate Idle idle 1\ngo Idle Walk", "3:9: no state Walk"},
-        {"machine a\nstate Idle idle 1\npre .5 Roar", "3:1: only skills have a wind-up"},
+        {"machine a\nstate Idle idle 1\ngo Idle Walk", "3:9: the machine has no state Walk"},
+        {"machine a\nstate Idle idle 1\npre .5 Roar", "3:1: a pre line must be below a skill"},
         {"machine a\nbool x\nstate Idle idle 1\nat .5 Roar\ngo any Idle y=1",
-         "5:13: no parameter y"},
-        {"machine b like a", "1:16: no such machine so far"},
+         "5:13: the machine has no parameter y"},
+        {"machine b like a", "1:16: there is no such machine above this line"},
     };
     for (const auto& [text, fault] : faults) {
         const auto file = folder.Write("m.txt", text);

@@ -45,7 +45,7 @@ static void ReadPlace(Hazard& hazard, Tokenizer& line) {
     else if (word == "cut")
         hazard.isBlockedByObstacles = true;
     else
-        throw ContentError("a hazard knows no " + word);
+        throw ContentError("unknown option of a hazard: " + word);
 }
 
 Hazard ReadHazard(Tokenizer& line) {
@@ -68,7 +68,7 @@ void ReadHazardTrait(Hazard& hazard, const std::string& word, Tokenizer& line) {
         if (line.Take("back")) hazard.returnTime = line.NextFloat();
     } else if (word == "flies") {
         const float speed = line.NextFloat();
-        if (speed <= 0) throw ContentError("it must fly faster");
+        if (speed <= 0) throw ContentError("the speed of a projectile must be above 0");
         hazard.isProjectile = true;
         hazard.distance = shotRange;
         hazard.seconds = hazard.lastHitTime = shotRange / speed;
@@ -85,6 +85,6 @@ void ReadHazardTrait(Hazard& hazard, const std::string& word, Tokenizer& line) {
         hazard.isBuffOnly = line.Take("only");
         if (!line.Done()) hazard.attackFactor = line.NextFloat();
     } else {
-        throw ContentError("a hazard knows no " + word);
+        throw ContentError("unknown property of a hazard: " + word);
     }
 }

@@ -30,12 +30,12 @@ int StateMachine::FindState(std::string_view name) const { return Find(states, n
 
 const StateMachine& StateMachines::Get(const std::string& name) const {
     auto found = machines.find(name);
-    if (found == machines.end()) throw ContentError("no machine " + name);
+    if (found == machines.end()) throw ContentError("there is no state machine " + name);
     return found->second;
 }
 
 const Hazard& StateMachines::GetHazard(const std::string& name) const {
     auto found = hazards.find(name);
-    if (found == hazards.end()) throw ContentError("no hazard " + name);
+    if (found == hazards.end()) throw ContentError("there is no hazard " + name);
     return found->second;
 }

@@ -18,7 +18,7 @@ public:
         if (word == "machine") return Begin(line);
         if (word == "hazard") return AddHazard(line);
         if (hazard) return ReadHazardTrait(*hazard, word, line);
-        if (!machine) throw ContentError("a line before the first machine");
+        if (!machine) throw ContentError("this line must be below a machine or a hazard");
         if (word == "bool" || word == "int" || word == "float" || word == "trigger")
             AddParameters(line, word == "trigger");
         else if (word == "state")
@@ -46,8 +46,9 @@ public:
         else if (word == "guards")
             machine->guards = true;
         else
-            throw ContentError("unknown word " + word);
-        if (!line.Done()) throw ContentError("too many words after " + line.Next());
+            throw ContentError("unknown command " + word);
+        if (!line.Done())
+            throw ContentError("unexpected word at the end of the line: " + line.Next());
     }
 
     std::map<std::string, StateMachine> machines;
@@ -56,18 +57,20 @@ public:
 private:
     void AddHazard(Tokenizer& line) {
         const Hazard read = ReadHazard(line);
-        if (hazards.contains(read.name)) throw ContentError("a second hazard " + read.name);
+        if (hazards.contains(read.name))
+            throw ContentError("there is already a hazard " + read.name);
         hazard = &(hazards[read.name] = read);
     }
 
     void Begin(Tokenizer& line) {
         hazard = nullptr;
         const std::string name = line.Next();
-        if (machines.contains(name)) throw ContentError("a second machine " + name);
+        if (machines.contains(name)) throw ContentError("there is already a machine " + name);
         StateMachine start;
         if (line.Take("like")) {
             auto other = machines.find(line.Next());
-            if (other == machines.end()) throw ContentError("no such machine so far");
+            if (other == machines.end())
+                throw ContentError("there is no such machine above this line");
             start = other->second;
         }
         machine = &(machines[name] = start);
@@ -92,7 +95,8 @@ private:
     }
 
     State& AddState(const State& state) {
-        if (machine->FindState(state.name) >= 0) throw ContentError("a second state " + state.name);
+        if (machine->FindState(state.name) >= 0)
+            throw ContentError("the machine already has a state " + state.name);
         return machine->states.emplace_back(state);
     }
 
@@ -107,7 +111,7 @@ private:
 
     static float ReadLength(Tokenizer& line) {
         const float length = line.NextFloat();
-        if (length <= 0) throw ContentError("a clip must last longer");
+        if (length <= 0) throw ContentError("a duration must be above 0");
         return length;
     }
 
@@ -129,7 +133,7 @@ private:
 
     int StateNamed(const std::string& name) const {
         const int found = machine->FindState(name);
-        if (found < 0) throw ContentError("no state " + name);
+        if (found < 0) throw ContentError("the machine has no state " + name);
         return found;
     }
 
@@ -147,7 +151,7 @@ private:
             word.erase(sign);
         }
         condition.parameter = machine->FindParameter(word);
-        if (condition.parameter < 0) throw ContentError("no parameter " + word);
+        if (condition.parameter < 0) throw ContentError("the machine has no parameter " + word);
         return condition;
     }
 
@@ -158,7 +162,8 @@ private:
         const std::string pre = "preAttack" + name, strike = "attacking" + name;
         const std::string preClip = line.Done() ? "windup" : line.Next();
         const std::string strikeClip = line.Done() ? "attack" : line.Next();
-        if (machine->states.empty()) throw ContentError("a skill needs an idle state above it");
+        if (machine->states.empty())
+            throw ContentError("the idle state must be defined above the first skill");
         AddParameter(pre);
         AddParameter(strike);
         AddState({pre, preClip, 1, false, AddParameter("multiPre", 1), {}});
@@ -176,7 +181,7 @@ private:
     // Adds a second strike state with another clip. It is used instead of the last one while the
     // given parameter is set.
     void AddOtherStrike(Tokenizer& line) {
-        if (!strikes) throw ContentError("only skills strike");
+        if (!strikes) throw ContentError("an or line must be below a skill");
         const int strike = int(machine->states.size()) - 1;
         State other = machine->states[strike];
         other.name += "Or";
@@ -194,7 +199,7 @@ private:
 
     // One skill can have several of these lines: each defines another attack with the same clips.
     void AddTimes(Tokenizer& line) {
-        if (!strikes) throw ContentError("only skills take their time");
+        if (!strikes) throw ContentError("a takes line must be below a skill");
         Skill skill{machine->states.back().name.substr(std::string("attacking").size())};
         skill.preAttackTime = ReadLength(line);
         skill.attackTime = ReadLength(line);
@@ -228,18 +233,18 @@ private:
         else if (word == "open")
             skill.lowersShield = true;
         else
-            throw ContentError("a skill knows no " + word);
+            throw ContentError("unknown property of a skill: " + word);
     }
 
     void AddEvent(Tokenizer& line, bool isOfWindUp) {
-        if (machine->states.empty()) throw ContentError("an event before the first state");
-        if (isOfWindUp && !strikes) throw ContentError("only skills have a wind-up");
+        if (machine->states.empty()) throw ContentError("an event must be below a state");
+        if (isOfWindUp && !strikes) throw ContentError("a pre line must be below a skill");
         const std::size_t count = machine->states.size();
         std::vector<ClipEvent>& events = machine->states[count - (isOfWindUp ? 2 : 1)].events;
         ClipEvent event;
         event.progress = line.NextFloat();
         if (event.progress < 0 || event.progress >= 1)
-            throw ContentError("a share lies between 0 and 1");
+            throw ContentError("the point of an event must be at least 0 and below 1");
         event.handler = line.Next();
         while (!line.Done()) event.argument += (event.argument.empty() ? "" : " ") + line.Next();
         events.push_back(event);

@@ -86,10 +86,10 @@ GlTexture DecodeTexture(ByteView image, bool repeats) {
     using Surface = std::unique_ptr<SDL_Surface, void (*)(SDL_Surface*)>;
     SDL_RWops* file = SDL_RWFromConstMem(image.data(), int(image.size()));
     Surface loaded(file ? IMG_Load_RW(file, 1) : nullptr, SDL_FreeSurface);
-    if (!loaded) throw ContentError(std::string("unreadable picture: ") + SDL_GetError());
+    if (!loaded) throw ContentError(std::string("cannot decode an image: ") + SDL_GetError());
     Surface plain(SDL_ConvertSurfaceFormat(loaded.get(), SDL_PIXELFORMAT_RGBA32, 0),
                   SDL_FreeSurface);
-    if (!plain) throw ContentError(std::string("unreadable picture: ") + SDL_GetError());
+    if (!plain) throw ContentError(std::string("cannot decode an image: ") + SDL_GetError());
     return MakeTexture({plain->w, plain->h}, plain->pixels, repeats);
 }
 

@@ -49,7 +49,7 @@ Task<> ScriptRunner::Play(std::filesystem::path script) {
     std::string line;
     int number = 0;
     try {
-        if (!text) throw std::runtime_error("cannot be read");
+        if (!text) throw std::runtime_error("the script cannot be read");
         co_await NextFrame(app.loop);
         while (std::getline(text, line)) {
             ++number;
@@ -71,7 +71,7 @@ Task<> ScriptRunner::Do(std::string line) {
     const std::size_t blank = line.find(' ');
     const std::string_view name = std::string_view(line).substr(0, blank);
     const auto* word = std::ranges::find(words, name, &Word::name);
-    if (word == std::end(words)) throw std::runtime_error("no such word");
+    if (word == std::end(words)) throw std::runtime_error("unknown command");
     std::string arguments = blank == line.npos ? "" : line.substr(blank + 1);
     co_await (this->*word->play)(std::move(arguments));
 }
@@ -136,7 +136,7 @@ Task<Canvas::Element> ScriptRunner::Find(std::string name, double seconds) {
         before = found ? found->seen : Box();
         co_await NextFrame(app.loop);
     }
-    throw std::runtime_error("there is no " + name);
+    throw std::runtime_error("timed out while waiting for the element " + name);
 }
 
 // Waits a moment before tapping, like a player who looks at the screen first.
@@ -157,7 +157,7 @@ Task<> ScriptRunner::Leave(std::string name) {
     hasEnded = true;
     co_await Tap(std::move(name));
     co_await Frames(60);
-    throw std::runtime_error("the game goes on");
+    throw std::runtime_error("the tap did not close the game");
 }
 
 Task<> ScriptRunner::Type(std::string text) {
@@ -185,7 +185,8 @@ Task<> ScriptRunner::Drag(std::string points) {
 Task<> ScriptRunner::Hold(std::string points) {
     glm::vec2 from, to;
     std::istringstream numbers(points);
-    if (!(numbers >> from.x >> from.y >> to.x >> to.y)) throw std::runtime_error("needs X Y X Y");
+    if (!(numbers >> from.x >> from.y >> to.x >> to.y))
+        throw std::runtime_error("expected four numbers: X Y X Y");
     const auto height = float(window.size.Get().y);
     from.y = height - from.y;
     to.y = height - to.y;
@@ -210,7 +211,7 @@ Task<> ScriptRunner::Pinch(std::string numbers) {
     float from = 0, to = 0;
     std::istringstream text(numbers);
     if (!(text >> middle.x >> middle.y >> from >> to))
-        throw std::runtime_error("needs X Y FROM TO");
+        throw std::runtime_error("expected four numbers: X Y FROM TO");
     middle.y = float(window.size.Get().y) - middle.y;
     const auto touch = [&](FingerEvent::Phase phase, float apart) {
         for (const int finger : {0, 1})
@@ -272,7 +273,7 @@ static std::optional<glm::vec2> WhereToPress(const Canvas& canvas, const Canvas:
 
 Task<> ScriptRunner::Dump(std::string file) {
     std::ofstream out(file);
-    if (!out) throw std::runtime_error("cannot be written");
+    if (!out) throw std::runtime_error("the file cannot be written");
     const int height = window.size.Get().y;
     for (const Canvas::Element& element : canvas.Elements()) {
         const Box box = element.rect->ScreenBox();
@@ -296,7 +297,7 @@ Task<> ScriptRunner::Say(std::string text) {
 }
 
 Task<> ScriptRunner::Command(std::string command) {
-    if (!runCommand) throw std::runtime_error("nothing here takes commands");
+    if (!runCommand) throw std::runtime_error("this program has no console commands");
     co_await runCommand(std::move(command));
 }
 

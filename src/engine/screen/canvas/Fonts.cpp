@@ -57,7 +57,7 @@ bool Fonts::Load() {
         FT_Face drawn = nullptr;
         const auto* start = reinterpret_cast<const FT_Byte*>(file->data());
         if (FT_New_Memory_Face(library->freetype, start, FT_Long(file->size()), 0, &drawn))
-            throw ContentError(std::string("unreadable font ") + name);
+            throw ContentError(std::string("cannot read the font ") + name);
         Face& face = faces.emplace_back();
         face.drawn.reset(drawn);
 

@@ -53,7 +53,7 @@ RunningEffect* PlayEffect(Object& parent, const std::string& name, glm::vec3 pla
                           float scale) {
     const Effect* effect = parent.app.Get<Effects>().Find(name);
     if (!effect) {
-        parent.app.log.LogError("no effect " + name);
+        parent.app.log.LogError("There is no effect " + name);
         return nullptr;
     }
     Object& object = parent.AddChild(name);

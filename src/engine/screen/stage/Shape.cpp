@@ -90,7 +90,7 @@ void AddAttribute(int index, int width, unsigned type, bool isShare, std::size_t
 }  // namespace
 
 GpuModel::GpuModel(Model model, Use use) : skeleton(std::move(model.skeleton)) {
-    if (skeleton.bones.size() > mostBones) throw ContentError("a model with more than 64 bones");
+    if (skeleton.bones.size() > mostBones) throw ContentError("a model has more than 64 bones");
     const Places normals = use == Figure ? SumNormals(model) : Places();
     std::vector<Packed> corners;
     std::vector<std::uint32_t> triangles;

@@ -44,7 +44,7 @@ void Stage::DrawFrame(glm::ivec2 size) {
 static Stage& StageAbove(const Object& object) {
     for (const Object* above = &object; above; above = above->parent)
         if (auto* stage = above->Find<Stage>()) return *stage;
-    throw std::logic_error(object.Path() + " has no stage to stand on");
+    throw std::logic_error(object.Path() + " must be below an object with a Stage");
 }
 
 Renderable::Renderable(Object& object) : Component(object), stage(StageAbove(object)) {
