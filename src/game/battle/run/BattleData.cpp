@@ -52,14 +52,15 @@ int BattleData::DetermineMapDifficultyLevel() const {
     return Rounded((levelP1 + LevelOf(*info.userDataP2)) / 2.0);
 }
 
-// The better player's level opens the maps; the seed chooses among them.
+// The higher of the two players' levels decides which maps are available; the seed chooses among
+// them.
 int BattleData::DetermineMapType() const {
     if (Kind().rooms == BattleKind::Rooms::Listed) return tables.GetStory(info.story).level;
     if (config.willMock) return config.levelMock;
     if (Kind().rooms == BattleKind::Rooms::Arena) return arenaMap;
     int level = LevelOf(*info.userDataP1);
     if (info.userDataP2) level = std::max(level, LevelOf(*info.userDataP2));
-    static constexpr int opensAt[] = {2, 4, 7, 9};  // the second map and those after it
+    static constexpr int opensAt[] = {2, 4, 7, 9};  // levels at which maps 2 to 5 become available
     const int open = 1 + static_cast<int>(std::ranges::count_if(
                              opensAt, [=](int opens) { return level >= opens; }));
     return (match.info.seed % open + open) % open + 1;

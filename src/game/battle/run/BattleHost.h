@@ -6,24 +6,23 @@
 
 #include "engine/core/App.h"
 
-// Plays many battles in one process, each an App of its own, 60 frames a second and on as many
-// threads as there are cores. A battle stays on its thread. It is made beside it, and has its rooms
-// built so, so that none holds up another.
+// Runs many battles in one process at 60 frames a second. Each battle is an App of its own and
+// stays on one of the host's threads; there is one thread for each core. Battles are created, and
+// their next rooms built, on other threads, so that they do not delay the running ones.
 class BattleHost {
 public:
     explicit BattleHost(unsigned threads = std::thread::hardware_concurrency());
-    ~BattleHost();  // with all that are still played
+    ~BattleHost();  // also ends all battles that are still running
 
-    // Both are called by the host's threads. `make` may give nothing; the battle goes once it is
-    // over, and `whenOver` is called before.
+    // The host's threads call both functions. `make` may return null, which starts no battle.
+    // `whenOver` is called when the battle has ended, just before it is destroyed.
     using Factory = std::function<std::unique_ptr<App>()>;
     using OnFinished = std::function<void(const App&)>;
     void Add(Factory make, OnFinished whenOver);
 
-    std::size_t Count() const;  // those that are being made, too
+    std::size_t Count() const;  // includes battles that are still being created
 
-    // By how many seconds frames have begun later than they were due, at the worst since the last
-    // call.
+    // Returns by how many seconds the most delayed frame since the last call has started late.
     double TakeMaxFrameDelay();
 
 private:

@@ -24,34 +24,40 @@ enum class ResultUIType {
     LOSEFRIENDPK,
 };
 
-// All in which the kinds of battles differ: a kind is a row. Rules ask for what the row says, never
-// which kind it is.
+// The rules that differ between kinds of battles, one object for each kind. Code reads these fields
+// instead of checking which kind it is.
 struct BattleKind {
     const char* name;
 
-    // Its rooms: a run as the seed draws it, the list of its story, or the field for snowballs.
+    // Where the rooms come from: chosen at random by the seed, listed in the table of stories, or
+    // the single arena for snowball fights.
     enum class Rooms { Random, Listed, Arena } rooms;
-    SpawnLayout spawnLayout;  // who starts where
-    Party party;              // whom its enemies are made for
+    SpawnLayout spawnLayout;  // where the players start
+    Party party;              // the number of players for whom the enemies' strength is calculated
     ResultUIType won, lostInLastRoom, lost;
 
-    enum class TimeLimit { None, Battle, Fight } clock{};  // what is timed
-    std::int32_t firstStory = 0, lastStory = 0;            // the stories that are of this kind
-    bool hasReward = false;                                // what the game server has promised
-    bool isSnowballs = false;  // its players fight each other, and who leaves has lost
-    bool isTutorial = false;   // nobody loses it
-    bool hasEquipmentAbilities =
-        true;  // on the mounts that players wear, beside their pets and suits' skills
-    bool hasCustomPresentation = false;  // it brings its own music and signs
+    // What the time limit applies to: nothing, the whole battle, or the fight against recorded
+    // players.
+    enum class TimeLimit { None, Battle, Fight } clock{};
+    std::int32_t firstStory = 0, lastStory = 0;  // the first and the last story number of this kind
+    bool hasReward = false;  // whether winning brings the reward that the game server has promised
+    // The players fight each other, and a player who leaves has lost.
+    bool isSnowballs = false;
+    bool isTutorial = false;  // players cannot lose
+    // Whether equipment brings its special abilities: mounts, pets and suit bonuses.
+    bool hasEquipmentAbilities = true;
+    bool hasCustomPresentation = false;  // with its own music, without guide arrow
     bool hasAuroras = true;
-    bool offersTreasures = true;  // in cleared rooms
+    bool offersTreasures = true;  // whether cleared rooms offer treasures
 
-    // By their place in the run: doors that are open at once, and those that wait for more than the
-    // last enemy's fall, as the last recorded player's do where fights are timed. Drawn rooms are
-    // open where there is nothing to fight.
+    // Indexes of rooms. Doors in `openDoors` are open from the start. Doors in `waitingDoors` do
+    // not open when the last enemy dies, but only when the story opens them. Timed fights also keep
+    // the door of the last boss closed. In random rooms the door is open from the start if there is
+    // nothing to fight.
     std::vector<int> openDoors, waitingDoors;
 
-    // Adds the chapter that directs it to the scene's object, before the first room is built.
+    // Adds the component that directs the story to the scene's object, before the first room is
+    // built.
     void (*addStory)(Object& scene) = nullptr;
 };
 

@@ -47,7 +47,7 @@ void BattleNetBridge::OnSpawn() {
         scene.fighters.hasQuitFriend.Set(now);
     });
     const auto showToast = [this, &scene] {
-        // Beside the result nobody waits any more.
+        // The result screen is open, so the player no longer waits for anything.
         const bool isOver = scene.data.info.resultClient != ResultUIType::NONE;
         const BattleToast words = isOver ? BattleToast{} : WordsFor(notice.Get());
         scene.toast.Set(words.text.empty() ? BattleToast{scene.FormatProgress()} : words);

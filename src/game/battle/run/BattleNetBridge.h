@@ -5,18 +5,18 @@
 #include "game/battle/run/NetRandom.h"
 #include "game/battle/run/NetworkData.h"
 
-// What the players wait for.
+// The reason why the players have to wait.
 ENUM(WaitReason, Nothing, Friend, FriendReturns, End)
 
 struct NoticeNetworkData {
     WaitReason waiting{};
-    std::int32_t seconds = 0;  // left
+    std::int32_t seconds = 0;  // seconds until the wait ends
     RECORD(NoticeNetworkData, waiting, seconds)
     bool operator==(const NoticeNetworkData&) const = default;
 };
 
-// The session's own object: where the battle is, and what its players wait for. The server writes
-// it, every peer's scene follows.
+// The network object of the battle itself. It holds the current room and the reason why players
+// have to wait. The server writes these values, and the scene of each peer follows them.
 class BattleNetBridge final : public NetComponent {
 public:
     using NetComponent::NetComponent;
@@ -24,9 +24,11 @@ public:
 
     NetVariable<LevelNetworkData> levelNetworkData{*this};
     NetVariable<NoticeNetworkData> notice{*this};
-    NetVariable<bool> hasQuitFriend{*this};  // after the notice, whose place its own words take
+    // Whether a player has left for good or has not joined in time.
+    NetVariable<bool> hasQuitFriend{*this};
 
-    // For who comes into a battle in which treasures were taken already.
+    // Sent to a client that joins or rejoins a battle in which treasures may already have been
+    // taken.
     ClientRpc<NetRandom::Pool, NetRandom::Pool> RestorePools{*this, &BattleNetBridge::HandlePools};
 
     PublicServerRpc<> ForceQuitByUserServerRpc{*this, &BattleNetBridge::HandleQuit};

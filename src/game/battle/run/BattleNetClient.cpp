@@ -14,9 +14,10 @@
 #include "game/data/Data.h"
 
 // Seconds
-static constexpr double attemptTimeout = 4;  // with one try
-static constexpr double quitTimeout = 2;     // until a silent server has to do without
-static constexpr int reconnectSeconds = 15;  // in which the player may come back, since the loss
+static constexpr double attemptTimeout = 4;  // for one attempt to connect
+static constexpr double quitTimeout = 2;  // after a request to quit, if the server does not respond
+// after losing the connection, during which the player can rejoin
+static constexpr int reconnectSeconds = 15;
 
 BattleNetClient::BattleNetClient(Object& object)
     : Component(object), scene(app.Get<BattleScene>()), session(app.Get<NetSession>()) {}
@@ -46,7 +47,8 @@ void BattleNetClient::Connect(ConnectionState shown) {
                                          access.openPort({}), access.address, ticket, Now()));
 }
 
-// The link is lost, as some seconds of silence tell, or the last try was in vain.
+// Called after the connection has been lost, which takes some seconds of silence to detect, and
+// after each failed attempt to connect.
 void BattleNetClient::HandleConnectionFailure() {
     switch (connectionState) {
         case ConnectionState::Joining:
@@ -77,7 +79,7 @@ void BattleNetClient::Update() {
         HandleConnectionFailure();
     else if (connectionState == ConnectionState::Leaving && Now() > attemptStartedAt + quitTimeout)
         Quit();
-    // Who returns is told as soon as there is a player again.
+    // After a reconnection the message has to wait until the player's fighter exists again.
     if (willTellQuit && scene.fighters.Me()) OnOtherPlayerQuit();
     lastFrameAt = Now();
 }
@@ -98,7 +100,7 @@ void BattleNetClient::PressAlert() {
     if (connectionState == ConnectionState::Failed) Quit();
 }
 
-// Who has won needs no way back to see how it ended.
+// Shows an error, or the result if the player has already won: that needs no new connection.
 void BattleNetClient::Close(std::string text, std::string button) {
     connectionState = hasWon ? ConnectionState::Joined : ConnectionState::Failed;
     failureAlert = {std::move(text), std::move(button)};
@@ -119,14 +121,15 @@ static const char* GetErrorText(Net::DisconnectReason reason) {
 }
 
 void BattleNetClient::OnDisconnected(const Net::TransportEvent& news) {
-    scene.toast.Set({scene.FormatProgress()});  // what the server counted down has stopped
+    // removes the server's countdown, which no longer updates
+    scene.toast.Set({scene.FormatProgress()});
     const bool isByServer = news.reason == Net::DisconnectReason::ClosedByPeer;
-    if (connectionState ==
-        ConnectionState::Leaving) {  // the server has heard it, unless the link was lost
+    // The server has received the request to quit, unless the connection was lost.
+    if (connectionState == ConnectionState::Leaving) {
         app.Get<Data>().safeQuitFlag = isByServer;
         return Quit();
     }
-    if (IsOver()) return;  // there is nothing to come back to
+    if (IsOver()) return;  // there is no battle left to return to
     if (connectionState == ConnectionState::Joined)
         hasWon = scene.ending.GetOutcome() == RunOutcome::Won;
     if (news.reason == Net::DisconnectReason::Lost ||
@@ -140,7 +143,8 @@ bool BattleNetClient::IsOver() const { return scene.data.info.resultClient != Re
 
 void BattleNetClient::ForceQuit() {
     auto* bridge = session.Find<BattleNetBridge>(1);
-    const bool isDecided = session.IsHost() || IsOver();  // whatever becomes of the link
+    // the result counts even if the connection fails now
+    const bool isDecided = session.IsHost() || IsOver();
     scene.ending.SetTypeClient();
     app.Get<Data>().safeQuitFlag = isDecided;
     if (bridge && !session.IsHost()) bridge->ForceQuitByUserServerRpc();

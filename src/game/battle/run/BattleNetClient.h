@@ -6,14 +6,15 @@
 
 class BattleScene;
 
-// A question over everything, with one button.
+// An alert with one button that covers the whole screen.
 struct BattleAlert {
     std::string text, button;
     bool operator==(const BattleAlert&) const = default;
 };
 
-// A player's way into the battle and out of it. All that the player sees of it is told by where it
-// stands. For who has lost the link, the server keeps their place a while: see BattleNetManager.
+// Connects a player to the battle, reconnects after a lost connection, and leaves the battle.
+// ConnectionState decides what the player sees of this. The server reserves the place of a
+// disconnected player for a while: see BattleNetManager.
 class BattleNetClient final : public Component {
 public:
     explicit BattleNetClient(Object& object);
@@ -21,14 +22,20 @@ public:
     void Update() override;
 
     enum class ConnectionState {
-        Joining,       // the first try: whoever comes along is still being shown
-        RetryingJoin,  // a veil: the second and last
-        Joined,        // nothing: all is well, or the result is there and needs no link
-        Reconnecting,  // a veil: the link was lost, or the player has tapped, and there is one try
-        ReconnectPrompt,  // a question, whose seconds run out; behind it, try follows try
-        Failed,           // why there is no way back, and a button that leads home
-        Leaving,          // nothing: the server is to hear of it first
-        Left,             // the way home
+        Joining,  // first attempt to connect, while the loading screen still shows the companion
+        RetryingJoin,  // second and last attempt, behind a loading overlay
+        // Connected, or the result is shown and no connection is needed. No overlay.
+        Joined,
+        // One attempt after the connection was lost or the player has tapped "reconnect", behind a
+        // loading overlay.
+        Reconnecting,
+        // An alert with a countdown offers to reconnect. Meanwhile the client keeps trying.
+        ReconnectPrompt,
+        Failed,  // an alert shows why the player cannot rejoin; its button leads to the home screen
+        // The client has told the server that it quits, and waits for the server to close the
+        // connection.
+        Leaving,
+        Left,  // the player returns to the home screen
     };
     bool IsReconnecting() const {
         return connectionState == ConnectionState::RetryingJoin ||
@@ -37,11 +44,12 @@ public:
     std::optional<BattleAlert> Alert() const;
     void PressAlert();
 
-    bool isShowingIntro = false;  // the player is shown who comes along, and not ready for the room
+    // The loading screen still shows the companion, so the player is not ready for the first room.
+    bool isShowingIntro = false;
 
-    void ForceQuit();       // the player leaves for good
-    Event<> quit;           // back to the main scene
-    Event<> companionLeft;  // for good, before the last room
+    void ForceQuit();       // leaves the battle for good
+    Event<> quit;           // the battle is left: show the home screen
+    Event<> companionLeft;  // the companion has left for good before the last room
 
 private:
     void Connect(ConnectionState shown);
@@ -52,16 +60,19 @@ private:
     void Quit();
 
     double Now() const { return app.loop.clock.realTime; }
-    int SecondsLeft() const;  // to come back
-    bool IsOver() const;      // for this player: it sees the result
+    int SecondsLeft() const;  // seconds left to reconnect
+    bool IsOver() const;      // whether this player sees the result
 
     BattleScene& scene;
     NetSession& session;
     ConnectionState connectionState = ConnectionState::Joining;
-    double attemptStartedAt = 0;  // of the latest try, or of the farewell
-    double disconnectedAt = 0;    // the link that was there
-    bool hasWon = false;          // before it was lost
-    BattleAlert failureAlert;     // what is said then
-    bool willTellQuit = false;    // the companion's
-    double lastFrameAt = 0;  // the last frame: while a phone sleeps, the battle goes on without it
+    double attemptStartedAt = 0;  // start of the latest attempt to connect or to quit
+    double disconnectedAt = 0;    // time of the last frame with a connection
+    bool hasWon = false;          // whether the player had won before the connection was lost
+    BattleAlert failureAlert;     // the alert in the state Failed
+    // Whether the message that the companion has left still has to be shown.
+    bool willTellQuit = false;
+    // Time of the last frame. When the connection is lost after the phone has slept, the time to
+    // reconnect counts from that frame, because the battle went on meanwhile.
+    double lastFrameAt = 0;
 };

@@ -11,18 +11,24 @@
 class BattleScene;
 class Player;
 
-// What has become of a player's place in the battle. A cut line changes it only once the transport
-// gives the link up, after some seconds of silence. CutLine excuses hits until then.
+// State of a player's place in the battle. If the network fails, the state changes only after the
+// transport has timed out, which takes some seconds. Until then OutageTracker excuses hits that the
+// client could not report.
 enum class Status {
-    None,          // kept: its player has not come yet
-    NoShow,        // not kept: they have not come in time. Once the other one drops out, they may
-    Connected,     // taken: its player is here
-    Disconnected,  // kept: who comes back in time goes on as they left, or has lost to the other
-    Kicked,        // gone for good: its player has said farewell, or did not come back
+    None,  // the player has not joined yet; the place is reserved
+    // The player has not joined in time. They can still join if the other player drops out or
+    // rejoins, because that extends the time.
+    NoShow,
+    Connected,
+    // The player has lost the connection; the place is reserved. If they rejoin in time, they
+    // continue where they were. In a snowball fight they have lost.
+    Disconnected,
+    Kicked,  // the player has quit, or has not rejoined in time
 };
 
-// Runs the battle for its players, on the server or the host: lets them in, keeps the place of who
-// drops out, moves them from room to room, and ends when nobody is left or the time is over.
+// Runs the battle for all players, on the server or on the host. It admits players, reserves the
+// places of those who lose the connection, moves all players from room to room, and ends the battle
+// when no player is left or the time is up.
 class BattleNetManager final : public Component {
 public:
     explicit BattleNetManager(Object& object);
@@ -30,21 +36,24 @@ public:
     void Begin();
     void Update() override;
 
-    // What the players' parts report.
-    void SavePlayerState(const Player& player);  // as it despawns
+    // Called by the network components of the players.
+    void SavePlayerState(const Player& player);  // called when the player's fighter despawns
     void ForceQuit(ClientId client);
-    void KickPlayer(std::int32_t userId);  // for good; its battle is elsewhere
-    void TransferStart();                  // one more is at the door
-    void PlayerReady();                    // one more is in the room
-    void GoToRoom(int indexPass);          // with all who play, to a later room
+    // Removes a player for good, because they have entered another battle.
+    void KickPlayer(std::int32_t userId);
+    void TransferStart();          // called when another player has reached the door
+    void PlayerReady();            // called when another player has arrived in the room
+    void GoToRoom(int indexPass);  // moves all players to a later room
 
-    Event<> passStarted;  // all are there
-    // How the run has ended, by user id: at first for who is gone, then for all.
+    Event<> passStarted;  // all players have arrived in the room
+    // Results by user id. It is first sent with only those players who have left, and at the end
+    // with all.
     Event<const std::map<std::int32_t, RunOutcome>&> outcomesDecided;
-    Event<std::int32_t> playerMissing;  // a player who has not come in time, though another has
+    // Sent if a player has not joined in time although another one has.
+    Event<std::int32_t> playerMissing;
     bool IsDecided() const { return isDecided; }
-    bool IsOver() const;        // and everything is said
-    bool AwaitsPlayer() const;  // who has dropped out, or not come yet
+    bool IsOver() const;        // whether the battle has ended and the last messages have been sent
+    bool AwaitsPlayer() const;  // whether a player may still join or rejoin
     bool IsSnowballFightOver() const;
 
 private:
@@ -57,19 +66,19 @@ private:
     void MarkNoShow(BattleUser& user);
     void ReportNoShows();
     void StartPass();
-    void ReportQuitters();             // how the run has ended for who has left it
-    void Decide();                     // and for all, for good
-    void ShutDown(const char* words);  // for who is still there
+    void ReportQuitters();             // sends the results of players who have left for good
+    void Decide();                     // makes the results of all players final and sends them
+    void ShutDown(const char* words);  // disconnects the remaining players, who see the text
     bool HasNoOpponent() const;
 
     double Elapsed() const { return app.loop.clock.time - startedAt; }
     bool IsAlive(const BattleUser& user) const;
     RunOutcome GetOutcome(const BattleUser& user) const;
-    double SecondsLeft() const;  // of the battle
+    double SecondsLeft() const;  // seconds until the battle's time is up
     NoticeNetworkData Notice() const;
     Player* PlayerOf(const BattleUser& user) const;
     template <class Test>
-    bool AllPlayers(Test test) const;  // of those who are not gone
+    bool AllPlayers(Test test) const;  // ignores players who have left for good
 
     BattleScene& scene;
     NetSession& session;

@@ -16,29 +16,31 @@ class RunEnding;
 class Fighters;
 struct RoomGeometry;
 
-// How a peer meets the others of its battle.
+// The settings that a peer needs to connect to the other peers of its battle.
 struct ConnectionSettings {
-    // A socket that listens there; tests give a simulated one.
+    // Opens a socket on the given address. Tests return a simulated socket.
     std::function<std::unique_ptr<Net::DatagramSocket>(const Net::Address& local)> openPort;
-    Net::Address address;  // the server's own, or for a client that of its server
+    Net::Address address;  // the server's address, on the server and on clients
     Net::ProtocolVersion protocolVersion;
-    // Who may come, by user id, and the secret that each shares with the server. A client knows
+    // The users who may join, each with the secret that they share with the server. A client knows
     // only its own.
     std::map<std::int32_t, std::string> secrets;
 };
 
-// What the battle shows in one line until it changes.
+// Text at the top of the screen that stays until it is replaced.
 struct BattleToast {
     std::string text;
     bool red = false;
     bool operator==(const BattleToast&) const = default;
 };
 
-// One battle on one peer, room by room. It is found by app.Get<BattleScene>().
+// One battle on one peer. It creates one room after the other. Use app.Get<BattleScene>() to find
+// it.
 class BattleScene final : public Component {
 public:
-    // Starts the battle in the role that the app's Data names, and sets up the first room. `dress`
-    // adds the looks of whatever the network spawns, on clients. All of it lives on the object.
+    // Starts the battle in the role that BattleData holds, and builds the first room. Everything is
+    // added to `object`. On clients `addVisuals` adds the visible parts to each fighter that the
+    // network spawns.
     static BattleScene& Open(
         Object& object, ConnectionSettings access,
         std::function<void(Object&)> addVisuals = [](Object&) {});
@@ -50,15 +52,17 @@ public:
     Fighters& fighters;
     RunEnding& ending;
 
-    // The rooms of the run: sets up the one where the battle is. A client that is on its way there
-    // still has the one before.
+    // Builds the room in which the battle currently is, and removes the one before. A client whose
+    // players are still leaving a room calls this later than the server.
     void BuildPass();
     int builtPass = 0;
     Event<> passBuilt;
-    std::string FormatProgress() const;  // what clients show of the way through the run
+    // Returns the progress through the rooms, such as "2 / 9"; empty in the first and the last
+    // room.
+    std::string FormatProgress() const;
 
     Property<BattleToast> toast;
-    Event<const std::string&> messageShown;  // words that pass by themselves
+    Event<const std::string&> messageShown;  // a message that disappears by itself
 
     BattleData& data;
     NetRandom netRandom;
@@ -67,5 +71,5 @@ public:
 private:
     std::unique_ptr<RoomGeometry> BuildSpace(int pass) const;
     struct NextRoom;
-    const std::unique_ptr<NextRoom> next;  // on servers
+    const std::unique_ptr<NextRoom> next;  // the next room, which servers build in the background
 };

@@ -15,7 +15,7 @@ BattleContent::BattleContent(const Tables& tables, const std::filesystem::path& 
         pieces.Get("Trap" + std::string(trap.name));
 }
 
-// Stands for a service that others share.
+// Lets several apps use the same service, which must live longer than all of them.
 template <class S>
 struct Shared {
     const S& service;

@@ -11,9 +11,9 @@
 class App;
 class BattleData;
 
-// What battles go by. It is read once for all battles of a process, and none of them changes it.
+// The content that battles read. It is loaded once for all battles of a process and never changes.
 struct BattleContent {
-    // Throws ContentError for what is missing or broken.
+    // Throws ContentError if something is missing or invalid.
     BattleContent(const Tables& tables, const std::filesystem::path& share);
 
     const Tables& tables;
@@ -23,5 +23,5 @@ struct BattleContent {
     const SensitiveWords words;
 };
 
-// Gives a peer all that it needs for battles. The app has its Data by then.
+// Provides everything that battles need to the app of a peer. Provide its Data before.
 BattleData& RegisterBattleServices(App& app, const BattleContent& content);

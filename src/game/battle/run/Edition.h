@@ -3,6 +3,6 @@
 
 #include "engine/net/Transport.h"
 
-// Tells apart what would not play together: this program's rules, and the tables and rooms that lie
-// in `share`.
+// Returns a version that is equal on two peers if they can play together: if this program's battle
+// rules and the tables and rooms in the folder `share` are the same.
 Net::ProtocolVersion ComputeProtocolVersion(const std::filesystem::path& share);

@@ -4,5 +4,6 @@
 class NetSession;
 class Object;
 
-// Registers what a battle may spawn. `dress` adds the looks of a fighter, on clients.
+// Registers all objects that a battle can spawn. On clients `dress` adds the visible parts of a
+// fighter.
 void AddAllPrefabs(NetSession& session, std::function<void(Object&)> dress);

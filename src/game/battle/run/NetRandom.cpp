@@ -10,7 +10,8 @@
 static constexpr int draws = 100;
 static constexpr std::size_t firstTreasures = 6;
 
-// The level from which a player meets the family that starts with it.
+// Returns the player level from which a family of treasures is offered. `first` is the id of the
+// family's first treasure.
 static int OpenFrom(const Tables& tables, std::int32_t first) {
     for (const MedalData& row : tables.GetAllMedals())
         if (row.type == MedalType::TREASURE && row.content == std::to_string(first))
@@ -28,7 +29,7 @@ std::vector<std::int32_t> ShuffledFamilies(const Tables& tables, std::int32_t se
     return families;
 }
 
-// Seeds wrap around.
+// Computes the seed of one player's random numbers. Overflow wraps around on purpose.
 static std::int32_t SeedOf(std::int32_t seed, std::uint32_t factor, std::uint32_t offset) {
     return static_cast<std::int32_t>(factor * static_cast<std::uint32_t>(seed) - offset);
 }
@@ -91,7 +92,7 @@ void NetRandom::RemoveTreasure(SlotType slot, std::int32_t id,
     if (next && !std::ranges::count(treasures, next->id) && !std::ranges::count(owned, next->id))
         treasures.push_back(next->id);
 
-    // In single precision, as all peers must come to the same seed.
+    // All peers must compute the same seed, so this uses single precision everywhere.
     seed = Rounded(static_cast<float>(seed) * (slot == SlotType::P1 ? 0.83f : 0.75f));
     Shuffle(treasures, seed);
 }

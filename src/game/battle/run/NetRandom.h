@@ -7,35 +7,40 @@
 
 class Tables;
 
-// The chance that all peers of a battle share: each makes the same numbers from the seed of the
-// match, so that none needs to be sent.
+// Random numbers that all peers of a battle share. Each peer computes the same numbers from the
+// seed of the match, so they need not be sent.
 class NetRandom {
 public:
     struct Players {
-        int levelP1 = 1, levelP2 = 1;  // they open families of treasures
+        int levelP1 = 1, levelP2 = 1;  // decide which families of treasures are offered
         bool hasTwoPlayers = true;
     };
-    // `decides` is true for the server or host alone.
+    // `decides` is true on the server or host only.
     NetRandom(std::int32_t seed, Players players, const Tables& tables, bool decides);
 
-    // 1 to 100, and each of them once in a hundred draws: for what happens to all, such as the
-    // choice of a skill, and for what one player does.
+    // Both return a number from 1 to 100; a hundred calls return each number once. GetValueWorld is
+    // for events that concern all players, such as an enemy's choice of a skill. GetValuePlayer is
+    // for the actions of one player.
     int GetValueWorld();
     int GetValuePlayer(SlotType slot);
 
-    // How far the world's draws have come. The server moves on; the network tells the clients.
+    // Index of the next number for GetValueWorld. The server increases it, and the network sends it
+    // to the clients.
     Property<int> indexWorld;
 
-    bool hasQuitFriend = false;  // who is alone now has no use for what strengthens a friend
+    // The other player has left, so treasures that only help a companion are no longer offered.
+    bool hasQuitFriend = false;
 
-    // What a player is offered next: up to `count` treasures, or the merchant's goods.
+    // Both return what the player is offered: up to `count` treasures, or the goods of the
+    // merchant.
     std::vector<std::int32_t> GetValueTreasureID(SlotType slot, int count) const;
     std::vector<std::int32_t> GetValueMerchant(SlotType slot) const;
-    // A player has taken a treasure. The next tier of its family follows, unless it is owned.
+    // Removes a treasure that the player has taken. The next tier of its family is offered later,
+    // unless the player already has it.
     void RemoveTreasure(SlotType slot, std::int32_t id, const std::vector<std::int32_t>& owned);
 
-    // All treasures that are still to come to a player, and how far its own draws have come. One
-    // who returns to a battle is sent both players'.
+    // The treasures that a player can still be offered, and the state of that player's random
+    // numbers. A client that rejoins a battle receives the pools of both players.
     struct Pool {
         std::vector<std::int32_t> treasures;
         std::int32_t seed = 0;
@@ -62,7 +67,7 @@ private:
     std::array<PlayerRandom, 2> players;
 };
 
-// The families that players are offered, by their tags, in the order of a seed. Who fights alone
-// has no use for those that strengthen a friend.
+// Returns the families of treasures that players are offered, as tag numbers, in an order that
+// depends on the seed. Without a companion the families that only help a companion are left out.
 std::vector<std::int32_t> ShuffledFamilies(const Tables& tables, std::int32_t seed,
                                            bool hasFriend = true);

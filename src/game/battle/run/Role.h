@@ -2,9 +2,9 @@
 
 // How a peer takes part in a battle.
 enum class ModeType {
-    LOCALSERVER,  // a battle server on this machine, and its client
+    LOCALSERVER,  // a battle server on the same machine as its client
     LOCALCLIENT,
-    REMOTESERVER,  // a battle server of its own, and the phones that play on it
+    REMOTESERVER,  // a battle server on another machine than its clients
     REMOTECLIENT,
     HOSTSTORY,  // plays a story alone
     HOST,       // plays alone, for tests
@@ -19,9 +19,9 @@ struct Role {
     bool IsClient() const {
         return mode == ModeType::LOCALCLIENT || mode == ModeType::REMOTECLIENT;
     }
-    // Unlike NetSession::IsHost, not in stories
+    // False in stories, unlike NetSession::IsHost.
     bool IsHost() const { return mode == ModeType::HOST; }
     bool IsHostStory() const { return mode == ModeType::HOSTSTORY; }
     bool IsHostOrHostStory() const { return IsHost() || IsHostStory(); }
-    bool IsServerOrHost() const { return !IsClient(); }  // who decides
+    bool IsServerOrHost() const { return !IsClient(); }  // whether this peer decides what happens
 };

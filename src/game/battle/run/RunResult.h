@@ -2,11 +2,11 @@
 #include "engine/records/Enum.h"
 #include "engine/records/Record.h"
 
-// How a run has ended for one of its players. Who left it before the last room has lost, whatever
-// became of the other.
+// How a battle has ended for one of its players. Players who leave before the last room have lost,
+// even if their companion wins.
 ENUM(RunOutcome, Lost, LostInLastRoom, Won)
 
-// What a run brings one of its players.
+// The reward of one player for a battle.
 struct RunReward {
     std::int32_t star = 0, medal = 0, wins = 0;
     std::int32_t points = 0;  // towards gem chests
@@ -14,17 +14,17 @@ struct RunReward {
     bool operator==(const RunReward&) const = default;
 };
 
-// What a run has brought a player, as the game server has booked it.
+// The reward for a battle that the game server has added to a player's account.
 struct CreditedRun {
-    std::int32_t room = 0;  // its number
+    std::int32_t room = 0;  // number of the battle's room on the game server
     RunReward brought;
     RECORD(CreditedRun, room, brought)
     bool operator==(const CreditedRun&) const = default;
 };
 
-// Season cards double everything. Game server and client both go by these three.
+// Season cards double the whole reward. Game server and client use the same three functions.
 RunReward Doubled(const RunReward& result);
 RunReward GetWinReward(bool hasSeasonCard);
-// `promised` is for winning, by the card as the run began; who is tired has had all of today's but
-// the dust.
+// `promised` is the reward for winning, including the effect of a season card at the start of the
+// battle. `isTired`: the player has reached today's limit and only gets stardust.
 RunReward CalculateReward(RunOutcome end, const RunReward& promised, bool isTired);

@@ -4,8 +4,8 @@
 #include <span>
 #include <vector>
 
-// Numbers that follow from a seed, the same on every peer: Knuth's subtractive generator. Changing
-// one bit of what it gives changes every run of rooms and every offer.
+// Random numbers that depend only on the seed and are the same on every peer (Knuth's subtractive
+// generator). Any change of its results would change the rooms and treasures of every battle.
 class SeededRandom {
 public:
     explicit SeededRandom(std::int32_t seed);
@@ -14,11 +14,11 @@ public:
     std::int32_t Next(std::int32_t below);  // 0 to below - 1
 
 private:
-    std::array<std::int32_t, 56> table{};  // the first stays unused
+    std::array<std::int32_t, 56> table{};  // the first element is unused
     int first = 0, second = 21;
 };
 
-// The numbers 1 to `max`, shuffled.
+// Returns the numbers 1 to `max` in random order.
 std::vector<std::int32_t> GenerateRandomSequence(std::int32_t seed, int max);
 
 void Shuffle(std::span<std::int32_t> list, std::int32_t seed);

@@ -12,7 +12,8 @@
 #include "game/battle/treasures/Treasures.h"
 
 // Seconds
-static constexpr double showSeconds = 0.5;  // of leaving, and of arriving
+// duration of the transition out of a room, and again into the next one
+static constexpr double showSeconds = 0.5;
 static constexpr double goldenOnArrival = 0.1;
 
 TransferNet::TransferNet(Object& object, Player& player) : NetComponent(object), player(player) {
@@ -85,7 +86,8 @@ bool TransferNet::CanLeave() const {
 
 void TransferNet::HandleTransfer(TransferState state, std::int32_t indexPassClient) {
     BattleScene& scene = player.scene;
-    if (indexPassClient != scene.data.indexPass.Get()) return;  // a late word from the room before
+    // a delayed message from the previous room
+    if (indexPassClient != scene.data.indexPass.Get()) return;
     auto& manager = app.Get<BattleNetManager>();
     switch (state) {
         case TransferState::DOORREADY:

@@ -6,32 +6,32 @@
 
 class Player;
 
-// What a client says of its player: it has stepped into the open door, or out again; it stands in
-// the room.
+// What a client reports about its player: the player has entered the open door, has left it again,
+// or has arrived in the room.
 ENUM(TransferState, DOORREADY, DOORNOREADY, PLAYERREADY)
 
-// Takes a player from room to room. Its owner's client watches the door; when all players are in
-// it, the server moves the battle on, each client sets up the next room, and once they are there it
-// begins.
+// Moves a player from room to room. The client of the player checks whether they are in the door.
+// When all players are in it, the server moves the battle to the next room. Each client builds that
+// room and reports when its player is there, and then the fight starts.
 class TransferNet final : public NetComponent {
 public:
     TransferNet(Object& object, Player& player);
 
-    // Of the owner's client.
+    // Called on the client of this player.
     void CheckTransferClient();    // every fifth frame
-    void TransferStartAtClient();  // once the battle is in the next room
-    void ReportReady();            // the player stands in the current one
+    void TransferStartAtClient();  // called when the server has moved the battle to the next room
+    void ReportReady();            // reports that the player has arrived in the current room
 
-    Property<bool> isInDoor;  // it is in the door
+    Property<bool> isInDoor;  // whether the player is in the door
     Event<> leftRoom, enteredRoom;
 
     // On the server
-    NetVariable<bool> isAtDoor{*this};  // until it is in the next room
-    int readyPass = -1;                 // the room in which its client has said to be
+    NetVariable<bool> isAtDoor{*this};  // the same as the client has reported it
+    int readyPass = -1;                 // index of the last room in which the player has arrived
     bool CanLeave() const;
 
 private:
-    bool CanTransfer() const;  // nothing is left to choose
+    bool CanTransfer() const;  // whether the player has no treasures to choose and no shop open
     void EndBattle();
     Task<> Transfer();
     void HandleTransfer(TransferState state, std::int32_t indexPassClient);

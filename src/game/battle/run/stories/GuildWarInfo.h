@@ -6,34 +6,40 @@
 #include <utility>
 #include <vector>
 
-// An attack in the guild war as the game server hands it out: whom the player meets, one after the
-// other, and how far the other members of the guild have come.
+// The state of a guild war when a player starts an attack, as the game server sends it: the
+// defenders whom the player fights one after the other, and what other members of the guild have
+// achieved.
 struct GuildWarInfo {
     static constexpr int scorePerDefender = 1000;
 
-    std::int32_t attackScore = 0;  // for each beaten defender, and by thousandths for the next
-    std::string buff;              // what is left on that one, as "id:count" joined by "+"
-    std::vector<std::int32_t> defenders;  // user ids; 0: nobody stands there any more
+    // 1000 points for each defeated defender, plus the damage to the next one in thousandths of its
+    // health.
+    std::int32_t attackScore = 0;
+    // Status effects that are still on the next defender, as "id:count" joined by "+".
+    std::string buff;
+    std::vector<std::int32_t> defenders;  // user ids; 0 for a member who has deleted their account
 
     int GetFirstUndefeated() const { return attackScore / scorePerDefender; }
 };
 
-// Of a text like "1:5+6:20"; what follows on a pair that makes no sense is left out.
+// Parses a text like "1:5+6:20". Stops at the first invalid pair and returns the pairs before it.
 std::vector<std::pair<int, int>> ReadBuffs(std::string_view text);
 std::string WriteBuffs(const std::vector<std::pair<int, int>>& buffs);
 
-// What an attack has brought its guild and, by the attacker's lost health, the other.
+// The points of an attack: `attack` for the attacker's guild, `defense` for the other guild, which
+// gets points for the health that the attacker has lost.
 struct GuildWarScore {
     std::int32_t attack = 0, defense = 0;
-    std::string defenseDetail;  // of each defender who was met, joined by "+"
+    // Defense points for each defender whom the player has fought, joined by "+".
+    std::string defenseDetail;
     bool operator==(const GuildWarScore&) const = default;
 };
 
-// How far an attack has come.
+// What the player has achieved in an attack so far.
 struct GuildWarProgress {
-    std::optional<int> defender;  // whom the player has met last: a place in the list
-    float defenderHealth = 0;     // shares of what they had, as below
-    // The attacker's, as each defender fell, and in the end.
+    std::optional<int> defender;  // index of the current defender in the list
+    float defenderHealth = 0;     // from 0 to 1
+    // The attacker's health, from 0 to 1, at the end of the fight against each defender.
     std::vector<std::optional<float>> health;
 };
 

@@ -3,6 +3,7 @@
 class Tables;
 struct StructUser;
 
-// Seconds in which nobody beats a recorded player, however well they play and whatever treasures
-// chance gives them: less than the best need. `inspect balance ranked` shows by how much.
+// Returns the number of seconds that a player needs at least to beat a recorded player, even with
+// perfect play and the best treasures. The game server refuses faster wins as cheating. `inspect
+// balance ranked` shows how much longer real fights take.
 double MinSecondsToBeat(const Tables& tables, const StructUser& boss, const StructUser& player);

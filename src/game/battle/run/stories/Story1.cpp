@@ -16,7 +16,8 @@ using enum Story1::Act;
 static constexpr int glassRoad = 39, firstMeadow = 40, firstFight = 41, secondFight = 42,
                      catsMeadow = 43;
 static constexpr float endOfRoad = 49.2f;
-static constexpr glm::vec3 giantsPlace(0, -3.2f, 8.4f);  // from the player, whom its hand reaches
+// Where the giant appears, relative to the player, so that its hand reaches them.
+static constexpr glm::vec3 giantsPlace(0, -3.2f, 8.4f);
 
 Story1::Story1(Object& object) : Component(object), scene(app.Get<BattleScene>()) {
     scene.passBuilt.Listen(*this, [this] {
@@ -24,7 +25,7 @@ Story1::Story1(Object& object) : Component(object), scene(app.Get<BattleScene>()
         scene.fighters.areEnemiesPaused = pass >= firstFight && pass <= catsMeadow;
     });
     app.Get<BattleNetManager>().passStarted.Listen(*this, [this] {
-        SetControlLocked(false);  // whatever the room before has left
+        SetControlLocked(false);  // the previous room may have left the controls locked
         app.loop.Run(*scene.fighters.level, Play());
     });
 }
@@ -58,7 +59,8 @@ Loop::Wait Story1::UntilPlayerReaches(float z) {
     return Until(app.loop, [this, z] {
         const Player* me = scene.fighters.Me();
         const bool hasFought =
-            scene.fighters.areEnemiesPaused && !scene.fighters.HasLiveEnemy();  // from afar
+            // The player has killed the enemies from a distance.
+            scene.fighters.areEnemiesPaused && !scene.fighters.HasLiveEnemy();
         return hasFought || (me && me->transform.WorldPosition().z >= z);
     });
 }
@@ -139,7 +141,7 @@ Task<> Story1::MeetCat() {
     warder ? DropStar(*warder) : TakeStar();
 }
 
-// It flies to the player, as other loot does.
+// The star flies to the player, like other loot.
 void Story1::DropStar(const Character& warder) {
     const glm::vec3 place = warder.transform.WorldPosition();
     Object& star = scene.fighters.level->object.AddChild("DropLootBoss");

@@ -5,28 +5,29 @@
 class BattleScene;
 class Character;
 
-// The first chapter, which a new player plays alone: asleep on a road of glass, carried to the
-// meadows of the dream, two fights, a cat to wake, and the way home. It has enemies and doors wait
-// for their moment, and takes the stick away while there is something to see.
+// The first story, which every new player plays alone. The player sleepwalks on a glass road, is
+// carried to the meadows of the dream, fights twice, revives a cat and returns home. This component
+// decides when enemies start to fight and when doors open, and disables the joystick during
+// cutscenes.
 class Story1 final : public Component {
 public:
-    explicit Story1(Object& scene);  // before there is a room
+    explicit Story1(Object& scene);  // must be created before the first room
 
     enum class Act {
         None,
-        Sleeps,     // above all the others who do
-        Nightmare,  // of somebody below
+        Sleeps,     // the player lies asleep above the other sleepers
+        Nightmare,  // one of the sleepers below has a nightmare
         Stirs,
         Sleepwalks,
-        LooksUp,  // at who comes for the player
+        LooksUp,  // the player looks up at the giant
         Taken,
         Dark,
-        Counts,   // somebody does, how many still wake
-        Arrives,  // in the meadow
+        Counts,   // the screen shows a percentage that counts down
+        Arrives,  // the player arrives in the meadow
         GetsUp,
         FindsWay,
         Fights,
-        Rests,  // and needs no more advice
+        Rests,  // nothing happens, and no hint is shown
         SeesCat,
         CatFalls,
         StepsBack,
@@ -34,18 +35,18 @@ public:
         FindsStar,
         HasStar,
         WakesCat,
-        Returns,  // to where stars belong
+        Returns,  // the player is back home, where the stars are kept
     };
     Property<Act> act;
-    bool IsControlLocked() const {
-        return isControlLocked;
-    }  // there is something to see, and nothing to do
+    // Whether the joystick is disabled during a cutscene.
+    bool IsControlLocked() const { return isControlLocked; }
 
-    Object* giant = nullptr;  // who comes for the player; its clip is part of the story
+    // The giant that grabs the player. The story waits for events of its animation.
+    Object* giant = nullptr;
 
-    // By whoever shows the chapter
-    void TakeStar();   // the player has seen what it is
-    void ReviveCat();  // nobody can be left behind: the way out opens with this alone
+    // Called by the view of this story.
+    void TakeStar();   // the player has closed the message about the star
+    void ReviveCat();  // revives the cat and opens the door, which stays closed until then
 
     static constexpr double probabilitySeconds = 4;
 
@@ -57,12 +58,12 @@ private:
     Task<> MeetCat();
     Task<> Return();
 
-    void SetControlLocked(bool willHold);  // the player, where it is
+    void SetControlLocked(bool willHold);  // stops the player and disables the joystick
     void CallGiant();
     void DropStar(const Character& warder);
     Loop::Wait UntilPlayerReaches(float z);
 
     BattleScene& scene;
     bool isControlLocked = false;
-    bool hasGiantGrabbedPlayer = false;  // the giant, the player
+    bool hasGiantGrabbedPlayer = false;
 };

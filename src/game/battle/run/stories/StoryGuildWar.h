@@ -5,19 +5,21 @@
 
 class Character;
 
-// An attack on another guild: two chests, and then a recorded member in each room, until the last
-// has fallen or the player has. A minute is all there is.
+// An attack on another guild, with a time limit of one minute. The first room has two chests, each
+// further room a recorded member of the other guild. It ends when the player or the last defender
+// dies.
 class StoryGuildWar final : public Component {
 public:
     explicit StoryGuildWar(Object& scene);
 
     TimedFight& fight;
 
-    // The result follows at once, unless somebody holds it until the game server has answered.
+    // After this event the result screen opens at once, unless RunEnding::holdsResult is set until
+    // the game server has responded.
     Event<> ended;
     GuildWarScore score;
-    std::string buff;                   // what is left on a defender who still stands
-    ResultStateReq MakeReport() const;  // how it went
+    std::string buff;                   // status effects on a defender who is still alive
+    ResultStateReq MakeReport() const;  // statistics of the fight for the game server
 
 private:
     void StartDefenderFight();

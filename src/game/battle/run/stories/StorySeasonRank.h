@@ -2,20 +2,21 @@
 #include "game/battle/run/stories/TimedFight.h"
 #include "game/data/SeasonalRank.h"
 
-// A ranked duel: two chests, and in the next room another player's recorded boss. Whoever beats it
-// within two minutes has won.
+// A ranked duel. The first room has two chests, the next one a boss with the equipment of a
+// recorded player. The player wins by beating it within two minutes.
 class StorySeasonRank final : public Component {
 public:
     explicit StorySeasonRank(Object& scene);
 
     TimedFight& fight;
 
-    // The result follows at once, unless somebody holds it until the game server has answered.
+    // After this event the result screen opens at once, unless RunEnding::holdsResult is set until
+    // the game server has responded.
     Event<> ended;
     bool hasWon = false;
-    ResultStateReq MakeReport() const;  // how it went
+    ResultStateReq MakeReport() const;  // statistics of the fight for the game server
 
-    // By the game server's answer, for the result screen.
+    // From the game server's response, for the result screen.
     int myScoreAdd = 0;
     bool willMedalAdd = false;
 

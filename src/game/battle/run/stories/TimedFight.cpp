@@ -26,7 +26,7 @@ int TimedFight::SecondsPlayed() const {
     return static_cast<int>(app.loop.clock.time - startedAt + 1e-6);
 }
 
-// Whoever is late falls, and that ends the fight like any other fall.
+// Kills the player when the time is up. That ends the fight like any other death.
 void TimedFight::Update() {
     const bool isOver = isStopped || scene.data.info.resultClient != ResultUIType::NONE;
     if (isOver || !app.loop.clock.EveryFifthFrame()) return;
@@ -63,7 +63,8 @@ void TimedFight::Choose(int chest, std::int32_t family) {
     app.loop.Run(*this, Grant(family));
 }
 
-// One a frame, from the lowest, as each counts on the one before.
+// Grants one treasure a frame, starting with the lowest tier, because each tier builds on the one
+// before.
 Task<> TimedFight::Grant(std::int32_t family) {
     for (int tier = 1; tier <= tiers; ++tier) {
         const TreasureMeta* treasure = app.Get<Tables>().GetTreasureByTag(family, tier);

@@ -8,28 +8,29 @@
 class BattleScene;
 class Player;
 
-// What the chapters of fights on the clock share. The player's own phone hosts them: against
-// recorded players, with treasures from the chests of the first room.
+// The parts that all stories with a time limit share. They run on the player's own device, against
+// recorded players, and with treasures from the chests of the first room.
 class TimedFight final : public Component {
 public:
-    // The time left turns red below that many seconds.
+    // `seconds` is the time limit. The remaining time is shown in red when it is below `red`
+    // seconds.
     TimedFight(Object& scene, int seconds, int red);
     void Update() override;
 
     bool IsTimeUp() const { return !isStopped && SecondsPlayed() >= seconds; }
-    void StopClock() { isStopped = true; }  // it is won
+    void StopClock() { isStopped = true; }  // called when the player has won
 
-    void StopBuffs();  // nobody burns on while the result is on its way
+    void StopBuffs();  // removes all buffs: nobody may lose health during the report
 
     // Each chest offers three families. The player chooses one, and gets all of its treasures.
-    std::vector<std::int32_t> OfferOf(int chest) const;  // none once it is empty
+    std::vector<std::int32_t> OfferOf(int chest) const;  // empty after a treasure has been chosen
     void Choose(int chest, std::int32_t family);
 
-    // What the game server is told at the end.
+    // Statistics of the fight for the game server.
     int SecondsPlayed() const;
-    std::string TreasureReport() const;  // the first of each family that was chosen
+    std::string TreasureReport() const;  // the ids of the first treasure of each chosen family
     static std::string FormatAttributes(const Player& player);
-    int hitTime = 0;  // how many blows have landed on enemies
+    int hitTime = 0;  // number of hits on enemies
 
 private:
     void ShowTime(int left);
@@ -40,5 +41,5 @@ private:
     const double startedAt;
     bool isStopped = false;
     const std::vector<std::int32_t> listTreasure;
-    std::vector<std::pair<int, std::int32_t>> chosen;  // from which chest
+    std::vector<std::pair<int, std::int32_t>> chosen;  // chest index and treasure family
 };

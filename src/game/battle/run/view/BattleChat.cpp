@@ -18,7 +18,7 @@ void BattleChat::Update() {
     if (const Player* player = fighters.Me(); player && !me) me = *player, ListenTo(*player, true);
     if (const Player* player = fighters.Friend(); player && !companion)
         companion = *player, ListenTo(*player, false);
-    GetOrAddRect(object).alpha = companion ? 1 : 0;  // who plays alone has nobody to write to
+    GetOrAddRect(object).alpha = companion ? 1 : 0;  // hidden when one plays alone
     GetOrAddRect(object).takesTouch = bool(companion);
 }
 
@@ -34,7 +34,7 @@ static Rect& AddBar(Rect& rect, const UiKit& ui) {
     Rect& bar =
         rect.AddChild("holder").setTransform(ui.screenWidth, height, 0, ui.screenHeight - height);
     bar.Add<Image>("", UiKit::white);
-    bar.onClick = [] {};  // what lies behind it closes the panel
+    bar.onClick = [] {};  // a tap next to it closes the panel
     return bar;
 }
 

@@ -11,7 +11,7 @@ struct BattleMessage {
     std::int64_t time;  // milliseconds since 1970
 };
 
-// The way to write to the companion in the middle of a battle. It remembers what both have said.
+// The button that opens the chat with the companion during a battle. It stores the latest messages.
 class BattleChat final : public Component {
 public:
     explicit BattleChat(Object& object);
@@ -25,7 +25,7 @@ private:
     std::vector<BattleMessage> messages;
 };
 
-// The last lines, and one to write: the player says it, and the panel closes.
+// The chat panel: the latest messages and a text field. It closes after a message has been sent.
 class MessageBattle final : public Component {
 public:
     MessageBattle(Object& object, const std::vector<BattleMessage>& messages);

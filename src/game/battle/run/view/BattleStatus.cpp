@@ -50,7 +50,7 @@ BattleStatus::BattleStatus(Object& object)
     PlaceSocialButtons();
 }
 
-// The ways to the companion; and to a toy, which is fun alone, too.
+// Adds the buttons for emojis, toys and chat. Toys can also be used when one plays alone.
 void BattleStatus::AddSocialButtons() {
     auto add = [this, row = 0](const char* name) mutable -> Rect& {
         return socialButtons.AddChild(name).Place(4, 4, 0, 4 * float(row++));
@@ -70,10 +70,12 @@ void BattleStatus::AddSocialButtons() {
         toy.Add<Image>("hudToy");
         toy.onClick = [this] { PickToy(app); };
     }
-    if (canTalk) add("Chat").Add<BattleChat>();  // last: who plays alone has none, and sees no gap
+    // The chat button is the last one, because it is hidden when one plays alone and must not leave
+    // a gap.
+    if (canTalk) add("Chat").Add<BattleChat>();
 }
 
-// Bosses have their names and health where it is otherwise.
+// Moves the buttons below the boss's name and health if those are shown.
 void BattleStatus::PlaceSocialButtons() {
     const bool hasBar = HasBossBar(scene);
     if (std::exchange(isBelowBar, hasBar) == hasBar) return;
@@ -119,8 +121,8 @@ void BattleStatus::Update() {
         SetEquipScore(GetEquippedLooksScore(app.Get<Tables>(), boss->equipLook));
 }
 
-// From the settings leftward: coins, then treasures. Whoever dreams for the first time has only to
-// look.
+// Places the counters from right to left, starting beside the settings button: first coins, then
+// treasures. The tutorial hides them.
 void BattleStatus::UpdateNumber(const Numbers& now) {
     if (scene.data.Kind().isTutorial) return;
     float right = ui.screenWidth - ui.Dp(4 + 5);
@@ -140,7 +142,7 @@ void BattleStatus::SetCounter(Counter& counter, int count, float& right) {
     right -= width + ui.Dp(5.3f);
 }
 
-// Where a boss has its name, it stands lower.
+// Shows the text lower on the screen if the boss's name is in its usual place.
 void BattleStatus::SetToastBattle(const BattleToast& toast) {
     toastBattle.Show(!toast.text.empty());
     if (toast.text.empty()) return;
@@ -180,9 +182,10 @@ void BattleStatus::OnTreasure() {
     Open<TreasureMe>(app, "TreasureMe", "已获得的强化", me->treasures.state.treasureList);
 }
 
-// The way out is there; once the battle has ended, its result shows another.
+// The back button opens the settings, which contain the button to quit. After the end of the battle
+// it does nothing, because the result screen has its own button.
 void BattleStatus::OnBack() {
-    if (app.Get<Canvas>().cover) return;  // the player still sees the way here
+    if (app.Get<Canvas>().cover) return;  // the loading screen is still visible
     if (scene.data.info.resultClient == ResultUIType::NONE) OnSettings();
 }
 

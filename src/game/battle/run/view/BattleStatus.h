@@ -5,8 +5,8 @@
 
 struct StructUser;
 
-// What lies over a battle: what the players wait for, what the player has won, the way to the
-// settings, and a pointer to what is out of sight.
+// The display on top of a battle: messages, counters for treasures and coins, the settings button,
+// buttons to communicate with the companion, and an arrow to targets that are off-screen.
 class BattleStatus final : public Component {
 public:
     explicit BattleStatus(Object& object);
@@ -22,7 +22,7 @@ private:
     };
     struct Numbers {
         int treasures = 0, coins = 0;
-        bool hasCoins = false;  // nobody counts them in front of a boss
+        bool hasCoins = false;  // false in rooms with a boss, where the coins are hidden
         bool operator==(const Numbers&) const = default;
     };
     Counter AddCounter(const char* name, const char* picture);
@@ -43,9 +43,9 @@ private:
     Image& toastImage;
     Label& toastText;
     Counter treasure, coinDream;
-    Rect& socialButtons;  // with the companion, and toys
+    Rect& socialButtons;  // emojis, toys and chat
     std::optional<bool> isBelowBar;
     std::optional<Numbers> shown;
-    const StructUser* scoredBoss = nullptr;  // the boss whose equipment is counted
+    const StructUser* scoredBoss = nullptr;  // the boss whose equipment score is shown
     TouchLayer layer{app};
 };

@@ -44,7 +44,8 @@
 
 static CameraManager& AddStage(Object& scene) {
     scene.app.ProvideIn<Stage>(scene);
-    // Where nobody looks, a slow machine takes its time, and its pictures are to be the same ones.
+    // Without a display a slow computer may take longer for each frame, and screenshots must always
+    // have the same quality.
     if (!scene.app.Get<Window>().offscreen) scene.Add<AdaptiveQuality>();
     return scene.app.ProvideIn<CameraManager>(scene);
 }
@@ -66,7 +67,8 @@ BattleView::BattleView(Object& scene)
     joystick.onKey.Listen(*this, [this](glm::vec3 stick) { Walk(stick); });
     canvas.AddChild("BattleStatus").Add<BattleStatus>();
     const auto& ui = app.Get<UiKit>();
-    Rect& bubbles = canvas.AddChild("bubbles");  // of what players say, to be read over all buttons
+    // Speech bubbles of the players. They cover all buttons so that they can be read.
+    Rect& bubbles = canvas.AddChild("bubbles");
     bubbles.setTransform(ui.screenWidth, ui.screenHeight, 0, 0).takesTouch = false;
     auto& dialogue = canvas.AddChild("dialogue").Add<DialogueDriver>();
     joystick.tappedAbove.Listen(dialogue, [&dialogue] { dialogue.Next(); });
@@ -77,7 +79,7 @@ BattleView::BattleView(Object& scene)
     scene.Add<HitView>();
     ReportFightOnEnd(scene);
     ShowRoom();
-    camera.CameraOn(false);  // until there is a player to follow
+    camera.CameraOn(false);  // until the player's fighter exists
 }
 
 void BattleView::Start() {
@@ -102,7 +104,7 @@ void BattleView::Start() {
     app.loop.Run(*this, LeaveIfNobodyComes());
 }
 
-// Who comes along is shown until there is something to play.
+// Keeps the loading screen with the companion open until the battle can be played.
 Task<> BattleView::HideLoadingScreen() {
     co_await Until(app.loop, [this] { return battle.fighters.Me() && LoadScene::CanClose(app); });
     LoadScene::FadeCanvas(app);
@@ -110,7 +112,7 @@ Task<> BattleView::HideLoadingScreen() {
         battle.fighters.Me()->transferNet.ReportReady();
 }
 
-// The friend has left the team, and was never here.
+// Leaves the battle if the invited friend has left the team without ever joining the battle.
 Task<> BattleView::LeaveIfNobodyComes() {
     co_await Until(app.loop, [this] {
         const auto* invites = app.Find<InviteService>();
@@ -124,7 +126,7 @@ Task<> BattleView::LeaveIfNobodyComes() {
 void BattleView::OnDestroy() { app.Get<MatchData>().infoStory = {}; }
 
 void BattleView::ShowRoom() {
-    // The first room there is seen from farther off.
+    // In the first room of map 3 the camera is further away.
     if (battle.data.IsMap(3) && battle.builtPass == 1) camera.SetOffset();
     Object& room = battle.fighters.level->object.AddChild("room");
     room.Add<Transform>();
@@ -151,7 +153,8 @@ void BattleView::Walk(glm::vec3 stick) {
     if (me && !battle.fighters.isBotControlled) me->SkillMoveOrAttack(stick);
 }
 
-// What the player sees of the link. The question's button counts the seconds.
+// Shows the state of the connection: a loading overlay while reconnecting, or an alert. The text of
+// the alert's button contains a countdown and is updated.
 void BattleView::Update() {
     auto& client = app.Get<BattleNetClient>();
     if (std::exchange(isReconnecting, client.IsReconnecting()) != client.IsReconnecting())
@@ -165,12 +168,12 @@ void BattleView::Update() {
     alert->stringContent = asked->text;
     alert->stringButton = asked->button;
     alert->OnClick = [this, &client] {
-        alert = {};  // it closes by itself
+        alert = {};  // the alert closes itself
         client.PressAlert();
     };
 }
 
 void BattleView::GoHome() {
-    app.Get<Audio>().Hide(battle.object);  // the fanfare
+    app.Get<Audio>().Hide(battle.object);  // stops the music of the result screen
     app.Get<Scenes>().GoScene(LoadType::MAIN);
 }

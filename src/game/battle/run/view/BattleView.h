@@ -4,8 +4,8 @@
 #include "game/battle/run/view/RunStory.h"
 #include "game/kit/view/Alert.h"
 
-// The battle as its player sees it. It enters the battle that was launched, shows each room and who
-// fights in it, hands the stick to the player, and leads home at the end.
+// Shows a battle to its player. It joins the battle that has been started, shows each room with its
+// fighters, passes joystick input to the player, and returns to the home screen at the end.
 class BattleView final : public Component {
 public:
     explicit BattleView(Object& scene);
@@ -25,6 +25,6 @@ private:
     Rect& canvas;
     BattleScene& battle;
     const RunSummary& summary;
-    WeakRef<Alert> alert;         // about the link
-    bool isReconnecting = false;  // by a try to come back
+    WeakRef<Alert> alert;         // alert about the connection; null if none is shown
+    bool isReconnecting = false;  // whether the loading overlay for reconnecting is open
 };

@@ -8,7 +8,8 @@
 #include "game/kit/view/UiKit.h"
 
 static Box OnScreen(const Character& enemy) {
-    // Units that its bar reaches from its head; a boss has it elsewhere.
+    // Size of the health bar above an enemy's head, in units. The health bar of a boss is
+    // elsewhere.
     const float aside = enemy.IsBoss() ? 0 : 4, above = enemy.IsBoss() ? 0 : 2.7f;
     const auto& ui = enemy.app.Get<UiKit>();
     const glm::ivec2 screen(ui.screenWidth, ui.screenHeight);

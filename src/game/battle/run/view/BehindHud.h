@@ -4,11 +4,10 @@
 class Fighters;
 class Rect;
 
-// Whether an enemy, or the bar above it, is seen behind something that this part of the screen
-// shows.
+// Returns whether an enemy or its health bar is behind a visible part of this UI element.
 bool HasEnemyBehind(const Fighters& fighters, const Rect& part);
 
-// They keep their places, but nobody strikes unseen from behind them. Called at each frame, with
-// the share of them that stays.
+// Call this each frame. Makes the UI elements transparent while an enemy is behind one of them, so
+// that the player sees its attacks. `minAlpha` is their lowest opacity.
 void FadeOverEnemies(const Fighters& fighters, std::initializer_list<Rect*> elements,
                      float minAlpha = 0.3f);

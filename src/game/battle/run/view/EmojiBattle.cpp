@@ -37,7 +37,7 @@ EmojiBattle::EmojiBattle(Object& object)
         cell.Add<Label>(emojiNames[i], ui.Font(32, UiKit::black, Align::Centre));
         cell.onClick = [this, i] { Choose(i); };
     }
-    // From the button that opened it
+    // Scale it up from the corner at the button that opened it.
     holder.position += (glm::vec2(1) - holder.pivot) * holder.size;
     holder.pivot = glm::vec2(1);
     Change<float>(

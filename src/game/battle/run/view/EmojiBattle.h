@@ -2,7 +2,8 @@
 #include "engine/screen/canvas/Touch.h"
 #include "game/kit/view/UiKit.h"
 
-// Faces to show the companion. With a season card the first four are acted as well.
+// A panel of emojis to send to the companion. For owners of a season card, the player's character
+// also acts out the first four.
 class EmojiBattle final : public Component {
 public:
     explicit EmojiBattle(Object& object);

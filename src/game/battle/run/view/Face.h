@@ -4,5 +4,6 @@
 
 class Rect;
 
-// Shows a player who was in the battle: their first photo, or without one their figure.
+// Shows the first photo of a player who was in the battle, or their character if they have no
+// photo.
 void ShowProfileImage(Rect& frame, const StructUser& user, ImageType size);

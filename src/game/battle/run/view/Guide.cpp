@@ -20,7 +20,7 @@ bool IsInBossRoom(const BattleData& battle) {
 
 bool Guide::IsWanted(const App& app) { return !app.Get<BattleData>().Kind().hasCustomPresentation; }
 
-// The first story has a boss in a room like any other.
+// In the first story a boss is in a room of the normal type, so the enemies have to be checked too.
 bool HasBossBar(const BattleScene& scene) {
     const auto isBoss = [&tables = scene.app.Get<Tables>()](const RoomActor& enemy) {
         return tables.GetMonster(enemy.id).IsBoss();
@@ -85,7 +85,8 @@ void Guide::PointAt(glm::vec2 target) {
     const glm::vec2 place = clamp(wanted, least, most);
     Fade(place != wanted);
     if (rect.alpha == 0) return;
-    const float buttons = ui.screenWidth - ui.Dp(12);  // to the right of this
+    // Maximum x position of the arrow, so that it does not cover the buttons on the right.
+    const float buttons = ui.screenWidth - ui.Dp(12);
     const float bars = IsInBossRoom(app.Get<BattleData>()) ? ui.Dp(16) : 0;
     rect.setTransform(ui.Dp(4), ui.Dp(4), std::min(place.x, buttons), std::max(place.y, bars));
     const glm::vec2 way = target - rect.ScreenBox().Middle();
@@ -95,7 +96,7 @@ void Guide::PointAt(glm::vec2 target) {
     Nudge();
 }
 
-// Pale before whom, or what, one can meet here.
+// The arrow is more transparent when it is close to an NPC or a chest on the screen.
 float Guide::ArrowAlpha() const {
     const glm::ivec2 screen(ui.screenWidth, ui.screenHeight);
     float nearest = ui.screenHeight;
@@ -107,7 +108,7 @@ float Guide::ArrowAlpha() const {
     return glm::mix(0.3f, 1.0f, glm::smoothstep(ui.Dp(5), ui.Dp(8), nearest));
 }
 
-// Twice towards its aim, and a rest.
+// Moves the arrow towards its target twice, followed by a pause.
 void Guide::Nudge() {
     static constexpr double every = 1.5, seconds = 0.7;
     const double passed = std::fmod(app.loop.clock.time, every) / seconds;

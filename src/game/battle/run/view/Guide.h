@@ -6,17 +6,19 @@ class BattleScene;
 class Fighters;
 
 bool IsInBossRoom(const BattleData& battle);
-bool HasBossBar(const BattleScene& scene);  // a boss's name and health lie below the counters
+// Returns whether a boss's name and health are shown below the counters.
+bool HasBossBar(const BattleScene& scene);
 
-// Where the player goes next: to the nearest enemy, once all are beaten to a companion who has
-// fallen, before a fight on the clock to the chests of its treasures, and then to the door. Nowhere
-// while the nearest enemy is not known.
+// Returns where the player should go next: to the nearest enemy; after the fight to a dead
+// companion, then to the chests before a timed fight, and then to the door. Returns null while the
+// nearest enemy is unknown.
 std::optional<glm::vec3> GuideGoal(const Fighters& fighters);
 
-// Points there from the edge of the screen. What can be seen needs no pointer.
+// An arrow at the edge of the screen that points to this target. It is hidden while the target is
+// visible.
 class Guide final : public Component {
 public:
-    static bool IsWanted(const App& app);  // some battles show their way themselves
+    static bool IsWanted(const App& app);  // false in battles with their own hints
 
     explicit Guide(Object& object);
     void Update() override;
@@ -30,7 +32,7 @@ private:
     UiKit& ui;
     const Fighters& fighters;
     Rect& rect;
-    Image& arrow;  // nudges within its place
+    Image& arrow;  // moves within `rect`
     bool isGuideShow = false;
     Loop::TweenId tweenGuide = 0;
 };

@@ -5,7 +5,8 @@
 #include "engine/screen/canvas/Canvas.h"
 
 static constexpr float side = 18, bandHeight = 30, idleShare = 0.3f;
-static constexpr Color shadeColor{0.16f, 0.2f, 0.4f, 0.22f};  // edges that show on snow
+// Colour of the dark edges, which make the joystick visible on snow.
+static constexpr Color shadeColor{0.16f, 0.2f, 0.4f, 0.22f};
 static constexpr float shadeWidth = 0.3f;
 
 Joystick::Joystick(Object& object)
@@ -26,7 +27,8 @@ Joystick::Joystick(Object& object)
                           .setTransform(ui.screenWidth, ui.screenHeight - bandTop, 0, bandTop);
     touchArea.Add<Image>("", Color(0));
     touchArea.onDown = [this](const TouchEvent& event) { Press(event); };
-    touchArea.onDragStart = [this](const TouchEvent& event) { Press(event); };  // it was let go
+    // At the start of a drag onUp is sent first, which releases the joystick. So press it again.
+    touchArea.onDragStart = [this](const TouchEvent& event) { Press(event); };
     touchArea.onDrag = [this](const TouchEvent& event) {
         if (event.finger == activePointerId) SetTargetPosition(event.at);
     };
@@ -52,7 +54,8 @@ Joystick::Joystick(Object& object)
         constexpr int arrows[] = {KeyPress::Up, KeyPress::Left, KeyPress::Down, KeyPress::Right};
         for (int i = 0; i < 4; ++i)
             if (press.key == arrows[i] || press.key == "wasd"[i])
-                keys[i] = press.down && !app.Get<Canvas>().focus;  // who writes stands still
+                // The player does not move while typing.
+                keys[i] = press.down && !app.Get<Canvas>().focus;
     });
 }
 
@@ -62,7 +65,7 @@ void Joystick::Update() {
     onKey.Emit(isKeyed ? glm::vec3(right - left, 0, up - down) : targetPosition);
 }
 
-// A second finger never takes the stick from the first.
+// A second finger is ignored while the first one holds the joystick.
 void Joystick::Press(const TouchEvent& event) {
     if (activePointerId) return;
     activePointerId = event.finger;

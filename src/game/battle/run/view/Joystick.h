@@ -2,15 +2,16 @@
 #include "game/kit/view/RingMesh.h"
 #include "game/kit/view/UiKit.h"
 
-// The stick by which the player walks: a finger that goes down near the bottom of the screen and
-// moves away from the middle of the ring. On a desk the arrow keys and W, A, S and D do the same.
+// The joystick that moves the player. A finger can be put down anywhere near the bottom of the
+// screen; its direction from the centre of the ring counts. On a computer, the arrow keys and W, A,
+// S and D work as well.
 class Joystick final : public Component {
 public:
-    explicit Joystick(Object& object);  // a rectangle that covers the screen
+    explicit Joystick(Object& object);  // needs a rectangle that covers the screen
     void Update() override;
 
-    Event<glm::vec3> onKey;  // each frame: the way that the stick points, in x and z; 0 at rest
-    Event<> tappedAbove;     // the rest of the screen
+    Event<glm::vec3> onKey;  // sent each frame: the direction in x and z, or 0 without input
+    Event<> tappedAbove;     // sent for taps on the rest of the screen
 
 private:
     void Press(const TouchEvent& event);
@@ -21,7 +22,7 @@ private:
     void ShowArrow();
 
     UiKit& ui;
-    const glm::vec2 originalPosition;  // the middle of the ring, from the bottom left
+    const glm::vec2 originalPosition;  // centre of the ring, from the bottom left of the screen
     const float pressedRadius;
     Rect& ring;
     Rect& direction;

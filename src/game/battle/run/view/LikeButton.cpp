@@ -22,7 +22,8 @@ bool LikeButton::IsLiked() const {
 }
 
 void LikeButton::Like() {
-    if (relation.Get() == RelationshipType::FRIEND) return;  // friends part elsewhere, when asked
+    // Friends can only be removed elsewhere, after a confirmation.
+    if (relation.Get() == RelationshipType::FRIEND) return;
     PlaySFX(app, IsLiked() ? "close" : "like");
     (void)(IsLiked() ? Unlike(app, userId) : ::Like(app, userId));
 }

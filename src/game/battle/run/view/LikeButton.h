@@ -3,7 +3,7 @@
 #include "game/data/StructUser.h"
 #include "game/kit/view/UiKit.h"
 
-// A heart by which players like somebody whom they have met in a battle, and take it back.
+// A heart button to like a player from the battle, or to take the like back.
 class LikeButton final : public Component {
 public:
     LikeButton(Object& object, const StructUser& user);

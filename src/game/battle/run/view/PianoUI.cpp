@@ -28,7 +28,7 @@ constexpr Toy toys[] = {{ToyType::PIANO, 19, "灰烬之琴", "toyPiano"},
 
 }  // namespace
 
-// --- the way to a toy
+// --- selection of a toy
 
 std::vector<ToyType> ToysOf(const App& app) {
     std::vector<ToyType> owned;
@@ -55,7 +55,7 @@ void PickToy(App& app) {
         sheet.actions.push_back({toy.name, [&app, type = toy.type] { OnOneToy(app, type); }});
 }
 
-// --- the keys
+// --- the keyboard
 
 PianoUI::PianoUI(Object& object, Player& player)
     : Component(object),
@@ -95,12 +95,12 @@ void PianoUI::OnDestroy() {
     if (player) player->toyNet.Hide();
 }
 
-// The toy is gone when its player falls, or leaves the room.
+// Closes the keyboard when the toy has disappeared, because the player has died or left the room.
 void PianoUI::Update() {
     if (!player || player->toyNet.toy.Get() == ToyType::NONE) object.Destroy();
 }
 
-// A number for each step of the scale, with a dot for each octave above the first.
+// Each key shows the number of its note in the scale, with one dot for each octave above the first.
 void PianoUI::AddKey(std::int32_t key) {
     const bool isRoot = key % octave == 0;
     Rect& cell = holder.AddChild("key" + std::to_string(key + 1))
@@ -126,7 +126,7 @@ void PianoUI::AddKey(std::int32_t key) {
     };
 }
 
-// It gives way under the finger, and comes back.
+// The key shrinks when it is pressed, and then returns to its size.
 Loop::TweenId PianoUI::AnimateKeyPress(Image& face, bool isRoot) {
     static constexpr double seconds = 0.2;
     static constexpr float pressed = 0.92f;
@@ -138,13 +138,13 @@ Loop::TweenId PianoUI::AnimateKeyPress(Image& face, bool isRoot) {
 }
 
 void PianoUI::Press(std::int32_t key) {
-    if (!player) return;  // the link is lost since the last frame
+    if (!player) return;  // the connection may have been lost since the last frame
     if (!app.Get<Audio>().sfxOn) ToastPlayer(app, "音效没有打开……");
     player->toyNet.Play(key);
     AddNumberInput(key);
 }
 
-// Whoever begins with the hidden tune finds out what it does.
+// The first five keys are compared with a secret tune, which triggers a surprise.
 void PianoUI::AddNumberInput(std::int32_t key) {
     static constexpr std::int32_t hidden[] = {5, 2, 7, 4, 6};
     if (pressedCount == std::size(hidden)) return;
@@ -154,7 +154,8 @@ void PianoUI::AddNumberInput(std::int32_t key) {
     player->toyNet.TurkeyServerRpc();
 }
 
-// Along the phone, for both hands; or back.
+// Turns the keyboard by 90 degrees, so that both hands can play along the phone's long side, or
+// turns it back.
 void PianoUI::FullScreen() {
     PlaySFX(app, "tap");
     isVertical = !isVertical;

@@ -5,15 +5,16 @@
 
 class Player;
 
-// The toys that the signed-in player owns, and the way to one of them, which may lead over a
-// choice.
+// ToysOf returns the toys that the signed-in player owns. PickToy opens the keyboard for one of
+// them, after a selection if there are several.
 std::vector<ToyType> ToysOf(const App& app);
 void PickToy(App& app);
 
-// Fifteen keys, three rows of five. The toy stands there for as long as they do.
+// A keyboard for a toy instrument, with three rows of five keys. The toy stands in the room as long
+// as the keyboard is open.
 class PianoUI final : public Component {
 public:
-    PianoUI(Object& object, Player& player);  // who has put down the toy already
+    PianoUI(Object& object, Player& player);  // the player must already have put down the toy
     void Update() override;
     void OnDestroy() override;
 
@@ -29,8 +30,8 @@ private:
     const WeakRef<Player> player;
     Rect& holder;
     TouchLayer layer{app};
-    float restY = 0;  // where the keys lie when they are not turned
+    float restY = 0;  // y position when the keyboard is not turned
     bool isVertical = false;
-    std::size_t pressedCount = 0;  // keys, as far as they can be the hidden tune
+    std::size_t pressedCount = 0;  // number of keys compared with the secret tune
     bool matchesTune = true;
 };

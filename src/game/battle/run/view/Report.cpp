@@ -6,7 +6,7 @@
 #include "game/account/requests/SocialRequests.h"
 #include "game/battle/run/BattleData.h"
 
-// The latest lines, as many as a report can have.
+// Returns the last lines of the text that fit into a report.
 static std::string LatestOf(const std::string& lines) {
     if (lines.size() <= ReportRequest::maxContentBytes) return lines;
     const std::size_t line = lines.find('\n', lines.size() - ReportRequest::maxContentBytes);

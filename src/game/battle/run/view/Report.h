@@ -5,6 +5,6 @@ class App;
 
 enum class ReportReason { Harassment, Idling };
 
-// Tells the game server about the companion, with what the companion has said in this battle.
+// Reports the companion to the game server, with their chat messages from this battle.
 void SendReport(App& app, ReportReason reason);
-void AddDialogue(App& app, std::string content);  // the companion's next line
+void AddDialogue(App& app, std::string content);  // stores a message of the companion for a report

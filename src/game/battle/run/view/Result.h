@@ -6,7 +6,8 @@
 
 class BattleData;
 
-// How the dream has ended: what it has brought, and who was in it. Its button leads home.
+// The result screen of a battle: the reward and the other players. Its button returns to the home
+// screen.
 class Result final : public Component {
 public:
     Result(Object& object, const RunSummary& story);
@@ -34,10 +35,10 @@ private:
     const RunSummary& story;
     Rect& holder;
     Label *starDust = nullptr, *medal = nullptr;
-    Rect* moon = nullptr;  // of a good dream
+    Rect* moon = nullptr;  // shown after a win
     Rect *btnHolder = nullptr, *btnDoubleWinHolder = nullptr;
     float buttonTop = 0;
-    std::vector<Rect*> shown;  // in this order
+    std::vector<Rect*> shown;  // in the order in which they appear
     TouchLayer layer{app};
     bool isButtonClicked = false;
 };

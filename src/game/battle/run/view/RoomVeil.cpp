@@ -3,7 +3,8 @@
 #include "engine/core/Easing.h"
 #include "engine/screen/stage/Stage.h"
 
-static constexpr double closeSeconds = 0.45;  // the next room comes half a second after the start
+// Must be less than 0.5 seconds: then the next room is built, which must not be visible.
+static constexpr double closeSeconds = 0.45;
 static constexpr double openSeconds = 0.35;
 
 RoomTransition::RoomTransition(Object& object)

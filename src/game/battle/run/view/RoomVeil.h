@@ -2,14 +2,14 @@
 #include "engine/core/Loop.h"
 #include "game/kit/view/UiKit.h"
 
-// Between two rooms the sky closes over the picture, so that nobody sees it jump. The counters and
-// the stick stay above it.
+// Covers the battle with the colour of the sky while the players change rooms, so that they do not
+// see the scene jump. Counters and joystick stay visible.
 class RoomTransition final : public Component {
 public:
     explicit RoomTransition(Object& object);
 
-    void FadeOut();  // as the players leave
-    void FadeIn();   // once they are in the next room
+    void FadeOut();  // called when the players leave a room
+    void FadeIn();   // called when they are in the next room
 
 private:
     void Fade(float target, double seconds);

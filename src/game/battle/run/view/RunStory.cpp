@@ -22,7 +22,7 @@ void RunSummary::Update() {
         if (!std::exchange(wasReviving[isMe], isReviving) && isReviving)
             ++(isMe ? timesRevived : timesCompanionRevived);
     }
-    // Once it has won, whoever felled the player is gone.
+    // Store the name now, because the enemy may no longer exist when the result screen opens.
     const Player* me = scene.fighters.Me();
     const auto* enemy = me ? me->session.Find<Character>(me->hpState.Get().indexAttacker) : nullptr;
     if (!enemy || enemy->IsPlayer()) return;
@@ -53,7 +53,7 @@ std::string RunSummary::Summarize() const {
     return std::to_string(nightmares) + " 个噩梦，都被哄睡着了。";
 }
 
-// Each defender who was hurt has brought the guild something.
+// Every defender who has lost health counts for the guild.
 std::string RunSummary::SummarizeGuildWar() const {
     const bool isLeft = scene.fighters.HasLiveEnemy();
     if (!isLeft && !scene.data.HasLaterBoss()) return "防守的首领，都被你哄睡着了。";
@@ -65,7 +65,7 @@ std::string RunSummary::SummarizeGuildWar() const {
 }
 
 bool RunSummary::IsNearlyWon() const {
-    static constexpr float tired = 0.35f;  // of its health
+    static constexpr float tired = 0.35f;  // an enemy is tired below this fraction of its health
     return std::ranges::all_of(scene.fighters.listEnemy, [](const WeakRef<Character>& enemy) {
         return !enemy || GetHealthFraction(*enemy) < tired;
     });

@@ -6,14 +6,16 @@
 class BattleScene;
 class Player;
 
-// Keeps in mind how the players helped each other, and tells the run in one line when it is over.
+// Records how the players helped each other, and summarises the battle in one line on the result
+// screen.
 class RunSummary final : public Component {
 public:
     explicit RunSummary(Object& object);
     void Update() override;
 
     std::string Summarize() const;
-    std::int32_t MoonWon() const;  // in a snowball fight, once the game server has answered
+    // Moon dust won in a snowball fight; 0 until the game server has sent the new balance.
+    std::int32_t MoonWon() const;
 
 private:
     std::string SummarizeGuildWar() const;
@@ -22,7 +24,8 @@ private:
 
     const BattleScene& scene;
     const std::int32_t moonBefore;
-    int timesRevived = 0, timesCompanionRevived = 0;  // by the companion, and the companion
-    bool wasReviving[2] = {};                         // the companion, and this player
-    std::string culprit;                              // the last one that has hurt the player
+    // How often the player was revived by the companion, and the companion by the player.
+    int timesRevived = 0, timesCompanionRevived = 0;
+    bool wasReviving[2] = {};  // index 0: the companion, 1: this player
+    std::string culprit;       // name of the last enemy that has hit the player
 };

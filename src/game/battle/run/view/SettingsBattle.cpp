@@ -122,11 +122,11 @@ void SettingsBattle::ActionSheetQuit() {
         {"退出游戏", WeakCallback(*this, [this] { Quit(); })}};
 }
 
-// Whoever gives up a snowball fight or a timed one has lost it, and sees how it ended.
+// Players who quit a snowball fight or a timed fight have lost it, and stay to see the result.
 void SettingsBattle::Quit() {
     const BattleScene& scene = app.Get<BattleScene>();
     Player* me = scene.fighters.Me();
-    if (me && me->snowballer) {  // and stays in the team
+    if (me && me->snowballer) {  // they also stay in the team
         me->snowballer->GiveUpServerRpc();
         return Hide();
     }

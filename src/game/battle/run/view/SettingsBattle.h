@@ -2,8 +2,8 @@
 #include "engine/screen/canvas/Touch.h"
 #include "game/kit/view/UiKit.h"
 
-// The panel over a battle: how well the link and the phone keep up, what the player can do, a word
-// about the companion, the sound, and the way out.
+// The settings panel of a battle: network delay and frame rate, the player's attributes, reporting
+// the companion, music and sound, and the button to quit.
 class SettingsBattle final : public Component {
 public:
     explicit SettingsBattle(Object& object);
@@ -27,7 +27,7 @@ private:
     const bool isAlone;
     Label &textRTT, &textFPS, &textMusic, &textSFX;
     TouchLayer layer{app};
-    bool isButtonClicked = false;  // the player is leaving
-    int frameUpdate = 0;           // pictures since the last display
+    bool isButtonClicked = false;  // the player has chosen to quit
+    int frameUpdate = 0;           // frames since the last update of the display
     double timeLastUpdateShow;
 };

@@ -3,7 +3,8 @@
 
 class Fighters;
 
-// Offers to wake the companion, over the player who stands beside it.
+// The button to revive the companion. It appears above the player when they stand next to the
+// companion.
 class ReviveButton final : public Component {
 public:
     explicit ReviveButton(Object& object);

@@ -12,8 +12,9 @@
 static constexpr float depth = -12, ahead = -12;
 static constexpr float apart = 8.4f, first = -2;
 static constexpr float swing = 0.3f;
-static constexpr float sight = 13;      // to each side of the player
-static constexpr float lastPlace = 45;  // beyond it somebody comes for the player
+static constexpr float sight = 13;  // how far the player sees to each side
+// Drifting objects stay left of this x position, because the giant appears to the right of it.
+static constexpr float lastPlace = 45;
 
 PlaneReality::PlaneReality(Object& object)
     : Component(object),
@@ -23,7 +24,8 @@ PlaneReality::PlaneReality(Object& object)
         Object& pod = object.AddChild("Pods");
         pod.Add<Transform>(glm::vec3(first + apart * float(i), depth, ahead));
         pods[i] = &pod.Add<ModelRenderer>(app.Get<Models>().Get(Models::Environment, "Pods"));
-        pods[i]->kind = ModelInstance::Backdrop;  // below the quilt, so without shadows on it
+        // The sleepers are below the road and must not cast shadows on it.
+        pods[i]->kind = ModelInstance::Backdrop;
         PlayEffect(pod, "Sleeper", {-1.6f, 1, -4.2f});
         PlayEffect(pod, "Sleeper", {2.4f, 0, -5});
     }
@@ -56,7 +58,7 @@ void PlaneReality::AddDrifting() {
     }
 }
 
-// Who is left behind comes round again, ahead of the player.
+// Moves the objects sideways. An object that the player has left behind reappears ahead of them.
 void PlaneReality::Drift(float playerX) {
     const double time = app.loop.clock.time;
     const auto passed = float(app.loop.clock.Delta());
@@ -100,7 +102,8 @@ void PlaneReality::MovePods(float playerX) {
 
 void PlaneReality::HaveNightmare() {
     app.Get<Audio>().PlayShort("dark8", AssetGroups::UIType::BATTLE);
-    app.loop.Tween(*this, 6, [pod = pods[0]](double share) {  // it comes and goes three times
+    // The sleeper glows red three times.
+    app.loop.Tween(*this, 6, [pod = pods[0]](double share) {
         const double strength = std::pow(std::sin(share * 3 * std::numbers::pi), 2);
         pod->flash = glm::vec4(1, 0.16f, 0.1f, 0.6f * float(strength));
     });

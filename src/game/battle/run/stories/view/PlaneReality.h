@@ -7,14 +7,15 @@
 class Fighters;
 class ModelRenderer;
 
-// What is around the quilt on which a new player walks asleep: others who sleep below it, and what
-// drifts by in the dark. There are always some ahead of the player.
+// The surroundings of the glass road on which a new player sleepwalks: other sleepers below it, and
+// objects that drift through the dark. They move along with the player, so that there are always
+// some ahead.
 class PlaneReality final : public Component {
 public:
     explicit PlaneReality(Object& object);
     void Update() override;
 
-    void HaveNightmare();  // one of the sleepers, near the start
+    void HaveNightmare();  // one of the sleepers near the start glows red
 
 private:
     struct Drifting {
@@ -30,5 +31,5 @@ private:
     std::array<ModelRenderer*, 3> pods;
     int area = 0;
     std::vector<Drifting> drifting;
-    Transform& moonbeam;  // over the player
+    Transform& moonbeam;  // shines on the player
 };

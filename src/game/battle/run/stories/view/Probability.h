@@ -2,8 +2,8 @@
 #include "engine/core/Task.h"
 #include "game/kit/view/UiKit.h"
 
-// What somebody counts while all is dark: how likely it is that nobody wakes any more. It has just
-// become a little less so. It ends by itself.
+// The text of a story on a black screen: the probability that civilisation ends, which drops from
+// 92 % to 89 %. It disappears by itself.
 class Probability final : public Component {
 public:
     explicit Probability(Object& object);

@@ -23,7 +23,7 @@
 using enum Story1::Act;
 
 static constexpr auto battleSounds = AssetGroups::UIType::BATTLE;
-static constexpr glm::vec4 starlight(1, 0.86f, 0.45f, 0.55f);  // of the cat while it sleeps
+static constexpr glm::vec4 starlight(1, 0.86f, 0.45f, 0.55f);  // glow of the cat while it sleeps
 
 Story1View::Story1View(Object& object, Story1& story, DialogueDriver& dialogue)
     : Component(object),
@@ -42,7 +42,7 @@ void Story1View::Start() {
     app.Get<RunEnding>().result.Listen(*this, [this, forget] {
         if (app.Get<RunEnding>().GetOutcome() == RunOutcome::Won) forget();
     });
-    // Once the player has its looks
+    // Wait until the player's model has been loaded.
     app.loop.Run(*this, [](Story1View& view) -> Task<> {
         co_await Until(view.app.loop, [&view] { return view.PlayersFigure(); });
         view.ListenForFirstEvents();
@@ -64,7 +64,8 @@ static void SetAnim(Object* who, std::string_view parameter, float value) {
 
 void Story1View::Pose(int number) { SetAnim(&fighters.Me()->object, "story", float(number)); }
 
-// Whoever has only to look needs no stick. It stays where it is for a finger that holds it.
+// Hides the joystick when the player cannot move. It stays in place, so that a finger that is on it
+// can continue afterwards.
 void Story1View::ShowJoystick(bool isShown) {
     Rect& stick = *object.parent->Child("joystick")->Find<Rect>();
     if (stick.alpha == float(isShown)) return;
@@ -135,7 +136,7 @@ void Story1View::Show(Story1::Act act) {
     }
 }
 
-// --- the glass road
+// --- cutscenes of the glass road and the cat
 
 void Story1View::ShowCat() {
     dialogue.willSearchNPC = false;
@@ -147,9 +148,9 @@ void Story1View::ShowCat() {
     Threaten(*fighters.listEnemy[0]);
 }
 
-// It strikes at the cat, and then fights as it always does.
+// The enemy attacks the cat and then fights as usual.
 void Story1View::Threaten(Character& warder) {
-    static constexpr double seconds = 1.3;  // of its clip
+    static constexpr double seconds = 1.3;  // duration of the animation
     SetAnim(&warder.object, "story", 1);
     app.loop.Delay(warder, seconds, [&warder] { SetAnim(&warder.object, "story", 0); });
 }
@@ -187,7 +188,8 @@ void Story1View::ShowGiant() {
     });
 }
 
-// It carries the picture of the player alone: where the player is, nothing else happens.
+// While the giant holds the player, only the visible model moves with its hand. The player's
+// position stays the same, so that the game rules are not affected.
 void Story1View::LateUpdate() {
     const Player* me = fighters.Me();
     ModelRenderer* figure = PlayersFigure();
@@ -213,7 +215,7 @@ void Story1View::GetDressed() {
     Pose(3);
 }
 
-// --- the cat
+// --- the star and the cat
 
 void Story1View::ShowStar() {
     Object* star = fighters.level->object.Child("DropLootBoss");
@@ -249,7 +251,7 @@ void Story1View::ReviveCat() {
     SetAnim(cat, "story", 0);
 }
 
-// It hops, and is gone on its own ways.
+// The cat jumps, runs away and disappears.
 Task<> Story1View::MoveCat() {
     dialogue.willSearchNPC = false;
     const WeakRef<Object> cat = Cat();
@@ -272,7 +274,7 @@ Task<> Story1View::MoveCat() {
     cat->Destroy();
 }
 
-// --- where stars belong
+// --- the camera in the last room
 
 void Story1View::UpdateCameraTilt() {
     const glm::vec3 place = fighters.Me()->transform.WorldPosition();
@@ -296,7 +298,7 @@ void Story1View::Tilt(bool isDown) {
     if (!isDown) text.Hide();
 }
 
-// --- what happens for the first time
+// --- reactions to first events
 
 void Story1View::ListenForFirstEvents() {
     fighters.hitLanded.Listen(*this, [this](const HitInfo& blow) {

@@ -13,8 +13,7 @@ class ModelRenderer;
 class PlaneReality;
 class Player;
 
-// The first chapter as its player sees it: who acts, where the camera is, and a few words of
-// advice.
+// Shows the first story: animations of its characters, camera movements and hints for the player.
 class Story1View final : public Component {
 public:
     Story1View(Object& object, Story1& story, DialogueDriver& dialogue);
@@ -30,7 +29,7 @@ private:
     void ShowCat();
     void Threaten(Character& warder);
     void GetDressed();
-    void Pose(int story);  // of the player
+    void Pose(int story);  // plays a pose of the player's character
     void ShowGiant();
     void ShowStar();
     void ShowStarFound();
@@ -52,7 +51,7 @@ private:
     StoryText& text;
     StoryScreen& screen;
     WeakRef<PlaneReality> planeReality;
-    WeakRef<Object> hand;  // of the giant, which holds the player
+    WeakRef<Object> hand;  // the giant's hand, while it holds the player
     bool isCameraFar = false, isTilted = false, hasStruck = false, hasShowText = false;
     Loop::TweenId tiltTween = 0, heightTween = 0;
 };

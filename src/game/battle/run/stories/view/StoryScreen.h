@@ -1,7 +1,7 @@
 #pragma once
 #include "game/kit/view/UiKit.h"
 
-// Black over everything, while a story changes its place.
+// A black screen that hides the battle while a story changes the scenery.
 class StoryScreen final : public Component {
 public:
     explicit StoryScreen(Object& object);

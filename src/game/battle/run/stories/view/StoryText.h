@@ -1,7 +1,7 @@
 #pragma once
 #include "game/kit/view/UiKit.h"
 
-// A line of advice that lies over the battle, above the stick, and blocks nothing.
+// A hint above the joystick. It does not block touches.
 class StoryText final : public Component {
 public:
     explicit StoryText(Object& object);
@@ -9,7 +9,7 @@ public:
     void Show(std::string content);
     void Hide();
 
-    // How one walks here.
+    // Returns the first text on phones and the second on computers.
     static std::string ChooseForPlatform(std::string mobileText, std::string desktopText);
 
 private:
