@@ -1,8 +1,8 @@
 #include <algorithm>
 
 #include "apps/CommandLine.h"
-#include "bench/Areas.h"
-#include "bench/Bars.h"
+#include "bench/BenchmarkReport.h"
+#include "bench/Benchmarks.h"
 
 // Prints how fast and how small we are, beside what we want to be: a line for each bar. Run it by
 // hand, on a machine with nothing else to do.

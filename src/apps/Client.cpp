@@ -2,7 +2,7 @@
 #include "engine/screen/canvas/Canvas.h"
 #include "game/start/view/ClientServices.h"
 #if !FOR_PLAYERS
-#include "engine/screen/canvas/Driver.h"
+#include "engine/screen/canvas/ScriptRunner.h"
 #include "game/battle/commands/Commands.h"
 #include "game/devtools/view/InputConsole.h"
 #include "game/devtools/view/KitGallery.h"

@@ -2,7 +2,7 @@
 
 #include "apps/CommandLine.h"
 #include "apps/Sockets.h"
-#include "engine/core/Share.h"
+#include "engine/core/ResourceFolder.h"
 #include "game/data/GameDay.h"
 #include "server/SeedAccounts.h"
 

@@ -3,8 +3,8 @@
 #include <fstream>
 #include <stdexcept>
 
-#include "bench/Areas.h"
-#include "bench/Bars.h"
+#include "bench/BenchmarkReport.h"
+#include "bench/Benchmarks.h"
 
 // Runs at the top of the sources, without the compiler's cache.
 static void Run(const std::string& command) {

@@ -4,14 +4,14 @@
 
 #include <map>
 
-#include "bench/Areas.h"
-#include "bench/Bars.h"
-#include "bench/Phone.h"
+#include "bench/BenchmarkReport.h"
+#include "bench/Benchmarks.h"
+#include "bench/HeadlessClient.h"
 #include "game/account/Account.h"
 #include "game/devtools/view/GalleryItems.h"
 #include "game/devtools/view/KitGallery.h"
-#include "game/equipment/Changes.h"
-#include "game/kit/view/UiKit.h"
+#include "game/equipment/EquipmentChanges.h"
+#include "game/ui/view/UiKit.h"
 
 namespace {
 

@@ -1,5 +1,5 @@
-#include "bench/Areas.h"
-#include "bench/Bars.h"
+#include "bench/BenchmarkReport.h"
+#include "bench/Benchmarks.h"
 #include "engine/core/App.h"
 
 namespace {

@@ -1,10 +1,10 @@
 #include <filesystem>
 
-#include "bench/Areas.h"
-#include "bench/Bars.h"
-#include "bench/Phone.h"
+#include "bench/BenchmarkReport.h"
+#include "bench/Benchmarks.h"
+#include "bench/HeadlessClient.h"
+#include "engine/core/ResourceFolder.h"
 #include "engine/core/Settings.h"
-#include "engine/core/Share.h"
 #include "game/account/requests/AccountRequests.h"
 #include "game/account/requests/ChatRequests.h"
 #include "game/account/requests/RankedRequests.h"

@@ -1,9 +1,9 @@
 #include <algorithm>
 
-#include "bench/Areas.h"
-#include "bench/Bars.h"
+#include "bench/BenchmarkReport.h"
+#include "bench/Benchmarks.h"
 #include "engine/core/App.h"
-#include "engine/core/Share.h"
+#include "engine/core/ResourceFolder.h"
 #include "engine/nav/NavAgent.h"
 #include "game/battle/rooms/PassGrids.h"
 #include "game/battle/rooms/RoomGround.h"

@@ -1,14 +1,14 @@
 #include <algorithm>
 
-#include "bench/Areas.h"
-#include "bench/Bars.h"
+#include "bench/BenchmarkReport.h"
+#include "bench/Benchmarks.h"
 #include "engine/core/App.h"
-#include "engine/net/NetCall.h"
 #include "engine/net/NetSession.h"
 #include "engine/net/NetVariable.h"
 #include "engine/net/ReliableTransport.h"
+#include "engine/net/RemoteCall.h"
 #include "engine/records/Record.h"
-#include "engine/sim/SimNetwork.h"
+#include "engine/simnet/SimNetwork.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 #include <random>
 
-#include "bench/Areas.h"
-#include "bench/Bars.h"
-#include "engine/core/Share.h"
-#include "engine/screen/sound/Audio.h"
-#include "engine/screen/sound/Music.h"
+#include "bench/BenchmarkReport.h"
+#include "bench/Benchmarks.h"
+#include "engine/core/ResourceFolder.h"
+#include "engine/sound/Audio.h"
+#include "engine/sound/Music.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include <fstream>
 
 #include "engine/core/Archive.h"
-#include "game/battle/commands/Hand.h"
-#include "game/battle/commands/Order.h"
+#include "game/battle/commands/Bot.h"
+#include "game/battle/commands/CommandArguments.h"
 #include "game/data/Loadouts.h"
 #include "game/data/StructMe.h"
 #include "inspect/Account.h"

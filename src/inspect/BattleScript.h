@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "battles/Battle.h"
+#include "simulation/SimBattle.h"
 
 class CommandArguments;
 

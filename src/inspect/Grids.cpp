@@ -1,4 +1,4 @@
-#include "engine/core/Share.h"
+#include "engine/core/ResourceFolder.h"
 #include "game/battle/rooms/PassGrids.h"
 #include "inspect/Run.h"
 

@@ -4,7 +4,7 @@
 #include <stdexcept>
 
 #include "engine/core/Numbers.h"
-#include "engine/core/Share.h"
+#include "engine/core/ResourceFolder.h"
 #include "engine/records/Json.h"
 #include "game/battle/enemies/EnemyAttribute.h"
 #include "game/battle/rooms/TerrainMain.h"

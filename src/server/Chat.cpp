@@ -1,10 +1,10 @@
 #include "server/Chat.h"
 
-#include "engine/core/Letters.h"
+#include "engine/core/Unicode.h"
 #include "game/account/requests/ChatRequests.h"
 #include "game/chat/ConversationId.h"
 #include "game/data/Texts.h"
-#include "server/Areas.h"
+#include "server/EndpointLists.h"
 #include "server/Guilds.h"
 #include "server/Likes.h"
 #include "server/Payments.h"

@@ -3,8 +3,8 @@
 #include <sstream>
 
 #include "engine/core/Files.h"
+#include "engine/core/ResourceFolder.h"
 #include "engine/core/Settings.h"
-#include "engine/core/Share.h"
 
 static std::string Escaped(std::string_view line) {
     std::string escaped;

@@ -1,9 +1,9 @@
 #include "game/achievements/AchievementRules.h"
-#include "game/data/GemPlaces.h"
+#include "game/data/GemSlots.h"
 #include "game/data/Loadouts.h"
-#include "game/equipment/Changes.h"
+#include "game/equipment/EquipmentChanges.h"
 #include "game/store/Prices.h"
-#include "server/Areas.h"
+#include "server/EndpointLists.h"
 
 static constexpr Refusal noSuchItem{"NoSuchItem"}, noValidScheme{"NoValidScheme"};
 

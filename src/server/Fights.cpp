@@ -1,6 +1,6 @@
 #include "server/Fights.h"
 
-#include "game/battle/run/stories/LeastTime.h"
+#include "game/battle/run/stories/MinSecondsToBeat.h"
 #include "game/data/LevelGates.h"
 #include "game/data/PlayerLevel.h"
 #include "game/data/UserData.h"

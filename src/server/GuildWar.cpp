@@ -1,9 +1,9 @@
 #include "server/GuildWar.h"
 
 #include "game/account/requests/RankedRequests.h"
-#include "game/equipment/Changes.h"
-#include "server/Areas.h"
-#include "server/GuildMeetings.h"
+#include "game/equipment/EquipmentChanges.h"
+#include "server/EndpointLists.h"
+#include "server/GuildMatchups.h"
 #include "server/Guilds.h"
 #include "server/Photos.h"
 #include "server/Season.h"

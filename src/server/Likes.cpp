@@ -6,8 +6,8 @@
 #include "game/account/ShareCodes.h"
 #include "game/account/requests/SocialRequests.h"
 #include "game/data/GameDay.h"
-#include "server/Areas.h"
 #include "server/Chat.h"
+#include "server/EndpointLists.h"
 #include "server/Invites.h"
 
 static constexpr int maxStarred = 5;

@@ -1,12 +1,12 @@
 #include "server/Offers.h"
 
 #include "engine/core/Files.h"
-#include "engine/core/Share.h"
+#include "engine/core/ResourceFolder.h"
 #include "engine/records/Json.h"
 #include "game/data/GameDay.h"
 #include "game/data/Quality.h"
 #include "game/store/Prices.h"
-#include "server/Draws.h"
+#include "server/ChestDraw.h"
 
 std::vector<StructPromo> OffersOfDay(std::int32_t player, std::int64_t day,
                                      const LootTable& pieces) {

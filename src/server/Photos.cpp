@@ -2,11 +2,11 @@
 
 #include <charconv>
 
-#include "engine/codes/Codes.h"
-#include "engine/photos/Jpeg.h"
-#include "game/profile/Changes.h"
-#include "server/Areas.h"
+#include "engine/encoding/Encoding.h"
+#include "engine/jpeg/Jpeg.h"
+#include "game/profile/ProfileChanges.h"
 #include "server/Chat.h"
+#include "server/EndpointLists.h"
 #include "server/SeedPictures.h"
 
 static constexpr int largeSide = 1024, smallSide = 256;

@@ -3,7 +3,7 @@
 #include "engine/records/Json.h"
 #include "engine/records/RecordError.h"
 #include "game/data/GuildRules.h"
-#include "server/NewDay.h"
+#include "server/DailyReset.h"
 
 void PlayerRecords::TrimCache() {
     constexpr std::size_t most = 1'000;

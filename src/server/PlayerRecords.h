@@ -4,10 +4,10 @@
 #include <unordered_map>
 
 #include "engine/core/Logger.h"
-#include "game/battle/run/RunResult.h"
+#include "game/battle/setup/RunReward.h"
 #include "game/data/SeasonalRank.h"
 #include "game/data/StructMe.h"
-#include "server/SaveFile.h"
+#include "server/Database.h"
 #include "server/ServerClock.h"
 
 class LootTable;

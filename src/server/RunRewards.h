@@ -1,7 +1,7 @@
 #pragma once
 #include <vector>
 
-#include "game/battle/run/RunResult.h"
+#include "game/battle/setup/RunReward.h"
 #include "game/data/StructUserRaw.h"
 
 class GameServer;

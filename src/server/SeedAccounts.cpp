@@ -10,7 +10,7 @@
 #include "game/data/Loadouts.h"
 #include "game/data/Looks.h"
 #include "game/data/Suits.h"
-#include "game/equipment/Changes.h"
+#include "game/equipment/EquipmentChanges.h"
 #include "server/Endpoint.h"
 #include "server/Fights.h"
 #include "server/Photos.h"

@@ -3,7 +3,7 @@
 #include <glm/glm.hpp>
 #include <span>
 
-#include "engine/photos/Jpeg.h"
+#include "engine/jpeg/Jpeg.h"
 
 using glm::vec2, glm::vec3;
 

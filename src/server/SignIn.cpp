@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "game/account/requests/SignInRequests.h"
-#include "server/Areas.h"
-#include "server/Leaving.h"
+#include "server/AccountDeletion.h"
+#include "server/EndpointLists.h"
 #include "server/Tokens.h"
 
 PlayerRecord& AddPlayer(GameServer& server, std::string_view openId) {

@@ -1,5 +1,5 @@
 #pragma once
-#include "server/SaveFile.h"
+#include "server/Database.h"
 
 std::string RandomToken();  // 32 random hex digits; cannot be guessed
 

@@ -13,8 +13,8 @@
 #include "game/account/requests/SocialRequests.h"
 #include "game/account/requests/StoreRequests.h"
 #include "game/data/AppVersion.h"
-#include "game/equipment/Changes.h"
-#include "tests/account/Phone.h"
+#include "game/equipment/EquipmentChanges.h"
+#include "tests/account/HeadlessClient.h"
 #include "tests/web/CannedServer.h"
 
 TEST_CASE("how a request can end") {

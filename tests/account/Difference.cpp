@@ -1,7 +1,7 @@
 #include "game/account/requests/GuildRequests.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/data/GuildRules.h"
-#include "tests/account/Game.h"
+#include "tests/account/PhonePlayer.h"
 
 static void Compare(const records::Type& type, const void* phone, const void* server,
                     const std::string& path, std::string& differences) {

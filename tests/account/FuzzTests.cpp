@@ -1,6 +1,6 @@
 #include "game/account/requests/AccountRequests.h"
 #include "tests/Mutate.h"
-#include "tests/account/Game.h"
+#include "tests/account/PhonePlayer.h"
 #include "tests/web/CannedServer.h"
 
 TEST_CASE("a phone survives any answer about its own account") {

@@ -1,7 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "engine/anim/Animator.h"
-#include "engine/anim/Machines.h"
+#include "engine/anim/StateMachines.h"
 #include "engine/core/App.h"
 #include "engine/core/Archive.h"
 #include "tests/TestFolder.h"

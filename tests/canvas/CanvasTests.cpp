@@ -4,11 +4,11 @@
 #include <fstream>
 #include <random>
 
-#include "engine/core/Share.h"
+#include "engine/core/ResourceFolder.h"
 #include "engine/screen/canvas/Grid.h"
 #include "engine/screen/canvas/TableView.h"
 #include "tests/SourceFolder.h"
-#include "tests/canvas/Phone.h"
+#include "tests/canvas/HeadlessClient.h"
 
 TEST_CASE("a rectangle keeps to the edges by which it was placed") {
     struct {

@@ -1,7 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "engine/screen/canvas/TextField.h"
-#include "tests/canvas/Phone.h"
+#include "tests/canvas/HeadlessClient.h"
 
 struct Desk : HeadlessClient {
     void Press(int key, bool command = false, bool shift = false) {

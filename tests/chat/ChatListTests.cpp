@@ -1,12 +1,12 @@
 #include <doctest/doctest.h>
 
 #include "engine/core/Storage.h"
-#include "engine/core/WorldTime.h"
+#include "engine/core/WallClock.h"
 #include "game/chat/ImClient.h"
 #include "game/chat/view/ChatList.h"
 #include "game/data/UserData.h"
 #include "tests/TestFolder.h"
-#include "tests/kit/GamePhone.h"
+#include "tests/ui/GamePhone.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include "engine/core/Files.h"
 #include "engine/core/Settings.h"
 #include "engine/core/Storage.h"
-#include "engine/core/Words.h"
+#include "engine/core/Tokenizer.h"
 #include "tests/TestFolder.h"
 
 namespace fs = std::filesystem;

@@ -1,6 +1,6 @@
 #include <doctest/doctest.h>
 
-#include "engine/core/Share.h"
+#include "engine/core/ResourceFolder.h"
 #include "game/battle/fighters/PlayerAttributes.h"
 #include "game/data/Gems.h"
 #include "game/data/Loadouts.h"

@@ -2,7 +2,7 @@
 
 #include "engine/core/Archive.h"
 #include "engine/core/Files.h"
-#include "engine/core/Share.h"
+#include "engine/core/ResourceFolder.h"
 #include "game/data/Tables.h"
 #include "tests/TestFolder.h"
 

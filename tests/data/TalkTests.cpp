@@ -3,9 +3,9 @@
 #include <set>
 
 #include "engine/core/Logger.h"
-#include "engine/core/Share.h"
+#include "engine/core/ResourceFolder.h"
 #include "game/data/DialogueRunner.h"
-#include "game/data/People.h"
+#include "game/data/NPCs.h"
 #include "tests/TestFolder.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include <doctest/doctest.h>
 
-#include "engine/core/Share.h"
+#include "engine/core/ResourceFolder.h"
 #include "engine/records/Json.h"
 #include "game/data/Data.h"
 #include "game/data/GameDay.h"

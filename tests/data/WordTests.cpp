@@ -3,7 +3,7 @@
 #include <sstream>
 
 #include "engine/core/Files.h"
-#include "engine/core/Share.h"
+#include "engine/core/ResourceFolder.h"
 #include "game/data/SensitiveWords.h"
 #include "game/data/Tables.h"
 #include "tests/SourceFolder.h"

@@ -1,6 +1,6 @@
 #include <doctest/doctest.h>
 
-#include "engine/core/Share.h"
+#include "engine/core/ResourceFolder.h"
 #include "game/data/Looks.h"
 #include "game/data/Suits.h"
 #include "game/equipment/Comparison.h"

@@ -1,5 +1,5 @@
 #include "game/account/requests/GuildRequests.h"
-#include "game/store/OpenOrders.h"
+#include "game/store/PendingOrders.h"
 #include "tests/evening/Pair.h"
 
 namespace {

@@ -5,8 +5,8 @@
 #include <thread>
 
 #include "engine/core/Storage.h"
-#include "engine/core/WorldTime.h"
-#include "engine/screen/sound/Audio.h"
+#include "engine/core/WallClock.h"
+#include "engine/sound/Audio.h"
 #include "game/account/Account.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GSubjects.h"
@@ -14,11 +14,11 @@
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildDetailScreen.h"
 #include "game/guild/view/Pages.h"
-#include "game/kit/view/ActionSheet.h"
-#include "game/kit/view/InputField.h"
 #include "game/ranks/SeasonalRankService.h"
-#include "tests/kit/GamePhone.h"
+#include "game/ui/view/ActionSheet.h"
+#include "game/ui/view/InputField.h"
 #include "tests/server/World.h"
+#include "tests/ui/GamePhone.h"
 
 namespace {
 

@@ -5,11 +5,11 @@
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GSubjects.h"
 #include "game/data/GuildRules.h"
-#include "game/guild/Changes.h"
+#include "game/guild/GuildChanges.h"
 #include "game/store/OpenChest.h"
 #include "server/Photos.h"
 #include "tests/account/BadLine.h"
-#include "tests/account/Game.h"
+#include "tests/account/PhonePlayer.h"
 #include "tests/server/Pictures.h"
 
 namespace {

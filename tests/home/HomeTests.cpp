@@ -11,10 +11,10 @@
 #include "game/home/LevelUnlocks.h"
 #include "game/home/LookScores.h"
 #include "game/home/Offers.h"
-#include "game/kit/PageText.h"
-#include "game/kit/WebLinks.h"
+#include "game/ui/HtmlToText.h"
+#include "game/ui/WebLinks.h"
 #include "server/Photos.h"
-#include "tests/account/Game.h"
+#include "tests/account/PhonePlayer.h"
 #include "tests/server/Pictures.h"
 
 TEST_CASE("what has come to an account since a battle began") {

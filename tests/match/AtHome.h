@@ -2,10 +2,10 @@
 #include "game/battle/run/BattleServices.h"
 #include "game/chat/ConversationList.h"
 #include "game/chat/ImClient.h"
-#include "game/home/NewDay.h"
-#include "game/kit/Scenes.h"
+#include "game/home/DailyRefresh.h"
 #include "game/match/MatchmakingService.h"
-#include "tests/account/Phone.h"
+#include "game/ui/Scenes.h"
+#include "tests/account/HeadlessClient.h"
 
 // What a phone has at home and on the way to battles, without the pictures.
 struct AtHome {

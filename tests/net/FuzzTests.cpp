@@ -1,7 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "engine/net/ReliableTransport.h"
-#include "engine/sim/SimNetwork.h"
+#include "engine/simnet/SimNetwork.h"
 #include "tests/Mutate.h"
 
 using namespace Net;

@@ -3,9 +3,9 @@
 #include <random>
 
 #include "engine/core/App.h"
-#include "engine/net/NetCall.h"
 #include "engine/net/NetSession.h"
 #include "engine/net/NetVariable.h"
+#include "engine/net/RemoteCall.h"
 #include "engine/records/Record.h"
 
 // Best run with SANITIZE: whatever arrives, it ends in a rule or a refusal.

@@ -4,11 +4,11 @@
 #include <stdexcept>
 
 #include "engine/core/App.h"
-#include "engine/net/NetCall.h"
 #include "engine/net/NetSession.h"
 #include "engine/net/NetVariable.h"
 #include "engine/net/ReliableTransport.h"
-#include "engine/sim/SimNetwork.h"
+#include "engine/net/RemoteCall.h"
+#include "engine/simnet/SimNetwork.h"
 
 namespace {
 

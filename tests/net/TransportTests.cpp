@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "engine/net/ReliableTransport.h"
-#include "engine/net/UdpPort.h"
-#include "engine/sim/SimNetwork.h"
+#include "engine/net/UdpSocket.h"
+#include "engine/simnet/SimNetwork.h"
 
 using namespace Net;
 

@@ -2,7 +2,7 @@
 
 #include <ctime>
 
-#include "game/ranks/Boards.h"
+#include "game/ranks/Leaderboard.h"
 #include "game/ranks/PvpTreasures.h"
 #include "game/ranks/SeasonalRankEnemies.h"
 #include "game/ranks/Seasons.h"

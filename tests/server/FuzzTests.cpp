@@ -5,7 +5,7 @@
 #include "game/account/requests/InviteRequests.h"
 #include "game/account/requests/NoticeRequests.h"
 #include "game/account/requests/SocialRequests.h"
-#include "server/Areas.h"
+#include "server/EndpointLists.h"
 #include "server/Photos.h"
 #include "tests/Mutate.h"
 #include "tests/server/Pictures.h"

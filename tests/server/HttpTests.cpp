@@ -1,6 +1,6 @@
 #include <deque>
 
-#include "engine/net/UdpPort.h"
+#include "engine/net/UdpSocket.h"
 #include "game/account/requests/AccountRequests.h"
 #include "game/account/requests/NoticeRequests.h"
 #include "game/account/requests/SignInRequests.h"

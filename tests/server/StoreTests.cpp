@@ -1,12 +1,12 @@
 #include "game/account/requests/EquipmentRequests.h"
 #include "game/account/requests/StoreRequests.h"
-#include "game/data/GemPlaces.h"
+#include "game/data/GemSlots.h"
 #include "game/data/Loadouts.h"
 #include "game/data/Progress.h"
 #include "game/data/Suits.h"
 #include "game/store/Chests.h"
 #include "game/store/Prices.h"
-#include "server/Draws.h"
+#include "server/ChestDraw.h"
 #include "tests/server/World.h"
 
 static void MakeRich(TestPlayer& player) {

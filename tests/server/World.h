@@ -4,7 +4,7 @@
 
 #include <ctime>
 
-#include "engine/core/Share.h"
+#include "engine/core/ResourceFolder.h"
 #include "game/account/requests/AccountRequests.h"
 #include "game/account/requests/MatchRequests.h"
 #include "game/account/requests/PaymentRequests.h"

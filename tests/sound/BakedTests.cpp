@@ -5,9 +5,9 @@
 #include <sstream>
 
 #include "engine/core/Archive.h"
-#include "engine/core/Share.h"
-#include "engine/core/Words.h"
-#include "engine/screen/sound/OggFile.h"
+#include "engine/core/ResourceFolder.h"
+#include "engine/core/Tokenizer.h"
+#include "engine/sound/OggFile.h"
 #include "forge/Commands.h"
 #include "forge/sounds/Loudness.h"
 #include "forge/sounds/SoundFile.h"

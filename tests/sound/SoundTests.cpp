@@ -4,9 +4,9 @@
 #include <numbers>
 
 #include "engine/core/Storage.h"
-#include "engine/screen/sound/Audio.h"
-#include "engine/screen/sound/Music.h"
-#include "engine/screen/sound/Sound.h"
+#include "engine/sound/Audio.h"
+#include "engine/sound/Music.h"
+#include "engine/sound/Sound.h"
 #include "forge/sounds/SoundFile.h"
 #include "tests/Archives.h"
 #include "tests/TestFolder.h"

@@ -1,8 +1,8 @@
 #include "engine/core/Storage.h"
-#include "game/kit/Scenes.h"
 #include "game/start/view/ClientServices.h"
+#include "game/ui/Scenes.h"
 #include "tests/TestFolder.h"
-#include "tests/kit/Places.h"
+#include "tests/ui/Places.h"
 #include "tests/web/CannedServer.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "game/data/SensitiveWords.h"
-#include "game/welcome/CropFrame.h"
+#include "game/photos/CropFrame.h"
 #include "game/welcome/WelcomeRules.h"
 
 TEST_CASE("what new players enter wrongly") {

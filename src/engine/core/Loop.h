@@ -5,8 +5,8 @@
 #include <memory>
 #include <vector>
 
-#include "engine/core/Ref.h"
 #include "engine/core/Task.h"
+#include "engine/core/WeakRef.h"
 
 struct Clock {
     // Duration of a logic frame in seconds. Clients and servers all run 60 frames per second.

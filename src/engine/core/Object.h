@@ -6,8 +6,8 @@
 #include <utility>
 #include <vector>
 
-#include "engine/core/Ref.h"
 #include "engine/core/TypeNumber.h"
+#include "engine/core/WeakRef.h"
 
 class App;
 class Object;

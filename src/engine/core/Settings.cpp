@@ -6,7 +6,7 @@
 #include "engine/core/Archive.h"
 #include "engine/core/Files.h"
 #include "engine/core/Numbers.h"
-#include "engine/core/Share.h"
+#include "engine/core/ResourceFolder.h"
 #include "engine/core/Trimmed.h"
 
 Settings::Settings()

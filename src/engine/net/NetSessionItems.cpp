@@ -2,9 +2,9 @@
 #include <bit>
 #include <stdexcept>
 
-#include "engine/net/NetCall.h"
 #include "engine/net/NetSession.h"
 #include "engine/net/NetVariable.h"
+#include "engine/net/RemoteCall.h"
 
 using namespace Net;
 

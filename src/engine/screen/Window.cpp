@@ -12,8 +12,8 @@
 #include <thread>
 
 #include "engine/core/App.h"
-#include "engine/screen/DriverLocks.h"
-#include "engine/screen/Surface.h"
+#include "engine/screen/DriverMutexFix.h"
+#include "engine/screen/RenderTarget.h"
 
 using Time = std::chrono::steady_clock;
 using Span = std::chrono::duration<double>;

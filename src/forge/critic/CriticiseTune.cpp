@@ -6,8 +6,8 @@
 #include "forge/critic/Critic.h"
 #include "forge/critic/Drawing.h"
 #include "forge/critic/Spectrum.h"
-#include "forge/sounds/Band.h"
 #include "forge/sounds/Loudness.h"
+#include "forge/sounds/TuneRenderer.h"
 
 namespace {
 

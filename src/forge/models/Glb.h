@@ -1,5 +1,5 @@
 #pragma once
-#include "forge/models/Sculpture.h"
+#include "forge/models/GeneratedModel.h"
 
 // A sculpture with its clips as glTF 2.0 binary, the format that artists open, change and export.
 std::string ToGlb(const GeneratedModel& sculpture,

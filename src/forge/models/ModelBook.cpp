@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/Archive.h"
-#include "engine/core/Words.h"
+#include "engine/core/Tokenizer.h"
 
 std::string OtherSide(const std::string& bone) {
     if (bone.starts_with("L_")) return "R_" + bone.substr(2);

@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
-#include "engine/screen/stage/Mesh.h"
-#include "engine/screen/stage/Palette.h"
+#include "engine/screen/3d/Mesh.h"
+#include "engine/screen/3d/Palette.h"
 
 // Models as their authors write them: a few lines of text each. content/looks/README.md explains
 // the words.

@@ -1,7 +1,7 @@
 #pragma once
 #include <functional>
 
-#include "engine/screen/stage/Mesh.h"
+#include "engine/screen/3d/Mesh.h"
 
 // Merges neighbouring corners where the surface is flat and of one colour. `settle` moves a merged
 // corner back onto the true surface.

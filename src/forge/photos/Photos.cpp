@@ -3,15 +3,15 @@
 
 #include "engine/core/App.h"
 #include "engine/core/Files.h"
-#include "engine/core/Words.h"
-#include "engine/screen/Surface.h"
+#include "engine/core/Tokenizer.h"
+#include "engine/screen/3d/Palette.h"
+#include "engine/screen/3d/Pose.h"
+#include "engine/screen/3d/Renderer.h"
+#include "engine/screen/RenderTarget.h"
 #include "engine/screen/Window.h"
-#include "engine/screen/stage/Palette.h"
-#include "engine/screen/stage/Pose.h"
-#include "engine/screen/stage/Renderer.h"
-#include "forge/Baked.h"
 #include "forge/Commands.h"
-#include "forge/photos/Photo.h"
+#include "forge/ParallelFor.h"
+#include "forge/photos/Thumbnail.h"
 
 // Takes the pictures of models that the interface shows; content/looks/photos.txt says which.
 

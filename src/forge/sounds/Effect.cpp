@@ -6,7 +6,7 @@
 
 #include "engine/core/Archive.h"
 #include "forge/sounds/Loudness.h"
-#include "forge/sounds/Room.h"
+#include "forge/sounds/Reverb.h"
 
 namespace {
 

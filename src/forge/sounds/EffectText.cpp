@@ -2,9 +2,9 @@
 #include <map>
 
 #include "engine/core/Archive.h"
-#include "engine/core/Words.h"
+#include "engine/core/Tokenizer.h"
 #include "forge/sounds/Effect.h"
-#include "forge/sounds/Keys.h"
+#include "forge/sounds/NoteNames.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <algorithm>
 
 #include "engine/core/Archive.h"
-#include "engine/core/Words.h"
+#include "engine/core/Tokenizer.h"
 
 static const std::map<std::string, std::string> fontFiles = {{"music", MUSIC_FONT},
                                                              {"noises", NOISE_FONT}};

@@ -1,8 +1,8 @@
 #include <set>
 
 #include "engine/core/Archive.h"
-#include "engine/core/Words.h"
-#include "forge/sounds/Keys.h"
+#include "engine/core/Tokenizer.h"
+#include "forge/sounds/NoteNames.h"
 #include "forge/sounds/Tune.h"
 
 namespace {

@@ -1,8 +1,8 @@
 #include <algorithm>
 #include <cctype>
 
-#include "engine/core/Letters.h"
-#include "forge/tables/Sheet.h"
+#include "engine/core/Unicode.h"
+#include "forge/tables/TableWriter.h"
 
 // All that a pattern such as [卖买]号 stands for.
 static std::vector<std::u32string> Spellings(const SourceLine& line, std::u32string_view pattern) {

@@ -1,7 +1,7 @@
 // The treasures of a run and what the rooms of each map are.
 #include <algorithm>
 
-#include "forge/tables/Sheet.h"
+#include "forge/tables/TableWriter.h"
 #include "game/battle/rooms/PassGrids.h"
 
 static void AddTreasures(const std::filesystem::path& folder, Sheets& sheets) {

@@ -3,7 +3,7 @@
 
 #include "forge/tables/CheckedTable.h"
 #include "game/battle/rooms/PassGrids.h"
-#include "game/data/People.h"
+#include "game/data/NPCs.h"
 
 namespace {
 

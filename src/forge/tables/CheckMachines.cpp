@@ -1,12 +1,12 @@
 #include <algorithm>
 #include <set>
 
-#include "engine/anim/Machines.h"
+#include "engine/anim/StateMachines.h"
 #include "engine/core/Archive.h"
-#include "engine/core/Words.h"
+#include "engine/core/Tokenizer.h"
 #include "forge/Commands.h"
 #include "game/data/BuffNames.h"
-#include "game/data/ClipNames.h"
+#include "game/data/ClipEventNames.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <array>
 #include <cmath>
 
-#include "forge/tables/Sheet.h"
+#include "forge/tables/TableWriter.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // What the levels of a player bring, and what they multiply.
 #include <cmath>
 
-#include "forge/tables/Sheet.h"
+#include "forge/tables/TableWriter.h"
 
 static void AddMedals(const std::filesystem::path& folder, Sheets& sheets) {
     TableWriter& sheet = sheets.emplace_back("Medal", "ID Level Medal Type Content");

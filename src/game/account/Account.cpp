@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "engine/core/Storage.h"
-#include "engine/core/WorldTime.h"
-#include "game/account/Answered.h"
+#include "engine/core/WallClock.h"
+#include "game/account/IsFinalResponse.h"
 #include "game/account/requests/AccountRequests.h"
 #include "game/data/AppVersion.h"
 #include "game/data/UserData.h"

@@ -1,8 +1,8 @@
 #pragma once
 #include <list>
 
-#include "game/account/Ledger.h"
-#include "game/account/Renewal.h"
+#include "game/account/AccountState.h"
+#include "game/account/Reloader.h"
 
 // The signed-in player's account. This phone has the same record as the game server, in Data, and
 // changes it in the same way: by what `Book` says of a deed. What only the server can know, it asks
@@ -124,7 +124,7 @@ private:
     static void ApplyMutation(const AccountState& account, const Request& ask,
                               const typename Request::Data& answer) {
         constexpr bool isIncluded = requires { ApplyChange(account, ask, answer); };
-        static_assert(isIncluded, "include the Changes.h in which its ApplyChange is declared");
+        static_assert(isIncluded, "include the header in which its ApplyChange is declared");
         ApplyChange(account, ask, answer);
     }
     template <class Request>

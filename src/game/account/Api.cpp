@@ -4,8 +4,8 @@
 #include <random>
 
 #include "engine/core/Storage.h"
-#include "engine/core/WorldTime.h"
-#include "game/account/Answered.h"
+#include "engine/core/WallClock.h"
+#include "game/account/IsFinalResponse.h"
 #include "game/account/requests/AccountRequests.h"
 #include "game/account/requests/InviteRequests.h"
 #include "game/account/requests/SignInRequests.h"

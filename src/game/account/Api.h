@@ -15,8 +15,8 @@
 #include "engine/records/Form.h"
 #include "engine/records/Json.h"
 #include "engine/web/Web.h"
-#include "game/account/PlayerScreen.h"
-#include "game/account/requests/Answer.h"
+#include "game/account/MessageDisplay.h"
+#include "game/account/requests/Response.h"
 #include "game/data/Data.h"
 #include "game/data/ItemScheme.h"
 

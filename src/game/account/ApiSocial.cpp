@@ -1,5 +1,5 @@
-#include "game/account/Answered.h"
 #include "game/account/Api.h"
+#include "game/account/IsFinalResponse.h"
 #include "game/account/requests/SocialRequests.h"
 
 static constexpr auto noRanking = "获取排行榜遇到了一些问题……";

@@ -1,6 +1,6 @@
 #include "game/account/ShareCodes.h"
 
-#include "engine/codes/Codes.h"
+#include "engine/encoding/Encoding.h"
 
 // Without 0, 1, I and O, which are easily mistaken for one another.
 static constexpr std::string_view letters = "23456789ABCDEFGHJKLMNPQRSTUVWXYZ";

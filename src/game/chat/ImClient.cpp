@@ -2,9 +2,9 @@
 
 #include <random>
 
-#include "engine/core/WorldTime.h"
-#include "game/account/Answered.h"
+#include "engine/core/WallClock.h"
 #include "game/account/Api.h"
+#include "game/account/IsFinalResponse.h"
 #include "game/account/requests/SocialRequests.h"
 #include "game/chat/ConversationId.h"
 #include "game/chat/MessageTexts.h"

@@ -1,7 +1,7 @@
 #pragma once
 #include <memory>
 
-#include "engine/core/Release.h"
+#include "engine/core/ShippingBuild.h"
 #include "game/data/StructUser.h"
 
 struct MyAccount;

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
-#include "engine/core/Letters.h"
+#include "engine/core/Unicode.h"
 #include "game/data/Texts.h"
 
 SensitiveWords::SensitiveWords(std::vector<std::string> all) : words(std::move(all)) {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/core/Letters.h"
+#include "engine/core/Unicode.h"
 #include "game/data/SensitiveWords.h"
 
 bool ContainsSensitiveWord(const SensitiveWords& words, std::string_view text) {

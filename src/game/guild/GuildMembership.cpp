@@ -1,11 +1,11 @@
-#include "engine/core/WorldTime.h"
+#include "engine/core/WallClock.h"
 #include "game/account/Account.h"
-#include "game/account/Answered.h"
+#include "game/account/IsFinalResponse.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GSubjects.h"
 #include "game/data/GameDay.h"
 #include "game/data/GuildRules.h"
-#include "game/guild/Changes.h"
+#include "game/guild/GuildChanges.h"
 #include "game/guild/GuildService.h"
 
 // How players come into guilds, lead them and leave them.

@@ -1,7 +1,7 @@
 #include "game/guild/GuildService.h"
 
 #include "game/account/Account.h"
-#include "game/account/Answered.h"
+#include "game/account/IsFinalResponse.h"
 #include "game/account/requests/GuildRequests.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/data/GPlayerPrefs.h"

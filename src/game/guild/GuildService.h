@@ -1,5 +1,5 @@
 #pragma once
-#include "game/account/Renewal.h"
+#include "game/account/Reloader.h"
 #include "game/account/requests/GuildRequests.h"
 #include "game/data/Guild.h"
 

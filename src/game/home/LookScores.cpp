@@ -6,7 +6,7 @@
 #include "game/data/AppVersion.h"
 #include "game/data/Loadouts.h"
 #include "game/data/LookScore.h"
-#include "game/equipment/Changes.h"
+#include "game/equipment/EquipmentChanges.h"
 
 LookScoreService::LookScoreService(Object& object)
     : Component(object),

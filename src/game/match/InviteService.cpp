@@ -1,13 +1,13 @@
 #include "game/match/InviteService.h"
 
-#include "game/account/Answered.h"
+#include "game/account/IsFinalResponse.h"
 #include "game/account/requests/SocialRequests.h"
 #include "game/chat/ImClient.h"
 #include "game/data/AppVersion.h"
 #include "game/data/GSubjects.h"
 #include "game/data/UserData.h"
-#include "game/kit/Scenes.h"
 #include "game/match/MatchmakingService.h"
+#include "game/ui/Scenes.h"
 
 static std::string TextOf(TeamPlayMode mode) { return std::to_string(int(mode)); }
 

@@ -2,11 +2,11 @@
 
 #include <random>
 
-#include "game/account/Answered.h"
-#include "game/account/PlayerScreen.h"
+#include "game/account/IsFinalResponse.h"
+#include "game/account/MessageDisplay.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/data/UserData.h"
-#include "game/match/BattleAhead.h"
+#include "game/match/EnteringBattleGuard.h"
 #include "game/match/Launch.h"
 #include "game/match/MatchmakingService.h"
 #include "game/ranks/Duels.h"

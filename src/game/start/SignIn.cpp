@@ -3,8 +3,8 @@
 #include "engine/core/Storage.h"
 #include "game/account/Api.h"
 #include "game/account/requests/SignInRequests.h"
-#include "game/kit/Scenes.h"
-#include "game/phone/Sdks.h"
+#include "game/platform/Sdks.h"
+#include "game/ui/Scenes.h"
 
 void GetTokenAndLoad(App& app, const std::string& token, const std::string& userId) {
     auto& storage = app.Get<Storage>();

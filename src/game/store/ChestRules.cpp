@@ -2,7 +2,7 @@
 
 #include <cstdio>
 
-#include "game/battle/run/RunResult.h"
+#include "game/battle/setup/RunReward.h"
 #include "game/data/Progress.h"
 #include "game/data/Quality.h"
 #include "game/store/Prices.h"

@@ -1,13 +1,13 @@
 #include "game/store/OpenChest.h"
 
-#include "game/data/GemPlaces.h"
+#include "game/data/GemSlots.h"
 #include "game/data/Gems.h"
 #include "game/data/Loadouts.h"
 #include "game/data/UserData.h"
-#include "game/guild/Changes.h"
-#include "game/store/Changes.h"
+#include "game/guild/GuildChanges.h"
 #include "game/store/Chests.h"
-#include "game/store/UnseenPieces.h"
+#include "game/store/StoreChanges.h"
+#include "game/store/UnseenItems.h"
 
 using DrawTask = Task<std::optional<GachaResult>>;
 

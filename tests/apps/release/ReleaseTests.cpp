@@ -1,11 +1,11 @@
 #include <thread>
 
-#include "engine/core/Release.h"
+#include "engine/core/ShippingBuild.h"
 #include "engine/core/Storage.h"
-#include "engine/core/WorldTime.h"
+#include "engine/core/WallClock.h"
 #include "engine/screen/canvas/Canvas.h"
-#include "game/kit/Scenes.h"
 #include "game/start/view/ClientServices.h"
+#include "game/ui/Scenes.h"
 #include "tests/server/World.h"
 #include "tests/web/CannedServer.h"
 

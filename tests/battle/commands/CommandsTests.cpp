@@ -1,8 +1,8 @@
 #include <doctest/doctest.h>
 
 #include "engine/records/Json.h"
+#include "game/battle/fighters/Damage.h"
 #include "game/battle/fighters/Fighters.h"
-#include "game/battle/fighters/Hurt.h"
 #include "inspect/BattleScript.h"
 #include "inspect/EquipLevel.h"
 #include "tests/TestFolder.h"

@@ -1,9 +1,9 @@
 #pragma once
-#include "battles/Battle.h"
 #include "game/battle/enemies/Enemy.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Player.h"
+#include "simulation/SimBattle.h"
 
 // Two players in the first room, who stand still, and the enemies that a test brings.
 struct Arena {

@@ -2,8 +2,8 @@
 
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
-#include "game/battle/treasures/Treasures.h"
-#include "game/data/TreasureNames.h"
+#include "game/battle/fighters/Treasures.h"
+#include "game/data/TreasureIds.h"
 #include "tests/battle/enemies/Arena.h"
 #include "tests/battle/enemies/Ring.h"
 

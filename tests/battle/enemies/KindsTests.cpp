@@ -1,9 +1,9 @@
 #include <doctest/doctest.h>
 
-#include "engine/anim/Machines.h"
-#include "game/battle/enemies/Reach.h"
+#include "engine/anim/StateMachines.h"
 #include "game/battle/fighters/Buffs.h"
 #include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/HitDetection.h"
 #include "game/battle/fighters/Player.h"
 #include "tests/battle/enemies/Ring.h"
 

@@ -1,6 +1,6 @@
 #include <doctest/doctest.h>
 
-#include "battles/EmptyBattle.h"
+#include "simulation/EmptyBattle.h"
 
 TEST_CASE("health keeps its share when its maximum changes, and one bonus leaves the others") {
     App app;

@@ -1,7 +1,7 @@
 #include <doctest/doctest.h>
 
-#include "battles/EmptyBattle.h"
 #include "game/battle/fighters/HitAreas.h"
+#include "simulation/EmptyBattle.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include <doctest/doctest.h>
 
+#include "engine/core/ResourceFolder.h"
 #include "engine/core/Rounding.h"
-#include "engine/core/Share.h"
 #include "game/battle/fighters/PlayerAttributes.h"
 #include "game/data/Looks.h"
 #include "game/data/StructUser.h"

@@ -3,7 +3,7 @@
 #include <limits>
 
 #include "engine/core/Archive.h"
-#include "engine/core/Share.h"
+#include "engine/core/ResourceFolder.h"
 #include "game/battle/rooms/PassGrids.h"
 #include "tests/TestFolder.h"
 

@@ -1,10 +1,10 @@
 #include <doctest/doctest.h>
 
-#include "engine/core/Share.h"
+#include "engine/core/ResourceFolder.h"
 #include "game/battle/rooms/RoomGround.h"
 #include "game/battle/rooms/RoomPieces.h"
 #include "game/battle/rooms/TerrainMain.h"
-#include "game/data/People.h"
+#include "game/data/NPCs.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include <doctest/doctest.h>
 
-#include "engine/core/Share.h"
+#include "engine/core/ResourceFolder.h"
 #include "game/battle/rooms/PassGrids.h"
 #include "game/battle/rooms/RoomPieces.h"
 #include "game/battle/rooms/RoomPlan.h"

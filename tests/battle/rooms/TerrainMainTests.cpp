@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <set>
 
-#include "engine/core/Share.h"
+#include "engine/core/ResourceFolder.h"
 #include "game/battle/enemies/EnemyAttribute.h"
 #include "game/battle/rooms/TerrainMain.h"
 

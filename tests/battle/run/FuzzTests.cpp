@@ -2,8 +2,8 @@
 
 #include <sstream>
 
-#include "battles/Battle.h"
 #include "engine/net/ReliableTransport.h"
+#include "simulation/SimBattle.h"
 #include "tests/Mutate.h"
 
 // A call of the kinds that clients make, on any object, with whatever arguments.

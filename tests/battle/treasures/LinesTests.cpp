@@ -8,8 +8,8 @@
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Rage.h"
 #include "game/battle/fighters/Summon.h"
-#include "game/battle/treasures/Treasures.h"
-#include "game/data/TreasureNames.h"
+#include "game/battle/fighters/Treasures.h"
+#include "game/data/TreasureIds.h"
 #include "inspect/BattleScript.h"
 
 // A line for each treasure: what is done, what it then gives, and how that ends. The words are

@@ -2,12 +2,12 @@
 
 #include <set>
 
-#include "battles/Battle.h"
-#include "engine/core/Share.h"
+#include "engine/core/ResourceFolder.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
-#include "game/battle/treasures/Moments.h"
-#include "game/battle/treasures/Treasures.h"
+#include "game/battle/fighters/Treasures.h"
+#include "game/battle/treasures/TreasureEffects.h"
+#include "simulation/SimBattle.h"
 
 using Ids = std::vector<std::int32_t>;
 
@@ -44,8 +44,7 @@ TEST_CASE("each family of Treasure.txt has its file, and the names in there are 
             const bool isSuit = row.id >= SuitOfMoon;
             CHECK_MESSAGE((treasure || isSuit), "Treasure.txt lacks ", row.id);
         }
-        CHECK_MESSAGE(own.size() <= 1, "TreasureNames.h counts otherwise near ",
-                      family->rows[0].id);
+        CHECK_MESSAGE(own.size() <= 1, "TreasureIds.h counts otherwise near ", family->rows[0].id);
         written.merge(own);
     }
     for (std::int32_t id = 1; id < SuitOfMoon; ++id)

@@ -1,7 +1,7 @@
 #include <doctest/doctest.h>
 
-#include "battles/EmptyBattle.h"
 #include "game/battle/rooms/view/CameraManager.h"
+#include "simulation/EmptyBattle.h"
 #include "tests/battle/view/Theatre.h"
 
 namespace {

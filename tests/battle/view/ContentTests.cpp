@@ -4,11 +4,11 @@
 #include <set>
 
 #include "engine/core/Files.h"
-#include "engine/core/Words.h"
-#include "engine/screen/stage/Effect.h"
-#include "engine/screen/stage/Models.h"
+#include "engine/core/Tokenizer.h"
+#include "engine/screen/3d/Effect.h"
+#include "engine/screen/3d/Models.h"
 #include "game/battle/fighters/Projectile.h"
-#include "game/battle/treasures/Moments.h"
+#include "game/battle/treasures/TreasureEffects.h"
 #include "game/data/Tables.h"
 #include "tests/SourceFolder.h"
 #include "tests/battle/view/Theatre.h"

@@ -1,14 +1,14 @@
 #include <doctest/doctest.h>
 
-#include "battles/EmptyBattle.h"
-#include "engine/anim/Machines.h"
-#include "engine/screen/sound/Audio.h"
-#include "engine/screen/stage/Models.h"
-#include "game/battle/enemies/view/EnemyLooks.h"
-#include "game/battle/fighters/view/DeathLook.h"
+#include "engine/anim/StateMachines.h"
+#include "engine/screen/3d/Models.h"
+#include "engine/sound/Audio.h"
+#include "game/battle/fighters/view/DeathView.h"
+#include "game/battle/fighters/view/EnemyAppearances.h"
 #include "game/battle/fighters/view/FootStep.h"
 #include "game/battle/fighters/view/Gaze.h"
 #include "game/battle/fighters/view/Mount.h"
+#include "simulation/EmptyBattle.h"
 #include "tests/battle/view/Theatre.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include <doctest/doctest.h>
 
-#include "engine/core/Share.h"
-#include "engine/screen/stage/Effect.h"
+#include "engine/core/ResourceFolder.h"
+#include "engine/screen/3d/Effect.h"
 #include "game/battle/rooms/PassGrids.h"
 #include "game/battle/rooms/view/RoomView.h"
 #include "tests/battle/view/Theatre.h"

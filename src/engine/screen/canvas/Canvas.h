@@ -1,8 +1,8 @@
 #pragma once
-#include "engine/screen/canvas/Fingers.h"
 #include "engine/screen/canvas/Fonts.h"
 #include "engine/screen/canvas/Painter.h"
 #include "engine/screen/canvas/Pictures.h"
+#include "engine/screen/canvas/TouchDispatcher.h"
 
 class TextField;
 

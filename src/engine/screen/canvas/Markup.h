@@ -4,7 +4,7 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/core/Letters.h"
+#include "engine/core/Unicode.h"
 #include "engine/screen/canvas/Geometry.h"
 
 // Also used as numbers: 0, 1 or 2 halves of the free width are to the left of the text.

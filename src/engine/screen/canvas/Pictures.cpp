@@ -8,7 +8,7 @@
 #include <cstring>
 
 #include "engine/core/AssetGroups.h"
-#include "engine/photos/Jpeg.h"
+#include "engine/jpeg/Jpeg.h"
 
 // Names of images that are stretched in nine parts end with this suffix, as in corner.9.png.
 static constexpr std::string_view stretchedEnding = ".9";

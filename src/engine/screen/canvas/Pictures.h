@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "engine/core/Archive.h"
-#include "engine/core/Ref.h"
+#include "engine/core/WeakRef.h"
 #include "engine/screen/canvas/Atlas.h"
 
 class AssetGroups;

@@ -1,5 +1,5 @@
 #pragma once
-#include "game/account/requests/Question.h"
+#include "game/account/requests/EmptyRequest.h"
 #include "game/data/StructMe.h"
 
 struct InfoMeRequest {

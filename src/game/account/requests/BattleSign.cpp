@@ -1,6 +1,6 @@
 #include "game/account/requests/BattleSign.h"
 
-#include "engine/codes/Codes.h"
+#include "engine/encoding/Encoding.h"
 
 std::string BattleSign(std::string_view token, std::string_view state, std::string_view salt,
                        std::int32_t userId, std::initializer_list<std::int32_t> scores) {

@@ -2,7 +2,7 @@
 #include <limits>
 
 #include "engine/records/Enum.h"
-#include "game/account/requests/Question.h"
+#include "game/account/requests/EmptyRequest.h"
 
 // What players write to each other. In the chat the ids of players and guilds are decimal texts.
 

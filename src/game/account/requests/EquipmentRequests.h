@@ -1,5 +1,5 @@
 #pragma once
-#include "game/account/requests/Question.h"
+#include "game/account/requests/EmptyRequest.h"
 
 // Loadouts are numbered 1 to 4. A slot has the number of the item type that it holds.
 

@@ -1,6 +1,6 @@
 #pragma once
 #include "engine/records/Enum.h"
-#include "game/account/requests/Question.h"
+#include "game/account/requests/EmptyRequest.h"
 #include "game/data/StructUserRaw.h"
 
 // Two friends team up. Player 1 is who created the invitation.

@@ -1,5 +1,5 @@
 #pragma once
-#include "game/account/requests/Question.h"
+#include "game/account/requests/EmptyRequest.h"
 #include "game/data/StructUserRaw.h"
 
 // Whom the matchmaker puts together, and the battle that they get.

@@ -1,5 +1,5 @@
 #pragma once
-#include "game/account/requests/Answer.h"
+#include "game/account/requests/Response.h"
 
 // The words by which notices are told apart, on the wire.
 namespace NoticeKey {

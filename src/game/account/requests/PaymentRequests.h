@@ -1,5 +1,5 @@
 #pragma once
-#include "game/account/requests/Question.h"
+#include "game/account/requests/EmptyRequest.h"
 
 // A prepay opens an order with a payment platform. Once the player has paid there, the check with
 // the order's number confirms it and grants the goods: moon dust (index 0 to 5), the season card or

@@ -1,5 +1,5 @@
 #pragma once
-#include "game/account/requests/Question.h"
+#include "game/account/requests/EmptyRequest.h"
 
 // A platform's proof that someone is its player `openId`, or that the order of that number is paid.
 // Where there is no platform, the simulated host app gives it out, and the game server knows it, by

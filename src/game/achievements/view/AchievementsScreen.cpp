@@ -4,10 +4,10 @@
 #include "game/account/Account.h"
 #include "game/achievements/Achievements.h"
 #include "game/achievements/view/ShowAchievement.h"
-#include "game/equipment/Changes.h"
-#include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlaySFX.h"
-#include "game/kit/view/Screen.h"
+#include "game/equipment/EquipmentChanges.h"
+#include "game/ui/view/OneClick.h"
+#include "game/ui/view/PlaySFX.h"
+#include "game/ui/view/Screen.h"
 
 namespace {
 

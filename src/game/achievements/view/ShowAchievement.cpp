@@ -2,8 +2,8 @@
 
 #include "game/data/GameDay.h"
 #include "game/data/StructUser.h"
-#include "game/kit/view/Alert.h"
-#include "game/kit/view/Notification.h"
+#include "game/ui/view/Alert.h"
+#include "game/ui/view/Notification.h"
 
 Alert& ShowAchievement(App& app, const AchievementItem& item) {
     auto& alert = Open<Alert>(app, "Alert");

@@ -1,7 +1,7 @@
 #pragma once
 #include <span>
 
-#include "game/battle/commands/Order.h"
+#include "game/battle/commands/CommandArguments.h"
 
 // A console command. Its function reads all arguments and calls ExpectEnd() before it changes
 // anything.

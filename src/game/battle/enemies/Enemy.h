@@ -2,9 +2,9 @@
 #include <optional>
 
 #include "engine/core/Loop.h"
-#include "engine/net/NetCall.h"
+#include "engine/net/RemoteCall.h"
 #include "game/battle/enemies/Brain.h"
-#include "game/battle/enemies/Casts.h"
+#include "game/battle/enemies/HazardCaster.h"
 #include "game/battle/fighters/Character.h"
 
 class PlayerBoss;

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "engine/anim/Animator.h"
-#include "game/battle/enemies/ClipCalls.h"
+#include "game/battle/enemies/ClipEvents.h"
 #include "game/battle/enemies/Enemy.h"
 #include "game/battle/fighters/Summon.h"
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/anim/Machine.h"
+#include "engine/anim/StateMachine.h"
 #include "game/battle/fighters/HitAreas.h"
 
 class Enemy;

@@ -4,7 +4,7 @@
 #include "engine/core/App.h"
 #include "game/battle/fighters/Character.h"
 #include "game/data/Rows.h"
-#include "game/data/TreasureNames.h"
+#include "game/data/TreasureIds.h"
 
 Anim::Anim(Character& character)
     : character(character), animator(character.object.Find<Animator>()) {}

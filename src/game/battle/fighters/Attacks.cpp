@@ -8,14 +8,14 @@
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/ProjectileLauncher.h"
 #include "game/battle/fighters/Rage.h"
-#include "game/battle/fighters/Shots.h"
 #include "game/battle/fighters/Targets.h"
+#include "game/battle/fighters/Treasures.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/snowballs/Snowballer.h"
-#include "game/battle/treasures/Treasures.h"
 #include "game/data/Looks.h"
-#include "game/data/TreasureNames.h"
+#include "game/data/TreasureIds.h"
 
 // Seconds by which messages can be delayed on a bad connection.
 static constexpr double jitter = 0.6;

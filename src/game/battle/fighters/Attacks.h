@@ -1,9 +1,9 @@
 #pragma once
 #include "engine/anim/Animator.h"
-#include "engine/net/NetCall.h"
-#include "game/battle/fighters/Fairness.h"
-#include "game/battle/fighters/Hurt.h"
-#include "game/battle/treasures/Treasures.h"
+#include "engine/net/RemoteCall.h"
+#include "game/battle/fighters/Damage.h"
+#include "game/battle/fighters/LagCompensation.h"
+#include "game/battle/fighters/Treasures.h"
 
 enum class ProjectileId : std::int32_t;
 class Character;

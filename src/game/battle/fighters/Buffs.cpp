@@ -5,9 +5,9 @@
 #include "engine/net/NetSession.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
-#include "game/battle/treasures/Treasures.h"
+#include "game/battle/fighters/Treasures.h"
 #include "game/data/Tables.h"
-#include "game/data/TreasureNames.h"
+#include "game/data/TreasureIds.h"
 
 using enum BuffNameType;
 

@@ -1,12 +1,12 @@
 #pragma once
 #include "engine/nav/NavAgent.h"
-#include "engine/net/NetCall.h"
+#include "engine/net/RemoteCall.h"
 #include "game/battle/fighters/Anim.h"
 #include "game/battle/fighters/Attribute.h"
 #include "game/battle/fighters/BaseNetwork.h"
-#include "game/battle/fighters/Fairness.h"
+#include "game/battle/fighters/Damage.h"
 #include "game/battle/fighters/HitAreas.h"
-#include "game/battle/fighters/Hurt.h"
+#include "game/battle/fighters/LagCompensation.h"
 #include "game/battle/fighters/MountType.h"
 
 class BattleScene;

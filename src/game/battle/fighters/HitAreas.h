@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/anim/Area.h"
+#include "engine/anim/HitArea.h"
 #include "engine/core/Transform.h"
 
 class Character;

@@ -6,8 +6,8 @@
 #include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Targets.h"
+#include "game/battle/fighters/Treasures.h"
 #include "game/battle/rooms/Level.h"
-#include "game/battle/treasures/Treasures.h"
 
 Summon::Summon(Object& object, Character& owner, NetId target)
     : Component(object),

@@ -1,8 +1,8 @@
 #pragma once
-#include "engine/anim/Area.h"
+#include "engine/anim/HitArea.h"
 #include "engine/core/Loop.h"
 #include "engine/core/Task.h"
-#include "engine/net/NetCall.h"
+#include "engine/net/RemoteCall.h"
 #include "engine/records/Record.h"
 #include "game/battle/fighters/AttackType.h"
 #include "game/battle/fighters/HitAreas.h"

@@ -1,6 +1,6 @@
 #include "game/battle/fighters/Talk.h"
 
-#include "engine/core/Letters.h"
+#include "engine/core/Unicode.h"
 #include "engine/net/NetSession.h"
 #include "game/battle/fighters/Player.h"
 #include "game/data/Data.h"

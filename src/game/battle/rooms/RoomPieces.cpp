@@ -1,7 +1,7 @@
 #include "game/battle/rooms/RoomPieces.h"
 
 #include "engine/core/Archive.h"
-#include "engine/core/Words.h"
+#include "engine/core/Tokenizer.h"
 
 // Reads an outline, which has one of these forms:
 //   box x z halfWidth halfDepth [angle]

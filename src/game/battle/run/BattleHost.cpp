@@ -6,7 +6,7 @@
 #include <iterator>
 #include <mutex>
 
-#include "engine/core/GiveWay.h"
+#include "engine/core/ThreadPriority.h"
 #include "game/battle/run/BattleNetManager.h"
 
 using Time = std::chrono::steady_clock;

@@ -6,7 +6,7 @@
 
 #include "engine/net/NetSession.h"
 #include "game/battle/run/BattleNetBridge.h"
-#include "game/battle/run/RunResult.h"
+#include "game/battle/setup/RunReward.h"
 
 class BattleScene;
 class Player;

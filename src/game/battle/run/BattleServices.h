@@ -1,7 +1,7 @@
 #pragma once
 #include <filesystem>
 
-#include "engine/anim/Machines.h"
+#include "engine/anim/StateMachines.h"
 #include "engine/net/Transport.h"
 #include "game/battle/rooms/PassGrids.h"
 #include "game/battle/rooms/RoomPieces.h"

@@ -3,7 +3,7 @@
 #include <string>
 
 #include "engine/anim/Animator.h"
-#include "engine/anim/Machines.h"
+#include "engine/anim/StateMachines.h"
 #include "engine/net/NetSession.h"
 #include "game/battle/enemies/Enemy.h"
 #include "game/battle/fighters/Player.h"

@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/core/Task.h"
-#include "engine/net/NetCall.h"
 #include "engine/net/NetVariable.h"
+#include "engine/net/RemoteCall.h"
 #include "engine/records/Enum.h"
 
 class Player;

@@ -6,7 +6,7 @@
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Player.h"
-#include "game/battle/fighters/Shots.h"
+#include "game/battle/fighters/ProjectileLauncher.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/run/BattleNetManager.h"
 #include "game/battle/run/BattleScene.h"

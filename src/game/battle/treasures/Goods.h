@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/net/NetCall.h"
+#include "engine/net/RemoteCall.h"
 #include "engine/records/Record.h"
 
 class Player;

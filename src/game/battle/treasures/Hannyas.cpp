@@ -4,8 +4,8 @@
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Targets.h"
-#include "game/battle/treasures/Treasures.h"
-#include "game/data/TreasureNames.h"
+#include "game/battle/fighters/Treasures.h"
+#include "game/data/TreasureIds.h"
 
 static constexpr float radius = 1.7f, height = 0.8f;
 

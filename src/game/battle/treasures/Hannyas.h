@@ -1,7 +1,7 @@
 #pragma once
 #include <array>
 
-#include "engine/net/NetCall.h"
+#include "engine/net/RemoteCall.h"
 
 class Character;
 class Treasures;

@@ -1,15 +1,15 @@
 #include "game/chat/view/ChatBubble.h"
 
-#include "engine/core/WorldTime.h"
+#include "engine/core/WallClock.h"
 #include "engine/screen/Window.h"
-#include "game/account/PlayerScreen.h"
+#include "game/account/MessageDisplay.h"
 #include "game/chat/ConversationId.h"
 #include "game/chat/MessageTexts.h"
 #include "game/data/GameDay.h"
-#include "game/kit/view/NetImage.h"
-#include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlaySFX.h"
-#include "game/kit/view/PlayerName.h"
+#include "game/ui/view/NetImage.h"
+#include "game/ui/view/OneClick.h"
+#include "game/ui/view/PlaySFX.h"
+#include "game/ui/view/PlayerName.h"
 
 bool IsMine(App& app, const ChatMessage& message) {
     const Data& data = app.Get<Data>();

@@ -6,7 +6,7 @@
 #include "game/chat/ImClient.h"
 #include "game/chat/MessageTexts.h"
 #include "game/chat/view/ChatBubble.h"
-#include "game/kit/view/WaitingSign.h"
+#include "game/ui/view/LoadingPlaceholder.h"
 
 static constexpr int pageSize = 20;
 

@@ -1,8 +1,8 @@
 #pragma once
 #include "game/account/requests/ChatRequests.h"
 #include "game/chat/view/ChatList.h"
-#include "game/kit/view/MessageInputField.h"
-#include "game/kit/view/Screen.h"
+#include "game/ui/view/MessageInputField.h"
+#include "game/ui/view/Screen.h"
 
 // A talk with another player, or with the own guild.
 struct PlatformMessage;

@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/screen/canvas/TableView.h"
 #include "game/chat/ConversationList.h"
-#include "game/kit/view/UiKit.h"
+#include "game/ui/view/UiKit.h"
 
 class ConversationRow;
 

@@ -4,10 +4,10 @@
 
 #include "engine/screen/Window.h"
 #include "engine/screen/canvas/Canvas.h"
-#include "game/account/PlayerScreen.h"
+#include "game/account/MessageDisplay.h"
 #include "game/battle/commands/Commands.h"
 #include "game/devtools/view/ClientCommands.h"
-#include "game/kit/view/DevelopersConsole.h"
+#include "game/ui/view/DevelopersConsole.h"
 
 void InputConsole::Start() {
     Open(43);

@@ -1,6 +1,6 @@
 #pragma once
-#include "game/kit/view/Dialog.h"
-#include "game/kit/view/InputField.h"
+#include "game/ui/view/Dialog.h"
+#include "game/ui/view/InputField.h"
 
 // Where developers type commands, one a line, while the game goes on behind it. What they answer
 // takes the place of what was typed; without an answer the console closes, to show what became of

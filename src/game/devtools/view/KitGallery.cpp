@@ -4,8 +4,8 @@
 #include "engine/screen/canvas/Grid.h"
 #include "engine/screen/canvas/ScrollView.h"
 #include "game/devtools/view/GalleryItems.h"
-#include "game/kit/Scenes.h"
-#include "game/kit/view/UiKit.h"
+#include "game/ui/Scenes.h"
+#include "game/ui/view/UiKit.h"
 
 // A button for each item.
 static void Build(Object& scene) {

@@ -1,5 +1,5 @@
 #pragma once
-#include "game/kit/view/AlertDetails.h"
+#include "game/ui/view/AlertDetails.h"
 
 // A gem in its place on a piece: take it out, or put another in. Neither button closes the alert;
 // who opened it does, once the game server has agreed.

@@ -2,8 +2,8 @@
 
 #include "engine/screen/canvas/Grid.h"
 #include "engine/screen/canvas/ScrollView.h"
-#include "game/kit/view/ItemCell.h"
-#include "game/kit/view/PlaySFX.h"
+#include "game/ui/view/ItemCell.h"
+#include "game/ui/view/PlaySFX.h"
 
 void AlertGemsSelector::Start() {
     Open(28);

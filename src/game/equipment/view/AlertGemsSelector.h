@@ -1,6 +1,6 @@
 #pragma once
 #include "game/data/Gems.h"
-#include "game/kit/view/Dialog.h"
+#include "game/ui/view/Dialog.h"
 
 // The gems that could go into a place of a piece. Whoever opened it puts the chosen one there, and
 // dismisses it.

@@ -2,8 +2,8 @@
 
 #include "game/account/Account.h"
 #include "game/data/Loadouts.h"
-#include "game/equipment/Wardrobe.h"
-#include "game/kit/view/ActionSheet.h"
+#include "game/equipment/EquipmentActions.h"
+#include "game/ui/view/ActionSheet.h"
 
 static int Chosen(const App& app, ItemSchemeType purpose) {
     return app.Get<Data>().account.Get().itemScheme.*SchemeFor(purpose);

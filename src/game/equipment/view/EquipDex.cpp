@@ -4,13 +4,13 @@
 #include "game/account/Account.h"
 #include "game/data/Looks.h"
 #include "game/data/Suits.h"
-#include "game/kit/view/Alert.h"
-#include "game/kit/view/ItemAlert.h"
-#include "game/kit/view/ItemCell.h"
-#include "game/kit/view/OneClick.h"
-#include "game/kit/view/PanelDialog.h"
-#include "game/kit/view/WhileThere.h"
-#include "game/store/Changes.h"
+#include "game/store/StoreChanges.h"
+#include "game/ui/view/Alert.h"
+#include "game/ui/view/ItemAlert.h"
+#include "game/ui/view/ItemCell.h"
+#include "game/ui/view/OneClick.h"
+#include "game/ui/view/PanelDialog.h"
+#include "game/ui/view/WeakCallback.h"
 
 namespace {
 

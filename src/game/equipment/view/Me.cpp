@@ -7,9 +7,9 @@
 #include "game/equipment/Inventory.h"
 #include "game/equipment/view/ChooseLoadout.h"
 #include "game/equipment/view/EquipDex.h"
-#include "game/kit/view/DarkRim.h"
-#include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlaySFX.h"
+#include "game/ui/view/OneClick.h"
+#include "game/ui/view/PlaySFX.h"
+#include "game/ui/view/TextOutline.h"
 
 static constexpr int inRow = 5, allPieces = 84;
 

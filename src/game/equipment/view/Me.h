@@ -2,7 +2,7 @@
 #include "engine/screen/canvas/TableView.h"
 #include "game/data/Data.h"
 #include "game/equipment/view/MeEquip.h"
-#include "game/kit/view/UiKit.h"
+#include "game/ui/view/UiKit.h"
 
 // The equipment page of the main scene: what the player wears, and below it all other pieces or the
 // gems, five in a row. It follows every change of them.

@@ -1,13 +1,13 @@
 #include "game/equipment/view/MeCell.h"
 
-#include "game/account/PlayerScreen.h"
+#include "game/account/MessageDisplay.h"
 #include "game/data/Data.h"
 #include "game/data/Gems.h"
 #include "game/data/Looks.h"
 #include "game/data/StructMe.h"
 #include "game/equipment/view/PieceDetail.h"
-#include "game/kit/view/ItemCell.h"
-#include "game/kit/view/OneClick.h"
+#include "game/ui/view/ItemCell.h"
+#include "game/ui/view/OneClick.h"
 
 MeCell::MeCell(Object& object) : Component(object), rect(GetOrAddRect(object)) {
     OnTap(rect, [this] { ShowDetail(); });

@@ -1,6 +1,6 @@
 #pragma once
 #include "game/data/StructUser.h"
-#include "game/kit/view/UiKit.h"
+#include "game/ui/view/UiKit.h"
 
 // A piece of equipment or a gem that a player has; a tap tells all about it.
 class MeCell : public Component {

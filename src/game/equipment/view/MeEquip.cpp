@@ -5,8 +5,8 @@
 #include "game/data/Data.h"
 #include "game/data/LookScore.h"
 #include "game/data/RichText.h"
-#include "game/kit/view/Alert.h"
-#include "game/kit/view/OneClick.h"
+#include "game/ui/view/Alert.h"
+#include "game/ui/view/OneClick.h"
 
 static constexpr int splendid = 9999;  // above it the score shines
 

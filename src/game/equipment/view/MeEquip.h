@@ -1,7 +1,7 @@
 #pragma once
 #include <memory>
 
-#include "game/battle/fighters/view/Portrait.h"
+#include "game/battle/fighters/view/RotatablePortrait.h"
 #include "game/equipment/view/MeCell.h"
 
 // What a player wears, the signed-in one or another: eight places around their figure, which a

@@ -1,21 +1,21 @@
 #include "game/equipment/view/PieceDetail.h"
 
 #include "game/account/Account.h"
-#include "game/data/GemPlaces.h"
+#include "game/data/GemSlots.h"
 #include "game/data/Loadouts.h"
 #include "game/data/Progress.h"
-#include "game/equipment/Changes.h"
 #include "game/equipment/Comparison.h"
+#include "game/equipment/EquipmentActions.h"
+#include "game/equipment/EquipmentChanges.h"
 #include "game/equipment/Inventory.h"
-#include "game/equipment/Wardrobe.h"
 #include "game/equipment/view/AlertGem4Replace.h"
 #include "game/equipment/view/AlertGemsSelector.h"
-#include "game/kit/GetNumbers.h"
-#include "game/kit/view/AlertProgress.h"
-#include "game/kit/view/ItemAlert.h"
-#include "game/kit/view/WhileThere.h"
 #include "game/store/Prices.h"
 #include "game/store/view/MoonDust.h"
+#include "game/ui/GetNumbers.h"
+#include "game/ui/view/AlertProgress.h"
+#include "game/ui/view/ItemAlert.h"
+#include "game/ui/view/WeakCallback.h"
 
 static int Scheme(const App& app) { return app.Get<Data>().account.Get().itemScheme.scheme; }
 

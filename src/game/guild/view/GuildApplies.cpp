@@ -1,4 +1,4 @@
-#include "engine/core/WorldTime.h"
+#include "engine/core/WallClock.h"
 #include "engine/screen/canvas/TableView.h"
 #include "game/account/Api.h"
 #include "game/account/requests/GuildRequests.h"
@@ -6,14 +6,14 @@
 #include "game/data/StructMe.h"
 #include "game/guild/GuildService.h"
 #include "game/guild/view/Pages.h"
-#include "game/kit/view/NetImage.h"
-#include "game/kit/view/Offer.h"
-#include "game/kit/view/OneClick.h"
-#include "game/kit/view/Pager.h"
-#include "game/kit/view/PlaySFX.h"
-#include "game/kit/view/PlayerName.h"
-#include "game/kit/view/Screen.h"
-#include "game/profile/view/HomeScreen.h"
+#include "game/profile/view/ProfileScreen.h"
+#include "game/ui/view/ButtonState.h"
+#include "game/ui/view/NetImage.h"
+#include "game/ui/view/OneClick.h"
+#include "game/ui/view/Pager.h"
+#include "game/ui/view/PlaySFX.h"
+#include "game/ui/view/PlayerName.h"
+#include "game/ui/view/Screen.h"
 
 namespace {
 

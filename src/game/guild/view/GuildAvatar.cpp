@@ -1,8 +1,8 @@
 #include "game/guild/view/GuildAvatar.h"
 
-#include "game/welcome/view/Crop.h"
-#include "game/welcome/view/Gallery.h"
-#include "game/welcome/view/PhotoGallery.h"
+#include "game/photos/view/Crop.h"
+#include "game/photos/view/Gallery.h"
+#include "game/photos/view/PhotoPicker.h"
 
 void ChooseGuildAvatar(App& app, const WeakRefTarget& owner,
                        std::function<void(const std::string& name)> then) {

@@ -1,5 +1,5 @@
 #pragma once
-#include "game/kit/view/UiKit.h"
+#include "game/ui/view/UiKit.h"
 
 // Lets the player choose and crop a picture for their guild, and tells the name under which it is
 // stored. It does so only as long as its owner is there.

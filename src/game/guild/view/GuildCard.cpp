@@ -1,18 +1,18 @@
 #include "game/guild/view/GuildCard.h"
 
-#include "engine/core/Letters.h"
+#include "engine/core/Unicode.h"
 #include "game/account/Account.h"
 #include "game/data/RichText.h"
 #include "game/data/UserData.h"
-#include "game/guild/Changes.h"
+#include "game/guild/GuildChanges.h"
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildMemberItem.h"
 #include "game/guild/view/GuildParts.h"
 #include "game/guild/view/Pages.h"
-#include "game/kit/view/Alert.h"
-#include "game/kit/view/Badge.h"
-#include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlaySFX.h"
+#include "game/ui/view/Alert.h"
+#include "game/ui/view/Badge.h"
+#include "game/ui/view/OneClick.h"
+#include "game/ui/view/PlaySFX.h"
 
 GuildCard::GuildCard(Object& object)
     : Component(object),

@@ -1,6 +1,6 @@
 #pragma once
 #include "game/data/GuildRules.h"
-#include "game/kit/view/UiKit.h"
+#include "game/ui/view/UiKit.h"
 
 class Badge;
 class GuildMemberItem;

@@ -1,7 +1,7 @@
 #include "game/guild/view/GuildDetailScreen.h"
 
-#include "game/account/Answered.h"
 #include "game/account/Api.h"
+#include "game/account/IsFinalResponse.h"
 #include "game/account/requests/GuildRequests.h"
 #include "game/account/requests/SocialRequests.h"
 #include "game/battle/run/BattleScene.h"
@@ -9,10 +9,10 @@
 #include "game/data/StructMe.h"
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildDetailView.h"
-#include "game/kit/view/ActionSheet.h"
-#include "game/kit/view/OneClick.h"
-#include "game/kit/view/RunInScene.h"
-#include "game/kit/view/WhileThere.h"
+#include "game/ui/view/ActionSheet.h"
+#include "game/ui/view/OneClick.h"
+#include "game/ui/view/RunInScene.h"
+#include "game/ui/view/WeakCallback.h"
 
 GuildBar::GuildBar(Object& object)
     : Component(object), chat(GetOrAddRect(object).AddChild("chat").Place(20, 5, 0, 1)) {

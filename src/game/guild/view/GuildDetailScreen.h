@@ -1,6 +1,6 @@
 #pragma once
 #include "game/data/Guild.h"
-#include "game/kit/view/Screen.h"
+#include "game/ui/view/Screen.h"
 
 // The page of any guild, or a word that it is gone.
 void ShowGuild(App& app, int guildId);

@@ -1,6 +1,6 @@
 #pragma once
 #include "game/data/GuildRules.h"
-#include "game/kit/view/UiKit.h"
+#include "game/ui/view/UiKit.h"
 
 // A member in a guild's list: a heart to like them or, for the leader, what can be done about them.
 class GuildMemberItem : public Component {

@@ -1,10 +1,10 @@
 #include "game/guild/view/GuildParts.h"
 
-#include "engine/core/WorldTime.h"
+#include "engine/core/WallClock.h"
 #include "game/data/GuildRules.h"
 #include "game/data/StructMe.h"
 #include "game/guild/GuildService.h"
-#include "game/kit/view/PlayerName.h"
+#include "game/ui/view/PlayerName.h"
 
 void ShowGuildName(Label& label, const Guild& guild) {
     ShowPlayerName(label, guild.name,

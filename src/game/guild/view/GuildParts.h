@@ -1,6 +1,6 @@
 #pragma once
 #include "game/data/Guild.h"
-#include "game/kit/view/Screen.h"
+#include "game/ui/view/Screen.h"
 
 // What the screens around guilds have in common.
 

@@ -2,8 +2,8 @@
 
 #include "game/guild/view/GuildDetailScreen.h"
 #include "game/guild/view/GuildParts.h"
-#include "game/kit/view/NetImage.h"
-#include "game/kit/view/OneClick.h"
+#include "game/ui/view/NetImage.h"
+#include "game/ui/view/OneClick.h"
 
 GuildProfileCard::GuildProfileCard(Object& object)
     : Component(object),

@@ -1,6 +1,6 @@
 #pragma once
 #include "game/data/Guild.h"
-#include "game/kit/view/UiKit.h"
+#include "game/ui/view/UiKit.h"
 
 // The guild of a player, on their page. A tap leads there.
 class GuildProfileCard : public Component {

@@ -1,4 +1,4 @@
-#include "engine/core/WorldTime.h"
+#include "engine/core/WallClock.h"
 #include "game/data/RichText.h"
 #include "game/data/StructMe.h"
 #include "game/guild/GuildService.h"
@@ -6,14 +6,14 @@
 #include "game/guild/view/GuildCard.h"
 #include "game/guild/view/GuildParts.h"
 #include "game/guild/view/Pages.h"
-#include "game/kit/view/ActionSheet.h"
-#include "game/kit/view/Alert.h"
-#include "game/kit/view/Badge.h"
-#include "game/kit/view/NetImage.h"
-#include "game/kit/view/Offer.h"
-#include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlaySFX.h"
-#include "game/kit/view/WhileThere.h"
+#include "game/ui/view/ActionSheet.h"
+#include "game/ui/view/Alert.h"
+#include "game/ui/view/Badge.h"
+#include "game/ui/view/ButtonState.h"
+#include "game/ui/view/NetImage.h"
+#include "game/ui/view/OneClick.h"
+#include "game/ui/view/PlaySFX.h"
+#include "game/ui/view/WeakCallback.h"
 
 static constexpr float width = 43;  // units
 

@@ -1,12 +1,12 @@
-#include "game/account/PlayerScreen.h"
+#include "game/account/MessageDisplay.h"
 #include "game/data/StructMe.h"
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildDetailScreen.h"
 #include "game/guild/view/GuildDetailView.h"
 #include "game/guild/view/GuildsList.h"
 #include "game/guild/view/Pages.h"
-#include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlaySFX.h"
+#include "game/ui/view/OneClick.h"
+#include "game/ui/view/PlaySFX.h"
 
 namespace {
 

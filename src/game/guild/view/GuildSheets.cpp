@@ -1,13 +1,13 @@
-#include "engine/codes/Codes.h"
 #include "engine/core/Numbers.h"
 #include "engine/core/Trimmed.h"
+#include "engine/encoding/Encoding.h"
 #include "game/data/SensitiveWords.h"
 #include "game/data/StructMe.h"
 #include "game/data/Texts.h"
 #include "game/guild/GuildService.h"
 #include "game/guild/view/Pages.h"
-#include "game/kit/view/InputSheet.h"
-#include "game/kit/view/PlaySFX.h"
+#include "game/ui/view/InputSheet.h"
+#include "game/ui/view/PlaySFX.h"
 
 namespace {
 

@@ -7,11 +7,11 @@
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildDetailScreen.h"
 #include "game/guild/view/GuildParts.h"
-#include "game/kit/view/NetImage.h"
-#include "game/kit/view/Offer.h"
-#include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlaySFX.h"
-#include "game/kit/view/PlayerName.h"
+#include "game/ui/view/ButtonState.h"
+#include "game/ui/view/NetImage.h"
+#include "game/ui/view/OneClick.h"
+#include "game/ui/view/PlaySFX.h"
+#include "game/ui/view/PlayerName.h"
 
 namespace {
 

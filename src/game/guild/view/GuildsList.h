@@ -1,8 +1,8 @@
 #pragma once
 #include "engine/screen/canvas/TableView.h"
 #include "game/data/Guild.h"
-#include "game/kit/view/Pager.h"
-#include "game/kit/view/UiKit.h"
+#include "game/ui/view/Pager.h"
+#include "game/ui/view/UiKit.h"
 
 // The guilds that a player can apply to. It loads by itself, a page at a time.
 class GuildsListView : public TableView<Guild> {

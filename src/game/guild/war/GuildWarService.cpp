@@ -2,10 +2,10 @@
 
 #include <random>
 
-#include "engine/core/WorldTime.h"
+#include "engine/core/WallClock.h"
 #include "engine/records/Json.h"
-#include "game/account/Answered.h"
 #include "game/account/Api.h"
+#include "game/account/IsFinalResponse.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/data/AppVersion.h"
 #include "game/data/GPlayerPrefs.h"

@@ -1,13 +1,13 @@
-#include "game/account/Answered.h"
+#include "game/account/IsFinalResponse.h"
 #include "game/account/requests/AccountRequests.h"
 #include "game/home/view/Pages.h"
-#include "game/home/view/SettingsCell.h"
-#include "game/kit/Scenes.h"
-#include "game/kit/view/AlertConfirm.h"
-#include "game/kit/view/PlaySFX.h"
-#include "game/kit/view/RunInScene.h"
-#include "game/kit/view/Screen.h"
-#include "game/phone/Sdks.h"
+#include "game/home/view/SettingsRows.h"
+#include "game/platform/Sdks.h"
+#include "game/ui/Scenes.h"
+#include "game/ui/view/AlertConfirm.h"
+#include "game/ui/view/PlaySFX.h"
+#include "game/ui/view/RunInScene.h"
+#include "game/ui/view/Screen.h"
 
 static void Confirm(App& app, const char* title, const char* content, int arg,
                     std::function<void()> then) {

@@ -1,14 +1,14 @@
 #include "game/home/view/AlertGoodDream.h"
 
-#include "engine/core/WorldTime.h"
+#include "engine/core/WallClock.h"
 #include "game/data/Progress.h"
 #include "game/home/view/MainScene.h"
-#include "game/kit/view/Alert.h"
-#include "game/kit/view/Note.h"
-#include "game/kit/view/OneClick.h"
 #include "game/store/ChestRules.h"
 #include "game/store/view/Gacha.h"
 #include "game/store/view/Store.h"
+#include "game/ui/view/Alert.h"
+#include "game/ui/view/OneClick.h"
+#include "game/ui/view/RedTag.h"
 
 struct AlertGoodDream::Chest {
     const char *name, *picture;

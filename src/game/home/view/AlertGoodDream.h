@@ -1,5 +1,5 @@
 #pragma once
-#include "game/kit/view/Dialog.h"
+#include "game/ui/view/Dialog.h"
 
 // The chests that won battles fill: one with equipment, one with gems. What is ready opens here.
 class AlertGoodDream : public Dialog {

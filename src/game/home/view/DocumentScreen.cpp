@@ -1,12 +1,12 @@
 #include "engine/core/Easing.h"
 #include "engine/core/Files.h"
-#include "engine/core/Share.h"
+#include "engine/core/ResourceFolder.h"
 #include "game/account/Api.h"
 #include "game/home/view/Pages.h"
-#include "game/kit/PageText.h"
-#include "game/kit/view/OfferAgain.h"
-#include "game/kit/view/PlaySFX.h"
-#include "game/kit/view/Screen.h"
+#include "game/ui/HtmlToText.h"
+#include "game/ui/view/PlaySFX.h"
+#include "game/ui/view/RetryButton.h"
+#include "game/ui/view/Screen.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "game/home/view/Home.h"
 
 #include "engine/core/Easing.h"
-#include "engine/core/WorldTime.h"
+#include "engine/core/WallClock.h"
 #include "game/account/Account.h"
 #include "game/account/Api.h"
 #include "game/account/requests/StoreRequests.h"
@@ -11,17 +11,17 @@
 #include "game/data/Progress.h"
 #include "game/data/StructMe.h"
 #include "game/home/view/AlertGoodDream.h"
+#include "game/home/view/CommunityGroup.h"
 #include "game/home/view/HomeGuildButton.h"
 #include "game/home/view/HomeTeam.h"
 #include "game/home/view/OfferStrip.h"
 #include "game/home/view/Pages.h"
-#include "game/home/view/PlayersGroup.h"
-#include "game/kit/view/Alert.h"
-#include "game/kit/view/OneClick.h"
 #include "game/match/view/FriendsVsScreen.h"
 #include "game/match/view/MatchButton.h"
 #include "game/start/view/LoadScene.h"
 #include "game/store/view/GiftScreen.h"
+#include "game/ui/view/Alert.h"
+#include "game/ui/view/OneClick.h"
 
 Home::Home(Object& object)
     : Component(object),

@@ -1,5 +1,5 @@
 #pragma once
-#include "game/battle/run/RunResult.h"
+#include "game/battle/setup/RunReward.h"
 #include "game/data/Data.h"
 #include "game/data/Tables.h"
 #include "game/home/view/HomeButton.h"

@@ -1,5 +1,5 @@
 #pragma once
-#include "game/kit/view/UiKit.h"
+#include "game/ui/view/UiKit.h"
 
 // One of the three buttons at the top of the home screen: a bar that fills up or, once there is
 // something to take, a coloured button that says so.

@@ -1,14 +1,14 @@
 #include "game/home/view/HomeGuildButton.h"
 
-#include "engine/core/WorldTime.h"
+#include "engine/core/WallClock.h"
 #include "engine/screen/Window.h"
 #include "game/account/Account.h"
-#include "game/account/Answered.h"
-#include "game/account/PlayerScreen.h"
+#include "game/account/IsFinalResponse.h"
+#include "game/account/MessageDisplay.h"
 #include "game/data/Data.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/guild/view/Pages.h"
-#include "game/kit/view/OneClick.h"
+#include "game/ui/view/OneClick.h"
 
 HomeGuildButton::HomeGuildButton(Object& object)
     : Component(object), service(app.Get<GuildService>()) {

@@ -1,6 +1,6 @@
 #pragma once
 #include "game/guild/GuildService.h"
-#include "game/kit/view/UiKit.h"
+#include "game/ui/view/UiKit.h"
 
 // The way from home to the player's guild. It is red while something waits there.
 class HomeGuildButton : public Component {

@@ -3,7 +3,7 @@
 #include <numbers>
 
 #include "engine/core/Easing.h"
-#include "game/battle/rooms/view/RoomLooks.h"
+#include "game/battle/rooms/view/RoomThemes.h"
 
 static constexpr float towardUs = 155;  // and a little aside
 static constexpr float playerAside = -0.5f;

@@ -1,7 +1,7 @@
 #pragma once
+#include "engine/screen/3d/RunningEffect.h"
 #include "engine/screen/canvas/Rect.h"
 #include "engine/screen/canvas/Touch.h"
-#include "engine/screen/stage/RunningEffect.h"
 #include "game/battle/fighters/view/PlayerPortrait.h"
 
 // The picture of the home screen: a dressed figure on its isle in the sky, which breathes, blinks

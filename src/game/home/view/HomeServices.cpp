@@ -2,10 +2,10 @@
 
 #include "game/achievements/Achievements.h"
 #include "game/home/Offers.h"
+#include "game/home/view/CommunityGroup.h"
 #include "game/home/view/MainScene.h"
-#include "game/home/view/PlayersGroup.h"
-#include "game/kit/Scenes.h"
 #include "game/match/MatchmakingService.h"
+#include "game/ui/Scenes.h"
 
 void ProvideHome(App& app) {
     auto& storage = app.Get<Storage>();

@@ -3,13 +3,13 @@
 #include "game/data/StructMe.h"
 #include "game/home/view/MainScene.h"
 #include "game/home/view/Pages.h"
-#include "game/kit/view/Alert.h"
-#include "game/kit/view/DarkRim.h"
-#include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlaySFX.h"
-#include "game/kit/view/Reach.h"
 #include "game/store/view/MoonDust.h"
 #include "game/store/view/Store.h"
+#include "game/ui/view/Alert.h"
+#include "game/ui/view/OneClick.h"
+#include "game/ui/view/PlaySFX.h"
+#include "game/ui/view/TextOutline.h"
+#include "game/ui/view/TouchArea.h"
 
 static void AlertStar(App& app) {
     auto& alert =

@@ -1,5 +1,5 @@
 #pragma once
-#include "game/kit/view/UiKit.h"
+#include "game/ui/view/UiKit.h"
 
 class Home;
 

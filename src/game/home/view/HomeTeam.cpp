@@ -5,13 +5,13 @@
 #include "game/chat/ImClient.h"
 #include "game/data/Progress.h"
 #include "game/home/view/MainScene.h"
-#include "game/kit/view/Alert.h"
-#include "game/kit/view/Notification.h"
-#include "game/kit/view/OneClick.h"
 #include "game/match/MatchmakingService.h"
 #include "game/match/view/AlertFriendsVsInvite.h"
 #include "game/match/view/TeamParts.h"
-#include "game/phone/Mini.h"
+#include "game/platform/Mini.h"
+#include "game/ui/view/Alert.h"
+#include "game/ui/view/Notification.h"
+#include "game/ui/view/OneClick.h"
 
 HomeTeam::HomeTeam(Object& object)
     : Component(object),

@@ -1,6 +1,6 @@
 #pragma once
-#include "game/kit/view/UiKit.h"
 #include "game/match/InviteService.h"
+#include "game/ui/view/UiKit.h"
 
 class Notification;
 

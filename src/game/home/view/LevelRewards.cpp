@@ -2,8 +2,8 @@
 #include "game/data/Progress.h"
 #include "game/equipment/view/EquipDex.h"
 #include "game/home/view/Pages.h"
-#include "game/home/view/RewardTrack.h"
-#include "game/store/Changes.h"
+#include "game/store/StoreChanges.h"
+#include "game/store/view/RewardTrack.h"
 
 namespace {
 

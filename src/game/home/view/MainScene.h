@@ -4,7 +4,7 @@
 #include "game/home/view/Home.h"
 #include "game/home/view/HomeIsle.h"
 #include "game/home/view/HomeStatus.h"
-#include "game/kit/view/Badge.h"
+#include "game/ui/view/Badge.h"
 
 class Store;
 

@@ -1,14 +1,14 @@
 #include "game/data/Data.h"
 #include "game/equipment/view/EquipDex.h"
+#include "game/home/view/CommunityGroup.h"
 #include "game/home/view/Pages.h"
-#include "game/home/view/PlayersGroup.h"
-#include "game/home/view/SettingsCell.h"
-#include "game/kit/view/AlertConfirm.h"
-#include "game/kit/view/PlaySFX.h"
-#include "game/kit/view/Screen.h"
+#include "game/home/view/SettingsRows.h"
 #include "game/profile/view/PlayerSearch.h"
 #include "game/profile/view/ProfileSheets.h"
 #include "game/ranks/view/Pages.h"
+#include "game/ui/view/AlertConfirm.h"
+#include "game/ui/view/PlaySFX.h"
+#include "game/ui/view/Screen.h"
 
 static void OnGroup(App& app) {
     ShowQuestion(app, "要打开 QQ 吗？", [&app] { app.Get<CommunityGroup>().Open(); });

@@ -1,21 +1,21 @@
 #include "game/home/view/OfferStrip.h"
 
-#include "engine/core/WorldTime.h"
-#include "game/account/PlayerScreen.h"
+#include "engine/core/WallClock.h"
+#include "game/account/MessageDisplay.h"
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GameDay.h"
 #include "game/data/Progress.h"
 #include "game/home/view/Pages.h"
-#include "game/kit/view/Alert.h"
-#include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlaySFX.h"
-#include "game/kit/view/TagValue.h"
 #include "game/store/ChestRules.h"
 #include "game/store/view/Alert4SevenDays.h"
 #include "game/store/view/AlertSeasonCard.h"
 #include "game/store/view/Buying.h"
 #include "game/store/view/CountDown.h"
 #include "game/store/view/CumulativeRecharge.h"
+#include "game/ui/view/Alert.h"
+#include "game/ui/view/OneClick.h"
+#include "game/ui/view/PlaySFX.h"
+#include "game/ui/view/TagValue.h"
 
 OfferStrip::OfferStrip(Object& object)
     : Component(object), ui(app.Get<UiKit>()), data(app.Get<Data>()), rect(GetOrAddRect(object)) {

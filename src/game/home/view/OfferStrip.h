@@ -1,6 +1,6 @@
 #pragma once
 #include "game/home/Offers.h"
-#include "game/kit/view/UiKit.h"
+#include "game/ui/view/UiKit.h"
 
 // The column of small buttons on the left of the home screen, one for each offer.
 class OfferStrip : public Component {

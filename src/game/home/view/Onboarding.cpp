@@ -1,13 +1,13 @@
 #include "engine/screen/canvas/TableView.h"
 #include "game/account/Account.h"
-#include "game/account/PlayerScreen.h"
+#include "game/account/MessageDisplay.h"
 #include "game/home/view/Pages.h"
-#include "game/kit/view/Alert.h"
-#include "game/kit/view/OneClick.h"
-#include "game/kit/view/PanelDialog.h"
-#include "game/kit/view/WhileThere.h"
-#include "game/phone/Mini.h"
-#include "game/profile/Changes.h"
+#include "game/platform/Mini.h"
+#include "game/profile/ProfileChanges.h"
+#include "game/ui/view/Alert.h"
+#include "game/ui/view/OneClick.h"
+#include "game/ui/view/PanelDialog.h"
+#include "game/ui/view/WeakCallback.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include "game/home/view/OnlineVisible.h"
 
 #include "game/account/Account.h"
-#include "game/kit/view/AlertConfirm.h"
-#include "game/profile/Changes.h"
+#include "game/profile/ProfileChanges.h"
+#include "game/ui/view/AlertConfirm.h"
 
 OnlineVisible::OnlineVisible(Object& object)
     : Component(object), me(app.Get<Data>().me), image(GetOrAddRect(object).Add<Image>()) {

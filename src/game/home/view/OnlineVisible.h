@@ -1,6 +1,6 @@
 #pragma once
 #include "game/data/Data.h"
-#include "game/kit/view/UiKit.h"
+#include "game/ui/view/UiKit.h"
 
 // The button in the top right corner that tells whether friends see when the player is online, and
 // changes it.

@@ -4,15 +4,15 @@
 #include "game/achievements/Achievements.h"
 #include "game/data/HeldRecords.h"
 #include "game/home/view/Pages.h"
-#include "game/kit/view/OneClick.h"
-#include "game/kit/view/PanelDialog.h"
-#include "game/kit/view/Reward.h"
-#include "game/kit/view/TagValue.h"
-#include "game/store/Changes.h"
 #include "game/store/Chests.h"
+#include "game/store/StoreChanges.h"
 #include "game/store/view/Buying.h"
 #include "game/store/view/ChestAlert.h"
 #include "game/store/view/MoonDust.h"
+#include "game/ui/view/OneClick.h"
+#include "game/ui/view/PanelDialog.h"
+#include "game/ui/view/Reward.h"
+#include "game/ui/view/TagValue.h"
 
 static constexpr const char* name = "Promotions";
 

@@ -4,7 +4,7 @@
 
 #include "engine/core/Easing.h"
 #include "game/home/view/MainScene.h"
-#include "game/kit/view/PlaySFX.h"
+#include "game/ui/view/PlaySFX.h"
 
 // Seconds
 static constexpr double between = 0.5;  // the kinds

@@ -1,6 +1,6 @@
 #pragma once
-#include "game/battle/run/RunResult.h"
-#include "game/kit/view/UiKit.h"
+#include "game/battle/setup/RunReward.h"
+#include "game/ui/view/UiKit.h"
 
 class MainScene;
 

@@ -3,8 +3,8 @@
 #include "engine/core/Storage.h"
 #include "game/account/Api.h"
 #include "game/account/requests/SocialRequests.h"
-#include "game/kit/view/OneClick.h"
 #include "game/match/view/AlertFriendsVsInvite.h"
+#include "game/ui/view/OneClick.h"
 
 static constexpr struct {
     FriendsVsType type;

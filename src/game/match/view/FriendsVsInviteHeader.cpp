@@ -4,10 +4,10 @@
 #include "game/account/Api.h"
 #include "game/account/ShareCodes.h"
 #include "game/account/requests/SocialRequests.h"
-#include "game/kit/view/AlertConfirm.h"
-#include "game/kit/view/OneClick.h"
-#include "game/profile/Changes.h"
+#include "game/profile/ProfileChanges.h"
 #include "game/profile/view/ProfileSheets.h"
+#include "game/ui/view/AlertConfirm.h"
+#include "game/ui/view/OneClick.h"
 
 static const std::string reward = std::to_string(moonForInvitation);
 

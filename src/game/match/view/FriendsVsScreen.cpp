@@ -1,14 +1,14 @@
 #include "game/match/view/FriendsVsScreen.h"
 
-#include "engine/core/WorldTime.h"
+#include "engine/core/WallClock.h"
 #include "game/data/Data.h"
-#include "game/kit/view/NetImage.h"
-#include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlayerName.h"
 #include "game/match/MatchmakingService.h"
 #include "game/match/view/MatchButton.h"
 #include "game/match/view/TeamParts.h"
-#include "game/profile/view/HomeScreen.h"
+#include "game/profile/view/ProfileScreen.h"
+#include "game/ui/view/NetImage.h"
+#include "game/ui/view/OneClick.h"
+#include "game/ui/view/PlayerName.h"
 
 FriendsVsScreen::FriendsVsScreen(Object& object)
     : Screen(object),

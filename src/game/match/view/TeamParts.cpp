@@ -1,9 +1,9 @@
 #include "game/match/view/TeamParts.h"
 
-#include "game/kit/view/ActionSheet.h"
-#include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlaySFX.h"
 #include "game/match/MatchmakingService.h"
+#include "game/ui/view/ActionSheet.h"
+#include "game/ui/view/OneClick.h"
+#include "game/ui/view/PlaySFX.h"
 
 static void AskToLeaveTeam(App& app) {
     PlaySFX(app, "tap");

@@ -1,6 +1,6 @@
 #pragma once
 #include "game/data/Tables.h"
-#include "game/kit/view/UiKit.h"
+#include "game/ui/view/UiKit.h"
 
 class Wheel;
 

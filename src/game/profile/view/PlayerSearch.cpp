@@ -2,11 +2,11 @@
 
 #include "game/account/Api.h"
 #include "game/account/requests/SocialRequests.h"
-#include "game/kit/view/Dialog.h"
-#include "game/kit/view/InfoSimpleList.h"
-#include "game/kit/view/InputField.h"
-#include "game/kit/view/Pager.h"
-#include "game/profile/view/HomeScreen.h"
+#include "game/profile/view/ProfileScreen.h"
+#include "game/ui/view/Dialog.h"
+#include "game/ui/view/InfoSimpleList.h"
+#include "game/ui/view/InputField.h"
+#include "game/ui/view/Pager.h"
 
 namespace {
 

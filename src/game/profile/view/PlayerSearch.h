@@ -1,5 +1,5 @@
 #pragma once
-#include "game/kit/view/UiKit.h"
+#include "game/ui/view/UiKit.h"
 
 // Finds players by their whole nickname or their id.
 void SearchPlayers(App& app);

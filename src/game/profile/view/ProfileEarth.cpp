@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "engine/core/Letters.h"
-#include "engine/core/WorldTime.h"
+#include "engine/core/Unicode.h"
+#include "engine/core/WallClock.h"
 #include "engine/screen/canvas/ScrollView.h"
 #include "game/achievements/Achievements.h"
 #include "game/achievements/view/AchievementsScreen.h"
@@ -15,15 +15,15 @@
 #include "game/data/UserData.h"
 #include "game/equipment/view/MeEquip.h"
 #include "game/guild/view/GuildProfileCard.h"
-#include "game/kit/view/ActionSheet.h"
-#include "game/kit/view/Alert.h"
-#include "game/kit/view/Badge.h"
-#include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlayerName.h"
-#include "game/profile/Entries.h"
+#include "game/profile/ParsedPlayerId.h"
+#include "game/profile/view/ProfileEarthImages.h"
 #include "game/profile/view/ProfileEarthPvpHolder.h"
 #include "game/profile/view/ProfileSheets.h"
-#include "game/welcome/view/ProfileEarthImages.h"
+#include "game/ui/view/ActionSheet.h"
+#include "game/ui/view/Alert.h"
+#include "game/ui/view/Badge.h"
+#include "game/ui/view/OneClick.h"
+#include "game/ui/view/PlayerName.h"
 
 ProfileEarth::ProfileEarth(Object& object, std::shared_ptr<StructUser> shown)
     : Component(object),

@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/screen/canvas/Label.h"
 #include "game/data/StructUser.h"
-#include "game/kit/view/UiKit.h"
+#include "game/ui/view/UiKit.h"
 
 // All that there is to see of a player, as cards one below the other. The signed-in player changes
 // here what others see of them.

@@ -1,14 +1,14 @@
 #include "game/profile/view/ProfileEarthPvpHolder.h"
 
 #include "game/data/RichText.h"
-#include "game/kit/view/Alert.h"
-#include "game/kit/view/Badge.h"
-#include "game/kit/view/ItemCell.h"
-#include "game/kit/view/OneClick.h"
 #include "game/ranks/PvpService.h"
 #include "game/ranks/view/AlertPvpRecords.h"
 #include "game/ranks/view/AlertPvpTreasuresEditor.h"
 #include "game/ranks/view/PvpTreasuresList.h"
+#include "game/ui/view/Alert.h"
+#include "game/ui/view/Badge.h"
+#include "game/ui/view/ItemCell.h"
+#include "game/ui/view/OneClick.h"
 
 static void Explain(App& app) {
     auto& alert = ShowAlert(app,

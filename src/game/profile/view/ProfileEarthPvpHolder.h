@@ -1,6 +1,6 @@
 #pragma once
 #include "game/data/StructUser.h"
-#include "game/kit/view/UiKit.h"
+#include "game/ui/view/UiKit.h"
 
 // Fills the card about a player's boss: the treasures that it carries, and on the own page its
 // fights, too.

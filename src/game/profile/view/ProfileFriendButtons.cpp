@@ -3,12 +3,12 @@
 #include "game/account/requests/SocialRequests.h"
 #include "game/chat/view/ChatWindow.h"
 #include "game/data/GSubjects.h"
-#include "game/kit/view/ActionSheet.h"
-#include "game/kit/view/AlertConfirm.h"
-#include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlaySFX.h"
-#include "game/kit/view/WhileThere.h"
 #include "game/profile/Likes.h"
+#include "game/ui/view/ActionSheet.h"
+#include "game/ui/view/AlertConfirm.h"
+#include "game/ui/view/OneClick.h"
+#include "game/ui/view/PlaySFX.h"
+#include "game/ui/view/WeakCallback.h"
 
 ProfileFriendButtons::ProfileFriendButtons(Object& object, int userId, std::string name,
                                            bool starred)

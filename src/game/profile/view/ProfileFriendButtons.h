@@ -1,6 +1,6 @@
 #pragma once
 #include "game/data/Guild.h"
-#include "game/kit/view/UiKit.h"
+#include "game/ui/view/UiKit.h"
 
 // What the signed-in player can do about another: like them, or like them back, which makes them
 // friends; then write to them, and star them.

@@ -1,16 +1,16 @@
 #include "game/profile/view/ProfileSheets.h"
 
-#include "engine/codes/Codes.h"
+#include "engine/encoding/Encoding.h"
 #include "game/account/Account.h"
 #include "game/data/SensitiveWords.h"
 #include "game/data/Texts.h"
-#include "game/kit/view/Alert.h"
-#include "game/kit/view/InputSheet.h"
-#include "game/kit/view/PlaySFX.h"
-#include "game/profile/Changes.h"
-#include "game/profile/Entries.h"
 #include "game/profile/Likes.h"
+#include "game/profile/ParsedPlayerId.h"
+#include "game/profile/ProfileChanges.h"
 #include "game/profile/view/CityPicker.h"
+#include "game/ui/view/Alert.h"
+#include "game/ui/view/InputSheet.h"
+#include "game/ui/view/PlaySFX.h"
 
 namespace {
 

@@ -1,14 +1,14 @@
 #include "game/ranks/view/AlertPvpRecords.h"
 
-#include "game/account/Answered.h"
 #include "game/account/Api.h"
-#include "game/account/PlayerScreen.h"
+#include "game/account/IsFinalResponse.h"
+#include "game/account/MessageDisplay.h"
 #include "game/account/requests/RankedRequests.h"
-#include "game/kit/view/RunInScene.h"
 #include "game/match/MatchmakingService.h"
-#include "game/profile/view/HomeScreen.h"
+#include "game/profile/view/ProfileScreen.h"
 #include "game/ranks/PvpService.h"
 #include "game/ranks/view/Pages.h"
+#include "game/ui/view/RunInScene.h"
 
 void AlertPvpRecords::Start() {
     isSilent = true;

@@ -1,6 +1,6 @@
 #pragma once
-#include "game/kit/view/Dialog.h"
 #include "game/ranks/view/PvpRecordsList.h"
+#include "game/ui/view/Dialog.h"
 
 // The latest fights against the player's recorded boss, or that there were none.
 class AlertPvpRecords : public Dialog {

@@ -4,13 +4,13 @@
 
 #include "engine/screen/canvas/Grid.h"
 #include "game/account/Account.h"
-#include "game/account/PlayerScreen.h"
+#include "game/account/MessageDisplay.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/data/Data.h"
-#include "game/equipment/Changes.h"
-#include "game/kit/view/ItemCell.h"
-#include "game/kit/view/OneClick.h"
+#include "game/equipment/EquipmentChanges.h"
 #include "game/ranks/view/PvpTreasuresList.h"
+#include "game/ui/view/ItemCell.h"
+#include "game/ui/view/OneClick.h"
 
 void AlertPvpTreasuresEditor::Setup(EditMode asked, std::vector<TreasureMeta> saved) {
     mode = asked;

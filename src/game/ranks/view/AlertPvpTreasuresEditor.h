@@ -1,7 +1,7 @@
 #pragma once
 #include "game/account/Api.h"
-#include "game/kit/view/Dialog.h"
 #include "game/ranks/PvpTreasures.h"
+#include "game/ui/view/Dialog.h"
 
 // Chooses the seven treasures that the player's recorded boss carries: against other players, or in
 // the wars of their guild. They are saved only as a full set.

@@ -1,16 +1,16 @@
 #include "game/ranks/view/AlertSeasonalRankMatched.h"
 
-#include "engine/core/WorldTime.h"
-#include "game/account/PlayerScreen.h"
+#include "engine/core/WallClock.h"
+#include "game/account/MessageDisplay.h"
 #include "game/data/Data.h"
 #include "game/data/GameDay.h"
 #include "game/data/LookScore.h"
 #include "game/data/RichText.h"
-#include "game/kit/view/NetImage.h"
-#include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlayerName.h"
 #include "game/ranks/SeasonalRankEnemies.h"
 #include "game/ranks/SeasonalRankService.h"
+#include "game/ui/view/NetImage.h"
+#include "game/ui/view/OneClick.h"
+#include "game/ui/view/PlayerName.h"
 
 static std::string Scores(const std::string& rank, const std::string& equipment) {
     return AttributeIcon(19) + " " + rank + "  " + AttributeIcon(20) + " " + equipment;

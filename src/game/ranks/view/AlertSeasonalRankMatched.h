@@ -1,6 +1,6 @@
 #pragma once
 #include "game/data/SeasonalRank.h"
-#include "game/kit/view/Dialog.h"
+#include "game/ui/view/Dialog.h"
 
 // The opponents among whom the player chooses for a ranked duel.
 class AlertSeasonalRankMatched : public Dialog {

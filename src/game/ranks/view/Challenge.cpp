@@ -1,10 +1,10 @@
-#include "game/account/PlayerScreen.h"
-#include "game/kit/view/AlertConfirm.h"
-#include "game/kit/view/RunInScene.h"
+#include "game/account/MessageDisplay.h"
 #include "game/ranks/Duels.h"
 #include "game/ranks/SeasonalRankService.h"
 #include "game/ranks/StartDuel.h"
 #include "game/ranks/view/Pages.h"
+#include "game/ui/view/AlertConfirm.h"
+#include "game/ui/view/RunInScene.h"
 
 void Challenge(App& app, int userId, int revengeRecordId) {
     const auto& season = app.Get<SeasonalRankService>();

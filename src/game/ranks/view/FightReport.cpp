@@ -1,14 +1,14 @@
 #include "game/ranks/view/FightReport.h"
 
-#include "game/account/Answered.h"
+#include "game/account/IsFinalResponse.h"
 #include "game/battle/run/BattleNetClient.h"
 #include "game/battle/run/RunEnding.h"
 #include "game/battle/run/stories/StoryGuildWar.h"
 #include "game/battle/run/stories/StorySeasonRank.h"
 #include "game/guild/war/GuildWarService.h"
-#include "game/kit/view/AlertConfirm.h"
-#include "game/kit/view/Loading.h"
 #include "game/ranks/SeasonalRankService.h"
+#include "game/ui/view/AlertConfirm.h"
+#include "game/ui/view/Loading.h"
 
 // The game server has not taken the result: why, and the way home.
 static void ShowReportError(App& app, std::string_view refusal, const char* button) {

@@ -1,13 +1,13 @@
 #include "game/ranks/view/PvpRecordsList.h"
 
-#include "engine/core/WorldTime.h"
+#include "engine/core/WallClock.h"
 #include "game/data/GSubjects.h"
 #include "game/data/GameDay.h"
 #include "game/data/RichText.h"
-#include "game/kit/view/NetImage.h"
-#include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlayerName.h"
-#include "game/profile/view/LikeHeart.h"
+#include "game/ui/view/LikeHeart.h"
+#include "game/ui/view/NetImage.h"
+#include "game/ui/view/OneClick.h"
+#include "game/ui/view/PlayerName.h"
 
 static constexpr float timeHeight = 5, playerHeight = 5;  // units
 

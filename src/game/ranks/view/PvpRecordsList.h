@@ -2,7 +2,7 @@
 #include "engine/screen/canvas/TableView.h"
 #include "game/data/HeldRecords.h"
 #include "game/data/ItemScheme.h"
-#include "game/kit/view/UiKit.h"
+#include "game/ui/view/UiKit.h"
 
 // Fights against the player's recorded boss: when, with whom, how they ended and what they brought.
 class PvpRecordsList : public TableView<PvpRecord> {

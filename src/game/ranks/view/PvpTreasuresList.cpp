@@ -1,11 +1,11 @@
 #include "game/ranks/view/PvpTreasuresList.h"
 
-#include "game/account/PlayerScreen.h"
+#include "game/account/MessageDisplay.h"
 #include "game/data/Tables.h"
 #include "game/data/Terms.h"
-#include "game/kit/view/Alert.h"
-#include "game/kit/view/ItemCell.h"
-#include "game/kit/view/OneClick.h"
+#include "game/ui/view/Alert.h"
+#include "game/ui/view/ItemCell.h"
+#include "game/ui/view/OneClick.h"
 
 static void SelectOrTell(App& app, PvpTreasures& treasures, const TreasureMeta& treasure) {
     if (treasures.IsFull()) return ToastPlayer(app, "最多只能携带 7 个强化");

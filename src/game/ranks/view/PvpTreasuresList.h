@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/screen/canvas/TableView.h"
-#include "game/kit/view/UiKit.h"
 #include "game/ranks/PvpTreasures.h"
+#include "game/ui/view/UiKit.h"
 
 // All families of treasures that bosses can carry, each tier with a box to tick.
 class PvpTreasuresList : public TableView<std::vector<TreasureMeta>> {

@@ -2,14 +2,14 @@
 
 #include "game/account/Account.h"
 #include "game/data/GSubjects.h"
-#include "game/kit/view/ActionSheet.h"
-#include "game/kit/view/NetImage.h"
-#include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlaySFX.h"
-#include "game/kit/view/PlayerName.h"
 #include "game/profile/Likes.h"
-#include "game/profile/view/HomeScreen.h"
-#include "game/ranks/Boards.h"
+#include "game/profile/view/ProfileScreen.h"
+#include "game/ranks/Leaderboard.h"
+#include "game/ui/view/ActionSheet.h"
+#include "game/ui/view/NetImage.h"
+#include "game/ui/view/OneClick.h"
+#include "game/ui/view/PlaySFX.h"
+#include "game/ui/view/PlayerName.h"
 
 RankBadge::RankBadge(Object& object)
     : Component(object), medal(object.Add<Image>()), text(object.Add<Label>()) {

@@ -1,6 +1,6 @@
 #pragma once
 #include "engine/screen/canvas/TableView.h"
-#include "game/kit/view/UiKit.h"
+#include "game/ui/view/UiKit.h"
 
 // A place on a board, in its rectangle; the first three have a medal.
 class RankBadge : public Component {

@@ -1,15 +1,15 @@
-#include "engine/core/WorldTime.h"
+#include "engine/core/WallClock.h"
 #include "game/account/Api.h"
 #include "game/data/LookScore.h"
 #include "game/data/PlayerLevel.h"
 #include "game/data/RichText.h"
 #include "game/data/UserData.h"
-#include "game/kit/view/Alert.h"
-#include "game/kit/view/Pager.h"
-#include "game/kit/view/Screen.h"
-#include "game/ranks/Boards.h"
+#include "game/ranks/Leaderboard.h"
 #include "game/ranks/view/Pages.h"
 #include "game/ranks/view/RankCard.h"
+#include "game/ui/view/Alert.h"
+#include "game/ui/view/Pager.h"
+#include "game/ui/view/Screen.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
 #include "game/ranks/view/SeasonPieces.h"
 
 #include "game/data/RichText.h"
-#include "game/kit/view/NetImage.h"
-#include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlayerName.h"
-#include "game/kit/view/TabLayout.h"
 #include "game/ranks/view/RankCard.h"
+#include "game/ui/view/NetImage.h"
+#include "game/ui/view/OneClick.h"
+#include "game/ui/view/PlayerName.h"
+#include "game/ui/view/TabLayout.h"
 
 ScoreCard::ScoreCard(Object& object)
     : Component(object),

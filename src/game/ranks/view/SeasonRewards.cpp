@@ -1,12 +1,12 @@
-#include "engine/core/WorldTime.h"
+#include "engine/core/WallClock.h"
 #include "game/account/Account.h"
 #include "game/data/Tables.h"
 #include "game/equipment/view/EquipDex.h"
-#include "game/home/view/RewardTrack.h"
-#include "game/kit/view/Alert.h"
 #include "game/ranks/SeasonalRankService.h"
 #include "game/ranks/view/Pages.h"
-#include "game/store/Changes.h"
+#include "game/store/StoreChanges.h"
+#include "game/store/view/RewardTrack.h"
+#include "game/ui/view/Alert.h"
 
 namespace {
 

@@ -1,16 +1,16 @@
 #include "game/ranks/view/SeasonalRankHeader.h"
 
-#include "engine/core/WorldTime.h"
+#include "engine/core/WallClock.h"
 #include "game/data/StructMe.h"
 #include "game/equipment/view/ChooseLoadout.h"
 #include "game/home/LevelUnlocks.h"
-#include "game/kit/view/Alert.h"
-#include "game/kit/view/OneClick.h"
 #include "game/ranks/Seasons.h"
 #include "game/ranks/view/AlertPvpRecords.h"
 #include "game/ranks/view/AlertPvpTreasuresEditor.h"
 #include "game/ranks/view/Pages.h"
 #include "game/ranks/view/SeasonPieces.h"
+#include "game/ui/view/Alert.h"
+#include "game/ui/view/OneClick.h"
 
 static void ShowRewards(App& app) { ShowAlert(app, std::string(rankedRewardsText), "奖励"); }
 

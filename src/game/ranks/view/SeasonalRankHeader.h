@@ -1,6 +1,6 @@
 #pragma once
-#include "game/kit/view/UiKit.h"
 #include "game/ranks/SeasonalRankService.h"
+#include "game/ui/view/UiKit.h"
 
 // The card above the boards of ranked duels: the season, the way to its next reward, and what the
 // player's recorded boss wears, carries and has fought.

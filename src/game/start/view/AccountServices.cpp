@@ -1,17 +1,17 @@
 #include "game/start/view/AccountServices.h"
 
 #include "engine/core/Settings.h"
-#include "engine/core/WorldTime.h"
+#include "engine/core/WallClock.h"
 #include "game/account/Account.h"
-#include "game/account/Cos.h"
-#include "game/account/RemoteImageLoader.h"
 #include "game/guild/GuildService.h"
 #include "game/guild/war/GuildWarService.h"
-#include "game/kit/view/NetImage.h"
+#include "game/photos/Cos.h"
+#include "game/photos/RemoteImageLoader.h"
 #include "game/ranks/PvpService.h"
 #include "game/ranks/SeasonalRankService.h"
 #include "game/store/PayService.h"
 #include "game/store/view/Purchases.h"
+#include "game/ui/view/NetImage.h"
 
 static std::string ImageHost(const Settings& settings, const std::string& server) {
     return settings.Has("MiniCDN") ? settings.Url("MiniCDN") : server;

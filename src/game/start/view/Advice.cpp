@@ -1,7 +1,7 @@
 #include "game/start/view/Advice.h"
 
 #include "engine/core/Settings.h"
-#include "game/kit/view/Alert.h"
+#include "game/ui/view/Alert.h"
 
 static constexpr const char* advice =
     "抵制不良游戏，拒绝盗版游戏。注意自我保护，谨防受骗上当。<br>"

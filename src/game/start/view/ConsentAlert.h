@@ -1,5 +1,5 @@
 #pragma once
-#include "game/kit/view/AlertConfirm.h"
+#include "game/ui/view/AlertConfirm.h"
 
 // Asks for consent to the user agreement and the privacy policy, which open by their names.
 class ConsentAlert : public AlertConfirm {

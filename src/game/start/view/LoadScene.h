@@ -1,6 +1,6 @@
 #pragma once
-#include "game/kit/Scenes.h"
-#include "game/kit/view/UiKit.h"
+#include "game/ui/Scenes.h"
+#include "game/ui/view/UiKit.h"
 
 // The transit scene: logo and load bar while the next scene is made ready. At the first start of
 // the process also the notice about playing in measure, the shared assets, and what the game brings

@@ -1,8 +1,8 @@
 #pragma once
 #include "game/account/Api.h"
 #include "game/home/view/HomeIsle.h"
-#include "game/kit/view/Alert.h"
-#include "game/kit/view/UiKit.h"
+#include "game/ui/view/Alert.h"
+#include "game/ui/view/UiKit.h"
 
 // Where a player without a sign-in arrives: two travellers on an isle, and the ways in. None of
 // them opens before the player has agreed to our terms.

@@ -1,7 +1,7 @@
 #include "game/start/view/Retry.h"
 
 #include "engine/core/AssetGroups.h"
-#include "game/kit/view/Alert.h"
+#include "game/ui/view/Alert.h"
 
 Task<> AskToRetry(App& app, std::string content) {
     auto& alert = Open<Alert>(app, "Alert");

@@ -1,6 +1,6 @@
 #pragma once
-#include "engine/screen/canvas/LastPicture.h"
-#include "game/kit/Scenes.h"
+#include "engine/screen/canvas/ScreenCapture.h"
+#include "game/ui/Scenes.h"
 
 // A scene that is left melts into the transit scene. A service of the app.
 class SceneFade : public WeakRefTarget {

@@ -2,9 +2,9 @@
 
 #include "game/account/Api.h"
 #include "game/account/requests/SocialRequests.h"
-#include "game/kit/view/Alert.h"
-#include "game/kit/view/OpenLink.h"
-#include "game/kit/view/RunInScene.h"
+#include "game/ui/view/Alert.h"
+#include "game/ui/view/OpenLink.h"
+#include "game/ui/view/RunInScene.h"
 
 static Task<> DownloadAndroidAPK(App& app) {
     auto& api = app.Get<Api>();

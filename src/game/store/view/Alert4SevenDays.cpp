@@ -1,15 +1,15 @@
 #include "game/store/view/Alert4SevenDays.h"
 
 #include "game/account/Account.h"
-#include "game/account/PlayerScreen.h"
+#include "game/account/MessageDisplay.h"
 #include "game/account/requests/StoreRequests.h"
 #include "game/data/Progress.h"
-#include "game/kit/view/DarkRim.h"
-#include "game/kit/view/OneClick.h"
-#include "game/store/Changes.h"
 #include "game/store/ChestRules.h"
+#include "game/store/StoreChanges.h"
 #include "game/store/view/ChestAlert.h"
 #include "game/store/view/Gacha.h"
+#include "game/ui/view/OneClick.h"
+#include "game/ui/view/TextOutline.h"
 
 // --- how a gift looks
 

@@ -1,6 +1,6 @@
 #pragma once
-#include "game/kit/view/Dialog.h"
 #include "game/store/SevenDays.h"
+#include "game/ui/view/Dialog.h"
 
 // The gifts of a player's first week. A tap on the one that is ready takes it.
 class Alert4SevenDays : public Dialog {

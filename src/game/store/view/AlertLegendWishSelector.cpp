@@ -1,12 +1,12 @@
 #include "game/store/view/AlertLegendWishSelector.h"
 
 #include "game/account/Account.h"
-#include "game/account/PlayerScreen.h"
-#include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlaySFX.h"
-#include "game/store/Changes.h"
+#include "game/account/MessageDisplay.h"
 #include "game/store/Chests.h"
+#include "game/store/StoreChanges.h"
 #include "game/store/view/LegendWishList.h"
+#include "game/ui/view/OneClick.h"
+#include "game/ui/view/PlaySFX.h"
 
 static std::string DrawsLeft(const StructDream& dream) {
     const int left = ChestsToWish(dream);

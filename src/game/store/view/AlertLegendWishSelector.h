@@ -1,5 +1,5 @@
 #pragma once
-#include "game/kit/view/Dialog.h"
+#include "game/ui/view/Dialog.h"
 
 class LegendWishList;
 

@@ -1,8 +1,8 @@
 #pragma once
 #include <array>
 
-#include "game/kit/view/UiKit.h"
 #include "game/store/Products.h"
+#include "game/ui/view/UiKit.h"
 
 // What a season card brings.
 inline const std::array<std::string, 5> seasonCardRights = {

@@ -1,12 +1,12 @@
 #include "game/store/view/Buying.h"
 
-#include "game/account/PlayerScreen.h"
+#include "game/account/MessageDisplay.h"
 #include "game/data/Data.h"
-#include "game/kit/view/AlertConfirm.h"
-#include "game/kit/view/DarkRim.h"
-#include "game/phone/Mini.h"
+#include "game/platform/Mini.h"
 #include "game/store/PayService.h"
 #include "game/store/view/MoonDust.h"
+#include "game/ui/view/AlertConfirm.h"
+#include "game/ui/view/TextOutline.h"
 
 void Buy(App& app, const IapProduct& product, int guildId) {
     auto& pay = app.Get<PayService>();

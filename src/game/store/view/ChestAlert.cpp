@@ -1,9 +1,9 @@
 #include "game/store/view/ChestAlert.h"
 
 #include "game/home/view/MainScene.h"
-#include "game/kit/view/Reward.h"
-#include "game/kit/view/Screen.h"
 #include "game/store/view/Store.h"
+#include "game/ui/view/Reward.h"
+#include "game/ui/view/Screen.h"
 
 Alert& ShowChestAlert(App& app, std::string content) {
     auto& alert = ShowRewardAlert(app, std::move(content));

@@ -1,5 +1,5 @@
 #pragma once
-#include "game/kit/view/Alert.h"
+#include "game/ui/view/Alert.h"
 
 // Speaks of moon chests, and leads to the store, where they open.
 Alert& ShowChestAlert(App& app, std::string content);

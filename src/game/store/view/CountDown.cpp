@@ -2,7 +2,7 @@
 
 #include <cstdio>
 
-#include "engine/core/WorldTime.h"
+#include "engine/core/WallClock.h"
 #include "game/data/GameDay.h"
 
 static constexpr Color red{0.78f, 0.27f, 0.32f, 1};  // deep enough to be read on white

@@ -1,5 +1,5 @@
 #pragma once
-#include "game/kit/view/UiKit.h"
+#include "game/ui/view/UiKit.h"
 
 // Has the label beside it tell how long an offer still stands: "限时 01:02:03", and the days before
 // it when there are any.

@@ -4,15 +4,15 @@
 
 #include "engine/core/Rounding.h"
 #include "engine/screen/canvas/TableView.h"
-#include "game/account/PlayerScreen.h"
+#include "game/account/MessageDisplay.h"
 #include "game/data/Data.h"
 #include "game/data/StructMe.h"
 #include "game/equipment/view/EquipDex.h"
-#include "game/kit/view/OneClick.h"
-#include "game/kit/view/PanelDialog.h"
-#include "game/kit/view/PlaySFX.h"
 #include "game/store/Recharge.h"
 #include "game/store/view/MoonDust.h"
+#include "game/ui/view/OneClick.h"
+#include "game/ui/view/PanelDialog.h"
+#include "game/ui/view/PlaySFX.h"
 
 // In whole yuan, halves to the even one.
 static std::string Yuan(int fen) { return std::to_string(Rounded(fen / 100.0)); }

@@ -2,14 +2,14 @@
 
 #include "engine/core/Easing.h"
 #include "game/data/Data.h"
-#include "game/data/GemPlaces.h"
+#include "game/data/GemSlots.h"
 #include "game/data/Gems.h"
 #include "game/data/Looks.h"
 #include "game/data/Progress.h"
 #include "game/data/StructMe.h"
-#include "game/kit/view/DarkRim.h"
 #include "game/store/Prices.h"
 #include "game/store/view/GachaChest.h"
+#include "game/ui/view/TextOutline.h"
 
 // What both kinds of things have in common.
 struct DrawnThing {

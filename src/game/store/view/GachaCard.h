@@ -1,6 +1,6 @@
 #pragma once
 #include "game/data/StructUser.h"
-#include "game/kit/view/UiKit.h"
+#include "game/ui/view/UiKit.h"
 
 class GachaChest;
 

@@ -1,12 +1,12 @@
 #include "game/store/view/GachaChest.h"
 
-#include "engine/anim/Machines.h"
+#include "engine/anim/StateMachines.h"
 #include "engine/core/Easing.h"
+#include "engine/screen/3d/ModelRenderer.h"
+#include "engine/screen/3d/RunningEffect.h"
 #include "engine/screen/canvas/Canvas.h"
 #include "engine/screen/canvas/Image.h"
-#include "engine/screen/sound/Audio.h"
-#include "engine/screen/stage/Figure.h"
-#include "engine/screen/stage/RunningEffect.h"
+#include "engine/sound/Audio.h"
 #include "game/data/Quality.h"
 
 static constexpr float halfWidth = 1.6f;  // of what is seen

@@ -1,8 +1,8 @@
 #pragma once
 #include "engine/anim/Animator.h"
-#include "engine/screen/Surface.h"
+#include "engine/screen/3d/Stage.h"
+#include "engine/screen/RenderTarget.h"
 #include "engine/screen/canvas/Rect.h"
-#include "engine/screen/stage/Stage.h"
 
 // The chest from which drawn pieces spring, with its sparks. It lies over the whole rectangle and
 // is clear elsewhere. It rattles from the start, as something is in it.

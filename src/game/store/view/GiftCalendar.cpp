@@ -1,16 +1,16 @@
 #include "game/store/view/GiftCalendar.h"
 
-#include "engine/core/WorldTime.h"
+#include "engine/core/WallClock.h"
 #include "game/data/GameDay.h"
 #include "game/data/GuildRules.h"
-#include "game/kit/view/Alert.h"
-#include "game/kit/view/DarkRim.h"
-#include "game/kit/view/Offer.h"
-#include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlaySFX.h"
-#include "game/kit/view/TagValue.h"
 #include "game/store/view/Buying.h"
 #include "game/store/view/Gacha.h"
+#include "game/ui/view/Alert.h"
+#include "game/ui/view/ButtonState.h"
+#include "game/ui/view/OneClick.h"
+#include "game/ui/view/PlaySFX.h"
+#include "game/ui/view/TagValue.h"
+#include "game/ui/view/TextOutline.h"
 
 static constexpr int days = 14;
 static constexpr float firstRow = 41.5f, rowHeight = 14.5f;  // units

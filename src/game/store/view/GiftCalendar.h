@@ -2,9 +2,9 @@
 #include <array>
 #include <ctime>
 
-#include "game/kit/view/Screen.h"
 #include "game/store/OpenChest.h"
 #include "game/store/Products.h"
+#include "game/ui/view/Screen.h"
 
 // Two weeks of gifts from today on, under the card that brings more of them: each day has one for
 // all and one for who has the card. Calendars derive from this and say whose gifts they are.

@@ -4,9 +4,9 @@
 #include "game/data/Data.h"
 #include "game/data/Looks.h"
 #include "game/data/StructMe.h"
-#include "game/kit/view/ItemAlert.h"
-#include "game/kit/view/ItemCell.h"
-#include "game/kit/view/OneClick.h"
+#include "game/ui/view/ItemAlert.h"
+#include "game/ui/view/ItemCell.h"
+#include "game/ui/view/OneClick.h"
 
 namespace {
 

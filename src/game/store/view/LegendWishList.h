@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/screen/canvas/TableView.h"
 #include "game/data/Suits.h"
-#include "game/kit/view/UiKit.h"
+#include "game/ui/view/UiKit.h"
 
 // The legendary suits, one of which may be wished for.
 class LegendWishList : public TableView<const Suit*> {

@@ -1,5 +1,5 @@
 #pragma once
-#include "game/kit/view/Dialog.h"
+#include "game/ui/view/Dialog.h"
 
 // The packs of moon dust, over whatever the player wanted it for. The first purchase of each pack
 // brings twice as much.

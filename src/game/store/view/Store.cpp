@@ -2,14 +2,14 @@
 
 #include "game/data/GameDay.h"
 #include "game/data/Progress.h"
-#include "game/kit/view/Alert.h"
-#include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlaySFX.h"
 #include "game/store/ChestRules.h"
 #include "game/store/view/AlertLegendWishSelector.h"
 #include "game/store/view/CountDown.h"
 #include "game/store/view/StoreCell.h"
 #include "game/store/view/StoreCellMoonDream.h"
+#include "game/ui/view/Alert.h"
+#include "game/ui/view/OneClick.h"
+#include "game/ui/view/PlaySFX.h"
 
 namespace {
 

@@ -1,17 +1,17 @@
 #include "game/store/view/StoreCell.h"
 
 #include "game/account/Account.h"
-#include "game/account/PlayerScreen.h"
+#include "game/account/MessageDisplay.h"
 #include "game/data/Looks.h"
-#include "game/kit/view/Alert.h"
-#include "game/kit/view/DarkRim.h"
-#include "game/kit/view/ItemAlert.h"
-#include "game/kit/view/Note.h"
-#include "game/kit/view/OneClick.h"
-#include "game/store/Changes.h"
 #include "game/store/Chests.h"
+#include "game/store/StoreChanges.h"
 #include "game/store/view/Buying.h"
 #include "game/store/view/Gacha.h"
+#include "game/ui/view/Alert.h"
+#include "game/ui/view/ItemAlert.h"
+#include "game/ui/view/OneClick.h"
+#include "game/ui/view/RedTag.h"
+#include "game/ui/view/TextOutline.h"
 
 static constexpr Color pink{1, 0.6f, 0.733f, 1};  // of what is doubled
 

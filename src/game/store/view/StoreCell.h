@@ -1,6 +1,6 @@
 #pragma once
-#include "game/kit/view/UiKit.h"
 #include "game/store/Prices.h"
+#include "game/ui/view/UiKit.h"
 
 // One offer of the store: its picture, its price, and a tap that buys it after a question. It
 // follows the account.

@@ -1,12 +1,12 @@
 #include "game/store/view/StoreCellMoonDream.h"
 
 #include "game/data/Data.h"
-#include "game/kit/view/DarkRim.h"
-#include "game/kit/view/Note.h"
-#include "game/kit/view/OneClick.h"
 #include "game/store/Chests.h"
 #include "game/store/view/Buying.h"
 #include "game/store/view/Gacha.h"
+#include "game/ui/view/OneClick.h"
+#include "game/ui/view/RedTag.h"
+#include "game/ui/view/TextOutline.h"
 
 static Price PriceFor(const StructDream& dream, bool isOneTime) {
     return {MoneyType::Moon, GetMoonChestPrice(isOneTime, dream.moonChest0).moon};

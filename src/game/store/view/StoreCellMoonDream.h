@@ -1,5 +1,5 @@
 #pragma once
-#include "game/kit/view/UiKit.h"
+#include "game/ui/view/UiKit.h"
 
 // The moon chest, to be opened once or ten times. Tickets pay for it before moon dust does.
 class StoreCellMoonDream : public Component {

@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/core/Task.h"
 #include "game/home/view/HomeIsle.h"
-#include "game/kit/view/UiKit.h"
+#include "game/ui/view/UiKit.h"
 
 // A new player's first steps: real name, nickname, look and photo, each a screen of its own. The
 // game server knows how far they have come, so who left goes on where they were. Behind it all they

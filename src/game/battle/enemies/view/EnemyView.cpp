@@ -2,17 +2,17 @@
 
 #include <random>
 
-#include "engine/screen/sound/Audio.h"
-#include "engine/screen/stage/Palette.h"
+#include "engine/screen/3d/Palette.h"
+#include "engine/sound/Audio.h"
+#include "game/battle/enemies/ActiveHazard.h"
 #include "game/battle/enemies/Enemy.h"
-#include "game/battle/enemies/RunningHazard.h"
-#include "game/battle/enemies/view/EnemyLooks.h"
-#include "game/battle/enemies/view/OddLooks.h"
-#include "game/battle/enemies/view/StrikeMarks.h"
+#include "game/battle/enemies/view/AttackTelegraph.h"
+#include "game/battle/enemies/view/SpecialVisuals.h"
 #include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/view/EnemyAppearances.h"
 #include "game/battle/fighters/view/HealthView.h"
-#include "game/battle/fighters/view/ShotView.h"
+#include "game/battle/fighters/view/ProjectileView.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/rooms/view/CameraManager.h"
 

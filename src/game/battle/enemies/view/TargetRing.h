@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/screen/stage/Stage.h"
+#include "engine/screen/3d/Stage.h"
 
 class Player;
 

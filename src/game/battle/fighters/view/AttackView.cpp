@@ -1,7 +1,7 @@
 #include "game/battle/fighters/view/AttackView.h"
 
-#include "engine/screen/sound/Audio.h"
-#include "engine/screen/stage/Palette.h"
+#include "engine/screen/3d/Palette.h"
+#include "engine/sound/Audio.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/rooms/Level.h"

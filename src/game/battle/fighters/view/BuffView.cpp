@@ -1,9 +1,9 @@
 #include "game/battle/fighters/view/BuffView.h"
 
-#include "engine/screen/sound/Audio.h"
+#include "engine/sound/Audio.h"
 #include "game/battle/fighters/Buffs.h"
 #include "game/battle/fighters/Character.h"
-#include "game/kit/view/DarkRim.h"
+#include "game/ui/view/TextOutline.h"
 
 using enum BuffNameType;
 

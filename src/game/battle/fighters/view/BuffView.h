@@ -1,8 +1,8 @@
 #pragma once
+#include "engine/screen/3d/RunningEffect.h"
 #include "engine/screen/canvas/Image.h"
-#include "engine/screen/stage/RunningEffect.h"
+#include "game/battle/fighters/view/BodyEffects.h"
 #include "game/battle/fighters/view/HealthView.h"
-#include "game/battle/fighters/view/Shine.h"
 #include "game/data/BuffNames.h"
 
 class Character;

@@ -4,7 +4,7 @@
 
 #include "engine/core/Easing.h"
 #include "game/battle/fighters/Character.h"
-#include "game/kit/view/DarkRim.h"
+#include "game/ui/view/TextOutline.h"
 
 static constexpr float lastSize = 15.0f / 18;  // final scale of the text
 static constexpr double popSeconds = 0.12;

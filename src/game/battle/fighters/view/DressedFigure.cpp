@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "engine/screen/stage/Palette.h"
+#include "engine/screen/3d/Palette.h"
 #include "game/data/ChangeLookData.h"
 
 DressedFigure::DressedFigure(Object& object, Models::Group group, std::string bones)

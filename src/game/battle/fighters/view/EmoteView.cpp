@@ -1,17 +1,17 @@
 #include "game/battle/fighters/view/EmoteView.h"
 
-#include "engine/screen/sound/Audio.h"
-#include "engine/screen/stage/RunningEffect.h"
+#include "engine/screen/3d/RunningEffect.h"
+#include "engine/sound/Audio.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/ToyNet.h"
 #include "game/battle/fighters/view/Dust.h"
 #include "game/battle/fighters/view/HeartView.h"
+#include "game/battle/fighters/view/PlaymateView.h"
 #include "game/battle/fighters/view/ToyView.h"
 #include "game/battle/rooms/Level.h"
-#include "game/battle/rooms/view/PlaymateView.h"
 #include "game/battle/run/BattleScene.h"
-#include "game/data/People.h"
+#include "game/data/NPCs.h"
 
 static constexpr auto battleSounds = AssetGroups::UIType::BATTLE;
 

@@ -1,7 +1,7 @@
 #include "game/battle/fighters/view/FighterLabels.h"
 
 #include "game/battle/fighters/Character.h"
-#include "game/battle/fighters/view/LabelPlaces.h"
+#include "game/battle/fighters/view/LabelLayout.h"
 
 FighterLabels::FighterLabels(Object& object)
     : Component(object),

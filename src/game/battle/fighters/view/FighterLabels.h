@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/core/Pools.h"
 #include "game/battle/rooms/view/CameraManager.h"
-#include "game/kit/view/UiKit.h"
+#include "game/ui/view/UiKit.h"
 
 class Character;
 

@@ -1,6 +1,6 @@
 #pragma once
 #include "engine/core/Loop.h"
-#include "engine/screen/stage/Figure.h"
+#include "engine/screen/3d/ModelRenderer.h"
 
 // Turns the head of a figure towards a point. The body does not turn.
 class Gaze final : public Component {

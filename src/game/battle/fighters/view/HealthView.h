@@ -3,7 +3,7 @@
 
 #include "engine/net/NetObject.h"
 #include "game/battle/fighters/view/DamageNumber.h"
-#include "game/battle/fighters/view/DeathLook.h"
+#include "game/battle/fighters/view/DeathView.h"
 #include "game/battle/fighters/view/StatusBar.h"
 
 struct HPNetworkData;

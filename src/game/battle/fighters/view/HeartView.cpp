@@ -1,8 +1,8 @@
 #include "game/battle/fighters/view/HeartView.h"
 
 #include "engine/core/App.h"
-#include "engine/screen/sound/Audio.h"
-#include "engine/screen/stage/RunningEffect.h"
+#include "engine/screen/3d/RunningEffect.h"
+#include "engine/sound/Audio.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Targets.h"
 

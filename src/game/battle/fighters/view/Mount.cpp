@@ -1,8 +1,8 @@
 #include "game/battle/fighters/view/Mount.h"
 
-#include "engine/anim/Machines.h"
+#include "engine/anim/StateMachines.h"
 #include "engine/core/Easing.h"
-#include "engine/screen/stage/Models.h"
+#include "engine/screen/3d/Models.h"
 #include "game/battle/fighters/Character.h"
 
 // Position of the rider's hips above the feet; they are placed on the saddle.

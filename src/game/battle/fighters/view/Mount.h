@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/anim/Animator.h"
 #include "engine/core/Transform.h"
-#include "engine/screen/stage/Figure.h"
+#include "engine/screen/3d/ModelRenderer.h"
 #include "game/battle/fighters/MountType.h"
 
 class Character;

@@ -1,6 +1,6 @@
 #include "game/battle/fighters/view/PlayerPortrait.h"
 
-#include "engine/anim/Machines.h"
+#include "engine/anim/StateMachines.h"
 
 static Animator* AddAnimator(Object& object) {
     const auto* machines = object.app.Find<StateMachines>();

@@ -1,7 +1,7 @@
 #include "game/battle/fighters/view/PortraitStage.h"
 
+#include "engine/screen/3d/RunningEffect.h"
 #include "engine/screen/canvas/Canvas.h"
-#include "engine/screen/stage/RunningEffect.h"
 
 static PlayerPortrait& AddPlayer(Object& object) {
     object.Add<Stage>();

@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/screen/stage/RunningEffect.h"
+#include "engine/screen/3d/RunningEffect.h"
 
 // How heavy a weapon is, which affects its sounds and effects.
 enum class WeaponWeight { Light, Medium, Heavy };

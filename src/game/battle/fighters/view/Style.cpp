@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "engine/screen/stage/RunningEffect.h"
+#include "engine/screen/3d/RunningEffect.h"
 #include "game/battle/fighters/Player.h"
-#include "game/battle/fighters/view/DeathLook.h"
+#include "game/battle/fighters/view/DeathView.h"
 #include "game/battle/fighters/view/DressedFigure.h"
 
 namespace {

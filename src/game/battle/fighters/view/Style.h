@@ -1,5 +1,5 @@
 #pragma once
-#include "game/data/TreasureNames.h"
+#include "game/data/TreasureIds.h"
 
 class Character;
 

@@ -1,8 +1,8 @@
 #include "game/battle/fighters/view/TalkBubble.h"
 
 #include "engine/core/Easing.h"
-#include "engine/screen/sound/Audio.h"
-#include "engine/screen/stage/Stage.h"
+#include "engine/screen/3d/Stage.h"
+#include "engine/sound/Audio.h"
 #include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Talk.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 #include "game/battle/fighters/view/FighterLabels.h"
-#include "game/battle/fighters/view/LabelPlaces.h"
+#include "game/battle/fighters/view/LabelLayout.h"
 
 class Character;
 class TalkBubble;

@@ -3,10 +3,10 @@
 #include <numbers>
 
 #include "engine/core/Easing.h"
-#include "engine/screen/sound/Audio.h"
-#include "engine/screen/stage/Figure.h"
-#include "engine/screen/stage/Models.h"
-#include "engine/screen/stage/RunningEffect.h"
+#include "engine/screen/3d/ModelRenderer.h"
+#include "engine/screen/3d/Models.h"
+#include "engine/screen/3d/RunningEffect.h"
+#include "engine/sound/Audio.h"
 #include "game/battle/fighters/ToyNet.h"
 
 static constexpr double growSeconds = 0.3;

@@ -1,7 +1,7 @@
 #include "game/battle/fighters/view/WeaponCharacter.h"
 
 #include "engine/core/Easing.h"
-#include "engine/screen/stage/RunningEffect.h"
+#include "engine/screen/3d/RunningEffect.h"
 #include "game/battle/fighters/view/WeaponTransform.h"
 
 static constexpr const char* slotBack = "M_WepPos";

@@ -1,9 +1,9 @@
 #pragma once
 #include "engine/core/Loop.h"
-#include "engine/screen/stage/Figure.h"
-#include "engine/screen/stage/Models.h"
+#include "engine/screen/3d/ModelRenderer.h"
+#include "engine/screen/3d/Models.h"
 #include "game/battle/fighters/AttackType.h"
-#include "game/battle/fighters/Look.h"
+#include "game/battle/fighters/Outfit.h"
 
 enum class WeaponShowType {
     ONLYBACK,

@@ -1,6 +1,6 @@
 #pragma once
 #include "engine/core/Transform.h"
-#include "game/battle/fighters/Look.h"
+#include "game/battle/fighters/Outfit.h"
 
 // Positions and rotations of weapons relative to the bones that carry them. All weapon models point
 // along +y.

@@ -1,5 +1,5 @@
 #pragma once
-#include "game/battle/rooms/view/RoomLooks.h"
+#include "game/battle/rooms/view/RoomThemes.h"
 
 // Computes the colours of a room's floor: soft patches of other colours, a worn path to the door,
 // and darker places beside edges and obstacles.

@@ -2,7 +2,7 @@
 #include <functional>
 #include <random>
 
-#include "engine/screen/stage/Model.h"
+#include "engine/screen/3d/Model.h"
 #include "game/battle/rooms/view/FloorPaint.h"
 
 // Merges the motionless models of a room into blocks, grouped by how they are drawn. The material

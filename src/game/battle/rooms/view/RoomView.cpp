@@ -1,8 +1,8 @@
 #include "game/battle/rooms/view/RoomView.h"
 
 #include "engine/core/Easing.h"
-#include "engine/screen/stage/Figure.h"
-#include "engine/screen/stage/RunningEffect.h"
+#include "engine/screen/3d/ModelRenderer.h"
+#include "engine/screen/3d/RunningEffect.h"
 #include "game/battle/rooms/view/RoomMesh.h"
 
 RoomView::RoomView(Object& object, const RoomDefinition& site)

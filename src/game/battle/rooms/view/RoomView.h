@@ -1,8 +1,8 @@
 #pragma once
-#include "engine/screen/stage/Models.h"
-#include "engine/screen/stage/Stage.h"
+#include "engine/screen/3d/Models.h"
+#include "engine/screen/3d/Stage.h"
 #include "game/battle/rooms/RoomPieces.h"
-#include "game/battle/rooms/view/RoomLooks.h"
+#include "game/battle/rooms/view/RoomThemes.h"
 
 // Draws a room. Its motionless models are merged into a few dozen blocks, which are skipped while
 // they are out of sight. Animated pieces and endless effects are child objects. The view also sets

@@ -1,8 +1,8 @@
 #pragma once
 #include "game/battle/rooms/view/CameraManager.h"
 #include "game/battle/run/BattleScene.h"
-#include "game/battle/run/view/RunStory.h"
-#include "game/kit/view/Alert.h"
+#include "game/battle/run/view/RunSummary.h"
+#include "game/ui/view/Alert.h"
 
 // Shows a battle to its player. It joins the battle that has been started, shows each room with its
 // fighters, passes joystick input to the player, and returns to the home screen at the end.

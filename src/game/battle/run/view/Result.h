@@ -1,8 +1,8 @@
 #pragma once
 #include "engine/screen/canvas/Touch.h"
-#include "game/battle/run/view/RunStory.h"
+#include "game/battle/run/view/RunSummary.h"
 #include "game/data/StructUser.h"
-#include "game/kit/view/UiKit.h"
+#include "game/ui/view/UiKit.h"
 
 class BattleData;
 

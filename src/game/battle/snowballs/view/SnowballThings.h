@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/screen/stage/RunningEffect.h"
+#include "engine/screen/3d/RunningEffect.h"
 #include "game/battle/snowballs/Snowballer.h"
 
 // Views for the objects of a snowball fight. Each belongs to an object of its own.

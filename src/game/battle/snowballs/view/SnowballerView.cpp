@@ -1,6 +1,6 @@
 #include "game/battle/snowballs/view/SnowballerView.h"
 
-#include "engine/screen/sound/Audio.h"
+#include "engine/sound/Audio.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/view/HealthView.h"
 #include "game/battle/fighters/view/WeaponCharacter.h"

@@ -1,8 +1,8 @@
 #include "game/battle/snowballs/view/SnowballsView.h"
 
 #include "engine/core/Easing.h"
-#include "engine/screen/sound/Audio.h"
-#include "engine/screen/sound/Music.h"
+#include "engine/sound/Audio.h"
+#include "engine/sound/Music.h"
 #include "game/account/Account.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
@@ -10,8 +10,8 @@
 #include "game/battle/rooms/view/BattleMusic.h"
 #include "game/battle/snowballs/SnowBallMap.h"
 #include "game/battle/snowballs/Snowballer.h"
-#include "game/kit/view/DarkRim.h"
-#include "game/profile/Changes.h"
+#include "game/profile/ProfileChanges.h"
+#include "game/ui/view/TextOutline.h"
 
 static constexpr auto battleSounds = AssetGroups::UIType::BATTLE;
 

@@ -1,4 +1,4 @@
-#include "game/battle/treasures/Moments.h"
+#include "game/battle/treasures/TreasureEffects.h"
 
 static void Sharpen(Treasures& holder, TriggerContext& fallen) {
     // summoned enemies do not count: new ones appear all the time

@@ -1,4 +1,4 @@
-#include "game/battle/treasures/Moments.h"
+#include "game/battle/treasures/TreasureEffects.h"
 
 static void Hurry(Treasures& holder, TriggerContext&) {
     holder.SetBonus(RipeBanana, {.attackSpeed = holder.PickByOwner(0.4f, 0.12f)});

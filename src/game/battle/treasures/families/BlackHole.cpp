@@ -1,7 +1,7 @@
 #include "engine/net/NetSession.h"
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Targets.h"
-#include "game/battle/treasures/Moments.h"
+#include "game/battle/treasures/TreasureEffects.h"
 
 static void Cast(Treasures& holder, TriggerContext&) {
     static constexpr float ahead = 2;

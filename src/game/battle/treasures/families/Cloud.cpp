@@ -1,4 +1,4 @@
-#include "game/battle/treasures/Moments.h"
+#include "game/battle/treasures/TreasureEffects.h"
 
 // A bubble absorbs the next hit. The value stored for BubbleCloud is 1 while the bubble exists, the
 // one for NextBubble is the time when the next bubble appears, or 0.

@@ -1,4 +1,4 @@
-#include "game/battle/treasures/Moments.h"
+#include "game/battle/treasures/TreasureEffects.h"
 
 // Costs the owner 5 % of its maximum health, but never kills it.
 static void Pay(Treasures& holder, TriggerContext&) {

@@ -1,4 +1,4 @@
-#include "game/battle/treasures/Moments.h"
+#include "game/battle/treasures/TreasureEffects.h"
 
 static void Burn(Treasures& holder, TriggerContext& hit) {
     const float share = holder.Has(Bonfire) ? 0.035f : 0.02f;

@@ -1,4 +1,4 @@
-#include "game/battle/treasures/Moments.h"
+#include "game/battle/treasures/TreasureEffects.h"
 
 // Adds charges. Each of them absorbs nearly all damage of one hit.
 static void Thicken(Treasures& holder, TriggerContext&) {

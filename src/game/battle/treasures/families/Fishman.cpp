@@ -1,5 +1,5 @@
 #include "game/battle/fighters/HitAreas.h"
-#include "game/battle/treasures/Moments.h"
+#include "game/battle/treasures/TreasureEffects.h"
 
 // Each of these treasures gives the companion a permanent bonus, and the same bonus to the owner
 // while both players are close together. The PlayerBoss has no companion, so it gets fixed bonuses.

@@ -1,4 +1,4 @@
-#include "game/battle/treasures/Moments.h"
+#include "game/battle/treasures/TreasureEffects.h"
 
 // Lays an egg after a certain walking distance. It explodes a second later.
 static void Lay(Treasures& holder, TriggerContext&) {

@@ -1,4 +1,4 @@
-#include "game/battle/treasures/Moments.h"
+#include "game/battle/treasures/TreasureEffects.h"
 
 static void BreakArmour(Treasures& holder, TriggerContext& hit) {
     if (hit.type == AttackType::HANNYA)

@@ -1,4 +1,4 @@
-#include "game/battle/treasures/Moments.h"
+#include "game/battle/treasures/TreasureEffects.h"
 
 static void StartWalk(Treasures& holder, TriggerContext&) {
     holder.state.SetValue(MoonWolf, holder.state.walkDistance);

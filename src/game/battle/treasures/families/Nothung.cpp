@@ -1,4 +1,4 @@
-#include "game/battle/treasures/Moments.h"
+#include "game/battle/treasures/TreasureEffects.h"
 
 static void OpenWell(Treasures&, TriggerContext& attack) {
     if (!TraitsOf(attack.type).normal || !attack.attackContext.isTargetAtFullHealth) return;

@@ -1,4 +1,4 @@
-#include "game/battle/treasures/Moments.h"
+#include "game/battle/treasures/TreasureEffects.h"
 
 // Treasures that players get from NPCs. The PlayerBoss has none of them.
 

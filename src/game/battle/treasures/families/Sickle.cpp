@@ -1,4 +1,4 @@
-#include "game/battle/treasures/Moments.h"
+#include "game/battle/treasures/TreasureEffects.h"
 
 static void Reap(Treasures& holder, TriggerContext& hit) {
     static constexpr double arrivesAfter = 0.2;  // seconds

@@ -4,7 +4,7 @@
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Targets.h"
-#include "game/battle/treasures/Moments.h"
+#include "game/battle/treasures/TreasureEffects.h"
 
 // The skills of complete legendary suits, which work like treasures, and the summons of pets that
 // belong to the equipment.

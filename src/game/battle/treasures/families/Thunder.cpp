@@ -1,5 +1,5 @@
 #include "game/battle/run/BattleScene.h"
-#include "game/battle/treasures/Moments.h"
+#include "game/battle/treasures/TreasureEffects.h"
 
 static constexpr int everyThird = 3;
 

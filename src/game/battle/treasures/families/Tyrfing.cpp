@@ -1,4 +1,4 @@
-#include "game/battle/treasures/Moments.h"
+#include "game/battle/treasures/TreasureEffects.h"
 
 // A sword falls on each fighter who takes a critical hit, and hits everyone around.
 static void Drop(Treasures& holder, TriggerContext& hit) {

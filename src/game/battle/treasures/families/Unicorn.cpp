@@ -1,4 +1,4 @@
-#include "game/battle/treasures/Moments.h"
+#include "game/battle/treasures/TreasureEffects.h"
 
 // A cloud that poisons enemies. With the treasure RoseScent it also heals friends.
 static Task<> UnicornPetCloud(Summon& cloud) {

@@ -1,6 +1,6 @@
 #pragma once
 #include "game/battle/run/stories/TimedFight.h"
-#include "game/kit/view/UiKit.h"
+#include "game/ui/view/UiKit.h"
 
 // A chest in a room. It opens when the player uses it, shows a panel with its contents, and closes
 // with the panel.

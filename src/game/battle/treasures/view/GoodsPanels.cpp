@@ -1,17 +1,17 @@
 #include "game/battle/treasures/view/GoodsPanels.h"
 
-#include "game/account/PlayerScreen.h"
+#include "game/account/MessageDisplay.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/view/FighterLabels.h"
 #include "game/battle/treasures/Goods.h"
 #include "game/battle/treasures/view/ChestView.h"
 #include "game/data/Tables.h"
-#include "game/kit/view/DarkRim.h"
-#include "game/kit/view/ItemCell.h"
-#include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlaySFX.h"
 #include "game/profile/view/Photo.h"
+#include "game/ui/view/ItemCell.h"
+#include "game/ui/view/OneClick.h"
+#include "game/ui/view/PlaySFX.h"
+#include "game/ui/view/TextOutline.h"
 
 static Goods* MyGoods(const App& app) {
     Player* me = app.Get<Fighters>().Me();

@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/screen/stage/RunningEffect.h"
+#include "engine/screen/3d/RunningEffect.h"
 #include "game/battle/fighters/Summon.h"
 
 // Shows a summon with the effect of the same name.

@@ -2,8 +2,8 @@
 
 #include "game/data/Tables.h"
 #include "game/data/Terms.h"
-#include "game/kit/view/Alert.h"
-#include "game/kit/view/ItemCell.h"
+#include "game/ui/view/Alert.h"
+#include "game/ui/view/ItemCell.h"
 
 TreasureCardContent GetCardContent(const TreasureMeta& treasure) {
     return {treasure.icon, treasure.tag2, std::to_string(treasure.tag2), treasure.title,

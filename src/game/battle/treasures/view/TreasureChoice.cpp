@@ -2,9 +2,9 @@
 
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
-#include "game/battle/treasures/Treasures.h"
+#include "game/battle/fighters/Treasures.h"
 #include "game/data/Tables.h"
-#include "game/kit/view/PlaySFX.h"
+#include "game/ui/view/PlaySFX.h"
 
 static constexpr double opensAfter = 0.6;
 

@@ -2,7 +2,7 @@
 
 #include "game/battle/treasures/view/TreasureCard.h"
 #include "game/data/Tables.h"
-#include "game/kit/view/PlaySFX.h"
+#include "game/ui/view/PlaySFX.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
 #include "engine/screen/canvas/TableView.h"
-#include "game/kit/view/Dialog.h"
+#include "game/ui/view/Dialog.h"
 
 struct TreasureMeta;
 

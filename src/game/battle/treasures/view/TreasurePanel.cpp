@@ -1,13 +1,13 @@
 #include "game/battle/treasures/view/TreasurePanel.h"
 
 #include "engine/core/Easing.h"
-#include "engine/screen/sound/Audio.h"
-#include "engine/screen/stage/Stage.h"
+#include "engine/screen/3d/Stage.h"
+#include "engine/sound/Audio.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
-#include "game/kit/view/DarkRim.h"
-#include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlaySFX.h"
+#include "game/ui/view/OneClick.h"
+#include "game/ui/view/PlaySFX.h"
+#include "game/ui/view/TextOutline.h"
 
 static constexpr double firstAfter = 0.3, nextAfter = 0.2, popSeconds = 0.3, flightSeconds = 0.5;
 static constexpr float titleHeight = 8, rowHeight = 11;

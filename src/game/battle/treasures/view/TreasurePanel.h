@@ -2,7 +2,7 @@
 #include "engine/screen/canvas/Touch.h"
 #include "game/battle/treasures/view/TreasureCard.h"
 #include "game/data/Rows.h"
-#include "game/kit/view/UiKit.h"
+#include "game/ui/view/UiKit.h"
 
 // A column of cards with a title, on top of the darkened battle. The cards appear one after another
 // and can be tapped from then on.

@@ -1,19 +1,19 @@
 #include <algorithm>
 
 #include "engine/screen/canvas/TableView.h"
-#include "game/account/Answered.h"
 #include "game/account/Api.h"
+#include "game/account/IsFinalResponse.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/data/GuildRules.h"
 #include "game/data/RichText.h"
 #include "game/guild/view/Pages.h"
 #include "game/guild/war/GuildWarSeason.h"
-#include "game/kit/view/Dialog.h"
-#include "game/kit/view/NetImage.h"
-#include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlayerName.h"
-#include "game/kit/view/RunInScene.h"
-#include "game/profile/view/HomeScreen.h"
+#include "game/profile/view/ProfileScreen.h"
+#include "game/ui/view/Dialog.h"
+#include "game/ui/view/NetImage.h"
+#include "game/ui/view/OneClick.h"
+#include "game/ui/view/PlayerName.h"
+#include "game/ui/view/RunInScene.h"
 
 namespace {
 

@@ -4,9 +4,9 @@
 
 #include "game/data/RichText.h"
 #include "game/guild/view/GuildDetailScreen.h"
-#include "game/kit/view/NetImage.h"
-#include "game/kit/view/OneClick.h"
-#include "game/kit/view/PlayerName.h"
+#include "game/ui/view/NetImage.h"
+#include "game/ui/view/OneClick.h"
+#include "game/ui/view/PlayerName.h"
 
 static constexpr float width = 39;  // units, as all here
 

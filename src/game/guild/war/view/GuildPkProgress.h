@@ -1,6 +1,6 @@
 #pragma once
 #include "game/guild/war/GuildWarSeason.h"
-#include "game/kit/view/UiKit.h"
+#include "game/ui/view/UiKit.h"
 
 // Two guilds that meet and their points, in a rectangle of 39 by 9 units: the player's own guild on
 // the left. A tap on a picture opens that guild.

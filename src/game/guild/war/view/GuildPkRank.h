@@ -1,9 +1,9 @@
 #pragma once
 #include "engine/screen/canvas/TableView.h"
 #include "game/data/GuildWar.h"
-#include "game/kit/view/Pager.h"
-#include "game/kit/view/UiKit.h"
 #include "game/ranks/view/SeasonPieces.h"
+#include "game/ui/view/Pager.h"
+#include "game/ui/view/UiKit.h"
 
 // A guild's row in the ranking of the war. A tap opens the guild.
 void ShowGuildRow(ScoreCard& card, const Guild4Pk& guild);

@@ -1,19 +1,19 @@
 #include "game/guild/war/view/GuildPkSeasonHeader.h"
 
-#include "engine/core/WorldTime.h"
-#include "game/account/Answered.h"
+#include "engine/core/WallClock.h"
 #include "game/account/Api.h"
+#include "game/account/IsFinalResponse.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/data/RichText.h"
 #include "game/data/Tables.h"
 #include "game/equipment/view/ChooseLoadout.h"
 #include "game/guild/view/Pages.h"
-#include "game/kit/view/ActionSheet.h"
-#include "game/kit/view/Alert.h"
-#include "game/kit/view/OneClick.h"
-#include "game/kit/view/RunInScene.h"
 #include "game/ranks/view/AlertPvpTreasuresEditor.h"
 #include "game/ranks/view/SeasonPieces.h"
+#include "game/ui/view/ActionSheet.h"
+#include "game/ui/view/Alert.h"
+#include "game/ui/view/OneClick.h"
+#include "game/ui/view/RunInScene.h"
 
 static void ShowRewards(App& app) {
     const std::string text =

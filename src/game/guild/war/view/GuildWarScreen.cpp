@@ -1,6 +1,6 @@
-#include "engine/core/WorldTime.h"
+#include "engine/core/WallClock.h"
 #include "engine/records/Json.h"
-#include "game/account/Answered.h"
+#include "game/account/IsFinalResponse.h"
 #include "game/data/GameDay.h"
 #include "game/data/RichText.h"
 #include "game/data/StructMe.h"
@@ -9,13 +9,13 @@
 #include "game/guild/view/Pages.h"
 #include "game/guild/war/view/GuildPkRank.h"
 #include "game/guild/war/view/GuildPkSeasonHeader.h"
-#include "game/kit/view/Alert.h"
-#include "game/kit/view/AlertConfirm.h"
-#include "game/kit/view/RunInScene.h"
-#include "game/kit/view/Screen.h"
-#include "game/match/BattleAhead.h"
+#include "game/match/EnteringBattleGuard.h"
 #include "game/match/Launch.h"
 #include "game/match/MatchmakingService.h"
+#include "game/ui/view/Alert.h"
+#include "game/ui/view/AlertConfirm.h"
+#include "game/ui/view/RunInScene.h"
+#include "game/ui/view/Screen.h"
 
 static void ShowRules(App& app) {
     const std::string points = AttributeIcon(19), attack = AttributeIcon(35),

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "engine/screen/sound/Audio.h"
-#include "engine/screen/stage/Figure.h"
-#include "engine/screen/stage/RunningEffect.h"
+#include "engine/screen/3d/ModelRenderer.h"
+#include "engine/screen/3d/RunningEffect.h"
+#include "engine/sound/Audio.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "engine/core/Easing.h"
-#include "engine/screen/sound/Audio.h"
+#include "engine/sound/Audio.h"
 #include "game/battle/run/stories/Story1.h"
 
 static constexpr double reads = 1, counts = 0.5, stays = 1.5, fades = 1;  // seconds

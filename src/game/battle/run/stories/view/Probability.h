@@ -1,6 +1,6 @@
 #pragma once
 #include "engine/core/Task.h"
-#include "game/kit/view/UiKit.h"
+#include "game/ui/view/UiKit.h"
 
 // The text of a story on a black screen: the probability that civilisation ends, which drops from
 // 92 % to 89 %. It disappears by itself.

@@ -3,7 +3,7 @@
 #include "game/battle/run/stories/Story1.h"
 #include "game/battle/run/stories/view/StoryScreen.h"
 #include "game/battle/run/stories/view/StoryText.h"
-#include "game/kit/view/UiKit.h"
+#include "game/ui/view/UiKit.h"
 
 class Fighters;
 class CameraManager;

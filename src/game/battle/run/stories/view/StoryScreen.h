@@ -1,5 +1,5 @@
 #pragma once
-#include "game/kit/view/UiKit.h"
+#include "game/ui/view/UiKit.h"
 
 // A black screen that hides the battle while a story changes the scenery.
 class StoryScreen final : public Component {

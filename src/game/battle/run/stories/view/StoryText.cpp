@@ -1,7 +1,7 @@
 #include "game/battle/run/stories/view/StoryText.h"
 
 #include "engine/core/Easing.h"
-#include "game/kit/view/DarkRim.h"
+#include "game/ui/view/TextOutline.h"
 
 static constexpr float aboveStick = 30, height = 3;  // units
 

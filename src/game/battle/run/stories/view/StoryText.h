@@ -1,5 +1,5 @@
 #pragma once
-#include "game/kit/view/UiKit.h"
+#include "game/ui/view/UiKit.h"
 
 // A hint above the joystick. It does not block touches.
 class StoryText final : public Component {

@@ -1,0 +1,44 @@
+#include "bench/HeadlessClient.h"
+
+#include <GLES3/gl3.h>
+#include <jemalloc/jemalloc.h>
+
+#include "bench/BenchmarkReport.h"
+#include "engine/core/ResourceFolder.h"
+
+HeadlessClient::HeadlessClient()
+    : window(app.Provide<Window>(app, Window::Settings{.offscreen = true})),
+      assets(app.Provide<AssetGroups>(ResourceFolder() / "AssetBundles", false, app.log)) {
+    assets.InitDependenceTextureAndFont();
+    assets.InitDependence();
+}
+
+void HeadlessClient::Show(const std::function<void()>& draw) {
+    app.Frame();
+    draw();
+    glFinish();
+}
+
+double HeadlessClient::PictureTime(const std::function<void()>& draw) {
+    constexpr int frames = 60;
+    const double time = BestTime([&] {
+        for (int frame = 0; frame < frames; ++frame) Show(draw);
+    });
+    return time / frames;
+}
+
+double HeadlessClient::Megabytes() {
+    std::uint64_t now = 1;  // else it tells what was when it was last asked
+    std::size_t bytes = 0, size = sizeof bytes;
+    mallctl("epoch", nullptr, nullptr, &now, sizeof now);
+    mallctl("stats.allocated", &bytes, &size, nullptr, 0);
+    return double(bytes) / 1e6;
+}
+
+int HeadlessClient::GlObjects() {
+    int count = 0;
+    for (unsigned name = 1; name < 10000; ++name)
+        count += glIsTexture(name) + glIsBuffer(name) + glIsVertexArray(name) +
+                 glIsFramebuffer(name) + glIsRenderbuffer(name) + glIsProgram(name);
+    return count;
+}

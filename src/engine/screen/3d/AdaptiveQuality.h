@@ -1,0 +1,17 @@
+#pragma once
+#include "engine/screen/3d/Stage.h"
+
+// Reduces the antialiasing of its object's stage by one step whenever the frame rate is too low to
+// look smooth. It is never increased again: a picture that changes its look during a fight would be
+// worse than either setting.
+class AdaptiveQuality final : public Component {
+public:
+    explicit AdaptiveQuality(Object& object);
+
+    void Count(double now);  // called for each frame; `now` is the real time in seconds
+
+private:
+    Stage& stage;
+    double last = 0, sum = 0;
+    int count = 0;
+};

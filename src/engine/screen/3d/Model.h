@@ -1,0 +1,44 @@
+#pragma once
+#include <string_view>
+
+#include "engine/core/Archive.h"
+#include "engine/screen/3d/Mesh.h"
+
+// A 3D model as it is stored in its file. The world and all models have left-handed coordinates: x
+// points right, y up and z forward.
+
+struct Clip {
+    std::string name;
+    float length = 0;  // seconds
+    int frames = 0;    // number of poses, at equal intervals from the start to the end of the clip
+    std::vector<BonePose> poses;  // index: frame * number of bones + bone
+};
+
+// The bones of a model and the clips that animate them.
+struct Skeleton {
+    std::vector<Bone> bones;
+    // Convert from the model's coordinates to those of each bone in the rest pose.
+    std::vector<glm::mat4> inverseBindMatrices;
+    std::vector<Clip> clips;
+
+    int FindBone(std::string_view name) const;  // -1 if there is no such bone
+    const Clip* FindClip(std::string_view name) const;
+};
+
+struct SubMesh {
+    std::string material;
+    glm::vec3 tint{1};  // colour factor that the game can change, such as for hair or skin
+    Mesh mesh;
+    std::vector<std::byte> image;  // PNG or JPEG file with the texture; usually empty
+};
+
+struct Model {
+    Skeleton skeleton;
+    std::vector<SubMesh> subMeshes;
+};
+
+// Reads binary glTF 2.0: meshes with colours or one texture, skins, clips. Throws ContentError.
+Model ReadModel(ByteView file);
+
+// Adds the meshes of `garment` to `body`. Bones with the same name are treated as the same bone.
+void MergeModel(Model& body, const Model& garment);

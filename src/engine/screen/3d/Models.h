@@ -1,0 +1,24 @@
+#pragma once
+#include <map>
+#include <memory>
+
+#include "engine/core/AssetGroups.h"
+#include "engine/screen/3d/GpuModel.h"
+
+// The 3D models of the open asset groups. Each model is on the graphics card only once, and only as
+// long as something shows it. Models of effects are shown often but briefly, so they stay until the
+// battle's assets are closed. Both functions return nothing if there is no such model.
+class Models : public WeakRefTarget {
+public:
+    enum Group { Character, Look, Environment, Effect };
+
+    explicit Models(const AssetGroups& assets);
+
+    std::shared_ptr<const GpuModel> Get(Group group, const std::string& name);
+    std::optional<Model> Read(Group group, const std::string& name) const;
+
+private:
+    const AssetGroups& assets;
+    std::map<std::pair<Group, std::string>, std::weak_ptr<const GpuModel>> shapes;
+    std::vector<std::shared_ptr<const GpuModel>> ofEffects;
+};

@@ -1,0 +1,15 @@
+#pragma once
+#include "engine/anim/Animator.h"
+#include "engine/screen/3d/Model.h"
+
+// These functions compute from animation clips where the bones of a model are.
+using BonePoses = std::vector<BonePose>;
+
+// `progress`: point in the clip, from 0 to 1. If `clip` is null, returns the rest pose.
+BonePoses SampleClip(const Skeleton& skeleton, const Clip* clip, float share);
+// Returns the current pose of an animated model, including the fade between two states.
+BonePoses CurrentPose(const Skeleton& skeleton, const Animator& animator);
+
+std::vector<glm::mat4> PlaceBones(const Skeleton& skeleton, const BonePoses& poses);
+// Returns the matrices that move the vertices of a model from its rest pose to the current pose.
+std::vector<glm::mat4> SkinMatrices(const Skeleton& skeleton, const std::vector<glm::mat4>& bones);

@@ -1,0 +1,38 @@
+#pragma once
+#include "engine/screen/3d/Effect.h"
+#include "engine/screen/3d/Models.h"
+#include "engine/screen/3d/Stage.h"
+
+// Plays an effect at the position of its object's Transform, and moves with it. The settings in
+// `moment` can be changed at any time, except `position`, `yaw` and `age`, which this class
+// computes.
+class RunningEffect final : public Renderable {
+public:
+    RunningEffect(Object& object, const Effect& effect);
+
+    void Update() override;
+    void Show(StageFrame& frame) override;
+
+    void Stop();                    // no new particles appear; the existing ones end normally
+    void PauseFor(double seconds);  // has no effect if the effect is already paused
+    bool IsOver() const;
+
+    EffectMoment moment;
+    float speed = 1;
+    bool endsObject = true;  // destroys the object when the last particle is gone
+
+private:
+    const Effect& effect;
+    const Transform& transform;
+    std::map<std::string, std::shared_ptr<const GpuModel>> shapes;
+    std::vector<EffectModel> solids;
+};
+
+// Plays an effect on a new object below `parent`. The object is destroyed when the effect has
+// ended. If there is no effect with this name, logs an error and returns null.
+RunningEffect* PlayEffect(Object& parent, const std::string& name, glm::vec3 place, float yaw = 0,
+                          float scale = 1);
+
+// Loads the models of all effects in advance. Otherwise the game would stall when an attack shows
+// an effect for the first time.
+void ReadEffectModels(App& app);

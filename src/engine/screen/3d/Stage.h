@@ -1,0 +1,51 @@
+#pragma once
+#include "engine/core/App.h"
+#include "engine/core/Transform.h"
+#include "engine/screen/3d/Renderer.h"
+#include "engine/screen/RenderTarget.h"
+
+class Renderable;
+
+// Draws all Renderables below its object. An app can have several stages. The one that a scene
+// provides as a service fills the window below the interface. Others draw into images that the
+// interface shows.
+class Stage final : public Component {
+public:
+    explicit Stage(Object& object);
+
+    void Draw(glm::ivec2 window);  // draws into the window; call it before the interface is drawn
+    void Draw(RenderTarget& surface);
+    // Emitted before a picture of this size is drawn, so that cameras can adapt to it.
+    Event<glm::ivec2> drawing;
+
+    Camera camera;
+    Atmosphere atmosphere;
+    bool isOn = true;  // false: only the sky is drawn
+    Renderer& renderer;
+    // How edges are smoothed in the window; at first Multisample. Without a graphics card,
+    // Multisample makes drawing a fight take 1.5 times as long as Off, and twice as long while
+    // other programs use the processor.
+    enum class AntiAliasing { Off, PostProcess, Multisample };
+    AntiAliasing antiAliasing;
+
+private:
+    friend Renderable;
+    void DrawFrame(glm::ivec2 size);
+
+    std::vector<WeakRef<Renderable>> things;
+    StageFrame frame;
+    // The frame is drawn here first and then copied to the window.
+    std::optional<RenderTarget> picture;
+    AntiAliasing drawnEdges{};  // the kind of antialiasing for which `picture` was made
+};
+
+// Something visible in a 3D scene. The nearest stage above its object draws it.
+class Renderable : public Component {
+public:
+    explicit Renderable(Object& object);
+
+    // Adds what is visible to the frame. Called for each frame while the object is active.
+    virtual void Show(StageFrame& frame) = 0;
+
+    Stage& stage;
+};

@@ -1,0 +1,38 @@
+#pragma once
+#include <span>
+#include <vector>
+
+#include "engine/screen/3d/Particle.h"
+
+// A warning on the floor. It looks the same for all attacks: a dashed outline shows where the
+// attack will hit, and it hits when the area inside the outline is completely filled. Red zones
+// hurt players, blue ones hurt enemies, and green ones heal. A zone can have any shape that a hit
+// test has.
+struct WarningZone {
+    enum Kind { Circle, Box, Fan };
+    static constexpr glm::vec3 danger{1, 0.16f, 0.24f};
+
+    Kind kind = Circle;
+    float size = 1, widthOrAngle = 1;  // radius or length; width of a box, degrees of a fan
+    glm::vec3 at{0};
+    float turn = 0;  // degrees
+    float hold = 0;  // seconds for which the zone continues to hurt after the first hit
+    glm::vec3 colour = danger;
+};
+
+// A warning zone that is shown in a frame. The scale changes the size of the zone, but not that of
+// its dashes.
+struct ActiveWarningZone {
+    WarningZone zone;
+    glm::vec3 place{0};
+    float yaw = 0;  // radians
+    float scale = 1;
+    // 0 when the warning starts, 1 when the attack hits, then 1 + seconds since the hit.
+    float progress = 0;
+};
+
+// Adds the particles for all warning zones of a frame. Overlapping zones of the same colour get one
+// common outline. `fills` must be drawn so that only the strongest one is visible where several
+// overlap.
+void EmitZoneParticles(std::span<const ActiveWarningZone> zones, std::vector<Particle>& fills,
+                       std::vector<Particle>& dashes);

@@ -1,0 +1,45 @@
+// Works around a bug in llvmpipe, the software driver of Mesa (seen in version 22.3.6). The driver
+// destroys the mutex of a batch of draw calls as soon as the batch is finished. On a busy machine,
+// a worker thread of the driver may still hold this mutex, and corrupts the heap when it unlocks
+// it. So while this driver is in use, destroying a mutex waits until no other thread holds it.
+//
+// This file can be deleted when a new version of the driver no longer destroys locked mutexes. Each
+// window logs on closing how often the workaround was needed. To check it, run more work than the
+// machine has cores, such as `bench client` during a build.
+#include "engine/screen/DriverMutexFix.h"
+
+#include <GLES3/gl3.h>
+
+#include <atomic>
+#include <string_view>
+
+static std::atomic<bool> keepsLocks = false;
+static std::atomic<int> kept = 0;
+
+void InstallDriverMutexFix() {
+    const std::string_view driver(reinterpret_cast<const char*>(glGetString(GL_RENDERER)));
+    if (driver.find("llvmpipe") != driver.npos) keepsLocks = true;
+}
+int CountDelayedMutexes() { return kept; }
+
+#ifdef __GLIBC__
+#include <dlfcn.h>
+#include <pthread.h>
+#include <unistd.h>
+
+#include <ctime>
+
+extern "C" int pthread_mutex_destroy(pthread_mutex_t* lock) noexcept {
+    static const auto destroy =
+        reinterpret_cast<int (*)(pthread_mutex_t*)>(dlsym(RTLD_NEXT, "pthread_mutex_destroy"));
+    if (!keepsLocks || lock->__data.__owner == gettid()) return destroy(lock);
+    if (pthread_mutex_trylock(lock) == 0) {
+        pthread_mutex_unlock(lock);
+    } else {
+        ++kept;
+        const timespec latest{.tv_sec = std::time(nullptr) + 10};
+        if (pthread_mutex_timedlock(lock, &latest) == 0) pthread_mutex_unlock(lock);
+    }
+    return destroy(lock);
+}
+#endif

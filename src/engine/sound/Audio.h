@@ -1,0 +1,66 @@
+#pragma once
+#include <memory>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+
+#include "engine/core/AssetGroups.h"
+#include "engine/sound/Mixer.h"
+
+class Object;
+
+// Plays sound effects by name. `type` selects the asset group that contains the effect; if there is
+// no such effect, nothing is played. `volumeDown` halves the volume.
+class Audio {
+public:
+    using UIType = AssetGroups::UIType;
+
+    Audio(Mixer& mixer, const AssetGroups& assets);
+
+    // These functions play an effect once, in addition to all other sounds. Their names distinguish
+    // short effects, longer ones, and those that must start without delay. Currently all of them
+    // start at once.
+    // PlayShort can skip the beginning of the effect: `from` is the number of seconds.
+    void PlayShort(std::string_view name, UIType type, double from = 0) {
+        Play(name, false, type, from);
+    }
+    void PlayShortDown(std::string_view name, UIType type) { Play(name, true, type); }
+    void PlayShortNoDelay(std::string_view name, bool volumeDown, UIType type) {
+        Play(name, volumeDown, type);
+    }
+    void PlayMedium(std::string_view name, bool volumeDown, UIType type) {
+        Play(name, volumeDown, type);
+    }
+    void PlayMediumNoDelay(std::string_view name, bool volumeDown, UIType type) {
+        Play(name, volumeDown, type);
+    }
+
+    // Decodes an effect in advance, so that it starts without delay when it is played for the first
+    // time.
+    void Prepare(std::string_view name, UIType type) { Load(name, type); }
+
+    // These functions play an effect from a sound source that belongs to the object and ends with
+    // it. The loop replaces everything that this source is playing.
+    void PlayMedium(Object& go, std::string_view name, bool volumeDown, UIType type);
+    void PlayMediumLoop(Object& go, std::string_view name, bool volumeDown, UIType type);
+    // Fades out the object's sound source within half a second, unless it starts another effect
+    // meanwhile.
+    void Hide(Object& go);
+
+    // While the app is paused, no effects are played. Effects that were playing do not continue
+    // afterwards.
+    void Pause(bool pausing);
+
+    bool sfxOn = true;  // the player's setting; effects that are already playing continue
+
+private:
+    void Play(std::string_view name, bool volumeDown, UIType type, double from = 0);
+    SoundClip Load(std::string_view name, UIType type);
+
+    Mixer& mixer;
+    const AssetGroups& assets;
+    // Decoded effects; about 12 MB if all were used.
+    std::unordered_map<std::string, SoundClip> clips;
+    std::shared_ptr<SoundSource> sfx, sfxDown;
+    bool isPaused = false;
+};

@@ -1,0 +1,24 @@
+#include "engine/sound/Sound.h"
+
+#include "engine/core/Storage.h"
+#include "engine/screen/Window.h"
+#include "engine/sound/Audio.h"
+#include "engine/sound/Music.h"
+#include "engine/sound/Speaker.h"
+
+void ProvideSound(App& app) {
+    const auto& assets = app.Get<AssetGroups>();
+    const auto& storage = app.Get<Storage>();
+    Mixer& mixer = app.Provide<Mixer>();
+
+    Audio& audio = app.Provide<Audio>(mixer, assets);
+    audio.sfxOn = storage.GetInt("sfx", 1) == 1;
+    if (auto* window = app.Find<Window>())
+        window->paused.Watch(app, [&](bool isPaused) { audio.Pause(isPaused); });
+
+    Object& sound = app.root.AddChild("sound");
+    Music& music = app.ProvideIn<Music>(sound, mixer, assets);
+    music.musicOn = storage.GetInt("music", 1) == 1;
+    music.Mute(!music.musicOn);
+    sound.Add<Speaker>(mixer);
+}

@@ -1,0 +1,126 @@
+#include "forge/photos/Thumbnail.h"
+
+#include <SDL_image.h>
+
+#include <memory>
+
+#include "engine/core/Archive.h"
+
+using glm::ivec2, glm::u8vec4, glm::vec4;
+
+static u8vec4 ToBytes(vec4 colour) { return u8vec4(clamp(colour, 0.0f, 1.0f) * 255.0f + 0.5f); }
+
+namespace {
+
+class Mask {  // one number a pixel, 0 outside
+public:
+    explicit Mask(ivec2 size) : size(size), values(std::size_t(size.x) * size.y) {}
+
+    float At(int x, int y) const {
+        return x < 0 || y < 0 || x >= size.x || y >= size.y ? 0 : values[y * size.x + x];
+    }
+    float& operator()(int x, int y) { return values[y * size.x + x]; }
+
+    template <class Fill>  // float(int x, int y)
+    static Mask Make(ivec2 size, Fill fill) {
+        Mask mask(size);
+        for (int y = 0; y < size.y; ++y)
+            for (int x = 0; x < size.x; ++x) mask(x, y) = fill(x, y);
+        return mask;
+    }
+
+private:
+    ivec2 size;
+    std::vector<float> values;
+};
+
+// All that lies within the radius of the shape. Ways to it are added up from pixel to pixel, once
+// from the upper left and once back.
+Mask Grow(const Mask& shape, ivec2 size, float radius) {
+    constexpr float diagonal = 1.41f;
+    Mask away = Mask::Make(
+        size, [&](int x, int y) { return shape.At(x, y) > 0.5f ? 0 : radius + diagonal; });
+    const auto visit = [&](int x, int y, int back) {
+        const auto from = [&](int dx, int dy, float way) {
+            const ivec2 other(x + dx * back, y + dy * back);
+            if (other.x >= 0 && other.y >= 0 && other.x < size.x && other.y < size.y)
+                away(x, y) = std::min(away(x, y), away.At(other.x, other.y) + way);
+        };
+        from(-1, 0, 1);
+        from(0, -1, 1);
+        from(-1, -1, diagonal);
+        from(1, -1, diagonal);
+    };
+    for (int y = 0; y < size.y; ++y)
+        for (int x = 0; x < size.x; ++x) visit(x, y, 1);
+    for (int y = size.y - 1; y >= 0; --y)
+        for (int x = size.x - 1; x >= 0; --x) visit(x, y, -1);
+    return Mask::Make(
+        size, [&](int x, int y) { return glm::clamp(radius + 0.5f - away.At(x, y), 0.0f, 1.0f); });
+}
+
+// The mean of the pixels up to `radius` away, in one direction; the sum goes along.
+Mask Blur(const Mask& mask, ivec2 size, int radius, bool isAcross) {
+    Mask blurred(size);
+    const int lines = isAcross ? size.y : size.x, length = isAcross ? size.x : size.y;
+    for (int line = 0; line < lines; ++line) {
+        const auto at = [&](int i) { return isAcross ? mask.At(i, line) : mask.At(line, i); };
+        float sum = 0;
+        for (int i = -radius; i < radius; ++i) sum += at(i);
+        for (int i = 0; i < length; ++i) {
+            sum += at(i + radius);
+            (isAcross ? blurred(i, line) : blurred(line, i)) = sum / float(2 * radius + 1);
+            sum -= at(i - radius);
+        }
+    }
+    return blurred;
+}
+
+vec4 Over(vec4 upper, vec4 lower) { return upper + lower * (1 - upper.a); }
+
+}  // namespace
+
+void AddStickerEdge(Thumbnail& photo, float edge) {
+    const ivec2 size = photo.size;
+    const Mask shape =
+        Mask::Make(size, [&](int x, int y) { return float(photo.pixels[y * size.x + x].a) / 255; });
+    const Mask white = Grow(shape, size, edge);
+    const int soft = int(edge * 0.8f), lower = int(edge * 0.7f);
+    Mask shadow = white;
+    for (const bool isAcross : {true, false, true, false})
+        shadow = Blur(shadow, size, soft, isAcross);
+    for (int y = 0; y < size.y; ++y)
+        for (int x = 0; x < size.x; ++x) {
+            const vec4 shade = vec4(0.16f, 0.16f, 0.34f, 1) * (0.34f * shadow.At(x, y - lower));
+            const vec4 rim = vec4(1) * white.At(x, y);
+            u8vec4& pixel = photo.pixels[y * size.x + x];
+            pixel = ToBytes(Over(vec4(pixel) / 255.0f, Over(rim, shade)));
+        }
+}
+
+Thumbnail Halve(const Thumbnail& photo) {
+    Thumbnail half{photo.size / 2, {}};
+    half.pixels.reserve(photo.pixels.size() / 4);
+    for (int y = 0; y < half.size.y; ++y)
+        for (int x = 0; x < half.size.x; ++x) {
+            const u8vec4* upper = &photo.pixels[2 * y * photo.size.x + 2 * x];
+            const u8vec4* lower = upper + photo.size.x;
+            const vec4 sum = vec4(upper[0]) + vec4(upper[1]) + vec4(lower[0]) + vec4(lower[1]);
+            half.pixels.push_back(ToBytes(sum / (4 * 255.0f)));
+        }
+    return half;
+}
+
+void SavePng(const Thumbnail& photo, const std::filesystem::path& file) {
+    std::vector<u8vec4> pixels = photo.pixels;
+    for (u8vec4& pixel : pixels) {  // PNG keeps colours whole
+        const vec4 colour = vec4(pixel) / 255.0f;
+        if (pixel.a > 0) pixel = ToBytes(vec4(glm::vec3(colour) / colour.a, colour.a));
+    }
+    const std::unique_ptr<SDL_Surface, void (*)(SDL_Surface*)> surface(
+        SDL_CreateRGBSurfaceWithFormatFrom(pixels.data(), photo.size.x, photo.size.y, 32,
+                                           photo.size.x * 4, SDL_PIXELFORMAT_RGBA32),
+        SDL_FreeSurface);
+    if (!surface || IMG_SavePNG(surface.get(), file.c_str()) != 0)
+        throw ContentError(file.string() + ": " + SDL_GetError());
+}

@@ -1,0 +1,39 @@
+#include "forge/tables/TableWriter.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+
+TableWriter::Cell::Cell(double number) {
+    char digits[32];
+    std::snprintf(digits, sizeof digits, "%.7g", number);
+    text = digits;
+}
+
+TableWriter::TableWriter(std::string name, const std::string& columns) : name(std::move(name)) {
+    for (std::size_t start = 0, end; start < columns.size(); start = end + 1) {
+        end = std::min(columns.find(' ', start), columns.size());
+        this->columns.push_back(columns.substr(start, end - start));
+        text += (start ? "," : "") + this->columns.back();
+    }
+}
+
+void TableWriter::Add(const SourceLine& from, std::vector<Cell> cells) {
+    // No line feed at the end: the game would take it for an empty row.
+    for (std::size_t i = 0; i < columns.size(); ++i) {
+        if (i == cells.size()) from.Fail(i, columns[i] + " is missing");
+        const std::string& cell = cells[i].text;
+        if (cell.empty()) from.Fail(i, columns[i] + " is empty");
+        if (cell.find_first_of(",\"") != cell.npos)
+            from.Fail(i, columns[i] + " has a comma or quotes of the plain alphabet");
+        text += (i ? "," : "\n") + cell;
+    }
+    if (cells.size() > columns.size()) from.Fail(columns.size(), "is one too many");
+    places.push_back(from.Location());
+}
+
+double RoundedToThousandths(double value) {
+    char digits[64];
+    std::snprintf(digits, sizeof digits, "%.3f", value);  // unlike a product, exact
+    return std::strtod(digits, nullptr);
+}

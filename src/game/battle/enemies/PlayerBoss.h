@@ -1,0 +1,47 @@
+#pragma once
+#include <memory>
+#include <string_view>
+
+#include "engine/net/RemoteCall.h"
+#include "game/battle/fighters/MountType.h"
+#include "game/battle/fighters/Projectile.h"
+
+class Enemy;
+class Hannyas;
+class Pets;
+class Summons;
+class Treasures;
+struct StructUser;
+
+// Enemy 141, which fights with the equipment that a player had when it was recorded. It is
+// controlled like other enemies and uses treasures and pets like a player; this class contains the
+// differences.
+class PlayerBoss final : public NetComponent {
+public:
+    PlayerBoss(Object& object, Enemy& enemy);
+    void OnSpawn() override;
+
+    const StructUser& User() const { return *user; }
+    AttackType GetAttackType() const;  // type of its current attack
+
+    // Called on the server by events of the animation clips.
+    void Shoot();
+    void Swing();
+
+    Summons& summons;
+    Treasures& treasures;
+    Pets& pets;
+    Hannyas& hannyas;
+
+private:
+    std::string_view ChooseSkill(int chance);
+    ProjectileId GetProjectile() const;
+    MountType FindMount() const;
+    void UpdateSkillRanges();
+    void LaunchProjectile(ProjectileLaunch shot);
+
+    ClientRpc<ProjectileLaunch> ShotClientRpc{*this, &PlayerBoss::LaunchProjectile};
+
+    Enemy& enemy;
+    const std::shared_ptr<const StructUser> user;
+};

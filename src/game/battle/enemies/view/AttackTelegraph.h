@@ -1,0 +1,31 @@
+#pragma once
+#include "engine/screen/3d/Stage.h"
+#include "engine/screen/3d/WarningZone.h"
+
+class Enemy;
+class ActiveHazard;
+struct HitArea;
+
+WarningZone ZoneOf(const HitArea& area);
+
+// Marks the ground that an enemy is about to hit. The mark appears in the first frame of the
+// wind-up and is completely filled at the moment of the hit.
+class AttackTelegraph final : public Renderable {
+public:
+    AttackTelegraph(Object& object, const Enemy& enemy) : Renderable(object), enemy(enemy) {}
+    void Show(StageFrame& frame) override;
+
+private:
+    const Enemy& enemy;
+};
+
+// Marks the ground that an enemy's hazard is about to hit.
+class HazardTelegraph final : public Renderable {
+public:
+    HazardTelegraph(Object& object, const ActiveHazard& hazard)
+        : Renderable(object), running(hazard) {}
+    void Show(StageFrame& frame) override;
+
+private:
+    const ActiveHazard& running;
+};

@@ -1,0 +1,6 @@
+#pragma once
+#include "game/battle/fighters/view/EnemyAppearances.h"
+
+class Enemy;
+
+void AddSpecialVisual(Enemy& enemy, SpecialVisual look);

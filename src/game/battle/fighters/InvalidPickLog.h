@@ -1,0 +1,16 @@
+#pragma once
+#include "engine/core/App.h"
+#include "game/battle/fighters/LagCompensation.h"
+
+// Logs when a client requests a treasure that it was not offered. A faulty client could do so all
+// the time, so at most one message per minute is written.
+struct InvalidPickLog {
+    static void LogOnceAMinute(App& app) {
+        InvalidPickLog& picks =
+            app.Find<InvalidPickLog>() ? app.Get<InvalidPickLog>() : app.Provide<InvalidPickLog>();
+        if (picks.throttle.TryAcquire(60, app.loop.clock.time, 0))
+            app.log.LogError("服务端不包含，数据错误");
+    }
+
+    Throttle throttle;
+};

@@ -1,0 +1,160 @@
+#pragma once
+#include "engine/net/RemoteCall.h"
+#include "game/battle/fighters/Bonuses.h"
+#include "game/battle/fighters/Damage.h"
+#include "game/data/SuitInfo.h"
+
+class Player;
+class Summons;
+
+// The events that run effects of treasures. They run on the server; the comments say which also run
+// on clients. "Owner" is the player or PlayerBoss who has the treasures.
+enum class TreasureTrigger {
+    Gained,            // the owner gains this treasure
+    AnyGained,         // the owner gains any treasure
+    RoomBegins,        // a room with enemies begins
+    AttackBegins,      // the owner starts an attack of any type; on each peer
+    RageBeginsOnPeer,  // the owner's rage begins; on each peer
+    // computes the chance that the owner's next attack is critical; also on the owner's client
+    CriticalChance,
+    AttackChosen,  // can change the type of the owner's next attack; also on the owner's client
+    Hit,           // the owner hits with its melee weapon or staff
+    IndirectHit,   // a pet or summon of the owner hits
+    CriticalHit,   // any critical hit of the owner, after `Hit` or `IndirectHit`
+    DamageDealt,   // a hit of the owner has dealt its damage
+    // an attack or a trap is about to hit the owner; a treasure can absorb the hit completely
+    BeforeHitTaken,
+    // the owner is about to lose health; a treasure can absorb nearly all of the damage
+    BeforeDamageTaken,
+    HealthChanged,  // the owner's health has changed in the last frame
+    HealthLost,
+    RageBegins,
+    RageTicks,
+    RageEnds,
+    CompanionRages,
+    Walking,     // every fifth frame while the owner walks
+    FifthFrame,  // every fifth frame
+    EachSecond,
+    EnemyFallen,       // the owner has killed an enemy
+    BossAttackChosen,  // the PlayerBoss has chosen its next attack
+    // the PlayerBoss's weapon comes down, whether or not it hits; `target` is the player at whom
+    // the attack is not aimed, if there are two
+    BossAttackLands,
+};
+
+// What the owner's client knows about the situation when the owner attacks.
+struct AttackContext {
+    bool isBehindTarget = false;  // the attacker is behind the target
+    bool isTargetAtFullHealth = false;
+    bool isRaging = false;
+};
+
+// Describes the event to the effects of treasures, which can change some of the values.
+struct TriggerContext {
+    Character* target = nullptr;  // the fighter who was hit or killed
+    AttackType type{};
+    // sum of the effects: added to the damage as a fraction, or to the chance of a critical hit
+    float modifier = 0;
+    std::int32_t damage = 0;  // damage of this hit
+    bool isAbsorbed = false;  // a treasure has absorbed the hit
+    AttackContext attackContext{};
+};
+
+// The treasures that a player has found in a run, and the values that they store. A player who
+// reconnects gets the same state back.
+struct TreasureState {
+    std::vector<std::int32_t> treasureList;  // ids, in the order in which they were gained
+    // index of the last room in which the player has picked a treasure
+    std::int32_t pickedPass = 0;
+    double walkDistance = 0;
+    // values that treasures store, by treasure id; the treasure's family defines their meaning
+    std::vector<std::pair<std::int32_t, double>> notes;
+    RECORD(TreasureState, treasureList, pickedPass, walkDistance, notes)
+
+    double GetValue(std::int32_t id) const;  // 0 if nothing is stored
+    void SetValue(std::int32_t id, double note);
+};
+
+// The treasures of a player or of a PlayerBoss. The server adds them, and all peers have the same
+// list. A PlayerBoss has the treasures of the recorded player from the start.
+class Treasures final : public NetComponent {
+public:
+    // `object` must already have a Summons
+    Treasures(Object& object, Character& fighter);
+    void OnSpawn() override;
+    void Update() override;
+
+    bool Has(std::int32_t id) const;  // `id`: of a treasure, or of the skill of a complete suit
+    SuitInfo setBonusInfo;            // skill of the suit, if the owner wears a complete one
+
+    static constexpr int offerSize = 3;
+    // Returns the treasures of which the player can pick one, once the room is cleared. The player
+    // cannot leave the room before picking one.
+    std::vector<std::int32_t> Offer() const;
+    // Sends the player's choice to the server. If the server refuses it, the offer appears again.
+    void Pick(std::int32_t id);
+
+    // These are called on the server.
+    void Grant(std::int32_t id);  // adds a treasure as if the player had picked it
+    void Restore(TreasureState before) { state = std::move(before); }
+    void SendTo(ClientId client) { RestoreTreasuresClientRpc.To(client, state); }
+
+    Event<std::int32_t> gained;  // emitted on each peer
+    // the list of treasures has changed, because one was gained or the server has sent the list
+    Event<> changed;
+
+    // These let treasures change a fight.
+    // returns what treasures add to the chance of a critical hit, as a fraction
+    float GetCriticalBonus(const AttackContext& sight);
+    AttackType ModifyAttackType(AttackType drawn, const AttackContext& sight);
+    void OnAttackBegins(AttackType type) { Trigger(TreasureTrigger::AttackBegins, {.type = type}); }
+    // for the server: all situations that the client can have seen
+    std::vector<AttackContext> GetPossibleContexts() const;
+    // factor for the damage of attacks that come from treasures
+    float Multiplier(AttackType type) const;
+    // for the server: returns the damage after the effects of treasures
+    float ModifyDamage(const HitInfo& blow, float damage);
+    // for the server: returns whether a treasure absorbs the hit
+    bool TryAbsorb(TreasureTrigger on);
+    void Trigger(TreasureTrigger on, TriggerContext moment = {});
+
+    // These are for the effects of treasures. Each treasure has at most one bonus at a time.
+    void SetBonus(std::int32_t id, const Bonus& bonus, double until = Bonuses::always);
+    void ClearBonus(std::int32_t id);
+    // stores a value on all peers, because the appearance depends on it
+    void SyncValue(std::int32_t id, double note);
+    bool IsBoss() const { return !player; }
+    float PickByOwner(float players, float bosses) const { return player ? players : bosses; }
+    Player* Companion() const;
+    bool Walks() const;
+
+    Character& fighter;
+    Summons& summons;
+    TreasureState state;
+
+private:
+    Player* const player;  // null for the PlayerBoss
+
+    void WatchRoom();
+    void OnFightBegins();
+    void RunEffects(TreasureTrigger on, TriggerContext& moment);
+    void Gain(std::int32_t id);
+    void ActGained(std::int32_t id);
+    void Mount();
+    void HandlePick(std::int32_t id);
+    void FinalTreasure(std::int32_t id, std::int32_t pickedPass);
+    void HandleState(TreasureState now);
+    void HandleValue(std::int32_t id, double note) { state.SetValue(id, note); }
+    void HandleRefusal() { isPicking = false; }
+
+    ServerRpc<std::int32_t> TreasureServerRpc{*this, &Treasures::HandlePick};
+    ClientRpc<std::int32_t, std::int32_t> TreasureClientRpc{*this, &Treasures::FinalTreasure};
+    ClientRpc<> RefuseClientRpc{*this, &Treasures::HandleRefusal};
+    ClientRpc<std::int32_t, double> NoteClientRpc{*this, &Treasures::HandleValue};
+    ClientRpc<TreasureState> RestoreTreasuresClientRpc{*this, &Treasures::HandleState};
+
+    bool isPicking = false;  // the server has not answered the player's choice yet
+    bool hasHealthChanged = false, hasLostHealth = false;
+    double secondAt = 0, ragedAt = 0, calmedAt = -100;
+    std::size_t rageTicks = 0;  // number of RageTicks events in the current rage
+};

@@ -1,0 +1,34 @@
+#pragma once
+#include "engine/screen/3d/ModelRenderer.h"
+
+// Effects on a fighter's body: when it is hit, it flashes, jumps aside and is squashed. It can also
+// have a lasting colour.
+class BodyEffects final : public Component {
+public:
+    explicit BodyEffects(Object& object);  // the object must already have its ModelRenderer
+    void Update() override;
+
+    void Flash(glm::vec3 colour);
+    // Moves the body aside and back while the attacker's animation pauses.
+    void Jolt(float distance, double seconds);
+    // Squashes the body by this fraction, keeps it squashed for some seconds and lets it spring
+    // back.
+    void Squash(float share, double seconds);
+
+    glm::vec4 glow{0};  // lasting colour; alpha is its strength
+    glm::vec4 tint{0};  // another lasting colour; `glow` hides it
+
+private:
+    glm::vec3 CurrentJolt() const;
+    float CurrentSquash() const;
+
+    ModelRenderer& figure;
+    const bool isBoss;
+    glm::vec4 flash{0};  // colour and initial strength
+    double flashedAt, joltedAt;
+    float joltDistance = 0;
+    double joltSeconds = 0;
+    glm::vec3 jolt{0};  // current offset of the body
+    float squash = 0;
+    double squashHeldUntil;
+};

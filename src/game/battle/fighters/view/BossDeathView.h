@@ -1,0 +1,24 @@
+#pragma once
+#include "engine/core/Task.h"
+#include "game/battle/fighters/view/DeathView.h"
+
+class Character;
+class RoomView;
+
+// Shows the death of a boss: it stops for a moment, then it shines, the ground shakes and the boss
+// dissolves, until the rules remove it. After the last boss of the battle, the lighting of the room
+// changes, too.
+class BossDeathView final : public Component {
+public:
+    BossDeathView(Object& boss, DeathView& look);
+    void Start() override;
+
+private:
+    Task<> Show();
+    void SetGlow(glm::vec3 colour, float strength);
+
+    Character& boss;
+    DeathView& deathView;
+    RoomView* const finalBossRoom;  // null unless it is the last boss of the battle
+    const float size;
+};

@@ -1,0 +1,26 @@
+#pragma once
+#include "engine/core/Loop.h"
+#include "engine/screen/3d/ModelRenderer.h"
+
+// Shows the death of a fighter: its body dissolves from the feet up. A dead player also becomes a
+// crystal statue in the same pose.
+class DeathView final : public Component {
+public:
+    explicit DeathView(Object& object);  // the object must already have its ModelRenderer
+
+    void PlayDeath(bool isAnimated);
+    void Dissolve(double seconds);  // dissolves the whole body, from the feet up
+    void ShowReviving();            // colours the statue gold while the player is being revived
+    void Revive();
+    // Call this after the player's clothes have changed, so that the statue has them, too.
+    void UpdateStatue();
+
+private:
+    void AddStatue();
+    void Vanish();
+
+    ModelRenderer& figure;
+    std::shared_ptr<const GpuModel> hiddenShape;  // the fighter's model while it is hidden
+    WeakRef<Object> statue;
+    Loop::TweenId deathTween = 0;
+};

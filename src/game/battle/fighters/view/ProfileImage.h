@@ -1,0 +1,9 @@
+#pragma once
+#include "game/data/StructUser.h"
+#include "game/ui/view/NetImage.h"
+
+class Rect;
+
+// Shows the first photo of a player who was in the battle, or their character if they have no
+// photo.
+void ShowProfileImage(Rect& frame, const StructUser& user, ImageType size);

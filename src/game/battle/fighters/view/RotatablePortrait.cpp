@@ -1,0 +1,33 @@
+#include "game/battle/fighters/view/RotatablePortrait.h"
+
+#include "game/ui/view/UiKit.h"
+
+RotatablePortrait::RotatablePortrait(Object& object)
+    : Component(object),
+      stage(object.AddChild("stage").Add<PortraitStage>(glm::ivec2(GetOrAddRect(object).size))) {
+    Rect& rect = GetOrAddRect(object);
+    rect.Add<Image>().texture = stage.Texture();
+    AddDragArea(rect);
+}
+
+// Draws the figure only while it is visible, for example not after it has been scrolled away.
+void RotatablePortrait::LateUpdate() {
+    const Rect& rect = GetOrAddRect(object);
+    Box seen = rect.ScreenBox();
+    for (const Rect* outer = rect.parent; outer; outer = outer->parent)
+        if (outer->clips) seen = seen.Intersection(outer->ScreenBox());
+    stage.object.SetActive(!seen.IsEmpty());
+}
+
+// A swipe over the whole width of the screen turns the figure once around.
+void RotatablePortrait::AddDragArea(Rect& area) {
+    area.dragAxis = DragAxis::Horizontal;
+    area.onDrag = [this](const TouchEvent& touch) {
+        stage.Turn(-360 * touch.moved.x / app.Get<UiKit>().screenWidth);
+    };
+}
+
+void RotatablePortrait::Show(const StructUser& user) {
+    stage.player.hasDressed = false;
+    stage.player.Show(user);
+}

@@ -1,0 +1,43 @@
+#pragma once
+#include "engine/screen/canvas/Touch.h"
+#include "game/ui/view/MessageInputField.h"
+
+class Fighters;
+class Player;
+
+struct BattleMessage {
+    bool isMine;
+    std::string text;
+    std::int64_t time;  // milliseconds since 1970
+};
+
+// The button that opens the chat with the companion during a battle. It stores the latest messages.
+class BattleChat final : public Component {
+public:
+    explicit BattleChat(Object& object);
+    void Update() override;
+
+private:
+    void ListenTo(const Player& player, bool isMine);
+
+    Fighters& fighters;
+    WeakRef<const Player> me, companion;
+    std::vector<BattleMessage> messages;
+};
+
+// The chat panel: the latest messages and a text field. It closes after a message has been sent.
+class MessageBattle final : public Component {
+public:
+    MessageBattle(Object& object, const std::vector<BattleMessage>& messages);
+    void Start() override;
+
+private:
+    float AddLine(const BattleMessage& message, float top);
+    void HideAnim();
+
+    UiKit& ui;
+    Rect& rect;
+    MessageInputField& input;
+    TouchLayer layer{app};
+    bool isClosing = false;
+};

@@ -1,0 +1,51 @@
+#pragma once
+#include "engine/screen/canvas/Touch.h"
+#include "game/battle/hud/view/Guide.h"
+#include "game/battle/run/BattleScene.h"
+
+struct StructUser;
+
+// The display on top of a battle: messages, counters for treasures and coins, the settings button,
+// buttons to communicate with the companion, and an arrow to targets that are off-screen.
+class BattleStatus final : public Component {
+public:
+    explicit BattleStatus(Object& object);
+    void Start() override;
+    void Update() override;
+
+    void SetToastBattle(const BattleToast& toast);
+
+private:
+    struct Counter {
+        Rect &icon, &number;
+        Label& text;
+    };
+    struct Numbers {
+        int treasures = 0, coins = 0;
+        bool hasCoins = false;  // false in rooms with a boss, where the coins are hidden
+        bool operator==(const Numbers&) const = default;
+    };
+    Counter AddCounter(const char* name, const char* picture);
+    void SetCounter(Counter& counter, int count, float& right);
+    void UpdateNumber(const Numbers& now);
+    void SetEquipScore(int score);
+    void AddSocialButtons();
+    void PlaceSocialButtons();
+    void OnCoinDream();
+    void OnTreasure();
+    void OnSettings();
+    void OnBack();
+
+    UiKit& ui;
+    BattleScene& scene;
+    Rect& rect;
+    Rect& toastBattle;
+    Image& toastImage;
+    Label& toastText;
+    Counter treasure, coinDream;
+    Rect& socialButtons;  // emojis, toys and chat
+    std::optional<bool> isBelowBar;
+    std::optional<Numbers> shown;
+    const StructUser* scoredBoss = nullptr;  // the boss whose equipment score is shown
+    TouchLayer layer{app};
+};

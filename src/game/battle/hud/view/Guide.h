@@ -1,0 +1,38 @@
+#pragma once
+#include "game/ui/view/UiKit.h"
+
+class BattleData;
+class BattleScene;
+class Fighters;
+
+bool IsInBossRoom(const BattleData& battle);
+// Returns whether a boss's name and health are shown below the counters.
+bool HasBossBar(const BattleScene& scene);
+
+// Returns where the player should go next: to the nearest enemy; after the fight to a dead
+// companion, then to the chests before a timed fight, and then to the door. Returns null while the
+// nearest enemy is unknown.
+std::optional<glm::vec3> GuideGoal(const Fighters& fighters);
+
+// An arrow at the edge of the screen that points to this target. It is hidden while the target is
+// visible.
+class Guide final : public Component {
+public:
+    static bool IsWanted(const App& app);  // false in battles with their own hints
+
+    explicit Guide(Object& object);
+    void Update() override;
+
+private:
+    void PointAt(glm::vec2 target);
+    float ArrowAlpha() const;
+    void Nudge();
+    void Fade(bool willShow);
+
+    UiKit& ui;
+    const Fighters& fighters;
+    Rect& rect;
+    Image& arrow;  // moves within `rect`
+    bool isGuideShow = false;
+    Loop::TweenId tweenGuide = 0;
+};

@@ -1,0 +1,34 @@
+#pragma once
+#include "game/ui/view/RingMesh.h"
+#include "game/ui/view/UiKit.h"
+
+// The joystick that moves the player. A finger can be put down anywhere near the bottom of the
+// screen; its direction from the centre of the ring counts. On a computer, the arrow keys and W, A,
+// S and D work as well.
+class Joystick final : public Component {
+public:
+    explicit Joystick(Object& object);  // needs a rectangle that covers the screen
+    void Update() override;
+
+    Event<glm::vec3> onKey;  // sent each frame: the direction in x and z, or 0 without input
+    Event<> tappedAbove;     // sent for taps on the rest of the screen
+
+private:
+    void Press(const TouchEvent& event);
+    void SetTargetPosition(glm::vec2 at);
+    void ResetPointer();
+    void CircleScale(float radius);
+    void SetRadius(float radius);
+    void ShowArrow();
+
+    UiKit& ui;
+    const glm::vec2 originalPosition;  // centre of the ring, from the bottom left of the screen
+    const float pressedRadius;
+    Rect& ring;
+    Rect& direction;
+    RingMesh &touchShade, &touchCircle;
+    std::optional<int> activePointerId;
+    glm::vec3 targetPosition{0};
+    std::array<bool, 4> keys{};  // up, left, down, right
+    Loop::TweenId tween = 0;
+};

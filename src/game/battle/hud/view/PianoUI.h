@@ -1,0 +1,37 @@
+#pragma once
+#include "engine/screen/canvas/Touch.h"
+#include "game/battle/fighters/Emote.h"
+#include "game/ui/view/UiKit.h"
+
+class Player;
+
+// ToysOf returns the toys that the signed-in player owns. PickToy opens the keyboard for one of
+// them, after a selection if there are several.
+std::vector<ToyType> ToysOf(const App& app);
+void PickToy(App& app);
+
+// A keyboard for a toy instrument, with three rows of five keys. The toy stands in the room as long
+// as the keyboard is open.
+class PianoUI final : public Component {
+public:
+    PianoUI(Object& object, Player& player);  // the player must already have put down the toy
+    void Update() override;
+    void OnDestroy() override;
+
+private:
+    void AddKey(std::int32_t key);
+    Loop::TweenId AnimateKeyPress(Image& face, bool isRoot);
+    void Press(std::int32_t key);
+    void AddNumberInput(std::int32_t key);
+    void FullScreen();
+    void Close();
+
+    UiKit& ui;
+    const WeakRef<Player> player;
+    Rect& holder;
+    TouchLayer layer{app};
+    float restY = 0;  // y position when the keyboard is not turned
+    bool isVertical = false;
+    std::size_t pressedCount = 0;  // number of keys compared with the secret tune
+    bool matchesTune = true;
+};

@@ -1,0 +1,34 @@
+#include "game/battle/hud/view/ReviveButton.h"
+
+#include "engine/screen/3d/Stage.h"
+#include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/Revival.h"
+
+ReviveButton::ReviveButton(Object& object)
+    : Component(object),
+      ui(app.Get<UiKit>()),
+      fighters(app.Get<Fighters>()),
+      rect(GetOrAddRect(object)) {
+    rect.setTransform(ui.Dp(13), ui.Dp(5), 0, 0);
+    ui.Button(rect, "唤醒", ButtonType::Green, 18);
+    rect.onClick = [this] {
+        if (Player* me = fighters.Me()) me->revival.ReviveClient();
+    };
+}
+
+void ReviveButton::Update() {
+    const Player* me = fighters.Me();
+    const bool isOffered = me && me->revival.FindRevivableCompanion();
+    rect.alpha = isOffered;
+    rect.takesTouch = isOffered;
+    if (isOffered) PlaceOver(me->transform.WorldPosition() + glm::vec3(0, me->Height() + 0.5f, 0));
+}
+
+void ReviveButton::PlaceOver(glm::vec3 point) {
+    const glm::ivec2 screen(ui.screenWidth, ui.screenHeight);
+    const glm::vec2 foot(app.Get<Stage>().camera.PointOnScreen(point, screen));
+    const Box area = GetOrAddRect(*object.parent).ScreenBox();
+    rect.setTransform(rect.size.x, rect.size.y, foot.x - rect.size.x / 2 - area.min.x,
+                      area.max.y - foot.y - rect.size.y);
+}

@@ -1,0 +1,19 @@
+#pragma once
+#include "game/ui/view/UiKit.h"
+
+class Fighters;
+
+// The button to revive the companion. It appears above the player when they stand next to the
+// companion.
+class ReviveButton final : public Component {
+public:
+    explicit ReviveButton(Object& object);
+    void Update() override;
+
+private:
+    void PlaceOver(glm::vec3 point);
+
+    UiKit& ui;
+    const Fighters& fighters;
+    Rect& rect;
+};

@@ -1,0 +1,33 @@
+#pragma once
+#include "engine/screen/canvas/Touch.h"
+#include "game/ui/view/UiKit.h"
+
+// The settings panel of a battle: network delay and frame rate, the player's attributes, reporting
+// the companion, music and sound, and the button to quit.
+class SettingsBattle final : public Component {
+public:
+    explicit SettingsBattle(Object& object);
+    void Update() override;
+
+private:
+    Label& AddTile(const char* name, const char* picture, const char* text, int column, int row);
+    void ShowRtt();
+    void ShowSwitches();
+    void OnMusic();
+    void OnSFX();
+    void OnAttribute();
+    void OnReport();
+    void ActionSheetQuit();
+    void Quit();
+    void Hide();
+
+    UiKit& ui;
+    Rect& holder;
+    Rect& close;
+    const bool isAlone;
+    Label &textRTT, &textFPS, &textMusic, &textSFX;
+    TouchLayer layer{app};
+    bool isButtonClicked = false;  // the player has chosen to quit
+    int frameUpdate = 0;           // frames since the last update of the display
+    double timeLastUpdateShow;
+};

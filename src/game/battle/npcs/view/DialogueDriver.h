@@ -1,0 +1,65 @@
+#pragma once
+#include "engine/core/Transform.h"
+#include "game/battle/fighters/Emote.h"
+#include "game/data/DialogueRunner.h"
+#include "game/data/NPCs.h"
+#include "game/ui/view/UiKit.h"
+
+class BattleScene;
+class Player;
+
+// Shows the dialogues with NPCs. It starts when the player gets close to an NPC: a speech bubble
+// shows the lines and the options to choose from. It ends when the player walks away.
+class DialogueDriver final : public Component {
+public:
+    explicit DialogueDriver(Object& object);
+    void Start() override;
+    void Update() override;
+    void LateUpdate() override;
+
+    void Next();  // shows the next line
+    // Test helper: switches the NPCs of the room that have several dialogues to their next one.
+    // Returns whether there are any.
+    bool TryNextVisit();
+    bool willSearchNPC = true;
+    // Emitted when a dialogue runs a command. The words are "Story", "Dialogue" or the id of an
+    // NPC, then the command and its arguments.
+    Event<const std::vector<std::string>&> commandReceived;
+
+private:
+    struct NearbyNPC {
+        WeakRef<Transform> transform;
+        const NPCData* person = nullptr;
+        std::int32_t index = 0;  // position of the NPC in Level::listNPC
+    };
+    void CountVisits();
+    void CountVisit(const NPCData& person, bool isTest);
+    bool IsAsleep(const NPCData& person) const;
+    NearbyNPC FindNPC(const Player& me) const;
+    void Talk(const NearbyNPC& next);
+    std::string NodeOf(const NearbyNPC& next) const;
+    void Stop();
+    void LookAtPlayer(const Player& me);
+    void TurnBody(float by);
+
+    void RunCommand(const std::vector<std::string>& words);
+    void PlayWithAnimal(Player& me, EmoteType gesture, const char* refusal);
+    void ShowScriptAlert(const std::vector<std::string>& words);
+    void ShowGift(std::int32_t treasure);
+
+    void Show();
+    float BubbleHeightAbove(const NPCData& person) const;  // layout units above the feet
+    void AddOption(std::size_t option, const std::string& text, float top);
+
+    const UiKit& ui;
+    BattleScene& scene;
+    const Dialogues dialogues;
+    DialogueRunner runner;
+    NearbyNPC npc;
+    // for each NPC of the room: which part of a story's dialogue comes next
+    std::vector<int> listParagraph;
+    // the player whose `gained` event this object listens to, to show gifts
+    WeakRef<const Player> subscribedPlayer;
+    Rect& bubble;
+    WeakRef<Rect> content;
+};

@@ -1,0 +1,47 @@
+#pragma once
+#include <filesystem>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "engine/screen/3d/Camera.h"
+#include "engine/screen/3d/Palette.h"
+#include "game/battle/rooms/RoomPlan.h"
+
+// The appearance of a map, apart from its models.
+struct RoomTheme {
+    struct Tile {
+        glm::vec3 colour{1};
+        std::string decor;  // name of a flat model on top of the tile; can be empty
+    };
+    struct Scattered {
+        float chance;  // 0 to 1, for each free tile
+        std::string model;
+    };
+    struct Tone {  // a colour that is mixed into the floor's colour
+        glm::vec3 colour{1};
+        float strength = 0, size = 1;  // `size`: of the soft patches, in units
+    };
+
+    Atmosphere atmosphere;
+    std::map<int, Tile> tiles;  // by the number in the name of the floor tile's model
+    // models placed at random: `scattered` on free tiles, `edgeModels` along the edges of the floor
+    std::vector<Scattered> scattered, fringe;
+    std::vector<Tone> tones;
+    Tone way;                     // worn path from the start to the door
+    float ambientOcclusion = 0;   // how much darker the floor is beside edges and obstacles, 0 to 1
+    float seam = 0.07f;           // how much darker the lines between the tiles are, 0 to 1
+    std::string ambientEffect;    // endless effect around the players; can be empty
+    std::string finalBossEffect;  // effect that is played when the last boss of the map dies
+};
+
+class RoomThemes {
+public:
+    RoomThemes(const std::filesystem::path& file, const Palette& palette);  // throws ContentError
+
+    const RoomTheme& Get(const std::string& name) const;  // throws ContentError
+    const RoomTheme& Get(const RoomDefinition& site) const;
+
+private:
+    std::map<std::string, RoomTheme> looks;
+};

@@ -1,0 +1,41 @@
+#pragma once
+#include "game/battle/fighters/MountType.h"
+#include "game/battle/fighters/view/AttackView.h"
+#include "game/battle/fighters/view/BodyEffects.h"
+#include "game/battle/fighters/view/HealthView.h"
+#include "game/battle/fighters/view/Mount.h"
+#include "game/battle/fighters/view/TalkBubble.h"
+
+class Player;
+class DressedFigure;
+struct StructUser;
+
+// Adds all views of a fighter, and shows how players leave a room and arrive in the next one.
+class FighterView final : public Component {
+public:
+    using Component::Component;
+    void Start() override;
+
+private:
+    void CreateView();
+    void ShowEnemy();
+    void ShowBoss();
+    DressedFigure& DressAs(const StructUser& user);
+    void Dress(Player& player);
+    void ShowPlayer(Player& player);
+    void Ride(MountType type);
+    void FollowByCamera(Player& player);
+    void WatchTransfers(Player& player);
+    void ShowRage(bool isRaging);
+    void OnTalk(const Player& player, const std::string& content);
+
+    void PlayLeaveEffect();
+    void PlayArriveEffect();
+    void Scale(float from, float to, double seconds);
+
+    bool isShown = false;
+    float size = 1;
+    WeakRef<Mount> mount;
+    WeakRef<RunningEffect> rage;
+    WeakRef<TalkBubble> bubble;
+};

@@ -1,0 +1,35 @@
+#include "game/battle/treasures/view/HannyasView.h"
+
+#include "engine/screen/3d/ModelRenderer.h"
+#include "engine/screen/3d/Models.h"
+#include "engine/sound/Audio.h"
+#include "game/battle/fighters/Character.h"
+#include "game/battle/treasures/Hannyas.h"
+
+static constexpr glm::vec4 violet(0.635f, 0.467f, 1, 0.75f);
+static constexpr float growth = 0.1f;  // fraction of the missing size that is added per frame
+
+HannyasView::HannyasView(Object& object, Character& owner)
+    : Component(object), owner(owner), hannyas(*owner.object.Find<Hannyas>()) {
+    hannyas.foeBitten.Listen(
+        *this, [this] { app.Get<Audio>().PlayShort("dark17", AssetGroups::UIType::BATTLE); });
+    app.Get<Audio>().PlayShort("wind4", AssetGroups::UIType::BATTLE);
+}
+
+void HannyasView::LateUpdate() {
+    if (!owner) return object.Destroy();
+    while (masks.size() < hannyas.Count()) {
+        Object& mask = object.AddChild("Hannya");
+        mask.Add<Transform>();
+        masks.push_back(
+            &mask.Add<ModelRenderer>(app.Get<Models>().Get(Models::Effect, "DemonMask")));
+    }
+    size += growth * ((owner->IsDead() ? 0 : hannyas.Size()) - size);
+    for (std::size_t i = 0; i < masks.size(); ++i) {
+        auto& transform = *masks[i]->object.Find<Transform>();
+        transform.position = hannyas.PlaceOf(i);
+        transform.SetYaw(hannyas.YawOf(i));
+        transform.scale = glm::vec3(size);
+        masks[i]->flash = hannyas.IsOnCooldown(i) ? violet : glm::vec4(0);
+    }
+}

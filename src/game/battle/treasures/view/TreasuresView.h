@@ -1,0 +1,46 @@
+#pragma once
+#include "engine/screen/3d/RunningEffect.h"
+
+class Character;
+class DressedFigure;
+class Pet;
+class Pets;
+class Treasures;
+
+// Shows the treasures, pets and suit of a player or of the PlayerBoss on its model, and also the
+// effects of the companion's treasures.
+class TreasuresView final : public Component {
+public:
+    explicit TreasuresView(Object& object);  // `object` must already have a DressedFigure
+    void Start() override;
+    void Update() override;
+
+private:
+    struct VisualState {
+        std::int32_t costume = 0;  // id of the treasure that gives the costume; 0: none
+        bool isDoctor = false;     // wears the doctor's variant of the fishman costume
+        // circle on the ground, from the companion's fishman treasure; independent of the costume
+        bool hasCircle = false;
+        bool burns = false, hasThunder = false, hasNothung = false, hasMasks = false;
+        bool hasHalo = false, hasWings = false, hasBubble = false;
+        int ripeness = 1;  // colour of the banana pet, 1 to 4
+        bool operator==(const VisualState&) const = default;
+    };
+    VisualState ComputeVisualState() const;
+    void ApplyVisualState(const VisualState& next);
+    void ApplyCostume(const VisualState& next);
+    void MoveWings();
+    void ShowPet(Pet& pet);
+    void ScalePets();
+    void Ripen(Pet& banana, int ripeness);
+    void ShowBubble(bool isThere);
+
+    Character& fighter;
+    Treasures& treasures;
+    Pets& pets;
+    DressedFigure& dressedFigure;
+    VisualState visualState;
+    std::vector<double> petsCameAt;
+    WeakRef<RunningEffect> circle, bubble, sparkles;
+    WeakRef<Transform> wings;
+};

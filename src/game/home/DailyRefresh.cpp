@@ -1,0 +1,22 @@
+#include "game/home/DailyRefresh.h"
+
+#include "engine/core/WallClock.h"
+#include "game/account/Account.h"
+#include "game/data/GameDay.h"
+#include "game/ranks/SeasonalRankService.h"
+
+void DailyRefresh::Update() {
+    if (isReloading || !app.loop.clock.OncePerSecond()) return;
+    const std::int64_t day = app.Get<Data>().account.Get().dream.timeStamp;
+    if (app.Get<WallClock>().Now() >= TimeStampToEndOfDay(day))
+        app.loop.Run(*this, ReloadAccount());
+}
+
+// The phone's clock may be ahead of the server's, and the network may be gone: then again later.
+Task<> DailyRefresh::ReloadAccount() {
+    constexpr double pause = 60;
+    isReloading = true;
+    co_await app.Get<Account>().Reload();
+    co_await Seconds(app.loop, pause);
+    isReloading = false;
+}

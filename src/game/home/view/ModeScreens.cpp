@@ -1,0 +1,23 @@
+#include "game/account/MessageDisplay.h"
+#include "game/home/view/Pages.h"
+#include "game/match/Launch.h"
+#include "game/match/MatchmakingService.h"
+#include "game/ranks/view/Pages.h"
+#include "game/ui/view/PlaySFX.h"
+#include "game/ui/view/RunInScene.h"
+#include "game/ui/view/UiKit.h"
+
+static Task<> OpenSeason(App& app) {
+    if (co_await FetchSeason(app)) ShowSeasonalRank(app);
+}
+
+void OpenSeasonalRank(App& app) {
+    const std::string why = WhyBusy(app, "玩排位赛");
+    if (!why.empty()) return app.Get<MessageDisplay>().Alert(why);
+    RunInScene(app, OpenSeason(app));
+}
+
+void OnHost(App& app) {
+    PlaySFX(app, "confirm");
+    RunInScene(app, LaunchWithoutSearch(app, ModeType::HOST));
+}

@@ -1,0 +1,58 @@
+#include "game/home/view/ProfileBadgeUpdater.h"
+
+#include "game/account/Account.h"
+#include "game/achievements/Achievements.h"
+#include "game/achievements/view/ShowAchievement.h"
+#include "game/chat/ImClient.h"
+#include "game/data/GPlayerPrefs.h"
+#include "game/data/LevelGates.h"
+#include "game/equipment/EquipmentChanges.h"
+#include "game/ranks/PvpService.h"
+
+ProfileBadgeUpdater::ProfileBadgeUpdater(Object& object, Badge& badge)
+    : Component(object), badge(badge) {}
+
+void ProfileBadgeUpdater::Start() {
+    auto& achievements = app.Get<AchievementService>();
+    auto& fights = app.Get<PvpService>();
+    const auto& prefs = app.Get<GPlayerPrefs>();
+    achievements.readCount.Set(prefs.achievementsUnreadCount.Get());
+    fights.rxPvpRecordsUnreadCount.Set(prefs.pvpRecordsUnreadCount.Get());
+    achievements.readCount.Watch(*this, [this, &prefs](int number) {
+        prefs.achievementsUnreadCount.Set(number);
+        UpdateBadge();
+    });
+    fights.rxPvpRecordsUnreadCount.Watch(*this, [this, &prefs](int number) {
+        prefs.pvpRecordsUnreadCount.Set(number);
+        UpdateBadge();
+    });
+    app.Get<Data>().me->achievementItems.Watch(*this, [this](const auto&) { UpdateBadge(); });
+    fights.RefreshPvpRecordsUnreadCountAsync();
+    app.Get<ImClient>().noticeReceived.Listen(*this, [&fights](const Notice& notice) {
+        if (notice.key == NoticeKey::accountChanged) fights.RefreshPvpRecordsUnreadCountAsync();
+    });
+    object.Add<AchievementTracker>().earned.Listen(
+        *this, [this](int id) { app.loop.Run(*this, NewAchievement(id)); });
+}
+
+void ProfileBadgeUpdater::UpdateBadge() {
+    // Until their boss awakes, players have no list of its fights.
+    const bool hasBoss = GetPvpModeEnable(app.Get<Tables>(), app.Get<Data>().me->medal.Get());
+    badge.Set(std::max(app.Get<AchievementService>().GetUnReadCount(), 0) +
+              (hasBoss ? app.Get<PvpService>().rxPvpRecordsUnreadCount.Get() : 0));
+}
+
+Task<> ProfileBadgeUpdater::NewAchievement(int id) {
+    const Data& data = app.Get<Data>();
+    const Response<> earned =
+        co_await app.Get<Account>().ExecuteInBackground(VerifyAchievementRequest{id});
+    if (!earned || !data.me) co_return app.log.LogWarning("新达成成就失败：" + std::to_string(id));
+    co_await Seconds(app.loop, 0.3);
+    // A chest that is being opened has the player's whole attention; so have an offer and each
+    // achievement.
+    co_await Until(app.loop, [&canvas = app.Get<UiKit>().GetCanvas()->object] {
+        return !canvas.Child("Gacha") && !canvas.Child("Notification") && !canvas.Child("Alert");
+    });
+    for (const AchievementItem& item : data.me->achievementItems.Get())
+        if (item.id == id) ShowAchievementNotification(app, item);
+}

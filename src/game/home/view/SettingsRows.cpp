@@ -1,0 +1,91 @@
+#include "game/home/view/SettingsRows.h"
+
+#include "engine/screen/canvas/ScrollView.h"
+#include "game/ui/view/OneClick.h"
+#include "game/ui/view/PlaySFX.h"
+
+static constexpr float rowHeight = 7;  // units
+
+static Rect& ContentOf(Rect& page) {
+    const UiKit& ui = page.app.Get<UiKit>();
+    Rect& window = page.AddChild("scroll").setTransform(ui.screenWidth, page.size.y, -ui.xPad(), 0);
+    Rect& content = window.Add<ScrollView>().content;
+    content.size = {ui.screenWidth, page.size.y};
+    return content;
+}
+
+SettingsRows::SettingsRows(Rect& page) : ui(page.app.Get<UiKit>()), content(ContentOf(page)) {}
+
+Rect& SettingsRows::AddRow(const char* name, const char* text, Align align) {
+    if (!card) {
+        card =
+            &content.AddChild("group").setTransform(ui.Dp(43), 0, ui.Dp(2) + ui.xPad(), ui.Dp(top));
+        ui.Card(*card);
+    }
+    Rect& row = card->AddChild(name).Place(43, rowHeight, 0, rows * rowHeight);
+    if (rows > 0)
+        row.AddChild("line")
+            .setTransform(ui.Dp(39), ui.lineHeight, ui.Dp(2), 0)
+            .Add<Image>("", UiKit::gray);
+    const bool isCentred = align == Align::Centre;
+    row.AddChild("text")
+        .Place(isCentred ? 43 : 30, rowHeight, isCentred ? 0 : 2, 0)
+        .Add<Label>(text, ui.Font(15, UiKit::black, align));
+    ++rows;
+    card->setHeight(ui.Dp(rows * rowHeight));
+    const float bottom = ui.Dp(top + rows * rowHeight + 10);
+    content.size.y = std::max(content.size.y, bottom);
+    return row;
+}
+
+void SettingsRows::EndGroup() {
+    top += rows * rowHeight + 1;
+    rows = 0;
+    card = nullptr;
+}
+
+Rect& SettingsRows::AddButton(const char* name, const char* text, std::function<void()> callback) {
+    Rect& row = AddRow(name, text, Align::Left);
+    row.AddChild("arrow").Place(5, 5, 37, 1).Add<Image>("arrow");
+    OneClickRx(row, [callback = std::move(callback)] { callback(); });
+    return row;
+}
+
+void SettingsRows::AddCentred(const char* name, const char* text, std::function<void()> callback) {
+    OneClickRx(AddRow(name, text, Align::Centre), [callback = std::move(callback)] { callback(); });
+}
+
+namespace {
+
+class Switch : public Component {
+public:
+    Switch(Object& object, std::function<bool()> isOn)
+        : Component(object), isOn(std::move(isOn)), image(GetOrAddRect(object).Add<Image>()) {
+        Update();
+    }
+    void Update() override { image.picture = isOn() ? "switchOn" : "switchOff"; }
+
+    const std::function<bool()> isOn;
+
+private:
+    Image& image;
+};
+
+}  // namespace
+
+void SettingsRows::AddSwitch(const char* name, const char* text, std::function<bool()> isOn,
+                             std::function<void(bool)> turn) {
+    Rect& knob = AddRow(name, text, Align::Left).AddChild("Switch").Place(5, 3, 36, 2);
+    const auto& shown = knob.Add<Switch>(std::move(isOn));
+    knob.onClick = [&shown, turn = std::move(turn)] {
+        turn(!shown.isOn());
+        PlaySFX(shown.app, "tap");  // heard also when sounds were just turned on
+    };
+}
+
+Rect& SettingsRows::AddText(const char* name, const std::string& text) {
+    Rect& row =
+        content.AddChild(name).setTransform(ui.screenWidth, ui.Dp(rowHeight), 0, ui.Dp(top - 1));
+    row.Add<Label>(text, ui.Font(10, UiKit::faded, Align::Centre));
+    return row;
+}

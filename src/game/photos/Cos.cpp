@@ -1,0 +1,34 @@
+#include "game/photos/Cos.h"
+
+#include <random>
+
+#include "engine/core/Storage.h"
+#include "engine/core/WallClock.h"
+#include "game/account/requests/AccountRequests.h"
+
+static constexpr double secondsToUpload = 60;
+
+std::string Cos::GetUrl(std::string_view file, ImageType type) const {
+    const char* const style = type == ImageType::l1024Square ? "/ls" : "/ss";
+    return imageHost + "/profile/" + std::string(file) + style;
+}
+
+Task<bool> Cos::PutUrlAsync(std::string file, std::string jpeg) {
+    const Response<BasicClass> way = co_await app.Get<Api>().Call<ImageSignRequest>(file);
+    if (!way || way.data.content.empty()) co_return false;
+    WebRequest request(imageHost + way.data.content, std::move(jpeg));
+    request.timeout = secondsToUpload;
+    const WebResponse answer = co_await app.Get<Web>().Put(request);
+    if (!answer.Succeeded())
+        app.log.LogWarning(file + ": not stored, " + std::to_string(answer.status) + " " +
+                           answer.failure);
+    co_return answer.Succeeded();
+}
+
+Task<std::string> Cos::PutPhoto(std::string jpeg) {
+    const std::string name = app.Get<Storage>().GetString("userId") + "_" +
+                             std::to_string(app.Get<WallClock>().NowInMilliseconds()) +
+                             std::to_string(std::random_device{}() % 1000);
+    const bool isThere = co_await PutUrlAsync(name + ".JPG", std::move(jpeg));
+    co_return isThere ? name : "";
+}

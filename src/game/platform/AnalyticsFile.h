@@ -1,0 +1,24 @@
+#pragma once
+#include <filesystem>
+
+#include "game/platform/Sdks.h"
+
+// Keeps on this machine what a phone would send to the analytics service: a line for each event, in
+// Analytics.txt. Crashes go to Crashes.txt.
+class AnalyticsFile : public AnalyticsSdk {
+public:
+    explicit AnalyticsFile(std::filesystem::path folder) : folder(std::move(folder)) {}
+
+    void Init(const std::string& clientId, const std::string& channel,
+              const std::string& gameVersion, bool isMainland) override;
+    void InitCrashReporter() override;
+    void SetUser(const std::string& userId) override;
+    void ClearUser() override;
+    void TrackPurchase(const std::string& order, const std::string& product, int fen,
+                       const std::string& payment) override;
+
+private:
+    void Write(const std::string& event) const;
+
+    const std::filesystem::path folder;
+};

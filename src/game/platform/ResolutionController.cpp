@@ -1,0 +1,64 @@
+#include "game/platform/ResolutionController.h"
+
+#include <unistd.h>
+#ifdef __ANDROID__
+#include <sys/system_properties.h>
+#endif
+
+#include <algorithm>
+#include <fstream>
+
+// In the kernel's words "cpu MHz : 2600.000" or, on phones, a file in kHz. 0 when it keeps silent.
+static int ProcessorFrequency() {
+    int kilohertz = 0;
+    if (std::ifstream("/sys/devices/system/cpu/cpu0/cpufreq/cpuinfo_max_freq") >> kilohertz)
+        return kilohertz / 1000;
+    std::ifstream facts("/proc/cpuinfo");
+    for (std::string line; std::getline(facts, line);)
+        if (line.starts_with("cpu MHz")) return std::atoi(line.c_str() + line.find(':') + 1);
+    return 0;
+}
+
+DeviceFacts ReadDeviceFacts() {
+    const long bytes = sysconf(_SC_PHYS_PAGES) * sysconf(_SC_PAGE_SIZE);
+    const int memory = static_cast<int>(bytes / (1 << 20));
+    return {memory, memory / 2, ProcessorFrequency()};  // phones share their memory with graphics
+}
+
+std::string DeviceName() {
+    std::string name;
+#ifdef __ANDROID__
+    char maker[PROP_VALUE_MAX] = "";
+    __system_property_get("ro.product.manufacturer", maker);
+    name = maker;
+#else
+    std::getline(std::ifstream("/sys/devices/virtual/dmi/id/product_name"), name);
+#endif
+    return name;
+}
+
+bool IsVivo(std::string deviceName) {
+    std::ranges::transform(deviceName, deviceName.begin(),
+                           [](unsigned char letter) { return std::tolower(letter); });
+    return deviceName.find("vivo") != deviceName.npos;
+}
+
+static int Score(int value, int high, int middle, int forHigh, int forMiddle, int forLow) {
+    if (value > high) return forHigh;
+    return value > middle ? forMiddle : forLow;
+}
+
+float RenderScale(const DeviceFacts& device, const Logger& log) {
+    const int score = Score(device.graphicsMemory, 3072, 1536, 30, 15, 5) +
+                      Score(device.memory, 8192, 6143, 40, 25, 10) +
+                      Score(device.processorFrequency, 3000, 2500, 30, 15, 5);
+    log.LogDebug("系统内存: " + std::to_string(device.memory) +
+                 "MB, 显存: " + std::to_string(device.graphicsMemory) +
+                 "MB, 处理器频率: " + std::to_string(device.processorFrequency) +
+                 "MHz, 性能评分: " + std::to_string(score));
+    const int level = score < 31 ? 20 : score < 51 ? 23 : 100;
+    const float scale = level >= 30 ? 1 : level >= 23 ? 0.84375f : 0.66667f;
+    log.LogDebug("机型性能 benchmarkLevel: " + std::to_string(level) +
+                 "，设置分辨率缩放比例: " + std::to_string(scale));
+    return scale;
+}

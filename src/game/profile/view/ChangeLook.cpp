@@ -1,0 +1,211 @@
+#include "game/profile/view/ChangeLook.h"
+
+#include "engine/core/Easing.h"
+#include "engine/screen/canvas/Grid.h"
+#include "game/account/Account.h"
+#include "game/data/ChangeLookData.h"
+#include "game/profile/ProfileChanges.h"
+#include "game/ui/view/Alert.h"
+#include "game/ui/view/PlaySFX.h"
+#include "game/ui/view/TouchArea.h"
+
+using Choices = ChangeLookData;
+
+static PortraitStage& AddPortrait(Rect& editor) {
+    Rect& frame = editor.AddChild("playerHolder").Place(43, 35, 2, 1);
+    editor.app.Get<UiKit>().Card(frame, UiKit::blueLight).corner = editor.app.Get<UiKit>().Dp(2);
+    Rect& player = frame.AddChild("player").Place(42, 34.5f, 0.5f, 0.5f);  // down to its edge
+    auto& portrait = player.Add<PortraitStage>(glm::ivec2(player.size));
+    player.Add<Image>().texture = portrait.Texture();
+    return portrait;
+}
+
+ChangeLook::ChangeLook(Object& object, StructAvatar& avatar)
+    : Component(object),
+      ui(app.Get<UiKit>()),
+      rect(GetOrAddRect(object)),
+      portrait(AddPortrait(rect)),
+      camera(portrait.object.Find<Stage>()->camera),
+      defaultCamera(camera),
+      avatar(avatar) {
+    Rect& panel = rect.AddChild("panel");
+    panel.setTransform(ui.Dp(43), rect.size.y - ui.Dp(37.5f), ui.Dp(2), ui.Dp(37));
+    ui.Card(panel).corner = ui.Dp(2);
+    Dress();
+    pan.moved.Listen(*this, [this] { OnPan(); });
+    app.Get<Touch>().Add(pan);
+    AddCategories();
+    AddColors();
+    for (const Category category : {Skin, Hair, Eye}) lists.push_back(&AddChoices(category));
+    Select(Skin);
+}
+
+// The own face and hair are seen, and no weapon is in their way.
+void ChangeLook::Dress() {
+    DressedFigure& figure = portrait.player.figure;
+    figure.Dress(*app.Get<Data>().me, {.forceShowFace = true, .inPortraitMode = true});
+    figure.SetAvatar(avatar);
+    figure.weapons.ClearWeapon();
+}
+
+// A finger that crosses the whole screen turns the player once around.
+void ChangeLook::OnPan() {
+    if (isTurnable && !isTurnable()) return;
+    const Box frame = GetOrAddRect(portrait.object).ScreenBox();
+    if (frame.Contains(pan.startPoint)) TurnBy(-360 * pan.deltaTranslation.x / ui.screenWidth);
+}
+
+void ChangeLook::TurnBy(float degrees) {
+    rotation += degrees;
+    portrait.Turn(degrees);
+}
+
+void ChangeLook::AddCategories() {
+    Rect& bar = rect.AddChild("category").Place(20, 5, 13.5f, 38);
+    for (const Category category : {Skin, Hair, Eye}) {
+        static constexpr const char* names[] = {"Skin", "Hair", "Eye"};
+        Rect& button = bar.AddChild(names[category]).Place(5, 5, 2.5f + 5 * float(category), 0);
+        categories.push_back(&button.Add<Image>());
+        button.onClick = [this, category] {
+            PlaySFX(app, "tab");
+            Select(category);
+        };
+    }
+}
+
+void ChangeLook::AddColors() {
+    colorRow = &rect.AddChild("colors").Place(31, 4, 8, 45);
+    for (int i = 0; i < int(Choices::hairColor.size()); ++i) {
+        Rect& swatch = colorRow->AddChild(std::to_string(i)).Place(3, 3, 4 * float(i), 0.5f);
+        auto& image = swatch.Add<Image>();
+        image.radius = ui.Dp(1.5f);
+        image.outlineColor = UiKit::blue;
+        colors.push_back(&image);
+        swatch.onClick = [this, i] { ChooseColor(i); };
+        ExpandHitArea(swatch);
+    }
+}
+
+ScrollView& ChangeLook::AddChoices(Category category) {
+    const float top = ui.Dp(category == Skin ? 45 : 51);
+    Rect& list = rect.AddChild("list");
+    list.setTransform(ui.screenWidthPad(), rect.size.y - top - ui.Dp(1), 0, top);
+    auto& scroll = list.Add<ScrollView>();
+    auto& grid = scroll.content.Add<Grid>(3, glm::vec2(ui.Dp(11)), glm::vec2(ui.Dp(1)));
+    grid.padding = {ui.Dp(6), ui.Dp(0.5f)};
+    const int count = int(category == Hair  ? Choices::hair.size()
+                          : category == Eye ? Choices::eye.size()
+                                            : Choices::skinColor.size());
+    choices.emplace_back();
+    for (int item = 0; item < count; ++item) AddChoice(category, scroll.content, item);
+    scroll.content.setHeight(grid.Arrange() + ui.Dp(2.5f));
+    return scroll;
+}
+
+static std::string Hash(const char* color) { return std::string("#") + color; }
+
+void ChangeLook::AddChoice(Category category, Rect& list, int item) {
+    Rect& cell = list.AddChild(std::to_string(item));
+    auto& face = cell.Add<Image>(
+        "", category == Skin ? UiKit::HexToColor(Hash(Choices::skinColor[item])) : UiKit::white);
+    face.radius = ui.Dp(1.5f);
+    face.outlineColor = UiKit::blue;
+    choices.back().push_back(&face);
+    if (category != Skin)
+        cell.AddChild("picture")
+            .Place(10, 10, 0.5f, 0.5f)
+            .Add<Image>(category == Hair ? "hair" + std::to_string(Choices::hair[item])
+                                         : "eye" + std::to_string(Choices::eye[item]));
+    cell.onClick = [this, category, item] { Choose(category, item); };
+}
+
+void ChangeLook::Select(Category category) {
+    static constexpr const char* pictures[] = {"changeLookSkin", "changeLookHair", "changeLookEye"};
+    current = category;
+    for (const Category each : {Skin, Hair, Eye}) {
+        categories[each]->picture =
+            std::string(pictures[each]) + (each == category ? "Selected" : "");
+        lists[each]->rect.Show(each == category);
+    }
+    colorRow->Show(category != Skin);
+    const auto& palette = category == Hair ? Choices::hairColor : Choices::eyeColor;
+    for (std::size_t i = 0; i < colors.size(); ++i)
+        colors[i]->color = UiKit::HexToColor(Hash(palette[i]));
+    MarkChosen();
+    ZoomCamera(category != Skin);
+}
+
+// The whole figure for its skin, the face for its hair and eyes. Both are closer than where hats
+// and weapons need room. Who chooses eyes sees them, however the figure was turned.
+void ChangeLook::ZoomCamera(bool isFace) {
+    const glm::vec2 view = isFace ? glm::vec2(0.55f, 0.1f) : glm::vec2(0.78f, -0.12f);
+    const glm::vec2 now(camera.fieldOfView / defaultCamera.fieldOfView,
+                        camera.eye.y - defaultCamera.eye.y);
+    const float back = current == Eye ? std::remainder(-rotation, 360.0f) : 0;
+    app.loop.Stop(zoomTween);
+    zoomTween = Change<glm::vec3>(app.loop, *this, glm::vec3(now, rotation),
+                                  glm::vec3(view, rotation + back), 0.3, [this](glm::vec3 view) {
+                                      camera.fieldOfView = defaultCamera.fieldOfView * view.x;
+                                      camera.eye.y = defaultCamera.eye.y + view.y;
+                                      TurnBy(view.z - rotation);
+                                  });
+}
+
+void ChangeLook::MarkChosen() {
+    const int color = (current == Hair ? avatar.hairColor : avatar.eyeColor) - 1;
+    for (int i = 0; i < int(colors.size()); ++i) colors[i]->outline = i == color ? ui.Dp(0.4f) : 0;
+    for (int i = 0; i < int(choices[current].size()); ++i) {
+        const bool isChosen = current == Skin   ? i + 1 == avatar.skinColor
+                              : current == Hair ? Choices::hair[i] == avatar.hair
+                                                : Choices::eye[i] == avatar.eye;
+        choices[current][i]->outline = isChosen ? ui.Dp(0.5f) : 0;
+    }
+}
+
+void ChangeLook::ChooseColor(int item) {
+    PlaySFX(app, "tap");
+    (current == Hair ? avatar.hairColor : avatar.eyeColor) = item + 1;
+    portrait.player.figure.SetAvatar(avatar);
+    MarkChosen();
+}
+
+void ChangeLook::Choose(Category category, int item) {
+    PlaySFX(app, "tap");
+    if (category == Skin) avatar.skinColor = item + 1;
+    if (category == Hair) avatar.hair = Choices::hair[item];
+    if (category == Eye) avatar.eye = Choices::eye[item];
+    portrait.player.figure.SetAvatar(avatar);
+    MarkChosen();
+}
+
+ChangeLookScreen::ChangeLookScreen(Object& object)
+    : Screen(object), avatar(app.Get<Data>().me->avatar) {
+    titleType = TitleType::BUTTON;
+    titleContent = "好";
+    isEasyToBeBack = false;
+    onButton.Listen(*this, [this] {
+        const auto& [hair, hairColor, eye, eyeColor, skinColor] = avatar;
+        const UpdateAvatarRequest ask{hair, hairColor, eye, eyeColor, skinColor};
+        (void)app.Get<Api>().WithErrorToast(app.Get<Account>().ExecuteOptimistic(ask),
+                                            "调整外观失败，网络连接坏了……");
+        HideAnim();
+    });
+    onBackNotEasy.Listen(*this, [this] { AskToLeave(); });
+}
+
+void ChangeLookScreen::Start() {
+    Screen::Start();
+    holder.Add<ChangeLook>(avatar).isTurnable = [this] { return IsTop(); };
+}
+
+void ChangeLookScreen::AskToLeave() {
+    const auto& me = app.Get<Data>().me;
+    if (!me || me->avatar == avatar) return HideAnim();
+    auto& alert = Open<Alert>(app, "Alert");
+    alert.stringContent = "不保存了吗？";
+    alert.stringButton = "对";
+    alert.showCloseButton = true;
+    alert.OnClick = [still = WeakRef<Screen>(*this)] {
+        if (still) still->HideAnim();
+    };
+}

@@ -1,0 +1,155 @@
+#include "game/profile/view/ProfileScreen.h"
+
+#include "game/account/Account.h"
+#include "game/account/IsFinalResponse.h"
+#include "game/account/requests/SocialRequests.h"
+#include "game/battle/run/BattleScene.h"
+#include "game/chat/ConversationId.h"
+#include "game/chat/ImClient.h"
+#include "game/data/GSubjects.h"
+#include "game/data/GuildRules.h"
+#include "game/guild/GuildService.h"
+#include "game/profile/Likes.h"
+#include "game/profile/view/ProfileEarth.h"
+#include "game/profile/view/ProfileFriendButtons.h"
+#include "game/ui/view/ActionSheet.h"
+#include "game/ui/view/RetryButton.h"
+#include "game/ui/view/Screen.h"
+#include "game/ui/view/WeakCallback.h"
+
+namespace {
+
+class ProfileScreen : public Screen {
+public:
+    ProfileScreen(Object& object, int userId, ItemSchemeType look,
+                  std::shared_ptr<StructUser> fought);
+    void Start() override;
+    void Update() override;
+
+private:
+    Task<> Load();
+    void ShowPage(std::shared_ptr<StructUser> user);
+
+    void OnMore();
+    void DeleteFriend();
+    void ActionSheetToKickMember();
+    Task<> KickedMember();
+    RelationshipType Relationship() const;
+
+    const int userId;
+    const ItemSchemeType look;
+    std::shared_ptr<StructUser> battleSnapshot, user;
+    Rect& loading;
+    const bool isInBattle;
+};
+
+ProfileScreen::ProfileScreen(Object& object, int userId, ItemSchemeType look,
+                             std::shared_ptr<StructUser> fought)
+    : Screen(object),
+      userId(userId),
+      look(look),
+      battleSnapshot(std::move(fought)),
+      loading(holder.AddChild("loading")),
+      isInBattle(app.Find<BattleScene>()) {
+    titleType = TitleType::NONE;
+    showMore = true;
+}
+
+void ProfileScreen::Start() {
+    Screen::Start();
+    more.Show(false);
+    onMore.Listen(*this, [this] { OnMore(); });
+    loading.Place(3, 3, 22, 2).Add<Image>("loading");
+    if (battleSnapshot) ShowPage(battleSnapshot);
+    app.loop.Run(*this, Load());
+}
+
+void ProfileScreen::Update() {
+    loading.rotation = float(std::fmod(app.loop.clock.realTime, 1.0) * -360);
+}
+
+void ProfileScreen::ShowPage(std::shared_ptr<StructUser> shown) {
+    loading.Show(false);
+    holder.AddChild("profileFriend")
+        .setTransform(ui.screenWidthPad(), holder.size.y, 0, 0)
+        .Add<ProfileEarth>(std::move(shown));
+}
+
+Task<> ProfileScreen::Load() {
+    const auto found = co_await app.Get<Api>().Info(userId, look);
+    user = found.data;
+    if (!user) {
+        loading.Show(false);
+        if (!battleSnapshot && IsFinalResponse(found))
+            co_return HideAnim();  // there is no such player any more
+        if (!battleSnapshot)
+            AddRetry(holder, [this] {
+                loading.Show(true);
+                app.loop.Run(*this, Load());
+            });
+        co_return;
+    }
+    if (!battleSnapshot) ShowPage(user);
+    if (userId == app.Get<Data>().me->userId) co_return;
+    more.Show(true);
+    app.Get<GSubjects>().relation.Set(userId, user->relationship);
+    if (isInBattle) co_return;
+    navigationBar.AddChild("buttons")
+        .setTransform(ui.Dp(31), ui.Dp(5), (ui.screenWidth - ui.Dp(31)) / 2, ui.Dp(1))
+        .Add<ProfileFriendButtons>(userId, user->profile.name, user->starred);
+}
+
+// --- more
+
+RelationshipType ProfileScreen::Relationship() const {
+    return app.Get<GSubjects>().relation.Get(userId).Get().value_or(RelationshipType::NONE);
+}
+
+void ProfileScreen::OnMore() {
+    auto& sheet = Open<ActionSheet>(app, "ActionSheet");
+    const std::optional<Guild>& guild = user->guild.Get();
+    if (!isInBattle && guild && guild->id > 0 && AmIOwner(*app.Get<Data>().me, *guild))
+        sheet.actions.push_back(
+            {"移出公会成员", WeakCallback(*this, [this] { ActionSheetToKickMember(); })});
+    if (!isInBattle && Relationship() == RelationshipType::FRIEND)
+        sheet.actions.push_back({"删除好友", WeakCallback(*this, [this] { DeleteFriend(); })});
+    sheet.actions.push_back({"举报", [&app = app, userId = userId] {
+                                 app.Get<Api>().SendInBackground<ReportRequest>(userId, "", 0);
+                                 ToastPlayer(app, "举报好了！");
+                             }});
+}
+
+// Their chat goes, too.
+static Task<> Unfriend(App& app, int userId) {
+    const std::string chat = GenConversationIDForSingle(app.Get<Data>().me->userId, userId);
+    const auto done = co_await RemoveFriend(app, userId);
+    if (!done) co_return;
+    ToastPlayer(app, "删除好了！");
+    (void)co_await app.Get<ImClient>().DeleteConversation(chat);
+}
+
+void ProfileScreen::DeleteFriend() {
+    Open<ActionSheet>(app, "ActionSheet").actions = {{"确定删除", [&app = app, userId = userId] {
+                                                          app.loop.Run(app.Get<ImClient>(),
+                                                                       Unfriend(app, userId));
+                                                      }}};
+}
+
+void ProfileScreen::ActionSheetToKickMember() {
+    Open<ActionSheet>(app, "ActionSheet").actions = {
+        {"确定移出 " + EscapeMarkup(user->profile.name),
+         WeakCallback(*this, [this] { app.loop.Run(*this, KickedMember()); })}};
+}
+
+Task<> ProfileScreen::KickedMember() {
+    const bool isGone =
+        co_await app.Get<GuildService>().GuildKickMemberAsync(user->guild.Get()->id, userId);
+    if (isGone) user->guild.Set({});
+}
+
+}  // namespace
+
+void OpenProfile(App& app, int userId, ItemSchemeType loadout,
+                 std::shared_ptr<StructUser> battleSnapshot) {
+    Open<ProfileScreen>(app, "VCHome", userId, loadout, std::move(battleSnapshot)).Show();
+}

@@ -1,9 +1,0 @@
-#include "game/ranks/Changes.h"
-
-#include "game/ranks/Duels.h"
-
-void ApplyChange(const AccountState& account, const StartSeasonalRankMatchRequest&,
-                 const SeasonalRankBossRsp&) {
-    account.me.profile.star -= GetStarCostByBattleTimes(account.season.battle);
-    ++account.season.battle;
-}

@@ -1,7 +1,0 @@
-#pragma once
-#include "game/account/Ledger.h"
-#include "game/account/requests/RankedRequests.h"
-
-// What a ranked duel costs, from its beginning on.
-void ApplyChange(const AccountState& account, const StartSeasonalRankMatchRequest& ask,
-                 const SeasonalRankBossRsp& duel);

@@ -1,0 +1,190 @@
+#include "game/store/view/RewardTrack.h"
+
+#include "engine/screen/canvas/TableView.h"
+#include "game/account/Account.h"
+#include "game/store/view/Buying.h"
+#include "game/ui/view/Alert.h"
+#include "game/ui/view/OneClick.h"
+#include "game/ui/view/PlaySFX.h"
+#include "game/ui/view/Reward.h"
+#include "game/ui/view/TagValue.h"
+#include "game/ui/view/TextOutline.h"
+
+static constexpr float rowHeight = 12, headerHeight = 22;  // units
+
+// --- a row
+
+class RewardTrack::Cell : public TableViewCell<Row> {
+public:
+    Cell(Object& object, RewardTrack& track);
+    void UpdateContent(const Row& next) override;
+
+private:
+    struct Reward {
+        Image& picture;
+        Label& text;
+    };
+    Label& AddNumber();
+    Reward AddReward(const char* name, float left, bool isPaid);
+    void Show(const Reward& reward, bool isPaid);
+
+    const UiKit& ui;
+    RewardTrack& track;
+    Label& number;
+    const Reward paid, free;
+    Row row;
+};
+
+RewardTrack::Cell::Cell(Object& object, RewardTrack& track)
+    : TableViewCell(object),
+      ui(app.Get<UiKit>()),
+      track(track),
+      number(AddNumber()),
+      paid(AddReward("special", 9, true)),
+      free(AddReward("general", 27, false)) {}
+
+Label& RewardTrack::Cell::AddNumber() {
+    const bool isWide = track.rows.back().number >= 100;
+    Rect& bubble = rect.AddChild("level").Place(isWide ? 4 : 3, 3, isWide ? 3 : 3.5f, 4);
+    bubble.Add<Image>("", UiKit::blue).radius = ui.Dp(1.5f);
+    return AddOutline(bubble.Add<Label>("", ui.Font(13, UiKit::white, Align::Centre, true)),
+                      UiKit::blue);
+}
+
+RewardTrack::Cell::Reward RewardTrack::Cell::AddReward(const char* name, float left, bool isPaid) {
+    Rect& reward = rect.AddChild(name).Place(17, 11, left, 0);
+    auto& picture = reward.Add<Image>();
+    auto& text = reward.AddChild("text")
+                     .Place(17, 3, 0, 7.3f)
+                     .Add<Label>("", ui.Font(15, UiKit::title, Align::Centre, true));
+    OneClickRx(reward, [this, isPaid] { track.TryClaim(row, isPaid); });
+    return {picture, text};
+}
+
+void RewardTrack::Cell::UpdateContent(const Row& next) {
+    row = next;
+    number.text = (row.number < 10 ? "0" : "") + std::to_string(row.number);
+    Show(paid, true);
+    Show(free, false);
+}
+
+void RewardTrack::Cell::Show(const Reward& reward, bool isPaid) {
+    if (track.IsClaimed(row, isPaid)) {
+        reward.picture.picture = "levelRewardReceived";
+        reward.text.text = "已领取";
+        return;
+    }
+    const bool isLegend = isPaid && row.isLegend;
+    const bool isOpen = track.GetProgress() >= row.number && (!isPaid || track.IsBought());
+    reward.picture.picture = isLegend ? "levelRewardPaidLegend"
+                             : isPaid ? "levelRewardPaidMoon"
+                                      : "levelRewardFreeMoon";
+    reward.text.text = isOpen ? "" : "<sprite=\"attribute\" name=\"k18\"> ";
+    reward.text.text +=
+        isLegend ? "自选传说" : std::to_string(isPaid ? row.paidMoon : row.freeMoon) + " 月尘";
+}
+
+class RewardTrack::List : public TableView<Row> {
+public:
+    List(Object& object, RewardTrack& track) : TableView(object), track(track) {}
+    void Start() override;
+
+private:
+    Cell& MakeCell(Object& object) override { return object.Add<RewardTrack::Cell>(track); }
+    float CellHeightAtIndex(int) const override { return app.Get<UiKit>().Dp(rowHeight); }
+
+    RewardTrack& track;
+};
+
+void RewardTrack::List::Start() {
+    const UiKit& ui = app.Get<UiKit>();
+    tableData = track.rows;
+    padding = {ui.Dp(1), ui.Dp(2.5f)};
+    SetScrollView();
+    rectScroll.content.AddChild("line")
+        .setTransform(2 * ui.lineHeight, ui.Dp(rowHeight) * float(tableData.size() - 1),
+                      ui.Dp(5) - ui.lineHeight, ui.Dp(6))
+        .Add<Image>("", UiKit::blue);
+    UpdateContents();
+    if (const int above = track.GetFirstVisibleRow(); above > 0)
+        rectScroll.SetOffset(std::min(ui.Dp(rowHeight) * float(above), rectScroll.Range()));
+}
+
+// --- the screen
+
+RewardTrack::RewardTrack(Object& object, const IapProduct& product, Texts words,
+                         std::vector<Row> rows)
+    : Screen(object), product(product), words(std::move(words)), rows(std::move(rows)) {}
+
+void RewardTrack::Start() {
+    Screen::Start();
+    AddHeader();
+    AddNames();
+    const float top = ui.Dp(headerHeight + 4);
+    list = &holder.AddChild("TVC")
+                .setTransform(ui.screenWidthPad(), holder.size.y - top, 0, top)
+                .Add<List>(*this);
+    Refresh();
+}
+
+void RewardTrack::AddHeader() {
+    Rect& header = holder.AddChild("header").Place(43, 19, 2, 1);
+    ui.Card(header).corner = ui.Dp(1.5f);
+    header.AddChild("image").Place(6, 6, 2.5f, 2.2f).Add<Image>(words.picture);
+    title = &header.AddChild("title")
+                 .Place(16, 3, 10, 2.5f)
+                 .Add<Label>(words.title, ui.Font(18, UiKit::title, Align::Left, true));
+    statusLabel =
+        &header.AddChild("description").Place(16, 2.5f, 10, 6).Add<Label>("", ui.Font(13));
+    buy = &header.AddChild("buy").Place(14, 5, 26.5f, 3);
+    ui.Button(*buy, "      ￥" + std::to_string(product.amount / 100));
+    AddDiscount(*buy, words.priceBefore);
+    buy->takesTouch = false;
+    tag = &header.AddChild("TagValue").Add<TagValue>();
+    float top = 10.5f;
+    for (const char* right : words.rights) {
+        header.AddChild("rights").Place(39, 3.3f, 3, top).Add<Label>(right, ui.Font(15));
+        top += 3.4f;
+    }
+    OneClickRx(header, [this] {
+        if (IsOnSale()) Buy(app, product);
+    });
+}
+
+void RewardTrack::AddNames() {
+    const auto add = [this](const char* text, float width, float left) {
+        holder.AddChild("nav")
+            .Place(width, 3, left, headerHeight)
+            .Add<Label>(text, ui.Font(15, UiKit::blue, Align::Centre, true));
+    };
+    add(words.numbers, 6, 2);
+    add(words.paid, 17, 9);
+    add("免费奖励", 17, 27);
+}
+
+void RewardTrack::Refresh() {
+    if (!list) return;
+    statusLabel->text = GetStatusText();
+    buy->Show(IsOnSale());
+    IsOnSale() ? tag->Show(words.value, 39, -1) : tag->Hide();
+    list->UpdateContents();
+}
+
+// --- claims
+
+void RewardTrack::TryClaim(const Row& row, bool isPaid) {
+    PlaySFX(app, "tap");
+    if (isPaid && !IsBought()) return ToastPlayer(app, words.notBought);
+    if (GetProgress() < row.number) return ToastPlayer(app, words.notReached);
+    if (IsClaimed(row, isPaid)) return ToastPlayer(app, "已经领过了……");
+    if (isPaid && row.isLegend) return ChooseLegend(row.number);
+    app.loop.Run(*this, Claim(row.number, isPaid));
+}
+
+Task<> RewardTrack::Claim(int number, bool isPaid) {
+    const auto claimed = co_await WithLoadingOverlay(app, ClaimMoon(number, isPaid));
+    if (!claimed) co_return ToastPlayer(app, "领取失败，网络连接坏了……");
+    const auto moon = claimed.data.Number();
+    if (!moon) co_return app.log.LogError("月尘奖励解析失败：" + claimed.data.content);
+    ShowRewardAlert(app, "获得了 <sprite name=\"moon\">" + std::to_string(*moon) + " 月尘！");
+}

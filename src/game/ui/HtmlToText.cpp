@@ -1,0 +1,95 @@
+#include "game/ui/HtmlToText.h"
+
+#include <algorithm>
+#include <array>
+#include <cctype>
+#include <charconv>
+
+#include "engine/core/Unicode.h"
+
+static std::string Lower(std::string_view text) {
+    std::string lower(text);
+    std::ranges::transform(lower, lower.begin(),
+                           [](unsigned char c) { return char(std::tolower(c)); });
+    return lower;
+}
+
+// "&amp;" and "&#38;". What it does not know stays as written.
+static std::size_t ReadEntity(std::string_view page, std::string& text) {
+    static constexpr std::pair<std::string_view, std::string_view> known[] = {
+        {"amp", "&"},  {"lt", "<"},    {"gt", ">"},    {"quot", "\""},
+        {"nbsp", " "}, {"ldquo", "“"}, {"rdquo", "”"}, {"middot", "·"}};
+    const std::size_t end = page.substr(0, 10).find(';');
+    if (end != page.npos) {
+        std::string_view name = page.substr(1, end - 1);
+        for (const auto& [entity, letter] : known)
+            if (name == entity) {
+                text += letter;
+                return end + 1;
+            }
+        if (name.starts_with('#')) {
+            name.remove_prefix(1);
+            const int base = name.starts_with('x') || name.starts_with('X') ? 16 : 10;
+            if (base == 16) name.remove_prefix(1);
+            unsigned code = 0;
+            const char* last = name.data() + name.size();
+            const bool isNumber =
+                !name.empty() && std::from_chars(name.data(), last, code, base).ptr == last;
+            if (isNumber && IsDisplayable(code)) {
+                text += EncodeUtf8(std::u32string(1, code));
+                return end + 1;
+            }
+        }
+    }
+    text += '&';
+    return 1;
+}
+
+static void EndLine(std::string& text) {
+    if (text == "# " || text.ends_with("\n\n# "))
+        text.resize(text.size() - std::min<std::size_t>(text.size(), 3));  // no words in it
+    while (text.ends_with(' ')) text.pop_back();
+    if (!text.empty() && !text.ends_with('\n')) text += '\n';
+}
+
+std::string HtmlToText(std::string_view page) {
+    const std::string lower = Lower(page);
+    if (lower.find("<html") == lower.npos && lower.find("<!doctype") == lower.npos &&
+        lower.find("<p") == lower.npos)
+        return std::string(page);
+    constexpr std::array unseen = {"script", "style", "title"};
+    constexpr std::array inLine = {"a", "b", "i", "u", "em", "span", "strong", "font", "small"};
+
+    std::string text;
+    for (std::size_t at = 0; at < page.size();) {
+        if (page[at] == '&') {
+            at += ReadEntity(page.substr(at), text);
+        } else if (page[at] != '<') {
+            const bool isBlank = std::isspace(static_cast<unsigned char>(page[at]));
+            if (!isBlank)
+                text += page[at];
+            else if (!text.empty() && !text.ends_with(' ') && !text.ends_with('\n'))
+                text += ' ';
+            ++at;
+        } else if (lower.compare(at, 4, "<!--") == 0) {
+            at = std::min(lower.find("-->", at), page.size() - 3) + 3;
+        } else {
+            const std::size_t end = std::min(lower.find('>', at), page.size() - 1);
+            const bool closes = lower.compare(at, 2, "</") == 0;
+            const std::size_t from = at + 1 + closes;
+            const std::size_t to = std::min(lower.find_first_of(" \t\r\n/>", from), end);
+            const std::string name = lower.substr(from, std::max(to, from) - from);
+            at = end + 1;
+            if (!closes && std::ranges::count(unseen, name)) {
+                at = std::min(lower.find("</" + name, at), page.size());
+                continue;
+            }
+            if (std::ranges::count(inLine, name)) continue;
+            EndLine(text);
+            const bool isHeading = name.size() == 2 && name[0] == 'h' && std::isdigit(name[1]);
+            if (isHeading && !closes) text += text.empty() ? "# " : "\n# ";
+        }
+    }
+    EndLine(text);
+    return text;
+}

@@ -1,0 +1,31 @@
+#include "game/ui/Scenes.h"
+
+Scenes::Scenes(App& app) : app(app), sceneRoot(app.root.AddChild("scenes")) {
+    app.transmitting.Listen(*this, [this] { Build(); });
+}
+
+void Scenes::Register(std::string name, std::function<void(Object&)> build) {
+    builders[std::move(name)] = std::move(build);
+}
+
+void Scenes::GoScene(LoadType target) {
+    if (isLoading) return;
+    isLoading = true;
+    app.Get<Data>().nextScene = target;
+    sceneWillUnload.Emit(target);
+    Load("LoadScene");
+}
+
+void Scenes::Load(std::string name) {
+    if (!builders.contains(name)) throw std::logic_error("no scene is called " + name);
+    next = std::move(name);
+    if (current) current->Destroy();
+}
+
+bool Scenes::IsCurrent(std::string_view name) const { return current && current->name == name; }
+
+void Scenes::Build() {
+    if (next.empty() || current) return;
+    current = sceneRoot.AddChild(next);
+    builders[std::exchange(next, {})](*current);
+}

@@ -1,0 +1,68 @@
+#include "game/ui/view/ActionSheet.h"
+
+#include "engine/core/Easing.h"
+#include "game/ui/view/OneClick.h"
+#include "game/ui/view/PlaySFX.h"
+
+static constexpr float rowHeight = 7, rowWidth = 43;  // units
+
+void ActionSheet::Start() {
+    static constexpr std::size_t most = 4;
+    if (actions.size() > most) app.log.LogError("ActionSheet 最多支持 4 个按钮");
+    if (actions.empty() || actions.size() > most) return object.Destroy();
+
+    PlaySFX(app, "alert");
+    Rect& rect = GetOrAddRect(object);
+    ui.Dim(rect);
+    const auto count = float(actions.size());
+    const float inset = ui.getiPhoneXBottom(), gap = inset > 0 ? 0 : ui.Dp(2);
+    const float cancelTop = ui.screenHeight - inset - gap - ui.Dp(rowHeight);
+    const float left = ui.Dp(2) + ui.xPad(), u = ui.unit;
+
+    Rect& rows = rect.AddChild("actions").setTransform(rowWidth * u, rowHeight * count * u, left,
+                                                       cancelTop - (rowHeight * count + 1) * u);
+    ui.Card(rows);
+    for (int i = 0; i < int(actions.size()); ++i) {
+        Rect& row = rows.AddChild("action" + std::to_string(i + 1))
+                        .Place(rowWidth, rowHeight, 0, rowHeight * float(i));
+        const bool isFirst = i == 0, isLast = i + 1 == int(actions.size());
+        row.Add<Image>(isLast ? "corner" : isFirst ? "topCorner" : "");
+        row.Add<Label>(actions[i].content, ui.Font(15, UiKit::black, Align::Centre)).shrinks = true;
+        row.onClick = [this, i](const TouchEvent& touch) {
+            Close(IsSwipe(touch) ? ActionCancel : actions[i].call);
+        };
+        if (i > 0)
+            row.AddChild("line")
+                .setTransform(rowWidth * u, ui.lineHeight, 0, 0)
+                .Add<Image>("", UiKit::gray);
+    }
+
+    Rect& cancel =
+        rect.AddChild("cancel").setTransform(rowWidth * u, rowHeight * u, left, cancelTop);
+    ui.Card(cancel);
+    cancel.Add<Label>("取消", ui.Font(15, UiKit::black, Align::Centre));
+    cancel.onClick = [this] { Close(ActionCancel); };
+    SlideIn({&rows, &cancel});
+    OnBackdropClick(rect, [this] { Close(ActionCancel); });
+    layer.Take([this] { Close(ActionCancel); }, true);
+}
+
+// From below the screen.
+void ActionSheet::SlideIn(std::initializer_list<Rect*> cards) {
+    const float way = (*cards.begin())->ScreenBox().max.y;
+    for (Rect* card : cards) {
+        const float rest = card->position.y;
+        card->position.y -= way;
+        Change<float>(app.loop, *card, rest - way, rest, 0.25,
+                      [card](float y) { card->position.y = y; });
+    }
+}
+
+void ActionSheet::Close(const std::function<void()>& then) {
+    if (object.IsDestroyed()) return;
+    PlaySFX(app, "confirm");
+    layer.Release();
+    ui.Undim(GetOrAddRect(object));
+    object.Destroy();
+    if (then) then();
+}

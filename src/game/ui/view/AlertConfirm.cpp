@@ -1,0 +1,26 @@
+#include "game/ui/view/AlertConfirm.h"
+
+void AlertConfirm::Start() {
+    Alert::Start();
+    button->setXLeft(ui.Dp(22));
+    Rect& vice = holder.AddChild("buttonVice").Place(15, 5, 6, buttonTop);
+    ui.Button(vice, stringButtonVice, ButtonType::Gray).style.color = UiKit::black;
+    vice.onClick = [this] { ClickVice(); };
+}
+
+void AlertConfirm::ClickVice() {
+    const auto call = OnClickVice;  // it may put another in its place
+    if (call) call();
+    Dismiss();
+}
+
+void AlertConfirm::OnBackPressed() {
+    stringButtonVice == "取消" ? ClickVice() : Alert::OnBackPressed();
+}
+
+AlertConfirm& ShowQuestion(App& app, std::string question, std::function<void()> then) {
+    auto& alert = Open<AlertConfirm>(app, "AlertConfirm");
+    alert.stringContent = std::move(question);
+    alert.OnClick = std::move(then);
+    return alert;
+}

@@ -1,0 +1,47 @@
+#include "game/ui/view/AlertDetails.h"
+
+#include <algorithm>
+
+#include "game/ui/view/ItemLink.h"
+
+int AlertDetails::ShowColumns(const Columns& columns) {
+    if (!contentValue) {
+        contentValue = &holder.AddChild("contentValue").Add<Label>();
+        contentChange = &holder.AddChild("contentChange").Add<Label>();
+    }
+    const auto lines = float(1 + std::ranges::count(textContentValue, '\n'));
+    const float height = columns.line * lines;
+    content->rect.Place(columns.names, height, columns.x + columns.indent, columns.top);
+    contentValue->rect.Place(columns.values, height, 43 - columns.x - columns.values, columns.top);
+    contentChange->rect.Place(columns.x - 1, height, 43.8f - columns.x, columns.top);
+    content->text = stringContent;
+    contentValue->text = textContentValue;
+    contentChange->text = textContentChange;
+    for (Label* column : {content, contentValue, contentChange}) {
+        column->style = ui.Font(15, UiKit::black);
+        column->spacing = {ui.Dp(columns.spacing), ui.Dp(columns.spacing)};
+        column->verticalAlign = 0;
+        column->rect.onClick = [this, column](const TouchEvent& touch) {
+            OpenItemLink(app, column->LinkAt(touch.at), OnGemCommand);
+        };
+    }
+    contentValue->style.align = Align::Right;
+    return int(lines);
+}
+
+float AlertDetails::SetStory(const std::string& text, float y) {
+    if (!story) {
+        Rect& box = holder.AddChild("contentStory");
+        box.Add<Image>("corner", UiKit::page);
+        story = &box.AddChild("text").Add<Label>("", ui.Font(14, UiKit::black));
+        story->spacing = {ui.Dp(0.7f), ui.Dp(0.7f)};
+    }
+    Rect& box = *story->rect.parent;
+    box.Show(!text.empty());
+    if (text.empty()) return y;
+    story->text = text;
+    const float height = story->Preferred(ui.Dp(31)).y / ui.unit;
+    box.Place(35, height + 4, 4, y);
+    story->rect.Place(31, height, 2, 2);
+    return y + height + 6;
+}

@@ -1,0 +1,102 @@
+#include "game/ui/view/AlertProgress.h"
+
+#include "game/data/Quality.h"
+#include "game/data/Tables.h"
+
+void AlertProgress::Start() {
+    AlertDetails::Start();
+    ShowProgress();
+    RefreshContent();
+}
+
+void AlertProgress::ShowProgress() {
+    const bool isGem = lookItem.IsGem();
+    const LookLevel level = isGem ? LookLevel{0, lookItem.count % 100, 100}
+                                  : CountToLevel(lookItem.count, lookItem.quality);
+    const bool isFull = level.maxCount == 0;
+    std::string progress = std::to_string(level.currCount);
+    if (!isFull) progress += " / " + std::to_string(level.maxCount);
+
+    Rect& bar = holder.AddChild("progressHolder").Place(20, 2, 11.5f, 18);
+    bar.Add<Image>("", UiKit::gray).radius = bar.size.y / 2;
+    const float share = isFull ? 1 : float(level.currCount) / float(level.maxCount);
+    auto& current = bar.AddChild("progressCurrent").Place(20, 2, 0, 0).Add<Image>("", UiKit::blue);
+    current.radius = bar.size.y / 2;
+    current.fillMode = Image::FillMode::FromLeft;
+    current.fillAmount = share;
+    bar.AddChild("progressText")
+        .Place(20, 2, 0, 0)
+        .Add<Label>(progress, ui.Font(13, UiKit::title, Align::Centre, true));
+}
+
+int AlertProgress::RefreshContent() {
+    const int gems = GetGemsDisplayCount(lookItem, myself);
+    const bool isWide = !lookItem.IsGem() && (gems == 4 || gems > 6);
+    Columns columns = {.x = 11, .names = 16, .values = 12};
+    if (isWide) columns = {.x = 9, .names = 16, .values = 16};
+    if (lookItem.IsGem()) columns = {.x = 15, .names = 12, .values = 12};
+    columns.top = 22;
+    columns.line = 3.2f;
+    columns.spacing = 0.6f;
+    columns.indent = 1.5f;
+    const int lines = ShowColumns(columns);
+
+    const float y = SetStory(Story(), 23.5f + columns.line * float(lines));
+    button->Place(15, 5, 14, y);
+    SetHeight(y + 9);
+    return lines;
+}
+
+void AlertProgress::SetTexts(const LookFacade& lookFacade, const ItemAlertOptions& info) {
+    const auto& attributes =
+        info.attrsWithGem ? lookFacade.attributesAndGems : lookFacade.attributes;
+    stringContent = attributes.keys;
+    textContentValue = attributes.values;
+    const AttrsWrapper::Span suit =
+        GetSuitEffectAttrSpan(app.Get<Tables>(), lookItem, info.suit, info.fromCell);
+    if (suit.keys.empty() || suit.values.empty()) return;
+    stringContent = suit.keys + "\n" + stringContent;
+    textContentValue = suit.values + "\n" + textContentValue;
+}
+
+std::string AlertProgress::Story() const {
+    const bool hasStory = !textStory.empty() && textStory != "0";
+    std::string text = hasStory ? "＊" + textStory : "";
+    std::string more;
+    if (lookItem.IsGem())
+        more = "＊每 100 个碎片合成 1 颗宝石，在装备上镶嵌宝石将提供额外属性。";
+    else if (quality == Quality::Epic || quality == Quality::Legendary)
+        more = "＊装备属性随你的等级成长。";
+    return text.empty() || more.empty() ? text + more : text + "\n" + more;
+}
+
+AlertProgress& AlertLookItemInfoAndProgress(App& app, const LookFacade& lookFacade,
+                                            const LookItem& lookItem,
+                                            const ItemAlertOptions& info) {
+    auto& alert = Open<AlertProgress>(app, "AlertProgress");
+    alert.showCloseButton = true;
+    alert.stringTitle = lookFacade.title + "（" + std::to_string(lookFacade.level) + " 级）";
+    alert.stringButton = info.buttonText;
+    alert.stringImage = lookFacade.imageUri;
+    alert.lookItem = lookItem;
+    alert.quality = lookFacade.quality;
+    alert.textStory = lookFacade.story;
+    alert.myself = info.myself;
+    alert.SetTexts(lookFacade, info);
+    return alert;
+}
+
+AlertProgress& AlertProgressGem(App& app, const GemFacade& gemFacade, const LookItem& lookItem) {
+    auto& alert = Open<AlertProgress>(app, "AlertProgress");
+    alert.showCloseButton = true;
+    alert.stringTitle =
+        gemFacade.title + "（" + std::to_string(GemCntPrecise(gemFacade.leftCount)) + " 颗）";
+    alert.stringButton = "好";
+    alert.stringImage = gemFacade.imageUri;
+    alert.lookItem = lookItem;
+    alert.quality = gemFacade.quality;
+    alert.textStory = gemFacade.story;
+    alert.stringContent = gemFacade.attributes.keys;
+    alert.textContentValue = gemFacade.attributes.values;
+    return alert;
+}

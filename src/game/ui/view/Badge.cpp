@@ -1,0 +1,35 @@
+#include "game/ui/view/Badge.h"
+
+#include "engine/core/Easing.h"
+#include "game/ui/view/TextOutline.h"
+
+Badge::Badge(Object& object) : Component(object), rect(GetOrAddRect(object)) {
+    rect.Place(3, 2, 4.25f, 1.25f);
+    rect.Add<Image>("", UiKit::red).radius = rect.size.y / 2;
+    badgeNumber =
+        &rect.Add<Label>("", app.Get<UiKit>().Font(10, UiKit::white, Align::Centre, true));
+    AddOutline(*badgeNumber, UiKit::red);
+    rect.takesTouch = false;
+    rect.Show(false);
+}
+
+void Badge::Set(int number) {
+    numberReal = std::min(number, 99);
+    if (numberReal < 1) return rect.Show(false);
+    // The last of several numbers that come at once is shown.
+    app.loop.Delay(*this, 0.3, [this] {
+        if (numberReal > 0) Pop();
+    });
+}
+
+void Badge::Pop() {
+    badgeNumber->text = std::to_string(numberReal);
+    rect.Show(true);
+    const auto scale = [this](glm::vec2 from, glm::vec2 to, std::function<void()> then) {
+        app.loop.Stop(squash);
+        squash = Change<glm::vec2>(
+            app.loop, *this, from, to, 0.1, [this](glm::vec2 now) { rect.scale = now; },
+            std::move(then));
+    };
+    scale({0.8f, 1}, {1.2f, 0.9f}, [scale] { scale({1.2f, 0.9f}, {1, 1}, {}); });
+}

@@ -1,0 +1,10 @@
+#include "game/ui/view/ButtonState.h"
+
+void SetButtonState(Rect& button, const std::string& text, bool isEnabled) {
+    auto& label = *button.object.Find<Label>();
+    label.text = text;
+    label.style.color = isEnabled ? UiKit::white : UiKit::black;
+    auto& face = *button.object.Find<UiButton>();
+    face.SetTypeButton(isEnabled ? ButtonType::Blue : ButtonType::Gray);
+    face.enabled = isEnabled;
+}

@@ -1,0 +1,67 @@
+#include "game/ui/view/ItemCell.h"
+
+#include "game/data/Quality.h"
+#include "game/ui/view/TextOutline.h"
+
+namespace {
+
+// The parts of a cell, which stay while it shows one thing after another.
+class ItemCell : public Component {
+public:
+    explicit ItemCell(Object& object);
+
+    Rect& rect;
+    Image &frame, &picture, &tag;
+    Label& tagText;
+};
+
+ItemCell::ItemCell(Object& object)
+    : Component(object),
+      rect(GetOrAddRect(object)),
+      frame(rect.Add<Image>()),
+      picture(rect.AddChild("image").Add<Image>()),
+      tag(rect.AddChild("tag").Add<Image>()),
+      tagText(tag.rect.Add<Label>()) {
+    const float margin = rect.size.x / 14;
+    const glm::vec2 size = rect.size - 2 * margin;
+    picture.rect.setTransform(size.x, size.y, margin, margin);
+    tag.rect.takesTouch = false;
+    tagText.style = app.Get<UiKit>().Font(10, UiKit::white, Align::Centre, true);
+}
+
+ItemCell& PartsOf(Rect& cell) {
+    auto* parts = cell.object.Find<ItemCell>();
+    return parts ? *parts : cell.Add<ItemCell>();
+}
+
+}  // namespace
+
+Image& ShowItemCell(Rect& cell, const std::string& picture, int quality, const std::string& tag) {
+    const auto& ui = cell.app.Get<UiKit>();
+    ItemCell& parts = PartsOf(cell);
+    parts.frame.color = UiKit::white;
+    UiKit::QualityImage(parts.frame, quality);
+    parts.frame.corner.reset();
+    if (quality == Quality::Legendary)
+        parts.frame.corner = cell.size.x * 2 / 7;  // small cells are no coins
+    parts.picture.picture = picture;
+    parts.picture.rect.Show(true);
+
+    Rect& corner = parts.tag.rect;
+    corner.Show(!tag.empty());
+    parts.tagText.text = tag;
+    parts.tag.color = UiKit::GetColorQuality(quality);
+    AddOutline(parts.tagText, parts.tag.color);
+    corner.setTransform(parts.tagText.Preferred().x + ui.Dp(1), ui.Dp(1.7f), 0, true, 0, false);
+    parts.tag.radius = corner.size.y / 3;
+    return parts.picture;
+}
+
+void ShowEmptyCell(Rect& cell) {
+    ItemCell& parts = PartsOf(cell);
+    parts.frame.color = UiKit::white;
+    parts.frame.picture = "cornerLine";
+    parts.frame.corner.reset();
+    parts.picture.rect.Show(false);
+    parts.tag.rect.Show(false);
+}

@@ -1,0 +1,32 @@
+#include "game/ui/view/KeyboardAvoidance.h"
+
+#include "engine/core/Easing.h"
+#include "engine/screen/canvas/Canvas.h"
+#include "game/data/GSubjects.h"
+
+KeyboardAvoidance::KeyboardAvoidance(App& app)
+    : app(app), window(app.Get<Window>()), ui(app.Get<UiKit>()) {
+    window.keyboardHeight.Watch(*this, [this](float pixels) {
+        movedAt = this->app.loop.clock.realTime;
+        if (auto* subjects = this->app.Find<GSubjects>())
+            subjects->keyboardHeight.OnNativeKeyboard(pixels > 0, pixels, ui.getiPhoneXBottom());
+    });
+    app.transmitting.Listen(*this, [this] { UpdateLift(); });
+}
+
+float KeyboardAvoidance::RequiredLift(float keyboard) const {
+    static constexpr double patience = 0.1;  // for the screen to make room itself
+    const WeakRef<TextField>& field = app.Get<Canvas>().focus;
+    if (keyboard <= 0 || !field || app.loop.clock.realTime < movedAt + patience) return 0;
+    return std::max(0.0f, keyboard + ui.Dp(0.5f) - (field->rect.ScreenBox().min.y - lift));
+}
+
+void KeyboardAvoidance::UpdateLift() {
+    const float keyboard = window.keyboardHeight.Get();
+    Rect* page = ui.GetCanvas();
+    if (!page || (keyboard <= 0 && lift == 0)) return;
+    const float goal = RequiredLift(keyboard);
+    lift = SmoothDamp(lift, goal, speed, 0.1f, float(Clock::step));
+    if (std::abs(lift - goal) < 0.5f) lift = goal, speed = 0;
+    page->position.y = lift;
+}

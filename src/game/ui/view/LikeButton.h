@@ -1,0 +1,17 @@
+#pragma once
+#include "game/data/GSubjects.h"
+#include "game/data/StructUser.h"
+#include "game/ui/view/UiKit.h"
+
+// A heart button to like a player from the battle, or to take the like back.
+class LikeButton final : public Component {
+public:
+    LikeButton(Object& object, const StructUser& user);
+
+private:
+    bool IsLiked() const;
+    void Like();
+
+    Property<Relation::Known>& relation;
+    const std::int32_t userId;
+};

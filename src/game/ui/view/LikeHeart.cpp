@@ -1,0 +1,27 @@
+#include "game/ui/view/LikeHeart.h"
+
+#include "game/account/Account.h"
+#include "game/data/GSubjects.h"
+#include "game/profile/Likes.h"
+#include "game/ui/view/OneClick.h"
+#include "game/ui/view/PlaySFX.h"
+
+void AddLikeHeart(Rect& rect, int user, RelationshipType relationship) {
+    App& app = rect.app;
+    auto& heart = rect.Add<Image>("like");
+    const auto show = [&heart](RelationshipType now) {
+        heart.rect.Show(now != RelationshipType::FRIEND);
+        heart.color = now == RelationshipType::MELIKE ? UiKit::red : UiKit::blackLight;
+    };
+    show(relationship);
+    Relation& relation = app.Get<GSubjects>().relation;
+    relation.Get(user).Set(relationship);  // lists follow what is told, so theirs is the newest
+    relation.changed.Listen(heart, [=](int whom, RelationshipType now) {
+        if (whom == user) show(now);
+    });
+    OneClickRx(rect, [&app, &heart, user] {
+        const bool isLiked = heart.color == UiKit::red;
+        PlaySFX(app, isLiked ? "close" : "like");
+        (void)(isLiked ? Unlike(app, user) : Like(app, user));
+    });
+}

@@ -1,0 +1,56 @@
+#include "game/ui/view/Pager.h"
+
+#include "engine/screen/canvas/TableView.h"
+#include "game/ui/view/Loading.h"
+#include "game/ui/view/RetryButton.h"
+
+Pager::Pager(Object& object, float preloadDistance, Load load)
+    : Component(object),
+      scroll(*object.Find<ScrollView>()),
+      ahead(preloadDistance),
+      load(std::move(load)) {
+    scroll.changed.Listen(*this, [this](float) { LoadIfNearEnd(); });
+}
+
+void Pager::Restart() {
+    Clear();
+    ++generation;
+    page = 0;
+    isLoading = hasEnded = false;
+    notBefore = 0;
+    LoadIfNearEnd();
+}
+
+void Pager::LoadIfNearEnd() {
+    const bool isNear = scroll.Range() - scroll.Offset() < ahead;
+    if (!isNear || isLoading || hasEnded || app.loop.clock.realTime < notBefore) return;
+    isLoading = true;
+    if (IsEmpty() && !placeholder) placeholder = AddSpinner(scroll.rect);
+    app.loop.Run(*this, Fetch());
+}
+
+// Rows may have come from elsewhere.
+bool Pager::IsEmpty() const { return page == 0 && object.Find<TableViewBase>()->cells.empty(); }
+
+void Pager::Clear() {
+    if (placeholder) placeholder->object.Destroy();
+    placeholder = {};
+}
+
+Task<> Pager::Fetch() {
+    constexpr double pause = 1;  // after a failure, however fast the list moves
+    const int asked = generation;
+    const PageResult loaded = co_await load(page);
+    if (asked != generation) co_return;
+    isLoading = false;
+    hasEnded = loaded == PageResult::Last;
+    Clear();
+    if (loaded == PageResult::Failed) {
+        notBefore = app.loop.clock.realTime + pause;
+        if (IsEmpty()) placeholder = AddRetry(scroll.rect, [this] { Restart(); });
+        co_return;
+    }
+    ++page;
+    co_await NextFrame(app.loop);  // by then its rows are there, and may not fill the screen
+    if (asked == generation) LoadIfNearEnd();
+}

@@ -1,0 +1,26 @@
+#pragma once
+#include "game/ui/view/Dialog.h"
+
+// A list in a card over the dimmed screen. Fill the list at once; it gets its place before it is
+// first seen.
+//
+//     auto& panel = Open<PanelDialog<GiftList>>(app, "Gifts", 60);
+//     panel.list.tableData = gifts;
+template <class List>
+class PanelDialog : public Dialog {
+public:
+    PanelDialog(Object& object, float height)
+        : Dialog(object),
+          list(holder.AddChild("list").Place(43, height, 0, 0).template Add<List>()),
+          height(height) {}
+
+    void Start() override {
+        Open(height);
+        list.UpdateContents();
+    }
+
+    List& list;
+
+private:
+    const float height;  // units
+};

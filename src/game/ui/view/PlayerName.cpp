@@ -1,0 +1,31 @@
+#include "game/ui/view/PlayerName.h"
+
+#include "engine/core/Unicode.h"
+#include "game/data/RichText.h"
+#include "game/data/UserData.h"
+
+void ShowPlayerName(Label& label, const std::string& name, bool isSparkling) {
+    SetTruncatedText(label, IsBlank(name) ? undecided : name, isSparkling);
+}
+
+void SetTruncatedText(Label& label, std::string_view written, bool isSparkling) {
+    std::u32string characters = DecodeUtf8(written);
+    for (char32_t& character : characters)
+        if (character < ' ') character = ' ';
+    const auto show = [&](std::size_t count) {
+        while (count > 0 && count < characters.size() && ExtendsGrapheme(characters, count))
+            --count;
+        const char* end = count < characters.size() ? "…" : "";
+        const std::string text = EscapeMarkup(EncodeUtf8(characters.substr(0, count)) + end);
+        label.text = isSparkling ? SetTextSparkle(text) : text;
+        return label.Preferred().x <= label.rect.size.x;
+    };
+    label.wraps = false;
+    if (show(characters.size())) return;
+    std::size_t fits = 0;
+    for (std::size_t tooMany = characters.size(); fits + 1 < tooMany;) {
+        const std::size_t middle = (fits + tooMany) / 2;
+        (show(middle) ? fits : tooMany) = middle;
+    }
+    show(fits);
+}

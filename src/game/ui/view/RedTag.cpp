@@ -1,0 +1,11 @@
+#include "game/ui/view/RedTag.h"
+
+#include "game/ui/view/TextOutline.h"
+
+Label& AddRedTag(Rect& rect) {
+    const auto& ui = rect.app.Get<UiKit>();
+    rect.takesTouch = false;
+    rect.Add<Image>("", UiKit::red).radius = ui.Dp(1.25f);
+    return AddOutline(rect.Add<Label>("", ui.Font(13, UiKit::white, Align::Centre, true)),
+                      UiKit::red);
+}

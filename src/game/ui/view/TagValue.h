@@ -1,0 +1,15 @@
+#pragma once
+#include "game/ui/view/UiKit.h"
+
+// A small round tag that praises an offer: "928%\n超值".
+class TagValue : public Component {
+public:
+    explicit TagValue(Object& object);
+
+    void Show(const std::string& content, float x, float y);  // units within its parent
+    void Hide() { rect.Show(false); }
+
+private:
+    Rect& rect;
+    Label* text;
+};

@@ -1,0 +1,80 @@
+#include "game/ui/view/UiButton.h"
+
+#include "engine/core/Easing.h"
+#include "engine/screen/canvas/Canvas.h"
+#include "game/ui/view/TextOutline.h"
+#include "game/ui/view/UiKit.h"
+
+UiButton::UiButton(Object& object, ButtonType type)
+    : Component(object), rect(GetOrAddRect(object)), typeButton(type) {
+    rect.onDown = [this] {
+        isDown = true;
+        Press(true);
+    };
+    rect.onEnter = [this] {
+        if (isDown) Press(true);
+    };
+    rect.onExit = [this] {
+        if (isDown) Press(false);
+    };
+    rect.onUp = [this] {
+        if (std::exchange(isDown, false)) Press(false);
+    };
+    Paint(false);
+}
+
+void UiButton::SetTypeButton(ButtonType type) {
+    typeButton = type;
+    Paint(false);
+}
+
+void UiButton::Press(bool on) {
+    if (!enabled) return;
+    Paint(on);
+    app.loop.Stop(bounce);
+    if (on)
+        rect.scale = glm::vec2(0.95f);
+    else if (rect.scale != glm::vec2(1))
+        bounce = Change<glm::vec2>(
+            app.loop, *this, rect.scale, glm::vec2(1), 0.15,
+            [this](glm::vec2 scale) { rect.scale = scale; }, {}, EaseBack);
+}
+
+Image* UiButton::Background() const {
+    for (Graphic* graphic : rect.Graphics())
+        if (auto* image = dynamic_cast<Image*>(graphic); image && image->takesTouch) return image;
+    return nullptr;
+}
+
+static constexpr struct {
+    Color normal, pressed;
+    bool hasWhiteWords = true;
+} faces[] = {
+    {UiKit::blue, {0.255f, 0.722f, 0.937f, 1}},
+    {UiKit::white, UiKit::whiteLight, false},
+    {UiKit::whiteLight, UiKit::gray, false},
+    {UiKit::gray, UiKit::grayDeep, false},
+    {UiKit::no, UiKit::black},
+    {UiKit::yellowDeep, UiKit::yellowDeepest},
+    {UiKit::green, UiKit::greenDeep},
+    {UiKit::blueLight, UiKit::blueLightDeep, false},
+    {UiKit::redLight, UiKit::redDeep},
+};
+
+Color UiButton::OutlineColor(ButtonType type) {
+    const auto& face = faces[int(type)];
+    return face.hasWhiteWords ? Darken(face.normal) : Color(0);
+}
+
+void UiButton::Paint(bool isPressed) {
+    if (typeButton == ButtonType::None) return;
+    for (Graphic* graphic : rect.Graphics())
+        if (auto* label = dynamic_cast<Label*>(graphic)) {
+            label->outlineColor = OutlineColor(typeButton);
+            label->outline = label->outlineColor.a > 0 ? outlineWidth * app.Get<Canvas>().unit : 0;
+        }
+    if (Image* face = Background()) {
+        const auto& color = faces[int(typeButton)];
+        face->color = isPressed ? color.pressed : color.normal;
+    }
+}

@@ -1,0 +1,136 @@
+#include "game/ui/view/UiKit.h"
+
+#include <charconv>
+
+#include "engine/core/Easing.h"
+#include "engine/screen/Window.h"
+#include "engine/screen/canvas/Canvas.h"
+#include "game/data/Quality.h"
+
+static constexpr float unitShare = 0.0213f;  // of the column's width
+
+UiKit::UiKit(App& app) : UiKit(glm::vec2(app.Get<Window>().size.Get())) {
+    app.Get<Canvas>().unit = unit;
+}
+
+UiKit::UiKit(glm::vec2 screen)
+    : screenWidth(screen.x),
+      screenHeight(screen.y),
+      unit(screenWidthPad() * unitShare),
+      lineHeight(std::ceil(screenWidthPad() * unitShare * 0.0625f)) {}
+
+bool UiKit::isPad() const { return screenHeight * 9 / 16 < screenWidth; }
+float UiKit::screenWidthPad() const { return isPad() ? screenHeight * 9 / 16 : screenWidth; }
+float UiKit::xPad() const { return isPad() ? (screenWidth - screenWidthPad()) / 2 : 0; }
+
+bool UiKit::isiPhoneX() const { return screenHeight != 0 && screenWidth / screenHeight < 0.5f; }
+float UiKit::getiPhoneXTop() const { return isiPhoneX() ? std::ceil(Dp(5)) : Dp(1); }
+float UiKit::getiPhoneXBottom() const { return isiPhoneX() ? std::ceil(Dp(4)) : 0; }
+float UiKit::getTabbarHeight() const { return std::ceil(Dp(7)); }
+float UiKit::getStatusHeight() const { return std::ceil(Dp(6)); }
+
+float UiKit::FontSize(int size) const {
+    switch (size) {
+        case 8:
+            return Dp(1.125f);
+        case 10:
+        case 12:
+        case 13:
+        case 14:
+        case 18:
+        case 20:
+        case 24:
+        case 26:
+        case 32:
+        case 64:
+            return Dp(float(size) / 8);
+        default:
+            return Dp(1.875f);
+    }
+}
+
+TextStyle UiKit::Font(int size, Color color, Align align, bool bold) const {
+    return {.size = FontSize(size), .color = color, .bold = bold, .align = align};
+}
+
+Color UiKit::GetColorQuality(int quality) {
+    return quality == Quality::Rare        ? blue
+           : quality == Quality::Epic      ? purple
+           : quality == Quality::Legendary ? orange
+                                           : faded;
+}
+
+Color UiKit::GetGlowColor(int quality) {
+    const Color color = quality > Quality::Plain ? GetColorQuality(quality) : blue;
+    return color * Color(1, 1, 1, 0.4f);
+}
+
+void UiKit::QualityTitle(Label& text, int quality) {
+    if (quality >= 1 && quality <= 4) text.style.color = GetColorQuality(quality);
+}
+
+void UiKit::QualityImage(Image& image, int quality, bool isMyEnhanceTreasure) {
+    static constexpr Color frames[] = {darkLight, blueLight, purpleLight, white};
+    image.picture = quality == Quality::Legendary ? "legend"
+                    : isMyEnhanceTreasure         ? "EnhanceTreasureCell"
+                                                  : "corner";
+    if (quality >= 1 && quality <= 4) image.color = frames[quality - 1];
+}
+
+Color UiKit::HexToColor(std::string_view hex) {
+    if (!hex.starts_with('#') || (hex.size() != 7 && hex.size() != 9)) return white;
+    unsigned value = 0;
+    const char* end = hex.data() + hex.size();
+    if (std::from_chars(hex.data() + 1, end, value, 16).ptr != end) return white;
+    if (hex.size() == 7) value = value << 8 | 0xff;
+    return Color(value >> 24, value >> 16 & 255, value >> 8 & 255, value & 255) / 255.0f;
+}
+
+Rect* UiKit::GetCanvas() {
+    std::erase_if(canvases, [](const WeakRef<Rect>& root) { return !root; });
+    const auto active =
+        std::find_if(canvases.rbegin(), canvases.rend(),
+                     [](const WeakRef<Rect>& root) { return !root->object.IsDestroyed(); });
+    return active == canvases.rend() ? nullptr : active->Get();
+}
+
+Image& UiKit::Shadow(Rect& rect, float strength) const {
+    auto& shadow = rect.Add<Image>("shadow", Color(1, 1, 1, strength));
+    shadow.takesTouch = false;
+    shadow.outset = {{-Dp(1.1f), -Dp(1.45f)}, {Dp(1.1f), Dp(0.75f)}};
+    return shadow;
+}
+
+Image& UiKit::Card(Rect& rect, Color color) const {
+    Shadow(rect, 0.3f).isHollow = true;  // round buttons would not cover the whole middle
+    return rect.Add<Image>("corner", color);
+}
+
+Label& UiKit::Button(Rect& rect, std::string text, ButtonType type, int fontSize) const {
+    Shadow(rect, 0.45f);
+    auto& face = rect.Add<Image>("btnSmall");
+    face.corner = rect.size.y < Dp(7) ? rect.size.y / 2 : Dp(2);
+    auto& label = rect.Add<Label>(std::move(text), Font(fontSize, white, Align::Centre, true));
+    label.verticalAlign = 0.43f;  // above the button's lower edge
+    label.shrinks = true;
+    rect.Add<UiButton>(type);
+    return label;
+}
+
+void UiKit::Dim(Rect& rect) const {
+    rect.setTransform(screenWidth, screenHeight, 0, 0);
+    auto& shade = rect.Add<Image>("", Color(0, 0, 0, 0));
+    Change<float>(rect.app.loop, shade, 0, 0.5f, 0.3,
+                  [&shade](float alpha) { shade.color.a = alpha; });
+}
+
+void UiKit::Undim(const Rect& dimmed) const {
+    const auto* shadeBefore = dimmed.object.Find<Image>();
+    if (!shadeBefore) return;  // it was not seen yet
+    Rect& screen = dimmed.app.root.AddChild("brightening").Add<Rect>();
+    screen.takesTouch = false;
+    auto& shade = screen.Add<Image>("", shadeBefore->color);
+    Change<float>(
+        dimmed.app.loop, shade, shade.color.a, 0, 0.15,
+        [&shade](float alpha) { shade.color.a = alpha; }, [&screen] { screen.object.Destroy(); });
+}

@@ -1,0 +1,52 @@
+#pragma once
+#include "game/account/requests/SignInRequests.h"
+#include "server/HttpServer.h"
+#include "tests/account/HeadlessClient.h"
+#include "tests/server/World.h"
+
+// A phone that plays on a game server in the same thread.
+struct PhonePlayer : HeadlessClient {
+    // Perhaps by way of another port, which passes on what it likes.
+    PhonePlayer(World& world, std::string name, HttpServer* line = nullptr)
+        : HeadlessClient("http://127.0.0.1:" +
+                         std::to_string(line ? line->Port() : world.server.Port())),
+          world(world) {
+        besides = [&world, line] {
+            world.server.Poll();
+            if (line) line->Poll();
+        };
+        const std::string proof = PlatformToken("qq", name, world.settings.Text("SignInKey"));
+        const Response<LoginData> login = Await(api.Login(LoginType::QQ, name, proof));
+        REQUIRE(login);
+        storage.SetString("token", login.data.token);
+        storage.SetString("userId", login.data.userId);
+        StructProfile& profile =
+            world.server.players.FindForUpdate(std::stoi(login.data.userId))->me.profile;
+        profile.name = name;
+        profile.welcome = 4;
+        world.server.Commit();
+        REQUIRE(Await(account.InfoMe()));
+    }
+
+    // What battles and money bring, as the game server knows it.
+    template <class Change>
+    void Grant(Change change) {
+        change(world.server.players.FindForUpdate(data.me->userId)->me);
+        world.server.Commit();
+        REQUIRE(Await(account.InfoMe()));
+    }
+
+    void Settle() {
+        while (!account.IsFullySynced()) Frame();
+    }
+
+    World& world;
+};
+
+// What differs between the phone's account and the game server's once nothing is under way, a line
+// for each field.
+std::string DifferenceFromServer(const HeadlessClient& phone, World& world);
+inline std::string DifferenceFromServer(PhonePlayer& player) {
+    player.Settle();
+    return DifferenceFromServer(player, player.world);
+}

@@ -1,0 +1,32 @@
+#include <doctest/doctest.h>
+
+#include "simulation/EmptyBattle.h"
+
+TEST_CASE("what a blow costs") {
+    struct {
+        AttackType type;
+        int defense, damage;
+    } blows[] = {
+        {AttackType::NORMAL, 100, 190},    {AttackType::NORMAL, 150, 126},
+        {AttackType::CRITICAL, 100, 380},  {AttackType::RANGECRITICAL, 100, 380},
+        {AttackType::PETDRAGON, 100, 114}, {AttackType::TRUEUNICORN, 500, 950},
+        {AttackType::FIREWORK, 100, 38},   {AttackType::MAX, 100, 999999999},
+        {AttackType::NORMAL, 0, 1},  // no division by a broken row
+        {AttackType::NORMAL, 1000000, 1},
+    };
+    App app;
+    EmptyBattle battle(app);
+    Character &player = battle.Add(EmptyBattle::player), &enemy = battle.Add(EmptyBattle::enemy);
+    player.attribute.final = {.attack = 190,
+                              .weapon = 100,
+                              .defense = 100,
+                              .criticalEffect = 1,
+                              .petAttackMultiplier = 0.6f};
+    for (const auto& blow : blows) {
+        CAPTURE(static_cast<int>(blow.type));
+        enemy.attribute.final.defense = blow.defense;
+        CHECK(CalDamageNumber({player, enemy, blow.type}) == blow.damage);
+    }
+    enemy.attribute.final = player.attribute.final;
+    CHECK(CalDamageNumber({enemy, player, AttackType::ENEMYCRITICAL}) == 190);  // of players alone
+}

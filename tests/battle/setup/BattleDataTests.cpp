@@ -1,0 +1,142 @@
+#include <doctest/doctest.h>
+
+#include "engine/core/App.h"
+#include "engine/core/ResourceFolder.h"
+#include "engine/core/Storage.h"
+#include "game/battle/run/BattleServices.h"
+#include "game/battle/setup/BattleData.h"
+#include "tests/TestFolder.h"
+
+namespace {
+
+const BattleContent& Content() {
+    static const Tables tables(ResourceFolder());
+    static const BattleContent content(tables, ResourceFolder());
+    return content;
+}
+
+// A peer of a battle between players of these levels; 0 for nobody.
+struct Peer {
+    explicit Peer(ModeType mode, MatchStruct match = {.seed = 987654321, .mode = TeamPlayMode::PVE})
+        : role{mode},
+          data(app.Provide<Data>()),
+          battle(RegisterBattleServices(app, Content())),
+          match(app.Get<MatchData>()),
+          config(app.Get<Config>()) {
+        this->match.info = match;
+    }
+
+    const BattleDataStruct& Init(int levelP1, int levelP2 = 0, int story = 0) {
+        battle.Init({User(7, levelP1), User(8, levelP2)}, role, story);
+        return battle.info;
+    }
+
+    std::shared_ptr<StructUser> User(int id, int level) const {
+        if (level == 0) return nullptr;
+        auto user = std::make_shared<StructUser>();
+        user->userId = id;
+        user->medal.Set(Content().tables.GetMedalByLevel(level).second->medal);
+        return user;
+    }
+
+    const Role role;
+    App app;
+    Data& data;
+    BattleData& battle;
+    MatchData& match;
+    Config& config;
+};
+
+}  // namespace
+
+TEST_CASE("a server and its two clients play the same rooms") {
+    Peer server(ModeType::REMOTESERVER), one(ModeType::REMOTECLIENT), two(ModeType::REMOTECLIENT);
+    const BattleDataStruct& run = server.Init(9, 2);
+    CHECK(run.listPassID.size() == 10);
+    for (Peer* client : {&one, &two}) {
+        const BattleDataStruct& same = client->Init(9, 2);
+        CHECK(same.map == run.map);
+        CHECK(same.levelMap == run.levelMap);
+        CHECK(same.listPassID == run.listPassID);
+        for (std::size_t i = 0; i < 10; ++i)
+            CHECK(same.listTerrain[i].rows == run.listTerrain[i].rows);
+    }
+}
+
+TEST_CASE("levels open maps and make enemies strong") {
+    struct {
+        int levelP1, levelP2, levelMap;
+        std::vector<int> maps;  // for the seeds -1 to 4
+    } matches[] = {
+        {1, 0, 1, {1, 1, 1, 1, 1, 1}},  // alone
+        {2, 3, 2, {2, 1, 2, 1, 2, 1}},  // 2.5 becomes 2, 3.5 becomes 4
+        {3, 4, 4, {3, 1, 2, 3, 1, 2}}, {8, 1, 4, {4, 1, 2, 3, 4, 1}}, {1, 9, 5, {5, 1, 2, 3, 4, 5}},
+    };
+    for (const auto& match : matches)
+        for (int seed = -1; seed < 5; ++seed) {
+            Peer peer(ModeType::REMOTESERVER, {.seed = seed, .mode = TeamPlayMode::PVE});
+            const BattleDataStruct& battle = peer.Init(match.levelP1, match.levelP2);
+            CHECK(battle.levelMap == match.levelMap);
+            CHECK(battle.map == match.maps[seed + 1]);
+        }
+}
+
+TEST_CASE("snowballs, stories and developers choose their own rooms") {
+    using Rooms = std::vector<std::int32_t>;
+    Peer snowballs(ModeType::REMOTECLIENT, {.mode = TeamPlayMode::SNOWBALL});
+    CHECK(snowballs.Init(9, 9).map == 2);
+    CHECK(snowballs.battle.info.listPassID == Rooms{42});
+    CHECK(snowballs.battle.Kind().isSnowballs);
+
+    Peer story(ModeType::HOSTSTORY);
+    story.config.willMock = true;
+    story.config.levelMock = 5;
+    CHECK(story.Init(1, 0, 1).map == 1);
+    CHECK(story.battle.info.listPassID == Rooms{39, 40, 41, 42, 43, 44});
+    CHECK(!story.battle.Kind().hasEquipmentAbilities);
+    for (const int ranked : {2, 6}) {
+        story.Init(1, 0, ranked);
+        CHECK(story.battle.Kind().won == ResultUIType::WINRANK);
+    }
+    story.Init(1, 0, 12);
+    CHECK(story.battle.Kind().won == ResultUIType::WINGUILDWAR);
+    CHECK_THROWS(story.Init(1, 0, 7));
+
+    Peer developer(ModeType::HOST);
+    developer.config.willMock = true;
+    developer.config.levelMock = 5;
+    CHECK(developer.Init(1).listPassID.size() == 10);
+    CHECK(developer.battle.info.map == 5);
+    developer.config.listMock = {21, 22};
+    CHECK(developer.Init(1).listPassID == Rooms{21, 22});
+    developer.config.listMock.resize(21, 1);
+    CHECK_THROWS(developer.Init(1));
+}
+
+TEST_CASE("what a developer has changed counts where one plays alone") {
+    App app;
+    const TestFolder folder;
+    Storage storage(folder.path, app.log);
+    Config config;
+    Config::SetLevel(storage, true, 3, "3,x,7,");
+    config.SetEnemyAttack(&storage, false);
+    config.DebugMode(storage, {ModeType::HOST});
+    CHECK(config.willMock);
+    CHECK(config.levelMock == 3);
+    CHECK(config.listMock == std::vector<std::int32_t>{3, 7});
+    config.DebugMode(storage, {ModeType::HOSTSTORY});
+    CHECK(!config.willMock);
+    CHECK(!config.willEnemyAttack);
+    config.DebugMode(storage, {ModeType::REMOTECLIENT});
+    CHECK(config.willEnemyAttack);
+}
+
+TEST_CASE("the pass that is played") {
+    Peer server(ModeType::REMOTESERVER);
+    server.Init(1, 1);
+    CHECK(!server.battle.IsInLastPass());
+    server.battle.indexPass.Set(4);
+    CHECK(server.battle.GetCurrentPassType() == TerrainType::CHEST);
+    server.battle.indexPass.Set(9);
+    CHECK(server.battle.IsInLastPass());
+}

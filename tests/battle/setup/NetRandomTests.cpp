@@ -1,0 +1,67 @@
+#include <doctest/doctest.h>
+
+#include <algorithm>
+
+#include "engine/core/ResourceFolder.h"
+#include "game/battle/fighters/Treasures.h"
+#include "game/battle/setup/NetRandom.h"
+#include "game/data/Tables.h"
+
+using Numbers = std::vector<std::int32_t>;
+
+static const Tables& AllTables() {
+    static const Tables tables(ResourceFolder());
+    return tables;
+}
+
+// As in the tests of the generator, the expected numbers come from a second program.
+TEST_CASE("every peer draws the same and offers the same treasures") {
+    NetRandom server(123456789, {30, 1}, AllTables(), true);
+    for (int expected : {71, 59, 67, 61, 100}) CHECK(server.GetValueWorld() == expected);
+    for (int expected : {17, 48, 6}) CHECK(server.GetValuePlayer(SlotType::P1) == expected);
+    CHECK(server.GetValuePlayer(SlotType::P2) == 81);
+
+    CHECK(server.PoolOf(SlotType::P1).treasures == Numbers{58, 82, 78, 98, 106, 110});
+    CHECK(server.PoolOf(SlotType::P2).treasures == Numbers{106, 66, 78, 94, 70, 90});
+    // 94 strengthens a companion.
+    const NetRandom alone(123456789, {30, 1, false}, AllTables(), true);
+    CHECK(alone.PoolOf(SlotType::P2).treasures == Numbers{106, 66, 78, 70, 90});
+    server.RemoveTreasure(SlotType::P1, 58, {});
+    server.RemoveTreasure(SlotType::P1, 106, {});
+    CHECK(server.PoolOf(SlotType::P1).treasures == Numbers{107, 82, 110, 78, 98, 59});
+    CHECK(server.PoolOf(SlotType::P1).seed == 170029872);
+    server.RemoveTreasure(SlotType::P2, 66, {});
+    CHECK(server.GetValueTreasureID(SlotType::P2, 3) == Numbers{78, 70, 94});
+}
+
+TEST_CASE("the world's draws go round, and only who decides moves them on") {
+    NetRandom server(-5, {}, AllTables(), true), client(-5, {}, AllTables(), false);
+    const int first = server.GetValueWorld();
+    CHECK(client.GetValueWorld() == first);
+    CHECK(client.GetValueWorld() == first);
+    Numbers drawn{first};
+    for (int i = 1; i < 100; ++i) drawn.push_back(server.GetValueWorld());
+    CHECK(server.indexWorld.Get() == 0);
+    CHECK(server.GetValueWorld() == first);
+    std::ranges::sort(drawn);
+    for (int i = 0; i < 100; ++i) CHECK(drawn[i] == i + 1);
+}
+
+TEST_CASE("a taken treasure makes way for the next of its family") {
+    NetRandom random(1, {}, AllTables(), true);
+    const Numbers first = random.PoolOf(SlotType::P1).treasures;
+    auto offers = [&](int id) {
+        return std::ranges::count(random.PoolOf(SlotType::P1).treasures, id) == 1;
+    };
+    random.RemoveTreasure(SlotType::P1, first[0], {});  // the tiers of a family follow one another
+    CHECK(offers(first[0] + 1));
+    random.RemoveTreasure(SlotType::P1, first[1], {first[1] + 1});
+    CHECK(!offers(first[1] + 1));
+    random.RemoveTreasure(SlotType::P1, first[0] + 1, {});
+    random.RemoveTreasure(SlotType::P1, first[0] + 2, {});
+    random.RemoveTreasure(SlotType::P1, first[0] + 3, {});
+    CHECK(random.PoolOf(SlotType::P1).treasures.size() == 4);
+
+    random.Restore(SlotType::P1, {{first[2] + 1, first[3]}, 7});
+    CHECK(random.GetValueMerchant(SlotType::P1) == Numbers{121, first[3], first[2] + 1});
+}

@@ -1,0 +1,36 @@
+#pragma once
+#include "engine/core/AssetGroups.h"
+#include "engine/core/ResourceFolder.h"
+#include "engine/screen/canvas/Canvas.h"
+#include "engine/screen/canvas/Image.h"
+#include "engine/screen/canvas/Label.h"
+
+// An app with a screen that nobody sees.
+struct HeadlessClient {
+    explicit HeadlessClient(glm::ivec2 size = {540, 960}, float keyboard = 0)
+        : window(app.Provide<Window>(app, Window::Settings{"", size, true, keyboard})) {
+        app.Provide<AssetGroups>(ResourceFolder() / "AssetBundles", false, app.log)
+            .InitDependenceTextureAndFont();
+        canvas = &app.Provide<Canvas>(app);
+    }
+
+    void Play(int frames) {
+        while (frames-- > 0) app.Frame();
+    }
+
+    void Send(FingerEvent::Phase phase, glm::vec2 at, int finger = 0) {
+        window.touched.Emit({finger, phase, at});
+    }
+    void Tap(glm::vec2 at) {
+        Send(FingerEvent::Down, at);
+        Play(2);
+        Send(FingerEvent::Up, at);
+        Play(1);
+    }
+    void Tap(const Rect& rect) { Tap(rect.ScreenBox().Middle()); }
+
+    App app;
+    Window& window;
+    Canvas* canvas;
+    Rect& root = app.root.AddChild("page").Add<Rect>();
+};

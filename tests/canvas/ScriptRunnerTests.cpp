@@ -1,0 +1,80 @@
+#include <doctest/doctest.h>
+
+#include "engine/screen/canvas/ScriptRunner.h"
+#include "engine/screen/canvas/Touch.h"
+#include "tests/TestFolder.h"
+#include "tests/canvas/HeadlessClient.h"
+
+struct DrivenPhone : HeadlessClient {
+    // Whether the script came to its end.
+    bool Drive(const std::string& script) {
+        ScriptRunner driver(app, folder.Write("script", script));
+        window.Run([this] { canvas->Draw(); });
+        return !driver.HasFailed();
+    }
+    std::string Read(const std::string& name) const {
+        std::ifstream file(folder.path / name);
+        return {std::istreambuf_iterator<char>(file), {}};
+    }
+    const TestFolder folder;
+};
+
+TEST_CASE_FIXTURE(DrivenPhone, "a script taps, waits, looks and ends") {
+    Rect& list = root.AddChild("list").setTransform(200, 100, 10, 20);
+    Rect& button = list.AddChild("button").setTransform(100, 50, 0, 0);
+    auto& label = button.Add<Label>("<b>走</b>", TextStyle{.size = 20});
+    button.onClick = [&] {
+        label.text = "等等";
+        app.loop.Delay(label, 0.2, [&] { label.text = "到了"; });
+    };
+    const std::string folderName = folder.path.string() + "/";
+    CHECK(Drive("# the way\ntap list/button\nwait \"到了\" 1\ndump " + folderName + "dump\nshot " +
+                folderName + "shot.png\n"));
+    CHECK(
+        Read("dump").find(
+            R"({"path":"page/list/button","rect":[10,20,100,50],"text":"到了","alpha":1,"press":[60,45]})") !=
+        std::string::npos);
+    CHECK(Read("shot.png").starts_with("\x89PNG"));
+}
+
+TEST_CASE_FIXTURE(DrivenPhone, "a script that asks for what is not there fails") {
+    CHECK(!Drive("wait nobody 0.1\n"));
+}
+
+TEST_CASE_FIXTURE(DrivenPhone, "a script with a word that does not exist fails") {
+    CHECK(!Drive("dance\n"));
+}
+
+TEST_CASE_FIXTURE(DrivenPhone, "a script fails when the window closes before it has said so") {
+    Rect& button = root.AddChild("button").setTransform(100, 50, 0, 0);
+    button.onClick = [this] { window.Close(); };
+    SUBCASE("unsaid") { CHECK(!Drive("tap button\nwait 1\n")); }
+    SUBCASE("said") { CHECK(Drive("leave button\n")); }
+}
+
+TEST_CASE_FIXTURE(HeadlessClient, "two fingers pinch, and two taps are one gesture") {
+    auto& touch = app.Provide<::Touch>(app);
+    std::string heard;
+    PinchGesture pinch;
+    pinch.moved.Listen(pinch, [&](float scale, glm::vec2 middle, glm::vec2) {
+        heard += std::to_string(int(scale * 100)) + "%@" + std::to_string(int(middle.x)) + " ";
+    });
+    TapGesture twice(2, 30);
+    twice.tapped.Listen(twice, [&](glm::vec2) { heard += "twice "; });
+    touch.Add(pinch);
+    touch.Add(twice);
+
+    Send(FingerEvent::Down, {100, 100});
+    Send(FingerEvent::Down, {200, 100}, 1);
+    Send(FingerEvent::Move, {250, 100}, 1);
+    Send(FingerEvent::Up, {250, 100}, 1);
+    Send(FingerEvent::Up, {100, 100});
+    CHECK(heard == "150%@175 ");
+
+    heard.clear();
+    Play(60);
+    Tap({100, 100});
+    Tap({300, 100});  // elsewhere
+    Tap({305, 100});
+    CHECK(heard == "twice ");
+}

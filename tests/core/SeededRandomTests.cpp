@@ -1,0 +1,40 @@
+#include <doctest/doctest.h>
+
+#include <limits>
+
+#include "engine/core/SeededRandom.h"
+
+using Numbers = std::vector<std::int32_t>;
+
+// All expected numbers come from a second program, written in another language.
+TEST_CASE("the generator gives the same numbers everywhere") {
+    constexpr std::int32_t least = std::numeric_limits<std::int32_t>::min();
+    struct {
+        std::int32_t seed;
+        Numbers first;
+        std::int32_t afterMore;  // the table has gone round once
+    } rows[] = {
+        {0, {1559595546, 1755192844, 1649316166}, 1922776196},
+        {1, {534011718, 237820880, 1002897798}, 259488708},
+        {-12345, {143337951, 150666398, 1663795458}, 729885803},  // the sign does not count
+        {12345, {143337951, 150666398, 1663795458}, 729885803},
+        {161803399, {613510103, 1016357251, 1046844936}, 1922520757},
+        {least, {1559595546, 1755192844, 1649316172}, 1922776196},
+        {least + 1, {1559595546, 1755192844, 1649316172}, 1922776196},
+    };
+    for (const auto& row : rows) {
+        CAPTURE(row.seed);
+        SeededRandom random(row.seed);
+        for (std::int32_t expected : row.first) CHECK(random.Next() == expected);
+        for (int i = 0; i < 59; ++i) random.Next();
+        CHECK(random.Next() == row.afterMore);
+    }
+}
+
+TEST_CASE("sequences and shuffles follow from their seed") {
+    CHECK(GenerateRandomSequence(12345, 19) ==
+          Numbers{14, 1, 2, 15, 7, 17, 13, 11, 9, 12, 10, 4, 8, 16, 3, 5, 6, 19, 18});
+    Numbers list{10, 20, 30, 40, 50, 60};
+    Shuffle(list, 777);
+    CHECK(list == Numbers{30, 10, 20, 60, 50, 40});
+}

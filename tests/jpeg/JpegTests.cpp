@@ -1,0 +1,86 @@
+#include <doctest/doctest.h>
+#include <turbojpeg.h>
+
+#include "engine/jpeg/Jpeg.h"
+
+// Twice as wide as high, dark but for its top left quarter.
+static Pixels Scene() {
+    Pixels photo{64, 32, std::vector<unsigned char>(3 * 64 * 32)};
+    for (int y = 0; y < 16; ++y) std::fill_n(&photo.rgb[3 * 64 * std::size_t(y)], 3 * 32, 255);
+    return photo;
+}
+
+// As a camera writes it that was held so.
+static std::string Noted(const Pixels& photo, char orientation) {
+    using namespace std::string_literals;
+    const std::string notes = "Exif\0\0MM\0\x2a\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0"s +
+                              orientation + "\0\0\0\0\0\0"s;
+    const auto length = static_cast<char>(notes.size() + 2);
+    std::string file = EncodeJpeg(photo);
+    return file.insert(2, "\xff\xe1\0"s + length + notes);
+}
+
+TEST_CASE("photos come upright, however the camera was held") {
+    const struct {
+        char orientation;
+        bool isRight, isLow;  // where the light quarter is
+    } cases[] = {{1, false, false}, {2, true, false}, {3, true, true}, {4, false, true},
+                 {5, false, false}, {6, true, false}, {7, true, true}, {8, false, true}};
+    for (const auto& [orientation, isRight, isLow] : cases) {
+        CAPTURE(int(orientation));
+        const auto photo = DecodeJpeg(Noted(Scene(), orientation));
+        REQUIRE(photo);
+        CHECK((photo->width > photo->height) == (orientation < 5));
+        const int x = photo->width * (isRight ? 3 : 1) / 4, y = photo->height * (isLow ? 3 : 1) / 4;
+        CHECK(photo->rgb[3 * (std::size_t(y) * photo->width + x)] > 200);
+        const int otherX = photo->width - 1 - x;
+        CHECK(photo->rgb[3 * (std::size_t(y) * photo->width + otherX)] < 50);
+    }
+}
+
+TEST_CASE("of a photo that is no square, the middle is left, upright") {
+    const std::string file = Noted(Scene(), 6);  // 32 wide and 64 high, light at the top right
+    const auto square = DecodeSquareJpeg(file, 16);
+    REQUIRE(square);
+    CHECK(square->width == 16);
+    CHECK(square->height == 16);
+    const auto lightAt = [&](int x, int y) { return square->rgb[3 * (std::size_t(y) * 16 + x)]; };
+    CHECK(lightAt(12, 3) > 200);
+    CHECK(lightAt(3, 3) < 50);
+    CHECK(lightAt(12, 12) < 50);
+    CHECK(DecodeSquareJpeg(file, 1000)->width == 32);
+}
+
+TEST_CASE("photos are read smaller where that is enough, and broken ones not at all") {
+    const std::string file = Noted(Scene(), 6);
+    const auto small = DecodeJpeg(file, 8);
+    REQUIRE(small);
+    CHECK(small->width == 8);
+    CHECK(small->height == 16);
+    CHECK(DecodeJpeg(file, 0, 64 * 32));
+    CHECK(!DecodeJpeg(file, 0, 64 * 32 - 1));
+    CHECK(!DecodeJpeg("no photo"));
+    for (std::size_t length = 0; length < file.size(); ++length)  // nothing breaks
+        DecodeJpeg(std::string_view(file).substr(0, length));
+}
+
+TEST_CASE("photos that become finer as they load are read, but not thousands of times") {
+    const Pixels scene = Scene();
+    const tjhandle writer = tjInitCompress();
+    unsigned char* made = nullptr;
+    unsigned long size = 0;
+    tjCompress2(writer, scene.rgb.data(), scene.width, 0, scene.height, TJPF_RGB, &made, &size,
+                TJSAMP_420, 90, TJFLAG_PROGRESSIVE);
+    const std::string photo(reinterpret_cast<char*>(made), size);
+    tjFree(made);
+    tjDestroy(writer);
+    const std::size_t most = std::size_t(20) * 64 * 32;
+    CHECK(DecodeJpeg(photo, 0, most));
+
+    const std::size_t last = photo.rfind("\xff\xda"), end = photo.size() - 2;
+    std::string slow = photo.substr(0, end);
+    for (int i = 0; i < 5'000; ++i) slow += photo.substr(last, end - last);
+    CHECK(!DecodeJpeg(slow + photo.substr(end), 0, most));
+    // Only scans count, not what merely looks like one behind the picture.
+    CHECK(DecodeJpeg(photo + slow, 0, most));
+}

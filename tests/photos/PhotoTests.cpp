@@ -1,0 +1,118 @@
+#include <turbojpeg.h>
+
+#include "engine/encoding/Encoding.h"
+#include "game/account/requests/AccountRequests.h"
+#include "game/photos/Cos.h"
+#include "game/photos/RemoteImageLoader.h"
+#include "game/profile/ProfileChanges.h"
+#include "tests/account/PhonePlayer.h"
+#include "tests/web/CannedServer.h"
+
+struct Bitmap {
+    std::string bytes;
+};
+
+// All that starts with "picture" is one, and so are photos.
+static std::shared_ptr<Bitmap> Decode(std::string_view bytes) {
+    if (!bytes.starts_with("picture") && !bytes.starts_with("\xFF\xD8")) return nullptr;
+    return std::make_shared<Bitmap>(std::string(bytes));
+}
+
+static std::string Load(HeadlessClient& phone, RemoteImageLoader& loader, const std::string& url) {
+    const std::shared_ptr<Bitmap> picture = phone.Await(loader.Load(url));
+    return picture ? picture->bytes : "none";
+}
+
+TEST_CASE("a picture is fetched once, and what is none is not kept") {
+    CannedServer server({CannedServer::Answer("<html>"), CannedServer::Answer("picture", "404 No"),
+                         "HTTP/1.1 200 OK\r\nContent-Length: 99\r\n\r\npicture...",
+                         CannedServer::Answer("picture 1"), CannedServer::Answer("picture 2")});
+    HeadlessClient phone(server.Address());
+    const auto folder = phone.folder.path / "imageCache";
+    RemoteImageLoader loader(phone.app, folder, Decode);
+    const std::string url = server.Address() + "/profile/1_2.JPG/ls";
+
+    for (int i = 0; i < 3; ++i) CHECK(Load(phone, loader, url) == "none");
+    CHECK(!std::filesystem::exists(folder));
+    CHECK(Load(phone, loader, url + "?a") == "picture 1");
+    CHECK(Load(phone, loader, url + "?b") == "picture 1");
+    CHECK(server.Asked().size() == 4);
+
+    for (const auto& kept : std::filesystem::directory_iterator(folder))
+        std::ofstream(kept.path()) << "half a pic";
+    CHECK(Load(phone, loader, url) == "picture 2");
+    CHECK(Load(phone, loader, "no address") == "none");
+}
+
+TEST_CASE("pictures that nobody has seen for long make room for new ones") {
+    CannedServer server({CannedServer::Answer("picture 4")});
+    HeadlessClient phone(server.Address());
+    const auto folder = phone.folder.path / "imageCache";
+    const std::string url = server.Address() + "/";
+    {
+        RemoteImageLoader loader(phone.app, folder, Decode, 3 * 9);
+        std::filesystem::create_directory(folder);
+        for (int i = 1; i <= 3; ++i) {
+            const auto file = folder / CreateMD5(url + std::to_string(i));
+            std::ofstream(file) << "picture " << i;
+            std::filesystem::last_write_time(
+                file, std::filesystem::file_time_type::clock::now() - std::chrono::hours(9 - i));
+        }
+        CHECK(Load(phone, loader, url + "1") == "picture 1");
+        CHECK(Load(phone, loader, url + "4") == "picture 4");
+    }
+    std::string left;
+    for (int i = 1; i <= 4; ++i)
+        if (std::filesystem::exists(folder / CreateMD5(url + std::to_string(i))))
+            left += std::to_string(i);
+    CHECK(left == "134");
+}
+
+TEST_CASE("a photo goes where the game server has signed the way, or is reported as lost") {
+    const std::string way = R"({"code":200,"data":{"content":"/profile/7_1.JPG?sign=s"}})";
+    CannedServer server({CannedServer::Answer(way), CannedServer::Answer(""),
+                         CannedServer::Answer(way), CannedServer::Answer("", "403 Forbidden"),
+                         CannedServer::Answer(R"({"code":400,"message":"NoStorage"})")});
+    HeadlessClient phone(server.Address());
+    phone.storage.SetString("userId", "7");
+    Cos cos(phone.app, server.Address());
+    const std::string name = phone.Await(cos.PutPhoto("jpeg"));
+    CHECK(name.starts_with("7_"));
+    CHECK(server.Asked()[0].find("fileName=" + name + ".JPG&") != std::string::npos);
+    CHECK(server.Asked()[1].starts_with("PUT /profile/7_1.JPG?sign=s HTTP"));
+    CHECK(server.Asked()[1].ends_with("\r\n\r\njpeg"));
+    CHECK(phone.Await(cos.PutPhoto("jpeg")).empty());
+    CHECK(phone.Await(cos.PutPhoto("jpeg")).empty());
+}
+
+static std::string TakePhoto() {
+    constexpr int side = 300;
+    const std::vector<unsigned char> grey(side * side, 128);
+    const tjhandle camera = tjInitCompress();
+    unsigned char* made = nullptr;
+    unsigned long size = 0;
+    tjCompress2(camera, grey.data(), side, 0, side, TJPF_GRAY, &made, &size, TJSAMP_GRAY, 100, 0);
+    std::string jpeg(reinterpret_cast<char*>(made), size);
+    tjFree(made);
+    tjDestroy(camera);
+    return jpeg;
+}
+
+TEST_CASE("a photo goes up, comes down, and is at hand the second time") {
+    World world;
+    PhonePlayer ann(world, "ann");
+    Cos cos(ann.app, ann.api.host);
+    RemoteImageLoader loader(ann.app, ann.folder.path / "imageCache", Decode);
+
+    const std::string name = ann.Await(cos.PutPhoto(TakePhoto()));
+    REQUIRE(!name.empty());
+    const Response<ImageData> photos = ann.Await(ann.account.Execute<ImageUploadRequest>(name, 0));
+    REQUIRE(photos);
+    CHECK(photos.data.imageList[0] == name);
+
+    const std::string url = cos.GetUrl(photos.data.imageList[0] + ".JPG", ImageType::s256Square);
+    const std::string photo = Load(ann, loader, url);
+    CHECK(photo.starts_with("\xFF\xD8"));
+    ann.besides = [] {};  // the server is gone
+    CHECK(Load(ann, loader, url) == photo);
+}

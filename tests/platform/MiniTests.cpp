@@ -1,0 +1,49 @@
+#include <doctest/doctest.h>
+
+#include "game/account/ShareCodes.h"
+#include "game/platform/Mini.h"
+
+TEST_CASE("which version is newer") {
+    CHECK(VersionCompare("1.2", "1.2.0") == 0);
+    CHECK(VersionCompare("1.10", "1.9") == 1);
+    CHECK(VersionCompare("2.0.1", "2.1") == -1);
+    CHECK_THROWS(VersionCompare("1.x", "1.2"));
+}
+
+TEST_CASE("what links that open the game ask for") {
+    App app;
+    app.log.enable = false;
+    Mini mini(app);
+    std::vector<Mini::ShareTeamPlayParams> asked;
+    mini.shareTeamPlayParamsRx.Listen(app, [&](const auto& params) { asked.push_back(params); });
+    const std::string code = IdEncode(10007);
+    const Mini::Query links[] = {
+        {},
+        {{"source", "default"}, {"userId", code}},
+        {{"source", "playWithMe"}, {"invitor", code}, {"roomId", "5"}},
+        {{"_team_action", "team_up"}, {"invitor", ""}},
+        {{"_team_action", "create"}, {"invitor", code}},
+    };
+    for (const Mini::Query& link : links) {
+        mini.CheckShareFriendParams(link);
+        mini.CheckShareTeamPlayParams(link);
+    }
+    CHECK(mini.shareAddFriendUserIdRx.Get() == 10007);
+    REQUIRE(asked.size() == 2);
+    CHECK(asked[0].Invitor == "10007");
+    CHECK(asked[0].RoomId == "5");
+    CHECK(!asked[0].Action);
+    CHECK(!asked[1].Invitor);
+
+    mini.OnAppShow(R"({"scene":990001,"showFrom":1,"query":{"source":"default","userId":"x"}})");
+    mini.OnAppShow("{");
+    CHECK(mini.scene == "990001");
+    mini.OnAppShow(R"({"showFrom":10,"query":{"_team_action":"team_up","invitor":")" + code +
+                   R"("}})");
+    CHECK(asked.size() == 3);
+
+    CHECK(!mini.launchByTeamPlayShare);
+    mini.CheckIsTeamPlayerShare(links[2]);
+    mini.CheckIsTeamPlayerShare(links[0]);
+    CHECK(mini.launchByTeamPlayShare);
+}

@@ -1,0 +1,114 @@
+#include <doctest/doctest.h>
+
+#include "engine/core/Files.h"
+#include "game/platform/AnalyticsFile.h"
+#include "game/platform/Platform.h"
+#include "game/platform/Sdks.h"
+#include "game/ui/Scenes.h"
+#include "tests/SourceFolder.h"
+#include "tests/account/HeadlessClient.h"
+#include "tests/web/CannedServer.h"
+
+struct HostedPhone : HeadlessClient {
+    HostedPhone() : HeadlessClient("http://127.0.0.1:1") {}
+
+    void Say(const std::string& id, const std::string& param1, const std::string& rest = "") {
+        platform.OnMessage(R"({"MessageId":")" + id + R"(","Param1":")" + param1 +
+                           R"(","Param2":"0","Param3":"0","StringParam1":"a","StringParam2":null)" +
+                           (rest.empty() ? R"(,"StringParam3":""})" : rest));
+    }
+
+    Scenes& scenes = app.Provide<Scenes>(app);
+    Platform& platform = app.Provide<Platform>(app);
+};
+
+TEST_CASE_FIXTURE(HostedPhone, "what the host app says reaches whoever listens") {
+    std::vector<std::int32_t> heard;
+    platform.messagesEvent.Listen(app, [&](const PlatformMessage& message) {
+        heard.push_back(message.messageId);
+        CHECK(screen.toasts.empty());  // before we act on it
+    });
+    for (const char* broken : {"", "null", "[]", "{", R"({"MessageId":"3"})"})
+        platform.OnMessage(broken);
+    Say("3", "0", "}");      // without its last text
+    Say("3", "one");         // no number
+    Say("3000000000", "0");  // too large
+    CHECK(heard.empty());
+
+    Say("4", "0");
+    Say("5", "1");
+    Say("5", "0");
+    CHECK(heard == std::vector{4, 5, 5});
+    CHECK(screen.toasts == std::vector<std::string>{"没有安装微信……"});
+}
+
+TEST_CASE_FIXTURE(HostedPhone, "an answer is the first message with its number") {
+    int asked = 0;
+    platform.host = [&](const PlatformMessage& question) {
+        asked = question.messageId;
+        Say("22", "-2");  // before anybody could wait for it
+    };
+    const PlatformMessage order{.messageId = PLATFORM_MESSAGE_WECHATPAY};
+    Task<PlatformMessage> answer = platform.SendRequest(order, PLATFORM_MESSAGE_WECHATPAY_CALLBACK);
+    CHECK(asked == 21);
+    Say("22", "0");
+    CHECK(Await(std::move(answer)).param1 == -2);
+}
+
+TEST_CASE_FIXTURE(HostedPhone, "what others have made starts once, and apart from the others") {
+    struct Recorder : AnalyticsSdk, PushBinding {
+        void InitCrashReporter() override { calls += "crashes "; }
+        void SetUser(const std::string& userId) override { calls += "user " + userId + " "; }
+        void ClearUser() override { calls += "nobody "; }
+        void initPush(PushClient&) override { throw std::runtime_error("no plug-in"); }
+        std::string calls;
+    } sdk;
+    app.log.enable = false;
+    app.Provide<Settings>(SourceFolder() / "content/Settings.txt", "");
+    app.Provide<PushClient>(app, sdk);
+    auto& analytics = app.Provide<Analytics>(app, sdk);
+    platform.host = [&](const PlatformMessage& message) {
+        sdk.calls += std::to_string(message.messageId) + " ";
+    };
+    AwakeSDK(app);
+    AwakeSDK(app);
+    CHECK(sdk.calls == "25 crashes ");
+
+    analytics.SetUser("1");
+    analytics.SetUser("2");
+    api.Logout();
+    analytics.SetUser("3");
+    CHECK(sdk.calls == "25 crashes user 1 nobody user 3 ");
+}
+
+TEST_CASE("the game server learns once for each sign-in how to reach the device") {
+    const std::string done = CannedServer::Answer(R"({"code":200})");
+    CannedServer server({done, done, done});
+    HeadlessClient phone(server.Address());
+    PushBinding binding;
+    PushClient push(phone.app, binding);
+    const auto asked = [&](std::size_t count) {
+        for (int i = 0; i < 60'000 && server.Asked().size() < count; ++i) phone.Frame();
+        for (int i = 0; i < 20; ++i) phone.Frame();
+        return server.Asked().size();
+    };
+    push.SubmitClientId();
+    CHECK(asked(0) == 0);
+    push.OnReceiveClientId("device");  // late
+    push.SubmitClientId();
+    CHECK(asked(1) == 1);
+    phone.api.Logout();
+    CHECK(asked(1) == 1);
+    push.SubmitClientId();
+    CHECK(asked(2) == 2);
+}
+
+TEST_CASE("a machine without an analytics service keeps its events in a file") {
+    const TestFolder folder;
+    AnalyticsFile sdk(folder.path);
+    sdk.SetUser("7");
+    sdk.TrackPurchase("7_1", "60MoonDust", 600, "wechat");
+    const std::string kept = GetFileContent(folder.path / "Analytics.txt");
+    CHECK(kept.find(" login 7\n") != kept.npos);
+    CHECK(kept.find(" charge 7_1 60MoonDust 600 wechat\n") != kept.npos);
+}

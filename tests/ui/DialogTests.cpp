@@ -1,0 +1,270 @@
+#include <GLES3/gl3.h>
+#include <doctest/doctest.h>
+
+#include "engine/core/ResourceFolder.h"
+#include "game/achievements/view/ShowAchievement.h"
+#include "game/data/GSubjects.h"
+#include "game/data/GameDay.h"
+#include "game/ranks/view/PvpTreasuresList.h"
+#include "game/ui/view/InfoSimpleList.h"
+#include "game/ui/view/ItemLink.h"
+#include "game/ui/view/Loading.h"
+#include "game/ui/view/MessageInputField.h"
+#include "game/ui/view/Pager.h"
+#include "game/ui/view/PanelDialog.h"
+#include "tests/ui/Dialogs.h"
+
+TEST_CASE_FIXTURE(GamePhone, "an item's alert tells how far it is to the next") {
+    const auto progress = [&](void (*open)(App&)) {
+        open(app);
+        Play(1);
+        const Object& bar =
+            *root.object.Children().back()->Child("holder")->Child("progressHolder");
+        return std::pair(bar.Child("progressText")->Find<Label>()->text,
+                         bar.Child("progressCurrent")->Find<Image>()->fillAmount);
+    };
+    CHECK(progress(ShowGem) == std::pair(std::string("50 / 100"), 0.5f));
+    CHECK(progress(ShowPlainPiece).second == 1);  // at the highest level
+
+    // What changes while it is open is laid out again, in the middle of the screen.
+    auto& alert = *root.object.Children()[0]->Find<AlertProgress>();
+    const Rect& holder = *alert.object.Child("holder")->Find<Rect>();
+    const float before = holder.size.y;
+    Play(20);
+    alert.stringContent += "\n生命";
+    alert.textContentValue += "\n8";
+    CHECK(alert.RefreshContent() == 3);
+    CHECK(std::abs(holder.size.y - before - 3.2f * 23.004f) <= 1);
+    CHECK(std::abs(holder.ScreenBox().Middle().y - 960) <= 1);
+}
+
+TEST_CASE_FIXTURE(GamePhone, "a second button answers once and closes") {
+    std::string heard;
+    auto& alert = Open<AlertConfirm>(app, "AlertConfirm");
+    alert.OnClick = [&] { heard += "a"; };
+    alert.OnClickVice = [&] { heard += "b"; };
+    Play(30);
+    Tap(*Find(alert.object, "holder/buttonVice"));
+    CHECK(heard == "b");
+    CHECK(Count() == 0);
+    CHECK(Index() == 0);
+}
+
+TEST_CASE_FIXTURE(GamePhone, "a name is written with an input method") {
+    auto& sheet = Open<NameSheet>(app, "NameSheet");
+    Play(30);
+    REQUIRE(sheet.field->hasFocus.Get());
+    window.composing.Emit({"xiao'hu'li", 10});
+    CHECK(sheet.field->Text() == "");
+    window.typed.Emit("小狐狸");
+    window.typed.Emit("🌷🌷");  // one too many
+    CHECK(sheet.field->Text() == "小狐狸🌷");
+
+    ShowLoading(app);
+    window.keyPressed.Emit(
+        {.key = KeyPress::Enter, .down = true, .command = false, .shift = false});
+    CHECK(sheet.confirmed == 0);  // it is on its way already
+    HideLoading(app);
+    Play(1);
+    Tap(*Find(sheet.object, "holder/button"));
+    CHECK(sheet.confirmed == 1);
+    CHECK(Count() == 1);  // it closes when the name is accepted
+    ShowAlert("在上面");
+    Play(1);
+    Back();  // closes both, as a sheet always hears it
+    CHECK(Count() == 0);
+}
+
+TEST_CASE_FIXTURE(GamePhone, "gems can be chosen again and again until the dialog is dismissed") {
+    ShowGems(app);
+    auto& selector = *root.object.Children()[0]->Find<AlertGemsSelector>();
+    int chosen = 0, ended = 0;
+    selector.OnItemClick = [&](const GemFacade&) { ++chosen; };
+    selector.OnAlertDismiss = [&] { ++ended; };
+    Play(30);
+    Tap(*Find(selector.object, "holder/content/content/GemCell"));
+    Tap(*Find(selector.object, "holder/content/content/GemCell"));
+    CHECK(chosen == 2);
+    CHECK(Count() == 1);
+    selector.Dismiss();
+    Play(1);
+    CHECK(ended == 1);
+    CHECK(Index() == 0);
+}
+
+TEST_CASE_FIXTURE(GamePhone, "the chat bar rises with its emoji and sends what may be sent") {
+    auto& keyboard = app.Provide<GSubjects>().keyboardHeight;
+    Rect& place = root.AddChild("bar").setTransform(1080, 162, 0, 1758);
+    auto& bar = place.Add<MessageInputField>();
+    std::vector<std::string> sent;
+    bar.OnSubmit = [&](const std::string& text) { sent.push_back(text); };
+    Play(5);
+    const float rest = place.position.y;
+    const Rect& emoji = *Find(bar.object, "inputHolder/inputEmoji");
+    const Rect& send = *Find(bar.object, "buttonSend");
+
+    Tap(emoji);
+    Play(5);
+    CHECK(place.position.y == doctest::Approx(rest + 29 * 23.004f));
+    keyboard.OnNativeKeyboard(false, 0, 0);  // the phone's own, late
+    Play(5);
+    CHECK(place.position.y > rest);
+    Tap(*Find(bar.object, "emojiHolder/emoji8"));
+    CHECK(bar.inputField.Text() == "😇");
+    Tap(send);
+    bar.inputField.SetText(" \u3000\u200b");  // nothing to see
+    Tap(send);
+    CHECK(sent == std::vector<std::string>{"😇"});
+
+    bar.inputField.Focus();
+    keyboard.OnNativeKeyboard(true, 700, 0);
+    Play(5);
+    CHECK(place.position.y == rest + 700);
+    CHECK(bar.Type() == MessageInputField::KeyboardType::TEXT);
+    keyboard.OnNativeKeyboard(false, 0, 0);
+    Play(5);
+    CHECK(place.position.y == rest);
+    CHECK(!bar.inputField.hasFocus.Get());
+
+    Tap(emoji);
+    place.object.Destroy();
+    Play(1);
+    CHECK(keyboard.Value() == 0);
+}
+
+TEST_CASE("a phone's keyboard covers neither the chat bar nor a field at the foot") {
+    GamePhone phone({1080, 1920}, 700);
+    phone.app.Provide<GSubjects>();
+    Rect& place = phone.root.AddChild("bar").setTransform(1080, 162, 0, 1758);
+    TextField& chat = place.Add<MessageInputField>().inputField;
+    Rect& low = phone.root.AddChild("low").setTransform(500, 100, 0, 1500);
+    TextField& field = AddInputField(low, {});
+    phone.Play(5);
+
+    chat.Focus();
+    phone.Play(60);
+    CHECK(place.ScreenBox().min.y == 700);
+    CHECK(low.ScreenBox().min.y == 320);  // the rest of the page keeps its place
+    field.Focus();
+    phone.Play(60);
+    CHECK(low.ScreenBox().min.y == doctest::Approx(700 + 23.004f / 2));
+    field.Blur();
+    phone.Play(60);
+    CHECK(low.ScreenBox().min.y == 320);
+}
+
+TEST_CASE_FIXTURE(GamePhone, "a list comes page by page, and a name stays on its line") {
+    auto& panel = Open<PanelDialog<InfoSimpleList>>(app, "Users", 39.0f);
+    ScrollView& scroll = panel.list.rectScroll;
+    std::string asked;
+    Pager::PageResult answer = Pager::PageResult::More;
+    const auto load = [](App& app, std::string& asked, int page, const Pager::PageResult& answer,
+                         InfoSimpleList& list) -> Task<Pager::PageResult> {
+        asked += std::to_string(page);
+        co_await Seconds(app.loop, 0.2);
+        if (answer != Pager::PageResult::Failed)
+            list.UserDataList.Change([](auto& users) {
+                users.resize(users.size() + 12,
+                             {.name = "<size=900%>一个名字特别特别特别长的旅行者"});
+            });
+        co_return answer;
+    };
+    auto& pager = panel.list.object.Add<Pager>(
+        100.0f, [&](int page) { return load(app, asked, page, answer, panel.list); });
+    Play(30);
+    CHECK(asked == "");
+    pager.Restart();
+    Play(30);
+    CHECK(asked == "0");
+    const auto toTheEnd = [&] {
+        scroll.SetOffset(scroll.Range() - 1);
+        Play(1);
+        scroll.SetOffset(scroll.Range());
+        Play(30);
+    };
+    answer = Pager::PageResult::Failed;
+    toTheEnd();
+    CHECK(asked == "01");
+    toTheEnd();  // not at once
+    CHECK(asked == "01");
+    Play(60);
+    answer = Pager::PageResult::Last;
+    toTheEnd();
+    toTheEnd();
+    CHECK(asked == "011");
+    pager.Restart();
+    pager.Restart();  // what the first asks for no longer counts
+    Play(30);
+    CHECK(asked == "01100");
+
+    answer = Pager::PageResult::Failed;
+    scroll.SetOffset(scroll.Range());
+    pager.Restart();
+    Play(30);
+    CHECK(!scroll.rect.object.Child("OfferAgain"));  // it would lie over the rows
+    panel.list.Reset();
+    pager.Restart();
+    Play(1);
+    CHECK(scroll.rect.object.Child("Trying"));
+    Play(30);
+    CHECK(!scroll.rect.object.Child("Trying"));
+    answer = Pager::PageResult::Last;
+    Tap(*scroll.rect.object.Child("OfferAgain")->Child("button")->Find<Rect>());
+    Play(30);
+    CHECK(asked == "01100000");
+    CHECK(!scroll.rect.object.Child("OfferAgain"));
+
+    auto& name = *Find(panel.list.cells.front()->object, "nickname")->object.Find<Label>();
+    CHECK(name.ShownText().starts_with("<size=900%>"));
+    CHECK(name.ShownText().ends_with("…"));
+    CHECK(name.Preferred().x <= name.rect.size.x);
+}
+
+TEST_CASE_FIXTURE(GamePhone, "a placeholder stands for a missing picture, and the log names it") {
+    std::string logged;
+    app.log.write = [&](std::string_view line) { logged += line; };
+    root.AddChild("image").setTransform(200, 200, 0, 0).Add<Image>("nowhere");
+    Play(1);
+    window.MakeCurrent();
+    canvas->Draw();
+    std::array<std::uint8_t, 4> pixel{};
+    glReadPixels(10, 1910, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, pixel.data());
+    CHECK(pixel == std::array<std::uint8_t, 4>{232, 241, 248, 255});
+    CHECK(logged.find("nowhere") != logged.npos);
+}
+
+TEST_CASE_FIXTURE(GamePhone, "a piece's owner sees to its gems; the rest is explained") {
+    app.Provide<Tables>(ResourceFolder());
+    app.log.enable = false;
+    std::string commands;
+    const auto tap = [&](const std::string& link) {
+        OpenItemLink(app, link, [&](const std::string& command) { commands += command + " "; });
+    };
+    for (const char* link : {"unlock", "GemId:3,GemIdx:1", "", "look_suit_999_1"}) tap(link);
+    CHECK(commands == "unlock GemId:3,GemIdx:1 ");
+    CHECK(Count() == 0);
+    tap("look_suit_201_7");
+    Play(1);
+    const auto& title = *Find(*root.object.Children()[0], "holder/title")->object.Find<Label>();
+    CHECK(title.text.ends_with("（7 级）"));
+}
+
+TEST_CASE_FIXTURE(GamePhone, "what an achievement and a treasure say of themselves") {
+    const auto content = [this] {
+        Play(1);
+        const Object& alert = *root.object.Child("Alert");
+        return alert.Child("holder")->Child("content")->Find<Label>()->text;
+    };
+    const std::int64_t noon = 1767240000;
+    for (const int id : {exclusiveAchievement, 100}) {
+        const std::string thanks = id == exclusiveAchievement ? "以铭记其对澄屿的卓越贡献\n" : "";
+        auto& alert =
+            ShowAchievement(app, {.id = id, .description = "造了月亮", .createTime = noon});
+        CHECK(content() == "造了月亮\n" + thanks + "获得时间：" + TimestampToDate(noon));
+        alert.object.Destroy();
+        Play(1);
+    }
+    PvpTreasures treasures;
+    ShowTreasureDetail(app, treasures, {.description = "更快了。"});
+    CHECK(content().starts_with("＊更快了。"));
+}

@@ -1,0 +1,495 @@
+#include <doctest/doctest.h>
+
+#include <thread>
+
+#include "engine/encoding/Encoding.h"
+#include "engine/screen/canvas/ScrollView.h"
+#include "engine/screen/canvas/Touch.h"
+#include "engine/sound/Audio.h"
+#include "engine/web/Web.h"
+#include "game/account/MessageDisplay.h"
+#include "game/battle/treasures/view/TreasurePanel.h"
+#include "game/data/NumberTexts.h"
+#include "game/photos/RemoteImageLoader.h"
+#include "game/ui/GetNumbers.h"
+#include "game/ui/view/ActionSheet.h"
+#include "game/ui/view/Badge.h"
+#include "game/ui/view/Loading.h"
+#include "game/ui/view/NetImage.h"
+#include "game/ui/view/Notification.h"
+#include "game/ui/view/OneClick.h"
+#include "game/ui/view/Reward.h"
+#include "tests/TestFolder.h"
+#include "tests/ui/GamePhone.h"
+
+TEST_CASE("measures of phones and tablets") {
+    struct {
+        glm::vec2 screen;
+        float column, xPad, unit, line, tabBar, status, top, bottom;
+    } screens[] = {
+        {{1080, 1920}, 1080, 0, 23.004f, 2, 162, 139, 23.004f, 0},
+        {{1536, 2048}, 1152, 192, 24.5376f, 2, 172, 148, 24.5376f, 0},
+        {{1080, 2400}, 1080, 0, 23.004f, 2, 162, 139, 116, 93},
+        {{750, 1334}, 750, 0, 15.975f, 1, 112, 96, 15.975f, 0},
+    };
+    for (const auto& s : screens) {
+        const UiKit ui(s.screen);
+        CAPTURE(s.screen.x);
+        CHECK(ui.screenWidthPad() == s.column);
+        CHECK(ui.xPad() == s.xPad);
+        CHECK(ui.unit == doctest::Approx(s.unit));
+        CHECK(ui.lineHeight == s.line);
+        CHECK(ui.getTabbarHeight() == s.tabBar);
+        CHECK(ui.getStatusHeight() == s.status);
+        CHECK(ui.getiPhoneXTop() == doctest::Approx(s.top));
+        CHECK(ui.getiPhoneXBottom() == s.bottom);
+    }
+    CHECK(UiKit({1080, 1920}).FontSize(16) == UiKit({1080, 1920}).FontSize(15));
+}
+
+TEST_CASE("numbers as players read them") {
+    CHECK(FloatToDisplay(0.125f) == "0.13");
+    CHECK(FloatToDisplay(0.125f, true) == "12.5%");
+    CHECK(FloatToDisplay(0.5f, true) == "50%");
+    CHECK(FloatToDisplay(300) == "300");
+    CHECK(FloatToDisplay(-0.001f) == "0");
+    CHECK(AttackSpeedToDisplay(1) == "1.00");
+    CHECK(AttackSpeedToDisplay(0.8333f) == "0.833");
+    CHECK(AttackSpeedToDisplay(1.2345f) == "1.235");
+    CHECK(PercentToDisplay(12.34f) == "12.3%");
+    CHECK(PercentToDisplay(0.05f) == "0.1%");
+}
+
+TEST_CASE("texts are taken apart") {
+    CHECK(GetNumbers("a12b003c99999999999") == std::vector{12, 3, 0});
+    CHECK(GetNumbers("梦").empty());
+}
+
+TEST_CASE_FIXTURE(GamePhone, "the back key closes the topmost alone") {
+    ShowScreen();
+    Play(6);
+    Back();  // still sliding in
+    Play(24);
+    CHECK(Count() == 1);
+    ShowAlert("一");
+    Play(1);
+    ShowAlert("二");
+    Play(1);
+    CHECK(Index() == 300);
+    Back();
+    CHECK(Count() == 2);
+    Back();
+    CHECK(Index() == 100);
+    Back();
+    Play(30);
+    CHECK(Count() == 0);
+    CHECK(Index() == 0);
+
+    ShowAlert("没有别的路", false);
+    Play(1);
+    Back();
+    CHECK(Count() == 1);
+}
+
+TEST_CASE_FIXTURE(GamePhone, "a sheet hears the back key even below an alert, and cancels once") {
+    std::string heard;
+    auto& sheet = Open<ActionSheet>(app, "ActionSheet");
+    sheet.actions = {{"拍照", [&] { heard += "1"; }}, {"相册", [&] { heard += "2"; }}};
+    sheet.ActionCancel = [&] { heard += "x"; };
+    Play(1);
+    ShowAlert("好");
+    Play(1);
+    Back();
+    CHECK(heard == "x");
+    CHECK(Count() == 0);
+
+    auto& next = Open<ActionSheet>(app, "ActionSheet");
+    next.actions = {{"拍照", [&] { heard += "1"; }}, {"相册", [&] { heard += "2"; }}};
+    Play(30);
+    const Rect& rows = *root.object.Child("ActionSheet")->Child("actions")->Find<Rect>();
+    CHECK(rows.size.y == std::ceil(14 * 23.004f));
+    Tap(*rows.object.Child("action2")->Find<Rect>());
+    CHECK(heard == "x2");
+}
+
+TEST_CASE_FIXTURE(GamePhone, "who swipes back across a sheet cancels it, and chooses nothing") {
+    std::string heard;
+    for (const float way : {600.0f, 30.0f}) {  // pixels; the second is an unsteady tap
+        auto& sheet = Open<ActionSheet>(app, "ActionSheet");
+        sheet.actions = {{"解散公会", [&] { heard += "1"; }}};
+        sheet.ActionCancel = [&] { heard += "x"; };
+        Play(30);
+        const Object& row = *sheet.object.Child("actions")->Child("action1");
+        const Box place = row.Find<Rect>()->ScreenBox();
+        Drag({place.min.x + 100, place.Middle().y}, {way, 0}, 10);
+    }
+    CHECK(heard == "x1");
+}
+
+TEST_CASE_FIXTURE(GamePhone, "a thumb that steers across a treasure does not choose it") {
+    app.Provide<Audio>(app.Provide<Mixer>(), app.Get<AssetGroups>());
+    int chosen = 0;
+    auto& panel = root.AddChild("TreasurePanel").Add<TreasurePanel>("选择一个强化", 1);
+    const Rect& card = panel.Add([](Rect&) {}, [&](Rect&) { ++chosen; });
+    Play(60);
+    Drag(card.ScreenBox().Middle(), {200, 0}, 10);
+    CHECK(chosen == 0);
+    Tap(card);
+    CHECK(chosen == 1);
+}
+
+TEST_CASE_FIXTURE(GamePhone, "an alert is as high as its text, and closes when it may") {
+    Alert& alert = ShowAlert("一\\n二");
+    int clicks = 0, beside = 0;
+    alert.OnClick = [&] { ++clicks; };
+    alert.OnClickBackground = [&] { ++beside; };
+    alert.dismissWhenClickAlert = false;
+    alert.isAbleToDestroyInAnimShowing = false;
+    Play(10);
+    Tap({5, 5});
+    CHECK(beside == 0);  // the second tap on what has opened it
+    Play(16);
+    const Rect& holder = *alert.object.Child("holder")->Find<Rect>();
+    const float u = 23.004f, line = std::round(1.875f * u * 1.3f);
+    CHECK(holder.size.y == std::ceil(4 * u + 2 * line + 0.7f * u + u + 11 * u));
+
+    Tap(holder.ScreenBox().Middle() + glm::vec2(0, holder.size.y / 2 - 10));
+    CHECK(beside == 0);
+    Tap({5, 5});
+    CHECK(beside == 1);
+    CHECK(Count() == 1);
+    Tap(alert.GetButtonXY().Middle());
+    CHECK(clicks == 1);
+    CHECK(Count() == 1);
+    Play(30);
+    Tap({5, 5});
+    CHECK(Count() == 0);
+}
+
+TEST_CASE_FIXTURE(GamePhone, "of two quick taps, the second answers nothing that the first asks") {
+    int guilds = 1;
+    Open<ActionSheet>(app, "ActionSheet").actions = {
+        {"解散公会", [&] {
+             Open<ActionSheet>(app, "ActionSheet").actions = {{"确定解散", [&] { --guilds; }}};
+         }}};
+    Play(30);
+    const Rect& row = *root.object.Child("ActionSheet")->Child("actions")->Find<Rect>();
+    const glm::vec2 at = row.ScreenBox().Middle();
+    Tap(at);
+    for (int more = 0; more < 3; ++more) {  // the next has come to the same place meanwhile
+        Play(10);
+        Tap(at);
+    }
+    CHECK(guilds == 1);
+    Play(16);
+    Tap(at);
+    CHECK(guilds == 0);
+}
+
+TEST_CASE_FIXTURE(GamePhone, "who taps on and on is heard in the end") {
+    int taken = 0;
+    Open<ActionSheet>(app, "ActionSheet").actions = {{"收下", [&] { ++taken; }}};
+    Play(2);
+    const Rect& row = *root.object.Child("ActionSheet")->Child("actions")->Find<Rect>();
+    for (int taps = 0; taps < 6 && taken == 0; ++taps) {  // for a second
+        Play(7);
+        Tap(row);
+    }
+    CHECK(taken == 1);
+}
+
+TEST_CASE_FIXTURE(GamePhone, "a banner that comes in leaves fingers what they were meant for") {
+    int joined = 0, below = 0;
+    root.onClick = [&] { ++below; };
+    auto& banner = Open<Notification>(app, "Notification");
+    banner.ButtonText = "加入";
+    banner.ButtonAction = [&] { ++joined; };
+    Play(15);  // nearly there
+    const Rect& button = *banner.object.Child("holder")->Child("button")->Find<Rect>();
+    Tap(button);
+    CHECK(joined == 0);
+    CHECK(below == 1);
+    Play(10);
+    Tap(button);
+    CHECK(joined == 1);
+}
+
+TEST_CASE_FIXTURE(GamePhone, "a swipe to the right closes a screen when it is fast or far enough") {
+    struct {
+        glm::vec2 way;
+        int frames;
+        bool closes;
+    } swipes[] = {
+        {{200, 0}, 6, true},     // 2,000 pixels a second
+        {{400, 0}, 60, false},   // slow and short
+        {{545, 10}, 60, true},   // slow and far
+        {{-500, 0}, 10, false},  // to the left
+        {{200, 300}, 6, false},  // mostly upward
+        {{40, 0}, 1, false},     // a tap that drifts, as a slow phone hears it
+    };
+    for (const auto& swipe : swipes) {
+        CAPTURE(swipe.way.x);
+        Screen& screen = ShowScreen();
+        bool clicked = false;
+        Rect& row = screen.holder.AddChild("row").setTransform(1080, 1500, 0, 0);
+        row.onClick = [&] { clicked = true; };
+        Play(30);
+        CHECK(screen.State() == VCState::ACTIVE);
+        Drag({300, 900}, swipe.way, swipe.frames);
+        Play(30);
+        CHECK(Count() == (swipe.closes ? 0 : 1));
+        CHECK(clicked == (swipe.way.y == 300));  // the swipe was none, and ended on the row
+        if (swipe.closes) continue;
+        CHECK(screen.rect.position.x == 540);
+        screen.Dismiss();
+        Play(1);
+        CHECK(Index() == 0);
+    }
+}
+
+TEST_CASE_FIXTURE(GamePhone, "a thumb that drifts as it taps clicks a row all the same") {
+    Screen& screen = ShowScreen();
+    auto& list = screen.holder.AddChild("list").setTransform(1080, 1500, 0, 0).Add<ScrollView>();
+    list.content.size.y = 5000;
+    int clicks = 0;
+    list.content.AddChild("row").setTransform(1080, 2000, 0, 0).onClick = [&] { ++clicks; };
+    Play(30);
+    const float millimetre = window.PixelsPerCentimetre() / 10;
+    for (const glm::vec2 way : {glm::vec2(1, 0), glm::vec2(-1, 0), glm::vec2(0, 1)})
+        Drag({500, 1000}, 1.4f * millimetre * way, 6);
+    const float edge = list.rect.ScreenBox().min.y + 1;
+    Drag({500, edge}, {0, -1.4f * millimetre}, 6);
+    CHECK(clicks == 4);
+    CHECK(list.Offset() == 0);
+    CHECK(screen.rect.position.x == 540);
+    Drag({500, 1000}, {0, 3 * millimetre}, 6);
+    CHECK(clicks == 4);
+    CHECK(list.Offset() > 0);
+}
+
+TEST_CASE_FIXTURE(GamePhone,
+                  "while a screen slides in, neither it nor what lies below is pressed") {
+    int clicks = 0, below = 0;
+    root.AddChild("gear").setTransform(1080, 300, 0, 0).onClick = [&] { ++below; };
+    Screen& screen = ShowScreen();
+    screen.holder.AddChild("row").setTransform(1080, 300, 0, 0).onClick = [&] { ++clicks; };
+    Play(2);
+    Tap({100, 1770});
+    Play(12);
+    Tap({900, 1770});
+    CHECK(clicks + below == 0);
+    Play(30);
+    Tap({900, 1770});
+    CHECK(clicks == 1);
+    screen.HideAnim();
+    Tap({900, 1770});  // what leaves is gone for the finger
+    CHECK(clicks == 1);
+    CHECK(below == 1);
+}
+
+TEST_CASE_FIXTURE(GamePhone, "a shelf in a screen keeps the finger that moves it back") {
+    Screen& screen = ShowScreen();
+    auto& shelf = screen.holder.AddChild("shelf")
+                      .setTransform(1080, 300, 0, 0)
+                      .Add<ScrollView>(ScrollView::Axis::Horizontal);
+    shelf.content.size.x = 3000;
+    shelf.SetOffset(1000);
+    Play(30);
+    Drag({300, 1800}, {600, 20}, 20);
+    Play(30);
+    CHECK(shelf.Offset() < 600);
+    CHECK(screen.rect.position.x == 540);
+}
+
+TEST_CASE_FIXTURE(GamePhone, "a screen's tabs share its bar and select one") {
+    auto& screen = Open<Screen>(app, "VC");
+    screen.titleType = Screen::TitleType::TABBAR;
+    screen.tabTitles = {"分组榜", "总榜"};
+    screen.Show();
+    Play(30);
+    const auto& tabs = screen.object.Child("navigationBar")->Child("tabBar")->Children();
+    const Rect &first = *tabs[0]->Find<Rect>(), &second = *tabs[1]->Find<Rect>();
+    const float u = 23.004f;
+    CHECK(second.size == glm::ceil(glm::vec2(16 * u, 4 * u)));
+    CHECK(second.ScreenBox().min.x - first.ScreenBox().min.x ==
+          doctest::Approx(16 * u).epsilon(0.01));
+    CHECK(tabs[0]->Find<Image>()->color == UiKit::white);
+    Tap(second);
+    CHECK(screen.TabBarSelectIndexRx.Get() == 1);
+    CHECK(tabs[0]->Find<Image>()->color == UiKit::gray);
+    screen.TabBarSelectIndexRx.Set(0);
+    CHECK(tabs[0]->Find<Image>()->color == UiKit::white);
+}
+
+TEST_CASE_FIXTURE(GamePhone, "all screens close at once, the newest first") {
+    std::string heard;
+    for (int i = 0; i < 3; ++i) ShowScreen();
+    Play(30);
+    CHECK(!root.object.Children()[1]->IsSelfActive());  // nobody would see it
+    app.Get<Screens>().vcState.Listen(*canvas,
+                                      [&](VCState state) { heard += std::to_string(int(state)); });
+    app.loop.Run(*canvas, app.Get<Screens>().DismissAllVCs(false, false));
+    Play(1);
+    CHECK(heard == "333444");
+    CHECK(Count() == 0);
+    CHECK(Index() == 0);
+}
+
+TEST_CASE_FIXTURE(GamePhone,
+                  "who is led home finds nothing over it but news, not even a list below a page") {
+    ShowAlert("好友列表");
+    ShowScreen();
+    Alert& news = ShowRewardAlert(app, "获得了 60 月尘！");
+    ShowAlert("去开启");
+    Play(30);
+    app.Get<Screens>().CloseAll();
+    Play(30);
+    CHECK(Count() == 1);
+    news.Dismiss();
+    Play(1);
+    CHECK(Count() == 0);
+    CHECK(Index() == 0);
+}
+
+TEST_CASE_FIXTURE(GamePhone, "a banner takes the taps on its card, and leaves those beside it") {
+    const UiKit& ui = app.Get<UiKit>();
+    Rect& page = root.AddChild("page").setTransform(ui.screenWidth, ui.screenHeight, 0, 0);
+    page.onClick = [] {};
+    const Rect& banner = GetOrAddRect(Open<Notification>(app, "Notification").object);
+    Play(60);
+    const Box card = banner.object.Child("holder")->Find<Rect>()->ScreenBox();
+    const auto& seen = app.Get<Canvas>();
+    CHECK(seen.HitTest(card.Middle()) != &page);
+    for (const glm::vec2 aside : {glm::vec2(0, card.Size().y), glm::vec2(card.Size().x, 0)})
+        CHECK(seen.HitTest(card.Middle() + 0.51f * aside) == &page);
+}
+
+TEST_CASE_FIXTURE(GamePhone, "the veil blocks at once and shows itself later") {
+    int pans = 0;
+    PanGesture pan(1, 1);
+    pan.moved.Listen(pan, [&] { ++pans; });
+    app.Get<Touch>().Add(pan);
+    const auto swipe = [&] { Drag({100, 100}, {50, 0}, 5); };
+
+    ShowLoading(app, "A");
+    ShowLoading(app, "B");
+    CHECK(Count() == 1);
+    swipe();
+    CHECK(pans == 0);
+    const Object& holder = *root.object.Child("Loading")->Child("holder");
+    CHECK(!holder.IsSelfActive());
+    Play(10);
+    CHECK(holder.IsSelfActive());
+    CHECK(holder.Child("text")->Find<Label>()->text == "A");
+
+    ShowAlert("还在等");
+    Play(1);
+    Back();
+    CHECK(Count() == 2);
+    root.object.Child("Alert")->Destroy();
+
+    HideLoading(app);
+    ShowLoading(app, "C");  // in the same frame
+    Play(1);
+    CHECK(Count() == 1);
+    swipe();
+    CHECK(pans == 0);
+    HideLoading(app);
+    Play(1);
+    swipe();
+    CHECK(pans == 5);
+
+    auto first = std::make_optional<LoadingOverlay>(app),
+         second = std::make_optional<LoadingOverlay>(app);
+    first.reset();
+    Play(1);
+    CHECK(Count() == 1);
+    second.reset();
+    Play(1);
+    CHECK(Count() == 0);
+}
+
+TEST_CASE_FIXTURE(GamePhone, "toasts, badges and throttled clicks keep their time") {
+    ToastPlayer(app, "这一句马上被下一句盖住，谁也不用读");
+    Play(1);
+    ToastPlayer(app, "十个字的消息要放一行");
+    Play(1);
+    const Rect& toast = *app.root.Child("toasts")->Child("Toast")->Find<Rect>();
+    CHECK(toast.size.y == std::ceil(5 * 23.004f));
+    CHECK(toast.position.y + toast.Area().max.y == -std::ceil(2 * 23.004f));
+    Tap({5, 5});
+    Play(30);
+    CHECK(toast.alpha == 1);  // there is time to read it
+    Play(50);
+    CHECK(!app.root.Child("toasts"));  // and the player has gone on
+
+    ToastPlayer(app, "没有人碰屏幕");
+    Play(130);
+    CHECK(app.root.Child("toasts"));
+    Play(20);
+    CHECK(!app.root.Child("toasts"));
+
+    Rect& dot = root.AddChild("badge");
+    auto& badge = dot.Add<Badge>();
+    badge.Set(5);
+    badge.Set(0);
+    Play(30);
+    CHECK(!dot.object.IsSelfActive());
+    badge.Set(150);
+    Play(40);
+    CHECK(dot.object.Find<Label>()->text == "99");
+    CHECK(dot.object.IsSelfActive());
+    CHECK(dot.scale == glm::vec2(1));
+
+    int clicks = 0;
+    Rect& button = root.AddChild("button").setTransform(100, 100, 0, 0);
+    OneClickRx(button, [&] { clicks += 100; });
+    OneClickRx(button, [&] { ++clicks; });
+    Tap(button);
+    Tap(button);
+    CHECK(clicks == 1);
+    Play(24);
+    Tap(button);
+    CHECK(clicks == 2);
+}
+
+TEST_CASE_FIXTURE(GamePhone, "a photo is fetched for all who show it, and goes with its page") {
+    const TestFolder folder;
+    app.Provide<Web>(app);
+    const Cos& cos = app.Provide<Cos>(app, "http://127.0.0.1:1");
+    app.Provide<RemoteImageLoader>(app, folder.path, DecodePhoto);
+    Rect& page = root.AddChild("page");
+    auto& image = page.AddChild("photo").Add<Image>();
+    auto& other = page.AddChild("row").AddChild("photo").Add<Image>();
+    int failures = 0;
+    app.log.logLevel = LogLevel::Warning;
+    app.log.write = [&failures](std::string_view line) {
+        failures += line.find("下载失败") != std::string_view::npos;
+    };
+    for (Image* shown : {&image, &other}) LoadUrlAndInto(*shown, "7_1", ImageType::s256Square);
+    for (int i = 0; i < 3000 && failures == 0; ++i) {
+        Play(1);
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    Play(10);
+    REQUIRE(failures == 1);
+    CHECK(other.picture == "empty");
+
+    // It comes later by itself, for all who wait for it.
+    const ByteView star = *app.Get<AssetGroups>().FindSprite("star");
+    const std::string file = CreateMD5(cos.GetUrl("7_1.JPG", ImageType::s256Square));
+    folder.Write(file, {reinterpret_cast<const char*>(star.data()), star.size()});
+    Play(150);
+    const std::string photo = image.picture;
+    CHECK(canvas->pictures.Size(photo) == canvas->pictures.Size("star"));
+    CHECK(other.picture == photo);
+
+    std::filesystem::remove(folder.path / file);
+    for (Image* shown : {&image, &other}) LoadUrlAndInto(*shown, "", ImageType::s256Square);
+    CHECK(image.picture == "empty");
+    LoadUrlAndInto(image, "7_1", ImageType::s256Square);
+    CHECK(image.picture == photo);
+    page.object.Destroy();
+    Play(1);
+    CHECK(canvas->pictures.Size(photo) == glm::ivec2(0));  // and its memory is free
+}

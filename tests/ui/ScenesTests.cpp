@@ -1,0 +1,31 @@
+#include <doctest/doctest.h>
+
+#include "game/ui/Scenes.h"
+
+TEST_CASE("a scene takes the old one's place within a frame, and changes wait for each other") {
+    App app;
+    Data& data = app.Provide<Data>();
+    Scenes& scenes = app.Provide<Scenes>(app);
+    int transits = 0;
+    scenes.Register("LoadScene", [&](Object&) { ++transits; });
+    scenes.Register("MainScene", [](Object& scene) { scene.AddChild("home"); });
+    scenes.Load("MainScene");
+    app.Frame();
+    REQUIRE(scenes.IsCurrent("MainScene"));
+    WeakRef<Object> home = scenes.Current()->Child("home");
+
+    scenes.GoScene(LoadType::LOGIN);
+    scenes.GoScene(LoadType::BATTLE);
+    CHECK(scenes.IsCurrent("MainScene"));
+    app.Frame();
+    CHECK(scenes.IsCurrent("LoadScene"));
+    CHECK(!home);
+    CHECK(data.nextScene == LoadType::LOGIN);
+    CHECK(transits == 1);
+
+    scenes.Load("MainScene");
+    scenes.isLoading = false;
+    app.Frame();
+    CHECK(app.root.Child("scenes")->Children().size() == 1);
+    CHECK_THROWS(scenes.Load("NoScene"));
+}
