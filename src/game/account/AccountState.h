@@ -3,17 +3,19 @@
 #include "game/data/StructMe.h"
 #include "game/data/Tables.h"
 
-// An account at the moment of a deed. What a deed does to it is one function `Book`, beside the
-// prices of its area, that goes by what was asked and what was answered:
+// A player's account with everything that the player's requests can change. For each such request
+// there is a function `ApplyChange`, for example in StoreChanges.h. It makes the change that
+// follows from the request and its response:
 //
-//     void ApplyChange(const Ledger& account, const BuyStarRequest& ask, const StructUserRaw&
-//     answer);
+//     void ApplyChange(const AccountState& account, const BuyStarRequest& request,
+//                      const StructUserRaw& response);
 //
-// The game server calls it as it decides, the phone as it hears. So both have the same.
+// The game server calls it when it executes the request, and the client when it receives the
+// response. So both copies of the account stay the same.
 struct AccountState {
     StructMe& me;
     SeasonalRankStatus& season;
     GuildStats& guild;
     const Tables& tables;
-    std::int64_t now;  // by the game server's clock, in Unix seconds
+    std::int64_t now;  // Unix seconds by the game server's clock
 };

@@ -1,13 +1,14 @@
 #pragma once
-// The way to the game server. Whatever is asked there is a request of its own:
+// Sends requests to the game server. Each kind of request has its own type:
 //
-//     const auto found = co_await app.Get<Api>().Ask<SearchUserRequest>(keyword, page);
-//     if (!found) co_return ToastPlayer(app, WordsFor(found.message));
+//     const auto found = co_await app.Get<Api>().Call<SearchUserRequest>(keyword, page);
+//     if (!found) co_return;  // found.message says why
 //     for (const InfoSimple& user : found.data.users) ...
 //
-// Every request goes on to its end, though whoever awaits it may be gone by then: the server may
-// have done what it asks. Callers tell the player of a failure, save where it says "toasts" below.
-// What changes the player's own account goes by way of Account.
+// A request continues even if the coroutine that awaits it is cancelled, as the game server may
+// already have executed it. If a request fails, the caller has to show an error message, unless a
+// comment below says that the function shows a toast. Requests that change the player's own account
+// are sent through the class Account.
 #include <limits>
 #include <list>
 #include <map>
@@ -31,73 +32,79 @@ struct SeasonalRankResultRsp;
 
 enum class RequestStatus {
     Ok,
-    AlreadyDone,  // earlier, says the server of a deed, and repeats the first answer's data
-    Refused,      // by the server, with its message
-    RetryLater,   // so, too, but the same may be asked again later: too often, or the server has
-                  // failed
-    NoResponse,   // nobody there, too late, cut off on the way, or not what a game server says
+    // The game server has executed this request ID before, and repeats the data of its first
+    // response.
+    AlreadyDone,
+    Refused,  // refused by the game server; see Response::message
+    // The game server has failed or received too many requests. The same request can be sent again
+    // later.
+    RetryLater,
+    // No connection, a timeout, an incomplete response, or one that is not from a game server.
+    NoResponse,
 };
 
 template <class T = Nothing>
 struct [[nodiscard]] Response {
     RequestStatus status = RequestStatus::NoResponse;
-    std::int32_t code = 0;        // the server's; 200 is success
-    std::string message;          // a text or the key of a refusal; empty unless the server spoke
-    T data{};                     // what the answer lacks has its default
-    std::int64_t serverTime = 0;  // when the server has decided, by its clock in Unix seconds
+    std::int32_t code = 0;  // status code in the game server's response; 200 is success
+    // A text or the key of a refusal. Empty if the game server did not respond.
+    std::string message;
+    T data{};                     // fields that the response lacks have their default values
+    std::int64_t serverTime = 0;  // when the game server responded; Unix seconds by its clock
 
     explicit operator bool() const { return status == RequestStatus::Ok; }
 };
-using RefusalTexts = std::map<std::string, std::string>;  // what players read of each message
+using RefusalTexts = std::map<std::string, std::string>;  // texts for players, by the refusal's key
 inline constexpr const char* tooQuick = "操作太快了，歇一会儿……";
 
 enum class LoginType;
 enum class UserList { Friends, MeLike, LikeMe };
 enum class FriendsVsType { FriendsAndInvite, Friends, LikeMe, MeLike, Invite };
 UserList ListOf(FriendsVsType type);
-enum class Auth { Player, Anonymous };  // whether the player's token goes with a request
+enum class Auth { Player, Anonymous };  // whether a request contains the player's token
 
 class Api : public WeakRefTarget {
 public:
-    // The app must have Data, Settings, Storage, Tables, Web and WorldTime.
+    // The app must have the services Data, Settings, Storage, Tables, Web and WallClock.
     Api(App& app, std::string host);
 
     const std::string host;
-    double timeout = 10;  // for an answer, however often it is asked for
+    double timeout = 10;  // seconds until a request fails, including all retries
     static constexpr double never = std::numeric_limits<double>::infinity();
 
-    // Asks whatever names a path, its form and its data: again while nobody answers, be it that a
-    // proxy has spoken in the game server's place, as long as its caller waits, and until `latest`,
-    // or for `secondsAllowed`. The game server does it once.
+    // Sends a request. Repeats it if no response arrives, or if a proxy has responded instead of
+    // the game server. Times out at `deadline` (a time of Clock::realTime), or by default after
+    // `timeout` seconds. The game server executes the request only once.
     template <class Request>
     Task<Response<typename Request::Data>> Call(const Request& request, double deadline = never);
     template <class Request, class... Fields>
-    auto Call(Fields... fields) {  // the request made of these, in their order
+    auto Call(Fields... fields) {  // creates the request from its fields
         const Request request{std::move(fields)...};
         return Call(request);
     }
-    // The same under a number of the caller's, or none. `Done` tells that this is a repeated
-    // answer.
     RequestId NewRequestId();
+    // Like Call, but with a request ID that the caller has created, or `{}` for none. Returns the
+    // status AlreadyDone if the game server has repeated an earlier response.
     template <class Request>
     Task<Response<typename Request::Data>> CallWithId(const Request& request, RequestId number,
                                                       double latest = never,
                                                       Auth sender = Auth::Player);
-    // Once, for whoever asks the same all the time.
+    // Sends a request without retries, for callers that repeat it regularly anyway.
     template <class Request>
     Task<Response<typename Request::Data>> PostAsync(const Request& request,
                                                      Auth sender = Auth::Player);
 
-    // For what the phone says by itself: said until it is heard, after all of its kind before it,
-    // as long as its player is signed in. What tells of this moment alone is said once.
+    // Sends a request whose response does not matter. Repeats it until the game server responds or
+    // the player signs out. Requests with the same path are sent in order. A few requests are only
+    // correct at this moment, and are therefore sent only once.
     template <class Request, class... Fields>
     void SendInBackground(Fields... fields) {
         const Request request{std::move(fields)...};
         app.loop.Run(*this, DeliverInBackground(std::string(Request::path),
                                                 FormOf(request, NewRequestId())));
     }
-    // Shows the refusal's own words when the work fails, or else the text, whoever is still there
-    // to hear of it. Empty words are not shown.
+    // If the request fails, shows a toast: the text for this refusal in `refusals`, or else `text`.
+    // Does so even if the caller no longer exists. An empty text is not shown.
     template <class T>
     Task<Response<T>> WithErrorToast(Task<Response<T>> asked, std::string text,
                                      RefusalTexts refusals = {}) {
@@ -106,30 +113,33 @@ public:
             ToastFailure(app, std::move(asked), std::move(text), std::move(refusals)));
     }
 
-    // Callers store the token, which all other requests then send.
+    // Signs in. The caller must store the returned token, as all other requests send it.
     Task<Response<LoginData>> Login(LoginType type, std::string openId, std::string token);
-    void Logout();       // forgets the player on this peer
-    Event<> loggingOut;  // the game server still knows the player
+    void Logout();  // signs the player out on this device
+    // Emitted before the token is deleted, so that listeners can still send requests.
+    Event<> loggingOut;
     Event<> loggedOut;
 
-    // Other players.
-    Task<Response<std::shared_ptr<StructUser>>> Info(int userId, ItemSchemeType look);  // toasts
-    Task<Response<>> Like(int userId);                                                  // toasts
-    Task<Response<>> BeFriend(int userId, std::string encodedUid);                      // toasts
-    Task<Response<>> Dislike(int userId);                                               // toasts
+    // Requests about another player. They show a toast if they fail.
+    Task<Response<std::shared_ptr<StructUser>>> Info(int userId, ItemSchemeType look);
+    Task<Response<>> Like(int userId);
+    Task<Response<>> BeFriend(int userId, std::string encodedUid);
+    Task<Response<>> Dislike(int userId);
+
+    // Load a page of the friends or of another list of players, without a toast on failure.
     Task<Response<FriendsListData>> GetUserListAsync(UserList list, int offset);
     Task<std::vector<FriendData>> GetUserListAsync(FriendsVsType type, int offset);
-    Task<Response<pantheonsData>> Rank(int page, bool isCity);       // toasts
-    Task<Response<pantheonsData>> RankEquip(int page, bool isCity);  // toasts
+    // Load a page of a leaderboard. They show a toast if they fail.
+    Task<Response<pantheonsData>> Rank(int page, bool isCity);
+    Task<Response<pantheonsData>> RankEquip(int page, bool isCity);
 
-    // Teams of two
-    Task<Response<InviteCreateModel>> InviteCreate(bool fromDouyinMini);  // toasts
-    Task<Response<InviteAcceptModel>> InviteAccept(std::string toUserId,
-                                                   std::string idInvite);    // toasts
-    Task<Response<InviteAcceptModel>> InviteApproved(std::string idInvite);  // toasts
+    // Requests for teams of two players. All except InviteQuit show a toast if they fail.
+    Task<Response<InviteCreateModel>> InviteCreate(bool fromDouyinMini);
+    Task<Response<InviteAcceptModel>> InviteAccept(std::string toUserId, std::string idInvite);
+    Task<Response<InviteAcceptModel>> InviteApproved(std::string idInvite);
     void InviteQuit(bool isP1, std::string idInvite);
 
-    // How fights have ended that the player has fought alone. These reports are signed.
+    // Report the result of a battle that the player has fought alone. The reports are signed.
     Task<Response<>> GuildPkBattleResultAsync(int attackScore, int defenseScore, std::string token,
                                               const ResultStateReq& battle, std::string buff,
                                               std::string defenseScoreDetail);
@@ -154,7 +164,7 @@ private:
     Task<Received> Send(std::string path, std::string form, Auth sender, double seconds);
     Task<Received> SendWithRetries(std::string path, std::string form, double latest, Auth sender);
     Task<> DeliverInBackground(std::string path, std::string form);
-    std::string Token() const;  // of who is signed in, or empty
+    std::string Token() const;  // the signed-in player's token, or empty
     template <class Request>
     static std::string FormOf(const Request& request, RequestId number) {
         const std::string form = records::ToForm(request);
@@ -187,7 +197,8 @@ private:
     App& app;
     Data& data;
     std::int64_t lastNumber;
-    std::list<std::string> backgroundQueue;  // the paths of what is being told, in its order
+    // Paths of the background requests that are not delivered yet, oldest first.
+    std::list<std::string> backgroundQueue;
 };
 
 template <class Request>

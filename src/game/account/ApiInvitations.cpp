@@ -4,7 +4,8 @@
 
 Task<Response<InviteCreateModel>> Api::InviteCreate(bool fromDouyinMini) {
     const InviteCreateRequest ask{fromDouyinMini, GetVersion()};
-    return WithErrorToast(Call(ask), "组队遇到了一些问题……", {{"AlreadyInTeam", ""}});  // as below
+    // The empty text prevents a toast: InviteService handles this refusal.
+    return WithErrorToast(Call(ask), "组队遇到了一些问题……", {{"AlreadyInTeam", ""}});
 }
 
 void Api::InviteQuit(bool isP1, std::string idInvite) {
@@ -19,7 +20,7 @@ Task<Response<InviteAcceptModel>> Api::InviteAccept(std::string toUserId, std::s
                            {"VersionMeNeedUpdate", "游戏版本太低啦，快去升级！"},
                            {"VersionFriendNeedUpdate", "好友的游戏版本太低了……"},
                            {"InviterOffline", "好友离线了……"},
-                           {"AlreadyInTeam", ""}});  // the caller knows whether that is news
+                           {"AlreadyInTeam", ""}});  // no toast: InviteService handles this refusal
 }
 
 Task<Response<InviteAcceptModel>> Api::InviteApproved(std::string idInvite) {

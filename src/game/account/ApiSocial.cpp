@@ -41,7 +41,8 @@ Task<std::vector<FriendData>> Api::GetUserListAsync(FriendsVsType type, int offs
     co_return page.data.users;
 }
 
-// A city's number begins with that of its province, whose players rank together.
+// Returns the province whose leaderboard is requested, or nothing for the world's. A city's number
+// starts with that of its province, and all players of a province share a leaderboard.
 static std::optional<std::int32_t> Province(const Data& data, bool isCity) {
     if (!isCity || !data.me) return {};
     return data.me->profile.city / 100;

@@ -1,13 +1,15 @@
 #pragma once
 #include "game/account/Api.h"
 
-// What players read when nobody answered.
+// Shown to players when the game server did not respond.
 inline constexpr const char* noNetwork = "网络连接坏了……";
 
-constexpr int unauthorizedCode = 401;  // any more: on many phones since, or the account is gone
+// Status code if the game server does not know the player's token any more: the player has signed
+// in on too many other phones since, or the account was deleted.
+constexpr int unauthorizedCode = 401;
 
-// Whether the game server has decided: done, or refused for good. Refusals of the player or of all
-// requests say nothing about this one; it is to be asked again.
+// Returns whether the game server has executed or refused the request for good. If it has refused
+// the player (signed out or banned) or is too busy, the request can be sent again later.
 template <class T>
 bool IsFinalResponse(const Response<T>& outcome) {
     constexpr int banned = 403;

@@ -3,25 +3,27 @@
 
 #include "engine/core/App.h"
 
-// What the player sees while the game server is asked. Clients provide one; servers have none.
+// Shows messages and the loading overlay to the player. Only clients have this service; servers do
+// not.
 class MessageDisplay {
 public:
     virtual ~MessageDisplay() = default;
     virtual void Toast(std::string_view text) = 0;
-    virtual void HideToast() = 0;                         // which is untrue by now
-    virtual void Alert(std::string_view text) = 0;        // until it is tapped away
-    virtual void ShowLoading(std::string_view text) = 0;  // a veil that takes all touches
+    virtual void HideToast() = 0;                   // call this if the text is no longer correct
+    virtual void Alert(std::string_view text) = 0;  // stays open until the player closes it
+    // Shows an overlay that blocks all touches.
+    virtual void ShowLoading(std::string_view text) = 0;
     virtual void HideLoading() = 0;
 
-    int waits = 0;  // how many PlayerWaits there are
+    int waits = 0;  // number of LoadingOverlay objects that exist
 };
 
 inline void ToastPlayer(const App& app, std::string_view text) {
     if (auto* screen = app.Find<MessageDisplay>()) screen->Toast(text);
 }
 
-// The veil lies over the screen as long as one of these lives, and so no longer than the work that
-// holds it.
+// Shows the loading overlay as long as at least one object of this class exists. Create it in the
+// coroutine that does the work: then it disappears even if the work is cancelled.
 class LoadingOverlay {
 public:
     explicit LoadingOverlay(const App& app) : app(app) {

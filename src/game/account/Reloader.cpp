@@ -19,7 +19,7 @@ Task<> Reloader::LoadWithRetries() {
         if (ending == RequestStatus::Refused ||
             (ending == RequestStatus::Ok && state == State::Loading))
             state = State::Current;
-        if (state != State::Loading) continue;  // it is over, or wanted again
+        if (state != State::Loading) continue;  // loaded, refused, or requested again
 
         state = State::WaitingToRetry;
         const double next = app.loop.clock.realTime + pause;

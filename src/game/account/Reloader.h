@@ -3,16 +3,17 @@
 
 #include "game/account/Api.h"
 
-// Fetches what only the game server can know, as soon as that is wanted and until it has come.
+// Loads data from the game server when it is requested, and retries until that succeeds.
 class Reloader : public WeakRefTarget {
 public:
     enum class State {
-        Current,         // nothing has happened since it came
-        Requested,       // or wanted again since it was asked for
-        Loading,         // the answer is on its way
-        WaitingToRetry,  // nobody has answered: it is asked for again after a while
+        Current,         // nothing was requested since the data was loaded
+        Requested,       // must be loaded, even if an earlier request is still being sent
+        Loading,         // waiting for the response
+        WaitingToRetry,  // the last attempt failed; the next one follows after a pause
     };
-    // `fetch` says how one try has ended. After a refusal there is no other.
+    // `fetch` makes one attempt to load the data. It is called again until it returns Ok or
+    // Refused.
     Reloader(App& app, std::function<Task<RequestStatus>()> fetch)
         : app(app), data(app.Get<Data>()), fetch(std::move(fetch)) {}
 
@@ -27,5 +28,5 @@ private:
     const Data& data;
     const std::function<Task<RequestStatus>()> fetch;
     State state = State::Current;
-    std::weak_ptr<StructUser> player;  // for whom
+    std::weak_ptr<StructUser> player;  // the player for whom the data is loaded
 };

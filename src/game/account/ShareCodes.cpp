@@ -2,9 +2,10 @@
 
 #include "engine/encoding/Encoding.h"
 
-// Without 0, 1, I and O, which are easily mistaken for one another.
+// 0, 1, I and O are missing, as they are easily confused.
 static constexpr std::string_view letters = "23456789ABCDEFGHJKLMNPQRSTUVWXYZ";
-static constexpr std::uint32_t offset = 100000;  // so that the first players have no short codes
+// Added to user IDs, so that the first players do not get very short codes.
+static constexpr std::uint32_t offset = 100000;
 
 std::string DecimalToBase32(std::int32_t userId) {
     std::string code;

@@ -4,9 +4,10 @@
 #include "engine/records/Enum.h"
 #include "game/account/requests/EmptyRequest.h"
 
-// What players write to each other. In the chat the ids of players and guilds are decimal texts.
+// Requests of the chat. Unlike elsewhere, the IDs of players and guilds are decimal texts here.
 
-// What a message is: one of these, or a note in its place, most of them from its guild.
+// Types of chat messages. Players send `text` and `custom`, which is an invitation to a team. The
+// others are system messages, most of them about a guild.
 namespace ContentType {
 constexpr std::int32_t text = 101, custom = 110;
 constexpr std::int32_t groupCreated = 1501, groupInfoSet = 1502, memberQuit = 1504,
@@ -31,15 +32,15 @@ struct CustomElem {
 };
 
 struct ChatMessage {
-    std::string clientMsgID;  // given by whoever writes it; the same text sent again has the same
+    std::string clientMsgID;  // chosen by the sender's client; a retry has the same ID
     std::string serverMsgID;
     std::int64_t createTime = 0, sendTime = 0;  // milliseconds since 1970
     SessionType sessionType = SessionType::Single;
     std::string sendID, recvID;
     std::int32_t contentType = ContentType::text;
     std::string senderNickname, senderFaceUrl;
-    std::string groupID;   // empty between two players
-    std::int64_t seq = 0;  // its place in the conversation, from 1 on
+    std::string groupID;   // empty in private chats
+    std::int64_t seq = 0;  // number of the message in its conversation, from 1
     MessageStatus status = MessageStatus::Sending;
     std::string ex;
     std::optional<TextElem> textElem;
@@ -50,7 +51,7 @@ struct ChatMessage {
     bool operator==(const ChatMessage&) const = default;
 };
 
-// A conversation as one of its players sees it.
+// A conversation as one of its participants sees it.
 struct Conversation {
     std::string conversationID;
     SessionType conversationType = SessionType::Single;
@@ -60,19 +61,23 @@ struct Conversation {
     std::string latestMsg;  // a ChatMessage as JSON, or empty
     std::int64_t latestMsgSendTime = 0;
     bool isPinned = false;
-    std::int64_t moved = 0;  // the change that has brought it to the top; host apps do not say
-    bool isDeleted = false;  // by that change; nothing else is told of it then
+    // Number of the change that has moved the conversation to the top of the list. 0 if a host app
+    // runs the chat.
+    std::int64_t moved = 0;
+    // The player has deleted the conversation. Then only `conversationID` and `moved` are set.
+    bool isDeleted = false;
     RECORD(Conversation, conversationID, conversationType, userID, groupID, showName, faceURL,
            unreadCount, latestMsg, latestMsgSendTime, isPinned, moved, isDeleted)
     bool operator==(const Conversation&) const = default;
 };
 
-// Signs this phone in to the chat, and out the one before.
+// Identifies the phone that is signed in to the chat.
 struct ChatToken {
     std::string token;
     RECORD(ChatToken, token)
 };
 
+// Signs this phone in to the chat, and signs out any other phone of the player.
 struct LoginChatRequest {
     static constexpr std::string_view path = "/api/im/login";
     using Data = ChatToken;
@@ -80,8 +85,8 @@ struct LoginChatRequest {
     RECORD(LoginChatRequest, platform)
 };
 
-// Answers with the message as it is kept. Who hears no answer sends the same again, and it is kept
-// once.
+// Sends a message. The response contains it as it was stored. If there is no response, the client
+// can send the message again with the same `clientMsgID`: it is stored only once.
 struct SendChatMessageRequest {
     static constexpr std::string_view path = "/im/send";
     using Data = ChatMessage;
@@ -89,32 +94,35 @@ struct SendChatMessageRequest {
     RECORD(SendChatMessageRequest, message)
 };
 
-// What has happened since `last` of the answer before: messages, and how the conversations stand
-// that have changed. The player's own are among them: a phone may have given one up.
+// All changes in the player's chats since the previous response: new messages, and the current
+// state of all conversations that have changed. The player's own messages are included, because one
+// may have arrived although its request has timed out.
 struct ChatNews {
-    std::int64_t last = 0;
+    std::int64_t last = 0;  // number of the last change; the next request sends it as `since`
     bool hasMore = false;
-    std::int32_t unread = 0;  // in all conversations
+    std::int32_t unread = 0;  // number of unread messages in all conversations
     std::vector<Conversation> conversations;
-    std::vector<ChatMessage> messages;  // in their order
+    std::vector<ChatMessage> messages;  // oldest first
     RECORD(ChatNews, last, hasMore, unread, conversations, messages)
 };
 
 struct ChatNewsRequest {
     static constexpr std::string_view path = "/im/news";
     using Data = ChatNews;
-    std::int64_t since = -1;  // below 0: only where things stand now
+    std::int64_t since = -1;  // below 0: the response contains only `last` and `unread`
     RECORD(ChatNewsRequest, since)
 };
 
 struct Conversations {
-    // The guild's first, then pinned ones, and of each kind the one that came to the top last.
+    // The guild's conversation is first, then pinned ones, then all others. Within each of these
+    // groups, the conversation that was moved to the top last is first.
     std::vector<Conversation> conversations;
     RECORD(Conversations, conversations)
 };
 
-// The guild's, and the next ones below a place in that order. Counted from the top, one would be
-// missed whenever another above it goes.
+// Requests a page of the player's conversations: that of the guild, and the next `count` that
+// follow after `isPinned` and `moved` in the order of Conversations. An offset would not work: if a
+// conversation is deleted in the meantime, the next page would skip one.
 struct ConversationsRequest {
     static constexpr std::string_view path = "/im/conversations";
     using Data = Conversations;
@@ -128,11 +136,12 @@ struct ReadConversationRequest {
     static constexpr std::string_view path = "/im/conversation/read";
     using Data = Nothing;
     std::string conversationID;
-    std::int64_t hasReadSeq = 0;  // of the last message that the player has seen; 0 for all
+    std::int64_t hasReadSeq = 0;  // `seq` of the last message that was read; 0: all were read
     RECORD(ReadConversationRequest, conversationID, hasReadSeq)
 };
 
-// For the player who asks; the others keep theirs. Answers as the news do.
+// Deletes a conversation for this player only. The response is the same Conversation that ChatNews
+// contains after a deletion.
 struct DeleteConversationRequest {
     static constexpr std::string_view path = "/im/conversation/delete";
     using Data = Conversation;
@@ -141,14 +150,14 @@ struct DeleteConversationRequest {
 };
 
 struct HistoryPage {
-    std::vector<ChatMessage> messageList;  // the oldest first
+    std::vector<ChatMessage> messageList;  // oldest first
     std::int64_t lastMinSeq = 0;
     bool isEnd = false;
     RECORD(HistoryPage, messageList, lastMinSeq, isEnd)
 };
 
-// The messages just before the one that is named, by its own id or else by its place. Without
-// either, the newest.
+// Requests the messages just before a certain one, which is given by `startClientMsgID` or else by
+// its `seq` in `lastMinSeq`. Without either, requests the newest messages.
 struct HistoryRequest {
     static constexpr std::string_view path = "/im/history";
     using Data = HistoryPage;

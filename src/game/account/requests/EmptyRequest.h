@@ -3,14 +3,14 @@
 
 #include "game/account/requests/Response.h"
 
-// A path as part of a type, for requests that differ in nothing else.
+// A text that can be a template argument. Request types that differ only in their path use it.
 template <std::size_t size>
 struct PathText {
     consteval PathText(const char (&path)[size]) { std::ranges::copy(path, text); }
     char text[size];
 };
 
-// A request without a form.
+// A request without any fields.
 template <PathText askedAt, class Answer>
 struct EmptyRequest {
     static constexpr std::string_view path = askedAt.text;

@@ -53,7 +53,7 @@ struct GuildDetailGetRequest {
     static constexpr std::string_view path = "/api/guild/detail";
     using Data = GuildDetail;
     std::int32_t guildId = 0;
-    bool slimMode = false;  // without the members
+    bool slimMode = false;  // true: the response does not contain the members
     RECORD(GuildDetailGetRequest, guildId, slimMode)
 };
 
@@ -68,7 +68,7 @@ struct GuildApplyCreateRequest {
     static constexpr std::string_view path = "/api/guild/apply/create";
     using Data = GuildApplyResponse;
     std::int32_t guildId = 0;
-    bool isNiceId = false;  // then `guildId` is the guild's short public number
+    bool isNiceId = false;  // true: `guildId` contains Guild::niceId, the number that players see
     std::int32_t version = 1;
     RECORD(GuildApplyCreateRequest, guildId, isNiceId, version)
 };
@@ -78,7 +78,7 @@ struct GuildUpdateRequest {
     using Data = GuildResponse;
     std::int32_t guildId = 0;
     std::string guildName, guildAnnounce, guildAvatar;
-    std::int32_t flag = 0;  // what to change: 1 the name, 2 the announcement, 4 the avatar
+    std::int32_t flag = 0;  // sum of what to change: 1 name, 2 announcement, 4 avatar
     std::int32_t version = 1;
     RECORD(GuildUpdateRequest, guildId, guildName, guildAnnounce, guildAvatar, flag, version)
 };
@@ -104,7 +104,7 @@ struct GuildApplyUnreadCountRequest {
     RECORD(GuildApplyUnreadCountRequest, lastApplyId)
 };
 
-// The guild's chat tells its members who has joined.
+// Announces a new member in the guild's chat.
 struct GroupJoinSendMessageRequest {
     static constexpr std::string_view path = "/api/guild/apply/message";
     using Data = Nothing;

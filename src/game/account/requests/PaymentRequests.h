@@ -1,12 +1,18 @@
 #pragma once
 #include "game/account/requests/EmptyRequest.h"
 
-// A prepay opens an order with a payment platform. Once the player has paid there, the check with
-// the order's number confirms it and grants the goods: moon dust (index 0 to 5), the season card or
-// a pack. A check may be asked again at any time, and answers the same; the goods are granted once,
-// so whoever has not heard the first answer loads the account anew. "HasBought" means that the
-// money goes back: it was bought already, or the player of a guild's card has no guild any more. A
-// code of 500 or more means that the server could not answer yet.
+// Requests for purchases with real money:
+//
+// 1. A prepay request opens an order with a payment platform, and the player pays there.
+// 2. A check request with the order's number confirms the payment and grants the goods: moon dust
+//    (index 0 to 5), the season card or a pack.
+//
+// The client can repeat a check at any time. It gets the same response, but the goods are granted
+// only once. If the first response was lost, the client must therefore reload the account.
+//
+// If a check is refused with "HasBought", the payment is refunded: the player already has the
+// product, or has paid for a guild's card but is no longer in a guild. A code of 500 or more means
+// that the game server could not check the order yet.
 
 struct WechatPayData {
     std::string nonceStr, prepayId, sign, timestamp, outTradeNo;
@@ -19,11 +25,11 @@ struct AlipayData {
 };
 
 struct MoonData {
-    std::int32_t moon = 0;  // credited by this order
+    std::int32_t moon = 0;  // amount of moon dust that this order has granted
     RECORD(MoonData, moon)
 };
 
-// Asks what has become of an order.
+// Checks whether an order was paid, and grants the goods.
 template <PathText askedAt, class Answer>
 struct CheckOrder {
     static constexpr std::string_view path = askedAt.text;
@@ -70,12 +76,12 @@ struct CheckReceiptOf {
 using AppleCardCheckPayRequest = CheckReceiptOf<"/api/pay/apple/card/check">;
 using ApplePackCheckPayRequest = CheckReceiptOf<"/api/pay/apple/pack/check">;
 
-// Succeeds when the player may still buy the pack.
+// Succeeds if the player can still buy the pack.
 struct PackIsNotExistedRequest {
     static constexpr std::string_view path = "/api/pack/existed";
     using Data = Nothing;
     std::int32_t pack = 0;
-    std::optional<std::int32_t> guildId;  // of the guild's monthly card, pack 13
+    std::optional<std::int32_t> guildId;  // only for the guild's monthly card, which is pack 13
     RECORD(PackIsNotExistedRequest, pack, guildId)
 };
 
@@ -89,7 +95,8 @@ struct OrderPack {
 using WechatPackPrepayRequest = OrderPack<"/api/pay/wechat/pack", WechatPayData>;
 using AlipayPackPrepayRequest = OrderPack<"/api/pay/alipay/pack", AlipayData>;
 
-// The content that confirms a guild's monthly card, as JSON: how all of it stands now.
+// After the purchase of a guild's monthly card, the content of the response is this record as JSON.
+// The numbers are the new totals, not what was added.
 struct GuildMonthlyCardPurchaseData {
     std::int64_t monthlyCardExpiredAt = 0;
     std::int32_t moon = 0, contribution = 0, rewardProgress = 0;
@@ -156,14 +163,15 @@ struct DouyinPrepayRequest {
     RECORD(DouyinPrepayRequest, index, risk_control_info, version)
 };
 
-// Mini games number their orders themselves. The game server puts the player before it, so that
-// nobody can take another's number first.
+// Returns the number under which the game server stores an order from a mini game. There the client
+// chooses the number. The user ID is added, so that orders of different players cannot have the
+// same number.
 inline std::string MiniOrderNumber(std::int32_t player, const std::string& outTradeNo) {
     return std::to_string(player) + ":" + outTradeNo;
 }
 
-// The simulated payment app says that its player has paid. The proof is the PlatformToken of "paid"
-// and the number. Releases have no such path.
+// Sent by the simulated payment app after the player has paid. `proof` is the PlatformToken for
+// "paid" and the order's number. Production builds do not have this endpoint.
 struct OrderPaidRequest {
     static constexpr std::string_view path = "/test/paid";
     using Data = Nothing;

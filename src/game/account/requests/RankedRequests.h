@@ -4,7 +4,7 @@
 #include "game/data/HeldRecords.h"
 #include "game/data/SeasonalRank.h"
 
-// Guild war, seasonal rank and the fights against a player's boss.
+// Requests for the guild war, the seasonal rank, and fights against other players' bosses.
 
 using GuildPkSeasonInfoGetRequest = EmptyRequest<"/api/guild/war", GuildPkSeason>;
 
@@ -16,12 +16,13 @@ struct Guilds4PkResponse {
 struct Guilds4PkListGetRequest {
     static constexpr std::string_view path = "/api/guild/war/list";
     using Data = Guilds4PkResponse;
-    std::int32_t offset = 0;  // the rank of the last guild already held
+    std::int32_t offset = 0;  // rank of the last guild that the client has already loaded
     RECORD(Guilds4PkListGetRequest, offset)
 };
 
-// The guild's members; those who defend it today are marked as selected. Once they cannot be
-// changed any more, or if somebody who has joined today is chosen, `tomorrow` tells the next.
+// All members of the guild. `selected` is set for those who defend it today. `tomorrow` contains
+// the IDs of tomorrow's defenders. It is empty if today's defenders can still be changed, unless a
+// chosen member has joined the guild only today.
 struct GuildPkDefenceResponse {
     std::vector<GuildMember> members;
     std::vector<std::int32_t> tomorrow;
@@ -41,7 +42,7 @@ struct GuildPkReportGetRequest {
     static constexpr std::string_view path = "/api/guild/war/log";
     using Data = GuildPkReport;
     static constexpr std::int32_t oldest = 2;
-    std::int32_t offset = 0;  // in days
+    std::int32_t offset = 0;  // which report: 0 for the guild's latest fight, 1 for the one before
     RECORD(GuildPkReportGetRequest, offset)
 };
 
@@ -55,11 +56,12 @@ using GuildPkUnreadRequest = EmptyRequest<"/api/guild/war/unread", GuildPkUnread
 struct GuildPkBattleStartRequest {
     static constexpr std::string_view path = "/api/guild/war/battle/start";
     using Data = GuildPkBattle;
-    std::int32_t version = 0;  // of the app
+    std::int32_t version = 0;  // version of the app
     RECORD(GuildPkBattleStartRequest, version)
 };
 
-// `token` comes from the battle's start, `state` is the battle state as JSON, `sign` covers both.
+// Reports the result of an attack. `token` is from the response to GuildPkBattleStartRequest,
+// `state` is the battle's state as JSON, and `sign` is the signature from SignBattleResult.
 struct GuildPkBattleResultRequest {
     static constexpr std::string_view path = "/api/guild/war/battle/result";
     using Data = Nothing;
@@ -74,7 +76,7 @@ using LoadMySeasonalRankRequest = EmptyRequest<"/api/season/rank", SeasonalRank>
 struct LoadAllSeasonalRankRequest {
     static constexpr std::string_view path = "/api/season/rank/list";
     using Data = SeasonalRankAll;
-    std::int32_t offset = 0;  // the rank of the last player already held
+    std::int32_t offset = 0;  // rank of the last player whom the client has already loaded
     RECORD(LoadAllSeasonalRankRequest, offset)
 };
 
@@ -91,7 +93,7 @@ struct StartSeasonalRankMatchRequest {
     std::int32_t enemy = 0;
     bool isRevenge = false;
     std::int32_t revengeRecordId = 0;
-    std::int32_t version = 0;  // of the app
+    std::int32_t version = 0;  // version of the app
     RECORD(StartSeasonalRankMatchRequest, enemy, isRevenge, revengeRecordId, version)
 };
 
@@ -106,7 +108,8 @@ struct ResultSeasonalRankBattleRequest {
 
 using GetSeasonalRankTaskRewardRequest = EmptyRequest<"/api/season/rank/moon/received", BasicClass>;
 
-// Answers how much moon dust was granted. The type is 0 for the free row, 1 for the paid one.
+// Claims moon dust for ranked battles. The response contains the amount. `type` is 0 for the free
+// rewards and 1 for the paid ones.
 struct GetSeasonalRankMoonRewardRequest {
     static constexpr std::string_view path = "/api/season/rank/receive/moon";
     using Data = BasicClass;
@@ -152,7 +155,7 @@ struct TreasureListData {
     RECORD(TreasureListData, treasures)
 };
 
-// The treasures that the player carries in the guild's defence.
+// Requests the treasures that the player uses when they defend their guild.
 using GetGuildWarTreasureRequest = EmptyRequest<"/api/guild/war/treasure/get", TreasureListData>;
 
 struct UpdateGuildWarTreasureRequest {

@@ -3,17 +3,17 @@
 
 #include "engine/records/Record.h"
 
-// What the game server answers to every request. Code 200 is success; otherwise the message is a
-// readable text or the key of the refusal. Only code 401 means that the token is not known any
-// more.
+// The game server's response to a request. Code 200 is success. Otherwise the message is a readable
+// text or the key of the refusal. Only code 401 means that the player's token is no longer valid.
 //
-// A request is a struct with the fields of its form in order. It names its `path` and, as `Data`,
-// what the answer brings:
+// A request is a struct with the fields of its form, in order. It also defines its `path`, and as
+// `Data` the type of the data in the response:
 //
 //     const ResponseClass<Users> found = ...;  // to a SearchUserRequest{.keyword = "星"}
 //
-// Numbers with a value of their own are versions of the protocol. Yes and no are sent as 1 and 0,
-// lists of ids joined by "+", absent optionals not at all.
+// Fields such as `equipVersion`, `maxVersion` and `version` with a default value other than 0 are
+// versions of the protocol. Bools are sent as 1 or 0, the IDs of a list are joined by "+", and
+// empty optionals are left out.
 template <class T>
 struct ResponseClass {
     std::int32_t code = 0;
@@ -22,27 +22,29 @@ struct ResponseClass {
     RECORD(ResponseClass, code, message, data)
 };
 
-// How many rows a page of a list has, and one of a board. A shorter page is the last.
+// Number of rows on a page of a list or a leaderboard. A page with fewer rows is the last one.
 inline constexpr std::size_t listPageSize = 10, leaderboardPageSize = 20;
 
-// The data of answers that have none.
+// The `Data` of requests whose response contains no data.
 using Nothing = bool;
 
-// Goes with what changes the player's account, behind the fields of its form: the same number is
-// done once, however late and however often it arrives, and brings the same answer each time.
+// Identifies a request. It is sent after the fields of the request's form. If the client repeats a
+// request with the same ID, the game server does not execute it again, but repeats its response.
 struct RequestId {
-    std::int64_t deed = 0;  // 0 for none
+    std::int64_t deed = 0;  // the number itself; 0 if the request has no ID
     RECORD(RequestId, deed)
 
-    // Each app that is begun has last digits of its own.
+    // The last six digits are random, and the same for all requests until the app is closed.
     static constexpr int sessionFactor = 1'000'000;
-    bool IsLaterInSession(RequestId earlier) const {  // in the same app
+    // Returns whether this request was sent after `earlier`, by the same running app.
+    bool IsLaterInSession(RequestId earlier) const {
         return deed > earlier.deed && (deed - earlier.deed) % sessionFactor == 0;
     }
 };
-inline constexpr std::int32_t alreadyDoneCode = 409;  // the code of the answer to all but the first
+// Status code of a repeated response: the game server has already executed this request ID.
+inline constexpr std::int32_t alreadyDoneCode = 409;
 
-// One value whose meaning depends on the request: a link, a count, a time or a note.
+// A single value whose meaning depends on the request, such as a link, a number or a time.
 struct BasicClass {
     std::string content;
     RECORD(BasicClass, content)

@@ -28,11 +28,11 @@ struct StarFriendRequest {
     RECORD(StarFriendRequest, toUserId, star)
 };
 
-// When the player was last liked, in Unix seconds.
+// The response contains the time when the player was last liked, in Unix seconds; 0 for never.
 using LikeMeTimeRequest = EmptyRequest<"/api/like/likeme/time", BasicClass>;
 
 struct FriendData {
-    std::int32_t fromUser = 0, toUser = 0;  // the row is about `toUser`, or `fromUser` without one
+    std::int32_t fromUser = 0, toUser = 0;  // the row shows `toUser`, or `fromUser` if that is 0
     std::int32_t isFriend = 0;
     std::string nickname, head;
     std::int64_t card = 0;
@@ -84,20 +84,20 @@ struct pantheonData {
     std::int32_t medal = 0, rankId = 0, liked = 0;
     std::string image;
     std::int64_t card = 0;
-    std::int32_t score = 0;  // equal scores share a place
+    std::int32_t score = 0;  // players with the same score have the same rank
     RECORD(pantheonData, user, name, me, medal, rankId, liked, image, card, score)
 };
 
 struct pantheonsData {
     std::vector<pantheonData> pantheon;
-    std::int32_t me = 0;       // the asking player's place
-    std::int32_t myValue = 0;  // which has led there: medals or score
+    std::int32_t me = 0;       // rank of the player who has sent the request
+    std::int32_t myValue = 0;  // that player's medals or score
     std::int32_t totalUsers = 0;
     RECORD(pantheonsData, pantheon, me, myValue, totalUsers)
 };
 
-// By medals, or by the score of the equipment; with a city, that is the province's number, among
-// its players only.
+// Requests a page of the leaderboard by medals, or of the one by equipment score. If `city` is set,
+// it is the number of a province, and only players from there are listed.
 template <PathText askedAt>
 struct LeaderboardPageRequest {
     static constexpr std::string_view path = askedAt.text;
@@ -111,7 +111,7 @@ using RankEquipRequest = LeaderboardPageRequest<"/api/rank/equip">;
 
 struct ReportRequest {
     static constexpr std::string_view path = "/api/report";
-    static constexpr std::size_t maxContentBytes = 2000;  // bytes of the content
+    static constexpr std::size_t maxContentBytes = 2000;
     using Data = Nothing;
     std::int32_t userIdReport = 0;
     std::string content;
@@ -126,7 +126,7 @@ struct PushToGuildRequest {
     RECORD(PushToGuildRequest, guildId)
 };
 
-// Names who invited this player into the game.
+// Reports which player has invited this one to the game.
 struct DiffuseInputRequest {
     static constexpr std::string_view path = "/api/diffuse/input";
     using Data = Nothing;
@@ -134,7 +134,7 @@ struct DiffuseInputRequest {
     RECORD(DiffuseInputRequest, fromUserId)
 };
 
-// Succeeds while the player has named nobody yet.
+// Succeeds if the player has not sent a DiffuseInputRequest yet.
 using DiffuseHistoryRequest = EmptyRequest<"/api/diffuse/history", Nothing>;
 
 using SetActivityRequest = EmptyRequest<"/api/activity", BasicClass>;
@@ -157,7 +157,8 @@ struct ReferenceActiveRequest {
     RECORD(ReferenceActiveRequest, reference)
 };
 
-// One of the two receivers. Guild messages name the chat's group.
+// Checks whether the player may send this text. Either `toUserId` is set, or `groupId` for the chat
+// of a guild.
 struct CheckMessageRequest {
     static constexpr std::string_view path = "/api/im/message/check";
     using Data = Nothing;
