@@ -1,19 +1,19 @@
 #pragma once
 #include "game/account/Api.h"
 
-enum class ImageType { l1024Square, s256Square };  // the side in pixels
+enum class ImageType { l1024Square, s256Square };  // length of the sides in pixels
 
-// Players' photos. They lie in an object storage that everybody may read; who puts one there has
-// the way signed by the game server.
+// Players' photos, which are kept in an object storage. Everybody can download them. To upload one,
+// the client needs a URL that the game server has signed.
 class Cos {
 public:
     Cos(App& app, std::string imageHost) : app(app), imageHost(std::move(imageHost)) {}
 
-    std::string GetUrl(std::string_view file, ImageType type) const;  // of "name.JPG"
+    std::string GetUrl(std::string_view file, ImageType type) const;  // `file`: with ".JPG"
     Task<bool> PutUrlAsync(std::string file, std::string jpeg);
 
-    // Puts it under a new name of this player's and gives that name, without ".JPG"; empty when it
-    // did not get there. The game server learns of it by Api::ImageUpload.
+    // Uploads a photo under a new name, and returns that name without ".JPG", or an empty text on
+    // failure. The caller must then send an ImageUploadRequest to the game server.
     Task<std::string> PutPhoto(std::string jpeg);
 
 private:

@@ -2,7 +2,8 @@
 
 #include <algorithm>
 
-static constexpr float smallest = 0.2f;  // while the fingers are there
+// Minimum scale while fingers touch the screen. Afterwards ClampToLimits makes it at least 1.
+static constexpr float smallest = 0.2f;
 
 static glm::vec2 Fit(glm::vec2 picture, float side) {
     return picture * (side / std::min(picture.x, picture.y));
@@ -28,7 +29,8 @@ void CropFrame::ClampToLimits() {
 }
 
 CropFrame::CropRegion CropFrame::GetCropRegion() const {
-    const float pixels = float(picture.x) / DisplaySize().x;  // of the picture to one on the screen
+    // Number of image pixels for each pixel on the screen
+    const float pixels = float(picture.x) / DisplaySize().x;
     const glm::ivec2 size = glm::min(glm::ivec2(side * pixels + 0.01f), picture);
     const glm::vec2 corner = (DisplaySize() - side) / 2.0f - glm::vec2(middle.x, -middle.y);
     return {glm::clamp(glm::ivec2(corner * pixels), glm::ivec2(0), picture - size), size};

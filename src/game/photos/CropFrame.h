@@ -1,28 +1,31 @@
 #pragma once
 #include <glm/glm.hpp>
 
-// A picture that is moved and zoomed behind a square frame, which it always covers once the fingers
-// are gone. Places are pixels from the middle of the frame, y up.
+// Computes how an image is moved and zoomed behind a square frame, to choose a part of it. After
+// ClampToLimits, the image covers the whole frame. Positions are screen pixels from the middle of
+// the frame, with y up.
 class CropFrame {
 public:
     CropFrame(glm::ivec2 picture, float side);
 
-    static constexpr float maxScale = 1.5f;  // where zooming comes to rest
+    static constexpr float maxScale = 1.5f;  // maximum after ClampToLimits
 
     void Move(glm::vec2 way);
-    void Zoom(float times, glm::vec2 around);  // what lies there stays there
-    void ClampToLimits();                      // back within the limits
+    void Zoom(float times, glm::vec2 around);  // keeps the point `fixedPoint` in place
+    // Changes scale and position so that the image covers the frame. Call this when the player has
+    // lifted their fingers.
+    void ClampToLimits();
 
-    glm::vec2 DisplaySize() const { return fitted * scale; }  // its size on the screen
+    glm::vec2 DisplaySize() const { return fitted * scale; }  // size of the image on the screen
 
-    // What lies in the frame, in the picture's own pixels from its top left.
+    // The part of the image inside the frame, in image pixels from its top left corner.
     struct CropRegion {
         glm::ivec2 from, size;
     };
     CropRegion GetCropRegion() const;
 
-    glm::vec2 middle{0};  // of the picture
-    float scale = 1;      // 1: it just covers the frame
+    glm::vec2 middle{0};  // position of the image's middle
+    float scale = 1;      // 1: the smallest size at which the image covers the frame
 
 private:
     const glm::ivec2 picture;

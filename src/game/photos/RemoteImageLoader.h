@@ -6,17 +6,17 @@
 
 struct Bitmap;
 
-// Pictures from the web, such as players' photos. Each is fetched once and then kept on disk, under
-// the digest of its address up to the "?". With the first new one of a run, those that nobody has
-// seen for longest make room.
+// Downloads images, such as players' photos, and caches them on disk. The name of a cached file is
+// the MD5 hash of its URL without the part from "?" on. If the cache is too large, the first
+// download after each start of the app deletes the least recently used files.
 class RemoteImageLoader {
 public:
-    // Null for bytes that are no picture. Servers, which have no pictures, need no loader.
+    // Returns null if the bytes are not an image.
     using Decode = std::function<std::shared_ptr<Bitmap>(std::string_view bytes)>;
     RemoteImageLoader(App& app, std::filesystem::path folder, Decode decode,
                       std::uintmax_t bytesKept = 100 << 20);
 
-    // Null when there is no picture to be had. Dropping the Task ends the transfer.
+    // Returns null if the image cannot be loaded. Destroying the Task cancels the download.
     Task<std::shared_ptr<Bitmap>> Load(std::string url);
 
 private:
@@ -28,5 +28,5 @@ private:
     const std::filesystem::path folder;
     const Decode decode;
     const std::uintmax_t bytesKept;
-    std::future<void> clearing;  // beside the frames: there are thousands of files
+    std::future<void> clearing;  // deletes old files on another thread, as there can be thousands
 };

@@ -5,9 +5,9 @@
 #include "game/photos/Cos.h"
 #include "game/photos/view/ImportPhoto.h"
 
-static constexpr float units = 42.75f;  // the frame's side
+static constexpr float units = 42.75f;  // side of the frame in layout units
 static constexpr int longestSide = 1024;
-static constexpr int position = 6;  // the game server finds the place
+static constexpr int position = 6;  // the game server ignores it and uses the first free place
 static constexpr const char* pictureName = "photoToCrop";
 
 Crop::Crop(Object& object, Bitmap whole)
@@ -33,7 +33,8 @@ void Crop::OnDestroy() {
 
 void Crop::Start() {
     Screen::Start();
-    // The covers reach to the screen's edges, also where it is wider than a page.
+    // Use the full width of the screen, so that the dark covers reach its edges on wide screens,
+    // too.
     holder.setTransform(ui.screenWidth, holder.size.y, 2 * ui.lineHeight, ui.getiPhoneXTop());
     const float side = std::floor(ui.Dp(units));
     const glm::vec2 corner = glm::floor((holder.size - side) / 2.0f);
@@ -122,7 +123,7 @@ std::string Crop::EncodeCropped() const {
 Task<> Crop::Upload() {
     const LoadingOverlay veil(app);
     isUploading = true;
-    co_await NextFrame(app.loop);  // the veil is seen before the work on the picture
+    co_await NextFrame(app.loop);  // draws the loading overlay before the slow encoding starts
     if (!onCosUploadedSuccess) {
         const bool isThere = co_await UploadProfilePhoto(app, EncodeCropped(), position);
         co_return isThere ? HideAnim() : Fail();
@@ -133,7 +134,7 @@ Task<> Crop::Upload() {
     HideAnim();
 }
 
-// The screen stays, so that the player can try again.
+// Keeps the screen open, so that the player can try again.
 void Crop::Fail() {
     isUploading = false;
     ToastPlayer(app, "照片没有传上去，请重试。");

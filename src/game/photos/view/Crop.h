@@ -3,28 +3,28 @@
 #include "game/photos/CropFrame.h"
 #include "game/ui/view/Screen.h"
 
-// Makes a square photo of a picture, which the player moves and zooms under a frame, and puts it
-// among the photos of their profile.
+// Screen on which the player crops an image to a square photo, by moving and zooming it behind a
+// frame. The photo is uploaded and added to the player's profile.
 class Crop : public Screen {
 public:
     Crop(Object& object, Bitmap picture);
     void Start() override;
     void OnDestroy() override;
 
-    // For others than the profile's: the photo's name in the storage, and no word to the game
-    // server.
+    // Set this for photos that do not belong to the profile, such as that of a guild. The photo is
+    // then only uploaded to the storage, and this function gets its name.
     std::function<void(const std::string& name)> onCosUploadedSuccess;
 
 private:
     void AddCovers(glm::vec2 corner);
     void AddGestures();
     void UpdateImage();
-    void GlideTo(CropFrame next);  // or to the nearest place where the picture may stay
+    void GlideTo(CropFrame next);  // moves the image there with an animation, within the limits
     glm::vec2 FromMiddle(glm::vec2 screen) const;
 
     Task<> Upload();
     void Fail();
-    std::string EncodeCropped() const;  // a JPEG file
+    std::string EncodeCropped() const;  // returns the chosen part as a JPEG file
 
     const Bitmap picture;
     CropFrame frame;

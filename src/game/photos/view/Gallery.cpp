@@ -8,7 +8,9 @@
 #include "game/ui/view/Screen.h"
 
 static constexpr float largest = 3, byDoubleTap = 2;
-static constexpr float shareToQuit = 0.1f;  // of the width, that a photo is pulled down
+// If the player pulls a photo down by at least this fraction of the screen's width, the gallery
+// closes.
+static constexpr float shareToQuit = 0.1f;
 
 Gallery::Gallery(Object& object, std::vector<Photo> shown, int current)
     : Component(object),
@@ -24,7 +26,7 @@ Gallery::Gallery(Object& object, std::vector<Photo> shown, int current)
     PlaySFX(app, "photo");
     rect.setTransform(width, ui.screenHeight, 0, 0);
     rect.onClick = [] {};
-    rect.onDown = [this] { app.loop.Stop(closeTimer); };  // perhaps the second of two taps
+    rect.onDown = [this] { app.loop.Stop(closeTimer); };  // may be the second tap of a double tap
     rect.onDragStart = [] {};
     AddPages();
     AddGestures();
@@ -58,7 +60,8 @@ void Gallery::UpdatePages() {
     }
 }
 
-// Both ways between the thumbnail and the whole screen.
+// Moves and scales an image from one box on the screen to another. Used to open and close the
+// gallery.
 static void AnimateBetween(Rect& image, const Box& from, const Box& to,
                            std::function<void()> then) {
     const auto place = [&image](glm::vec4 box) {
@@ -74,9 +77,11 @@ static void AnimateBetween(Rect& image, const Box& from, const Box& to,
 
 void Gallery::AnimateOpen() {
     const glm::vec2 middle = rect.ScreenBox().Middle();
-    AnimateBetween(
-        *pages[current].image, photos[current].thumbnail, {middle - width / 2, middle + width / 2},
-        [this] { app.Get<Touch>().Add(tap); });  // not sooner: two quick taps open it once
+    AnimateBetween(*pages[current].image, photos[current].thumbnail,
+                   {middle - width / 2, middle + width / 2},
+                   // Taps close the gallery only from now on: otherwise a double tap on the
+                   // thumbnail would open and close it.
+                   [this] { app.Get<Touch>().Add(tap); });
     Change<float>(app.loop, *this, 0, 1, 0.3, [this](float alpha) { background.color.a = alpha; });
 }
 
@@ -92,7 +97,7 @@ void Gallery::DestroyGallery() {
                   [this](float alpha) { background.color.a = alpha; });
 }
 
-// The current page's first, then those of its neighbours.
+// Loads the large image of the current page first, then those of the next and the previous page.
 Task<> Gallery::LoadLargeImages() {
     for (const int number : {current, current + 1, current - 1}) co_await LoadLargeImage(number);
 }
@@ -124,7 +129,7 @@ void Gallery::AddGestures() {
     });
     pinch.completed.Listen(*this, [this] { GlideTo(view); });
     tap.tapped.Listen(*this, [this](glm::vec2) {
-        app.loop.Stop(closeTimer);  // the second of two taps is one, too
+        app.loop.Stop(closeTimer);  // the second tap of a double tap also arrives here
         if (layer.IsTop()) closeTimer = app.loop.Delay(*this, 0.3, [this] { DestroyGallery(); });
     });
     doubleTap.tapped.Listen(*this, [this](glm::vec2 at) {
@@ -136,7 +141,7 @@ void Gallery::AddGestures() {
         app.Get<Touch>().Add(*gesture);
 }
 
-// What lies under the fingers stays there.
+// Returns the view after zooming by `factor`, with the point under the fingers kept in place.
 Gallery::View Gallery::Zoomed(float times, glm::vec2 around) const {
     const float scale = std::max(view.scale * times, 0.3f);
     const glm::vec2 point = around - rect.ScreenBox().Middle();
@@ -187,7 +192,7 @@ void Gallery::Pan() {
 void Gallery::EndPan() {
     const PanMode ended = std::exchange(mode, PanMode::Undecided);
     if (!layer.IsTop() || ended == PanMode::Undecided) return;
-    if (pan.HasFailed()) {  // a pinch begins
+    if (pan.HasFailed()) {  // a second finger touches the screen: this becomes a pinch
         background.color.a = 1;
         return ScrollAndSelect(current);
     }

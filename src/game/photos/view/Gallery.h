@@ -2,14 +2,14 @@
 #include "engine/screen/canvas/Touch.h"
 #include "game/ui/view/UiKit.h"
 
-// Photos on the whole screen, a page each. The gallery grows out of the thumbnail that was tapped
-// and goes back into it. Fingers turn the pages, zoom, and close it by a tap or by pulling the
-// photo down.
+// Shows photos on the whole screen, one per page. An animation enlarges the thumbnail that was
+// tapped, and shrinks the photo back when the gallery closes. The player can swipe between the
+// pages and zoom. A tap closes the gallery, and so does pulling the photo down.
 class Gallery : public Component {
 public:
     struct Photo {
         std::string name;
-        Box thumbnail;  // on the screen
+        Box thumbnail;  // where the thumbnail is on the screen
     };
     Gallery(Object& object, std::vector<Photo> photos, int current);
     void OnDestroy() override;
@@ -19,9 +19,9 @@ private:
     struct Page {
         Rect* image;
         bool isLargeAskedFor = false;
-        std::string largeName;  // its picture's name, once it is there
+        std::string largeName;  // name of the large image in Pictures; empty until it is loaded
     };
-    struct View {  // of the current photo
+    struct View {  // position and zoom of the current photo
         glm::vec2 middle{0};
         float scale = 1;
     };
@@ -38,9 +38,11 @@ private:
     void Pan();
     void EndPan();
     View Zoomed(float times, glm::vec2 around) const;
-    void GlideTo(View next);  // or to the nearest that is within the limits
+    void GlideTo(View next);  // moves the photo there with an animation, within the limits
     void ScrollAndSelect(int number);
-    float Overscroll() const;  // of a zoomed photo: below 0 toward the next page
+    // Returns how far a zoomed photo was dragged past its edge, in pixels. Negative values lead to
+    // the next page, positive ones to the previous page.
+    float Overscroll() const;
 
     UiKit& ui;
     Rect& rect;
@@ -50,7 +52,7 @@ private:
     int current;
     const float width, pitch;
 
-    float offset = 0;  // by how much the pages are turned, in pixels
+    float offset = 0;  // how far the pages are scrolled from the current one, in pixels
     View view;
     PanMode mode = PanMode::Undecided;
     glm::vec2 distance{0};

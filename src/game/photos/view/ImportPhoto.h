@@ -3,15 +3,17 @@
 
 #include "engine/core/App.h"
 
-// Puts a photo among those of the player's profile; the game server may find another place for it.
-// It goes on to its end, though its page may close. False when it did not get there.
+// Uploads a photo and adds it to the player's profile. The game server ignores `position` and uses
+// the first free place. Continues even if the screen that awaits it is closed. Returns false on
+// failure.
 Task<bool> UploadProfilePhoto(App& app, std::string jpeg, int position);
 
-// The same with a picture from the web, such as the one that players have where they sign in.
+// Downloads an image from the web, and adds it to the player's profile like UploadProfilePhoto.
 Task<bool> DownloadAndUpload(App& app, std::string address);
 
-// The platforms give the address of a small picture; both know the large one. Builds for their
-// containers call these as a newcomer signs in.
+// Adds the player's photo from the platform where they have signed in. The platform provides the
+// URL of a small image, and this function downloads the large version. Only builds for mini-game
+// platforms call it, when a new player signs in.
 void DownloadAndUploadWechatFaceURL(App& app, std::string_view address);
-// The player waits for it, and hears when it fails.
+// Like the function above, but shows the loading overlay, and a toast if it fails.
 Task<> UploadDouyinFaceUrl(App& app, std::string address);

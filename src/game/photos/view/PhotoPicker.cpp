@@ -58,7 +58,7 @@ public:
 private:
     static std::string NameOf(const fs::path& file) { return "folder/" + file.string(); }
 
-    // One a frame, as each has to be read whole.
+    // Loads one image per frame, as reading a file takes long.
     Task<> LoadAll(ScrollView& scroll, Grid& grid) {
         for (const fs::path& file : files) {
             co_await NextFrame(app.loop);
@@ -113,7 +113,7 @@ void PickPicture(App& app, const WeakRefTarget& owner, std::function<void(Bitmap
         [&app, life = Lifetime(owner), then = std::move(then)](const fs::path& file) {
             if (life.HasEnded()) return;
             const std::string content = GetFileContent(file);
-            static constexpr int side = 2048;  // leaves enough to cut a part out
+            static constexpr int side = 2048;  // large enough for cropping
             Bitmap picture = DecodePicture(std::as_bytes(std::span(content)), side);
             if (picture.pixels.empty()) return ToastPlayer(app, "这张照片打不开……");
             then(std::move(picture));

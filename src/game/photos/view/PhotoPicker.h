@@ -5,17 +5,17 @@
 
 struct Bitmap;
 
-// Where the player's own pictures lie. A phone has a screen of its own to choose one from.
+// Lets the player choose one of the images on their device. Phones have a system screen for this.
 class PhotoPicker {
 public:
     virtual ~PhotoPicker() = default;
     virtual void Pick(std::function<void(const std::filesystem::path& chosen)> then) = 0;
 };
 
-// On machines without such a screen: the pictures of a folder, the newest first.
+// For devices without such a screen: shows the images in a folder, newest first.
 class FolderPhotoPicker : public PhotoPicker {
 public:
-    FolderPhotoPicker(App& app, std::filesystem::path folder);  // empty: the user's own
+    FolderPhotoPicker(App& app, std::filesystem::path folder);  // empty: the user's Pictures folder
     void Pick(std::function<void(const std::filesystem::path& chosen)> then) override;
 
 private:
@@ -23,5 +23,6 @@ private:
     const std::filesystem::path folder;
 };
 
-// Lets the player choose a picture, for as long as its owner is there.
+// Lets the player choose an image, and passes it to `onPicked`, unless `owner` was destroyed by
+// then.
 void PickPicture(App& app, const WeakRefTarget& owner, std::function<void(Bitmap picture)> then);
