@@ -20,8 +20,8 @@ Task<bool> Cos::PutUrlAsync(std::string file, std::string jpeg) {
     request.timeout = secondsToUpload;
     const WebResponse answer = co_await app.Get<Web>().Put(request);
     if (!answer.Succeeded())
-        app.log.LogWarning(file + ": not stored, " + std::to_string(answer.status) + " " +
-                           answer.failure);
+        app.log.LogWarning(file + ": the photo was not uploaded, HTTP status " +
+                           std::to_string(answer.status) + " " + answer.failure);
     co_return answer.Succeeded();
 }
 

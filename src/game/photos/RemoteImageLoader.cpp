@@ -64,6 +64,9 @@ void RemoteImageLoader::SaveToCache(const fs::path& file, std::string_view bytes
     written << bytes;
     written.close();
     if (written) fs::rename(aside, file, error);
-    if (!written || error) app.log.LogWarning(file.string() + ": not written");
+    if (!written || error)
+        app.log.LogWarning(
+            file.string() +
+            ": cannot write to the image cache, check free disk space and permissions");
     if (!clearing.valid()) clearing = std::async(std::launch::async, Clear, folder, bytesKept);
 }
