@@ -12,7 +12,8 @@ void DailyRefresh::Update() {
         app.loop.Run(*this, ReloadAccount());
 }
 
-// The phone's clock may be ahead of the server's, and the network may be gone: then again later.
+// Update() calls this again after the delay if the account is still yesterday's: the phone's clock
+// may be ahead of the server's, or the network may be down.
 Task<> DailyRefresh::ReloadAccount() {
     constexpr double pause = 60;
     isReloading = true;

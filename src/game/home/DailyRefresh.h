@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/core/App.h"
 
-// Asks for what a new game day has brought, when one begins while the player is at home.
+// Reloads the account when a new game day begins while the player is at home.
 class DailyRefresh : public Component {
 public:
     using Component::Component;

@@ -4,7 +4,8 @@
 
 #include "game/data/Looks.h"
 
-static constexpr int levelOfDuels = 6;  // from there on players meet each other's bosses
+// from this level on, players fight the bosses that copy other players
+static constexpr int levelOfDuels = 6;
 
 static const char* GetMapStory(std::string_view map) {
     static constexpr struct {
@@ -69,7 +70,7 @@ static int ParseInteger(std::string_view text) {
     return number;
 }
 
-// "4+9" names a jewel, "5+13" a ring.
+// Reads contents such as "4+9", which is jewel 9, or "5+13", which is ring 13.
 std::optional<LookItem> GetUnlockedItem(const MedalData& row) {
     const std::string& content = row.content;
     const std::size_t plus = content.find('+');

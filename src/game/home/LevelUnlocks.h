@@ -4,23 +4,24 @@
 #include "game/data/StructUser.h"
 #include "game/data/Tables.h"
 
-// A text that explains something, with its picture.
+// The content of the dialog that explains an unlocked feature.
 struct Explanation {
     std::string title, content, picture;
-    int quality = 0;        // of the frame and the title; 0: plain
-    bool isNarrow = false;  // for long texts
+    int quality = 0;        // quality that colours the picture's frame and the title; 0: plain
+    bool isNarrow = false;  // makes the text column narrower, for long texts
 };
 
-// What a row of the table of levels unlocks, as the level screen shows it.
+// What a row of the level table unlocks, as the level screen shows it.
 struct LevelUnlock {
     std::string note, title, picture;
-    int quality = 0;  // of the frame; 0: none
+    int quality = 0;  // quality that colours the picture's frame; 0: no frame
     Explanation explanation;
 };
 
-extern const std::string_view rankedRewardsText;  // of a ranked season, as players read them
+// text that explains the rewards of a ranked season
+extern const std::string_view rankedRewardsText;
 
 LevelUnlock GetLevelUnlock(const Tables& tables, const MedalData& row);
 
-// The piece that star chests hold from the level of this row on. Most rows open none.
+// Returns the item that star chests can contain from this level on. Most rows unlock none.
 std::optional<LookItem> GetUnlockedItem(const MedalData& row);

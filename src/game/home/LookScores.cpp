@@ -18,7 +18,8 @@ void LookScoreService::Start() {
     data.account.Watch(*this, [this](const StructMe&) { isDirty = true; });
 }
 
-// Who tries on one piece after the other is heard of once, after the last.
+// Waits until the equipment has not changed for two seconds before it sends the scores: a player
+// who tries on several items causes only one request.
 void LookScoreService::LateUpdate() {
     constexpr double quiet = 2;
     if (!data.me) return;
@@ -57,11 +58,13 @@ void LookScoreService::SaveSentScores(const Scores& sent) const {
     });
 }
 
-// No player has asked for it, so none is told of a failure: the next change tells all again.
+// The client sends the scores by itself, so players see no error if that fails. The next change
+// sends all of them again.
 Task<> LookScoreService::SendScores() {
     const Scores scores = ComputeScores();
     const StructMe& me = data.account.Get();
-    const bool isKnown = me.profile.score == GetEquipScore(tables, me);  // or another phone told
+    // false if another phone has sent other scores
+    const bool isKnown = me.profile.score == GetEquipScore(tables, me);
     if (isKnown && scores == LastSent()) co_return;
     isSending = true;
     const std::weak_ptr<StructUser> player = data.me;

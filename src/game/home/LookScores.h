@@ -3,15 +3,15 @@
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/Tables.h"
 
-// Keeps up with how strong the signed-in player's equipment is, and tells the game server when one
-// of the four loadouts has changed its score. A service of the home scene.
+// Computes the equipment score of the signed-in player, and sends the scores of all four loadouts
+// to the game server when one of them has changed. It is a service of the main scene.
 class LookScoreService : public Component {
 public:
     explicit LookScoreService(Object& object);
     void Start() override;
     void LateUpdate() override;
 
-    Property<int> score;  // of what is worn
+    Property<int> score;  // score of the equipped items
 
 private:
     struct Scores {
@@ -27,7 +27,8 @@ private:
     Data& data;
     const Tables& tables;
     const GPlayerPrefs prefs;
-    bool isDirty = true;  // all that changes in a frame is counted once
+    // the score is computed once at the end of the frame, however often the account changes
+    bool isDirty = true;
     bool isSending = false;
     std::optional<double> sendAt;
 };

@@ -59,7 +59,8 @@ bool Offers::WillPopUp(bool isFirstTimeHome, const LastBattleResult& last, std::
     return false;
 }
 
-// Nothing is offered at the very first start on a phone.
+// Returns whether an offer may open on this occasion: once a day, but not at the very first start
+// on a phone.
 bool Offers::WillPopUpByTrigger(const std::string& today, PopupTrigger trigger) {
     static constexpr const char* keys[] = {"PopupLaunch", "PopupGoodDream", "PopupBadDream"};
     const char* key = keys[int(trigger)];

@@ -9,12 +9,12 @@
 #include "game/data/GameDay.h"
 #include "game/data/Tables.h"
 
-// What the home screen offers: a strip of buttons, and at most once a day for each occasion one
-// offer that opens by itself.
+// The offers of the home screen. A strip of buttons opens them. One of them also opens by itself,
+// at most once a day for each PopupTrigger.
 enum class PopupType {
     BOSS,
-    LIMITTIME,  // packs: one for new players, one each day
-    LIMITTIMEOLDPLAYER,
+    LIMITTIME,           // a pack of chests for new players, on their first day
+    LIMITTIMEOLDPLAYER,  // a pack of chests that older accounts can buy once a day
     SEVENDAYS,
     SEASONCARD,
     CUMULATIVE,
@@ -24,30 +24,36 @@ enum class PopupType {
     NONE,
 };
 
-// The occasions: the first time home, and a return from a won or a lost battle.
+// The occasions on which an offer can open by itself: the first visit to the home screen after a
+// start or a sign-in, and the return from a won or a lost battle.
 enum class PopupTrigger { LAUNCH, GOODDREAM, BADDREAM };
 
-// How the last battle ended, when the player left it by its own doors.
+// The result of the last battle. It is empty if there was no battle, or if the player did not leave
+// it regularly, but through a lost connection for example.
 using LastBattleResult = std::optional<ResultUIType>;
 
-// A service of the app: it counts the battles since the start. Purchases and days are kept on this
-// phone.
+// Decides which offers the home screen shows. It is a service of the app, because it counts the
+// battles since the app was started. It stores on this phone which packs were bought and on which
+// days offers have opened.
 class Offers : public WeakRefTarget {
 public:
     Offers(Storage& storage, const Data& data) : storage(storage), data(data) {}
 
-    // The buttons of the strip, from the top.
+    // Returns the offers that have a button in the strip, from top to bottom.
     std::vector<PopupType> GetCount(const Tables& tables, std::int64_t now) const;
 
-    // Whether one opens by itself, which counts as an occasion for it, and which.
+    // WillPopUp returns whether an offer opens by itself now. Call it once for each visit to the
+    // home screen, because it counts the battles. ChooseOffer returns the offer to open.
     bool WillPopUp(bool isFirstTimeHome, const LastBattleResult& last, std::int64_t now);
     std::optional<PopupType> Choose(std::int64_t now) const;
 
-    static constexpr std::int64_t newPlayerSeconds = secondsADay;  // after the account was made
+    // how long an account counts as new
+    static constexpr std::int64_t newPlayerSeconds = secondsADay;
     bool WillShowLimitTimeNewPlayer(std::int64_t now) const;
     bool WillShowLimitTimeOldPlayer(std::int64_t now) const;
     void LimitTimePurchased();
-    void LimitTimeOldPlayerPurchased(std::int64_t at);  // yesterday's may be confirmed today
+    // The confirmation of a purchase can arrive on the next day, so `purchasedAt` is passed in.
+    void LimitTimeOldPlayerPurchased(std::int64_t at);
 
 private:
     bool WillPopUpByTrigger(const std::string& today, PopupTrigger trigger);
@@ -56,5 +62,5 @@ private:
     Storage& storage;
     const Data& data;
     int countGoodDream = 0, countBadDream = 0;
-    bool isFirstDayLaunch = false;  // of this phone
+    bool isFirstDayLaunch = false;  // the app was started on this phone for the first time
 };

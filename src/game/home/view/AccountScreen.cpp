@@ -29,7 +29,8 @@ static void ShowSubmitted(App& app) {
     alert.arg = 2;
 }
 
-// The game server knows the phone no more: it would be signed out while the player still reads.
+// Signs out before it confirms the deletion. The game server no longer accepts this phone's token,
+// so the player would otherwise be signed out while reading the confirmation.
 static Task<> SignOut(App& app) {
     Logout(app);
     co_await Until(app.loop, [&app] { return app.Get<Scenes>().IsCurrent("LoginScene"); });
@@ -39,7 +40,8 @@ static Task<> SignOut(App& app) {
 static Task<> DeleteAccount(App& app) {
     Api& api = app.Get<Api>();
     const auto deleted = co_await WithLoadingOverlay(app, api.Call<DeleteAccountRequest>());
-    const bool wasDeleted = deleted.code == unauthorizedCode;  // by a request whose answer was lost
+    // true if an earlier request has deleted the account, but its response was lost
+    const bool wasDeleted = deleted.code == unauthorizedCode;
     if (!deleted && !wasDeleted) co_return ToastPlayer(app, noNetwork);
     app.loop.Run(api, SignOut(app));
 }

@@ -1,7 +1,8 @@
 #pragma once
 #include "game/ui/view/Dialog.h"
 
-// The chests that won battles fill: one with equipment, one with gems. What is ready opens here.
+// A dialog with the two kinds of chests that players get for won battles: one contains equipment,
+// the other gems. Players open them here.
 class AlertGoodDream : public Dialog {
 public:
     using Dialog::Dialog;

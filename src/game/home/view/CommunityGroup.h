@@ -3,13 +3,13 @@
 
 #include "engine/core/App.h"
 
-// The players' own group, outside the game. The game server knows the link to it; where there is
-// none, no page offers what leads there. A service of the app.
+// The players' chat group in another app. The game server provides the link to it. Without a link,
+// no screen shows a button for the group. A service of the app.
 class CommunityGroup : public WeakRefTarget {
 public:
     explicit CommunityGroup(App& app) : app(app) {}
 
-    void FetchLink();  // as home opens
+    void FetchLink();  // called when the home screen opens
     bool Exists() const { return !link.empty(); }
     void Open() const;
 

@@ -10,7 +10,8 @@
 
 namespace {
 
-// A line a paragraph; headings come after "# ". Nothing else in it is obeyed.
+// Converts a document to markup. Each line is a paragraph; a line that starts with "# " is a
+// heading. Everything else is shown as it is.
 std::string ToMarkup(const std::string& document) {
     std::string markup;
     for (std::size_t from = 0, to; from < document.size(); from = to + 1) {
@@ -31,7 +32,7 @@ public:
     using Screen::Screen;
 
 protected:
-    // A card below those that are there already.
+    // Adds a card with this text below the existing cards.
     void ShowText(const std::string& document, Align align, float size = 15) {
         if (!scroll) {
             Rect& window = holder.AddChild("scroll").setTransform(ui.screenWidth, holder.size.y,
@@ -68,7 +69,7 @@ public:
     }
 };
 
-// Shows the text of a page of the game server, and so needs no browser of its own.
+// Shows the text of a web page of the game server. The game therefore needs no web browser.
 class WebScreen : public DocumentScreen {
 public:
     using DocumentScreen::DocumentScreen;
@@ -83,7 +84,7 @@ private:
 };
 
 Task<> WebScreen::Load() {
-    co_await Seconds(app.loop, 0.3);  // until it has slid in
+    co_await Seconds(app.loop, 0.3);  // waits until the screen has slid in
     Rect& bar = holder.AddChild("progress")
                     .setTransform(0, 4 * ui.lineHeight, 0, holder.size.y - 4 * ui.lineHeight);
     bar.Add<Image>("", UiKit::blue);

@@ -51,11 +51,12 @@ void Home::Start() {
         UpdateUnlockedModes();
         RefreshLevel();
     });
-    // Below the notice of a start nobody would see that: home stands ready once it goes.
+    // The loading screen would hide this animation. While it is still open, the buttons are just
+    // there when it closes.
     if (LoadScene::CanClose(app)) AnimateButtonsIn();
 }
 
-// A little too large at first.
+// Makes an element appear. It grows slightly too large before it gets its final size.
 static void PopIn(Rect& rect, double delay) {
     rect.scale = glm::vec2(0);
     rect.app.loop.Delay(rect, delay, [&rect] {
@@ -65,7 +66,7 @@ static void PopIn(Rect& rect, double delay) {
     });
 }
 
-// One after another, from the top and towards the button that matters most.
+// The buttons appear one after another from top to bottom; the match button is the last.
 void Home::AnimateButtonsIn() {
     double delay = 0.1;
     for (Rect* card : {&homeLv->holder, &homeTask->holder, &homeGift->holder, offers,
@@ -75,7 +76,7 @@ void Home::AnimateButtonsIn() {
 
 std::int64_t Home::Now() const { return app.Get<WallClock>().Now(); }
 
-// --- what has been reached
+// --- progress
 
 void Home::AddProgress() {
     using Type = HomeButton::TypeHomeButton;
@@ -100,7 +101,8 @@ void Home::OpenLevels() {
     app.loop.Run(*this, AwaitSeen());
 }
 
-// The mark goes once the game server knows that the player has looked.
+// Waits until the game server knows that the player has seen the new level, and then updates the
+// level button.
 Task<> Home::AwaitSeen() {
     const double latest = app.loop.clock.realTime + app.Get<Api>().timeout;
     co_await Seconds(app.loop, 0.3);
@@ -140,7 +142,8 @@ void Home::ShowPendingMedals() {
 StructDream Home::Wins() const {
     StructDream dream = data.account.Get().dream;
     dream.taskCount -= pendingReward.wins;
-    if (pendingReward.points > dream.gemCount) dream.gemChest -= winsForChest;  // made by these
+    // these points have filled the counter, which brought the chests
+    if (pendingReward.points > dream.gemCount) dream.gemChest -= winsForChest;
     return dream;
 }
 
@@ -158,7 +161,8 @@ void Home::RefreshGift() {
     homeGift->SetNotFull("每日礼物", DayProgress(Now()));
 }
 
-// The game server knows better, but its answer takes a while.
+// Uses the account to decide whether battles still bring rewards, until the game server has
+// answered the same question.
 void Home::BeginDay() {
     data.willRewardAsUnderBattleLimit = IsUnderBattleLimit(data.account.Get());
     app.loop.Run(*this, FetchRewardLimit());
@@ -169,7 +173,7 @@ Task<> Home::FetchRewardLimit() {
     if (told) data.willRewardAsUnderBattleLimit = told.data.willReward == 1;
 }
 
-// --- what waits
+// --- offers and game modes
 
 void Home::AddOffers() {
     offers = &page.AddChild("Commercialize");
@@ -203,7 +207,8 @@ void Home::AddHostButton() {
     OneClickRx(host, [this] { OnHost(app); });
 }
 
-// The slots fill up from the right, as the player's level opens them.
+// Shows the buttons of the game modes that the player's level unlocks, without gaps from right to
+// left.
 void Home::UpdateUnlockedModes() {
     const int medal = data.me->medal.Get();
     const bool hasGuild = GetGuildModeEnable(tables, medal),
@@ -218,7 +223,7 @@ void Home::UpdateUnlockedModes() {
     place(*buttonFriendsVs, hasPvp ? 20 : hasGuild ? 11 : 2);
 }
 
-// --- the way into the next battle
+// --- match button and team
 
 void Home::AddMatch() {
     const float y = page.size.y - ui.Dp(14);

@@ -6,14 +6,15 @@
 
 struct StructDream;
 
-// The middle page of the main scene: what the player has reached, what waits for them, and the way
-// into the next battle. The isle lies below it.
+// The middle page of the main scene. It shows the player's progress, offers, game modes and the
+// match button. The 3D isle is visible behind it.
 class Home : public Component {
 public:
     explicit Home(Object& object);
     void Start() override;
 
-    // What a battle has brought shows here when it lands.
+    // The account already contains the reward of the last battle. This page shows the old values
+    // until the animation of the reward has reached its buttons.
     void HoldBackReward(const RunReward& reward);
     void ShowPendingMedals();
     void ShowPendingWins();
@@ -24,7 +25,7 @@ public:
 
     void Refresh();
 
-    Rect& scene;  // where a finger turns the player
+    Rect& scene;  // dragging in this area rotates the player's figure
 
 private:
     void AddProgress();

@@ -68,7 +68,8 @@ void HomeButton::SetNotFull(const std::string& contentTitle, float percent,
 
 void HomeButton::Fill(float percent) {
     filled = std::clamp(percent, 0.0f, 1.0f);
-    const float height = ui.Dp(2);  // a shorter bar would have no round ends
+    // also the minimum width, because a shorter bar would have no round ends
+    const float height = ui.Dp(2);
     const float width = filled > 0 ? std::max(filled * ui.Dp(kind.barWidth), height) : 0;
     progress.setTransform(width, height, 0, 0);
 }

@@ -1,8 +1,8 @@
 #pragma once
 #include "game/ui/view/UiKit.h"
 
-// One of the three buttons at the top of the home screen: a bar that fills up or, once there is
-// something to take, a coloured button that says so.
+// One of the three buttons at the top of the home screen. It shows a progress bar or, once a reward
+// can be claimed, a coloured button that says so.
 class HomeButton : public Component {
 public:
     enum class TypeHomeButton { LEVEL, TASK, GIFT };
@@ -10,7 +10,7 @@ public:
     HomeButton(Object& object, TypeHomeButton type, const char* icon);
 
     void SetFull();
-    // `count` stands at the right of the title.
+    // `count` is shown to the right of the title.
     void SetNotFull(const std::string& contentTitle, float percent, const std::string& count = "");
     void AddAnim(float percent, std::function<void()> callback);
 

@@ -6,8 +6,9 @@
 #include "game/home/Offers.h"
 #include "game/home/view/MainScene.h"
 
-// What players meet as home opens: what their last battle has brought, an offer, or the screen that
-// the battle was started from. Nothing comes before they have seen where they are.
+// Opens what players see when they enter the home screen: the reward of their last battle, an
+// offer, or the screen from which that battle was started. Nothing opens before the loading screen
+// can close.
 class HomeEntry : public Component {
 public:
     HomeEntry(Object& object, MainScene& home);
@@ -23,7 +24,9 @@ private:
     MainScene& home;
     Data& data;
     bool isOfferPending = false;
-    double popupsAllowedAt = std::numeric_limits<double>::infinity();  // at the earliest
-    std::optional<int> lastShownStar;  // the star dust that home has shown last
-    double rewardDeadline = 0;  // what the last battle has brought comes until then, or not at all
+    // earliest time for the next pop-up
+    double popupsAllowedAt = std::numeric_limits<double>::infinity();
+    std::optional<int> lastShownStar;  // the amount of star dust that the home screen showed last
+    // until then, pop-ups wait for the reward of the last battle; 0: none is expected
+    double rewardDeadline = 0;
 };

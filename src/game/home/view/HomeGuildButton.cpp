@@ -21,7 +21,8 @@ void HomeGuildButton::Start() {
     service.newApplyCount.Watch(*this, changed);
     service.pkUnreadCount.Watch(*this, changed);
     app.Get<Data>().account.Watch(*this, changed);
-    // Whoever founds, joins or leaves a guild only changes which one is the player's.
+    // When players found, join or leave a guild, the account only changes their `guild`. The
+    // details of the new guild have to be loaded.
     app.Get<Data>().me->guild.Watch(*this, [this, known = -1](const auto& guild) mutable {
         const int id = guild ? guild->id : 0;
         const int before = std::exchange(known, id);

@@ -2,7 +2,8 @@
 #include "game/guild/GuildService.h"
 #include "game/ui/view/UiKit.h"
 
-// The way from home to the player's guild. It is red while something waits there.
+// The button on the home screen that opens the player's guild. It is red while something in the
+// guild needs the player's attention.
 class HomeGuildButton : public Component {
 public:
     explicit HomeGuildButton(Object& object);

@@ -5,11 +5,13 @@
 #include "engine/core/Easing.h"
 #include "game/battle/rooms/view/RoomThemes.h"
 
-static constexpr float towardUs = 155;  // and a little aside
+// degrees; not 180, so that the figure looks slightly past the camera
+static constexpr float towardUs = 155;
 static constexpr float playerAside = -0.5f;
 static constexpr glm::vec3 friendPlace(0.75f, 0, 0.1f);
 static constexpr double floatSeconds = 4;
-static constexpr float isleSize = 0.88f;  // as small as leaves room for two
+// scale of the isle's models, just large enough for two figures
+static constexpr float isleSize = 0.88f;
 
 static Object& AddIsle(Object& object) {
     Object& isle = object.AddChild("isle");
@@ -72,9 +74,10 @@ void HomeIsle::AddClouds() {
     }
 }
 
-// All one way, the near ones faster; who leaves on one side comes back on the other.
+// Moves all clouds in the same direction, near ones faster. A cloud that leaves the picture on one
+// side comes back on the other.
 void HomeIsle::DriftClouds() {
-    constexpr float edge = 11;  // beyond what the widest screen shows
+    constexpr float edge = 11;  // just outside the picture on the widest screen
     for (Transform* cloud : clouds) {
         float& x = cloud->position.x;
         x += 0.16f * float(app.loop.clock.Delta()) * (1 - cloud->position.z / 40);
@@ -88,7 +91,7 @@ void HomeIsle::Update() {
     DriftClouds();
 }
 
-// Unless told otherwise, the isle fills the width of any screen.
+// Places the camera so that the isle has the same width on all screens, relative to the screen.
 void HomeIsle::LookAtIsle(glm::vec2 picture) {
     constexpr float away = 26, down = 15, halfWidth = 2.95f * isleSize;
     constexpr glm::vec3 middle(0, 0.35f, 0);
@@ -100,7 +103,7 @@ void HomeIsle::LookAtIsle(glm::vec2 picture) {
     stage.camera.fieldOfView = glm::degrees(2 * std::atan(halfHeight / away));
 }
 
-// A finger that crosses the whole screen turns the player once around.
+// Rotates the player's figure. Dragging across the whole screen turns it once around.
 void HomeIsle::Turn() {
     const bool isHere = !dragArea || dragArea->ScreenBox().Contains(pan.startPoint);
     if (!object.IsActive() || !stage.isOn || app.Get<Touch>().GetCurrIndex() != 0 || !isHere)
@@ -111,7 +114,7 @@ void HomeIsle::Turn() {
 }
 
 void HomeIsle::ShowFriend(const StructUser& user, bool isSlow) {
-    companion.hasDressed = false;  // it may be another one than last time
+    companion.hasDressed = false;  // dress it again: it can be another companion than before
     companion.Show(user);
     companion.object.SetActive(true);
     MovePlayer(playerAside, isSlow);
@@ -148,7 +151,8 @@ void HomeIsle::MovePlayer(float aside, bool isSlow) {
 void HomeIsle::FaceCamera(bool isSlow) {
     app.loop.Stop(turnTween);
     if (!isSlow) return playerTransform.SetYaw(towardUs);
-    const float yaw = playerTransform.Yaw();  // the shorter way around
+    // Turns in the direction that is shorter.
+    const float yaw = playerTransform.Yaw();
     const float way = std::remainder(towardUs - yaw, 360.0f);
     turnTween = Change<float>(app.loop, *this, 0, way, 0.3,
                               [this, yaw](float turned) { playerTransform.SetYaw(yaw + turned); });

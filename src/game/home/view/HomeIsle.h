@@ -4,37 +4,39 @@
 #include "engine/screen/canvas/Touch.h"
 #include "game/battle/fighters/view/PlayerPortrait.h"
 
-// The picture of the home screen: a dressed figure on its isle in the sky, which breathes, blinks
-// and turns under a finger. Two lines put it into a scene:
+// The 3D background of the home screen: the player's figure on an isle that floats in the sky.
+// Dragging rotates the figure. Two lines add it to a scene:
 //
 //     auto& isle = scene.AddChild("isle").Add<HomeIsle>();
 //     isle.player.Show(user);
 //
-// It fills the window under the interface.
+// It fills the window behind the interface.
 class HomeIsle final : public Component {
 public:
     explicit HomeIsle(Object& object);
 
     void Update() override;
 
-    void FaceCamera(bool isSlow = true);  // whichever way a finger has turned the player
+    void FaceCamera(bool isSlow = true);  // undoes the rotation by dragging
 
-    // Both turn the player back to us.
+    // Shows or hides the companion's figure next to the player's. Both functions also turn the
+    // player's figure back to the camera.
     void ShowFriend(const StructUser& user, bool isSlow = true);
     void HideFriend(bool isSlow = true);
 
-    // While somebody to come along is sought, light runs out over the isle, and the player looks
-    // out for them. A find is a small feast.
+    // SetSearching shows or hides the effect of a search for a companion. Celebrate ends it with
+    // the effect of a successful search.
     void SetSearching(bool on);
     void Celebrate();
 
     Stage& stage;
-    Object& isle;  // all that floats
+    Object& isle;  // the parent of everything that floats up and down with the isle
     PlayerPortrait& player;
     PlayerPortrait& companion;
-    float size = 1,
-          verticalOffset = 0;  // on the screen: of its width, and from its middle in half heights
-    WeakRef<const Rect> dragArea;  // where a finger turns the player; none: everywhere
+    // `widthFraction` is the isle's width divided by the screen's. `verticalOffset` is how far the
+    // isle is above the middle of the screen, in half screen heights.
+    float size = 1, verticalOffset = 0;
+    WeakRef<const Rect> dragArea;  // dragging here rotates the player's figure; null: everywhere
 
 private:
     void AddClouds();
@@ -43,7 +45,7 @@ private:
     void Turn();
     void MovePlayer(float aside, bool isSlow);
 
-    Transform& playerTransform;  // of the player
+    Transform& playerTransform;
     std::vector<Transform*> clouds;
     WeakRef<RunningEffect> searchEffect;
     Loop::TweenId turnTween = 0;

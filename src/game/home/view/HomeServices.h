@@ -2,5 +2,6 @@
 
 class App;
 
-// Gives a phone the main scene and what it needs, once the app has its account, screens and Scenes.
+// Registers the main scene and provides its services. The app must already have the services
+// Storage, Data and Scenes.
 void ProvideHome(App& app);

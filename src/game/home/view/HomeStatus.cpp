@@ -47,7 +47,7 @@ HomeStatus::Counter HomeStatus::AddCounter(const char* name, const char* picture
     icon.Add<Image>(picture);
     Label& number = rect.AddChild(name + std::string("Number"))
                         .Add<Label>("", ui.Font(15, UiKit::white, Align::Left, true));
-    AddDarkOutline(number, 0.22f);  // on white pages, too
+    AddDarkOutline(number, 0.22f);  // so that white numbers are readable on white pages
     number.wraps = false;
     icon.onClick = number.rect.onClick = [this, explain] { explain(app); };
     ExpandHitArea(icon);
@@ -75,7 +75,7 @@ void HomeStatus::SetStarNumber(int number) {
     SetStarAndMoon();
 }
 
-// Each takes as much room as its number needs.
+// Places the two counters next to each other. The width of each depends on its number.
 void HomeStatus::SetStarAndMoon() {
     const float side = ui.Dp(4), top = ui.Dp(1);
     float left = 0;

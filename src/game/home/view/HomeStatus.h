@@ -3,13 +3,14 @@
 
 class Home;
 
-// Over home's pages: the player's dust, and the ways to settings and more.
+// The bar above the pages of the main scene. It shows how much star dust and moon dust the player
+// has, and the buttons for settings and for more screens.
 class HomeStatus : public Component {
 public:
     HomeStatus(Object& object, const Home& home);
 
-    void UpdateStatus();             // after the player's dust has changed
-    void SetStarNumber(int number);  // while it counts up
+    void UpdateStatus();             // call it after these amounts have changed
+    void SetStarNumber(int number);  // shows this number while an animation counts up
     const Rect& StarIcon() const { return star.icon; }
 
 private:

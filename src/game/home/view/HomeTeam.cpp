@@ -35,7 +35,7 @@ void HomeTeam::AddInvite() {
     OnTap(invite, [this] {
         if (app.Get<Mini>().IsLiveMode())
             ShowAlert(app, "直播模式暂不支持组队……");
-        else if (!app.Get<ImClient>().HasLogin())  // the friend's answer could not be heard
+        else if (!app.Get<ImClient>().HasLogin())  // the friend's reply would not arrive
             ToastPlayer(app, "服务器还没准备好，再等一等……");
         else
             AlertInviteAndFriendsLoadAsync(app, FriendsVsType::FriendsAndInvite);
@@ -89,7 +89,7 @@ void HomeTeam::ShowInvitation(const std::optional<Invitation>& invitation) {
     banner->seconds = 10;
     banner->ButtonAction = [this, asked = *invitation] { invites.InviteAccept(asked); };
     banner->IgnoreAction = [this] {
-        banner = {};  // it still slides away
+        banner = {};  // the banner still exists while it slides away
         invites.pendingInvitation.Set({});
     };
 }

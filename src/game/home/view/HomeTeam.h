@@ -4,8 +4,9 @@
 
 class Notification;
 
-// Who plays with the player: the way to invite a friend, and the friend beside the player on the
-// isle, with what they are doing and a way to part.
+// The part of the home screen that shows the player's team. Without a team it has a button to
+// invite a friend. With a team it shows the friend on the isle, whether they can play, and a button
+// to leave.
 class HomeTeam : public Component {
 public:
     explicit HomeTeam(Object& object);

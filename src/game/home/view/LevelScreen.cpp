@@ -21,13 +21,14 @@
 
 namespace {
 
-constexpr float rowHeight = 11;  // units
+constexpr float rowHeight = 11;  // in layout units
 
 class LevelRow : public TableViewCell<MedalData> {
 public:
-    LevelRow(Object& object, const int& lastOpen);  // the id of the last row that stands open
+    // `lastOpen` is the id of the last row that is shown as unlocked.
+    LevelRow(Object& object, const int& lastOpen);
     void UpdateContent(const MedalData& data) override;
-    void Spring();  // open
+    void Spring();  // the animation of a row that becomes unlocked
 
 private:
     void ThrowLight();
@@ -95,7 +96,7 @@ void LevelRow::UpdateContent(const MedalData& data) {
     const bool hasUnlock = row.id <= lastOpen;
     button.Show(hasUnlock);
     more.Show(!hasUnlock);
-    // Paler, but nothing shines through.
+    // Locked rows are paler, but their cards are not transparent.
     picture.alpha = hasUnlock ? 1 : 0.5f;
     title.style.color = hasUnlock ? UiKit::title : UiKit::faded;
     const Color around = hasUnlock ? UiKit::blue : UiKit::faded;
@@ -115,7 +116,7 @@ void LevelRow::Spring() {
     ThrowLight();
 }
 
-// It runs over the card, and stars leave the picture.
+// Lets the card flash, and stars fly out of its picture.
 void LevelRow::ThrowLight() {
     static constexpr int stars = 10;
     static constexpr float bright = 0.6f;
@@ -181,7 +182,7 @@ void LevelRow::AskForStory() {
     ShowQuestion(app, "是否进入剧情？", enter).stringButton = "是";
 }
 
-// What the player has reached since the last look springs open, row by row.
+// The list of all levels. Rows that the player has unlocked since the last visit open one by one.
 class LevelList : public TableView<MedalData> {
 public:
     LevelList(Object& object, int seenLevel)
@@ -235,7 +236,7 @@ void LevelList::Start() {
         app.loop.Run(*this, OpenNew(last));
 }
 
-// It joins the levels, behind their bubbles.
+// Adds the vertical line that connects the level numbers.
 void LevelList::AddLine() {
     const UiKit& ui = app.Get<UiKit>();
     rectScroll.content.AddChild("line")
@@ -244,7 +245,8 @@ void LevelList::AddLine() {
         .Add<Image>("", UiKit::blue);
 }
 
-// The player's own level is the fifth from the top, when there are so many before it.
+// Scrolls the list so that the player's own level is the fifth row from the top, if there are
+// enough rows above it.
 void LevelList::Locate() {
     const int mine = GetMyLevel(app);
     const auto first =
@@ -264,7 +266,7 @@ public:
         if (me.medal.Get() != me.medalLast)
             (void)app.Get<Account>().ExecuteInBackground(SetMedalRequest{});
         holder.AddChild("MedalTVC")
-            .setTransform(ui.Dp(44.5f), holder.size.y, ui.Dp(2), 0)  // with the cards' shadows
+            .setTransform(ui.Dp(44.5f), holder.size.y, ui.Dp(2), 0)  // includes card shadows
             .Add<LevelList>(seen);
     }
 };

@@ -40,7 +40,8 @@ static void AddColumn(Rect& page) {
     page.AddChild("column").setTransform(width, page.size.y, ui.xPad(), 0).Add<Page>();
 }
 
-// The isle lies below the page without a background.
+// The pages, and the functions that fill them. The isle is visible behind the home page, which has
+// no background.
 static constexpr struct {
     const char* name;
     void (*fill)(Rect& page);
@@ -67,7 +68,8 @@ MainScene::MainScene(Object& scene)
       background(main.AddChild("background")),
       display(main.AddChild("Display")),
       tabbar(main.AddChild("Tabbar")) {
-    isle.size = 0.95f * ui.screenWidthPad() / ui.screenWidth;  // clear of the button below it
+    // leaves space for the button below the isle
+    isle.size = 0.95f * ui.screenWidthPad() / ui.screenWidth;
     isle.verticalOffset = 0.03f;
     Dress();
     background.setTransform(ui.screenWidth, ui.screenHeight, 0, 0).Add<Image>("", UiKit::page);
@@ -75,7 +77,8 @@ MainScene::MainScene(Object& scene)
     SetTabbar();
     status = &main.AddChild("Status").Add<HomeStatus>(*home);
     GoToHome();
-    // A screen that ends with this scene has nothing left to uncover.
+    // DESTROYED does not uncover anything: the screen has slid away before, or ends with this
+    // scene.
     app.Get<Screens>().vcState.Listen(*this, [this](VCState state) {
         if (state != VCState::DESTROYED) UpdateVisibility();
     });
@@ -85,10 +88,11 @@ void MainScene::OnDestroy() { app.Get<GSubjects>().ResetWhenLeaveMainScene(); }
 
 void MainScene::Start() {
     AwakeSDK(app);
-    app.Get<Storage>().SetInt("accept", 1);  // who comes here has agreed
+    // players who reach the main scene have accepted the terms
+    app.Get<Storage>().SetInt("accept", 1);
     app.Get<Touch>().SetIndex0();
     app.Get<Music>().Play(Music::Track::MAIN);
-    // What a battle needed, now that nothing of it is shown any more.
+    // Unloads the assets of the last battle as soon as nothing shows them any more.
     app.loop.Delay(*this, 0, [this] { app.Get<AssetGroups>().UnloadABFromBattleScene(); });
     data.me->equipLook.rxChanged.Listen(*this, [this](const auto&) { hasNewClothes = true; });
     FollowTeam();
@@ -103,13 +107,14 @@ void MainScene::Start() {
     object.Add<HomeEntry>(*this);
 }
 
-// A friend's invitation leads home, whatever the player was looking at. Only what comes out of an
-// open chest is seen first.
+// Goes to the home page when the player has joined a friend's team, and closes all open screens.
+// Only a chest that is being opened is shown to the end first.
 static Task<> GoToTeam(MainScene& home, TeamPlayMode mode) {
     App& app = home.app;
     const Object& canvas = app.Get<UiKit>().GetCanvas()->object;
     co_await Until(app.loop, [&canvas] { return !canvas.Child("Gacha"); });
-    if (!app.Get<InviteService>().HasPaired()) co_return;  // they have left again
+    // the friend has left the team in the meantime
+    if (!app.Get<InviteService>().HasPaired()) co_return;
     app.Get<Screens>().CloseAll();
     home.GoToHome();
     if (mode == TeamPlayMode::SNOWBALL) OpenFriendsVs(app);
@@ -154,13 +159,15 @@ void MainScene::SetTabbar() {
         Rect& button = tabbar.AddChild(tabs[i].name).setTransform(width, ui.Dp(7), left, 0);
         left += width;
         tabIcons[i] = &button.Add<Image>("tabHome");
-        // Read now: later it would wait for its page's pictures, and blink under the finger.
+        // Loads the picture of the selected tab in advance. After a tap it would have to wait for
+        // the pictures of the page, and the tab would flicker.
         if (i != HomeTab)
             app.Get<Canvas>().pictures.Size(std::string("tab") + tabs[i].name + "Selected");
         button.onClick = [this, i] { SwitchTabbar(Tab(i), true); };
         badges[i] = &button.AddChild("badge").Add<Badge>();
     }
-    // Of two quick taps on a screen's way back, the second falls there while it slides away.
+    // The store tab is at the same position as the back button of screens. After a double tap on
+    // that button, the second tap must not open the store while the screen slides away.
     tabIcons[StoreTab]->rect.onDragReady = [this](const TouchEvent& touch) {
         if (!app.Get<Screens>().ActiveVcRefs.empty())
             app.Get<Canvas>().touchDispatcher.SuppressClick(touch.finger);
@@ -187,7 +194,8 @@ Store& MainScene::GoToStore() {
 
 void MainScene::EasterEgg() {
     static constexpr int taps = 5;
-    static constexpr std::int64_t lastEarly = 1735660799;  // the end of 2024 in China
+    // the end of 2024 in China, in Unix seconds
+    static constexpr std::int64_t lastEarly = 1735660799;
     countTapMe = selected == ProfileTab ? countTapMe + 1 : 0;
     if (countTapMe < taps) return;
     countTapMe = 0;
@@ -198,7 +206,7 @@ void MainScene::EasterEgg() {
         alert.stringContent += "\n<sprite name=\"star\"> 澄屿最早的一批玩家 <sprite name=\"star\">";
 }
 
-// --- what is seen of the isle
+// --- the isle
 
 void MainScene::Dress() {
     shown = data.me->avatar;
@@ -207,7 +215,7 @@ void MainScene::Dress() {
     isle.player.Show(*data.me);
 }
 
-// Nothing is drawn that nobody sees.
+// Hides everything that is covered or belongs to another page, so that it is not drawn.
 void MainScene::UpdateVisibility() {
     const bool isCovered = isHidden || app.Get<Screens>().IsSceneCovered();
     main.Show(!isCovered);

@@ -8,11 +8,11 @@
 
 class Store;
 
-// What a signed-in player sees between battles: five pages side by side, with their tabs below and
-// the player's dust above. A service of its scene.
+// The scene that signed-in players see between battles: five pages side by side, the tabs below
+// them, and a status bar above. A service of its scene.
 class MainScene : public Component {
 public:
-    enum Tab { StoreTab, MeTab, HomeTab, MessageTab, ProfileTab };  // from the left
+    enum Tab { StoreTab, MeTab, HomeTab, MessageTab, ProfileTab };  // the pages from left to right
     static constexpr int countTabs = 5;
 
     explicit MainScene(Object& scene);
@@ -21,10 +21,11 @@ public:
 
     void SwitchTabbar(Tab tab, bool playSFX);
     void GoToHome() { SwitchTabbar(HomeTab, false); }
-    Store& GoToStore();  // for the caller to scroll to what it is about
+    Store& GoToStore();  // returns the store page, so that the caller can scroll it
 
-    void SetHidden(
-        bool on);  // by what hides it all, such as an opening chest: then it is not drawn
+    // Hides the scene, so that it is not drawn. Effects that cover the whole screen use this, such
+    // as an opening chest.
+    void SetHidden(bool on);
 
     HomeIsle& isle;
     Home* home = nullptr;
@@ -35,12 +36,12 @@ private:
     void SetTabbar();
     void EasterEgg();
     void FollowTeam();
-    void Dress();             // the player on the isle
-    void UpdateVisibility();  // unless a screen covers it
+    void Dress();             // updates the player's figure on the isle
+    void UpdateVisibility();  // hides the scene while a screen covers it
 
     const UiKit& ui;
     const Data& data;
-    Rect& main;  // without the screens and dialogs over it
+    Rect& main;  // contains the whole scene, but not the screens and dialogs that open over it
     Rect &background, &display, &tabbar;
     std::array<Rect*, countTabs> pages{};
     std::array<Image*, countTabs> tabIcons{};
@@ -48,6 +49,6 @@ private:
     Tab selected = HomeTab;
     int countTapMe = 0;
     bool isHidden = false;
-    StructAvatar shown;  // on the isle
+    StructAvatar shown;  // the avatar that the figure on the isle has now
     bool hasNewClothes = false;
 };

@@ -50,7 +50,8 @@ void OfferStrip::AddCell(PopupType type, int index) {
                      .Add<Label>(label(), ui.Font(12, UiKit::black, Align::Centre));
     text.markup = false;
     OneClickRx(cell, [this, type, &picture] { Click(type, picture); });
-    if (type == PopupType::LEVELREWARDS)  // a new level shows at once
+    // changes the picture as soon as the player reaches a new level
+    if (type == PopupType::LEVELREWARDS)
         data.me->medal.Watch(picture,
                              [this, type, &picture](int) { picture.picture = PictureOf(type); });
 }
@@ -76,8 +77,8 @@ std::string OfferStrip::PictureOf(PopupType type) const {
 void OfferStrip::Click(PopupType type, Image& picture) {
     const auto& offers = app.Get<Offers>();
     const std::int64_t now = app.Get<WallClock>().Now();
-    // The strip stays as it was built, though time goes on and the player may have bought
-    // something.
+    // The strip is only built once. Since then the offer may have ended, or the player may have
+    // bought it.
     const bool isOver = now > data.me->timeCreate + Offers::newPlayerSeconds;
     if (type == PopupType::LIMITTIME && isOver) return ToastPlayer(app, "限时促销结束了……");
     if ((type == PopupType::LIMITTIME && !offers.WillShowLimitTimeNewPlayer(now)) ||
@@ -125,8 +126,8 @@ public:
     }
 
     std::string value, priceBefore;
-    std::int64_t end = 0;      // Unix seconds
-    bool hasPictures = false;  // beside each line
+    std::int64_t end = 0;      // Unix seconds; 0: the offer does not end
+    bool hasPictures = false;  // whether each line of the text has a picture next to it
 };
 
 OfferAlert& NewOffer(App& app, const IapProduct& product, bool isAbleToDestroyInAnimShowing) {

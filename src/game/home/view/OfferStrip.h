@@ -17,5 +17,6 @@ private:
     Rect& rect;
 };
 
-// Opens an offer over the home screen. One that opens by itself cannot be closed at once.
+// Opens an offer over the home screen. `isAbleToDestroyInAnimShowing` is false if the offer opens
+// by itself: players cannot close it while it is still appearing.
 void OpenOffer(App& app, PopupType type, bool isAbleToDestroyInAnimShowing);

@@ -13,7 +13,7 @@ namespace {
 
 struct OnboardingTask {
     const char *title, *icon, *reward;
-    int indexServer;  // the place of its character in the account
+    int indexServer;  // index of the task's character in the account's `onboarding` text
 };
 
 constexpr OnboardingTask subscribe{"收藏小程序", "onboardingSubscribe", "<sprite name=moon>100", 0},
@@ -74,7 +74,8 @@ void TaskRow::Do() {
     app.loop.Run(*this, Claim());
 }
 
-// Its container lets the player choose whom to send the link.
+// Copies a link with which the player can invite others. The reward follows after the time that
+// players need in a mini game to choose a friend for the link.
 void TaskRow::Share() {
     static constexpr double choosing = 2;  // seconds
     app.Get<Window>().SetClipboard(app.Get<Mini>().GetNormalShareQuery());

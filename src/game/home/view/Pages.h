@@ -3,26 +3,28 @@
 
 class App;
 
-// The pages that home leads to.
+// Functions that open the screens behind the buttons of the home screen.
 void OpenSettings(App& app);
-void OpenAccount(App& app);                      // where players delete theirs
-void OpenCredits(App& app);                      // who made the game, and whose work is in it
-void OpenWeb(App& app, const std::string& url);  // of the game server's: the user agreement
-void OpenMore(App& app);                         // friends, boards, the book of all equipment
-void ShowPromotions(App& app);                   // what the festival gives away and sells
+void OpenAccount(App& app);  // the screen on which players can delete their account
+void OpenCredits(App& app);  // the makers of the game and the authors of third-party parts
+// shows a web page of the game server, such as the user agreement
+void OpenWeb(App& app, const std::string& url);
+void OpenMore(App& app);        // player search, leaderboards and the catalogue of all equipment
+void ShowPromotions(App& app);  // the gifts and packs of the current festival
 
-// What each level unlocks. To open it is to see one's own level: it ends the call to do so on the
-// home screen.
+// Shows what each level unlocks. Opening it also marks the latest level-up as seen, so that the
+// home screen stops announcing it.
 void OpenLevelScreen(App& app);
 
-// What each level brings: moon dust for all, and more for who has bought the second column.
+// Shows the rewards for reaching each level: moon dust for everybody, and more for players who have
+// bought the extended rewards.
 void OpenLevelRewards(App& app);
 
-// The four tasks of a mini game's players, each worth 100 moon dust once, and what to do where
-// notifications have been refused.
+// OpenOnboarding shows four tasks for players of the mini game, each of which brings 100 moon dust
+// once. UnableToNotify explains how to allow notifications after the player has refused them.
 void OpenOnboarding(App& app);
 void UnableToNotify(App& app);
 
-// Other ways to play. Who is looking for a match is told to wait.
+// Open other game modes. Players who are searching for a battle are told to wait.
 void OpenSeasonalRank(App& app);
-void OnHost(App& app);  // alone at once, to try things out
+void OnHost(App& app);  // starts a battle alone without a search, for tests by developers

@@ -36,7 +36,7 @@ void ProfileBadgeUpdater::Start() {
 }
 
 void ProfileBadgeUpdater::UpdateBadge() {
-    // Until their boss awakes, players have no list of its fights.
+    // Players below this level have no boss and cannot open the list of its fights.
     const bool hasBoss = GetPvpModeEnable(app.Get<Tables>(), app.Get<Data>().me->medal.Get());
     badge.Set(std::max(app.Get<AchievementService>().GetUnReadCount(), 0) +
               (hasBoss ? app.Get<PvpService>().rxPvpRecordsUnreadCount.Get() : 0));
@@ -48,7 +48,7 @@ Task<> ProfileBadgeUpdater::NewAchievement(int id) {
         co_await app.Get<Account>().ExecuteInBackground(VerifyAchievementRequest{id});
     if (!earned || !data.me) co_return app.log.LogWarning("新达成成就失败：" + std::to_string(id));
     co_await Seconds(app.loop, 0.3);
-    // A chest that is being opened has the player's whole attention; so have an offer and each
+    // Waits until the player has closed the opened chest, any alert and the banner of the previous
     // achievement.
     co_await Until(app.loop, [&canvas = app.Get<UiKit>().GetCanvas()->object] {
         return !canvas.Child("Gacha") && !canvas.Child("Notification") && !canvas.Child("Alert");

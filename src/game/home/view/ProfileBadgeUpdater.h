@@ -1,8 +1,8 @@
 #pragma once
 #include "game/ui/view/Badge.h"
 
-// What players have not seen on their own page: achievements, and fights with their boss. The badge
-// of the page counts them, and each new achievement is shown as soon as the player has eyes for it.
+// Updates the badge on the profile tab. It counts new achievements and new fights of other players
+// against the boss that copies this player. A banner also announces each new achievement.
 class ProfileBadgeUpdater : public Component {
 public:
     ProfileBadgeUpdater(Object& object, Badge& badge);

@@ -9,7 +9,7 @@
 #include "game/start/view/LoadScene.h"
 #include "game/ui/view/Alert.h"
 
-// What players call the map with that number.
+// Returns the name of the map with this number.
 static const char* GetMapName(int map) {
     static constexpr const char* names[] = {"梦呓之森", "苍白冰川", "龙眠神殿", "环形竞技场",
                                             "群星之境"};
@@ -33,7 +33,8 @@ ProfileMini::ProfileMini(Object& object, const BattleDataStruct& battle, std::fu
     if (me) ShowFigures(*me, other.get());
 }
 
-// On the upper edge of the card, in all the room above it.
+// Places the figures on the upper edge of the card. They fill the space above it, up to a maximum
+// height.
 void ProfileMini::ShowFigures(const StructUser& me, const StructUser* other) {
     constexpr float cardTop = 2, tallest = 30;
     const float room = rect.ScreenBox().max.y - ui.Dp(cardTop);
@@ -93,7 +94,7 @@ void ProfileMini::AddPlayer(const StructUser& user) {
 void ProfileMini::Update() {
     if (wasServerTimeOut || app.loop.clock.realTime < timeEnterLoadScene + timeout) return;
     Rect& front = LoadScene::TopCanvas(app);
-    if (front.object.Child("Alert")) return;  // which tells already why there is no battle
+    if (front.object.Child("Alert")) return;  // that alert already says why the battle cannot start
     wasServerTimeOut = true;
     auto& alert = front.AddChild("Alert").Add<Alert>();
     alert.stringContent = noNetwork;

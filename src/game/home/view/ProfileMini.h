@@ -3,8 +3,8 @@
 
 struct BattleDataStruct;
 
-// The card on the way into a battle: who comes along, and where it is. When the battle does not
-// start, it offers the way home.
+// The card on the loading screen of a battle, with the companion's profile and the map. If the
+// battle has not started after a while, it offers to return to the home screen.
 class ProfileMini : public Component {
 public:
     ProfileMini(Object& object, const BattleDataStruct& battle, std::function<void()> quit);

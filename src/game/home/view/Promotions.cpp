@@ -21,7 +21,7 @@ static void HidePromotions(App& app) {
     if (Object* panel = canvas ? canvas->object.Child(name) : nullptr) panel->Destroy();
 }
 
-// A gift piece that the player cannot use any more.
+// Returns whether the gift is an item that the player already has at its maximum level.
 static bool IsFullyGrown(const App& app, const PromotionItem& item) {
     return item.type == PromotionType::PromotionSpecifiedLookItem &&
            HasMaxLevelItem(app.Get<Tables>(), app.Get<Data>().account.Get().item, item.itemId,
@@ -77,7 +77,7 @@ void PromotionRow::UpdateContent(const PromotionItem& next) {
     const bool isOpen = !isTaken && !isGrown;
     button.object.Find<UiButton>()->SetTypeButton(isOpen ? ButtonType::Blue : ButtonType::Dark);
     if (item.tagText.empty()) return tag.Hide();
-    tag.Show(item.tagText, -1.2f, -1.2f);  // far from all buttons
+    tag.Show(item.tagText, -1.2f, -1.2f);  // in the left corner, away from the button
 }
 
 class PromotionsList : public TableView<PromotionItem> {
@@ -121,7 +121,8 @@ void PromotionsList::Take(const PromotionItem& item) {
             Open<MoonDust>(app, "MoonDust");
             return;
         case PromotionType::PromotionSpecifiedLookItem:
-            if (!app.Get<Tables>().GetLook(item.itemId, item.itemType))  // of a later version
+            // this version of the game does not have the item
+            if (!app.Get<Tables>().GetLook(item.itemId, item.itemType))
                 return ToastPlayer(app, "更新游戏后就能领取它了");
             if (IsFullyGrown(app, item)) return ToastPlayer(app, "已经满级了……");
             break;
@@ -137,7 +138,7 @@ Task<> PromotionsList::Claim(PromotionItem item) {
     const auto claimed = co_await WithLoadingOverlay(
         app, app.Get<Account>().Execute<PickupPromotionItemRequest>(item.activityId, item.id));
     if (item.type == PromotionType::PromotionTypeAchievement && claimed)
-        co_return;  // a banner tells
+        co_return;  // a banner announces the new achievement
     if (!claimed) co_return ToastPlayer(app, "领取失败，网络连接坏了……");
     Tell(item, claimed.data.promotionReward);
 }
@@ -155,7 +156,7 @@ void PromotionsList::Tell(const PromotionItem& item, const PromotionItemReward& 
 }  // namespace
 
 void ShowPromotions(App& app) {
-    constexpr float most = 58;  // units
+    constexpr float most = 58;  // in layout units
     const PromotionActivity& festival = app.Get<Data>().account.Get().promotionActivity;
     if (!festival.Enabled()) return ToastPlayer(app, "活动结束了……");
     const float height = std::min(most, 3 + 11 * float(festival.promotions.size()));

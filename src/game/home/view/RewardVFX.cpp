@@ -6,8 +6,8 @@
 #include "game/home/view/MainScene.h"
 #include "game/ui/view/PlaySFX.h"
 
-// Seconds
-static constexpr double between = 0.5;  // the kinds
+// Durations in seconds.
+static constexpr double between = 0.5;  // between two kinds of rewards
 static constexpr double untilArrival = 1.45, untilEnd = 2;
 static constexpr double spreading = 0.45, hovering = 0.35, flying = 0.45;
 
@@ -27,7 +27,7 @@ void RewardVFX::Start() { app.loop.Run(*this, Show()); }
 
 Task<> RewardVFX::Show() {
     Home& home = *scene.home;
-    co_await NextFrame(app.loop);  // then everything is in its place
+    co_await NextFrame(app.loop);  // the layout must be complete before positions are read
     if (reward.star > 0)
         Fly({"star", reward.star, scene.status->StarIcon(), [this] { CountStars(); }});
     if (reward.medal > 0) {
@@ -56,7 +56,8 @@ void RewardVFX::Fly(const Flight& flight) {
     app.loop.Delay(*this, untilArrival, flight.arrive);
 }
 
-// They burst out of the button, hover for a moment, and follow each other to their goal.
+// Adds one particle. It bursts out of the button, hovers for a moment and then flies to its goal.
+// Particles leave one after another, in the order of `index`.
 void RewardVFX::AddParticle(const Flight& flight, int index, int particles) {
     const glm::vec2 from = scene.home->MatchButtonPlace();
     const glm::vec2 to = flight.goal.ScreenBox().Middle();
@@ -81,7 +82,7 @@ void RewardVFX::AddParticle(const Flight& flight, int index, int particles) {
     });
 }
 
-// The counter runs up in three steps.
+// Increases the counter for star dust in three steps.
 void RewardVFX::CountStars() {
     constexpr double step = 0.17;
     const int gained = std::exchange(scene.home->pendingReward.star, 0), third = 3 * gained / 10;

@@ -4,9 +4,9 @@
 
 class MainScene;
 
-// What a battle has brought flies from the match button to where the player keeps it: dust to its
-// counter, medals and wins to their bars. These show it when it arrives, unless they do already;
-// the account has it.
+// The animation of a battle's reward. Particles fly from the match button to the counter for star
+// dust and to the buttons for level and wins, which show the new values when the particles arrive.
+// With `isAlreadyShown` they show the new values from the start.
 class RewardVFX : public Component {
 public:
     RewardVFX(Object& object, MainScene& scene, const RunReward& reward, bool isAlreadyShown);

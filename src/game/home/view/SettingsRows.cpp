@@ -4,7 +4,7 @@
 #include "game/ui/view/OneClick.h"
 #include "game/ui/view/PlaySFX.h"
 
-static constexpr float rowHeight = 7;  // units
+static constexpr float rowHeight = 7;  // in layout units
 
 static Rect& ContentOf(Rect& page) {
     const UiKit& ui = page.app.Get<UiKit>();
@@ -79,7 +79,8 @@ void SettingsRows::AddSwitch(const char* name, const char* text, std::function<b
     const auto& shown = knob.Add<Switch>(std::move(isOn));
     knob.onClick = [&shown, turn = std::move(turn)] {
         turn(!shown.isOn());
-        PlaySFX(shown.app, "tap");  // heard also when sounds were just turned on
+        // after the change, so that turning sounds on is already audible
+        PlaySFX(shown.app, "tap");
     };
 }
 

@@ -1,24 +1,25 @@
 #pragma once
 #include "game/ui/view/UiKit.h"
 
-// Rows of settings, from the top down; those of a group share a card.
+// Builds the rows of a settings screen from top to bottom. The rows of a group share a card.
 //
 //     SettingsRows rows(page);
 //     rows.AddButton("credits", "制作名单", [this] { OpenCredits(app); });
 //     rows.EndGroup();
 class SettingsRows {
 public:
-    explicit SettingsRows(Rect& page);  // fills it, and scrolls when there is too much
+    explicit SettingsRows(Rect& page);  // fills the page, which scrolls if there are too many rows
 
     Rect& AddButton(const char* name, const char* text, std::function<void()> callback);
-    // Only the switch itself hears fingers. It shows what is so: one for a value of the account
-    // goes back when the game server refuses.
+    // Only the switch reacts to taps, not the whole row. It always shows what `isOn` returns: if
+    // the game server refuses a change, the switch goes back by itself.
     void AddSwitch(const char* name, const char* text, std::function<bool()> isOn,
                    std::function<void(bool)> turn);
     void AddCentred(const char* name, const char* text, std::function<void()> callback);
     void EndGroup();
 
-    Rect& AddText(const char* name, const std::string& text);  // one, small, below the last group
+    // a line of small text below the last group
+    Rect& AddText(const char* name, const std::string& text);
 
 private:
     Rect& AddRow(const char* name, const char* text, Align align);
@@ -26,5 +27,7 @@ private:
     const UiKit& ui;
     Rect& content;
     Rect* card = nullptr;
-    float top = 1, rows = 0;  // units; rows of the card
+    // `top` is where the next group starts, in layout units; `rows` counts the rows of the current
+    // card.
+    float top = 1, rows = 0;
 };

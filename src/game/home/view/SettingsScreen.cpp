@@ -85,7 +85,7 @@ void SettingsScreen::AddAccount(SettingsRows& rows) {
         PlaySFX(app, "tap");
         AlertInviteAndFriendsLoadAsync(app, FriendsVsType::Invite);
     });
-    if (app.Get<CommunityGroup>().Exists())  // which gives out the reward
+    if (app.Get<CommunityGroup>().Exists())  // players get the reward in that group
         rows.AddButton("video", "发视频得月尘", [this] { AlertVideo(); });
     if (app.Get<Settings>().Has("ReviewLink"))
         rows.AddButton("review", "给个好评", [this] { Review(); });
@@ -108,8 +108,8 @@ void SettingsScreen::Review() {
     app.loop.Delay(*this, 0.3, [this] { OpenLink(app, app.Get<Settings>().Text("ReviewLink")); });
 }
 
-// The last texts, likes and clothes may still wait for those before them, or for the line to come
-// back. A dead one keeps nobody long; time spent in another app does not count.
+// Waits before a sign-out until all chat messages, likes and account changes have been sent. Stops
+// waiting when the network is too slow. Time that the player spends in another app does not count.
 static Task<> AwaitPendingRequests(App& app) {
     const double latest = app.loop.clock.time + 2 * app.Get<Api>().timeout;
     const auto isOver = [&app, latest] {

@@ -33,7 +33,8 @@ PlayerPortrait& TeamPreview::Add(const char* name, const StructUser& user, float
     return portrait;
 }
 
-// Room for a hat, and for a hop.
+// Places the camera. The picture has space above the figures, for hats and for the moment when the
+// companion pops up.
 void TeamPreview::PlaceCamera() {
     constexpr float away = 24, down = 8, height = 2.6f, foot = -0.16f;
     const float pitch = glm::radians(down);

@@ -3,11 +3,11 @@
 #include "engine/screen/canvas/Rect.h"
 #include "game/battle/fighters/view/PlayerPortrait.h"
 
-// The two who are about to go into a dream together. The player is there, the other one comes with
-// a hop, and they greet. It fills its rectangle, whose foot they stand on.
+// A 3D picture of the players who are about to enter a battle. The companion pops up next to the
+// player, and both wave. Their feet are at the lower edge of this object's rectangle.
 class TeamPreview : public Component {
 public:
-    // `companion` is null for those who go alone.
+    // `companion` is null if the player enters the battle alone.
     TeamPreview(Object& object, const StructUser& player, const StructUser* companion);
     void Start() override;
 
