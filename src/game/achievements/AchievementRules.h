@@ -2,7 +2,7 @@
 #include "game/data/StructUserRaw.h"
 #include "game/data/Tables.h"
 
-// Whether a player has earned an achievement by level or by equipment. Those of festivals and a
-// player's very own are given, not earned.
+// Returns whether a player has earned this achievement through their level or equipment. It returns
+// false for achievements that are given to players: those of festivals and the exclusive ones.
 bool HasEarnedAchievement(const Tables& tables, int achievementId, int medal,
                           const std::vector<StructItem>& items);

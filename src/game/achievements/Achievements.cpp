@@ -63,7 +63,8 @@ void AchievementTracker::Update() {
 }
 
 bool AchievementTracker::IsEarned(int id) const {
-    // A claimed one counts until the game server has noted it, though that takes another visit.
+    // Players get the achievement of a festival by claiming it. It counts as earned from then on,
+    // even if the game server only stores it after the player's next visit to the home screen.
     if (IsOfFestival(id))
         return std::ranges::any_of(data.account.Get().promotionActivity.promotions,
                                    [id](const PromotionItem& item) {

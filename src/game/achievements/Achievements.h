@@ -6,18 +6,20 @@
 #include "game/data/Data.h"
 #include "game/data/Tables.h"
 
-// The two lists of a player's achievements. The first also has those that anybody can earn, as long
-// as they are not earned; festivals and a player's very own show only once they are.
+// The two lists on the screen of achievements. AllAchievements also contains those that the player
+// can still earn. Achievements of festivals and exclusive ones are only included if the player has
+// them. RecentAchievements starts with the newest.
 std::vector<AchievementItem> AllAchievements(const Tables& tables,
                                              const std::vector<AchievementItem>& held);
 std::vector<AchievementItem> RecentAchievements(const std::vector<AchievementItem>& held);
 
-// Which achievements the signed-in player has seen. A service of the app.
+// Counts how many of their achievements the signed-in player has seen. A service of the app.
 class AchievementService : public WeakRefTarget {
 public:
     explicit AchievementService(const Data& data) : data(data) {}
 
-    int GetUnReadCount() const;  // less than 0 when more were seen than are held
+    // below 0 if the player has seen more achievements than they have now
+    int GetUnReadCount() const;
     void MarkAllRead() { readCount.Set(readCount.Get() + GetUnReadCount()); }
 
     Property<int> readCount;
@@ -26,8 +28,8 @@ private:
     const Data& data;
 };
 
-// Finds out what the signed-in player has newly earned, and tells each achievement once. It lives
-// with the home scene.
+// Detects new achievements of the signed-in player, and emits each of them once. It exists as long
+// as the main scene.
 class AchievementTracker : public Component {
 public:
     explicit AchievementTracker(Object& object);
@@ -42,6 +44,7 @@ private:
 
     const Data& data;
     const Tables& tables;
-    std::optional<double> checkAt;  // what comes at once is looked at once
+    // time of the next check, which handles all changes since the last one
+    std::optional<double> checkAt;
     std::set<int> reported;
 };

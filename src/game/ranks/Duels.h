@@ -1,8 +1,9 @@
 #pragma once
 
-// Ranked duels: some a day are free, some cost star dust.
+// Rules for ranked duels. The first duels of a day are free, the others cost star dust.
 constexpr int freeDuelsEachDay = 5, duelsEachDay = 10;
-constexpr int duelTimeout = 3600;  // then it counts as lost
+constexpr int duelTimeout = 3600;  // seconds until a duel without a reported result counts as lost
 constexpr auto noDuelsLeftText = "今天的挑战次数已达上限了……";
 
-int GetStarCostByBattleTimes(int times);  // by the duels fought today
+// returns the price of the next duel; `times` is the number of today's duels so far
+int GetStarCostByBattleTimes(int times);

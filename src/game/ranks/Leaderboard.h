@@ -4,10 +4,12 @@
 
 #include "game/account/requests/SocialRequests.h"
 
-// What boards tell of places, which count from 1.
+// Functions for ranks on leaderboards, which start at 1.
 
-// On the board of equipment, players of the same score share a place.
+// Returns the rank of each player. If `areShared` is true, players with the same score have the
+// same rank, as on the leaderboard for equipment.
 std::vector<int> ComputeRanks(const std::vector<pantheonData>& players, bool areShared);
 
-std::string FormatRank(int place);                   // "-" for none, "2K" for 2,500
-std::string FormatPercentile(int place, int total);  // how many of all players are behind
+std::string FormatRank(int place);  // returns "-" without a rank, "2K" for 2,500
+// returns a text that says how many percent of all players have a lower rank
+std::string FormatPercentile(int place, int total);

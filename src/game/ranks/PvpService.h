@@ -1,7 +1,8 @@
 #pragma once
 #include "engine/core/App.h"
 
-// Fights that others have had with the player's recorded boss. A service of the app.
+// Counts the new fights of other players against the boss that copies this player. A service of the
+// app.
 class PvpService : public WeakRefTarget {
 public:
     explicit PvpService(App& app) : app(app) {}

@@ -2,6 +2,6 @@
 #include "game/account/AccountState.h"
 #include "game/account/requests/RankedRequests.h"
 
-// What a ranked duel costs, from its beginning on.
+// Changes the account when a ranked duel starts: subtracts its price and counts it.
 void ApplyChange(const AccountState& account, const StartSeasonalRankMatchRequest& ask,
                  const SeasonalRankBossRsp& duel);

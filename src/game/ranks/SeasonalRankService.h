@@ -3,7 +3,7 @@
 #include "game/account/Api.h"
 #include "game/data/SeasonalRank.h"
 
-// How a duel has ended.
+// The result of a duel, as it is stored until the game server has received it.
 struct DuelReport {
     std::int32_t enemy = 0;
     bool hasWon = false;
@@ -12,44 +12,47 @@ struct DuelReport {
     RECORD(DuelReport, enemy, hasWon, token, state)
 };
 
-// The ranked season and the player's duels in it. How they stand there is `season` of the account.
-// A service of the app.
+// Loads the ranked season and starts the player's duels in it. The player's own rank and score are
+// stored in `season` of the account. A service of the app.
 class SeasonalRankService : public WeakRefTarget {
 public:
     explicit SeasonalRankService(App& app);
 
     Task<bool> LoadMySeasonalRank();
-    Task<bool> RefreshMySeasonalRank();  // unless nobody has looked at it yet
+    Task<bool> RefreshMySeasonalRank();  // does nothing if the season was not loaded before
     void SetMySeasonalRankInfo(const SeasonalRank& rank);
 
     Property<SeasonalRankTime> season;
-    // The players ranked around this one, as far as they came with that.
+    // The players in the same group as the signed-in player. They are loaded together with the
+    // season.
     Property<std::vector<SeasonalRankInfo>> group;
 
-    // The last day counts; 0 before the season and after it.
+    // Returns how many days of the season are left, including the last one. Returns 0 before and
+    // after the season.
     int SeasonLeftDays(std::int64_t now) const;
 
-    // A duel against that player's recorded boss. With the record of a fight that was lost to them
-    // it makes good for that.
+    // A duel against the boss that copies the player `enemy`. `revengeRecordId` is the lost fight
+    // for which this is the rematch, or 0.
     struct Duel {
         int enemy, revengeRecordId;
         bool operator==(const Duel&) const = default;
     };
-    // It counts, and has its price, once the game server has agreed. From then on, however late the
-    // phone hears so, it is the paid one until it is fought: it is given again for nothing, and no
-    // other begins.
+    // Starts a duel. The player pays for it as soon as the game server accepts it. If the battle
+    // does not start after that, the duel stays paid: the player can start it again for free, but
+    // cannot start another one before it.
     Task<Response<SeasonalRankBossRsp>> StartSeasonalRankMatch(int enemy, int revengeRecordId);
     std::optional<Duel> PaidDuel() const;
-    void ClearPaidDuel();                 // the player is on their way
-    std::string SeasonalRankBattleToken;  // of the latest duel
-    int DuelsToday() const;               // that have counted
+    void ClearPaidDuel();                 // call this when the battle has started
+    std::string SeasonalRankBattleToken;  // the game server's token for the latest duel
+    int DuelsToday() const;               // how many duels the game server has counted today
     Task<Response<SeasonalRankEnemyRsp>> FindOpponents();
 
-    // How a duel has ended stays on this phone until the game server has answered to it, be it
-    // after a restart. Whatever needs the player's standing sends it first.
+    // The result of a duel is stored on this phone until the game server has answered, even if the
+    // app is restarted. All functions that need the player's current rank send it first.
     void SavePendingResult(bool hasWon, ResultStateReq state);
     using Answer = Response<SeasonalRankResultRsp>;
-    Task<Answer> SendPendingResult();  // or the answer to the last one
+    // returns the last response again if there is nothing to send
+    Task<Answer> SendPendingResult();
 
 private:
     Task<Answer> SendPending();

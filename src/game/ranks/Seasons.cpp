@@ -18,7 +18,7 @@ DuelReward GetNextDuelReward(const SeasonalRankStatus& season, int daysLeft) {
     static constexpr int last = 120;
     const bool isBought = season.unlockedPaid != 0, hasLegend = season.legend5 != 0;
     const int counted = std::min(season.battleTotal, last);
-    // The first of those bought is the legend.
+    // The first reward of the season pass is a legendary item, which `paid` does not include.
     const int paid = isBought && hasLegend ? std::max(season.paid, DuelReward::duels) : season.paid;
     const int waiting = std::max(counted - season.free, isBought ? counted - paid : 0);
     const bool awaitsLegend = isBought && !hasLegend && season.battleTotal >= DuelReward::duels;

@@ -3,15 +3,16 @@
 
 #include "game/data/SeasonalRank.h"
 
-// A season's name and how long it still runs, such as "2026 第三赛季 12 天后结束". Its last day
-// counts.
+// Returns the name of a season and how long it lasts, such as "2026 第三赛季 12 天后结束".
+// `daysLeft` includes the last day.
 std::string FormatSeason(int number, int daysLeft, std::int64_t now);
 
-// Each five duels of a season bring a reward.
+// The progress to the next reward for ranked duels. Players get one for every five duels of a
+// season.
 struct DuelReward {
     static constexpr int duels = 5;
     bool isReady = false;
-    int fought = 0;  // towards the next one
+    int fought = 0;  // duels since the last reward
     bool operator==(const DuelReward&) const = default;
 };
 DuelReward GetNextDuelReward(const SeasonalRankStatus& season, int daysLeft);

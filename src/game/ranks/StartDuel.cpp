@@ -27,7 +27,7 @@ static const char* GetErrorText(const std::string& refusal) {
     return "挑战遇到了一些问题……";
 }
 
-// Each of its stories is another map.
+// Returns one of the stories for ranked duels. They differ only in the map.
 static int PickRandomStory() {
     static constexpr int first = 2, last = 6;
     std::random_device chance;
@@ -35,7 +35,7 @@ static int PickRandomStory() {
 }
 
 Task<> StartDuel(App& app, int enemy, int revengeRecordId) {
-    // A friend may have joined since the player chose it.
+    // A friend may have joined the player's team since the player chose the duel.
     const std::string why = WhyBusy(app, revengeRecordId > 0 ? "反击" : "玩排位赛");
     if (!why.empty()) co_return app.Get<MessageDisplay>().Alert(why);
     std::optional<LoadingOverlay> veil(app);

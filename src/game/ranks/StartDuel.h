@@ -3,7 +3,7 @@
 
 class App;
 
-// A ranked duel against that player's recorded boss. The day's later ones cost star dust. With the
-// record of a fight that was lost to that player, it makes good for it. The player is told when it
-// cannot be.
+// Starts a ranked duel against the boss that copies this player. With `revengeRecordId` it is a
+// rematch for that lost fight. It costs star dust if the player has used up today's free duels. If
+// it cannot start, the player is told why.
 Task<> StartDuel(App& app, int enemyUserId, int revengeRecordId = 0);

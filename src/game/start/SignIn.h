@@ -5,8 +5,9 @@
 
 class App;
 
-// Every way to sign in ends here: the player stays signed in, and goes home.
+// Stores the token of the player who has signed in, and opens the main scene. All ways to sign in
+// end with this call.
 void GetTokenAndLoad(App& app, const std::string& token, const std::string& userId);
 
-// For a container's build, whose own sign-in gives a code.
+// Signs in with the code that a mini game gets from its container.
 Task<> LoginDouyinMiniApi(App& app, std::string code);

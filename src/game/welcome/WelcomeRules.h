@@ -2,12 +2,14 @@
 #include <string>
 #include <string_view>
 
-// What a new player may enter. These check it before the game server does, and give the text to
-// show for the first fault, or nothing.
+// Rules for what new players enter. The client checks them before it asks the game server.
 
-bool isRightID(std::string_view id);  // a resident's identity number, by its check character
+// returns whether the check character of an identity card number is right
+bool isRightID(std::string_view id);
 
+// Returns the text that explains the first problem, or an empty text if there is none.
 std::string_view FindRealNameError(std::string_view name, std::string_view id);
 
-// What the game server's refusal of a real name means; "IsMinor" has an alert of its own.
+// Returns the text that explains why the game server has refused a real name. The refusal "IsMinor"
+// is not included, because it has an alert of its own.
 std::string RealNameRefusal(const std::string& message);

@@ -7,8 +7,9 @@
 class App;
 class Tables;
 
-// What a player has achieved. The signed-in player wears one of theirs here, for others to see.
+// Opens the screen with a player's achievements. If `isMine` is true, players can choose there
+// which achievement they wear, so that others see it.
 void OpenAchievements(App& app, std::shared_ptr<StructUser> user, bool isMine);
 
-// Of those that anybody can earn, as "3/36".
+// Returns how many of the achievements that anybody can earn the player has, such as "3/36".
 std::string FormatAchievementCount(const Tables& tables, const std::vector<AchievementItem>& held);

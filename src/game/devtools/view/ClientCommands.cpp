@@ -18,12 +18,12 @@
 #include "game/home/view/Pages.h"
 #include "game/home/view/RewardVFX.h"
 
-// All are heard on one client alone, and show there.
+// Returns the client on which the command runs. The commands in this file only affect that client.
 static App& Client(const CommandArguments& order) { return *order.peers.clients[0]; }
 
 static Player* Me(const CommandArguments& order) { return Client(order).Get<Fighters>().Me(); }
 
-// The next picture that is drawn.
+// Saves the next frame as an image file.
 static CommandAnswer Screenshot(CommandArguments& order) {
     order.ExpectEnd();
     App& client = Client(order);
@@ -85,7 +85,7 @@ static CommandAnswer Go(CommandArguments& order) {
     App& client = Client(order);
     if (!client.Find<MainScene>()) throw std::runtime_error("runs begin at home");
     for (const std::int32_t room : Config::ParseRooms(rooms))
-        GetTerrainData(client.Get<Tables>(), level, room);  // throws for one that is not there
+        GetTerrainData(client.Get<Tables>(), level, room);  // throws if the room does not exist
     Config::SetLevel(client.Get<Storage>(), level > 0, level, rooms);
     OnHost(client);
     return {};

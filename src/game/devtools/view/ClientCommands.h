@@ -4,7 +4,7 @@
 
 #include "game/battle/commands/Command.h"
 
-// Commands of developers that only a client with a screen can obey.
+// Provides the console commands for developers that need a client with a screen.
 void ProvideCommands(App& client);
 
-std::span<const Command> TrailerCommands();  // for trailers
+std::span<const Command> TrailerCommands();  // commands for the recording of trailers

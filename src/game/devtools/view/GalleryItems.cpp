@@ -201,7 +201,7 @@ static void ShowVeil(App& app) {
     }(app));
 }
 
-// --- what players write
+// --- text input
 
 namespace {
 
@@ -289,7 +289,7 @@ static void ShowPortrait(App& app) {
     card.AddChild("portrait").Place(42, 34, 0.5f, 1).Add<RotatablePortrait>().Show(user);
 }
 
-// What another player wears.
+// Shows the equipment of another player.
 static void ShowEquipped(App& app) {
     Rect& card = ShowScreen(app, "别人的装备").holder.AddChild("FriendEquip").Place(43, 35, 2, 1);
     app.Get<UiKit>().Card(card);
@@ -311,7 +311,7 @@ static void ChangeAccount(App& app, const std::function<void(MyAccount&)>& chang
     account.UpdateConfirmed(change);
 }
 
-// An account with 500 pieces.
+// Shows an account that has 500 equipment items.
 static void ShowOwnEquipment(App& app) {
     const auto& tables = app.Get<Tables>();
     StructMe account{.profile = {.user = 1, .name = "晚安小狐狸"}};
@@ -328,7 +328,7 @@ static void ShowOwnEquipment(App& app) {
         .Add<Me>();
 }
 
-// --- ranks
+// --- leaderboards, chat and duels
 
 static void ShowBoard(App& app) {
     Rect& page = ShowScreen(app, "500 名玩家").holder;
@@ -404,7 +404,7 @@ static void ShowTreasures(App& app) {
         .Setup(AlertPvpTreasuresEditor::EditMode::Pvp);
 }
 
-// --- store
+// --- store, seasons and guilds
 
 static void ShowSevenDays(App& app) {
     ChangeAccount(

@@ -2,9 +2,10 @@
 #include "game/ui/view/Dialog.h"
 #include "game/ui/view/InputField.h"
 
-// Where developers type commands, one a line, while the game goes on behind it. What they answer
-// takes the place of what was typed; without an answer the console closes, to show what became of
-// it. It opens by the key ` and, in a battle, by a tap on the line's speed in its settings.
+// The console in which developers enter commands, one per line. The game continues behind it. The
+// output of the commands replaces the entered text; without any output, the console closes, so that
+// the effect of the commands is visible. It opens with the key ` and, during a battle, with a tap
+// on the connection speed in the settings.
 class InputConsole final : public Dialog {
 public:
     using Dialog::Dialog;

@@ -7,7 +7,7 @@
 #include "game/ui/Scenes.h"
 #include "game/ui/view/UiKit.h"
 
-// A button for each item.
+// Builds the scene of the gallery, with a button for each item.
 static void Build(Object& scene) {
     App& app = scene.app;
     auto& ui = app.Get<UiKit>();

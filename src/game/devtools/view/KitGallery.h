@@ -2,6 +2,6 @@
 
 #include "game/start/view/ClientServices.h"
 
-// In place of the game, shows every piece of the interface with samples in it, for designers and
-// driven tests. The items stand in GalleryItems.cpp: a new piece adds a line there.
+// Starts a gallery of all elements of the user interface with sample data, instead of the game.
+// Designers and automated tests use it. To add an element, add a line to GalleryItems.cpp.
 void StartGallery(App& app, const ClientOptions& options);

@@ -31,7 +31,7 @@ void AlertPvpRecords::Start() {
     list.UpdateContents();
 }
 
-// The price depends on today's duels, and the player may not have looked at the season today.
+// Loads the season before the rematch, because the price depends on the number of today's duels.
 static Task<> TakeRevenge(App& app, int enemy, int record) {
     const std::string why = WhyBusy(app, "反击");
     if (!why.empty()) co_return ToastPlayer(app, why);

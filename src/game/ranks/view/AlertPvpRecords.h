@@ -2,7 +2,7 @@
 #include "game/ranks/view/PvpRecordsList.h"
 #include "game/ui/view/Dialog.h"
 
-// The latest fights against the player's recorded boss, or that there were none.
+// A dialog with the latest fights of other players against the boss that copies this player.
 class AlertPvpRecords : public Dialog {
 public:
     using Dialog::Dialog;
@@ -13,5 +13,6 @@ public:
     std::function<void(const PvpRecord&)> OnRevenge;
 };
 
-// Fetches them, and shows them with the ways to whoever fought, and to revenge.
+// Loads the fights and shows them in the dialog. From there, players can open the profiles of their
+// opponents and start rematches.
 void OpenPvpRecords(App& app);

@@ -23,7 +23,7 @@ void AlertPvpTreasuresEditor::Setup(EditMode asked, std::vector<TreasureMeta> sa
 
 void AlertPvpTreasuresEditor::Start() {
     Open(70);
-    card.color = UiKit::page;  // seen below the list alone
+    card.color = UiKit::page;  // only visible below the list
     Rect& place = holder.AddChild("treasuresListView").Place(43, 48.75f, 0, 0);
     place.Add<Image>("topCorner").corner = ui.Dp(1.5f);
     place.Add<PvpTreasuresList>(treasures).UpdateContents();
@@ -50,7 +50,7 @@ void AlertPvpTreasuresEditor::ShowSelected(Rect& row, Label& title) {
     std::ranges::sort(sorted, {}, &TreasureMeta::id);
     title.text = "首领强化 (" + std::to_string(sorted.size()) + " / 7)";
     for (const auto& cell : row.object.Children()) {
-        cell->SetActive(false);  // the grid passes over it until it is gone
+        cell->SetActive(false);  // the grid ignores inactive cells until they are destroyed
         cell->Destroy();
     }
     for (const TreasureMeta& treasure : sorted) {

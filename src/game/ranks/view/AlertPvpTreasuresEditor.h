@@ -3,8 +3,8 @@
 #include "game/ranks/PvpTreasures.h"
 #include "game/ui/view/Dialog.h"
 
-// Chooses the seven treasures that the player's recorded boss carries: against other players, or in
-// the wars of their guild. They are saved only as a full set.
+// A dialog in which players choose the seven treasures of the boss that copies them. There is one
+// set for duels and one for guild wars. Only complete sets can be saved.
 class AlertPvpTreasuresEditor : public Dialog {
 public:
     enum class EditMode { Pvp, GuildWar };
@@ -12,7 +12,8 @@ public:
     explicit AlertPvpTreasuresEditor(Object& object) : Dialog(object) {}
     void Start() override;
 
-    // At once. A boss of the guild's wars that has no set of its own starts with the other's.
+    // Must be called right after the dialog was opened. `saved` is the current set for guild wars;
+    // if it is empty, the dialog starts with the set for duels.
     void Setup(EditMode mode, std::vector<TreasureMeta> saved = {});
 
 private:

@@ -21,7 +21,7 @@ void AlertSeasonalRankMatched::Start() {
     dayEnds = TimeStampToEndOfDay(app.Get<WallClock>().Now());
     card.color = UiKit::page;
     Open(60);
-    // In the middle of the screen below it, which lies as much to the right.
+    // Aligns the dialog with the content of the screen below it.
     SetLeft(ui.Dp(2) + ui.xPad() + 2 * ui.lineHeight);
     const auto& me = app.Get<Data>().me;
     const int equipment = me ? GetEquippedLooksScore(app.Get<Tables>(), me->equipLook) : 0;
@@ -41,7 +41,8 @@ void AlertSeasonalRankMatched::Start() {
     }
 }
 
-// The next day has other opponents, and who has paid for a duel fights that one first.
+// Closes the dialog when its opponents are no longer available: on the next day, or when the player
+// has paid for a duel, which has to be fought first.
 void AlertSeasonalRankMatched::Update() {
     const bool hasPaid = app.Get<SeasonalRankService>().PaidDuel().has_value();
     if (hasPaid || app.Get<WallClock>().Now() >= dayEnds) Close();

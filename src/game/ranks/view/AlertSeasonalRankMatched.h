@@ -2,7 +2,7 @@
 #include "game/data/SeasonalRank.h"
 #include "game/ui/view/Dialog.h"
 
-// The opponents among whom the player chooses for a ranked duel.
+// A dialog in which players choose their opponent for a ranked duel.
 class AlertSeasonalRankMatched : public Dialog {
 public:
     using Dialog::Dialog;
@@ -12,7 +12,7 @@ public:
     std::vector<SeasonalRankEnemy> enemies;
     int myRank = 0, myScore = 0;
     std::function<void(int userId)> OnEnemySelected;
-    std::function<void(int userId)> OnUserTap;  // to look at one
+    std::function<void(int userId)> OnUserTap;  // opens the opponent's profile
 
 private:
     void AddEnemy(const SeasonalRankEnemy& enemy, float top);

@@ -10,7 +10,7 @@
 #include "game/ui/view/AlertConfirm.h"
 #include "game/ui/view/Loading.h"
 
-// The game server has not taken the result: why, and the way home.
+// Tells the player why the game server has refused the result. The button leads to the home screen.
 static void ShowReportError(App& app, std::string_view refusal, const char* button) {
     static constexpr std::pair<std::string_view, const char*> words[] = {
         {"NotInSeason", "这个赛季结束啦……\n等新赛季再来玩！"},
@@ -27,8 +27,8 @@ static void ShowReportError(App& app, std::string_view refusal, const char* butt
     alert.OnClick = [&app] { app.Get<BattleNetClient>().ForceQuit(); };
 }
 
-// Nobody has answered: the player reports again, or leaves. What was kept is sent whenever the game
-// server can be reached again.
+// Tells the player that the game server has not answered. The player can try again or leave. In
+// that case, the stored result is sent later from the home screen.
 static void OfferRetry(Component& chapter, std::function<void()> report) {
     static constexpr double rest = 1;
     App& app = chapter.app;
@@ -40,7 +40,7 @@ static void OfferRetry(Component& chapter, std::function<void()> report) {
     alert.OnClickVice = [&app] { app.Get<BattleNetClient>().ForceQuit(); };
 }
 
-// `medals` are those that the player had before the duel.
+// `medals` is how many medals the player had before the duel.
 static Task<> Report(StorySeasonRank& duel, int medals) {
     App& app = duel.app;
     ShowLoading(app, "结算中");
@@ -65,7 +65,7 @@ static Task<> Report(StoryGuildWar& attack) {
     OfferRetry(attack, [&attack] { attack.app.loop.Run(attack, Report(attack)); });
 }
 
-// Who is signed out as they fight has nobody to report for.
+// Nothing is reported if the player was signed out during the fight.
 void ReportFightOnEnd(Object& scene) {
     App& app = scene.app;
     auto* duel = scene.Find<StorySeasonRank>();

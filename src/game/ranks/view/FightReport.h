@@ -2,7 +2,7 @@
 
 class Object;
 
-// Reports what the player has fought alone, a ranked duel or an attack on a guild, to the game
-// server as it ends. They see the result once the server has answered, or leave without it. Other
-// battles have nothing to report.
-void ReportFightOnEnd(Object& scene);  // which has its chapter already
+// Sends the result of a ranked duel or of an attack on a guild to the game server when the fight
+// ends. The result screen opens after the server has answered. Players can also leave earlier.
+// Other battles are not reported.
+void ReportFightOnEnd(Object& scene);  // the scene must already have its story

@@ -3,18 +3,19 @@
 
 class App;
 
-// The players of the highest levels, or of the best equipment: in the own province and in the
-// world.
+// Opens the leaderboard for the highest levels or for the best equipment. It has a tab for the
+// player's own province and one for the world.
 void OpenLeaderboard(App& app, bool isLevel);
 
-// Fetches how the player stands in the ranked season, and tells them when nobody answers.
+// Loads the ranked season. Returns false if the game server does not answer, and tells the player.
 Task<bool> FetchSeason(App& app);
 
-// Both need the season's record: how the player stands, its boards and the way to an opponent, and
-// what ranked battles bring, more of it for who has the season's pass.
+// These screens need the data that FetchSeason has loaded. ShowSeasonalRank opens the screen for
+// ranked duels, with leaderboards and the search for opponents. OpenSeasonRewards opens the rewards
+// for duels, some of which need the season pass.
 void ShowSeasonalRank(App& app);
 void OpenSeasonRewards(App& app);
 
-// Begins a ranked duel against that player; with the record of a lost fight, to make good for it.
-// Players are asked first when it costs star dust.
+// Starts a ranked duel against the boss that copies this player, or a rematch if `revengeRecordId`
+// is set. The player has to confirm if it costs star dust.
 void Challenge(App& app, int userId, int revengeRecordId = 0);

@@ -9,11 +9,11 @@
 #include "game/ui/view/OneClick.h"
 #include "game/ui/view/PlayerName.h"
 
-static constexpr float timeHeight = 5, playerHeight = 5;  // units
+static constexpr float timeHeight = 5, playerHeight = 5;  // in layout units
 
 struct ResultTexts {
     const char* result;
-    std::string reward;  // nothing: none is shown
+    std::string reward;  // empty if there is no reward
 };
 
 static ResultTexts TextsOf(const PvpRecord& record) {
@@ -104,7 +104,7 @@ private:
 
 }  // namespace
 
-// A like given anywhere shows in all rows of that player.
+// The hearts in the list follow all likes, even those on other screens.
 PvpRecordsList::PvpRecordsList(Object& object) : TableView(object) {
     app.Get<GSubjects>().relation.changed.Listen(*this,
                                                  [this](int user, RelationshipType relationship) {

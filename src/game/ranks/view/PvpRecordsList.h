@@ -4,13 +4,14 @@
 #include "game/data/ItemScheme.h"
 #include "game/ui/view/UiKit.h"
 
-// Fights against the player's recorded boss: when, with whom, how they ended and what they brought.
+// A list of fights of other players against the boss that copies this player. Each row shows the
+// time, the opponent, the result and the reward.
 class PvpRecordsList : public TableView<PvpRecord> {
 public:
     explicit PvpRecordsList(Object& object);
 
     std::function<void(int userId, ItemSchemeType fought)> OnUserTap;
-    std::function<void(const PvpRecord&)> OnRevenge;  // without it, none is offered
+    std::function<void(const PvpRecord&)> OnRevenge;  // if it is empty, no rematches are offered
 
 private:
     Cell& MakeCell(Object& object) override;

@@ -3,7 +3,8 @@
 #include "game/ranks/PvpTreasures.h"
 #include "game/ui/view/UiKit.h"
 
-// All families of treasures that bosses can carry, each tier with a box to tick.
+// A list of all treasures that players can select for the boss that copies them. Each tier of a
+// treasure has a checkbox.
 class PvpTreasuresList : public TableView<std::vector<TreasureMeta>> {
 public:
     PvpTreasuresList(Object& object, PvpTreasures& treasures);
@@ -16,7 +17,8 @@ private:
 };
 
 class Alert;
-Alert& ShowTreasure(App& app, const TreasureMeta& treasure);  // what it does
+// opens an alert that describes the treasure
+Alert& ShowTreasure(App& app, const TreasureMeta& treasure);
 
-// The same with a button to take it along or leave it.
+// Opens the same alert with a button that selects or unselects the treasure.
 void ShowTreasureDetail(App& app, PvpTreasures& treasures, const TreasureMeta& treasure);

@@ -59,7 +59,8 @@ void RankCard::Show(const RankEntry& shown) {
     button.color = entry.isLiked.value_or(false) ? UiKit::red : UiKit::blackLight;
 }
 
-// Whatever shows the board hears how the player stands to others now, and shows it.
+// Likes or unlikes the player. This only changes the account; the leaderboard then updates the
+// heart.
 void RankCard::ToggleLike() {
     const int user = entry.userId;
     if (!*entry.isLiked) {
@@ -71,7 +72,7 @@ void RankCard::ToggleLike() {
         {"取消赞", [&app = app, user] { (void)Unlike(app, user); }}};
 }
 
-// --- the board
+// --- the leaderboard
 
 namespace {
 

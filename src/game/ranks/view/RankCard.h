@@ -2,27 +2,29 @@
 #include "engine/screen/canvas/TableView.h"
 #include "game/ui/view/UiKit.h"
 
-// A place on a board, in its rectangle; the first three have a medal.
+// Shows a rank on a leaderboard, with a medal for ranks 1 to 3. It fills its rectangle.
 class RankBadge : public Component {
 public:
     explicit RankBadge(Object& object);
-    void Show(int rank, bool isExact = false);  // 0: none; 2500 or "2K"
+    void Show(int rank, bool isExact = false);  // 0: no rank; `isExact`: shows 2500 instead of "2K"
 
 private:
     Image& medal;
     Label& text;
 };
 
-// A player's row on a board.
+// The content of a row on a leaderboard.
 struct RankEntry {
     int userId = 0, rank = 0;
-    std::string image, name, note;  // the note stands beside the name
+    std::string image, name, note;  // `note` is shown next to the name
     bool hasSeasonCard = false;
-    std::string text;                  // below the name; empty: none
-    std::optional<bool> isLiked = {};  // without it there is no heart
+    std::string text;  // shown below the name; can be empty
+    // whether the heart is filled; without a value there is no heart
+    std::optional<bool> isLiked = {};
 };
 
-// Shows it on a card of 43 by 10 units. A tap leads to the player, one on the heart likes them.
+// Shows a row of a leaderboard on a card of 43 by 10 layout units. A tap on the card opens the
+// player's profile, a tap on the heart likes the player.
 class RankCard : public Component {
 public:
     explicit RankCard(Object& object);
@@ -39,12 +41,12 @@ private:
     RankEntry entry;
 };
 
-// A board of them. A like shows on it wherever it was given.
+// A leaderboard. Its hearts follow all likes, even those on other screens.
 class RankTable : public TableView<RankEntry> {
 public:
     explicit RankTable(Object& object);
 
-    static constexpr float rowHeight = 11;  // units
+    static constexpr float rowHeight = 11;  // in layout units
 
 private:
     Cell& MakeCell(Object& object) override;

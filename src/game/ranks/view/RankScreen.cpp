@@ -13,11 +13,12 @@
 
 namespace {
 
-// A board, and the signed-in player's own place in `mine`.
+// A leaderboard. It also fills `mine` with the rank of the signed-in player.
 class RankList : public RankTable {
 public:
     RankList(Object& object, bool isLevel, bool isCity, Rect& mine);
-    void Start() override { pager.Restart(); }  // once it is first seen
+    // loads the list when it is shown for the first time
+    void Start() override { pager.Restart(); }
 
 private:
     Task<Pager::PageResult> Load(int page);
@@ -57,7 +58,8 @@ Task<Pager::PageResult> RankList::Load(int page) {
                                                                     : Pager::PageResult::More;
 }
 
-// What the board ranks by.
+// Returns the text for the value by which the leaderboard is sorted: the level or the equipment
+// score.
 std::string RankList::NoteOf(int value) const {
     if (!isLevel) return AttributeIcon(29) + std::to_string(value);
     return std::to_string(GetLevel(app.Get<Tables>(), value).level) + " 级";
@@ -75,7 +77,8 @@ RankEntry RankList::EntryOf(const pantheonData& player, int place) const {
     return entry;
 }
 
-// The place and what has led there are the morning's. Who has none yet sees what they have now.
+// Shows the rank of the signed-in player. Leaderboards are updated once a day, so the value next to
+// the rank is from that time. Players without a rank see their current value.
 void RankList::UpdateMe(const pantheonsData& board) {
     const Data& data = app.Get<Data>();
     const auto& profile = data.me->profile;

@@ -3,9 +3,10 @@
 
 class RankBadge;
 
-// What the screens of ranked duels and of the guild war have in common.
+// Elements that the screens of ranked duels and of guild wars have in common.
 
-// A row of a season's board, on the whole of its rectangle of 43 units' width.
+// A row on a season's leaderboard, and the card that shows it. The card fills its rectangle, which
+// must be 43 layout units wide.
 struct ScoreRow {
     int rank = 0;
     std::string image, name;
@@ -25,17 +26,20 @@ private:
     Label &name, &score;
 };
 
-// Tabs from `top` down, in units, and below them the board of the own group or that of all, above
-// the own row.
+// Adds two tabs and the leaderboards that they switch between: that of the player's own group and
+// that of all players or guilds. The player's own row is below them. `top` is the upper edge of the
+// tabs, in layout units.
 struct SeasonBoards {
     Rect &grouped, &all, &mine;
 };
 SeasonBoards AddSeasonBoards(Rect& holder, float top);
 
-// The card above them: what is played, until when, and four buttons at its lower edge.
+// Fills the card above the leaderboards: AddSeasonHeader adds the title and a line about the
+// season, AddSeasonButton one of four buttons at the lower edge. Its `index` is 0 to 3.
 Label& AddSeasonHeader(Rect& header, const char* title, const std::string& line);
 void AddSeasonButton(Rect& header, int place, const char* picture, const char* text,
                      std::function<void()> action);
 
-// The way into a fight, on the screen's own button. Closed, it only tells why.
+// Changes the button in the screen's navigation bar, which starts a fight. If `isOpen` is false, it
+// is disabled, and its text says why.
 void SetFightButton(Rect& navigationBar, const std::string& text, bool isOpen);

@@ -20,7 +20,8 @@ private:
     bool IsBought() const override { return Status().unlockedPaid != 0; }
     bool IsClaimed(const Row& row, bool isPaid) const override;
     std::string GetStatusText() const override;
-    // Its rewards come by ranked fights: nobody shall pay for them who cannot fight any yet.
+    // Players can only buy the season pass after their first ranked duel: without duels it would
+    // bring no rewards.
     bool IsOnSale() const override { return !IsBought() && DaysLeft() > 0 && GetProgress() > 0; }
     int GetFirstVisibleRow() const override {
         return GetProgress() < 25 ? 0 : GetProgress() / 5 - 3;
@@ -41,7 +42,7 @@ private:
 SeasonRewards::SeasonRewards(Object& object)
     : RewardTrack(object, *GetIapProductByPackId(PackSeasonRankReward),
                   {.picture = "homeRank",
-                   .title = "",  // has the season's number
+                   .title = "",  // set later, because it contains the season's number
                    .priceBefore = "280",
                    .value = "411%\n超值",
                    .rights = {"打排位赛再领一份月尘，直到 120 局", "第 5 局自选一件传说装备"},

@@ -2,8 +2,9 @@
 #include "game/ranks/SeasonalRankService.h"
 #include "game/ui/view/UiKit.h"
 
-// The card above the boards of ranked duels: the season, the way to its next reward, and what the
-// player's recorded boss wears, carries and has fought.
+// The card above the leaderboards of ranked duels. It shows the season and the progress to the next
+// reward. Its buttons lead to the equipment, the treasures and the fights of the boss that copies
+// the player.
 class SeasonalRankHeader : public Component {
 public:
     explicit SeasonalRankHeader(Object& object);

@@ -35,15 +35,15 @@ private:
     ScoreCard& card;
 };
 
-// That of the player's group came with their standing. The one of all comes page by page, and anew
-// with each season.
+// A leaderboard of the season. The one for the player's group is loaded together with the season.
+// The one for all players is loaded page by page, and again for each new season.
 class PlayerBoard : public TableView<SeasonalRankInfo> {
 public:
     PlayerBoard(Object& object, bool isGroup);
-    void Start() override;  // once it is first seen
+    void Start() override;  // loads the list when it is shown for the first time
 
 private:
-    static constexpr float rowHeight = 7.5f;  // units
+    static constexpr float rowHeight = 7.5f;  // in layout units
 
     Cell& MakeCell(Object& object) override { return object.Add<PlayerRow>(); }
     float CellHeightAtIndex(int) const override { return app.Get<UiKit>().Dp(rowHeight); }

@@ -4,6 +4,7 @@
 
 #include "engine/core/App.h"
 
-// Gives a phone its way to the game server, with the player's account and pictures. Without an
-// address, it is that of the settings. Pictures from the web are kept below `folder`.
+// Provides the services that use the game server, such as the player's account, guild and photos.
+// If `server` is empty, its address is taken from the settings. Downloaded photos are cached below
+// `folder`.
 void ProvideAccount(App& app, std::string server, const std::filesystem::path& folder);

@@ -8,7 +8,8 @@ static constexpr const char* advice =
     "适度游戏益脑，沉迷游戏伤身。合理安排时间，享受健康生活。<br>"
     "为防止未成年人沉迷网络游戏，仅面向年满 18 周岁玩家开放。";
 
-// The numbers under which the game is registered, where it is.
+// Returns the numbers under which the authorities have registered the game, as far as the settings
+// contain them.
 static std::string RegistrationNumbers(const Settings& settings) {
     std::string lines;
     for (const auto& [name, title] :

@@ -1,6 +1,6 @@
 #pragma once
 #include "game/ui/view/UiKit.h"
 
-// What the law wants every player to read before a game: about playing in measure, and for which
-// age this one is. At the foot of the first scenes.
+// Shows the notices that the law requires, at the bottom of the loading and sign-in screens: the
+// advice on healthy gaming and the age rating.
 void ShowAdvice(Rect& background);

@@ -9,20 +9,26 @@
 
 struct ClientOptions {
     Window::Settings window{.title = "澄屿"};
-    std::filesystem::path dataFolder = "saves/client";  // where stored values are kept
-    std::string server;              // the game server's address, if not the settings'
-    std::filesystem::path pictures;  // the player's own; without one, where the machine keeps them
-    bool hasNetwork = true;          // false stands for a phone in flight mode
-    std::string account;  // whom the simulated host app signs in; without a name, always the same
+    std::filesystem::path dataFolder = "saves/client";  // the folder for all stored values
+    std::string server;  // address of the game server; empty: the one in the settings
+    // folder with the player's own pictures; empty: the system's folder for pictures
+    std::filesystem::path pictures;
+    bool hasNetwork = true;  // false simulates a phone in flight mode
+    // The name of the player whom the simulated host app signs in. If it is empty, this machine
+    // always uses the same player.
+    std::string account;
     SimulatedPayment simulatedPayment = SimulatedPayment::Paid;
-    std::optional<MiniContainer::Kind> container;  // plays as a mini game in it
-    std::optional<ModeType> mode;  // for developers: what the match button starts at once
+    // simulates a mini game inside this container app
+    std::optional<MiniContainer::Kind> container;
+    // for developers: the match button starts a battle in this mode at once
+    std::optional<ModeType> mode;
 };
 
-// Makes an app the game on a phone: its services and scenes, the first of which starts with the
-// next frame.
+// Turns an app into the game's client: provides its services, registers its scenes and loads the
+// first one, which starts in the next frame.
 void ProvideClient(App& app, const ClientOptions& options);
 
-// All that the first picture does without: tables, account, battles, the world and its sound. They
-// are made ready while that can be seen already, as it takes a while, and may fail.
+// Provides everything that the loading screen itself does not need: tables, account, battles, 3D
+// graphics and sound. The loading screen is already visible when it calls this, because it takes a
+// while and may fail.
 void ProvideGame(App& app, const ClientOptions& options);

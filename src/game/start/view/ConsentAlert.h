@@ -1,18 +1,20 @@
 #pragma once
 #include "game/ui/view/AlertConfirm.h"
 
-// Asks for consent to the user agreement and the privacy policy, which open by their names.
+// Asks the player to accept the user agreement and the privacy policy. A tap on a document's name
+// opens it.
 class ConsentAlert : public AlertConfirm {
 public:
     explicit ConsentAlert(Object& object);
     void Start() override;
 };
 
-// The two documents in a text. A tap on one opens it; true when there was one.
+// The web addresses of both documents. Text() returns a text with links to them.
 struct LegalDocuments {
-    std::string agreement, privacy;  // addresses
+    std::string agreement, privacy;
     explicit LegalDocuments(const App& app);
     std::string Text(std::string_view before, std::string_view first, std::string_view between,
                      std::string_view second) const;
 };
+// Opens the document whose link is at this position of the text. Returns false if there is none.
 bool OpenLinkAt(Label& text, glm::vec2 at);

@@ -19,18 +19,19 @@
 
 static constexpr const char* canvasName = "LoadSceneCanvas";
 
-// So long who is signed in sees the notice, however quick the start. The others find it again on
-// the sign-in.
+// The minimum time for which signed-in players see the required notices when the app starts. Other
+// players see the notices on the sign-in screen as well.
 static constexpr double noticeSeconds = 0.6;
-static constexpr double companionSeconds = 1.2;  // the same for who comes along into a battle
+// the minimum time for which players see their companion before a battle
+static constexpr double companionSeconds = 1.2;
 static constexpr double fadeSeconds = 0.3;
 
 namespace {
 
-// What stands on the picture keeps it there for a while.
+// Keeps the loading screen visible until players have had time to read it.
 struct MinimumDisplay : Component {
     MinimumDisplay(Object& canvas, double readAt) : Component(canvas), readAt(readAt) {}
-    const double readAt;  // in real time
+    const double readAt;  // real time from which the loading screen may close
 };
 
 }  // namespace
@@ -54,7 +55,7 @@ void LoadScene::FadeCanvas(App& app) {
     Object* kept = app.root.Child(canvasName);
     if (!kept) return;
     Rect& rect = *kept->Find<Rect>();
-    rect.takesTouch = false;  // the next scene can be used already
+    rect.takesTouch = false;  // touches already go to the next scene
     app.Get<Canvas>().cover = {};
     Change<float>(
         app.loop, rect, 1, 0, fadeSeconds, [&rect](float now) { rect.alpha = now; },
@@ -86,7 +87,7 @@ Task<> LoadScene::StartAsync() {
     Data& data = app.Get<Data>();
     if (std::exchange(data.isFirstLaunch, false)) {
         ShowAdvice(*canvas.object.Child("background")->Find<Rect>());
-        co_await NextFrame(app.loop);  // the player sees something before the long part
+        co_await NextFrame(app.loop);  // shows a first frame before the slow part starts
         noticeEnd = app.loop.clock.realTime + noticeSeconds;
         co_await RunWithRetries(app, [this] { app.Get<AssetGroups>().InitDependence(); });
         co_await RunWithRetries(app, prepare);
@@ -107,7 +108,7 @@ Task<> LoadScene::LoadClient() {
     else if (isHome && !data.me)
         co_await LoadMe();
     else if (isHome)
-        renewing = app.Get<Account>().Reload();  // a battle may have changed it
+        renewing = app.Get<Account>().Reload();  // a battle may have changed the account
     if (AlertIfBlocked()) co_return;
     LoadType target = data.me ? data.nextScene : LoadType::LOGIN;
 
@@ -119,9 +120,10 @@ Task<> LoadScene::LoadClient() {
         co_await Until(
             app.loop, [&, latest] { return renewing->Done() || app.loop.clock.realTime > latest; });
     AddFillAmount(1);
-    // What the player has tapped open belongs to this scene.
+    // An open alert belongs to this scene, so the scene waits until the player has closed it.
     co_await Until(app.loop, [this] { return !canvas.object.Child("Alert"); });
-    if (data.nextScene == LoadType::LOGIN && target != LoadType::LOGIN) {  // signed out meanwhile
+    // the player was signed out while loading
+    if (data.nextScene == LoadType::LOGIN && target != LoadType::LOGIN) {
         target = LoadType::LOGIN;
         co_await LoadAssets(target);
     }
@@ -130,7 +132,7 @@ Task<> LoadScene::LoadClient() {
     scenes.isLoading = false;
 }
 
-// Before the game server has said anything.
+// Starts the first steps of a new player at once, before the game server has answered anything.
 void LoadScene::WelcomeNewcomer(Data& data) {
     constexpr int lookStep = 2;
     app.Get<Account>().SetAccount({.profile = {.welcome = lookStep}});
@@ -138,13 +140,15 @@ void LoadScene::WelcomeNewcomer(Data& data) {
 }
 
 void LoadScene::ShowCompanion() {
-    canvas.object.Child("background")->Child("logo")->SetActive(false);  // they stand there
+    // the figures are shown there instead
+    canvas.object.Child("background")->Child("logo")->SetActive(false);
     const auto leave = [&app = app] { app.Get<Scenes>().GoScene(LoadType::MAIN); };
     canvas.AddChild("ProfileMini").Add<ProfileMini>(app.Get<BattleData>().info, leave);
     canvas.Add<MinimumDisplay>(app.loop.clock.realTime + companionSeconds);
 }
 
-// Until there is a player, or the game server no longer knows this one.
+// Loads the signed-in player's account. Repeats that until it succeeds, or until the game server no
+// longer accepts the player's token.
 Task<> LoadScene::LoadMe() {
     Data& data = app.Get<Data>();
     const auto& storage = app.Get<Storage>();
@@ -157,7 +161,8 @@ Task<> LoadScene::LoadMe() {
     data.inReview = app.Get<Mini>().InReview(data.account.Get().versionReviewedMini);
     app.Get<Analytics>().SetUser(std::to_string(data.me->userId));
 
-    // Who closed the game in the first dream has still to learn how to move and to strike.
+    // Players who closed the game during the tutorial battle have to start it again, but only
+    // twice: then they can go on without it.
     constexpr int maxUnfinishedTries = 2;
     const int dreams = app.Get<GPlayerPrefs>().firstDream.Get();
     if (dreams > 0 && dreams <= maxUnfinishedTries) data.nextScene = LoadType::WELCOME;
@@ -212,7 +217,7 @@ void LoadScene::SetupUI(bool isProgressOnBottom) {
     progressCurrent->Add<Image>("", UiKit::blue).radius = ui.Dp(1);
 }
 
-// Only the last call, with 1, fills the bar.
+// Moves the progress bar forward. Only an amount of 1 fills it completely.
 void LoadScene::AddFillAmount(float amount) {
     app.loop.Stop(progressTween);
     fillAmount = amount == 1 ? 1 : std::min(fillAmount + amount, 0.9f);

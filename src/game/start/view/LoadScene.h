@@ -2,23 +2,25 @@
 #include "game/ui/Scenes.h"
 #include "game/ui/view/UiKit.h"
 
-// The transit scene: logo and load bar while the next scene is made ready. At the first start of
-// the process also the notice about playing in measure, the shared assets, and what the game brings
-// along of its own. It decides where a start leads: to the sign-in without a player, else to where
-// the game server says that their account stands.
+// The loading screen between two scenes, with the logo and a progress bar. When the app starts, it
+// also shows the required notices, loads the shared assets and starts the game's services. It then
+// decides which scene comes next: the sign-in if no player is signed in, the remaining first steps
+// for a new player, and otherwise the main scene.
 class LoadScene : public Component {
 public:
-    // `prepare` is called once, at the first start; again when it throws and the player says so.
+    // `prepare` is called once, when the app starts. If it throws, it is called again when the
+    // player taps "retry".
     LoadScene(Object& scene, std::function<void()> prepare);
     void Start() override;
 
-    // Its picture stays above the next scene, which gets ready below it, until that stands, the
-    // player has had time to read what is on the picture, and the scene calls this.
+    // The loading screen stays above the next scene until that scene calls DestroyCanvas or
+    // FadeCanvas. The scene should do so when it is ready and CanClose returns true, which means
+    // that players had enough time to read the loading screen.
     static void DestroyCanvas(App& app);
-    static void FadeCanvas(App& app);  // the same, but softly
+    static void FadeCanvas(App& app);  // fades out, then destroys the canvas
     static bool CanClose(const App& app);
-    // Where players see what opens now: that picture while it is there, though the next scene may
-    // have come already.
+    // Returns the canvas on which new alerts are visible. This is the loading screen as long as it
+    // covers the next scene, and otherwise the canvas of the current scene.
     static Rect& TopCanvas(App& app);
 
 private:
@@ -27,7 +29,7 @@ private:
     Task<> LoadMe();
     void WelcomeNewcomer(Data& data);
     Task<> LoadAssets(LoadType target);
-    bool AlertIfBlocked();  // by an alert that leads out of the game
+    bool AlertIfBlocked();  // returns true if the player must not go on; an alert then explains why
 
     void ShowCompanion();
     void SetupUI(bool isProgressOnBottom);
@@ -39,6 +41,7 @@ private:
     Rect* progressCurrent = nullptr;
     const float widthProgress;
     float fillAmount = 0;
-    double noticeEnd = 0;  // of the first start's, in real time
+    // real time until which the required notices stay visible after the app's start
+    double noticeEnd = 0;
     Loop::TweenId progressTween = 0;
 };

@@ -32,13 +32,14 @@ void LoginScene::Start() {
     LoadScene::FadeCanvas(app);
     if (!app.Get<Reachability>().HasNetwork()) AlertNoNetwork();
     app.Get<Music>().Play(Music::Track::MAIN);
-    // Who comes back from another app without an answer can go on.
+    // Players who return from another app without having signed in there can try again.
     app.Get<Window>().focused.Watch(*this, [this](bool isFocused) {
         if (isFocused) app.Get<MessageDisplay>().HideLoading();
     });
     auto& storage = app.Get<Storage>();
     if (storage.HasKey("accept")) return;
-    // The player sees first where they are, and can read the notice.
+    // Waits a moment before it asks for consent, so that players first see the scene and its
+    // notices.
     app.loop.Delay(*this, 1.2, [this, &storage] {
         if (!hasAccepted && !consentAlert) ShowAcceptPanel({});
         storage.SetInt("accept", 1);
@@ -68,7 +69,8 @@ struct Traveller {
     }
 };
 
-// A wizard and a knight in a turkey's clothes, small and high above the ways in.
+// Shows the two example figures: a wizard, and a knight in a turkey costume. They are small and
+// high on the screen, above the buttons.
 void LoginScene::ShowTravellers() {
     StructUser wizard, knight;
     Traveller{{.hair = 4}, 5, 5, 5}.Wear(wizard);
@@ -92,7 +94,7 @@ void LoginScene::Layout() {
     AddSignInButton(holder, "btnWechat", "loginWechat", "微信登录", 0, ButtonType::Green,
                     SignInByWechat);
     AddSignInButton(holder, "btnQQ", "loginQQ", "QQ 登录", 7, ButtonType::Blue, SignInByQQ);
-    if (app.Get<AppleSignIn>().IsAvailable())  // complete, but not offered yet
+    if (app.Get<AppleSignIn>().IsAvailable())  // this way to sign in works, but is still hidden
         AddSignInButton(holder, "btnApple", "", "Apple 登录", 0, ButtonType::Gray, SignInByApple)
             .Show(false);
     AddConsentRow(holder);
@@ -145,12 +147,13 @@ Task<> LoginScene::SignIn(SignInMethod road) {
     const std::optional<Credentials> player = co_await road(app);
     screen.HideLoading();
     if (!player) co_return screen.Toast(problem);
-    screen.HideToast();  // the other app was given up, but has answered
+    screen.HideToast();  // removes the earlier error message: the other app has answered after all
     GetTokenAndLoad(app, player->token, player->userId);
 }
 
-// The same number asks and answers. The veil is seen before another app comes up; where there is
-// none, it goes again, and the player can take another road.
+// Sends a request to the host app, which answers with the same message number. The loading overlay
+// is visible for a moment before another app opens. If no other app opens, the overlay disappears,
+// so that the player can choose another way to sign in.
 static Task<PlatformMessage> AskHost(App& app, std::int32_t messageId) {
     co_await Seconds(app.loop, 0.5);
     const PlatformMessage question{.messageId = messageId};
@@ -180,7 +183,7 @@ static std::nullopt_t Fail(const App& app, const std::string& why) {
     return std::nullopt;
 }
 
-// The host app signs the player in with the game server by itself, and hands over what that said.
+// The host app itself signs the player in at the game server, and passes on the server's response.
 auto LoginScene::SignInByWechat(App& app) -> Task<std::optional<Credentials>> {
     const nlohmann::json said = ReadAnswer(co_await AskHost(app, PLATFORM_MESSAGE_WECHATLOGIN));
     if (said.value("code", nlohmann::json()) != 200) co_return Fail(app, "data.code != 200");

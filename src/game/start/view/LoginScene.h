@@ -4,8 +4,8 @@
 #include "game/ui/view/Alert.h"
 #include "game/ui/view/UiKit.h"
 
-// Where a player without a sign-in arrives: two travellers on an isle, and the ways in. None of
-// them opens before the player has agreed to our terms.
+// The scene in which players sign in. It shows two example figures on the isle, and a button for
+// each way to sign in. Players first have to accept the terms.
 class LoginScene : public Component {
 public:
     explicit LoginScene(Object& scene);
@@ -38,6 +38,6 @@ private:
     HomeIsle& isle;
     Rect& canvas;
     Image* imageCheck = nullptr;
-    bool hasAccepted = false;  // never stored
+    bool hasAccepted = false;  // not stored, so players accept the terms again at each sign-in
     WeakRef<Alert> consentAlert;
 };

@@ -11,7 +11,8 @@ Task<> AskToRetry(App& app, std::string content) {
     co_await Until(app.loop, [&open] { return !open; });
 }
 
-// Faults of content begin with FILE: or FILE:LINE:COLUMN:.
+// Returns the name of the broken file from an error message, which starts with FILE: or
+// FILE:LINE:COLUMN: if content is invalid.
 static std::string FileOf(std::string_view fault) {
     const std::size_t end = fault.find(": ");
     if (end == fault.npos) return "";

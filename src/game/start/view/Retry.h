@@ -1,13 +1,13 @@
 #pragma once
 #include "engine/core/App.h"
 
-// Tells the player what has failed, and waits until they want to try again.
+// Shows an alert with this text, and waits until the player taps "retry".
 Task<> AskToRetry(App& app, std::string content);
 
-// Does the work, and does it again after each failure once the player asks for it. They are told
-// which file is to blame.
+// Runs the work. If it throws, an alert shows the name of the broken file, and the work runs again
+// when the player taps "retry".
 Task<> RunWithRetries(App& app, std::function<void()> work);
 Task<> RunWithRetriesAsync(App& app, std::function<Task<>()> work);
 
-// From now on the player is asked to try again once a damaged file is found, too.
+// From now on, the same alert also appears when a damaged asset file is found.
 void ReloadDamagedAssets(App& app);

@@ -2,11 +2,11 @@
 #include "engine/screen/canvas/ScreenCapture.h"
 #include "game/ui/Scenes.h"
 
-// A scene that is left melts into the transit scene. A service of the app.
+// Fades from the last frame of the old scene to the loading screen. A service of the app.
 class SceneFade : public WeakRefTarget {
 public:
     explicit SceneFade(App& app);
-    void Begin();  // once the transit scene has its picture
+    void Begin();  // called once the loading screen is complete
 
 private:
     App& app;

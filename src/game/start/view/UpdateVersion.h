@@ -1,5 +1,6 @@
 #pragma once
 class App;
 
-// This version is too old for the game server. All that is left is to get the new one.
+// Tells the player that this version is too old for the game server. The alert cannot be closed;
+// its button leads to the new version.
 void UpdateVersion(App& app);

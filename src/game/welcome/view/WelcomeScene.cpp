@@ -37,7 +37,7 @@ void WelcomeScene::NextStep() {
     Data& data = app.Get<Data>();
     if (currentStep >= data.welcomeSteps) return app.loop.Run(*this, StartFirstDream());
     const WelcomeStep& step = WelcomeSteps()[currentStep++];
-    isle.player.hasDressed = false;  // the last step may have changed the look
+    isle.player.hasDressed = false;  // the last step may have changed the avatar
     isle.player.Show(*data.me);
     isle.FaceCamera(isle.stage.isOn);
     isle.stage.isOn = true;
@@ -55,10 +55,11 @@ void WelcomeScene::NextStep() {
     });
 }
 
-// The first one is a story. Who cannot fall asleep goes home.
+// Starts the tutorial battle, which is the first story. If it cannot start, the player goes to the
+// home screen.
 Task<> WelcomeScene::StartFirstDream() {
     Data& data = app.Get<Data>();
-    if (data.me->userId == 0)  // a newcomer whose account is still to be loaded
+    if (data.me->userId == 0)  // a new player whose account has not been loaded yet
         (void)co_await app.Get<Account>().InfoMe();
     if (data.me && data.me->userId != 0 && data.me->welcome >= data.welcomeSteps) {
         const auto& begun = app.Get<GPlayerPrefs>().firstDream;

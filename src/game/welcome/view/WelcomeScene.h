@@ -3,15 +3,15 @@
 #include "game/home/view/HomeIsle.h"
 #include "game/ui/view/UiKit.h"
 
-// A new player's first steps: real name, nickname, look and photo, each a screen of its own. The
-// game server knows how far they have come, so who left goes on where they were. Behind it all they
-// stand on their isle already.
+// The first steps of a new player: real name, nickname, appearance and photos, each on its own
+// screen. The game server stores how many steps are finished, so players who close the game go on
+// at the same step. The player's figure on the isle is visible in the background.
 class WelcomeScene : public Component {
 public:
     explicit WelcomeScene(Object& scene);
     void Start() override;
 
-    void NextStep();  // or the first dream, after the last
+    void NextStep();  // after the last step, it starts the tutorial battle instead
 
 private:
     Task<> StartSteps();

@@ -18,26 +18,28 @@
 
 namespace {
 
-// What they have in common.
+// The base class of the screens for a new player's first steps.
 class Step : public Component {
 public:
     explicit Step(Object& object);
 
 protected:
-    // Units from the top, below what a phone keeps for itself.
+    // All lengths are in layout units. `top` is the distance from the top of the screen, without
+    // the area of the notch.
     Rect& AddCard(float height);
     void AddTitle(std::string text);
     void AddContent(std::string text, float top);
     void AddButton(std::string text, float top, std::function<void()> press);
     TextField& AddField(const char* name, const char* placeholder, float top, std::size_t limit);
 
-    // The player sees that we wait, and then the next step, or what went wrong.
+    // Shows the loading overlay until the game server has answered, and then the next step or an
+    // error.
     Task<> Submit(Task<Response<>> asked, std::string refusal);
     void Next() { app.Get<WelcomeScene>().NextStep(); }
 
     UiKit& ui;
     Rect& rect;
-    Rect& page;  // the column of the screen
+    Rect& page;  // the column in which the content is laid out
 
 private:
     Rect& AddText(const char* name, float top);
@@ -100,7 +102,8 @@ Task<> Step::Submit(Task<Response<>> asked, std::string refusal) {
 
 // --- real name
 
-// The law wants to know who plays. Neither name nor number stays on this phone or in its log.
+// The law requires the game to check the real names of players. Name and number must neither be
+// stored on this phone nor written to the log.
 class WelcomeRealName : public Step {
 public:
     explicit WelcomeRealName(Object& object);
@@ -201,7 +204,7 @@ private:
     TextField& name;
 };
 
-// --- look
+// --- appearance
 
 class WelcomeChangeLook : public Step {
 public:

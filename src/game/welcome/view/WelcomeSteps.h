@@ -3,11 +3,13 @@
 
 class Object;
 
-// The screens of a new player's first steps, in their order. Each calls for the next one.
+// A screen of the new player's first steps. WelcomeSteps() returns them in order. Each screen
+// starts the next one by calling WelcomeScene::NextStep().
 struct WelcomeStep {
     const char* name;
     void (*add)(Object& object);
     bool hidesIsle = false;
-    float isleAbove = -0.42f;  // clear of the step's card
+    // HomeIsle::verticalOffset during this step, so that the card does not hide the isle
+    float isleAbove = -0.42f;
 };
 std::span<const WelcomeStep> WelcomeSteps();
