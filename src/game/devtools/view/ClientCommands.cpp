@@ -45,9 +45,9 @@ static CommandAnswer Screenshot(CommandArguments& order) {
 }
 
 static CommandAnswer TimeFreeze(CommandArguments& order) {
-    const float scale = order.AtEnd() ? 0.3f : order.ReadFloat("how fast time goes by");
+    const float scale = order.AtEnd() ? 0.3f : order.ReadFloat("a speed of time");
     order.ExpectEnd();
-    if (scale < 0) throw std::runtime_error("time does not go back");
+    if (scale < 0) throw std::runtime_error("the speed of time must not be negative");
     Client(order).loop.clock.scale = scale;
     return {};
 }
@@ -55,7 +55,7 @@ static CommandAnswer TimeFreeze(CommandArguments& order) {
 static CommandAnswer ShowReward(CommandArguments& order) {
     order.ExpectEnd();
     auto* home = Client(order).Find<MainScene>();
-    if (!home) throw std::runtime_error("rewards are shown at home");
+    if (!home) throw std::runtime_error("this command only works on the home screen");
     ShowReward(*home, {.star = 24, .medal = 1, .wins = 1});
     return {};
 }
@@ -79,11 +79,12 @@ static CommandAnswer Ride(CommandArguments& order) {
 }
 
 static CommandAnswer Go(CommandArguments& order) {
-    const std::int32_t level = order.ReadInteger("a map");
+    const std::int32_t level = order.ReadInteger("the number of a map");
     const std::string rooms = order.AtEnd() ? "" : order.ReadWord("");
     order.ExpectEnd();
     App& client = Client(order);
-    if (!client.Find<MainScene>()) throw std::runtime_error("runs begin at home");
+    if (!client.Find<MainScene>())
+        throw std::runtime_error("this command only works on the home screen");
     for (const std::int32_t room : Config::ParseRooms(rooms))
         GetTerrainData(client.Get<Tables>(), level, room);  // throws if the room does not exist
     Config::SetLevel(client.Get<Storage>(), level > 0, level, rooms);
@@ -103,7 +104,8 @@ static CommandAnswer SetLevel(CommandArguments& order) {
     const std::int32_t level = order.ReadInteger("a level");
     order.ExpectEnd();
     App& client = Client(order);
-    if (!client.Find<MainScene>()) throw std::runtime_error("levels are given at home");
+    if (!client.Find<MainScene>())
+        throw std::runtime_error("this command only works on the home screen");
     const auto isDone = std::make_shared<bool>(false);
     client.loop.Run(client, AskForLevel(client, level, isDone));
     return {{}, [isDone] { return *isDone; }};
@@ -119,16 +121,18 @@ static CommandAnswer NextVisit(CommandArguments& order) {
 }
 
 static constexpr Command commands[] = {
-    {"Go", "MAP [ROOMS]", "a run alone there, through these rooms: 5 32,33; 0 as drawn", Go, false},
-    {"SetLevel", "LEVEL", "of the player's account", SetLevel, false},
-    {"ShowReward", "", "what a won run brings", ShowReward, false},
-    {"TimeFreeze", "[SCALE]", "slow motion, or that pace of time; 1 is the usual", TimeFreeze,
+    {"Go", "MAP [ROOMS]",
+     "starts a battle alone on this map, such as 5 32,33 for two of its rooms; 0: random rooms", Go,
      false},
-    {"Screenshot", "", "a picture of the screen into the folder ScreenShot", Screenshot, false},
-    {"SetWeaponLeft", "", "a second blade for the player", SetWeaponLeft},
-    {"NextVisit", "", "whom one meets here says what comes at the next visit", NextVisit},
-    {"Pet", "", "a little cloud beside the player", AddPet},
-    {"Mount", "", "a wolf to ride", Ride},
+    {"SetLevel", "LEVEL", "sets the level of the player's account", SetLevel, false},
+    {"ShowReward", "", "shows the animation of the reward for a won battle", ShowReward, false},
+    {"TimeFreeze", "[SCALE]", "sets the speed of time; 1 is normal, without SCALE it is 0.3",
+     TimeFreeze, false},
+    {"Screenshot", "", "saves a picture of the screen in the folder ScreenShot", Screenshot, false},
+    {"SetWeaponLeft", "", "gives the player a second weapon in the left hand", SetWeaponLeft},
+    {"NextVisit", "", "lets the NPC of this room say the texts of the next visit", NextVisit},
+    {"Pet", "", "gives the player a pet, a small cloud", AddPet},
+    {"Mount", "", "lets the player ride a wolf", Ride},
 };
 
 void ProvideCommands(App& client) {

@@ -30,13 +30,13 @@ static BattleScene& Battle(const CommandArguments& order) {
 static Player& ReadPlayerByIndex(CommandArguments& order) {
     const bool isFirst = order.ReadInteger("1 or 2") == 1;
     Player* player = isFirst ? Battle(order).fighters.P1 : Battle(order).fighters.P2;
-    if (!player) throw std::runtime_error("this player is not there");
+    if (!player) throw std::runtime_error("this player is not in the battle");
     return *player;
 }
 
 static Player& Friend(const CommandArguments& order) {
     if (Player* player = Battle(order).fighters.P2) return *player;
-    throw std::runtime_error("there is no player 2; SpawnFriend makes one");
+    throw std::runtime_error("there is no player 2; SpawnFriend adds one");
 }
 
 // --- the camera
@@ -71,7 +71,7 @@ static void LookFrom(Camera& camera, glm::vec3 place, glm::vec3 at) {
 // Moves the camera twice around the player. If the duration is 0, it stays in front of the player.
 static CommandAnswer CloseUp(CommandArguments& order) {
     constexpr float radius = 2, height = 1.3f;
-    const std::int32_t duration = order.ReadInteger("the seconds of a lap");
+    const std::int32_t duration = order.ReadInteger("a number of seconds for one lap");
     order.ExpectEnd();
     App& client = Client(order);
     const Player& me = *Battle(order).fighters.Me();
@@ -108,7 +108,7 @@ static constexpr struct {
 static Clothes TakeClothes(CommandArguments& order) {
     Clothes clothes{};
     for (const auto& [type, name, id] : pieces) {
-        clothes.*id = order.ReadInteger(("a " + std::string(name)).c_str());
+        clothes.*id = order.ReadInteger(("the number of a " + std::string(name)).c_str());
         const bool isThere = Client(order).Get<Tables>().GetLook(clothes.*id, type);
         if (!isThere && (type != ItemType::WEAPON || clothes.weapon != 0))
             throw std::runtime_error("there is no " + std::string(name) + " " +
@@ -128,7 +128,7 @@ static void PutOn(StructUser& user, const Clothes& clothes) {
 
 static HomeIsle& Isle(const CommandArguments& order) {
     if (auto* home = Client(order).Find<MainScene>()) return home->isle;
-    throw std::runtime_error("only at home");
+    throw std::runtime_error("this command only works on the home screen");
 }
 
 static CommandAnswer PlayerLookMainScene(CommandArguments& order) {
@@ -140,7 +140,7 @@ static CommandAnswer PlayerLookMainScene(CommandArguments& order) {
 
 static CommandAnswer FriendLookMainScene(CommandArguments& order) {
     const auto& paired = Client(order).Get<InviteService>().pairedUser.Get();
-    if (!paired) throw std::runtime_error("nobody is in the player's team");
+    if (!paired) throw std::runtime_error("the player is not in a team");
     PutOn(*paired, TakeClothes(order));
     DressedFigure& figure = Isle(order).companion.figure;
     figure.weapons.ClearWeapon();
@@ -150,7 +150,7 @@ static CommandAnswer FriendLookMainScene(CommandArguments& order) {
 
 static CommandAnswer PlayerRotateMainScene(CommandArguments& order) {
     constexpr float from = 30, to = -150;
-    const float seconds = order.ReadFloat("seconds");
+    const float seconds = order.ReadFloat("a number of seconds");
     order.ExpectEnd();
     PlayerPortrait& player = Isle(order).player;
     auto& transform = *player.object.Find<Transform>();
@@ -202,7 +202,7 @@ static CommandAnswer Talk(CommandArguments& order) {
 static CommandAnswer Rotate(CommandArguments& order) {
     constexpr double slow = 0.3;
     Player& player = ReadPlayerByIndex(order);
-    const float angle = order.ReadFloat("degrees");
+    const float angle = order.ReadFloat("an angle in degrees");
     const bool isSlow = !order.AtEnd() && order.ReadWord("") == "slow";
     order.ExpectEnd();
     const float from = isSlow ? player.transform.Yaw() : angle;
@@ -309,7 +309,7 @@ static CommandAnswer ShowRagDolls(CommandArguments& order) {
 static CommandAnswer SpawnFriend(CommandArguments& order) {
     constexpr std::int32_t firstUser = 2'000'000'000;
     const std::int32_t item = order.ReadInteger("the number of a suit");
-    const std::int32_t mount = order.AtEnd() ? 0 : order.ReadInteger("that of a mount");
+    const std::int32_t mount = order.AtEnd() ? 0 : order.ReadInteger("the number of a mount");
     order.ExpectEnd();
     App& server = order.Server();
     auto user = std::make_shared<StructUser>();
@@ -338,7 +338,7 @@ static CommandAnswer SpawnFriend(CommandArguments& order) {
 }
 
 static glm::vec3 PlaceFor(const Player& player, CommandArguments& order) {
-    const float x = order.ReadFloat("x"), z = order.ReadFloat("z");
+    const float x = order.ReadFloat("an x coordinate"), z = order.ReadFloat("a z coordinate");
     order.ExpectEnd();
     return {x, player.transform.WorldPosition().y, z};
 }
@@ -365,7 +365,7 @@ static CommandAnswer FriendRotate(CommandArguments& order) {
     constexpr float speed = 480;
     constexpr double lastSteps = 0.2;
     Player& player = Friend(order);
-    const float angle = order.ReadFloat("degrees"), from = player.transform.Yaw();
+    const float angle = order.ReadFloat("an angle in degrees"), from = player.transform.Yaw();
     order.ExpectEnd();
     Loop& loop = Client(order).loop;
     const double seconds = std::abs(angle) / speed;
@@ -378,27 +378,32 @@ static CommandAnswer FriendRotate(CommandArguments& order) {
 }
 
 static constexpr Command shots[] = {
-    {"UIShow", "[off]", "what lies over the battle", UIShow},
-    {"CloseUp", "SECONDS", "the camera goes twice around the player; 0: it stays", CloseUp},
-    {"PlayerLookMainScene", "HEAD TOP BOTTOM WEAPON", "dresses the player at home",
-     PlayerLookMainScene, false},
-    {"FriendLookMainScene", "HEAD TOP BOTTOM WEAPON", "and the friend", FriendLookMainScene, false},
-    {"PlayerRotateMainScene", "SECONDS", "half a turn at home", PlayerRotateMainScene, false},
-    {"PlayerLookBattleScene", "HEAD TOP BOTTOM WEAPON", "dresses the player; weapon 0: as it is",
+    {"UIShow", "[off]", "shows the battle's user interface; off hides it", UIShow},
+    {"CloseUp", "SECONDS",
+     "moves the camera twice around the player; 0: it stays in front of the player", CloseUp},
+    {"PlayerLookMainScene", "HEAD TOP BOTTOM WEAPON",
+     "changes the player's equipment on the home screen", PlayerLookMainScene, false},
+    {"FriendLookMainScene", "HEAD TOP BOTTOM WEAPON",
+     "changes the friend's equipment on the home screen", FriendLookMainScene, false},
+    {"PlayerRotateMainScene", "SECONDS", "turns the player by half a turn on the home screen",
+     PlayerRotateMainScene, false},
+    {"PlayerLookBattleScene", "HEAD TOP BOTTOM WEAPON",
+     "changes the player's equipment in a battle; weapon 0 keeps the weapon",
      PlayerLookBattleScene},
-    {"Anim", "INDEX NUMBER", "a clip of stories", Anim},
-    {"Talk", "[INDEX WORDS]", "in a bubble that only this client sees; else a joke of two extras",
-     Talk},
-    {"Rotate", "INDEX DEGREES [slow]", "turns a player", Rotate},
-    {"Eye", "INDEX open|shut", "its eyes", Eye},
-    {"Cheer", "", "all players do", Cheer},
-    {"PianoPlay", "", "notes rise from the player", PianoPlay},
-    {"DuckPlay", "", "a hundred quacks", DuckPlay},
-    {"ShowRagDolls", "", "throws a fishman", ShowRagDolls},
-    {"SpawnFriend", "SUIT [MOUNT]", "a second player, where one plays alone", SpawnFriend},
-    {"FriendSetPosition", "X Z", "stands there", FriendSetPosition},
-    {"FriendGoPosition", "X Z", "walks there", FriendGoPosition},
-    {"FriendRotate", "DEGREES", "turns", FriendRotate},
+    {"Anim", "INDEX NUMBER", "lets player 1 or 2 play one of the animations for stories", Anim},
+    {"Talk", "[INDEX WORDS]",
+     "shows a speech bubble on this client only; without arguments, two extra players joke", Talk},
+    {"Rotate", "INDEX DEGREES [slow]", "turns player 1 or 2 to this angle", Rotate},
+    {"Eye", "INDEX open|shut", "opens or shuts the eyes of player 1 or 2", Eye},
+    {"Cheer", "", "lets all players cheer", Cheer},
+    {"PianoPlay", "", "lets notes rise from the player", PianoPlay},
+    {"DuckPlay", "", "lets the player's toy duck quack a hundred times", DuckPlay},
+    {"ShowRagDolls", "", "throws a rag doll of a fishman", ShowRagDolls},
+    {"SpawnFriend", "SUIT [MOUNT]", "adds a second player to a battle that the player fights alone",
+     SpawnFriend},
+    {"FriendSetPosition", "X Z", "moves player 2 to this position at once", FriendSetPosition},
+    {"FriendGoPosition", "X Z", "lets player 2 walk to this position", FriendGoPosition},
+    {"FriendRotate", "DEGREES", "turns player 2 by this angle", FriendRotate},
 };
 
 std::span<const Command> TrailerCommands() { return shots; }

@@ -179,7 +179,7 @@ static std::string TextOf(const nlohmann::json& object, const char* key) {
 }
 
 static std::nullopt_t Fail(const App& app, const std::string& why) {
-    app.log.LogError("no sign-in: " + why);
+    app.log.LogError("the sign-in has failed: " + why);
     return std::nullopt;
 }
 
@@ -188,9 +188,10 @@ auto LoginScene::SignInByWechat(App& app) -> Task<std::optional<Credentials>> {
     const nlohmann::json said = ReadAnswer(co_await AskHost(app, PLATFORM_MESSAGE_WECHATLOGIN));
     if (said.value("code", nlohmann::json()) != 200) co_return Fail(app, "data.code != 200");
     const nlohmann::json data = said.value("data", nlohmann::json());
-    if (!data.is_object()) co_return Fail(app, "an answer without data");
+    if (!data.is_object()) co_return Fail(app, "the host app's response contains no data");
     const Credentials player{TextOf(data, "token"), TextOf(data, "userId")};
-    if (player.token.empty() || player.userId.empty()) co_return Fail(app, "nobody's token");
+    if (player.token.empty() || player.userId.empty())
+        co_return Fail(app, "the host app's response lacks the token or the user id");
     app.log.LogDebug(TextOf(said, "message") + " " + player.userId);
     co_return player;
 }
@@ -212,6 +213,6 @@ auto LoginScene::SignInByApple(App& app) -> Task<std::optional<Credentials>> {
 auto LoginScene::AskServer(App& app, LoginType type, std::string openId, std::string token)
     -> Task<std::optional<Credentials>> {
     const auto login = co_await app.Get<Api>().Login(type, std::move(openId), std::move(token));
-    if (!login) co_return Fail(app, "the game server: " + login.message);
+    if (!login) co_return Fail(app, "the game server's response was: " + login.message);
     co_return Credentials{login.data.token, login.data.userId};
 }
