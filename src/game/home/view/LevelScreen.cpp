@@ -25,7 +25,7 @@ constexpr float rowHeight = 11;  // in layout units
 
 class LevelRow : public TableViewCell<MedalData> {
 public:
-    // `lastOpen` is the id of the last row that is shown as unlocked.
+    // `lastUnlockedId` is the id of the last row that is shown as unlocked.
     LevelRow(Object& object, const int& lastOpen);
     void UpdateContent(const MedalData& data) override;
     void Spring();  // the animation of a row that becomes unlocked

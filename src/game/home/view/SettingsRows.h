@@ -27,7 +27,7 @@ private:
     const UiKit& ui;
     Rect& content;
     Rect* card = nullptr;
-    // `top` is where the next group starts, in layout units; `rows` counts the rows of the current
-    // card.
+    // `nextTop` is where the next group starts, in layout units; `rowCount` counts the rows of the
+    // current card.
     float top = 1, rows = 0;
 };

@@ -16,7 +16,7 @@ private:
 // The content of a row on a leaderboard.
 struct RankEntry {
     int userId = 0, rank = 0;
-    std::string image, name, note;  // `note` is shown next to the name
+    std::string image, name, note;  // `valueText` is shown next to the name
     bool hasSeasonCard = false;
     std::string text;  // shown below the name; can be empty
     // whether the heart is filled; without a value there is no heart

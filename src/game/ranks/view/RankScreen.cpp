@@ -13,7 +13,7 @@
 
 namespace {
 
-// A leaderboard. It also fills `mine` with the rank of the signed-in player.
+// A leaderboard. It also fills `myRow` with the rank of the signed-in player.
 class RankList : public RankTable {
 public:
     RankList(Object& object, bool isLevel, bool isCity, Rect& mine);

@@ -5,6 +5,6 @@
 #include "engine/core/App.h"
 
 // Provides the services that use the game server, such as the player's account, guild and photos.
-// If `server` is empty, its address is taken from the settings. Downloaded photos are cached below
-// `folder`.
+// If `serverAddress` is empty, the address is taken from the settings. Downloaded photos are cached
+// below `folder`.
 void ProvideAccount(App& app, std::string server, const std::filesystem::path& folder);
