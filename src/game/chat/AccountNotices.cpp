@@ -8,12 +8,12 @@
 #include "game/guild/GuildService.h"
 #include "game/profile/ProfileChanges.h"
 
-// A guild notes in its chat whatever happens to it, for all members.
+// Messages about the guild itself (a new member, a new name) appear in its chat, for all members.
 static bool IsGuildSystemMessage(const ChatMessage& message) {
     return message.contentType >= ContentType::groupCreated;
 }
 
-// By the deeds of others; a friend's sign of life does not.
+// Returns true for notices about changes that other people made to this player's account.
 static bool ChangesAccount(std::string_view key) {
     return key == NoticeKey::accountChanged || key == NoticeKey::groupLeft ||
            key == NoticeKey::groupApplicationAccepted || key == NoticeKey::inviteMoonAdd;
@@ -39,7 +39,7 @@ void AccountNotices::HandleNotice(const Notice& notice) {
     if (notice.key == NoticeKey::inviteMoonAdd) moonAdded.Emit(moonForInvitation);
 }
 
-// Those that come during a battle wait until it is over, when the last one is told.
+// Likes that arrive during a battle are reported after it, but only the latest one.
 Task<> AccountNotices::ReportLike(std::string by) {
     const bool isWaiting = std::exchange(pendingLiker, std::move(by)).has_value();
     if (isWaiting) co_return;
@@ -57,7 +57,8 @@ void AccountNotices::OnPhotoBanned(std::string_view name) {
     app.Get<Account>().RequestReload();
 }
 
-// The account may be on its way with it already. Dust tells, as every run that counts brings some.
+// Waits until the account includes the run's reward. An earlier reload may already bring it: the
+// stardust shows that, because every credited run earns some.
 Task<> AccountNotices::HandleRunReward(std::string told) {
     const auto run = records::FromJson<CreditedRun>(told);
     auto& account = app.Get<Account>();

@@ -5,16 +5,17 @@
 #include "game/battle/setup/RunReward.h"
 #include "game/data/Data.h"
 
-// What the game server tells of the player's account: somebody likes them, their guild has taken
-// them in, and the like. Teams hear their own notices.
+// Handles notices from the game server about the player's account, such as likes, rewards and guild
+// changes. InviteService handles the notices about teams.
 class AccountNotices final : public WeakRefTarget {
 public:
-    explicit AccountNotices(App& app);  // which has its ImClient and GuildService
+    explicit AccountNotices(App& app);  // the app needs ImClient and GuildService
 
-    Event<std::size_t> photoBanned;   // its place in the profile
-    Event<const std::string&> liked;  // by a player of that name; told at home
-    Event<int> moonAdded;             // somebody has come by the player's invite code
-    Property<CreditedRun> lastRun;    // as soon as the account has it
+    Event<std::size_t> photoBanned;  // the photo's index in the profile
+    // Brings the name of the player who sent the like. During a battle, it is delayed.
+    Event<const std::string&> liked;
+    Event<int> moonAdded;  // moon dust earned because somebody used the player's invite code
+    Property<CreditedRun> lastRun;  // set once the account includes the reward
 
 private:
     void HandleNotice(const Notice& notice);
@@ -25,5 +26,6 @@ private:
 
     App& app;
     const Data& data;
-    std::optional<std::string> pendingLiker;  // the latest, until that is told
+    // Sender of the latest like that `liked` has not reported yet.
+    std::optional<std::string> pendingLiker;
 };

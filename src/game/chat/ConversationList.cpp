@@ -11,7 +11,7 @@ static auto Find(std::vector<Conversation>& list, std::string_view id) {
     return std::ranges::find(list, id, &Conversation::conversationID);
 }
 
-// As the game server lists them: friends with a star first, then whoever came to the top last.
+// Same order as on the game server: pinned friends first, then the latest change.
 static constexpr auto IsAbove = [](const auto& one, const auto& other) {
     return std::pair(one.isPinned, one.moved) > std::pair(other.isPinned, other.moved);
 };
@@ -33,9 +33,10 @@ ConversationList::ConversationList(App& app) : app(app), im(app.Get<ImClient>())
     });
 }
 
-// --- pages
+// --- loading pages of conversations
 
-// News begin with the sign-in: what changes before it would be missing in an earlier page.
+// Does nothing before the chat login: changes are only reported from then on, so a page that was
+// loaded earlier could miss some.
 void ConversationList::LoadMore() {
     if (im.HasLogin() && hasMore && !std::exchange(isLoading, true))
         app.loop.Run(*this, LoadPage());
@@ -49,7 +50,8 @@ Task<> ConversationList::LoadPage() {
     AddPage(page.data.conversations);
 }
 
-// What was heard since it was asked for may be missing there.
+// Changes that arrived after the page was requested may be missing in it, so they are applied
+// again.
 void ConversationList::AddPage(const std::vector<Conversation>& page) {
     hasMore = page.size() == std::size_t(nextPage.count);
     if (!std::exchange(hasLoadedOnce, true)) groups.clear(), others.clear();
@@ -74,7 +76,8 @@ void ConversationList::Put(const Conversation& one) {
     others.insert(std::ranges::upper_bound(others, one, IsAbove), one);
 }
 
-// What was written there since stays, though the answer to a deletion may come late.
+// Keeps a conversation that has newer messages than the deletion: the response to a deletion may
+// arrive late.
 void ConversationList::Remove(const Conversation& deleted) {
     for (auto* list : {&groups, &ofOtherGuild, &others})
         std::erase_if(*list, [&](const Conversation& one) {
@@ -83,10 +86,10 @@ void ConversationList::Remove(const Conversation& deleted) {
         });
 }
 
-// --- what happens
+// --- applying changes
 
-// What belongs further down than the pages go, such as an old talk with a friend who has another
-// name, waits for its own.
+// Skips conversations that belong below the loaded pages, such as an old one whose friend has a new
+// name: they appear when their page is loaded.
 void ConversationList::Update(const std::vector<Conversation>& news) {
     if (!hasLoadedOnce) return;
     std::erase_if(groups, [this](const Conversation& one) { return !IsOwnGuild(one); });
@@ -103,7 +106,8 @@ void ConversationList::Update(const std::vector<Conversation>& news) {
         const bool isListed = listed != others.end();
         const bool isSame =
             isListed && listed->latestMsg == one.latestMsg && listed->isPinned == one.isPinned;
-        if (one.moved == 0) one.moved = isSame ? listed->moved : AboveAll();  // by a host app
+        // Host apps set no sort key.
+        if (one.moved == 0) one.moved = isSame ? listed->moved : AboveAll();
         if (isListed) others.erase(listed);
         if (!hasMore || !IsAbove(nextPage, one)) Put(one);
     }
@@ -135,7 +139,7 @@ bool ConversationList::IsOwnGuild(const Conversation& conversation) const {
     return guild && guild->id > 0 && conversation.groupID == std::to_string(guild->id);
 }
 
-// --- kept for the next start
+// --- cache for the next start
 
 void ConversationList::ScheduleUpdate() {
     constexpr double window = 0.02;

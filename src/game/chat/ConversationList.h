@@ -6,23 +6,26 @@
 class ImClient;
 struct StructUser;
 
-// The conversations of the signed-in player, in the order in which they are shown. It loads them
-// page by page, follows what happens in them, and keeps them for the next start.
+// The signed-in player's conversations in display order. Loads them page by page, applies changes,
+// and caches the list for the next start of the app.
 class ConversationList final : public WeakRefTarget {
 public:
-    explicit ConversationList(App& app);  // which has its ImClient
+    explicit ConversationList(App& app);  // the app needs ImClient
 
-    const std::vector<Conversation>& Groups() const { return groups; }  // the own guild's, or none
+    // The chat of the player's guild, or empty.
+    const std::vector<Conversation>& Groups() const { return groups; }
     const std::vector<Conversation>& Private() const { return others; }
-    bool IsLoaded() const { return hasLoadedOnce; }  // else they are those of the last time
-    Event<> changed;                                 // once for all that happens within 20 ms
+    bool IsLoaded() const { return hasLoadedOnce; }  // false while the list comes from the cache
+    Event<> changed;                                 // emitted once for all changes within 20 ms
 
-    void LoadMore();  // the reader comes near the end
+    void LoadMore();  // called when the player scrolls near the end
 
-    // What follows is heard from the chat. Before the first page has come, it changes nothing.
+    // Changes that the chat reports. Update and MoveToTop do nothing until the first page is
+    // loaded.
     void AddPage(const std::vector<Conversation>& page);
     void Update(const std::vector<Conversation>& news);
-    void MoveToTop(std::string_view conversationId, std::int64_t sortKey = 0);  // 0: above all
+    // Without a sort key, the conversation moves above all others.
+    void MoveToTop(std::string_view conversationId, std::int64_t sortKey = 0);
 
 private:
     Task<> LoadPage();
@@ -40,9 +43,9 @@ private:
 
     App& app;
     ImClient& im;
-    std::vector<Conversation> groups, others;  // as far down as they are loaded
-    ConversationsRequest nextPage;             // whatever is above it is listed
-    std::vector<Conversation> ofOtherGuild;    // which the player may turn out to have joined
-    std::vector<Conversation> pendingChanges;  // while a page loads, which may lack it
+    std::vector<Conversation> groups, others;  // only the pages loaded so far
+    ConversationsRequest nextPage;             // requests the conversations below the loaded ones
+    std::vector<Conversation> ofOtherGuild;    // the player may turn out to have joined it
+    std::vector<Conversation> pendingChanges;  // received while a page loads, which may lack them
     bool hasLoadedOnce = false, hasMore = true, isLoading = false, isRefreshDue = false;
 };

@@ -2,6 +2,6 @@
 
 class App;
 
-// Some host apps run the chat themselves, and tell of it in their own messages: each has the
-// meaning of what the game server says elsewhere.
-void BridgeHostChat(App& app);  // which has its Platform and ImClient
+// Forwards the chat messages of a host app to ImClient. Some host apps run the chat themselves;
+// their messages have the same meaning as those of the game server.
+void BridgeHostChat(App& app);  // the app needs Platform and ImClient

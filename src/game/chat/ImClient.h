@@ -6,8 +6,8 @@
 #include "game/account/requests/ChatRequests.h"
 #include "game/account/requests/NoticeRequests.h"
 
-// The signed-in player's way to the chat. It signs in with them and out with them, and one request
-// always waits at the game server for what happens next. It knows nothing of screens.
+// Connects the signed-in player to the chat: logs in and out together with the player, and keeps
+// one long-polling request for notices open. Does not depend on any screen.
 class ImClient final : public WeakRefTarget {
 public:
     explicit ImClient(App& app);
@@ -16,40 +16,42 @@ public:
     Property<IMStatus> hasLoginChat;
     bool HasLogin() const { return hasLoginChat.Get() == IMStatus::SUCCESS; }
 
-    // What the game server tells the player, be it about the chat or not.
+    // Notices from the game server to the player, about the chat or anything else.
     Event<const Notice&> noticeReceived;
     Event<> signedInElsewhere;
 
-    // In this order for each message that comes. The player's own changes are heard too, their own
-    // messages are not.
+    // When messages arrive, these events are emitted in this order. They include changes by the
+    // player's own requests, but not the player's own messages.
     Event<const std::vector<Conversation>&> conversationsChanged;
-    Property<std::int32_t> unread;  // messages in all conversations
+    Property<std::int32_t> unread;  // unread messages in all conversations
     Event<const std::vector<ChatMessage>&> newMessages;
-    Event<const ChatMessage&> sent;    // one of the player's own
-    Event<const ChatMessage&> failed;  // one that they have written
+    Event<const ChatMessage&> sent;    // a message by this player was delivered
+    Event<const ChatMessage&> failed;  // a message by this player could not be sent
 
-    // One of the two receivers is empty.
+    // Either `toUserId` or `groupId` must be empty.
     ChatMessage CreateMessage(std::string_view toUserId, std::string_view groupId) const;
 
-    // The game server looks at the text first. Messages go in the order in which they are given;
-    // one that failed may be sent again as it is, and arrives once.
+    // The game server checks the text first. Messages are sent in the order of the calls. A failed
+    // message can be sent again unchanged: it is delivered only once.
     Task<Response<ChatMessage>> SendMessage(ChatMessage message);
     bool IsSending() const { return !sendQueue.empty(); }
 
-    // The same for what the player has written. They are told why it failed, wherever they are
-    // then, and it stands among the unsent until it has arrived: with `seq` of the message above
-    // it, 0 at the top, or `belowAll` until the newest messages are known.
+    // `seq` of an unsent message until the newest messages of its conversation are loaded.
     static constexpr auto seqUnknown = std::numeric_limits<std::int64_t>::max();
+    // Sends a message that the player has written. If that fails, the player sees the reason on any
+    // screen. Until the message is delivered, GetUnsent returns it. Its `seq` is that of the
+    // message above it, 0 at the top.
     void QueueMessage(ChatMessage message);
     std::vector<ChatMessage> GetUnsent(std::string_view conversationId) const;
-    // For a host app that sends them itself.
+    // Host apps that send messages themselves report the result here.
     void MarkSent(const ChatMessage& message);
     void MarkFailed(const ChatMessage& message);
 
     Task<Response<Conversations>> GetConversations(const ConversationsRequest& page);
     Task<Response<HistoryPage>> GetHistory(std::string conversationId, std::int64_t lastMinSeq,
                                            std::string startClientMsgId, std::int32_t count);
-    void SetConversationAsRead(const std::string& conversationId, std::int64_t seq);  // up to it
+    // Marks all messages up to `seq` as read.
+    void SetConversationAsRead(const std::string& conversationId, std::int64_t seq);
     Task<Response<Conversation>> DeleteConversation(std::string conversationId);
 
 private:
@@ -61,14 +63,15 @@ private:
     Task<> Reconnect();
     Task<Response<ChatNews>> Sync();
 
-    // The life of a text. The game server looks at it, while others before it may still be on their
-    // way, and then gets it in its turn, again and again for as long as an answer may take. Once it
-    // has arrived, it is among the messages, and its reader's phone rings. Until then it is here.
+    // A message that is not delivered yet. The game server checks its text while earlier messages
+    // may still be on their way. Then the message is sent in its turn, with retries until the
+    // request times out. After delivery, it is part of the conversation and its receivers get a
+    // push notification.
     struct OutboxEntry {
         enum class State {
             Sending,
-            Failed,       // its writer may send it again
-            Unconfirmed,  // nobody has answered in time: it may have arrived
+            Failed,       // the player can send it again
+            Unconfirmed,  // the request timed out: the message may have arrived
         };
         ChatMessage text;
         State state = State::Sending;
@@ -80,7 +83,8 @@ private:
     Task<Response<ChatMessage>> SendInOrder(ChatMessage message);
     Task<Response<>> CheckContent(const ChatMessage& message);
     Task<> ResolveUnconfirmed(std::string conversationId);
-    void ConfirmDelivery(const ChatMessage& message);  // as one that was given up
+    // Marks a message as delivered after all, although its request had timed out or failed.
+    void ConfirmDelivery(const ChatMessage& message);
     void OnDelivered(const ChatMessage& message);
 
     Task<Response<Conversation>> Delete(std::string conversationId);
@@ -89,9 +93,9 @@ private:
     App& app;
     const Data& data;
     Api& api;
-    Api pollingApi;  // for notices, with more time for an answer
+    Api pollingApi;  // for notices, with a longer timeout
     std::string token;
     std::int64_t lastHeard = 0, lastChange = 0;
-    std::list<std::string> sendQueue;  // ids of messages: they are sent one after another
-    std::vector<OutboxEntry> outbox;   // of whoever was signed in since the app began
+    std::list<std::string> sendQueue;  // ids of messages in sending order: one is sent at a time
+    std::vector<OutboxEntry> outbox;   // of all players who signed in since the app started
 };

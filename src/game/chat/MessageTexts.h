@@ -1,19 +1,20 @@
 #pragma once
 #include "game/account/requests/ChatRequests.h"
 
-// Ids are given by whoever writes: two players may have the same. Some host apps give none.
+// Returns whether both are the same message. The sender must match, too, because phones choose the
+// ids themselves. Always false without an id: some host apps set none.
 bool IsSame(const ChatMessage& one, const ChatMessage& other);
-bool IsInvitation(const ChatMessage& message);     // to play together
-bool IsSystemMessage(const ChatMessage& message);  // of the guild's life, written by nobody
+bool IsInvitation(const ChatMessage& message);     // an invitation to play together
+bool IsSystemMessage(const ChatMessage& message);  // about a guild event, not written by a player
 
-// What is shown of a message: its text, or what stands for it.
+// Returns what the chat shows for a message: its text, or a description of it.
 std::string TextOf(const ChatMessage& message);
 
-// What was said last, unless it cannot be read.
+// Returns the latest message, or nothing if there is none or it cannot be parsed.
 std::optional<ChatMessage> LatestOf(const Conversation& conversation);
 
-// The line below a conversation's name.
+// Returns the text below the conversation's name in the list of conversations.
 std::string PreviewOf(const Conversation& conversation, std::int32_t me);
 
-// What players are told when a message is refused.
+// Returns the text that players see when their message is refused.
 std::string_view GetSendErrorText(std::string_view refusal);

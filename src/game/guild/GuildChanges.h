@@ -2,9 +2,9 @@
 #include "game/account/AccountState.h"
 #include "game/account/requests/GuildRequests.h"
 
-// What a leader writes of the guild.
+// A text of the guild that its leader can change.
 struct GuildTextField {
-    int flag;  // in the request
+    int flag;  // bit in `GuildUpdateRequest::flag`
     std::string GuildUpdateRequest::*requestField;
     std::string Guild::*guildField;
 };
@@ -12,7 +12,8 @@ constexpr GuildTextField guildTexts[] = {{1, &GuildUpdateRequest::guildName, &Gu
                                          {2, &GuildUpdateRequest::guildAnnounce, &Guild::announce},
                                          {4, &GuildUpdateRequest::guildAvatar, &Guild::avatar}};
 
-// What a player's guild does to their account.
+// These apply an accepted guild request to the player's account, on the game server and on the
+// phone.
 
 void ApplyChange(const AccountState& account, const GuildCreateRequest& ask,
                  const GuildResponse& founded);
@@ -25,4 +26,4 @@ void ApplyChange(const AccountState& account, const GuildGiftPaidRequest& ask,
                  const StoreDex& drawn);
 void ApplyChange(const AccountState& account, const GuildRewardProgressClaimRequest& ask,
                  const BasicClass& moon);
-void ResetRewardProgress(GuildStats& member);  // that part of it which needs no answer
+void ResetRewardProgress(GuildStats& member);  // keeps the progress beyond a full reward

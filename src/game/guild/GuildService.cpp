@@ -58,13 +58,13 @@ Task<bool> GuildService::Refresh(bool slimMode) {
         co_await app.Get<Account>().Query(GuildDetailGetRequest{id, slimMode});
     if (turn != lastRequest) {
         if (detail.status == RequestStatus::NoResponse)
-            co_return false;  // nor would the newest be heard
+            co_return false;  // the newest request will not get a response either
         co_await Until(app.loop, [this] { return lastCompletedRequest == lastRequest; });
         co_return hasResponse;
     }
     lastCompletedRequest = turn;
     hasResponse = detail || detail.status == RequestStatus::Refused;
-    if (MyGuildId() != id) co_return true;  // the player has left meanwhile
+    if (MyGuildId() != id) co_return true;  // the player has changed guilds meanwhile
     const bool isOut = detail ? detail.data.stats.guildId != id : detail.message == "GuildNotFound";
     auto& account = app.Get<Account>();
     if (isOut) {
@@ -77,14 +77,14 @@ Task<bool> GuildService::Refresh(bool slimMode) {
             me.myGuild = detail.data;
         });
     } else if (MyGuild() && MyGuild()->guild.id != id) {
-        account.UpdateConfirmed(
-            [](MyAccount& me) { me.myGuild.reset(); });  // of this one nothing is known
+        // The stored details are about the previous guild.
+        account.UpdateConfirmed([](MyAccount& me) { me.myGuild.reset(); });
     }
     co_return hasResponse;
 }
 
 void GuildService::ClearMyGuild() {
-    // Who comes back to it hears its talk again, as newcomers do.
+    // Switches the chat notifications of this guild on again, in case the player comes back to it.
     if (const auto& left = MyGuild(); left && left->guild.id > 0)
         app.Get<GPlayerPrefs>().SetGroupNotificationEnabled(std::to_string(left->guild.id), true);
     app.Get<Account>().UpdateConfirmed([](MyAccount& me) { me.myGuild = GuildDetail{}; });
@@ -92,7 +92,7 @@ void GuildService::ClearMyGuild() {
     pkUnreadCount.Set(0);
 }
 
-// --- what waits there
+// --- unread counts and gifts
 
 void GuildService::RefreshUnread() { unreadReloader.Request(); }
 
@@ -120,7 +120,7 @@ Task<RequestStatus> GuildService::FetchUnreadCounts() {
 }
 
 void GuildService::MarkAppliesRead(int newestId) {
-    if (!data.me) return;  // signed out meanwhile
+    if (!data.me) return;  // the player has signed out meanwhile
     const auto& prefs = app.Get<GPlayerPrefs>();
     app.Get<Storage>().Batch([&] {
         prefs.lastGuildApplyReadId.Set(newestId);

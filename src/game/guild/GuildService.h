@@ -3,28 +3,27 @@
 #include "game/account/requests/GuildRequests.h"
 #include "game/data/Guild.h"
 
-// What the signed-in player's account knows of their guild, what waits for them there, and what
-// players do with guilds. These operations tell the player why something did not work. A service of
-// the app.
+// Knows the signed-in player's guild, counts what is new there, and sends guild requests. If a
+// request fails, the player is told why. A service of the app.
 class GuildService : public WeakRefTarget {
 public:
     explicit GuildService(App& app);
 
-    int MyGuildId() const;        // 0: in none
+    int MyGuildId() const;        // 0 without a guild
     Property<int> newApplyCount;  // applications that the player has not seen
-    Property<int> pkUnreadCount;  // reports of the guild war
+    Property<int> pkUnreadCount;  // guild war reports that the player has not seen
 
-    // Fetches `myGuild` of the account. Without an answer, which returns false, what was known
-    // stays. Who turns out to be in it no more has no guild from then on. It ends when the newest
-    // answer is there, whoever asked for that.
+    // Loads `myGuild` of the account. Returns false, and keeps the old data, if the server does not
+    // respond. If the player is no longer a member, the account has no guild from then on. Finishes
+    // when the newest call has its response, even if that was made elsewhere.
     Task<bool> RefreshMyGuildAsync(bool slimMode = false);
     void RefreshUnread();
 
-    // All that can be taken or read now, and the daily gifts alone.
+    // Counts everything new that the player can claim or read, or only the daily gifts.
     int CountPending(std::int64_t now) const;
     int CountGifts(std::int64_t now) const;
 
-    // What a founder has entered so far.
+    // What the player has entered so far to create a guild.
     struct GuildDraft {
         std::string name, announce;
         Property<std::string> avatar;
@@ -32,19 +31,21 @@ public:
     GuildDraft draft;
     void ClearDraft();
 
-    // Applications to other guilds. GSubjects tells how each stands, from the first moment on.
-    Task<> GuildApplyCreateByIdAsync(int guildId);  // 50 a day
-    Task<> GuildApplyDirectlyByNiceId(int niceId);  // by the number that players pass on
+    // Apply to a guild. GSubjects reports the status of each application, starting with this call.
+    Task<> GuildApplyCreateByIdAsync(int guildId);  // at most 50 per day
+    Task<> GuildApplyDirectlyByNiceId(int niceId);  // `niceId`: the short id that players share
 
     Task<bool> GuildExitAsync(int guildId);
     Task<bool> GuildDisbandAsync(int guildId);
 
-    // For its leader. What is written shows at once, and goes back when the game server refuses.
+    // For the guild's leader. A new text is shown at once, and the old one again if the server
+    // refuses it.
     enum class Field { Name = 1, Announce = 2, Avatar = 4 };
     Task<> GuildUpdateAsync(Field field, std::string text);
     Task<bool> GuildKickMemberAsync(int guildId, int memberId);
     Task<bool> GuildLeaderTransfer(int userId);
-    Task<GuildApplyStatus> GuildApplyApproveAsync(GuildApplyDetail apply);  // where it stands then
+    // Returns the application's new status.
+    Task<GuildApplyStatus> GuildApplyApproveAsync(GuildApplyDetail apply);
     void MarkAppliesRead(int newestId);
 
 private:
@@ -64,7 +65,7 @@ private:
 
     App& app;
     Data& data;
-    int lastRequest = 0, lastCompletedRequest = 0;  // only the last answer counts
-    bool hasResponse = false;                       // by it
+    int lastRequest = 0, lastCompletedRequest = 0;  // only the newest response is used
+    bool hasResponse = false;                       // whether the newest request got a response
     Reloader unreadReloader{app, [this] { return FetchUnreadCounts(); }};
 };

@@ -8,7 +8,7 @@
 
 using enum RelationshipType;
 
-// Nothing when the game server does not say, or the player has signed out.
+// Returns nothing if the game server does not respond or the player has signed out.
 static Task<std::optional<RelationshipType>> FetchRelationship(App& app, int userId) {
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
@@ -30,7 +30,7 @@ static Task<Response<>> SetLiked(App& app, int userId, bool likes) {
     if (before) relation.Set(userId, NextRelationship(*before, likes));
     const auto shown = relation.Get(userId).Get();
 
-    // After what was tapped before, which may have to be asked again.
+    // Waits until earlier taps for the same player have been sent, which may take several attempts.
     const auto turn = relation.pendingLikes.insert(relation.pendingLikes.end(), userId);
     const auto isDue = [&] {
         return std::find(relation.pendingLikes.begin(), turn, userId) == turn;
@@ -41,12 +41,13 @@ static Task<Response<>> SetLiked(App& app, int userId, bool likes) {
         auto& api = app.Get<Api>();
         outcome = co_await (likes ? api.Like(userId) : api.Dislike(userId));
     }
-    // An earlier like may have counted, and so may one whose answer was lost.
+    // The server may have accepted the like even without a success: if the response was lost, or if
+    // an earlier like exists already. Then the relationship is loaded again.
     const bool isRefused = outcome.status == RequestStatus::Refused && outcome.message != "Existed";
     std::optional<RelationshipType> told;
     if (data.IsSignedIn(player) && (!before || (!outcome && !isRefused)))
         told = co_await FetchRelationship(app, userId);
-    // What was tapped since shows already.
+    // If the player has tapped again since, the screen already shows that newer choice.
     const auto next = relation.pendingLikes.erase(turn);
     const bool isLatest =
         std::find(next, relation.pendingLikes.end(), userId) == relation.pendingLikes.end();

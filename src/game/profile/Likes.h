@@ -1,9 +1,11 @@
 #pragma once
 #include "game/account/Api.h"
 
-// How the signed-in player stands to others. What they do shows at once, and goes back when the
-// game server refuses; it tells of a failure. Each goes on to its end.
+// Change whether the signed-in player likes another player. The screen shows the change at once,
+// and reverts it with a message if the game server refuses it. The request continues even if the
+// caller no longer waits for it.
 
-Task<Response<>> Like(App& app, int userId);    // who likes them back becomes a friend
-Task<Response<>> Unlike(App& app, int userId);  // unless they have become friends meanwhile
+// If the other player likes them already, both become friends.
+Task<Response<>> Like(App& app, int userId);
+Task<Response<>> Unlike(App& app, int userId);  // refused if the two have become friends meanwhile
 Task<Response<>> RemoveFriend(App& app, int userId);

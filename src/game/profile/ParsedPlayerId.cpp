@@ -25,7 +25,7 @@ ParsedPlayerId ParsePlayerId(std::string_view text, std::int32_t myId) {
     return {std::int32_t(number - displayedIdOffset)};
 }
 
-// The part after the only sign of its kind, or before it; else all.
+// Returns the part after or before `sign`, or the whole text unless `sign` occurs exactly once.
 static std::string_view Part(std::string_view text, std::string_view sign, bool after) {
     const std::size_t at = text.find(sign);
     if (at == text.npos || text.find(sign, at + sign.size()) != text.npos) return text;

@@ -2,13 +2,16 @@
 #include <cstdint>
 #include <string_view>
 
-// What players enter to name another: who that is, or the text that says what is wrong with it.
+// A player id or invite code that a player has typed: the user's id, or a text that explains the
+// error.
 struct ParsedPlayerId {
     std::int32_t userId = 0;
     std::string_view error;
 };
-ParsedPlayerId ParsePlayerId(std::string_view text, std::int32_t myId);  // as players see it
-ParsedPlayerId ParseInviteCode(std::string_view text,
-                               std::int32_t myId);  // alone, or in its whole message
+// `text`: the id as shown to players.
+ParsedPlayerId ParsePlayerId(std::string_view text, std::int32_t myId);
+// `text`: the code alone, or the whole message that contains it.
+ParsedPlayerId ParseInviteCode(std::string_view text, std::int32_t myId);
 
-constexpr std::int32_t displayedIdOffset = 10'000;  // players see their ids that much higher
+// Ids shown to players are higher by this number.
+constexpr std::int32_t displayedIdOffset = 10'000;

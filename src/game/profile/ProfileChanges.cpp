@@ -20,7 +20,8 @@ static void CompleteWelcomeStep(const AccountState& account, int step) {
     passed = std::max(passed, step);
 }
 
-// Neither the name nor the number is kept; its last digit but one is odd for men.
+// Stores neither the name nor the id number, only the gender: the number's second-to-last digit is
+// odd for men.
 void ApplyChange(const AccountState& account, const WelcomeRealNameRequest& ask, Nothing) {
     account.me.profile.gender = ask.id.at(16) % 2 == 1 ? 1 : 2;
     CompleteWelcomeStep(account, 1);

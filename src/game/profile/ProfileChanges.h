@@ -3,7 +3,8 @@
 #include "game/account/requests/AccountRequests.h"
 #include "game/account/requests/SocialRequests.h"
 
-// What players tell of themselves, and their first steps.
+// These apply an accepted request about the player's profile or the steps of the sign-up to the
+// account.
 
 void ApplyChange(const AccountState& account, const InfoMeUpdateRequest& ask, Nothing);
 void ApplyChange(const AccountState& account, const WelcomeRealNameRequest& ask, Nothing);
@@ -24,7 +25,7 @@ void ApplyChange(const AccountState& account, const SetActivityRequest& ask,
 
 constexpr int moonForTask = 100, moonForInvitation = 100;
 
-// In the order in which others see them.
+// The fields with photos, in the order in which other players see them.
 inline constexpr std::string StructProfile::*photoFields[] = {
     &StructProfile::image1, &StructProfile::image2, &StructProfile::image3,
     &StructProfile::image4, &StructProfile::image5, &StructProfile::image6};

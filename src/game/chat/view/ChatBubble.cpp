@@ -60,7 +60,7 @@ void ChatBubble::UpdateContent(const ChatRow& row) {
     button.Show(isNote || IsInvitation(message));
     if (isNote) return ShowSystemMessage();
     Place(isMine, row.size);
-    Fill(isMine);  // which cuts a name to its place
+    Fill(isMine);  // after PlaceElements, which sets the width to which long names are cut
     if (IsInvitation(message)) ShowInvitation(isMine);
     if (isMine) ShowState();
 }
@@ -85,7 +85,7 @@ void ChatBubble::Fill(bool isMine) {
 
 float ChatBubble::Top() const { return ui.Dp(HasSenderName(app, message) ? 3.5f : 1); }
 
-// The player's own at the right, others at the left. The size is the text's.
+// Own messages are on the right, others on the left. `size` is that of the text.
 void ChatBubble::Place(bool isMine, glm::vec2 size) {
     const float side = ui.xPad(), top = Top();
     const float width = size.x + ui.Dp(4), height = size.y + ui.Dp(2);
@@ -116,7 +116,8 @@ void ChatBubble::ShowState() {
 }
 
 void ChatBubble::Update() {
-    if (message.status == MessageStatus::Sending)  // a turn a second, whatever the game's pace
+    // One turn per second, regardless of the game's speed.
+    if (message.status == MessageStatus::Sending)
         state.rect.rotation = -360 * float(std::fmod(app.loop.clock.realTime, 1));
 }
 

@@ -2,10 +2,11 @@
 #include "game/chat/view/ChatList.h"
 
 bool IsMine(App& app, const ChatMessage& message);
-bool HasSenderName(App& app, const ChatMessage& message);  // above it: of others in a guild
+// Whether the sender's name is shown above the bubble: for other players in a guild's chat.
+bool HasSenderName(App& app, const ChatMessage& message);
 
-// A row of a chat: the player's own message on the right, another's on the left, or a note of the
-// guild in the middle. Held, it is copied.
+// A row of a chat: the player's own message on the right, another player's on the left, or a guild
+// event in the middle. A long press copies the text.
 class ChatBubble : public TableViewCell<ChatRow> {
 public:
     ChatBubble(Object& object, ChatList& list);
@@ -15,7 +16,7 @@ public:
 private:
     void ShowSystemMessage();
     void Fill(bool isMine);
-    float Top() const;  // of the bubble
+    float Top() const;  // distance from the top of the row to the bubble
     void Place(bool isMine, glm::vec2 size);
     void ShowState();
     void ShowInvitation(bool isMine);
@@ -30,9 +31,9 @@ private:
     Image& bubble;
     Label& content;
     Label& time;
-    Image& state;  // on its way, or failed
+    Image& state;  // icon for "sending" or "failed"
     Rect& button;
     Label& buttonText;
     Loop::TweenId longPress = 0;
-    bool isCopied = false;  // the finger that still rests on it shall do nothing else
+    bool isCopied = false;  // the long press has copied the text: ignore the click that follows
 };

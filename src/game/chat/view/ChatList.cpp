@@ -54,7 +54,7 @@ Task<bool> ChatList::LoadNewest() {
     co_return bool(page);
 }
 
-// A text that is not sent stays below the message after which it was written.
+// Sorts a message that is not delivered yet below the message after which it was written.
 static std::pair<std::int64_t, bool> PlaceOf(const ChatRow& row) {
     return {row.message.seq, row.message.status != MessageStatus::Sent};
 }
@@ -65,7 +65,8 @@ void ChatList::Put(const ChatMessage& message) {
     tableData.insert(std::ranges::upper_bound(tableData, PlaceOf(row), {}, PlaceOf), row);
 }
 
-// As far up as the messages around them have come. One that was sent late comes with its page, too.
+// Shows unsent messages only where the messages around them are loaded. Removes delivered ones that
+// are older than the loaded pages, too: they come with their page.
 void ChatList::PutUnsent() {
     std::erase_if(tableData, [this](const ChatRow& row) {
         return PlaceOf(row).second || row.message.seq < oldestSeq;
@@ -109,7 +110,7 @@ Task<> ChatList::LoadOlder() {
 void ChatList::Add(const ChatMessage& message) {
     const float toEnd = rectScroll.Range() - rectScroll.Offset();
     const std::size_t before = tableData.size();
-    if (message.groupID.empty())  // two friends see each other as they are today
+    if (message.groupID.empty())  // in private chats, all messages show the sender's current photo
         for (ChatRow& row : tableData)
             if (row.message.sendID == message.sendID)
                 row.message.senderFaceUrl = message.senderFaceUrl;
@@ -125,8 +126,9 @@ std::int64_t ChatList::LastSeq() const {
     return isLoaded ? 0 : ImClient::seqUnknown;
 }
 
-// What others wrote just before the player's own last text may still be on its way. Where all that
-// is loaded is the player's own, what others wrote lies further up.
+// Returns the newest message by others, not the newest of all: one that others sent just before the
+// player's own last message may still be on its way. If all loaded messages are the player's own,
+// those of others are further up.
 std::int64_t ChatList::LastReadSeq() const {
     const auto isByOther = [this](const ChatRow& row) { return !IsMine(app, row.message); };
     const auto newest = std::ranges::find_if(tableData | std::views::reverse, isByOther);

@@ -7,28 +7,30 @@ class ImClient;
 
 struct ChatRow {
     ChatMessage message;
-    glm::vec2 size;  // of its text, in pixels
+    glm::vec2 size;  // size of the text in pixels
 };
 
-// The messages of a conversation, the newest at the foot. Older ones come as the reader goes up.
+// The messages of a conversation, the newest at the bottom. Scrolling up loads older ones.
 class ChatList : public TableView<ChatRow> {
 public:
     explicit ChatList(Object& object);
 
     std::string conversationId;
-    Task<bool> LoadNewest();                              // false: they are not to be had
-    void AddPage(const HistoryPage& page, bool isFirst);  // else what lies before the oldest row
-    void Add(const ChatMessage& message);                 // that is sent
-    void ShowUnsent();                                    // as they are now
-    std::int64_t LastSeq() const;                         // for what is written now
-    std::int64_t LastReadSeq() const;                     // of others; 0 for none
+    Task<bool> LoadNewest();  // false if they could not be loaded
+                              // Adds the newest page if `isFirst`, else older messages.
+    void AddPage(const HistoryPage& page, bool isFirst);
+    void Add(const ChatMessage& message);  // adds a delivered message
+    void ShowUnsent();                     // updates the messages that are not delivered yet
+    std::int64_t LastSeq() const;          // `seq` for a message that is written now
+    std::int64_t LastReadSeq() const;      // newest message by others; 0 if there is none
 
-    // The list's rectangle has changed with the keyboard, whose heights these are.
+    // Call this after the keyboard has changed the list's height. The parameters are the keyboard's
+    // heights.
     void ResizeForKeyboard(float before, float after);
     void ScrollToEnd(bool isAnimated);
 
-    // What a touch on a row asks of the window.
-    Event<> touched;  // or dragged: whoever reads needs no keyboard
+    // What the player has touched. ChatWindow handles these events.
+    Event<> touched;  // tapped or dragged: the keyboard can be closed
     Event<const ChatMessage&> retryRequested, joinRequested;
     Event<std::int32_t> profileRequested;
 
@@ -43,10 +45,10 @@ private:
 
     UiKit& ui;
     ImClient& im;
-    Label& ruler;                  // never seen; it measures texts
-    Rect &greeting, &placeholder;  // in place of messages
-    std::int64_t oldestSeq = 0;    // that has been loaded; 0 for all
-    bool isLoaded = false;         // the newest page has come
+    Label& ruler;                  // invisible; measures texts
+    Rect &greeting, &placeholder;  // shown while there are no messages
+    std::int64_t oldestSeq = 0;    // of the oldest loaded message; 0 if all are loaded
+    bool isLoaded = false;         // the newest page is loaded
     bool isLoading = false, willLoad = false, isKeyboardMoving = false;
     int keyboardMoves = 0;
 };

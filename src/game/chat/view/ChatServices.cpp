@@ -12,8 +12,8 @@
 #include "game/ui/Scenes.h"
 #include "game/ui/view/Alert.h"
 
-// Whoever has just deleted the account is signed out by that, too, and told so by its answer, which
-// may come later.
+// Signs out after a login on another device. Deleting the account signs the player out, too: its
+// response shows a message of its own, but may arrive later, so pending requests are awaited first.
 static Task<> SignOut(App& app) {
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
@@ -28,7 +28,8 @@ static Task<> SignOut(App& app) {
     ShowAlert(app, "你的账号在别的地方登录啦。");
 }
 
-// A tap on the phone's notification, which can come at any time: a battle is played to its end.
+// Opens a chat after a tap on the phone's notification. That can happen at any time, so it waits
+// until a battle is over.
 static Task<> OpenChatAtHome(App& app, std::int32_t userId, std::string nickname) {
     const Data& data = app.Get<Data>();
     const auto& scenes = app.Get<Scenes>();
@@ -46,7 +47,8 @@ static void ShowInviteReward(App& app, int moon) {
         .stringButton = "好";
 }
 
-// Its members get the gifts of the card from now on. The buyer may have just started the game.
+// Tells the guild that the player has bought the guild card, which brings gifts to all members. The
+// chat login may still be running if the purchase completes at the start of the game.
 static Task<> AnnounceGuildCard(App& app) {
     auto& im = app.Get<ImClient>();
     const Data& data = app.Get<Data>();

@@ -1,6 +1,6 @@
 #pragma once
 #include "engine/core/App.h"
 
-// The chat, and what players are told of their account whichever scene they are in. The app has its
-// scenes by the time that anything is heard.
+// Adds the chat to the app and shows notices about the account in every scene. The app's Scenes
+// must exist before the first notice arrives.
 void ProvideChat(App& app);

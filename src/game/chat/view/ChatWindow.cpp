@@ -21,7 +21,7 @@
 #include "game/ui/view/RunInScene.h"
 #include "game/ui/view/WeakCallback.h"
 
-static constexpr float titleHeight = 6;  // units
+static constexpr float titleHeight = 6;  // layout units
 static constexpr auto notConnected = "还没连上私信的网络…";
 
 ChatWindow::ChatWindow(Object& object)
@@ -67,7 +67,7 @@ void ChatWindow::AddInput() {
     Rect& bar = *object.Child("navigationBar")->Find<Rect>();
     input = &bar.Add<MessageInputField>();
     input->OnSubmit = [this](const std::string& text) { Submit(text); };
-    // The phone tells several heights while its keyboard moves.
+    // The phone reports several heights while its keyboard moves.
     app.Get<GSubjects>().keyboardHeight.Get().Watch(*this, [this](float height) {
         app.loop.Stop(heightDebounce);
         heightDebounce = app.loop.Delay(*this, 0.05, [=, this] { ResizeForKeyboard(height); });
@@ -104,7 +104,7 @@ void ChatWindow::Listen() {
         for (const ChatMessage& message : messages)
             if (GetConversationId(message) == conversationId) list.Add(message);
     });
-    // They may have been written before this window was opened.
+    // Includes messages that were written before this window was opened.
     im.sent.Listen(*this, [this](const ChatMessage& message) {
         if (GetConversationId(message) == conversationId) list.Add(message);
     });
@@ -145,7 +145,7 @@ void ChatWindow::GiveUp() {
     alert.OnAlertDismiss = WeakCallback(*this, [this] { HideAnim(); });
 }
 
-// --- reading
+// --- marking messages as read
 
 void ChatWindow::Update() {
     if (IsTop()) readSeq = list.LastReadSeq();
@@ -157,7 +157,7 @@ void ChatWindow::OnDestroy() {
     Screen::OnDestroy();
 }
 
-// Once for all that is read within two seconds, or until the window closes.
+// Sends at most one read receipt every two seconds, and a last one when the window closes.
 void ChatWindow::SendReadReceipt() {
     constexpr double pause = 2;
     if (readSeq <= reportedSeq) return;
@@ -166,7 +166,7 @@ void ChatWindow::SendReadReceipt() {
     im.SetConversationAsRead(conversationId, readSeq);
 }
 
-// --- writing
+// --- sending messages
 
 void ChatWindow::Submit(const std::string& text) {
     if (!im.HasLogin()) {
@@ -175,7 +175,8 @@ void ChatWindow::Submit(const std::string& text) {
     }
     ChatMessage message = im.CreateMessage(toUserId, groupId);
     message.textElem = TextElem{text};
-    // The same once more: should it have arrived after all, it stays one.
+    // Sends the failed message itself again, not a new one: if it had arrived after all, the
+    // receiver still gets it only once.
     if (retryMessage && TextOf(*retryMessage) == text) message = *retryMessage;
     retryMessage.reset();
     Write(std::move(message));
@@ -188,9 +189,10 @@ void ChatWindow::Join(const ChatMessage& message) {
                                            card.description, PlayModeOf(card.extension)});
 }
 
-// --- what else can be done here
+// --- menu
 
-// This phone remembers what the game server knows, though the window may have closed by then.
+// Also stores the setting on this phone once the game server has accepted it, even if the window is
+// closed by then.
 static Task<> SetGuildNotifications(App& app, std::string groupId, bool isOn) {
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
@@ -219,7 +221,7 @@ void ChatWindow::ShowActions() {
          }}};
 }
 
-// --- the ways here
+// --- opening a chat
 
 static void OpenWindow(App& app, std::string userId, std::string groupId, std::string name) {
     auto& window = Open<ChatWindow>(app, "ChatWindow");

@@ -4,9 +4,9 @@
 #include "game/ui/view/MessageInputField.h"
 #include "game/ui/view/Screen.h"
 
-// A talk with another player, or with the own guild.
 struct PlatformMessage;
 
+// A chat with another player, or with the player's guild.
 class ChatWindow : public Screen {
 public:
     explicit ChatWindow(Object& object);
@@ -14,7 +14,7 @@ public:
     void Update() override;
     void OnDestroy() override;
 
-    // To be set before Show. One of the first two is empty.
+    // Set before Show. Either `toUserId` or `groupId` is empty.
     std::string toUserId, groupId, name;
 
 private:
@@ -36,16 +36,17 @@ private:
     std::string conversationId;
     ChatList& list;
     MessageInputField* input = nullptr;
-    std::optional<ChatMessage> retryMessage;  // one that may have failed, to be sent once more
-    std::int64_t readSeq = 0,
-                 reportedSeq = 0;  // up to these messages: by the player, to the game server
+    // A message that may have failed and is being sent again.
+    std::optional<ChatMessage> retryMessage;
+    // The last message that the player has read, and the last one reported to the game server.
+    std::int64_t readSeq = 0, reportedSeq = 0;
     double nextReceiptAt = 0;
     float listHeight = 0, keyboardBefore = 0;
     Loop::TweenId heightDebounce = 0;
 };
 
 void OpenChat(App& app, std::int32_t userId, const std::string& nickname);
-// These close all pages below first: profiles, guild pages and their chats lead to each other, and
-// would pile up.
+// These first close all other screens: profiles, guild pages and chats link to each other and would
+// pile up.
 void SwitchToChat(App& app, std::int32_t userId, const std::string& nickname);
 void OpenGuildChat(App& app, std::int32_t guildId, const std::string& name);

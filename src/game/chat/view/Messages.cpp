@@ -17,10 +17,10 @@
 #include "game/ui/view/RunInScene.h"
 #include "game/ui/view/TextOutline.h"
 
-static constexpr float rowHeight = 9, lastRowHeight = 11, tilesTop = 7, tilesHeight = 11;  // units
+// Sizes in layout units.
+static constexpr float rowHeight = 9, lastRowHeight = 11, tilesTop = 7, tilesHeight = 11;
 
-// --- a conversation
-
+// A row in the list of conversations.
 class ConversationRow : public TableViewCell<Conversation> {
 public:
     explicit ConversationRow(Object& object);
@@ -60,7 +60,7 @@ ConversationRow::ConversationRow(Object& object)
     head.radius = ui.Dp(3);
     unreadHolder.radius = ui.Dp(1.1f);
     AddOutline(unread, UiKit::red);
-    unread.shrinks = true;  // a guild writes thousands
+    unread.shrinks = true;  // a guild can have thousands of unread messages
     nickname.style = ui.Font(15, UiKit::title, Align::Left, true);
     rect.onDown = [this] { StartLongPress(); };
     rect.onUp = rect.onExit = [this] { app.loop.Stop(longPress); };
@@ -97,7 +97,8 @@ static Task<> Delete(App& app, std::string conversationId) {
     if (deleted) ToastPlayer(app, "删除好了！");
 }
 
-// The row may show another conversation, or be gone, before the player has chosen.
+// Remembers the id: by the time the player chooses, the row may show another conversation or no
+// longer exist.
 void ConversationRow::StartLongPress() {
     isHeld = false;
     longPress = app.loop.Delay(*this, 0.3, [this, id = shown.conversationID] {
@@ -107,7 +108,7 @@ void ConversationRow::StartLongPress() {
     });
 }
 
-// --- the page
+// --- the messages tab
 
 Messages::Messages(Object& object)
     : TableView(object),
@@ -127,7 +128,7 @@ Messages::Messages(Object& object)
     AddEmpty();
     conversations.changed.Listen(*this, [this] { Refresh(); });
     rectScroll.changed.Listen(*this, [this](float) { LoadMoreIfNeeded(); });
-    // On another day, what was written at 16:23 was written yesterday.
+    // Updates the times on a new day, when "16:23" becomes "yesterday".
     app.Get<Data>().account.Watch(*this, &StructMe::timestamp, [this](std::int64_t) { Refresh(); });
 }
 
@@ -160,7 +161,7 @@ void Messages::Refresh() {
     emptyHolder.Show(isBlank && conversations.IsLoaded());
     waiting.Show(isBlank && !conversations.IsLoaded());
     frame.rect.Show(!tableData.empty());
-    const float below = ui.Dp(lastRowHeight - rowHeight);  // the last row
+    const float below = ui.Dp(lastRowHeight - rowHeight);  // extra space below the last row
     const float rows = rectScroll.content.size.y - padding.x - padding.y - below;
     frame.rect.setTransform(ui.Dp(43), std::max(rows, 0.0f), 0, top);
 }

@@ -5,8 +5,8 @@
 
 class ConversationRow;
 
-// The page of messages at home: the ways to the player's friends, the own guild's talk, and those
-// with other players.
+// The messages tab of the home screen: tiles for lists of friends, the chat of the player's guild,
+// and private chats.
 class Messages : public TableView<Conversation> {
 public:
     explicit Messages(Object& object);
@@ -20,7 +20,7 @@ private:
 
     UiKit& ui;
     ConversationList conversations;
-    Image& frame;  // behind the rows
+    Image& frame;  // background behind the rows
     Rect& guildHolder;
     ConversationRow& guildRow;
     Rect &emptyHolder, &waiting;

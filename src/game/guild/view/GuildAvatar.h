@@ -1,10 +1,10 @@
 #pragma once
 #include "game/ui/view/UiKit.h"
 
-// Lets the player choose and crop a picture for their guild, and tells the name under which it is
-// stored. It does so only as long as its owner is there.
+// Lets the player choose and crop a picture for their guild. Then calls `onChosen` with the name
+// under which the picture is stored, unless `owner` has been destroyed.
 void ChooseGuildAvatar(App& app, const WeakRefTarget& owner,
                        std::function<void(const std::string& name)> then);
 
-// On the whole screen, grown out of the small one.
+// Shows the guild's picture full-screen, growing out of the small one.
 void ViewGuildAvatar(const Rect& small, const std::string& name);

@@ -21,9 +21,10 @@ GuildCard::GuildCard(Object& object)
       service(app.Get<GuildService>()),
       background(ui.Card(rect)) {}
 
-// --- reward
+// --- the card with the shared reward
 
-static constexpr Color ready{0.886f, 0.984f, 0.918f, 1};  // to be taken
+// Background of the reward's card while the reward can be claimed.
+static constexpr Color ready{0.886f, 0.984f, 0.918f, 1};
 
 GuildRewardHolder::GuildRewardHolder(Object& object) : GuildCard(object) {
     rect.setHeight(ui.Dp(11));
@@ -80,7 +81,7 @@ Task<> GuildRewardHolder::Claim() {
     ShowAlert(app, "获得了 <sprite name=\"moon\"> " + moon.data.content + " 月尘！");
 }
 
-// --- announcement
+// --- the card with the announcement
 
 GuildAnnounceHolder::GuildAnnounceHolder(Object& object) : GuildCard(object) {
     AddCardTitle(rect, "公告");
@@ -102,13 +103,13 @@ void GuildAnnounceHolder::Show(const GuildDetail& next, GuildRole role) {
     edit->Show(role == GuildRole::Leader);
 }
 
-// --- members
+// --- the card with the members
 
 GuildMemberHolder::GuildMemberHolder(Object& object)
     : GuildCard(object), title(AddCardTitle(rect, "")) {}
 
 void GuildMemberHolder::Show(const GuildDetail& next, GuildRole role) {
-    constexpr float firstRow = 7.5f, pitch = 7.5f;  // units
+    constexpr float firstRow = 7.5f, pitch = 7.5f;  // layout units
     std::vector<GuildMember> members = next.members;
     const auto place = [&](const GuildMember& member) {
         return std::tuple(member.user != next.guild.user, -member.score, member.user);

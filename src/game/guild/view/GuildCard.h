@@ -6,8 +6,8 @@ class Badge;
 class GuildMemberItem;
 class GuildService;
 
-// A card of a guild's page, which shows that guild as it stands now, as often as it is told. It
-// takes the height that it needs, and hides where it has nothing to show.
+// A card on a guild's page. GuildDetailView calls Show after each change of the guild. The card
+// sets its own height, and hides itself if it has nothing to show.
 class GuildCard : public Component {
 public:
     explicit GuildCard(Object& object);
@@ -21,7 +21,7 @@ protected:
     Image& background;
 };
 
-// Who the guild is, and the ways on from there.
+// Shows the guild's picture, name and rank, with buttons for gifts, war and applications.
 class GuildProfileHolder : public GuildCard {
 public:
     explicit GuildProfileHolder(Object& object);
@@ -44,7 +44,7 @@ private:
     Rect *gift = nullptr, *war = nullptr, *applies = nullptr, *apply = nullptr;
 };
 
-// What the members earn together.
+// Shows the progress towards the reward that all members earn together.
 class GuildRewardHolder : public GuildCard {
 public:
     explicit GuildRewardHolder(Object& object);

@@ -20,7 +20,7 @@ static std::string Price() { return "<sprite name=\"moon\">" + std::to_string(gu
 
 namespace {
 
-// A card with a question, what answers it, the way on and the way out.
+// A step in creating a guild: a card with a question, an input, and buttons to continue or to quit.
 class GuildCreateStep : public Screen {
 public:
     GuildCreateStep(Object& object, const char* title)
@@ -71,7 +71,7 @@ void GuildCreateStep::CloseSteps() {
         if (*screen && dynamic_cast<GuildCreateStep*>(screen->Get())) (*screen)->HideAnim();
 }
 
-// --- its picture
+// --- last step: the guild's picture
 
 class VCGuildCreateAvatar : public GuildCreateStep {
 public:
@@ -140,7 +140,7 @@ Task<> VCGuildCreateAvatar::CreateGuildAsync() {
     if (!founded) ToastPlayer(app, GetErrorText(founded.message));
 }
 
-// --- its name and its announcement
+// --- first steps: the guild's name and announcement
 
 class GuildCreateText : public GuildCreateStep {
 public:
@@ -158,7 +158,7 @@ private:
 
 void GuildCreateText::Start() {
     GuildCreateStep::Start();
-    if (isName)  // the first, which is open below all others
+    if (isName)  // the first step stays open below the others
         app.Get<Data>().me->guild.Watch(*this, [this](const auto& mine) { OnGuildChanged(mine); });
     const float height = isName ? 5 : 15;
     AddCard(isName ? "公会名称是" : "添加公会公告", height + 25);
@@ -172,7 +172,7 @@ void GuildCreateText::Start() {
     AddNext("继续", 5, [this] { OnReturn(); });
 }
 
-// The player has founded it, or is let into another one.
+// Called when the player has created the guild, or when another guild has accepted them.
 void GuildCreateText::OnGuildChanged(const std::optional<Guild>& mine) {
     if (!mine || mine->id < 1) return;
     if (mine->user != app.Get<Data>().me->userId) ToastPlayer(app, "已经有所属公会了……");

@@ -32,7 +32,7 @@ void GuildBar::Show(const Guild& next) {
     chat.Show(guild.id > 0 && AmIInGuild(*app.Get<Data>().me, guild) && !app.Find<BattleScene>());
 }
 
-// Its actions are about this guild, whichever the page shows by then.
+// The actions are about this guild, even if the page shows another one when the player chooses.
 void GuildBar::ShowMenu() {
     const GuildRole role = RoleIn(*app.Get<Data>().me, guild);
     auto& actions = Open<ActionSheet>(app, "ActionSheet").actions;
@@ -93,7 +93,7 @@ private:
 
 }  // namespace
 
-// The player's own guild is looked up for all screens at once.
+// Loads the player's own guild through GuildService, which updates all screens at once.
 static Task<Response<GuildDetail>> LookUp(App& app, int guildId) {
     const LoadingOverlay waits(app);
     const std::optional<Guild>& own = app.Get<Data>().me->guild.Get();
@@ -102,7 +102,7 @@ static Task<Response<GuildDetail>> LookUp(App& app, int guildId) {
         Response<GuildDetail> mine{RequestStatus::Ok};
         mine.data = app.Get<Data>().account.Get().myGuild.value_or(GuildDetail{});
         if (mine.data.guild.id == guildId && !mine.data.members.empty()) co_return mine;
-        if (!isTold) co_return {};  // nor would the next be heard, and the player waits
+        if (!isTold) co_return {};  // a second request would time out, too
     }
     co_return co_await app.Get<Api>().Call<GuildDetailGetRequest>(guildId, false);
 }

@@ -2,17 +2,17 @@
 #include "game/data/Guild.h"
 #include "game/ui/view/Screen.h"
 
-// The page of any guild, or a word that it is gone.
+// Opens the page of a guild, or tells the player that it no longer exists.
 void ShowGuild(App& app, int guildId);
 
-// What the bar of a guild's page offers: members talk, leave or, as leader, end the guild.
+// The bar of a guild's page: members can chat there or leave, the leader can disband the guild.
 class GuildBar : public Component {
 public:
-    explicit GuildBar(Object& object);  // of the screen's navigation bar
-    void Show(const Guild& guild);      // without one it hides
+    explicit GuildBar(Object& object);  // `object`: the screen's navigation bar
+    void Show(const Guild& guild);      // hides the bar if `guild` is empty
     void ShowMenu();
 
-    std::function<void()> onGuildLeft;  // the player has
+    std::function<void()> onGuildLeft;  // called after the player has left or disbanded the guild
 
 private:
     void ConfirmLeave(int guildId, bool isLeader);

@@ -16,7 +16,7 @@ GuildDetailView::GuildDetailView(Object& object, GuildDetail detail)
     AddCard<GuildProfileHolder>("guildProfileHolder");
     AddCard<GuildRewardHolder>("guildRewardHolder");
     AddCard<GuildAnnounceHolder>("guildAnnounceHolder");
-    // A fight is no time to visit others, or to send them away.
+    // The members are hidden during battles, when players should not visit or remove each other.
     if (!isInBattle) AddCard<GuildMemberHolder>("guildMemberHolder");
     app.Get<GSubjects>().guildApplyAddSubject.Listen(*this, [this](const GuildApply& apply) {
         if (apply.guildId != guild.guild.id) return;

@@ -1,8 +1,9 @@
 #pragma once
 #include "game/guild/view/GuildCard.h"
 
-// A guild from its banner down to its members, with all that the player may do there. It fills its
-// rectangle, and scrolls. The player's own guild follows each change that GuildService hears of.
+// A guild's page from its banner down to its members, with everything that the player can do there.
+// It fills its rectangle and scrolls. The player's own guild is redrawn whenever the account
+// changes.
 class GuildDetailView : public Component {
 public:
     GuildDetailView(Object& object, GuildDetail detail);

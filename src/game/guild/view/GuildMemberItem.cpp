@@ -60,7 +60,7 @@ void GuildMemberItem::ShowAction(Action next, bool isSomebodyElse) {
     OnTap(place, [this] { OnOpsBtnClick(); });
 }
 
-// --- what its leader can do: to the member who was tapped, whoever the row shows by then
+// --- the leader's menu: its actions are about the tapped member, even if the row changes meanwhile
 
 static void Kick(App& app, int guildId, const GuildMember& member) {
     Open<ActionSheet>(app, "ActionSheet").actions = {

@@ -2,7 +2,7 @@
 #include "game/data/GuildRules.h"
 #include "game/ui/view/UiKit.h"
 
-// A member in a guild's list: a heart to like them or, for the leader, what can be done about them.
+// A row in a guild's list of members: with a heart to like the member or, for the leader, a menu.
 class GuildMemberItem : public Component {
 public:
     explicit GuildMemberItem(Object& object);

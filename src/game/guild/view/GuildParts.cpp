@@ -15,7 +15,8 @@ void CloseOnGuildExit(Screen& page) {
     auto& account = page.app.Get<Data>().account;
     account.Watch(page, &MyAccount::myGuild, [&page, guild = 0](const auto& mine) mutable {
         if (!mine || page.State() == VCState::HIDING) return;
-        if (guild == 0) guild = mine->guild.id;  // who has just joined is known a moment later
+        // After joining, the guild is only known a moment later.
+        if (guild == 0) guild = mine->guild.id;
         if (mine->guild.id == guild) return;
         ToastPlayer(page.app, "你不在这个公会里……");
         page.HideAnim();

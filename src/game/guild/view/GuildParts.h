@@ -2,13 +2,13 @@
 #include "game/data/Guild.h"
 #include "game/ui/view/Screen.h"
 
-// What the screens around guilds have in common.
+// Functions that several guild screens share.
 
-// The name sparkles while the guild has its monthly card.
+// Shows the guild's name, which sparkles while the guild has its monthly card.
 void ShowGuildName(Label& label, const Guild& guild);
 
-// Ends a page of the player's own guild once they are in it no more, and says so.
+// Closes a page of the player's own guild, with a message, when the player is no longer a member.
 void CloseOnGuildExit(Screen& page);
 
-// Title of a card, in its top left corner.
+// Adds a title in the top left corner of a card.
 Label& AddCardTitle(Rect& card, const std::string& text);

@@ -2,7 +2,7 @@
 #include "game/data/Guild.h"
 #include "game/ui/view/UiKit.h"
 
-// The guild of a player, on their page. A tap leads there.
+// Shows a player's guild on their profile. A tap opens the guild's page.
 class GuildProfileCard : public Component {
 public:
     explicit GuildProfileCard(Object& object);

@@ -15,7 +15,7 @@
 #include "game/ui/view/PlaySFX.h"
 #include "game/ui/view/WeakCallback.h"
 
-static constexpr float width = 43;  // units
+static constexpr float width = 43;  // layout units
 
 GuildProfileHolder::GuildProfileHolder(Object& object) : GuildCard(object) {
     rect.AddChild("banner").Place(width, 11, 0, 0).Add<Image>("guildBanner");
@@ -94,7 +94,8 @@ void GuildProfileHolder::AddButtons() {
         gifts.Set(service.CountGifts(app.Get<WallClock>().Now()));
     };
     app.Get<Data>().account.Watch(gifts, &MyAccount::myGuild, count);
-    app.Get<Data>().account.Watch(gifts, &StructMe::timestamp, count);  // a new day brings new ones
+    // Counts the gifts again on a new day, when new ones are available.
+    app.Get<Data>().account.Watch(gifts, &StructMe::timestamp, count);
     auto& reports = badge(*war, 12.5f);
     service.pkUnreadCount.Watch(reports, [&reports](int count) { reports.Set(count); });
     auto& waiting = badge(*applies, 2.5f);

@@ -24,7 +24,7 @@ private:
     Rect* founding = nullptr;
     GuildBar* bar = nullptr;
     WeakRef<Rect> content{};
-    std::optional<int> guildId;  // of what is shown; 0: the list of guilds
+    std::optional<int> guildId;  // the guild that is shown; 0: the list of guilds
 };
 
 void GuildScreen::Start() {
@@ -46,7 +46,7 @@ void GuildScreen::AddFounding() {
     ui.Button(*founding,
               "创建公会  <size=90%><sprite name=\"moon\">" + std::to_string(guildPriceMoon));
     OnTap(*founding, [this] { GuildCreateName(app); });
-    // Who has founded one, or is let in, has it before its page is there.
+    // When the player creates or joins a guild, its id is known before its details are loaded.
     app.Get<Data>().me->guild.Watch(*this, [this](const auto&) {
         const bool hasNone = app.Get<GuildService>().MyGuildId() == 0;
         founding->Show(hasNone);

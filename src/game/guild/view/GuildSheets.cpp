@@ -44,7 +44,7 @@ void GuildSearchInput::OnReturn() {
     Close();
 }
 
-// --- of the player's own guild
+// --- texts of the player's own guild
 
 class GuildTextInput : public InputSheet {
 public:

@@ -86,7 +86,7 @@ GuildsListView::Cell& GuildsListView::MakeCell(Object& object) {
     return object.Add<GuildsListCell>();
 }
 
-// A guild that has moved to a later page meanwhile is not shown twice.
+// Skips guilds that are listed already: a guild can move to a later page between two requests.
 Task<Pager::PageResult> GuildsListView::Load(int page) {
     const Response<GuildsResponse> found = co_await app.Get<Api>().Call<GuildsListGetRequest>(page);
     if (!found) co_return Pager::PageResult::Failed;

@@ -4,7 +4,7 @@
 #include "game/ui/view/Pager.h"
 #include "game/ui/view/UiKit.h"
 
-// The guilds that a player can apply to. It loads by itself, a page at a time.
+// The guilds that a player can apply to. Loads itself page by page.
 class GuildsListView : public TableView<Guild> {
 public:
     explicit GuildsListView(Object& object);
@@ -16,5 +16,5 @@ private:
     Task<Pager::PageResult> Load(int page);
 
     Pager& pager;
-    Rect& hint;  // in place of guilds
+    Rect& hint;  // shown if there are no guilds
 };

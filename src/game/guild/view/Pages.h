@@ -4,28 +4,29 @@ class App;
 struct GuildPkDefenceResponse;
 struct GuildPkReport;
 
-// The player's own guild or, for who has none, the guilds to join and the way to found one.
+// Opens the player's own guild or, without one, a list of guilds to join with a button to create
+// one.
 void OpenGuild(App& app);
 
-// The three steps in which a player founds a guild. What was entered waits in GuildService.
+// Opens the first of three steps to create a guild. GuildService stores what the player enters.
 void GuildCreateName(App& app);
 
-void SearchGuild(App& app);  // to apply by its number
+void SearchGuild(App& app);  // lets the player enter a guild's id and apply
 
-// Of the player's own guild; the last three are for its leader.
-void OpenGuildGifts(App& app);  // of the day; GuildService must have asked for the guild
+// Open screens of the player's own guild. The last three are for its leader.
+void OpenGuildGifts(App& app);  // daily gifts; the guild's details must be loaded
 void OpenGuildApplies(App& app);
 void EditGuildName(App& app);
 void EditGuildAnnounce(App& app);
 
-// Asks for the war that the player's guild is in, and opens its screen. Tells why there is none.
+// Loads the current guild war and opens its screen, or tells the player why there is none.
 void OpenGuildWar(App& app);
 
-// Who defends the guild in its war. Its leader chooses them: for today, or once somebody has
-// attacked it, for tomorrow.
+// Shows the members who defend the guild in the war. The leader can change them: for today or, once
+// somebody has attacked the guild, for tomorrow.
 void ShowGuildWarDefence(App& app);
 void ShowGuildWarDefence(App& app, GuildPkDefenceResponse defence);
 
-// The last meetings of the player's guild, and the attacks of each.
+// Shows the last matchups of the player's guild, and the attacks of each.
 void ShowReport(App& app);
 void ShowReport(App& app, const GuildPkReport& latest);

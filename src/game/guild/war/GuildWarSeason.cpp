@@ -15,7 +15,7 @@ static WarMatchup OwnSideFirst(WarSide a, WarSide b, std::int32_t result, std::i
     return {std::move(a), std::move(b), ResultFor(isA, result)};
 }
 
-// What both records of a meeting tell.
+// Works for both records of a matchup: today's and the reports of earlier days.
 template <class Told>
 static std::pair<WarSide, WarSide> SidesOf(const Told& day) {
     return {{day.guildA, day.nameA, day.avatarA, day.attackScoreA, day.defenseScoreA},

@@ -1,20 +1,21 @@
 #pragma once
 #include "game/data/GuildWar.h"
 
-// The season as a member of one of its guilds sees it. `mine` is the id of that guild.
+// The guild war's season as seen by one guild. `myGuildId` is the id of that guild.
 
-// One of the two guilds that meet on a day.
+// One of the two guilds that fight each other on a day.
 struct WarSide {
-    std::int32_t guild = 0;  // 0: nobody
+    std::int32_t guild = 0;  // the guild's id; 0 if there is no opponent
     std::string name, avatar;
     std::int32_t attackScore = 0, defenseScore = 0;
-    std::int32_t attackCount = 0;  // of a day that is not over
-    std::int32_t scoreDelta = 0;   // in the ranking, of one that is
+    std::int32_t attackCount = 0;  // only known until the day is over
+    std::int32_t scoreDelta = 0;   // change of the ranking points; only known once the day is over
 };
 
 enum class GuildSeasonResult { NONE, WIN, LOSE, DRAW };
 
-// The server calls them A and B; players see their own first.
+// Two guilds that fight each other on a day. The server calls them A and B; here, the player's own
+// guild comes first.
 struct WarMatchup {
     WarSide mine, other;
     GuildSeasonResult result{};
@@ -23,8 +24,8 @@ WarMatchup GetWarMatchup(const GuildPkStatus& today, std::int32_t mine);
 WarMatchup GetWarMatchup(const GuildPkReportDaily& day, std::int32_t mine);
 
 enum class GuildPkState {
-    NotStarted,     // or over
-    NoAttackTimes,  // the player has attacked today, or enough others have
+    NotStarted,     // the season has not started, or it is over
+    NoAttackTimes,  // the player has attacked today, or enough other members have
     HasResult,
     NoOpponent,
     Normal,  // the player can attack
@@ -35,6 +36,7 @@ GuildPkState GetMyGuildSeasonState(const GuildPkSeason& season, std::int32_t min
                                    std::int64_t now);
 bool HasOpponent(GuildPkState state);  // the guild has an opponent today
 
-// The last day counts; 0 outside of the season.
+// Counts the last day, too. Returns 0 outside of the season.
 int GuildPkSeasonLeftDays(const GuildPkSeason& season, std::int64_t now);
-std::string FormatSeason(const GuildPkSeason& season, std::int64_t now);  // its name, and the days
+// Returns a text with the season's name and the days left.
+std::string FormatSeason(const GuildPkSeason& season, std::int64_t now);

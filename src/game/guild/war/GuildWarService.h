@@ -4,28 +4,29 @@
 #include "game/data/SeasonalRank.h"
 #include "game/guild/war/GuildWarSeason.h"
 
-// The season of the guild war, as the game server last told it to the signed-in player. A service
-// of the app.
+// Stores the guild war's season as last received from the game server, starts attacks, and reports
+// their results. A service of the app.
 class GuildWarService : public WeakRefTarget {
 public:
     explicit GuildWarService(App& app);
 
-    Task<Response<>> GetGuildPkSeasonInfoAsync();  // a failure leaves what was known
+    Task<Response<>> GetGuildPkSeasonInfoAsync();  // after a failure, `season` stays as it was
     GuildPkSeason season;
     Event<> seasonUpdated;
 
     std::int32_t MyGuildId() const;
     GuildPkState GetMyGuildSeasonState() const;
     WarMatchup TodaysMatchup() const { return GetWarMatchup(season.status, MyGuildId()); }
-    Guild4Pk GetMyGuild4Pk() const;  // the own row of the ranking
+    Guild4Pk GetMyGuild4Pk() const;  // the guild's own row in the ranking
 
-    // The attack as the story that it is. Asked for again soon, the same one comes.
+    // Starts an attack and returns it as a story. A second call soon afterwards returns the same
+    // attack.
     Task<Response<MatchStoryStruct>> GuildPkBattleStartAsync();
 
-    // How an attack has ended stays on this phone until the game server has answered to it, be it
-    // after a restart. Whatever asks for the season sends it first.
+    // Stores the result of an attack on this phone until the game server has responded, even if the
+    // app restarts. Every request for the season sends the stored result first.
     void SavePendingResult(const GuildWarScore& score, ResultStateReq state, std::string buff);
-    Task<Response<>> SendPendingResult();  // refused without a message when there is none
+    Task<Response<>> SendPendingResult();  // refused without a message if there is none
 
 private:
     Task<Response<>> Send(const std::string& text);

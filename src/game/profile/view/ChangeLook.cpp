@@ -14,7 +14,8 @@ using Choices = ChangeLookData;
 static PortraitStage& AddPortrait(Rect& editor) {
     Rect& frame = editor.AddChild("playerHolder").Place(43, 35, 2, 1);
     editor.app.Get<UiKit>().Card(frame, UiKit::blueLight).corner = editor.app.Get<UiKit>().Dp(2);
-    Rect& player = frame.AddChild("player").Place(42, 34.5f, 0.5f, 0.5f);  // down to its edge
+    // The player's image reaches down to the frame's edge.
+    Rect& player = frame.AddChild("player").Place(42, 34.5f, 0.5f, 0.5f);
     auto& portrait = player.Add<PortraitStage>(glm::ivec2(player.size));
     player.Add<Image>().texture = portrait.Texture();
     return portrait;
@@ -40,7 +41,7 @@ ChangeLook::ChangeLook(Object& object, StructAvatar& avatar)
     Select(Skin);
 }
 
-// The own face and hair are seen, and no weapon is in their way.
+// Shows the player's own face and hair, without equipment or a weapon in front of them.
 void ChangeLook::Dress() {
     DressedFigure& figure = portrait.player.figure;
     figure.Dress(*app.Get<Data>().me, {.forceShowFace = true, .inPortraitMode = true});
@@ -48,7 +49,7 @@ void ChangeLook::Dress() {
     figure.weapons.ClearWeapon();
 }
 
-// A finger that crosses the whole screen turns the player once around.
+// A drag across the whole screen turns the player around once.
 void ChangeLook::OnPan() {
     if (isTurnable && !isTurnable()) return;
     const Box frame = GetOrAddRect(portrait.object).ScreenBox();
@@ -135,8 +136,9 @@ void ChangeLook::Select(Category category) {
     ZoomCamera(category != Skin);
 }
 
-// The whole figure for its skin, the face for its hair and eyes. Both are closer than where hats
-// and weapons need room. Who chooses eyes sees them, however the figure was turned.
+// Shows the whole figure for the skin, and the face for hair and eyes. Both views are closer than
+// the default camera, which leaves room for hats and weapons. For the eyes, the figure also turns
+// to the front.
 void ChangeLook::ZoomCamera(bool isFace) {
     const glm::vec2 view = isFace ? glm::vec2(0.55f, 0.1f) : glm::vec2(0.78f, -0.12f);
     const glm::vec2 now(camera.fieldOfView / defaultCamera.fieldOfView,

@@ -3,13 +3,14 @@
 #include "game/battle/fighters/view/PortraitStage.h"
 #include "game/ui/view/Screen.h"
 
-// The avatar editor: skin, hair and eyes of the signed-in player, whose portrait shows every choice
-// at once. Each choice goes into the avatar of whoever opened the editor, who saves it.
+// The avatar editor for skin, hair and eyes of the signed-in player. The portrait shows each choice
+// at once. Choices are written to `avatar`, which the caller must save.
 class ChangeLook : public Component {
 public:
     ChangeLook(Object& object, StructAvatar& avatar);
 
-    std::function<bool()> isTurnable;  // by a finger on the portrait; without it always
+    // Whether dragging may turn the portrait now; always, if not set.
+    std::function<bool()> isTurnable;
 
 private:
     enum Category { Skin, Hair, Eye };
@@ -32,9 +33,9 @@ private:
     Rect& rect;
     PortraitStage& portrait;
     Camera& camera;
-    const Camera defaultCamera;  // as the portrait begins
+    const Camera defaultCamera;  // the portrait's initial camera
     Loop::TweenId zoomTween = 0;
-    float rotation = 0;  // by how much, in degrees
+    float rotation = 0;  // of the portrait in degrees; 0 at the start
     PanGesture pan{0.01f, 1};
     StructAvatar& avatar;
     Category current = Skin;
@@ -44,7 +45,8 @@ private:
     std::vector<std::vector<Image*>> choices;
 };
 
-// The editor as a page of its own, which saves by its button and asks before it throws away.
+// The avatar editor as a page of its own. Its button saves. Leaving with unsaved changes asks
+// first.
 class ChangeLookScreen : public Screen {
 public:
     explicit ChangeLookScreen(Object& object);
@@ -53,5 +55,5 @@ public:
 private:
     void AskToLeave();
 
-    StructAvatar avatar;  // as it is chosen now
+    StructAvatar avatar;  // the current choices
 };

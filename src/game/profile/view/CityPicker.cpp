@@ -3,7 +3,7 @@
 #include "engine/screen/canvas/Label.h"
 #include "engine/screen/canvas/ScrollView.h"
 
-static constexpr float rowHeight = 3;  // units
+static constexpr float rowHeight = 3;  // layout units
 
 class Wheel : public Component {
 public:
@@ -11,7 +11,7 @@ public:
 
     void Show(const std::vector<std::string>& words, int chosen);
     int Chosen() const;
-    Event<> turned;  // to another word
+    Event<> turned;  // another entry has reached the middle
 
 private:
     void Paint();
@@ -54,7 +54,7 @@ void Wheel::Show(const std::vector<std::string>& words, int chosen) {
     Paint();
 }
 
-// The others fade towards the edges.
+// Rows fade towards the edges of the wheel.
 void Wheel::Paint() {
     for (int i = 0; i < std::ssize(rows); ++i) {
         const float away = std::abs(float(i) - scroll.Offset() / scroll.page);

@@ -4,14 +4,16 @@
 
 class Wheel;
 
-// Two wheels side by side, a province and one of its cities. What stands in the middle is chosen.
+// Two wheels side by side to choose a province and one of its cities. The entries in the middle are
+// chosen.
 class CityPicker : public Component {
 public:
-    CityPicker(Object& object, int city);  // its number, or of none
+    // `cityNumber`: the city to start with; the first city if the number is unknown.
+    CityPicker(Object& object, int city);
 
     int City() const;
 
-    static constexpr float height = 21;  // units
+    static constexpr float height = 21;  // layout units
 
 private:
     void ShowCities(int chosen);

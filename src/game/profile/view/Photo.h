@@ -2,6 +2,6 @@
 
 class App;
 
-// The companion's first photo, which players find in a chest of the dream. They can like each other
-// by it.
+// Shows the companion's first photo, which players find in a chest during a dream. It has a button
+// to like the companion.
 void ShowPhotoOfCompanion(App& app);

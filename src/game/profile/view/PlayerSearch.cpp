@@ -18,17 +18,17 @@ public:
 private:
     void OnReturn();
     Task<Pager::PageResult> Load(int page);
-    void Say(const char* words);  // in place of players
+    void Say(const char* words);  // shown while the list is empty
 
     InfoSimpleList& list;
     Pager& pager;
     Label& hint;
     TextField* field = nullptr;
-    std::string keyword;  // of what the list shows
+    std::string keyword;  // the search whose results are shown
     int searches = 0;
 };
 
-constexpr float cardHeight = 68, headerHeight = 9;  // units
+constexpr float cardHeight = 68, headerHeight = 9;  // layout units
 
 InfoSimpleList& AddList(Rect& holder) {
     Rect& view = holder.AddChild("userListView");
@@ -73,7 +73,7 @@ void AlertSearchUser::OnReturn() {
     pager.Restart();
 }
 
-// What an older search finds is no longer wanted.
+// Ignores the results of an older search.
 Task<Pager::PageResult> AlertSearchUser::Load(int page) {
     const int mine = searches;
     const Response<Users> found = co_await app.Get<Api>().Call<SearchUserRequest>(keyword, page);

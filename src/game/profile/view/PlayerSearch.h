@@ -1,5 +1,5 @@
 #pragma once
 #include "game/ui/view/UiKit.h"
 
-// Finds players by their whole nickname or their id.
+// Opens a dialog to find players by their complete nickname or their id.
 void SearchPlayers(App& app);

@@ -3,11 +3,11 @@
 #include "game/data/StructUser.h"
 #include "game/ui/view/UiKit.h"
 
-// All that there is to see of a player, as cards one below the other. The signed-in player changes
-// here what others see of them.
+// A player's profile, as cards one below the other. The signed-in player can edit their own profile
+// here.
 class ProfileEarth : public Component {
 public:
-    // Without a user, the signed-in player's own page. It fills its rectangle, and scrolls.
+    // Without `user`, it shows the signed-in player. It fills its rectangle and scrolls.
     explicit ProfileEarth(Object& object, std::shared_ptr<StructUser> user = {});
 
 private:
@@ -28,7 +28,7 @@ private:
     void AddText(const char* title, std::string StructProfileAfter::*text, void (*edit)(App& app));
     void AddEdit(Rect& card, float left, float top, void (*edit)(App& app));
 
-    void SetQtxText();  // all that the player has written
+    void SetQtxText();  // updates the name, gender, city and texts
 
     UiKit& ui;
     const bool isMine;

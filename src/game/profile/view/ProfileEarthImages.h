@@ -2,14 +2,15 @@
 #include "game/data/StructUser.h"
 #include "game/ui/view/UiKit.h"
 
-// A player's six photos. The signed-in player's own can be added and deleted here.
+// A player's six photos. The signed-in player can add and delete their own here.
 class ProfileEarthImages : public Component {
 public:
-    // Without a user, the signed-in player's.
+    // Without `user`, it shows the photos of the signed-in player.
     explicit ProfileEarthImages(Object& object, std::shared_ptr<StructUser> user = {},
                                 int shown = 6);
 
-    static constexpr float width = 43, height = 29.5f;  // units, of two rows
+    // Size in layout units, for two rows of photos.
+    static constexpr float width = 43, height = 29.5f;
 
 private:
     struct Cell {

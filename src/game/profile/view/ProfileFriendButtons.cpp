@@ -70,7 +70,7 @@ Task<> ProfileFriendButtons::Dislike() {
     if (done) ToastPlayer(app, "取消点赞好了！");
 }
 
-// --- the star
+// --- starring a friend
 
 void ProfileFriendButtons::ShowStar() {
     textSecondary.text = starred ? "已星标" : "星标";

@@ -2,8 +2,8 @@
 #include "game/data/Guild.h"
 #include "game/ui/view/UiKit.h"
 
-// What the signed-in player can do about another: like them, or like them back, which makes them
-// friends; then write to them, and star them.
+// The buttons on another player's profile: to like them or, if they are friends, to chat with them
+// and to star them.
 class ProfileFriendButtons : public Component {
 public:
     ProfileFriendButtons(Object& object, int userId, std::string name, bool starred);

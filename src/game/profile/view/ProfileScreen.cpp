@@ -81,7 +81,7 @@ Task<> ProfileScreen::Load() {
     if (!user) {
         loading.Show(false);
         if (!battleSnapshot && IsFinalResponse(found))
-            co_return HideAnim();  // there is no such player any more
+            co_return HideAnim();  // the player no longer exists
         if (!battleSnapshot)
             AddRetry(holder, [this] {
                 loading.Show(true);
@@ -99,7 +99,7 @@ Task<> ProfileScreen::Load() {
         .Add<ProfileFriendButtons>(userId, user->profile.name, user->starred);
 }
 
-// --- more
+// --- the menu
 
 RelationshipType ProfileScreen::Relationship() const {
     return app.Get<GSubjects>().relation.Get(userId).Get().value_or(RelationshipType::NONE);
@@ -119,7 +119,7 @@ void ProfileScreen::OnMore() {
                              }});
 }
 
-// Their chat goes, too.
+// Removes a friend and deletes the chat with them.
 static Task<> Unfriend(App& app, int userId) {
     const std::string chat = GenConversationIDForSingle(app.Get<Data>().me->userId, userId);
     const auto done = co_await RemoveFriend(app, userId);

@@ -4,7 +4,8 @@
 
 class App;
 
-// Another player's page, in the equipment that they have for that purpose. A battle that is just
-// over passes its own picture of the player, whose equipment may have changed since.
+// Opens another player's profile. `loadout` chooses which of their equipment is shown. After a
+// battle, `battleSnapshot` is the player as seen there, because the equipment may have changed
+// since.
 void OpenProfile(App& app, int userId, ItemSchemeType loadout = ItemSchemeType::Equip,
                  std::shared_ptr<StructUser> battleSnapshot = {});

@@ -16,7 +16,7 @@ namespace {
 
 constexpr auto notUpdated = "更新资料遇到了一些问题……";
 
-// Texts show once the game server has read them.
+// A new text is only shown after the game server has checked it.
 void SaveProfileText(App& app, const char* key, std::string text) {
     (void)app.Get<Api>().WithErrorToast(
         app.Get<Account>().Execute<InfoMeUpdateRequest>(key, std::move(text)), notUpdated);
@@ -50,7 +50,7 @@ void NickNameSheet::OnReturn() {
     Close();
 }
 
-constexpr float textHeight = 23;  // units
+constexpr float textHeight = 23;  // layout units
 
 class TextSheet : public InputSheet {
 public:
@@ -109,7 +109,7 @@ private:
     CityPicker* picker = nullptr;
 };
 
-// --- others
+// --- panels about other players
 
 class DiffuseSheet : public InputSheet {
 public:

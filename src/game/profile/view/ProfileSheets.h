@@ -5,10 +5,11 @@
 
 enum class ProfileText { Name, Me, Daily, Dream };
 
-// Small panels in which players write about themselves, or name another player.
+// Opens a small panel to edit the nickname or one of the texts.
 void EditProfile(App& app, ProfileText which);
 void EditCity(App& app);
-void SetProfileChoice(App& app, const char* key,
-                      int choice);  // a gender or a city, which shows at once
-void EnterInviteCode(App& app, std::function<void()> onSuccess);  // of whom they were invited by
-void AddFriend(App& app);                                         // by the id that players see
+// Saves the gender or the city (`key`), which is shown at once.
+void SetProfileChoice(App& app, const char* key, int choice);
+// Lets the player enter the invite code of the player who invited them.
+void EnterInviteCode(App& app, std::function<void()> onSuccess);
+void AddFriend(App& app);  // the player enters the id that the friend sees

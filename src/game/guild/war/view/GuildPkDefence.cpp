@@ -22,7 +22,8 @@ public:
     using TableView::TableView;
 
     bool isLeader = false;
-    std::vector<std::int32_t> todaysDefenders;  // today, while the marks are about tomorrow
+    // Set while the check marks show tomorrow's defenders.
+    std::vector<std::int32_t> todaysDefenders;
     void Toggle(int row);
     int CountSelected() const {
         return int(std::ranges::count(tableData, true, &GuildMember::selected));
@@ -33,7 +34,7 @@ private:
     float CellHeightAtIndex(int) const override { return app.Get<UiKit>().Dp(7.5f); }
 };
 
-// In thousands from there on: "1.2K".
+// Shortens numbers from 1000 on: "1.2K".
 std::string ContributionText(int contribution) {
     if (contribution < 1000) return std::to_string(contribution);
     const int tenths = (contribution + 50) / 100;

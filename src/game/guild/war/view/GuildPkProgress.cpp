@@ -8,7 +8,7 @@
 #include "game/ui/view/OneClick.h"
 #include "game/ui/view/PlayerName.h"
 
-static constexpr float width = 39;  // units, as all here
+static constexpr float width = 39;  // layout units, like all sizes in this file
 
 GuildPkProgress::GuildPkProgress(Object& object)
     : Component(object),

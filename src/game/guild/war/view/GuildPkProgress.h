@@ -2,8 +2,8 @@
 #include "game/guild/war/GuildWarSeason.h"
 #include "game/ui/view/UiKit.h"
 
-// Two guilds that meet and their points, in a rectangle of 39 by 9 units: the player's own guild on
-// the left. A tap on a picture opens that guild.
+// Shows two guilds and their points in a rectangle of 39 by 9 layout units, with the player's own
+// guild on the left. A tap on a guild's picture opens its page.
 class GuildPkProgress : public Component {
 public:
     explicit GuildPkProgress(Object& object);
@@ -26,6 +26,6 @@ private:
     static void Show(Side& side, const WarSide& shown);
 
     const UiKit& ui;
-    Rect& rect;  // below the names
+    Rect& rect;  // area with the points, below the names
     Side mine, other;
 };

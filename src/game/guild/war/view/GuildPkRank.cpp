@@ -11,7 +11,7 @@ void ShowGuildRow(ScoreCard& card, const Guild4Pk& guild) {
     card.onClick = [&app = card.app, id = guild.guild] { ShowGuild(app, id); };
 }
 
-// --- the list
+// --- the list of guilds
 
 namespace {
 

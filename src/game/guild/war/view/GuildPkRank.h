@@ -5,16 +5,16 @@
 #include "game/ui/view/Pager.h"
 #include "game/ui/view/UiKit.h"
 
-// A guild's row in the ranking of the war. A tap opens the guild.
+// Fills a row in the ranking of the guild war. A tap opens the guild.
 void ShowGuildRow(ScoreCard& card, const Guild4Pk& guild);
 
-// The ranking, page by page: of all guilds, or of those around the player's own.
+// The ranking of all guilds, or of those close to the player's own. Loads page by page.
 class GuildPkRankList : public TableView<Guild4Pk> {
 public:
     GuildPkRankList(Object& object, std::vector<Guild4Pk> first);
-    void Start() override;  // once it is first seen
+    void Start() override;  // called when the list is first shown
 
-    static constexpr float rowHeight = 7.5f;  // units
+    static constexpr float rowHeight = 7.5f;  // layout units
 
 private:
     Cell& MakeCell(Object& object) override;

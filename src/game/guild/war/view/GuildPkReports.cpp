@@ -23,7 +23,7 @@ static std::string PointsText(int icon, int points) { return PointsText(icon, po
 
 namespace {
 
-// A row: a day's meeting, or an attack.
+// A row in the list of reports: the matchup of a day, or a single attack.
 struct ReportRow {
     std::optional<WarMatchup> meeting;
     GuildPkReportItem attack;
@@ -178,7 +178,7 @@ void GuildPkReportList::Add(const GuildPkReport& report) {
         tableData.push_back({{}, attack, attack.time});
 }
 
-// The first day is there already.
+// The first day is in the list already, so the pager starts with the second.
 Task<Pager::PageResult> GuildPkReportList::Load(int page) {
     const auto report = co_await app.Get<Api>().Call<GuildPkReportGetRequest>(page + 1);
     if (!report)

@@ -31,7 +31,8 @@ static void ShowRewards(App& app) {
     ShowAlert(app, text, "奖励").showCloseButton = true;
 }
 
-// The treasures that the boss carries in the war; without a full set, those of ranked duels.
+// Opens the editor for the treasures of the player's boss in the guild war. Without a complete set,
+// it starts with those for ranked duels.
 static Task<> ChooseTreasures(App& app) {
     const auto saved =
         co_await WithLoadingOverlay(app, app.Get<Api>().Call<GetGuildWarTreasureRequest>());

@@ -2,11 +2,11 @@
 #include "game/guild/war/GuildWarService.h"
 #include "game/guild/war/view/GuildPkProgress.h"
 
-// The card above the war's rankings: the season, today's meeting, and the ways to rewards, defence,
-// preparation and reports.
+// The card above the rankings of the guild war: season, today's matchup, and buttons for rewards,
+// defence, preparation and reports.
 class GuildPkSeasonHeader : public Component {
 public:
     explicit GuildPkSeasonHeader(Object& object);
 
-    static float HeightIn(GuildPkState state);  // units
+    static float HeightIn(GuildPkState state);  // layout units
 };
