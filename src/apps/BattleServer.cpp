@@ -12,7 +12,7 @@
 #include "game/hosting/BattleWorker.h"
 #include "game/match/Launch.h"
 
-// The signals that end the process, which wait until they are asked for.
+// The signals that end the process. They are blocked, so that they only take effect in WaitFor.
 class EndSignals {
 public:
     EndSignals() {
@@ -35,7 +35,7 @@ private:
 static void RunLoadTest(int battles, const Tables& tables, const EndSignals& ending) {
     BattleRooms rooms(tables, {});
     int opened = 0;
-    const auto fill = [&] {  // they end when nobody comes
+    const auto fill = [&] {  // battles end if no players join
         for (; std::cmp_less(rooms.Count(), battles); ++opened) {
             BattleSetup order{.matchRoomId = std::to_string(opened)};
             order.room.seed = opened;

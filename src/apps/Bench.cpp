@@ -4,12 +4,12 @@
 #include "bench/BenchmarkReport.h"
 #include "bench/Benchmarks.h"
 
-// Prints how fast and how small we are, beside what we want to be: a line for each bar. Run it by
-// hand, on a machine with nothing else to do.
+// A group of benchmarks, which prints measured values next to their limits. Run `bench` by hand, on
+// a machine that has nothing else to do.
 struct HitArea {
     const char* name;
     void (*measure)(BenchmarkReport&);
-    bool isSlow = false;  // takes minutes, and runs only when it is named
+    bool isSlow = false;  // takes minutes: only runs if it is named on the command line
 };
 
 static constexpr HitArea areas[] = {

@@ -10,7 +10,7 @@
 
 #if !FOR_PLAYERS
 
-// Players' builds have neither these nor what stands behind them.
+// Builds for players have neither these options nor the code behind them.
 struct TestOptions {
     std::string script;
     bool isGallery = false;

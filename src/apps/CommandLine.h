@@ -15,13 +15,13 @@ namespace CLI {
 class App;
 }
 
-// What a program can be told. It answers to --help and --version by itself; what it does not
-// understand it refuses in one line, and it says so with its exit status.
+// Parses the command line of a program. Handles --help and --version. An error is printed in one
+// line, and makes the exit status non-zero.
 //
 //     CommandLine line("oven", "bakes bread");
 //     int loaves = 1;
 //     line.Add("--loaves", loaves, "how many");
-//     return line.Run(count, words, [&] { Bake(loaves); });
+//     return line.Run(argc, argv, [&] { Bake(loaves); });
 class CommandLine {
 public:
     using Arguments = std::vector<std::string>;
@@ -29,9 +29,9 @@ public:
     CommandLine(const std::string& name, const std::string& purpose);
     ~CommandLine();
 
-    // An option with dashes takes the next word; one without must come, in its place. What `take`
-    // does not understand it throws as std::invalid_argument, with the reason. --help tells what is
-    // usual.
+    // Adds an option. With dashes in its name, it takes the next word; without dashes, it is
+    // required and recognised by its position. `parse` reads the word, and throws
+    // std::invalid_argument with the reason if it is invalid. --help shows `defaultText`.
     using ParseArgument = std::function<void(const std::string& word)>;
     void Add(const char* option, const ParseArgument& take, const char* help,
              const std::string& defaultText = "");
@@ -56,10 +56,10 @@ public:
     }
 
     void AddFlag(const char* option, bool& value, const char* help, bool becomes = true);
-    void AddPositionals(const char* name, const ParseArgument& take,
-                        const char* help);  // any number of words
+    // Adds an argument that accepts any number of words.
+    void AddPositionals(const char* name, const ParseArgument& take, const char* help);
 
-    // One of several things that it does, whose own words are not looked at here.
+    // Adds a subcommand, which parses its own arguments.
     void AddCommand(const char* name, const char* help, std::function<void(const Arguments&)> run);
 
     int Run(int count, char** argv, const std::function<void()>& body);
@@ -92,5 +92,5 @@ private:
     std::unique_ptr<CLI::App> program;
 };
 
-// Such as 540x960; whatever else is no size, which it throws as std::invalid_argument.
+// Reads a size such as 540x960. Throws std::invalid_argument if the text is not a size.
 glm::ivec2 ReadSize(const std::string& text);

@@ -1,4 +1,4 @@
-// The allocator reads this as the program starts. Hundreds of battles lie in more memory than a
-// processor finds quickly by small pages.
+// The memory allocator reads this variable when the program starts. Hundreds of battles need so
+// much memory that large pages make access to it faster.
 extern "C" const char* malloc_conf;
 const char* malloc_conf = "thp:always,metadata_thp:always";

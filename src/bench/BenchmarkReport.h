@@ -2,10 +2,11 @@
 #include <functional>
 #include <string>
 
-// Prints our figures beside the bars that they should reach.
+// Prints measured values next to the limits that they should not exceed.
 class BenchmarkReport {
 public:
-    // A figure that should be no more than its bar. The unit stands behind both.
+    // Prints a value and its limit, both in `unit`. Counts the value as missed if it is above the
+    // limit.
     void ExpectAtMost(const std::string& name, double measured, double bar,
                       const std::string& unit);
 
@@ -17,5 +18,5 @@ private:
 
 double TimeOf(const std::function<void()>& work);  // in milliseconds
 
-// Milliseconds of the best of five runs: what else the machine does is no fault of ours.
+// Milliseconds of the fastest of five runs, so that other load on the machine matters less.
 double BestTime(const std::function<void()>& work);

@@ -2,7 +2,7 @@
 
 class BenchmarkReport;
 
-// What bench measures, a function an area.
+// The benchmarks of the program `bench`, one function per group.
 void BenchCore(BenchmarkReport& bars);
 void BenchRecords(BenchmarkReport& bars);
 void BenchNav(BenchmarkReport& bars);

@@ -15,7 +15,7 @@
 
 namespace {
 
-// Every piece of the interface, opened as in the gallery.
+// Opens the elements of the user interface that the gallery shows.
 class Pieces {
 public:
     Pieces() {
@@ -29,8 +29,8 @@ public:
         own = Page().Children().size();
     }
 
-    // Milliseconds from the tap until it can be seen coming: the phone hears of it with the next
-    // picture, and the one after that shows the first step of its way.
+    // Returns the milliseconds from a tap until the element becomes visible: the app handles the
+    // tap in the next frame, and the frame after that shows the first step of the animation.
     double Open(const GalleryItem& item) {
         constexpr double step = 1000 * Clock::step;
         const double first = TimeOf([&] {
@@ -52,7 +52,7 @@ public:
     void Picture() {
         app.Frame();
         app.Get<Canvas>().Draw();
-        glFinish();  // what waits to be drawn holds memory
+        glFinish();  // pending draw commands would hold memory
     }
 
     App app;
@@ -64,7 +64,7 @@ private:
 };
 
 void BenchOpening(Pieces& pieces, BenchmarkReport& bars) {
-    std::map<const char*, double> best;  // of several openings
+    std::map<const char*, double> best;  // milliseconds of the fastest of three attempts
     for (int round = 0; round < 3; ++round)
         for (const GalleryItem& piece : pieces.all) {
             const double time = pieces.Open(piece);
@@ -107,8 +107,8 @@ void BenchMemory(Pieces& pieces, BenchmarkReport& bars) {
             pieces.Close();
         }
     };
-    // The first fill what is meant to last. After that some 100 KB come and go by chance, but only
-    // what a piece leaves behind grows with each opening.
+    // The first rounds fill caches that are meant to last. After that, about 100 KB come and go by
+    // chance, but leaked memory grows with each round.
     for (int round = 0; round < 3; ++round) openAll();
     const double memory = HeadlessClient::Megabytes();
     const int objects = HeadlessClient::GlObjects();
@@ -118,7 +118,7 @@ void BenchMemory(Pieces& pieces, BenchmarkReport& bars) {
     bars.ExpectAtMost("and more GL objects", HeadlessClient::GlObjects() - objects, 0, "");
 }
 
-// Heard with the next picture, and seen on the one after that.
+// The app handles the tap in the next frame, and the frame after that shows the result.
 void BenchDressing(Pieces& pieces, BenchmarkReport& bars) {
     pieces.Open("500 件装备");
     int id = 0;
@@ -141,7 +141,7 @@ void BenchCanvas(BenchmarkReport& bars) {
         BenchScrolling(pieces, bars);
         BenchDressing(pieces, bars);
     }
-    // With threads of its own, the driver keeps as many pictures as the machine was busy.
+    // With threads of its own, the graphics driver stores more frames when the machine is busy.
     setenv("LP_NUM_THREADS", "0", true);
     Pieces pieces;
     BenchMemory(pieces, bars);

@@ -40,7 +40,7 @@ struct Folder {
     const fs::path path = fs::temp_directory_path() / ("bench-client-" + std::to_string(getpid()));
 };
 
-// With accounts that have played for a while.
+// A game server with accounts that have played for a while.
 struct Server {
     explicit Server(const fs::path& folder)
         : said(popen(("echo $$; exec " + Program("game-server") +
@@ -65,7 +65,7 @@ struct Server {
     const std::string address;
 };
 
-// The seconds from the start of the client until it has done what the script says.
+// Returns the seconds from the start of a client until it has finished the script.
 double Play(const fs::path& folder, const std::string& script, const std::string& options = "") {
     std::ofstream(folder / "road") << script << "say done\nquit\n";
     const std::string command = "exec " + Program("client") + " --offscreen --data '" +
@@ -88,7 +88,7 @@ double BestStart(const std::function<double()>& start) {
     return best;
 }
 
-// A client in this process, so that we can look into it.
+// A client in this process, whose memory and frames can be measured.
 class Player {
 public:
     Player(const fs::path& folder, const std::string& server) {
@@ -100,7 +100,7 @@ public:
         WaitFor("LoginScene");
     }
 
-    // Seconds from what the game server says of the account to the first picture of home.
+    // Returns the seconds from receiving the account to the first frame of the home screen.
     double SignIn() {
         auto& api = app.Get<Api>();
         const std::string key = app.Get<Settings>().Text("SignInKey");
@@ -112,15 +112,15 @@ public:
         return TimeOf([this] { WaitFor("MainScene"); }) / 1000;
     }
 
-    // Milliseconds of the slowest frame from here on, its picture included.
+    // Returns the milliseconds of the slowest of the next frames, including drawing.
     double SlowestFrame(int frames) {
         double slowest = 0;
         while (frames-- > 0) slowest = std::max(slowest, TimeOf([this] { Frame(); }));
         return slowest;
     }
 
-    // Milliseconds from the end of a tap until what it opens is on the screen, for the slowest of
-    // home's tabs and screens.
+    // Returns the milliseconds from the end of a tap until the new screen is visible, for the
+    // slowest of the home screen's tabs and buttons.
     double SlowestAnswer() {
         static constexpr const char* answering[] = {"Tabbar/Store", "Tabbar/Me", "Tabbar/Message",
                                                     "Tabbar/Home",  "homeLv",    "homeGift",
@@ -134,7 +134,7 @@ public:
             Touch(FingerEvent::Up, at);
             slowest = std::max(slowest, TimeOf([this] {
                                    Frame();
-                                   Frame();  // what has opened starts in the second
+                                   Frame();  // the new screen starts in the second frame
                                }));
             if (app.Get<Canvas>().Elements().size() == shown)
                 throw std::runtime_error("nothing answers a tap on " + std::string(name));
@@ -157,18 +157,19 @@ private:
                 return element.seen.Middle();
         throw std::runtime_error("home has no " + name);
     }
-    void Touch(FingerEvent::Phase phase, glm::vec2 at) {  // in the next frame
+    // Touches the screen in the next frame.
+    void Touch(FingerEvent::Phase phase, glm::vec2 at) {
         app.loop.Delay(app, 0, [this, phase, at] {
             app.Get<Window>().touched.Emit({.id = 0, .phase = phase, .at = at});
         });
     }
     void WaitFor(const char* scene) {
         Until([&] { return app.Get<Scenes>().IsCurrent(scene); });
-        Frame();  // in which it starts
+        Frame();  // the scene starts in this frame
     }
     void Until(const std::function<bool()>& state) {
-        const double latest =
-            app.loop.clock.realTime + 60;  // on a busy machine an answer can be late
+        // On a busy machine, a response can be late.
+        const double latest = app.loop.clock.realTime + 60;
         while (!state()) {
             if (app.loop.clock.realTime > latest)
                 throw std::runtime_error("the client waits in vain");
@@ -186,8 +187,8 @@ private:
 
 }  // namespace
 
-// How long players wait for the game to open, and what it costs to come and go. Who is signed in
-// has the notice before them for 0.6 seconds of that.
+// Measures how long players wait for the game to open. For players who are signed in, that includes
+// a notice of 0.6 seconds. Also measures how much memory it costs to sign out and in again.
 void BenchClient(BenchmarkReport& bars) {
     const Folder folder;
     const auto first = [&folder](const char* script) {
@@ -216,8 +217,8 @@ void BenchClient(BenchmarkReport& bars) {
         answer = std::min(answer, player.SlowestAnswer());
         player.SignOut();
     }
-    static constexpr int melting = 60;  // frames, until the last scene's picture has gone
-    player.SignIn();                    // fills what is meant to last
+    static constexpr int melting = 60;  // frames until the last scene has faded out
+    player.SignIn();                    // fills caches that are meant to last
     player.SlowestFrame(melting);
     const double memory = HeadlessClient::Megabytes();
     const int objects = HeadlessClient::GlObjects();

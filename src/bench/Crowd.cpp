@@ -26,14 +26,16 @@ struct Folder {
     const fs::path path = fs::temp_directory_path() / ("bench-crowd-" + RandomToken());
 };
 
-// All have played this season, in guilds of ten. One has long talks with others.
+// A game server with 50,000 players who have played this season, in guilds of ten. One of them has
+// long conversations with others.
 class FullHouse {
 public:
     FullHouse() {
         server.log.enable = false;
         SeedAccounts(server);
         const int seeded = *server.database.QueryValue<int>("SELECT max(id) FROM player");
-        constexpr int first = 10, kinds = 60;  // who have played, and are not banned
+        // Copies these 60 accounts, which have played and are not banned.
+        constexpr int first = 10, kinds = 60;
         server.database.Execute(
             "INSERT INTO player (id, openId, isListed, name, medal, equipScore, province, season, "
             "seasonScore, guild, record) "
@@ -43,7 +45,8 @@ public:
             "'$.seasonalRank.battleTotal', 1, '$.guild.guildId', n / 10) "
             "FROM number JOIN player ON id = ?4 + n % ?5",
             seeded + 1, players, SeasonAt(server.clock.Now()).id, first, kinds);
-        server.database.Execute(  // whose members were ten of them
+        // Creates the guilds of these players.
+        server.database.Execute(
             "INSERT OR IGNORE INTO guild (id, name, leader, announce, avatar) "
             "SELECT guild, guild, min(id), '', '' FROM player WHERE guild > 0 GROUP BY guild");
         for (int talk = 1; talk <= talks; ++talk) Talk(seeded + talk);
@@ -52,7 +55,7 @@ public:
         server.Commit();
     }
 
-    // Milliseconds
+    // Returns the milliseconds until the response.
     template <class Request>
     double Ask(std::int32_t player, const Request& request) {
         std::string& token = tokens[player];
@@ -68,7 +71,8 @@ public:
     std::int32_t Anybody() { return 100 + RandomBelow(players - 100, chance); }
     void MoveTo(std::int64_t time) { server.clock.offset += time - server.clock.Now(); }
 
-    // While the server has something to do for all of them: milliseconds of the slowest answer.
+    // Sends requests as long as the server works on a task for all players. Returns the
+    // milliseconds of the slowest response.
     double AskUntilDone() {
         double slowest = 0;
         do slowest = std::max(slowest, Ask(Anybody(), RankRequest{}));
@@ -108,10 +112,10 @@ public:
 
 }  // namespace
 
-// What it costs whoever plays that there are so many others.
+// Measures how fast the server responds if it has very many players.
 void BenchCrowd(BenchmarkReport& bars) {
     FullHouse house;
-    house.Ask(FullHouse::talker, RankRequest{});  // makes the first
+    house.Ask(FullHouse::talker, RankRequest{});  // the first leaderboard is created now
     const double before = HeadlessClient::Megabytes();
     double board = 0, news = 0, longest = 0;
     constexpr int pages = 25;
@@ -131,7 +135,7 @@ void BenchCrowd(BenchmarkReport& bars) {
     bars.ExpectAtMost("what the server has in mind of them then",
                       HeadlessClient::Megabytes() - before, 100, "MB");
 
-    // The guilds' last day of the season ends at midnight, all else at six.
+    // The season of the guild war ends at midnight, everything else at six in the morning.
     const GuildPkSeasonInfoGetRequest war;
     house.Ask(house.Anybody(), war);
     const std::int64_t morning = SeasonAt(house.server.clock.Now()).end + 1;

@@ -16,7 +16,7 @@
 
 namespace {
 
-// Two players in the middle of six stones, and all that is seen of their blows.
+// Two players in the middle of six enemies, with all visual effects of their hits.
 class Fight {
 public:
     Fight(HeadlessClient& phone, int map) : app(phone.app) {
@@ -46,7 +46,7 @@ public:
         ReadEffectModels(app);
     }
 
-    static constexpr int quiet = 10;  // pictures before the first blow
+    static constexpr int quiet = 10;  // frames before the first hit
     void Picture() {
         if (frame++ % 30 == 0) Strike();
         app.Get<Canvas>().Draw();
@@ -70,7 +70,7 @@ private:
         fighters.push_back(&fighter);
     }
 
-    // Both players hit three stones each, which strike back.
+    // Shows hits on all fighters: the players hit three enemies each, which hit back.
     void Strike() {
         for (Character* fighter : fighters) {
             if (fighter->IsPlayer()) PlayEffect(fighter->object, "SlashHeavy", {0, 0.7f, 0}, 0, 3);
@@ -102,7 +102,7 @@ static double PictureTime(int map) {
     return phone.PictureTime([&] { fight.Picture(); });
 }
 
-// The best of five battles, each with a phone that has never seen a blow.
+// Returns the fastest of five battles, each on a new client that has not shown any hit before.
 static double FirstBlowTime() {
     double best = std::numeric_limits<double>::max();
     for (int battle = 0; battle < 5; ++battle) {

@@ -28,7 +28,8 @@ double HeadlessClient::PictureTime(const std::function<void()>& draw) {
 }
 
 double HeadlessClient::Megabytes() {
-    std::uint64_t now = 1;  // else it tells what was when it was last asked
+    // Writing to "epoch" makes the allocator update its statistics.
+    std::uint64_t now = 1;
     std::size_t bytes = 0, size = sizeof bytes;
     mallctl("epoch", nullptr, nullptr, &now, sizeof now);
     mallctl("stats.allocated", &bytes, &size, nullptr, 0);

@@ -5,15 +5,15 @@
 #include "engine/core/AssetGroups.h"
 #include "engine/screen/Window.h"
 
-// A client that nobody sees.
+// A client without a visible window.
 struct HeadlessClient {
     HeadlessClient();
 
-    // A logic frame and its picture, drawn to the last pixel.
+    // Runs a frame of the game's logic, and draws it completely.
     void Show(const std::function<void()>& draw);
-    double PictureTime(const std::function<void()>& draw);  // of one such, in milliseconds
+    double PictureTime(const std::function<void()>& draw);  // milliseconds per frame
 
-    // What this process holds now.
+    // Resources that this process uses now.
     static double Megabytes();
     static int GlObjects();
 

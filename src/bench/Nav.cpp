@@ -32,7 +32,7 @@ void BenchBakes(BenchmarkReport& bars) {
     bars.ExpectAtMost("ground of a room, the worst", bakes.back(), 50, "ms");
 }
 
-// All enemies press towards the players, who stand in the middle.
+// Measures a step in which all enemies push towards the players in the middle.
 void BenchStep(BenchmarkReport& bars) {
     NavMesh mesh({glm::vec3(-20), glm::vec3(20)});
     const glm::vec3 corners[] = {{-18, 0, -18}, {18, 0, -18}, {18, 0, 18}, {-18, 0, 18}};

@@ -21,7 +21,7 @@ struct Place {
     bool operator==(const Place&) const = default;
 };
 
-// Runs in circles, and now and then strikes.
+// A fighter that runs in circles and attacks from time to time.
 class Fighter : public NetComponent {
 public:
     using NetComponent::NetComponent;
@@ -41,7 +41,7 @@ public:
 
     NetVariable<Place> place{*this};
     ClientRpc<double> Strike{*this, &Fighter::OnStrike};
-    std::vector<double> delays;  // milliseconds that strikes took to get here
+    std::vector<double> delays;  // milliseconds until each attack was received here
 };
 
 struct Peer {
@@ -54,8 +54,8 @@ struct Peer {
 
 }  // namespace
 
-// Two clients of a battle with 30 enemies, on a link with 100 ms there and back that loses every
-// tenth datagram.
+// Measures two clients of a battle with 30 enemies. The connection has a round trip of 100 ms and
+// loses 10 % of the datagrams.
 void BenchNet(BenchmarkReport& bars) {
     SimNetwork network({.delay = 0.05, .loss = 0.1});
     Peer server, clients[2];

@@ -7,7 +7,7 @@
 #include "game/data/StructMe.h"
 #include "game/data/Tables.h"
 
-// Far more pieces than there are.
+// Returns an account with far more items than the game has.
 static std::string LargeAccount() {
     StructMe me;
     for (int i = 0; i < 1800; ++i)

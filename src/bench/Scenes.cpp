@@ -11,7 +11,7 @@
 
 namespace {
 
-// Home and back into a battle, as the screens do it.
+// Changes between the home scene and battles, as the game does.
 class Traveller {
 public:
     Traveller() { ProvideStage(phone.app); }
@@ -40,7 +40,7 @@ private:
         for (int frame = 0; frame < 10; ++frame) {
             phone.app.Frame();
             draw();
-            glFinish();  // the driver keeps what it is still drawing
+            glFinish();  // the driver would keep the memory of pending draw commands
         }
         scene.Destroy();
         phone.app.Frame();
@@ -61,7 +61,7 @@ void BenchScenes(BenchmarkReport& bars) {
             traveller.GoToBattle(map);
         }
     };
-    travel();  // fills what is meant to last
+    travel();  // fills caches that are meant to last
     const double memory = HeadlessClient::Megabytes();
     const int objects = HeadlessClient::GlObjects();
     travel();

@@ -8,7 +8,7 @@
 
 namespace {
 
-// How often a crowded fight plays what.
+// How often some sounds are played in a crowded fight.
 struct Habit {
     double perSecond;
     bool volumeDown;

@@ -23,10 +23,10 @@ glm::vec3 AddRoom(Stage& stage) {
     Object& room = stage.object.AddChild("room");
     room.Add<Transform>();
     room.Add<RoomView>(site);
-    return glm::vec3(site.grid.Width(), 0, -site.grid.Height()) * 1.5f;  // its middle
+    return glm::vec3(site.grid.Width(), 0, -site.grid.Height()) * 1.5f;  // the middle of the room
 }
 
-// Two players and twenty enemies of six kinds.
+// Adds two players and twenty enemies of six kinds.
 void AddFighters(Stage& stage, glm::vec3 middle, const StateMachines& machines) {
     constexpr const char* kinds[] = {"101", "110", "113", "126", "132", "102"};
     Models& models = stage.app.Get<Models>();
@@ -42,8 +42,8 @@ void AddFighters(Stage& stage, glm::vec3 middle, const StateMachines& machines) 
     }
 }
 
-// The frame in which the next room stands there: its plan and ground, its picture, and all of that
-// on the graphics card.
+// Returns the milliseconds of the frame in which the next room appears. It includes planning the
+// room, building its navigation mesh, and drawing it for the first time.
 double NewRoomTime(HeadlessClient& phone, Stage& stage, const RoomDefinition& site) {
     Object& room = stage.object.AddChild("room");
     const double took = TimeOf([&] {
@@ -65,7 +65,7 @@ double NewRoomTime(HeadlessClient& phone, Stage& stage, const RoomDefinition& si
 
 }  // namespace
 
-// A crowded room as a phone shows it.
+// Measures how long a client needs to draw a crowded room.
 void BenchStage(BenchmarkReport& bars) {
     HeadlessClient phone;
     phone.assets.LoadABFromBattleScene(1);

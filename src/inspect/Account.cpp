@@ -16,7 +16,7 @@
 
 namespace {
 
-// What is printed, as data.
+// The output as records, which --json prints.
 
 struct PrintedAttributes {
     std::int32_t k1 = 0, k2 = 0, k3 = 0, k4 = 0, k5 = 0, k6 = 0;
@@ -78,7 +78,7 @@ PrintedPiece Describe(const Tables& tables, const LookItem& piece, int playerLev
     return printed;
 }
 
-// What remains of a rich text without its icons and colours.
+// Removes icons and colours from a rich text.
 std::string Plain(std::string text) {
     for (std::size_t start; (start = text.find('<')) != text.npos;)
         text.erase(start, text.find('>', start) - start + 1);
@@ -116,12 +116,12 @@ bool TakeFlag(std::vector<std::string>& arguments, const char* flag) {
     return std::erase(arguments, flag) > 0;
 }
 
-// "weapon17" is one piece, "17" all pieces of that number.
+// "weapon17" is a single item, "17" stands for all items with that id.
 std::vector<LookItem> FindPieces(const Tables& tables, const std::string& name, int level) {
     std::vector<LookItem> pieces;
     for (int type = 0; type < slots; ++type) {
-        const std::string prefix =
-            GetImageUri(LookItem{.typeItem = ItemType(type)});  // ends with the id 0
+        // The image's name ends with the item's id, here 0.
+        const std::string prefix = GetImageUri(LookItem{.typeItem = ItemType(type)});
         const std::string kind = prefix.substr(0, prefix.size() - 1);
         if (!std::isdigit(static_cast<unsigned char>(name[0])) && !name.starts_with(kind)) continue;
         const int id = Number(name.starts_with(kind) ? name.substr(kind.size()) : name);

@@ -3,11 +3,11 @@
 #include <string>
 #include <vector>
 
-// What designers may ask about equipment and players.
+// Print an item of equipment or a player's account, for designers.
 std::string InspectPiece(const std::vector<std::string>& arguments);
 std::string InspectAccount(const std::vector<std::string>& arguments);
 
-// Of a file with the account, or with the game server's answer that brings it. Throws ContentError
-// when there is none, as in a refusal.
 struct StructMe;
+// Reads an account from a file that contains it, or a game server's response with it, as JSON.
+// Throws ContentError if there is no account, for example because the response is a refusal.
 StructMe ReadAccount(const std::filesystem::path& file);

@@ -14,19 +14,19 @@
 
 namespace {
 
-// Seconds of a run that people need and bots don't.
+// Seconds that people need for the decisions in each kind of room. Bots decide at once.
 constexpr double choice = 10, event = 25, chest = 15, merchant = 35;
 constexpr double longest = 900;
 
-// How beginners play.
+// Skill of the bots: that of beginners.
 constexpr float ignoredFraction = 0.3f, wanderFraction = 0.45f;
 
-// The level at which each map opens.
+// The player level at which each map opens.
 constexpr std::pair<int, int> openings[] = {{1, 1}, {2, 2}, {3, 4}, {4, 7}, {5, 9}};
 
 struct FoeFigures {
     std::string foe;
-    double hits = 0;  // that players took from its kind, in a run
+    double hits = 0;  // how often this kind of enemy hits the players, per run
     RECORD(FoeFigures, foe, hits)
 };
 
@@ -41,8 +41,8 @@ struct BossFigures {
 struct MapFigures {
     std::int32_t map = 0, level = 0, runs = 0;
     double won = 0;
-    Percentiles minutes, lastSeconds;  // of those won, and of the fight against their boss
-    std::vector<std::int32_t> fell;    // how many, by room
+    Percentiles minutes, lastSeconds;  // of won runs, and of their boss fights
+    std::vector<std::int32_t> fell;    // number of lost runs by room
     std::vector<BossFigures> bosses;
     std::vector<FoeFigures> foes;
     RECORD(MapFigures, map, level, runs, won, minutes, lastSeconds, fell, bosses, foes)
@@ -51,8 +51,8 @@ struct MapFigures {
 struct Run {
     bool isWon = false;
     double seconds = 0, lastSeconds = 0;
-    std::int32_t room = 0;  // the last that they saw
-    std::string boss;       // that they met
+    std::int32_t room = 0;  // the last room that the players reached
+    std::string boss;       // name of the boss, if the players reached it
     std::map<std::string, int> hitsByFoe;
 };
 

@@ -2,8 +2,9 @@
 #include <string>
 #include <vector>
 
-// How real battles go when bots play them, with the tables as they are.
+// Lets bots play many battles with the current tables, and summarises the results.
 std::string InspectBalance(const std::vector<std::string>& arguments);
 
-// Ranked duels of two players dressed alike: one of them plays, the other was recorded.
+// Does the same with ranked duels, in which both players have the same equipment: a bot plays
+// against the recorded boss of the other player.
 std::string InspectDuels(const std::vector<std::string>& arguments, bool asJson);

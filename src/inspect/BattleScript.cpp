@@ -129,7 +129,7 @@ void BattleScript::Start(CommandArguments& order) {
     });
 }
 
-// What the peers have logged meanwhile goes to standard error.
+// Prints what the peers have logged since the last call to standard error.
 static void ShowFailures(BattleScript& script) {
     if (!script.battle) return;
     const auto show = [](const char* who, SimPeer& peer) {

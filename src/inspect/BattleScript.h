@@ -8,18 +8,19 @@
 
 class CommandArguments;
 
-// Plays battles by commands, without a screen and as fast as it can: a server and a client for each
-// player. Words of its own say who plays and where; all others are those of every running battle.
+// Plays battles from a script of commands, without a screen and as fast as possible, with a server
+// and a client for each player. Its own commands choose the players and the room. All other
+// commands work in every running battle.
 class BattleScript {
 public:
     explicit BattleScript(std::filesystem::path folder) : folder(std::move(folder)) {}
 
-    std::string RunCommand(
-        const std::string& line);  // what it prints; throws when it cannot be done
+    // Returns the command's output. Throws an exception if the command fails.
+    std::string RunCommand(const std::string& line);
 
     std::unique_ptr<SimBattle> battle;
-    std::map<int, SimOptions::SimPlayer>
-        guests;  // of the next one; without any, two newcomers play
+    // The players of the next battle, by their number. If empty, two beginners play.
+    std::map<int, SimOptions::SimPlayer> guests;
 
 private:
     struct Word;
@@ -34,8 +35,9 @@ private:
     SimOptions::SimPlayer ReadGuest(const std::string& name) const;
     void Wait(const std::function<bool()>& isDone);
 
-    const std::filesystem::path folder;  // where the accounts lie
-    std::optional<SimOptions> setup;     // of the battle that comes next
+    // The folder with the script, where accounts are searched first.
+    const std::filesystem::path folder;
+    std::optional<SimOptions> setup;  // options of the next battle
 };
 
 std::string InspectBattle(const std::vector<std::string>& arguments);

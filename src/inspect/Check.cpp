@@ -15,7 +15,7 @@
 #include "game/data/Tables.h"
 #include "game/data/TreasureIds.h"
 
-// Whoever has a row and no machine would end the run in which it appears.
+// An enemy that has a row in the table but no state machine would end the run in which it appears.
 static std::vector<std::string> CheckEnemies(const std::filesystem::path& share) {
     std::vector<std::string> faults;
     const StateMachines machines(share / "Machines.txt");
@@ -27,8 +27,8 @@ static std::vector<std::string> CheckEnemies(const std::filesystem::path& share)
     return faults;
 }
 
-// A trap without a piece would end the room in which it stands; a piece without a trap hurts
-// nobody.
+// A trap without a room piece would end the battle in its room. A room piece without a trap would
+// never do any damage.
 static std::vector<std::string> CheckTraps(const std::filesystem::path& share) {
     std::vector<std::string> faults;
     std::set<std::string> traps;
@@ -45,7 +45,7 @@ static std::vector<std::string> CheckTraps(const std::filesystem::path& share) {
     return faults;
 }
 
-// The treasures of a family may share a picture.
+// Treasures of the same family may share a picture, which is then reported only once.
 static std::vector<std::string> CheckPictures(const std::filesystem::path& share) {
     const Archive pictures(share / "AssetBundles/texture_all");
     const Tables tables(share);

@@ -2,6 +2,6 @@
 #include <string>
 #include <vector>
 
-// Whether the tables and dialogues that the programs read fit together. Throws ContentError with
-// what does not.
+// Checks whether the tables and dialogues that the programs read fit together. Throws ContentError
+// with a list of the mistakes.
 std::string InspectCheck(const std::vector<std::string>& arguments);

@@ -15,26 +15,27 @@
 namespace {
 
 constexpr int duelLevels[] = {5, 10, 15, 20};
-constexpr double atChests = 12;  // seconds that people spend there
-// Who has come as far as the ranks sees nearly all that comes.
+constexpr double atChests = 12;  // seconds that people spend at the chests before the fight
+// Players who reach the ranked duels notice nearly every attack.
 constexpr float duelistOverlooks = 0.05f, duelistDawdles = 0.1f;
 
 struct Duel {
     bool isWon = false, isLate = false;
-    double seconds = 0, bossHealth = 0;  // as a share, at the end
-    double least = 0;                    // seconds that the game server demands for a win
+    double seconds = 0, bossHealth = 0;  // the boss's health at the end: 0 to 1
+    double least = 0;  // shortest duration in seconds that the game server accepts for a win
 };
 
 struct DuelFigures {
     std::int32_t level = 0, duels = 0;
-    bool treasures = false;  // both have some
+    bool treasures = false;  // whether both players have treasures
     double won = 0, late = 0;
-    Percentiles seconds, bossHealth;  // of those won, and of all others
-    double nearest = 0;               // the quickest win, in least times
+    Percentiles seconds, bossHealth;  // duration of won duels, boss's health after the others
+    // Duration of the quickest win, divided by the shortest that the game server accepts.
+    double nearest = 0;
     RECORD(DuelFigures, level, duels, treasures, won, late, seconds, bossHealth, nearest)
 };
 
-// Seven, as people choose them: family by family, from the lowest.
+// Returns seven treasures, chosen as players do: one family after another, from its lowest tier up.
 std::vector<TreasureItem> Recorded(const Tables& tables, std::uint32_t seed) {
     static constexpr std::size_t most = 7;
     std::vector<TreasureItem> chosen;

@@ -10,7 +10,7 @@
 static constexpr int mostKinds = 26;
 
 static int LevelFor(int finds) {
-    static constexpr int levelsFrom[] = {3, 7, 13, 23, 43};  // of levels 6 to 10
+    static constexpr int levelsFrom[] = {3, 7, 13, 23, 43};  // finds needed for levels 6 to 10
     return 5 + static_cast<int>(std::ranges::upper_bound(levelsFrom, finds) - levelsFrom);
 }
 

@@ -2,6 +2,6 @@
 #include <string>
 #include <vector>
 
-// How far equipment gets by chance alone: so many finds are spread over so many kinds of it, and
-// each kind's finds make its level.
+// Simulates which levels equipment reaches by chance: distributes a number of finds among a number
+// of kinds, and prints how many kinds reach each of the highest levels.
 std::string GetEquipLevel(const std::vector<std::string>& arguments);

@@ -6,9 +6,10 @@
 
 #include "engine/records/Record.h"
 
-// What balance is told by: many battles, and how their figures spread.
+// Functions to judge the game's balance: they play many battles and summarise the results.
 
-// On all cores, one battle on each, by its seed.
+// Plays `count` battles on all cores, one at a time on each. `play` gets a different seed each
+// time.
 template <class Play>
 auto PlayAll(int count, Play play) {
     std::vector<decltype(play(1u))> runs(static_cast<std::size_t>(count));
@@ -25,11 +26,11 @@ auto PlayAll(int count, Play play) {
 }
 
 struct Percentiles {
-    double median = 0, least = 0, most = 0;  // of eight in ten
+    double median = 0, least = 0, most = 0;  // the median, and the range of the middle 80 %
     RECORD(Percentiles, median, least, most)
 };
 
 Percentiles ComputePercentiles(std::vector<double> values);
 std::string Text(const Percentiles& spread);
 
-int ToNumber(const std::string& text);  // above 0; throws ContentError
+int ToNumber(const std::string& text);  // accepts only numbers above 0; throws ContentError

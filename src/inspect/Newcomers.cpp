@@ -8,9 +8,10 @@
 #include "game/data/Suits.h"
 #include "game/data/Tables.h"
 
-// What players draw from chests as they go on.
+// How many items players get from chests while they play.
 static constexpr double winsADay = 4, piecesADay = 23, moonChestsADay = 0.4;
-static constexpr double rareShare = 0.16, legendShare = 0.068;  // of star and of moon chests
+// Fractions of rare items in star chests, and of legendary items in moon chests.
+static constexpr double rareShare = 0.16, legendShare = 0.068;
 static constexpr int startPiece = 1;
 
 namespace {
@@ -28,7 +29,7 @@ public:
             Add(WithQuality(tables, {.id = startPiece, .typeItem = type}));
     }
 
-    // A percent more of epic pieces opens every few levels.
+    // Every few levels, star chests give one percent more epic items.
     void Draw(int wins) {
         const double days = wins / winsADay;
         for (int drawn = 0; drawn < days * piecesADay; ++drawn) {
@@ -40,7 +41,7 @@ public:
             AddOne(Share() < legendShare ? 4 : 3);
     }
 
-    // Of each kind it wears what helps most in a fight.
+    // Equips the item of each type that helps most in a fight.
     std::vector<StructItem> Wear(int level) const {
         std::array<const LookItem*, slots> best{};
         std::array<float, slots> worth{};

@@ -5,7 +5,7 @@
 
 class Tables;
 
-// Somebody who has just come to that level, dressed in the best of what chests have given on the
-// way. `seed` draws the chests.
+// Returns a player who has just reached a level, equipped with the best items that chests have
+// given until then. `seed` determines the contents of the chests.
 StructUserRaw PlayerOfLevel(const Tables& tables, std::int32_t userId, int level,
                             std::uint32_t seed);

@@ -28,7 +28,7 @@ std::int32_t Number(const std::string& text) {
     throw std::invalid_argument("\"" + text + "\" is not a number");
 }
 
-// Draws rooms in characters and says who the letters are.
+// Draws rooms as text, with a legend for the letters that stand for enemies.
 class RunPrinter {
 public:
     RunPrinter(const Tables& tables, int map, int level) : tables(tables), map(map), level(level) {}
@@ -54,7 +54,7 @@ private:
         "a b c enemies\n";
 
     std::string Draw(const PassGrid& grid) const {
-        std::map<std::int32_t, int> enemies;  // how many of each
+        std::map<std::int32_t, int> enemies;  // number of enemies by id
         for (const auto& row : grid.rows)
             for (std::int32_t code : row)
                 if (Cell::IsEnemy(code)) ++enemies[code];

@@ -2,6 +2,6 @@
 #include <string>
 #include <vector>
 
-// What designers may ask about rooms.
+// Print the rooms of the game or of a run, for designers.
 std::string InspectGrids(const std::vector<std::string>& arguments);
 std::string InspectRun(const std::vector<std::string>& arguments);

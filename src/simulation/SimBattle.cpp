@@ -15,7 +15,7 @@ static const BattleContent& TheContent() {
     return content;
 }
 
-// Enemies give up soon after each room has begun.
+// Kills all enemies three seconds after each room starts.
 struct EnemyKiller : Component {
     using Component::Component;
 

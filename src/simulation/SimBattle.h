@@ -17,9 +17,9 @@
 
 class Player;
 
-// Whole battles in one process, for tests, figures and the commands of `inspect battle`.
+// Runs whole battles in one process, for tests, benchmarks and `inspect battle`.
 
-// Who plays, and where.
+// Options of a simulated battle: who plays, and where.
 struct SimOptions {
     struct SimPlayer {
         StructUserRaw user;
@@ -30,13 +30,13 @@ struct SimOptions {
     }
 
     std::vector<SimPlayer> guests = {MakeDefaultPlayer(1), MakeDefaultPlayer(2)};
-    std::optional<SimPlayer> boss;  // whose equipment drives the player boss
+    std::optional<SimPlayer> boss;  // the account whose equipment the player boss uses
     TeamPlayMode mode = TeamPlayMode::PVE;
     std::int32_t seed = 987654321;
-    int map = 0, level = 0;    // of the enemies; 0: as seed and players have it
-    int story = 0;             // for a peer that plays it alone
-    bool bots = true;          // the players play by themselves; else nobody is at their sticks
-    bool killsEnemies = true;  // enemies soon give up by themselves
+    int map = 0, level = 0;    // 0: the seed decides on the map, the players on the enemies' level
+    int story = 0;             // the story's number, for a peer that plays alone
+    bool bots = true;          // the players are controlled by bots; otherwise, they stand still
+    bool killsEnemies = true;  // enemies die soon after each room starts
 };
 
 struct SimPeer {
@@ -48,22 +48,22 @@ struct SimPeer {
     int Pass() const { return app.Get<BattleData>().indexPass.Get(); }
 
     App app;
-    std::uint16_t port = 0;  // its latest
+    std::uint16_t port = 0;  // of the latest connection
     bool isUnplugged = false;
     std::string failures;
-    std::string messages;  // all toasts, in their order
+    std::string messages;  // all messages shown to the player, in order
 
 private:
     const bool isAutoPlaying, killsEnemies;
 };
 
-// A server, and the clients that join it.
+// A simulated battle: a server, and the clients that join it.
 struct SimBattle {
     explicit SimBattle(const NetworkConditions& conditions = {.delay = 0.05, .loss = 0.1},
                        std::uint64_t seed = 1, SimOptions setup = {});
+    // Uses UDP sockets of this machine instead of a simulated network.
     struct Sockets {};
-    explicit SimBattle(Sockets,
-                       SimOptions setup = {});  // of this machine, in place of a simulated network
+    explicit SimBattle(Sockets, SimOptions setup = {});
 
     SimPeer& Join(std::int32_t userId);
     SimPeer& Join(std::int32_t userId, std::string secret,
@@ -71,19 +71,20 @@ struct SimBattle {
 
     void Run(double seconds);
     void RunUntil(const std::function<bool()>& due, double timeout);
-    void RunClients();               // a frame of them alone
-    void SetTimeScale(double pace);  // at 0 nobody moves on, but what was said arrives
+    void RunClients();               // runs one frame of the clients, but not of the server
+    void SetTimeScale(double pace);  // 0 pauses the game, but messages still arrive
     void SetUnplugged(SimPeer& peer, bool isCut);
 
-    // Lets all that was said arrive, and compares everything that the network keeps equal. Names
-    // what a client with a player has otherwise than the server; empty when nothing.
+    // Waits until all messages have arrived, then compares everything that the network
+    // synchronises. Describes the first difference between the server and a client that has a
+    // player; empty if there is none.
     std::string FindDesync();
 
     BattlePeers Peers();  // the latest client of each player
 
     const SimOptions setup;
     std::optional<SimNetwork> network;
-    Net::Address address = SimNetwork::At(1);  // the server's
+    Net::Address address = SimNetwork::At(1);  // address of the server
     SimPeer server;
     std::deque<SimPeer> clients;
 
@@ -95,4 +96,4 @@ private:
     std::uint16_t lastPort = 1;
 };
 
-const Tables& BattleTables();  // read once for the process
+const Tables& BattleTables();  // loaded once per process
