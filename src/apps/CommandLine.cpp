@@ -10,7 +10,7 @@ CommandLine::CommandLine(const std::string& name, const std::string& purpose)
     : program(std::make_unique<CLI::App>(purpose, name)) {
     program->set_version_flag("--version", name + " " + std::string(appVersion));
     program->failure_message([](const CLI::App* program, const CLI::Error& error) {
-        return program->get_name() + ": " + error.what() + "; --help tells more\n";
+        return program->get_name() + ": " + error.what() + "; --help lists the options\n";
     });
 }
 
@@ -70,6 +70,6 @@ glm::ivec2 ReadSize(const std::string& text) {
     glm::ivec2 size;
     const int count = std::sscanf(text.c_str(), "%dx%d%c", &size.x, &size.y, &rest);
     if (count != 2 || size.x < 1 || size.y < 1)
-        throw std::invalid_argument(text + " is no size such as 540x960");
+        throw std::invalid_argument(text + " is not a size such as 540x960");
     return size;
 }

@@ -49,7 +49,8 @@ public:
         for (const auto& [name, choice] : choices) all += (all.empty() ? "" : ", ") + name;
         const ParseArgument take = [&value, choices, all](const std::string& word) {
             const auto chosen = choices.find(word);
-            if (chosen == choices.end()) throw std::invalid_argument(word + " is none of " + all);
+            if (chosen == choices.end())
+                throw std::invalid_argument(word + " is not one of " + all);
             value = chosen->second;
         };
         Add(option, take, (help + (": " + all)).c_str());
@@ -74,7 +75,7 @@ private:
     template <class Number>
     static void Read(const std::string& word, Number& value) {
         const auto number = ReadNumber<Number>(word);
-        if (!number) throw std::invalid_argument(word + " is no number here");
+        if (!number) throw std::invalid_argument(word + " is not a valid number");
         value = *number;
     }
 

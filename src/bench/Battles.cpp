@@ -79,10 +79,10 @@ void CallsAndTraffic(BenchmarkReport& bars) {
             delays.insert(delays.end(), noted.begin(), noted.end());
         }
     }
-    bars.ExpectAtMost("a call at 100 ms and 10 % loss, 99 of 100", Percentile(delays, 0.99) * 1000,
-                      250, "ms");
-    bars.ExpectAtMost("to each client while two walk, at 10 % loss", bytes / seconds / 1000, 10,
-                      "KB/s");
+    bars.ExpectAtMost("remote call at 100 ms and 10 % loss, 99th percentile",
+                      Percentile(delays, 0.99) * 1000, 250, "ms");
+    bars.ExpectAtMost("traffic per client while two players walk, 10 % loss",
+                      bytes / seconds / 1000, 10, "KB/s");
 }
 
 // Measures the time from the end of an outage until the client controls its player again.
@@ -100,8 +100,8 @@ void BenchReconnect(BenchmarkReport& bars) {
         battle.RunUntil([&] { return client.Me(); }, 10);
         waits.push_back(battle.network->now - back);
     }
-    bars.ExpectAtMost("back in control after a lost link, 99 of 100", Percentile(waits, 0.99), 3,
-                      "s");
+    bars.ExpectAtMost("control regained after an outage, 99th percentile", Percentile(waits, 0.99),
+                      3, "s");
 }
 
 // Adds six enemies that follow the nearest player. With `getsAllTreasures`, both players get all
@@ -166,9 +166,8 @@ void ServerCost(BenchmarkReport& bars, bool findsAll) {
         }
         if (run > 0) best = std::min(best, cpu);
     }
-    const char* const all =
-        findsAll ? "the same with all treasures on both players"
-                 : "a second of 300 battles, each with six enemies after two players";
+    const char* const all = findsAll ? "the same, with all treasures for both players"
+                                     : "one second of 300 battles, 2 players and 6 enemies each";
     bars.ExpectAtMost(all, best * 1000 / seconds, findsAll ? 1000 : 500, "ms");
 }
 
@@ -220,10 +219,9 @@ void Lateness(BenchmarkReport& bars) {
         best = std::min(best, rooms.TakeMaxFrameDelay());
         bestUnderFlood = std::min(bestUnderFlood, LatenessUnderFlood(rooms, port));
     }
-    bars.ExpectAtMost("the latest frame of 200 battles while 100 more are built", best * 1000, 50,
+    bars.ExpectAtMost("latest frame of 200 battles while 100 more start", best * 1000, 50, "ms");
+    bars.ExpectAtMost("latest frame of 300 battles while one is flooded", bestUnderFlood * 1000, 50,
                       "ms");
-    bars.ExpectAtMost("the latest frame of 300 battles while one is flooded", bestUnderFlood * 1000,
-                      50, "ms");
 }
 
 // Two players fight six enemies that survive every hit.
@@ -272,11 +270,11 @@ void Fights(BenchmarkReport& bars) {
         bytes += static_cast<double>(received - before);
     }
     std::vector<double>& delays = fights[0].delays;
-    bars.ExpectAtMost("a blow's damage at 100 ms, 99 of 100", Percentile(delays, 0.99) * 1000, 150,
-                      "ms");
-    bars.ExpectAtMost("to each client while two fight six", bytes / count / seconds / 1000, 10,
-                      "KB/s");
-    bars.ExpectAtMost("a second of 300 battles of two against six",
+    bars.ExpectAtMost("damage after a hit at 100 ms, 99th percentile",
+                      Percentile(delays, 0.99) * 1000, 150, "ms");
+    bars.ExpectAtMost("traffic per client while 2 players fight 6 enemies",
+                      bytes / count / seconds / 1000, 10, "KB/s");
+    bars.ExpectAtMost("one second of 300 battles, 2 players fight 6 enemies",
                       cpu * 300 / count / seconds * 1000, 1000, "ms");
 }
 

@@ -73,18 +73,18 @@ void BenchOpening(Pieces& pieces, BenchmarkReport& bars) {
             pieces.Close();
         }
     const auto byTime = [](const auto& a, const auto& b) { return a.second < b.second; };
-    bars.ExpectAtMost("from a tap until the slowest piece comes",
+    bars.ExpectAtMost("tap until the slowest element appears",
                       std::ranges::max_element(best, byTime)->second, 100, "ms");
 }
 
 void BenchScrolling(Pieces& pieces, BenchmarkReport& bars) {
     constexpr std::pair<const char*, std::string_view> lists[] = {
         {"10,000 rows", "一万行"},
-        {"170 rewards for money", "累充"},
-        {"500 pieces of equipment", "500 件装备"},
-        {"a board's 500 players", "500 名玩家"},
-        {"a season's 500 players", "排位赛"},
-        {"a talk of 5,000 messages", "5000 条消息"},
+        {"170 rewards for purchases", "累充"},
+        {"500 items of equipment", "500 件装备"},
+        {"500 players on a leaderboard", "500 名玩家"},
+        {"500 players of a season", "排位赛"},
+        {"5,000 chat messages", "5000 条消息"},
     };
     for (const auto& [rows, piece] : lists) {
         pieces.Open(piece);
@@ -94,7 +94,7 @@ void BenchScrolling(Pieces& pieces, BenchmarkReport& bars) {
                 pieces.Picture();
             }
         });
-        bars.ExpectAtMost(std::string("a picture of a list of ") + rows + ", 540 x 960", time / 60,
+        bars.ExpectAtMost(std::string("frame of a list of ") + rows + ", 540 x 960", time / 60,
                           1000 / 60.0, "ms");
         pieces.Close();
     }
@@ -113,9 +113,10 @@ void BenchMemory(Pieces& pieces, BenchmarkReport& bars) {
     const double memory = HeadlessClient::Megabytes();
     const int objects = HeadlessClient::GlObjects();
     for (int round = 3; round < 30; ++round) openAll();
-    bars.ExpectAtMost("thirty openings of each piece hold more than three",
+    bars.ExpectAtMost("opening each element 27 times: growth of memory",
                       (HeadlessClient::Megabytes() - memory) * 1000, 200, "KB");
-    bars.ExpectAtMost("and more GL objects", HeadlessClient::GlObjects() - objects, 0, "");
+    bars.ExpectAtMost("opening each element 27 times: growth of GL objects",
+                      HeadlessClient::GlObjects() - objects, 0, "");
 }
 
 // The app handles the tap in the next frame, and the frame after that shows the result.
@@ -127,8 +128,8 @@ void BenchDressing(Pieces& pieces, BenchmarkReport& bars) {
         (void)pieces.app.Get<Account>().ExecuteOptimistic(EquipRequest{id, int(ItemType::TOP)});
         pieces.Picture();
     });
-    bars.ExpectAtMost("from a tap on a piece until the figure wears it",
-                      2000 * Clock::step + dressing, 100, "ms");
+    bars.ExpectAtMost("tap on an item until the figure wears it", 2000 * Clock::step + dressing,
+                      100, "ms");
     pieces.Close();
 }
 

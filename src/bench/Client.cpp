@@ -55,7 +55,7 @@ struct Server {
     std::string Line() const {
         char line[200] = "";
         if (!std::fgets(line, sizeof line, said.get()))
-            throw std::runtime_error("the game server has failed");
+            throw std::runtime_error("the game server did not start");
         const std::string words = line;
         return words.substr(0, words.find('\n'));
     }
@@ -78,7 +78,7 @@ double Play(const fs::path& folder, const std::string& script, const std::string
         std::fgets(word, sizeof word, said);
     });
     if (pclose(said) != 0 || word != std::string("done\n"))
-        throw std::runtime_error("the client has failed");
+        throw std::runtime_error("the client did not finish the script");
     return time / 1000;
 }
 
@@ -137,7 +137,7 @@ public:
                                    Frame();  // the new screen starts in the second frame
                                }));
             if (app.Get<Canvas>().Elements().size() == shown)
-                throw std::runtime_error("nothing answers a tap on " + std::string(name));
+                throw std::runtime_error("nothing opens after a tap on " + std::string(name));
             SlowestFrame(30);
             app.loop.Run(app, app.Get<Screens>().DismissAllVCs(true, false));
             SlowestFrame(30);
@@ -155,7 +155,7 @@ private:
         for (const Canvas::Element& element : app.Get<Canvas>().Elements())
             if (("/" + element.rect->object.Path()).ends_with("/" + name))
                 return element.seen.Middle();
-        throw std::runtime_error("home has no " + name);
+        throw std::runtime_error("the home screen has no element " + name);
     }
     // Touches the screen in the next frame.
     void Touch(FingerEvent::Phase phase, glm::vec2 at) {
@@ -172,7 +172,8 @@ private:
         const double latest = app.loop.clock.realTime + 60;
         while (!state()) {
             if (app.loop.clock.realTime > latest)
-                throw std::runtime_error("the client waits in vain");
+                throw std::runtime_error(
+                    "the client did not reach the expected state within 60 seconds");
             Frame();
         }
     }
@@ -197,9 +198,10 @@ void BenchClient(BenchmarkReport& bars) {
             return Play(folder.path, script);
         });
     };
-    bars.ExpectAtMost("first start of the client to its first picture", first("wait 0.02\n"), 0.4,
+    bars.ExpectAtMost("first start of the client until its first frame", first("wait 0.02\n"), 0.4,
                       "s");
-    bars.ExpectAtMost("first start of the client to the login", first("wait btnQQ 20\n"), 0.6, "s");
+    bars.ExpectAtMost("first start of the client until the login screen", first("wait btnQQ 20\n"),
+                      0.6, "s");
 
     folder.Empty();
     const Server server(folder.path);
@@ -207,7 +209,7 @@ void BenchClient(BenchmarkReport& bars) {
     Play(folder.path, "tap \"同意\"\nwait 0.5\ntap btnQQ\nwait MatchButton 60\n", options);
     const double home =
         BestStart([&] { return Play(folder.path, "wait MatchButton 60\n", options); });
-    bars.ExpectAtMost("start of the client with a stored sign-in to home", home, 1, "s");
+    bars.ExpectAtMost("start of a signed-in client until the home screen", home, 1, "s");
 
     Player player(folder.path, server.address);
     double best = 1e9, slowest = 1e9, answer = 1e9;
@@ -227,9 +229,9 @@ void BenchClient(BenchmarkReport& bars) {
         player.SignIn();
     }
     player.SlowestFrame(melting);
-    bars.ExpectAtMost("the account's answer to the first picture of home", best, 1, "s");
-    bars.ExpectAtMost("slowest of the first 300 frames at home", slowest, 50, "ms");
-    bars.ExpectAtMost("slowest answer to a tap at home", answer, 100, "ms");
+    bars.ExpectAtMost("sign-in until the first frame of the home screen", best, 1, "s");
+    bars.ExpectAtMost("slowest of the first 300 frames of the home screen", slowest, 50, "ms");
+    bars.ExpectAtMost("slowest reaction to a tap on the home screen", answer, 100, "ms");
     bars.ExpectAtMost("20 log-outs and log-ins: growth of memory",
                       HeadlessClient::Megabytes() - memory, 1, "MB");
     bars.ExpectAtMost("20 log-outs and log-ins: growth of GL objects",

@@ -64,7 +64,7 @@ public:
         const HttpRequest asked{"POST", Request::path, "", token, form};
         bool isRefused = false;
         const double took = TimeOf([&] { isRefused = server.HandleRequest(asked).isRefusal; });
-        if (isRefused) throw std::runtime_error("refused: " + std::string(Request::path));
+        if (isRefused) throw std::runtime_error("the server refused " + std::string(Request::path));
         return took;
     }
 
@@ -124,16 +124,16 @@ void BenchCrowd(BenchmarkReport& bars) {
         board += house.Ask(house.Anybody(), RankEquipRequest{page, page});
         news += house.Ask(FullHouse::talker, ChatNewsRequest{page * messages});
     }
-    bars.ExpectAtMost("a page of a board with 50,000 players", board / pages / 2, 10, "ms");
-    bars.ExpectAtMost("a hundred news of thirty talks of 10,000", news / pages, 10, "ms");
+    bars.ExpectAtMost("a page of a leaderboard with 50,000 players", board / pages / 2, 10, "ms");
+    bars.ExpectAtMost("100 new messages from 30 chats of 10,000 messages", news / pages, 10, "ms");
 
     for (int i = 0; i < 5'000; ++i) {
         house.server.clock.offset += 1;
         longest = std::max(longest, house.Ask(house.Anybody(), InfoMeRequest{}));
     }
-    bars.ExpectAtMost("the slowest answer to 5,000 of them", longest, 100, "ms");
-    bars.ExpectAtMost("what the server has in mind of them then",
-                      HeadlessClient::Megabytes() - before, 100, "MB");
+    bars.ExpectAtMost("slowest response to 5,000 of these players", longest, 100, "ms");
+    bars.ExpectAtMost("the server's memory for these players", HeadlessClient::Megabytes() - before,
+                      100, "MB");
 
     // The season of the guild war ends at midnight, everything else at six in the morning.
     const GuildPkSeasonInfoGetRequest war;
@@ -144,5 +144,5 @@ void BenchCrowd(BenchmarkReport& bars) {
     house.MoveTo(morning);
     longest = std::max(
         {longest, house.AskUntilDone(), house.Ask(house.Anybody(), war), house.AskUntilDone()});
-    bars.ExpectAtMost("the slowest answer in the night after a season", longest, 100, "ms");
+    bars.ExpectAtMost("slowest response in the night after a season", longest, 100, "ms");
 }

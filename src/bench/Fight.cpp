@@ -117,9 +117,9 @@ static double FirstBlowTime() {
 
 void BenchFight(BenchmarkReport& bars) {
     const double usual = PictureTime(1);
-    bars.ExpectAtMost("a picture of two players who fight six stones, 540 x 960", usual, 12, "ms");
-    bars.ExpectAtMost("the same on the lake, with all reflections", PictureTime(5), 1000 / 60.0,
+    bars.ExpectAtMost("frame of 2 players who fight 6 enemies, 540 x 960", usual, 12, "ms");
+    bars.ExpectAtMost("the same on the lake map, with all reflections", PictureTime(5), 1000 / 60.0,
                       "ms");
-    bars.ExpectAtMost("that of a battle's first blows, beside the first", FirstBlowTime() / usual,
+    bars.ExpectAtMost("frame of a battle's first hits, compared to others", FirstBlowTime() / usual,
                       2, "times");
 }

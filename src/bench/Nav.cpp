@@ -28,8 +28,9 @@ void BenchBakes(BenchmarkReport& bars) {
             }));
         }
     std::ranges::sort(bakes);
-    bars.ExpectAtMost("ground of a room, median of all", bakes[bakes.size() / 2], 10, "ms");
-    bars.ExpectAtMost("ground of a room, the worst", bakes.back(), 50, "ms");
+    bars.ExpectAtMost("building the navigation mesh of a room, median", bakes[bakes.size() / 2], 10,
+                      "ms");
+    bars.ExpectAtMost("building the navigation mesh of a room, slowest", bakes.back(), 50, "ms");
 }
 
 // Measures a step in which all enemies push towards the players in the middle.
@@ -49,7 +50,7 @@ void BenchStep(BenchmarkReport& bars) {
     const double steps = BestTime([&] {
         for (int step = 0; step < 600; ++step) StepAgents(mesh, agents, 1 / 60.0f);
     });
-    bars.ExpectAtMost("a step of 20 enemies and 2 players", steps / 600, 0.1, "ms");
+    bars.ExpectAtMost("moving 20 enemies and 2 players by one step", steps / 600, 0.1, "ms");
 }
 
 void BenchRuns(BenchmarkReport& bars) {
@@ -59,7 +60,7 @@ void BenchRuns(BenchmarkReport& bars) {
     const double runs = BestTime([&] {
         for (int run = 0; run < 20; ++run) TerrainMain(grids, tables, 5, ++seed).GetTerrain(false);
     });
-    bars.ExpectAtMost("the rooms of a run, drawn from its seed", runs / 20, 5, "ms");
+    bars.ExpectAtMost("choosing the rooms of a run from its seed", runs / 20, 5, "ms");
 }
 
 }  // namespace

@@ -78,8 +78,8 @@ void BenchNet(BenchmarkReport& bars) {
         if (const auto* fighter = object->Find<Fighter>())
             delays.insert(delays.end(), fighter->delays.begin(), fighter->delays.end());
     std::ranges::sort(delays);
-    bars.ExpectAtMost("network to each client of a crowded battle, 10 % lost",
+    bars.ExpectAtMost("traffic per client of a crowded battle, 10 % loss",
                       double(network.cables[serverPort + 1].received) / 1000 / seconds, 30, "KB/s");
-    bars.ExpectAtMost("a call's way to a client, 99 of 100", delays.at(delays.size() * 99 / 100),
-                      250, "ms");
+    bars.ExpectAtMost("remote call to a client, 99th percentile",
+                      delays.at(delays.size() * 99 / 100), 250, "ms");
 }

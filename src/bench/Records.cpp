@@ -21,7 +21,7 @@ static void BenchAccount(BenchmarkReport& bars) {
     const double read = BestTime([&] { me = records::FromJson<StructMe>(account); });
     const std::string size = std::to_string(account.size() / 1000) + " KB";
     bars.ExpectAtMost("reading an account of " + size + " of JSON", read, 2, "ms");
-    bars.ExpectAtMost("writing it", BestTime([&] { records::ToJson(me); }), 2, "ms");
+    bars.ExpectAtMost("writing the same account", BestTime([&] { records::ToJson(me); }), 2, "ms");
 }
 
 static void BenchEquipment(BenchmarkReport& bars) {

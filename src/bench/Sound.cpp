@@ -50,5 +50,5 @@ void BenchSound(BenchmarkReport& bars) {
                                        mixer.Mix(stereo);
                                    }
                                });
-    bars.ExpectAtMost("sound of a crowded fight, of one core", took / 10 / seconds, 1, "%");
+    bars.ExpectAtMost("sound of a crowded fight, share of a CPU core", took / 10 / seconds, 1, "%");
 }

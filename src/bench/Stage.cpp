@@ -77,7 +77,7 @@ void BenchStage(BenchmarkReport& bars) {
     stage.camera.eye = middle + glm::vec3(0, 40, -40);
 
     const double time = phone.PictureTime([&] { stage.Draw(phone.window.size.Get()); });
-    bars.ExpectAtMost("a picture of a room with 22 figures, 540 x 960", time, 1000 / 60.0, "ms");
+    bars.ExpectAtMost("frame of a room with 22 figures, 540 x 960", time, 1000 / 60.0, "ms");
 }
 
 void BenchRooms(BenchmarkReport& bars) {
@@ -96,5 +96,5 @@ void BenchRooms(BenchmarkReport& bars) {
                 best = std::min(best, NewRoomTime(phone, stage, site));
             worst = std::max(worst, best);
         }
-    bars.ExpectAtMost("the frame that builds a room, the worst of all", worst, 50, "ms");
+    bars.ExpectAtMost("frame that builds a new room, slowest room", worst, 50, "ms");
 }

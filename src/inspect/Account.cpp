@@ -109,7 +109,7 @@ std::string SuitLines(const Tables& tables, int equipId, int level) {
 
 int Number(const std::string& text) {
     if (const auto number = ReadNumber<std::int32_t>(text)) return *number;
-    throw ContentError("\"" + text + "\" is no number");
+    throw ContentError("\"" + text + "\" is not a number");
 }
 
 bool TakeFlag(std::vector<std::string>& arguments, const char* flag) {
@@ -135,7 +135,8 @@ std::vector<LookItem> FindPieces(const Tables& tables, const std::string& name, 
         pieces.push_back(piece);
     }
     if (pieces.empty())
-        throw ContentError("no piece " + name + " has a level " + std::to_string(level));
+        throw ContentError("there is no item \"" + name + "\" with a level " +
+                           std::to_string(level));
     return pieces;
 }
 
@@ -186,15 +187,16 @@ StructMe ReadAccount(const std::filesystem::path& file) {
     auto answer = records::FromJson<ResponseClass<StructMe>>(text);
     StructMe account = answer.data ? std::move(*answer.data) : records::FromJson<StructMe>(text);
     if (account.profile.user != 0) return account;
-    const std::string said = answer.message.empty() ? "" : ", only \"" + answer.message + "\"";
-    throw ContentError(file.string() + ": there is no account in it" + said);
+    const std::string said =
+        answer.message.empty() ? "" : ", only the refusal \"" + answer.message + "\"";
+    throw ContentError(file.string() + ": contains no account" + said);
 }
 
 std::string InspectPiece(const std::vector<std::string>& asked) {
     std::vector<std::string> arguments = asked;
     const bool asJson = TakeFlag(arguments, "--json");
     if (arguments.size() < 2 || arguments.size() > 3 || arguments[0].empty())
-        throw ContentError("which piece, such as weapon17, and at which level?");
+        throw ContentError("expected an item and its level, such as: inspect piece weapon17 10");
     const Tables tables(ResourceFolder());
     const int playerLevel = arguments.size() > 2 ? Number(arguments[2]) : 30;
     std::vector<PrintedPiece> printed;
@@ -204,13 +206,13 @@ std::string InspectPiece(const std::vector<std::string>& asked) {
         text += PieceText(tables, piece, playerLevel);
     }
     if (asJson) return records::ToJson(printed) + "\n";
-    return text + "Worn by a player of level " + std::to_string(playerLevel) + ".\n";
+    return text + "These values are for a player of level " + std::to_string(playerLevel) + ".\n";
 }
 
 std::string InspectAccount(const std::vector<std::string>& asked) {
     std::vector<std::string> arguments = asked;
     const bool asJson = TakeFlag(arguments, "--json");
-    if (arguments.size() != 1) throw ContentError("whose account? A file with its JSON text");
+    if (arguments.size() != 1) throw ContentError("expected a file with an account as JSON");
     const Tables tables(ResourceFolder());
     const StructMe account = ReadAccount(arguments[0]);
     const PlayerLevel level = GetLevel(tables, account.profile.medal);
@@ -226,7 +228,7 @@ std::string InspectAccount(const std::vector<std::string>& asked) {
 
     std::string text = printed.name + " (" + std::to_string(printed.userId) + "), " +
                        std::to_string(level.level) + " 级, " + std::to_string(level.gained) +
-                       " of " + std::to_string(level.span) + " medals to the next\n";
+                       " of " + std::to_string(level.span) + " medals to the next level\n";
     for (const PrintedLoadout& loadout : printed.loadouts)
         text += "\n" + LoadoutText(tables, loadout);
     return text;

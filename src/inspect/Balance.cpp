@@ -150,7 +150,7 @@ std::string Text(const MapFigures& of) {
                       boss.c_str(), met, won * 100, Text(seconds).c_str());
         text += line;
     }
-    text += "\n          hits taken in a run:";
+    text += "\n          hits by each enemy, per run:";
     for (const auto& [foe, hits] : of.foes) {
         std::snprintf(line, sizeof line, " %s %.1f", foe.c_str(), hits);
         text += line;
@@ -164,7 +164,8 @@ std::string InspectBalance(const std::vector<std::string>& asked) {
     std::vector<std::string> arguments = asked;
     const bool asJson = std::erase(arguments, "--json") > 0;
     if (!arguments.empty() && arguments[0] == "ranked") return InspectDuels(arguments, asJson);
-    if (arguments.size() > 3) throw ContentError("how many runs of which map at which level?");
+    if (arguments.size() > 3)
+        throw ContentError("expected at most three numbers: [RUNS [MAP [LEVEL]]]");
     const int count = arguments.empty() ? 40 : ToNumber(arguments[0]);
     std::vector<MapFigures> figures;
     for (auto [map, level] : openings) {
@@ -176,7 +177,7 @@ std::string InspectBalance(const std::vector<std::string>& asked) {
     }
     if (asJson) return records::ToJson(figures) + "\n";
     std::string text =
-        "map level  won  minutes (of 8 in 10) boss's seconds         fell, by room\n";
+        "map level  won   minutes (middle 80%) boss fight in seconds  lost runs by room\n";
     for (const MapFigures& of : figures) text += Text(of);
     return text;
 }

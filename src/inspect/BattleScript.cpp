@@ -23,11 +23,11 @@ const BattleScript::Word BattleScript::words[] = {
 };
 
 static constexpr const char* help =
-    "battle MAP SEED [LEVEL] the next battle, and how strong its enemies are\n"
-    "snowballs SEED         one with snowballs in its place\n"
-    "player 1|2 FILE.json    an account; without any, two newcomers play\n"
-    "boss FILE.json [ID...]  the player boss, enemy 141, and its treasures\n"
-    "start ROOM              all stand in that room, counted from 0; later: on to that room\n";
+    "battle MAP SEED [LEVEL] prepares a battle; LEVEL sets the strength of its enemies\n"
+    "snowballs SEED          prepares a snowball fight instead\n"
+    "player 1|2 FILE.json    sets a player's account; without any, two beginners play\n"
+    "boss FILE.json [ID...]  sets the account of the player boss (enemy 141) and its treasures\n"
+    "start ROOM              starts in that room, counted from 0; later: goes on to that room\n";
 
 std::string BattleScript::RunCommand(const std::string& line) {
     const std::size_t blank = std::min(line.find_first_of(" \t"), line.size());
@@ -39,7 +39,7 @@ std::string BattleScript::RunCommand(const std::string& line) {
         return {};
     }
     if (line == "help") return help + ExecuteCommand({}, line).text;
-    if (!battle) throw std::runtime_error("no battle runs yet: `battle` and `start` come first");
+    if (!battle) throw std::runtime_error("no battle is running; use `battle` and `start` first");
     const CommandAnswer answer = ExecuteCommand(battle->Peers(), line);
     if (answer.isDone) Wait(answer.isDone);
     return answer.text;
@@ -82,7 +82,7 @@ SimOptions::SimPlayer BattleScript::ReadGuest(const std::string& name) const {
 
 void BattleScript::SetPlayer(CommandArguments& order) {
     const std::int32_t number = order.ReadInteger("1 or 2");
-    if (number != 1 && number != 2) throw std::runtime_error("the players are 1 and 2");
+    if (number != 1 && number != 2) throw std::runtime_error("the player's number must be 1 or 2");
     const std::string file = order.ReadWord("a file with an account");
     order.ExpectEnd();
     guests[number] = ReadGuest(file);
@@ -108,7 +108,7 @@ void BattleScript::Start(CommandArguments& order) {
     for (auto& [number, guest] : guests) {
         for (const SimOptions::SimPlayer& other : setup->guests)
             if (other.user.profile.user == guest.user.profile.user)
-                throw std::runtime_error("both players are the same account");
+                throw std::runtime_error("both players have the same account");
         setup->guests.push_back(std::move(guest));
     }
     battle = std::make_unique<SimBattle>(NetworkConditions{.delay = 0.02}, 1, std::move(*setup));
@@ -116,13 +116,14 @@ void BattleScript::Start(CommandArguments& order) {
     const int last =
         static_cast<int>(battle->server.app.Get<BattleData>().info.listPassID.size()) - 1;
     if (room < 0 || room > last)
-        throw std::runtime_error("the rooms are 0 to " + std::to_string(last));
+        throw std::runtime_error("the room must be 0 to " + std::to_string(last));
     if (room > 0) battle->server.app.Get<BattleNetManager>().GoToRoom(room);
     for (const SimOptions::SimPlayer& guest : battle->setup.guests)
         Bot::Of(battle->Join(guest.user.profile.user).app).isHeadless = true;
     const double latest = battle->network->now + 10;
     Wait([&] {
-        if (battle->network->now > latest) throw std::runtime_error("the players do not get there");
+        if (battle->network->now > latest)
+            throw std::runtime_error("the players did not reach the room within 10 seconds");
         const bool areIn =
             std::ranges::all_of(battle->clients, [](auto& peer) { return peer.Me(); });
         return areIn && HasRoomStarted(battle->Peers(), room);
@@ -141,7 +142,7 @@ static void ShowFailures(BattleScript& script) {
 }
 
 std::string InspectBattle(const std::vector<std::string>& arguments) {
-    if (arguments.size() != 1) throw ContentError("which battle? A file with its commands");
+    if (arguments.size() != 1) throw ContentError("expected a file with the commands of a battle");
     std::ifstream text(arguments[0]);
     if (!text) throw ContentError(arguments[0] + ": cannot be read");
     BattleScript script(std::filesystem::path(arguments[0]).parent_path());

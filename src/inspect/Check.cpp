@@ -23,7 +23,7 @@ static std::vector<std::string> CheckEnemies(const std::filesystem::path& share)
     for (const MonsterData& enemy : tables.GetMonsters())
         if (!machines.All().contains(std::to_string(enemy.id)))
             faults.push_back("Monster-Main.csv: " + std::to_string(enemy.id) +
-                             " has no machine in Machines.txt");
+                             " has no state machine in Machines.txt");
     return faults;
 }
 
@@ -41,7 +41,7 @@ static std::vector<std::string> CheckTraps(const std::filesystem::path& share) {
         }
     for (const auto& [name, piece] : pieces.All())
         if (name.starts_with("Trap") && !traps.contains(name))
-            faults.push_back("pieces.txt: " + name + " is no trap of Trap.h");
+            faults.push_back("pieces.txt: " + name + " is not one of the traps in Trap.h");
     return faults;
 }
 
@@ -52,7 +52,7 @@ static std::vector<std::string> CheckPictures(const std::filesystem::path& share
     std::set<std::string> missing;
     for (int id = TreasureId::PocketHole; const TreasureMeta* each = tables.FindTreasure(id); ++id)
         if (!pictures.Find("picture/" + each->icon))
-            missing.insert("pictures.txt: there is no " + each->icon);
+            missing.insert("pictures.txt: lacks the treasure's picture " + each->icon);
     return {missing.begin(), missing.end()};
 }
 
@@ -69,7 +69,7 @@ std::string InspectCheck(const std::vector<std::string>& arguments) {
     std::ranges::copy(CheckDialogues(Dialogues(share / "Dialogues")), std::back_inserter(faults));
 
     if (std::ranges::count(arguments, "--json") > 0) return records::ToJson(faults) + "\n";
-    if (faults.empty()) return "All is well.\n";
+    if (faults.empty()) return "No mistakes found.\n";
     std::string text;
     for (const std::string& fault : faults) text += "\n" + fault;
     throw ContentError(text);

@@ -125,8 +125,8 @@ std::string InspectDuels(const std::vector<std::string>& arguments, bool asJson)
     }
     if (asJson) return records::ToJson(figures) + "\n";
     std::string text =
-        "level treasures  won  late  seconds (of 8 in 10)   quickest, in least times   boss's "
-        "health left, %\n";
+        "level treasures  won  late  seconds (middle 80%)   quickest/minimum duration  boss's "
+        "health after lost duels, %\n";
     for (const DuelFigures& of : figures) {
         char line[200];
         std::snprintf(line, sizeof line, "%5d %-9s %3.0f%%  %3.0f%%  %-22s %-26.1f %s\n", of.level,

@@ -25,6 +25,6 @@ int ToNumber(const std::string& text) {
     int number = 0;
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
     if (error != std::errc() || *end != 0 || number < 1)
-        throw ContentError("\"" + text + "\" is no such number");
+        throw ContentError("\"" + text + "\" is not a number above 0");
     return number;
 }

@@ -42,15 +42,14 @@ public:
         }
         text += signs;
         if (level > 0)
-            text +=
-                "Health and attack: against two players on level " + std::to_string(level) + "\n";
+            text += "Health and attack are those against two players of level " +
+                    std::to_string(level) + "\n";
         return text;
     }
 
 private:
     static constexpr const char* signs =
-        "1 2 starts    D door    . floor    o what stands or lies there    ! person, chest or "
-        "shop\n"
+        "1 2 start positions    D door    . floor    o object    ! NPC, chest or shop\n"
         "a b c enemies\n";
 
     std::string Draw(const PassGrid& grid) const {
@@ -109,7 +108,7 @@ std::string InspectRun(const std::vector<std::string>& arguments) {
         else
             numbers.push_back(Number(argument));
     if (numbers.size() < 2 || numbers.size() > 3)
-        throw std::invalid_argument("which run? MAP SEED [LEVEL] [--json]");
+        throw std::invalid_argument("expected MAP SEED [LEVEL] [--json]");
 
     const Tables tables(ResourceFolder());
     const PassGrids grids(ResourceFolder() / "PassGrids.txt");
