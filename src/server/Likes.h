@@ -2,6 +2,6 @@
 #include "game/data/Guild.h"
 #include "server/Database.h"
 
-// Two players who like each other are friends.
+// Returns who of the two players has liked the other. If both have, they are friends.
 RelationshipType RelationshipOf(Database& file, std::int32_t viewer, std::int32_t other);
 bool IsStarred(Database& file, std::int32_t viewer, std::int32_t other);
