@@ -39,7 +39,9 @@ static std::string FileIn(const std::filesystem::path& folder) {
 static std::string OldestVersion(const Settings& settings) {
     if (!settings.Has("OldestVersion")) return "";
     const std::string version = settings.Text("OldestVersion");
-    if (!VersionToInt(version)) throw ContentError("OldestVersion: " + version + " is no version");
+    if (!VersionToInt(version))
+        throw ContentError("the setting OldestVersion must be a version such as 1.2.3, not \"" +
+                           version + "\"");
     return version;
 }
 

@@ -210,9 +210,9 @@ static Confirmation Confirm(GameServer& server, PlayerRecord& me, const std::str
     // The player may have paid several orders for something that they can buy only once.
     if (state == RefundDue) return {"", cannotBuy};
     if (!CanGrant(server, me, *product, day)) {
-        server.log.LogWarning("order " + std::string(number) + " of player " +
-                              std::to_string(me.Id()) +
-                              " is paid and cannot be granted: its money goes back");
+        server.log.LogWarning(
+            "order " + std::string(number) + " of player " + std::to_string(me.Id()) +
+            " was paid, but the player cannot get the product any more: refund the money");
         server.Defer([&server, number, player = me.Id(), product = id, day = day] {
             server.database.Execute("INSERT OR REPLACE INTO payOrder VALUES (?, ?, ?, ?, ?)",
                                     number, player, product, int{RefundDue}, day);

@@ -141,16 +141,17 @@ static void ForgetUnused(Database& file, const PlayerRecord& player) {
 static void HandleUpload(GameServer& server, const std::string& file, const HttpRequest& request,
                          const HttpServer::Respond& respond) {
     constexpr int cost = 20;
-    if (!IsSigned(server, file, request.query)) return respond(403, "text/plain", "not signed");
+    if (!IsSigned(server, file, request.query))
+        return respond(403, "text/plain", "the address has no valid signature");
     const std::int32_t player = OwnerOf(file);
     const bool isAllowed = !server.uploadingPlayers.contains(player) &&
                            server.rateLimiter.Spend(player, server.clock.MonotonicSeconds(), cost);
-    if (!isAllowed) return respond(429, "text/plain", "too many photos");
+    if (!isAllowed) return respond(429, "text/plain", "too many uploads, try again later");
     server.uploadingPlayers.insert(player);
     const auto keep = [&server, file, player, respond](const std::optional<PhotoSizes>& photo) {
         server.uploadingPlayers.erase(player);
         const PlayerRecord* owner = server.players.Find(player);
-        if (!owner || !photo) return respond(400, "text/plain", "not a JPEG picture");
+        if (!owner || !photo) return respond(400, "text/plain", "not a valid JPEG file");
         try {
             Keep(server.database, player, file.substr(0, file.size() - ending.size()), *photo);
             ForgetUnused(server.database, *owner);
@@ -161,7 +162,7 @@ static void HandleUpload(GameServer& server, const std::string& file, const Http
             // the memory.
             server.LogDatabaseError(fault);
             server.Rollback();
-            respond(507, "text/plain", "no room for photos now");
+            respond(507, "text/plain", "the server cannot store photos now");
         }
     };
     server.RunInWorker([keep, room = request.bodyReservation, jpeg = std::string(request.body)] {

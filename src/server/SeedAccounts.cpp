@@ -29,14 +29,14 @@ struct AccountTemplate {
 };
 // The test accounts. To use one, sign in with its name.
 static constexpr AccountTemplate stories[] = {
-    {"new", "", 1, "has not been welcomed yet"},
+    {"new", "", 1, "level 1, has not finished signing up"},
     {"level5", "小满", 5, "level 5"},
     {"level15", "阿灯", 15, "level 15"},
-    {"level30", "望舒", 30, "level 30, has everything"},
-    {"guild", "云间", 15, "level 15, leads a guild at war"},
+    {"level30", "望舒", 30, "level 30, has nearly everything"},
+    {"guild", "云间", 15, "level 15, leads a guild that takes part in the guild war"},
     {"banned", "乌有", 5, "level 5, banned"},
-    {"strong1", "大壮", 1, "level 1, wins every fight: equipment of level 30", 30},
-    {"strong2", "小勇", 1, "the same, for who plays beside", 30},
+    {"strong1", "大壮", 1, "level 1, wins every fight with the equipment of level 30", 30},
+    {"strong2", "小勇", 1, "the same, for a second player", 30},
 };
 
 // Fills an empty database by playing the last days with the same requests that clients send. So all
@@ -152,7 +152,7 @@ Seeding::Person& Seeding::Add(const std::string& openId, const std::string& nick
     profile.moon = 20 * level;
     profile.image1 = std::to_string(player.Id()) + "_1";
     if (!SavePhoto(server.database, player.Id(), profile.image1, PaintPhoto(photos)))
-        throw std::logic_error("a painted photo is no picture");
+        throw std::logic_error("the painted photo of a test account is not a valid JPEG");
     player.me.timeCreate -= 6 * day * level;
     player.me.sevenDays = {};
     if (RandomBelow(3, chance) == 0) player.me.dream.card = server.clock.Now() + 60 * day;
@@ -222,7 +222,7 @@ void Seeding::Guilds() {
         if (!SavePhoto(server.database, leader.id, avatar, PaintPhoto(photos))) return;
         Save();
         const auto made = Ask(leader, GuildCreateRequest{name, Any(words, chance), avatar});
-        if (!made) throw std::logic_error("a guild cannot be founded");
+        if (!made) throw std::logic_error("the request to create a test guild was refused");
         for (int i = 1; i <= members && next + 1 < people.size(); ++i) {
             const auto application = Ask(people[++next], GuildApplyCreateRequest{made->guild.id});
             // Leave the last two applications open, so that the leader finds some.
