@@ -142,7 +142,7 @@ static void HandleUpload(GameServer& server, const std::string& file, const Http
                          const HttpServer::Respond& respond) {
     constexpr int cost = 20;
     if (!IsSigned(server, file, request.query))
-        return respond(403, "text/plain", "the address has no valid signature");
+        return respond(403, "text/plain", "the URL has no valid signature");
     const std::int32_t player = OwnerOf(file);
     const bool isAllowed = !server.uploadingPlayers.contains(player) &&
                            server.rateLimiter.Spend(player, server.clock.MonotonicSeconds(), cost);

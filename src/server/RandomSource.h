@@ -25,4 +25,4 @@ private:
     std::optional<std::mt19937> repeated;
 };
 
-int RandomBelow(int end, RandomSource& chance);  // returns a number from 0 to end - 1
+int RandomBelow(int end, RandomSource& chance);  // returns a number from 0 to limit - 1
