@@ -18,7 +18,7 @@ class NoticeQueue {
 public:
     explicit NoticeQueue(GameServer& server) : server(server) {}
 
-    // Queues a notice, which Send delivers after the current request has succeeded.
+    // Queues a notice. SendQueuedNotices delivers it after the current request has succeeded.
     void QueueNotice(std::int32_t player, Notice notice) {
         unsent.push_back({player, std::move(notice)});
     }
