@@ -14,7 +14,8 @@ static std::string Lower(std::string_view text) {
     return lower;
 }
 
-// "&amp;" and "&#38;". What it does not know stays as written.
+// Reads an HTML entity, such as "&amp;" or "&#38;", and adds its character to `text`. Returns the
+// length of the entity. Unknown entities remain as they are written.
 static std::size_t ReadEntity(std::string_view page, std::string& text) {
     static constexpr std::pair<std::string_view, std::string_view> known[] = {
         {"amp", "&"},  {"lt", "<"},    {"gt", ">"},    {"quot", "\""},
@@ -46,8 +47,9 @@ static std::size_t ReadEntity(std::string_view page, std::string& text) {
 }
 
 static void EndLine(std::string& text) {
+    // Remove the "# " of a heading that has no text.
     if (text == "# " || text.ends_with("\n\n# "))
-        text.resize(text.size() - std::min<std::size_t>(text.size(), 3));  // no words in it
+        text.resize(text.size() - std::min<std::size_t>(text.size(), 3));
     while (text.ends_with(' ')) text.pop_back();
     if (!text.empty() && !text.ends_with('\n')) text += '\n';
 }

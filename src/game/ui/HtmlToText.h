@@ -2,6 +2,7 @@
 #include <string>
 #include <string_view>
 
-// The words of a web page, for a phone that shows them without a browser: a line a paragraph, and
-// headings after "# " and an empty line. A text without tags stays as it is.
+// Converts a web page to plain text, because the phone shows it without a browser. Each paragraph
+// becomes one line. Headings start with "# " and have an empty line above them. Text that is not
+// HTML is returned unchanged.
 std::string HtmlToText(std::string_view page);

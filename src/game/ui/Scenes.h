@@ -6,27 +6,29 @@
 #include "engine/core/App.h"
 #include "game/data/Data.h"
 
-// The game shows one scene at a time: an object named after it, with all that lives
-// and ends with it. A new scene is built in the frame in which the old one ends, so that no frame
-// shows nothing.
+// Switches between the scenes of the game. One scene is active at a time: an object with the
+// scene's name that owns everything in it. A new scene is built in the frame in which the old one
+// is destroyed, so that no frame is empty.
 class Scenes : public WeakRefTarget {
 public:
     explicit Scenes(App& app);
 
-    // How to build a scene. What it adds starts with the next frame, but is already drawn before.
+    // Registers the function that builds a scene. The scene's components start in the next frame,
+    // but are already drawn in the current one.
     void Register(std::string name, std::function<void(Object& scene)> build);
 
-    // Every change starts here. The transit scene "LoadScene" shows itself, gets ready what the
-    // target needs, and then loads it. Ignored while a change is under way.
+    // Starts a scene change. It first shows the scene "LoadScene", which prepares what the target
+    // needs and then loads the target. Calls are ignored while a scene change is in progress.
     void GoScene(LoadType target);
     Event<LoadType> sceneWillUnload;
-    bool isLoading = false;  // until the transit scene lets go
+    bool isLoading = false;  // true until "LoadScene" has finished the scene change
 
-    // Takes the place of the scene that is there. For the transit scene and the program's start.
+    // Replaces the current scene without "LoadScene". Only "LoadScene" itself and the start of the
+    // program use it.
     void Load(std::string name);
 
-    bool IsCurrent(
-        std::string_view name) const;  // the scene that is there, not one that is to come
+    // Returns false for a scene that is not loaded yet.
+    bool IsCurrent(std::string_view name) const;
     bool IsHome() const { return IsCurrent("MainScene"); }
     Object* Current() const { return current.Get(); }
 
@@ -34,8 +36,9 @@ private:
     void Build();
 
     App& app;
-    Object&
-        sceneRoot;  // what lies beside it on the root, such as the transit's picture, is above it
+    // Parent of the current scene. It is drawn below everything that is added to the app's root
+    // later, such as the picture that is shown during a scene change.
+    Object& sceneRoot;
     std::map<std::string, std::function<void(Object&)>> builders;
     WeakRef<Object> current;
     std::string next;

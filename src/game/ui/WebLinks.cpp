@@ -3,7 +3,8 @@
 #include <algorithm>
 
 bool IsWebLink(std::string_view address, std::string_view gameServer) {
-    // Blanks, quotes and the like have no place in an address.
+    // A web address consists of printable ASCII characters without spaces, quotes, backslashes and
+    // angle brackets.
     const bool isClean = std::ranges::all_of(address, [](unsigned char letter) {
         return letter > ' ' && letter < 127 && letter != '"' && letter != '\\' && letter != '<' &&
                letter != '>';

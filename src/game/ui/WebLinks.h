@@ -1,6 +1,7 @@
 #pragma once
 #include <string_view>
 
-// Links come from texts of the game server and of players. Only pages of the web may be opened:
-// encrypted ones, and those of the game server itself, which may be this machine's.
+// Returns whether the game may open a link. Links are part of texts from the game server and from
+// players, so only https pages and pages of the game server are allowed. The game server may be
+// without https, because it can run on this machine.
 bool IsWebLink(std::string_view address, std::string_view gameServer);

@@ -4,7 +4,7 @@
 #include "game/ui/view/OneClick.h"
 #include "game/ui/view/PlaySFX.h"
 
-static constexpr float rowHeight = 7, rowWidth = 43;  // units
+static constexpr float rowHeight = 7, rowWidth = 43;  // layout units
 
 void ActionSheet::Start() {
     static constexpr std::size_t most = 4;
@@ -47,7 +47,7 @@ void ActionSheet::Start() {
     layer.Take([this] { Close(ActionCancel); }, true);
 }
 
-// From below the screen.
+// Slides the cards in from below the screen.
 void ActionSheet::SlideIn(std::initializer_list<Rect*> cards) {
     const float way = (*cards.begin())->ScreenBox().max.y;
     for (Rect* card : cards) {

@@ -2,8 +2,8 @@
 #include "engine/screen/canvas/Touch.h"
 #include "game/ui/view/UiKit.h"
 
-// Up to four actions to choose from, at the bottom of a dimmed screen, above one to cancel. Whoever
-// opens it adds the actions at once. It closes with any choice.
+// A menu of up to four actions and a cancel button at the bottom of the dimmed screen. Callers add
+// the actions right after opening the menu. Any choice closes it.
 class ActionSheet : public Component {
 public:
     explicit ActionSheet(Object& object) : Component(object), ui(app.Get<UiKit>()) {}

@@ -2,7 +2,7 @@
 
 #include "game/ui/view/PlaySFX.h"
 
-// Texts of the data tables write a line break as two characters.
+// Replaces each "\n" by a line break: texts in data tables contain a backslash and an "n" instead.
 static std::string WithLineBreaks(std::string_view text) {
     std::string lines;
     for (; !text.empty(); text.remove_prefix(1)) {
@@ -59,7 +59,7 @@ void Alert::AddPicture() {
 
 void Alert::AlertClick() {
     PlaySFX(app, "confirm");
-    const auto call = OnClick;  // it may put another in its place
+    const auto call = OnClick;  // copy it, because the handler may replace OnClick
     if (call) call();
     if (dismissWhenClickAlert) Close();
 }

@@ -1,8 +1,9 @@
 #pragma once
 #include "game/ui/view/Dialog.h"
 
-// The dialog in the middle of a dimmed screen: a text, perhaps with a title and a picture, above
-// one button. Whoever opens it sets its fields at once; it is laid out before it is first seen.
+// A dialog in the middle of the dimmed screen: a text and a button, optionally with a title and an
+// image. Callers set the fields right after opening it, because the layout is created in the next
+// frame.
 //
 //     auto& alert = Open<Alert>(app, "Alert");
 //     alert.stringContent = "现在可以升级了！";
@@ -11,18 +12,21 @@
 class Alert : public Dialog {
 public:
     explicit Alert(Object& object) : Dialog(object) { showCloseButton = false; }
-    void Start() override;  // lays it out; alerts that derive from it call this first
+    void Start() override;  // creates the layout; derived classes call this first
 
     std::string stringTitle, stringContent, stringButton;
-    std::string stringImage;            // a picture, in a frame of that quality
-    int quality = 0;                    // 1 to 4, also of the title
-    int arg = 0;                        // 1 to 3: narrower contents, aligned left
-    bool dismissWhenClickAlert = true;  // by its button
+    // Image above the title, in a frame that shows `quality`. Empty if there is none.
+    std::string stringImage;
+    // Quality of the item that the alert is about, 1 to 4. It sets the colours of title and image.
+    int quality = 0;
+    // 1 to 3: the text is aligned left; with 1 and 2 it is also narrower.
+    int arg = 0;
+    bool dismissWhenClickAlert = true;  // false: its button does not close the alert
 
     std::function<void()> OnClick, OnClickBackground;
 
     void UpdateButtonText(std::string text);
-    Box GetButtonXY() const { return button->ScreenBox(); }  // for guides that point at it
+    Box GetButtonXY() const { return button->ScreenBox(); }  // screen position
 
 protected:
     void AlertClick();
@@ -31,7 +35,7 @@ protected:
 
     Label* content = nullptr;
     Rect* button = nullptr;
-    float buttonTop = 0;  // units from the top of the card
+    float buttonTop = 0;  // layout units from the top of the card
 
 private:
     void AddLight();
@@ -40,5 +44,5 @@ private:
     Label* textButton = nullptr;
 };
 
-// One that only tells something; its button and a tap beside it close it.
+// Shows a message. The player closes it by its button or by a tap outside of it.
 Alert& ShowAlert(App& app, std::string content, std::string title = "");

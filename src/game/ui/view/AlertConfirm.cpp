@@ -9,7 +9,7 @@ void AlertConfirm::Start() {
 }
 
 void AlertConfirm::ClickVice() {
-    const auto call = OnClickVice;  // it may put another in its place
+    const auto call = OnClickVice;  // copy it, because the handler may replace OnClickVice
     if (call) call();
     Dismiss();
 }

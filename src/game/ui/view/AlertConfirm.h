@@ -1,8 +1,8 @@
 #pragma once
 #include "game/ui/view/Alert.h"
 
-// An alert with a second button, on the left: a way out, or another choice. It closes with either.
-// The back key is a tap on "取消".
+// An alert with a second button on the left, for cancelling or for another choice. Both buttons
+// close it. If the second button is "取消", the back key has the same effect as that button.
 class AlertConfirm : public Alert {
 public:
     explicit AlertConfirm(Object& object) : Alert(object) { stringButton = "确定"; }
@@ -18,5 +18,5 @@ private:
     void ClickVice();
 };
 
-// Asks before something is done.
+// Asks the player to confirm something, and calls `onConfirm` if they do.
 AlertConfirm& ShowQuestion(App& app, std::string question, std::function<void()> then);

@@ -1,26 +1,31 @@
 #pragma once
 #include "game/ui/view/Alert.h"
 
-// An alert about a thing: what it adds in two columns, names and values, and its story below. The
-// names are the alert's `stringContent`. Both columns have as many lines.
+// An alert that describes an item: a column with the names of its attributes, a column with their
+// values, and the item's story below. The names are in `stringContent`. Names and values must have
+// the same number of lines.
 class AlertDetails : public Alert {
 public:
     using Alert::Alert;
 
     std::string textContentValue;
-    std::string textContentChange;                         // beside the values; may be empty
-    std::string textStory;                                 // "0" or nothing: none
-    std::function<void(const std::string&)> OnGemCommand;  // a tap in the row of gems
+    // How much better or worse each value is than that of the equipped item. May be empty.
+    std::string textContentChange;
+    std::string textStory;  // the item's story; empty or "0" if there is none
+    // Called when the player taps the row of gems; the parameter is the link that was tapped.
+    std::function<void(const std::string&)> OnGemCommand;
 
 protected:
     struct Columns {
-        float x;  // from both sides of the card; all in units
+        // Distance of the columns from both edges of the card. All values are in layout units.
+        float x;
         float names, values;
         float top, line, spacing;
-        float indent = 0;  // of the names
+        float indent = 0;  // additional indent of the names
     };
-    int ShowColumns(const Columns& columns);           // returns how many lines there are
-    float SetStory(const std::string& text, float y);  // returns where it ends
+    int ShowColumns(const Columns& columns);  // returns the number of lines
+    // Shows the story at `y` and returns the position below it, in layout units.
+    float SetStory(const std::string& text, float y);
 
 private:
     Label* contentValue = nullptr;

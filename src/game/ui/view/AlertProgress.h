@@ -4,18 +4,22 @@
 #include "game/data/Suits.h"
 #include "game/ui/view/AlertDetails.h"
 
-// All about a piece of equipment or a gem, and how far it is to the next level or whole gem.
 struct ItemAlertOptions;
+
+// An alert that describes an item or a gem. A progress bar shows how many copies are missing until
+// the item's next level, or how many fragments until the next whole gem.
 class AlertProgress : public AlertDetails {
 public:
     using AlertDetails::AlertDetails;
     void Start() override;
 
     LookItem lookItem;
-    bool myself = false;  // it belongs to the player who looks at it
+    // true: the item belongs to the signed-in player
+    bool myself = false;
 
-    void SetTexts(const LookFacade& lookFacade, const ItemAlertOptions& info);  // of the piece
-    // Shows the texts anew after they have changed; returns how many values there are.
+    // Sets the names and values of the item's attributes.
+    void SetTexts(const LookFacade& lookFacade, const ItemAlertOptions& info);
+    // Updates the alert after its texts have changed. Returns the number of attributes.
     int RefreshContent();
 
 private:
@@ -23,7 +27,8 @@ private:
     std::string Story() const;
 };
 
-// Of a player's piece. `fromCell`: the line about its suit says whether that is active.
+// Options for an alert about a player's item. If `fromCell` is true, the line about its suit also
+// says whether the suit is active.
 struct ItemAlertOptions {
     bool attrsWithGem = false, myself = false, fromCell = true;
     SuitState suit{};

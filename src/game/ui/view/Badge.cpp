@@ -16,7 +16,8 @@ Badge::Badge(Object& object) : Component(object), rect(GetOrAddRect(object)) {
 void Badge::Set(int number) {
     numberReal = std::min(number, 99);
     if (numberReal < 1) return rect.Show(false);
-    // The last of several numbers that come at once is shown.
+    // Wait before showing the number: if it changes several times in a row, only the last one
+    // appears.
     app.loop.Delay(*this, 0.3, [this] {
         if (numberReal > 0) Pop();
     });

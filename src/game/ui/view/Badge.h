@@ -1,7 +1,7 @@
 #pragma once
 #include "game/ui/view/UiKit.h"
 
-// The red dot with a number on a button, while there is something to count.
+// A red badge with a number at the corner of a button. It is hidden while the number is 0.
 class Badge : public Component {
 public:
     explicit Badge(Object& object);

@@ -1,5 +1,5 @@
 #pragma once
 #include "game/ui/view/UiKit.h"
 
-// Gives a button its text and colour: blue while it offers something, grey once that is done.
+// Sets the text of a button and enables it (blue) or disables it (grey).
 void SetButtonState(Rect& button, const std::string& text, bool isEnabled);

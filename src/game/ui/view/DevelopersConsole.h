@@ -1,7 +1,7 @@
 #pragma once
 #include <functional>
 
-// Only builds for developers provide it.
+// Opens the developers' console. Only development builds provide this service.
 struct DevelopersConsole {
     std::function<void()> open;
 };

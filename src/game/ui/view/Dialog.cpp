@@ -14,7 +14,7 @@ Dialog::Dialog(Object& object)
       close(rect.AddChild("close")) {
     card.corner = ui.Dp(1.5f);
     close.Add<Image>("close");
-    holder.Show(false);  // until it is laid out
+    holder.Show(false);  // hidden until the layout is complete
     close.Show(false);
 }
 
@@ -41,7 +41,8 @@ void Dialog::Appear(BackKey back) {
     OnBackdropClick(rect, [this] { AlertBackgroundClick(); });
     close.onClick = [this] { AlertBackgroundClick(); };
     ExpandHitArea(close);
-    holder.onClick = [] {};  // keeps taps on the card from the background
+    // A tap on the card must not reach the background, which would close the dialog.
+    holder.onClick = [] {};
     close.Show(showCloseButton);
     holder.Show(true);
     holder.scale = glm::vec2(0.9f);

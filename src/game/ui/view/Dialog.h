@@ -2,8 +2,9 @@
 #include "engine/screen/canvas/Touch.h"
 #include "game/ui/view/UiKit.h"
 
-// A card over the dimmed screen. A tap beside it, its close button and the back key close it,
-// unless it forbids them. What derives from it calls Open in Start and fills `holder`:
+// A card over the dimmed screen. The player closes it by a tap outside of it, by its close button
+// or by the back key, unless the dialog forbids that. Derived classes call Open in Start and fill
+// `holder`:
 //
 //     void RulesDialog::Start() {
 //         Open(28);
@@ -15,37 +16,39 @@ public:
     explicit Dialog(Object& object);
     void OnDestroy() override;
 
-    bool showCloseButton = true;               // false: only its own buttons close it
-    bool isAbleToDestroyInAnimShowing = true;  // false: it cannot be closed before 0.6 s
-    bool isPersistent = false;                 // it stays until the player has read it
-    std::function<void()> OnAlertDismiss;      // however it ended
+    bool showCloseButton = true;  // false: only the dialog's own buttons close it
+    // false: the player cannot close the dialog in its first 0.6 seconds
+    bool isAbleToDestroyInAnimShowing = true;
+    // true: stays open when the game closes all other dialogs, until the player closes it
+    bool isPersistent = false;
+    std::function<void()> OnAlertDismiss;  // called after the dialog was closed in any way
 
     void Dismiss();
-    void Close();  // at once, whatever it allows
+    void Close();  // closes it immediately, even if the player may not
 
 protected:
-    enum class BackKey { Topmost, Always, Never };  // when the back key closes it
+    enum class BackKey { Topmost, Always, Never };  // when the back key closes the dialog
 
-    // A card of that height, in units, in the middle of the screen.
+    // Opens a card of this height, in layout units, in the middle of the screen.
     void Open(float height, BackKey back = BackKey::Topmost);
-    // The same in two steps, for those that know their height later, or change it.
+    // Like Open, but in two steps: for dialogs whose height is calculated later or changes.
     void SetHeight(float height);
     void SetLeft(float pixels);
     void Appear(BackKey back = BackKey::Topmost);
 
-    // Both count in units from the top left of the card.
+    // Positions are in layout units from the top left corner of the card.
     Label& AddTitle(const std::string& text, float top);
     Rect& AddButton(const std::string& text, float top, float left = 14,
                     ButtonType type = ButtonType::Blue);
 
     virtual void AlertBackgroundClick();
-    virtual void OnBackPressed();  // the back key, while it is heard here
+    virtual void OnBackPressed();  // called when the player presses the back key
 
     UiKit& ui;
     Rect& rect;
     Rect& holder;
-    Image& card;  // the face of the holder
-    Rect& close;  // lies over all that the card holds
+    Image& card;  // background of `holder`
+    Rect& close;  // the close button; drawn over the content of the card
     bool isSilent = false;
 
 private:

@@ -51,7 +51,7 @@ InfoSimpleList::Cell& InfoSimpleList::MakeCell(Object& object) {
     return object.Add<InfoSimpleRow>();
 }
 
-// Rows that come one after another in a frame are laid out once.
+// Updates the rows only once per frame, even if several players were added.
 void InfoSimpleList::Update() {
     if (!std::exchange(isChanged, false)) return;
     tableData = UserDataList.Get();

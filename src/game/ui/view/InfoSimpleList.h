@@ -3,7 +3,7 @@
 #include "game/account/requests/SocialRequests.h"
 #include "game/ui/view/UiKit.h"
 
-// A list of players, each with photo, name and a button to look at them.
+// A list of players. Each row has a photo, a name and a button to view the player.
 class InfoSimpleList : public TableView<InfoSimple> {
 public:
     explicit InfoSimpleList(Object& object);
@@ -11,7 +11,7 @@ public:
     void Reset() override;
 
     Property<std::vector<InfoSimple>> UserDataList;
-    std::function<void(const InfoSimple&)> OnUserTap;  // on a row, or on its button
+    std::function<void(const InfoSimple&)> OnUserTap;  // called when a row or its button is tapped
 
 private:
     Cell& MakeCell(Object& object) override;

@@ -17,7 +17,7 @@ TextField& AddInputField(Rect& frame, const InputStyle& style) {
     field.lineLimit = style.isMultiline ? longText.maxLines : 0;
     field.placeholder = style.placeholder;
     field.SetText(style.text);
-    // What lies around the text belongs to the field, too.
+    // A tap on the frame around the text also selects the field.
     frame.onClick = [&field] { field.Focus(); };
     if (style.onReturn) field.submitted.Listen(field, style.onReturn);
     if (style.autoFocus) frame.app.loop.Delay(field, 0, [&field] { field.Focus(); });

@@ -5,13 +5,14 @@
 enum class InputColorType { WHITE, WHITELIGHT, TRANSPARENT };
 
 struct InputStyle {
-    bool isMultiline = false;  // up to 8 lines
+    bool isMultiline = false;  // true: the text can have up to 8 lines
     InputColorType background = InputColorType::WHITELIGHT;
-    std::size_t characterLimit = 0;  // 0: none
+    std::size_t characterLimit = 0;  // 0: no limit
     std::string placeholder, text;
-    bool autoFocus = false;  // the keyboard rises with the next frame
+    bool autoFocus = false;  // true: selects the field and opens the keyboard in the next frame
     std::function<void()> onReturn;
 };
 
-// Makes a rectangle a field to write in. The text stands one unit off its sides.
+// Turns a rectangle into a text field. The text has a margin of one layout unit on the left and on
+// the right.
 TextField& AddInputField(Rect& frame, const InputStyle& style);

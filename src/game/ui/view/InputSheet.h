@@ -2,8 +2,9 @@
 #include "game/ui/view/Dialog.h"
 #include "game/ui/view/InputField.h"
 
-// The panel in which a player edits one value: a name, a city, a search. It lies at the top, above
-// the keyboard. The back key closes it whatever lies over it; its button doesn't.
+// A panel in which the player edits one value, such as a name, a city or a search term. It is at
+// the top of the screen, above the keyboard. The back key closes it even if something else is above
+// it. Its button does not close it.
 //
 //     void NameSheet::Start() {
 //         SetUI("昵称", [this] { Submit(field->Text()); });
@@ -15,10 +16,12 @@ public:
 
 protected:
     void SetUI(const std::string& stringTitle, std::function<void()> onButtonClick);
-    // For several lines, or another content of that many units between title and button.
+    // For a text of several lines or for other content. `heightContent` is the height between title
+    // and button, in layout units.
     void SetUI(const std::string& stringTitle, float heightContent,
                std::function<void()> onButtonClick);
-    TextField& AddField(const InputStyle& style);  // as high as its style and the sheet want
+    // a multiline field fills the panel's content area
+    TextField& AddField(const InputStyle& style);
 
     Rect* button = nullptr;
 

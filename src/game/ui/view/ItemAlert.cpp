@@ -20,7 +20,8 @@ Alert* ShowLookItemInfoAlert(App& app, const LookItem& piece, const std::string&
     const LookItem item =
         WithQuality(tables, owned ? *owned : LookItem{.id = piece.id, .typeItem = piece.typeItem});
     const int level = me ? GetLevel(tables, me->medal.Get()).level : 1;
-    constexpr int levelOfSuit = 7;  // for which its skill is explained
+    // The alert describes the suit's skill as it is at this level.
+    constexpr int levelOfSuit = 7;
     const auto facade = ToLookFacade(tables, item, true, level);
     if (!facade) return nullptr;
     Alert& alert = AlertLookItemInfoAndProgress(

@@ -6,12 +6,12 @@
 class Alert;
 class App;
 
-// All about a piece: the player's own if they have it, else as it would begin. Nothing opens for
-// one of a later version.
+// Opens an alert that describes an item: the player's own one if they have it, otherwise a new one.
+// Returns null if this version of the game does not know the item.
 Alert* ShowLookItemInfoAlert(App& app, const LookItem& piece, const std::string& button = "好",
                              std::function<void()> onClick = {});
 
-// The piece as the player has it, worn or not; null when they don't.
+// Returns the player's own copy of an item, whether it is equipped or not. Null if they have none.
 const LookItem* FindOwnedItem(const StructUser& user, const LookItem& piece);
 inline bool ItemHasGot(const StructUser& user, const LookItem& piece) {
     return FindOwnedItem(user, piece);

@@ -5,7 +5,7 @@
 
 namespace {
 
-// The parts of a cell, which stay while it shows one thing after another.
+// The elements of a cell. They are reused when the cell shows another item.
 class ItemCell : public Component {
 public:
     explicit ItemCell(Object& object);
@@ -42,8 +42,8 @@ Image& ShowItemCell(Rect& cell, const std::string& picture, int quality, const s
     parts.frame.color = UiKit::white;
     UiKit::QualityImage(parts.frame, quality);
     parts.frame.corner.reset();
-    if (quality == Quality::Legendary)
-        parts.frame.corner = cell.size.x * 2 / 7;  // small cells are no coins
+    // With larger corners, small cells would look like coins.
+    if (quality == Quality::Legendary) parts.frame.corner = cell.size.x * 2 / 7;
     parts.picture.picture = picture;
     parts.picture.rect.Show(true);
 

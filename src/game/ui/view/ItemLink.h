@@ -4,7 +4,8 @@
 
 class App;
 
-// What a tap does on a link among the attributes of a piece: it explains a suit's skill or another
-// feature. What is about gems goes to `onGemCommand`, as the piece's owner alone can do it.
+// Handles a tap on a link in the list of an item's attributes. Links about suits and other features
+// open an explanation. Links about gems are passed to `onGemCommand`, because only the owner of the
+// item can change its gems.
 void OpenItemLink(App& app, const std::string& link,
                   const std::function<void(const std::string&)>& onGemCommand);

@@ -15,7 +15,8 @@ KeyboardAvoidance::KeyboardAvoidance(App& app)
 }
 
 float KeyboardAvoidance::RequiredLift(float keyboard) const {
-    static constexpr double patience = 0.1;  // for the screen to make room itself
+    // Seconds in which a screen can make room for the keyboard itself.
+    static constexpr double patience = 0.1;
     const WeakRef<TextField>& field = app.Get<Canvas>().focus;
     if (keyboard <= 0 || !field || app.loop.clock.realTime < movedAt + patience) return 0;
     return std::max(0.0f, keyboard + ui.Dp(0.5f) - (field->rect.ScreenBox().min.y - lift));

@@ -2,17 +2,18 @@
 #include "engine/screen/canvas/TextField.h"
 #include "game/ui/view/UiKit.h"
 
-// Keeps what players write above their phone's keyboard. Screens that make room for it themselves
-// hear its height from KeyboardHeight; else the page is lifted, as far as the field needs. A
-// service of the app.
+// Keeps the text field that the player is editing above the phone's keyboard. Screens that make
+// room for the keyboard themselves use KeyboardHeight. On all others, this lifts the whole page as
+// far as the field needs. A service of the app.
 class KeyboardAvoidance : public WeakRefTarget {
 public:
     explicit KeyboardAvoidance(App& app);
 
 private:
     void UpdateLift();
-    float RequiredLift(
-        float keyboard) const;  // how far the field would have to go up from its place
+    // Returns by how many pixels the page must be lifted, so that the keyboard does not cover the
+    // field.
+    float RequiredLift(float keyboard) const;
 
     App& app;
     Window& window;

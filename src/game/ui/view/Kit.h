@@ -2,5 +2,5 @@
 
 class App;
 
-// The services that all screens need. The app has its Canvas by then.
+// Adds the services that all screens need. The app must have its Canvas before.
 void ProvideKit(App& app);

@@ -3,7 +3,7 @@
 #include "game/data/StructUser.h"
 #include "game/ui/view/UiKit.h"
 
-// A heart button to like a player from the battle, or to take the like back.
+// A heart button with which the player likes somebody from the last battle, or removes the like.
 class LikeButton final : public Component {
 public:
     LikeButton(Object& object, const StructUser& user);

@@ -15,7 +15,8 @@ void AddLikeHeart(Rect& rect, int user, RelationshipType relationship) {
     };
     show(relationship);
     Relation& relation = app.Get<GSubjects>().relation;
-    relation.Get(user).Set(relationship);  // lists follow what is told, so theirs is the newest
+    // The lists that call this are kept up to date, so their value replaces an older one.
+    relation.Get(user).Set(relationship);
     relation.changed.Listen(heart, [=](int whom, RelationshipType now) {
         if (whom == user) show(now);
     });

@@ -2,6 +2,6 @@
 #include "game/data/Guild.h"
 #include "game/ui/view/UiKit.h"
 
-// Makes the rectangle a heart by which the player likes another, and takes it back. Friends have
-// none: they part elsewhere, when asked.
+// Turns the rectangle into a heart button with which the player likes somebody, or removes the
+// like. It is hidden for friends: they can only be removed elsewhere, after a confirmation.
 void AddLikeHeart(Rect& rect, int user, RelationshipType relationship);

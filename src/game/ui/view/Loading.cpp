@@ -5,7 +5,8 @@
 
 namespace {
 
-// A ring that turns above some words, in the middle of its rectangle, once the wait lasts.
+// A rotating ring above a text, in the middle of its rectangle. It appears only if loading takes
+// longer than a moment.
 class Spinner : public Component {
 public:
     Spinner(Object& object, const std::string& text, bool isVeil);
@@ -27,7 +28,7 @@ Spinner::Spinner(Object& object, const std::string& text, bool isVeil)
     const auto& ui = app.Get<UiKit>();
     const glm::vec2 size(ui.Dp(14)), corner = (GetOrAddRect(object).size - size) / 2.0f;
     holder.setTransform(size.x, size.y, corner.x, corner.y);
-    // Dark as a toast: it must not look like one more card of the page.
+    // The overlay is as dark as a toast, so that it does not look like a card of the page.
     if (isVeil) ui.Card(holder, UiKit::title * Color(1, 1, 1, 0.94f)).corner = ui.Dp(1.5f);
     image.Place(5, 5, 4.5f, 3.5f).Add<Image>("loading", isVeil ? UiKit::white : UiKit::blue);
     holder.AddChild("text")
@@ -36,7 +37,7 @@ Spinner::Spinner(Object& object, const std::string& text, bool isVeil)
     holder.Show(false);
 }
 
-// In real time: it turns while the game stands still.
+// Uses real time, so that the ring also rotates while the game is paused.
 void Spinner::Update() {
     static constexpr double patience = 0.2;
     const double waited = app.loop.clock.realTime - start;

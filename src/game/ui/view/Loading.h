@@ -1,11 +1,13 @@
 #pragma once
 #include "game/ui/view/UiKit.h"
 
-// The veil over everything while the game waits: it blocks all touches at once, and shows a turning
-// ring when the wait lasts. There is one at a time; a second call changes nothing.
+// Shows an overlay over the whole screen while something loads. It blocks all touches immediately,
+// and shows a spinner if loading takes longer. There is only one overlay: a second call changes
+// nothing.
 void ShowLoading(App& app, const std::string& text = "加载中");
 void ShowLoading(Rect& canvas, const std::string& text);
 void HideLoading(App& app);
 
-// The same ring in the place of what is on its way, and no veil. Who has asked for it destroys it.
+// Shows a spinner inside a rectangle, in place of content that is loading. It does not block
+// touches. The caller destroys it when the content has arrived.
 Rect& AddSpinner(Rect& place);

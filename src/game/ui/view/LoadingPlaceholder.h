@@ -1,8 +1,8 @@
 #pragma once
 #include "game/ui/view/UiKit.h"
 
-// Stands in the place of what is asked for again and again until it comes. It shows that it is on
-// its way; after ten seconds it gives up, with a button for more patience.
+// Shown in place of content that is requested repeatedly until it arrives. It shows a spinner.
+// After ten seconds, a retry button replaces the spinner; a tap on it shows the spinner again.
 class LoadingPlaceholder : public Component {
 public:
     explicit LoadingPlaceholder(Object& object);

@@ -52,7 +52,7 @@ void MessageInputField::Start() {
         else if (keyboardType == KeyboardType::TEXT)
             SetKeyboardType(KeyboardType::NONE);
     });
-    // The phone tells several heights while its keyboard moves.
+    // The phone reports several heights while its keyboard moves. Only the last one is used.
     keyboard.Get().Watch(*this, [this](float pixels) {
         app.loop.Stop(heightDebounce);
         heightDebounce =
@@ -77,7 +77,7 @@ void MessageInputField::OnInputFocus() {
     keyboard.ClearManualHeight();
     const bool wasEmoji = keyboardType == KeyboardType::EMOJI;
     SetKeyboardType(KeyboardType::TEXT);
-    // Keyboards on a desk take no room.
+    // A computer's keyboard takes no space on the screen.
     if (wasEmoji && !app.Get<Window>().HasScreenKeyboard()) keyboard.SetValue(0);
 }
 

@@ -2,9 +2,9 @@
 #include "game/data/GSubjects.h"
 #include "game/ui/view/InputField.h"
 
-// The bar at the foot of a chat: a text, the emoji that can take the keyboard's place, and a button
-// to send. It rises with either; the chat's list follows the same KeyboardHeight. Its rectangle
-// is as wide as the screen.
+// The input bar at the bottom of a chat: a text field, a button that shows emoji in place of the
+// keyboard, and a send button. The bar moves up with the keyboard or the emoji. The list of
+// messages uses the same KeyboardHeight. The bar's rectangle must be as wide as the screen.
 class MessageInputField : public Component {
 public:
     enum class KeyboardType { NONE, TEXT, EMOJI };
@@ -13,13 +13,13 @@ public:
     void Start() override;
     void OnDestroy() override;
 
-    std::function<void(const std::string&)> OnSubmit;  // hears what may be sent
+    std::function<void(const std::string&)> OnSubmit;  // called with the text that the player sends
     TextField& inputField;
 
     void EmojiHide();
     KeyboardType Type() const { return keyboardType; }
 
-    static constexpr float barHeight = 7, emojiHeight = 29;  // units
+    static constexpr float barHeight = 7, emojiHeight = 29;  // layout units
 
 private:
     void OnReturn();
@@ -37,6 +37,6 @@ private:
     Image* inputEmoji = nullptr;
     float preHolderY = 0;
     KeyboardType keyboardType = KeyboardType::NONE;
-    bool isKeyboardUp = false;  // the phone's own
+    bool isKeyboardUp = false;  // whether the phone's own keyboard is open
     Loop::TweenId heightDebounce = 0;
 };

@@ -7,7 +7,8 @@
 
 namespace {
 
-// What a page has shown stays until it closes, so that a row that comes back has its photo at once.
+// Keeps the photos of a page in memory until the page closes. A row that scrolls back into view can
+// then show its photo immediately.
 class PagePhotos : public Component {
 public:
     using Component::Component;
@@ -20,7 +21,8 @@ public:
     }
 
 private:
-    std::deque<std::shared_ptr<SharedPhoto>> photos;  // that were shown last at the end
+    // the most recently shown photo is the last one
+    std::deque<std::shared_ptr<SharedPhoto>> photos;
 };
 
 class NetImage : public Component {
@@ -38,7 +40,9 @@ public:
 private:
     struct Watch : WeakRefTarget {};
     std::shared_ptr<SharedPhoto> photo;
-    std::optional<Watch> watch;  // of this photo, and no longer of the one before
+    // Owns the handler for changes of `photo`. It is replaced together with the photo, which
+    // removes the handler for the previous one.
+    std::optional<Watch> watch;
 };
 
 }  // namespace
@@ -49,7 +53,8 @@ static C& FindOrAdd(Object& object) {
     return there ? *there : object.Add<C>();
 }
 
-// What lies on the scene's canvas: a screen, a dialog, or all tabs of the home together.
+// Returns the page that contains the element: a child of the scene's canvas, such as a screen, a
+// dialog, or the home screen with all its tabs.
 static Object& PageOf(Rect& rect) {
     Rect* page = &rect;
     while (page->parent && page->parent->parent) page = page->parent;
@@ -66,7 +71,8 @@ void LoadUrlAndInto(Image& image, const std::string& fileName, ImageType type) {
 
 std::shared_ptr<Bitmap> DecodePhoto(std::string_view bytes) {
     constexpr int side = 1024;
-    constexpr std::size_t most = 4 * side * side;  // whoever sends it, no phone is filled by it
+    // Limits the memory that a photo from the network can use.
+    constexpr std::size_t most = 4 * side * side;
     auto photo =
         std::make_shared<Bitmap>(DecodePicture(std::as_bytes(std::span(bytes)), side, most));
     return photo->pixels.empty() ? nullptr : photo;

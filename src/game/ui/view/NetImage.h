@@ -4,9 +4,10 @@
 
 struct Bitmap;
 
-// Shows a player's photo in an image, which may be asked for another before the first has come:
-// only the last is shown. Until then, and for players without one, it is an empty frame.
+// Shows a player's photo in an image. If it is called again before the first photo has arrived,
+// only the last one is shown. Until then, and for players without a photo, the image is an empty
+// frame.
 void LoadUrlAndInto(Image& image, const std::string& fileName, ImageType type);
 
-// For the RemoteImageLoader of a client.
+// Decodes a photo for RemoteImageLoader. Returns null if the bytes are not an image.
 std::shared_ptr<Bitmap> DecodePhoto(std::string_view bytes);

@@ -1,8 +1,9 @@
 #pragma once
 #include "game/ui/view/UiKit.h"
 
-// A card that slides down from the top of the screen, with one button. It goes after three seconds,
-// when it is flicked up, or with its button. Whoever opens it sets its fields at once.
+// A card with one button that slides down from the top of the screen. It closes after three
+// seconds, when it is swiped up, or when its button is tapped. Callers set its fields right after
+// opening it.
 class Notification : public Component {
 public:
     explicit Notification(Object& object);
@@ -10,8 +11,8 @@ public:
 
     std::string Image, Title, Description, ButtonText;
     std::function<void()> ButtonAction;
-    std::function<void()> IgnoreAction;  // it went without its button
-    double seconds = 3;                  // that it stays
+    std::function<void()> IgnoreAction;  // called if it closes without a tap on its button
+    double seconds = 3;                  // how long it stays open
 
 private:
     void SlideDown();
@@ -20,7 +21,7 @@ private:
 
     const UiKit& ui;
     Rect& holder;
-    glm::vec2 dragged{0};  // by the finger that holds it
+    glm::vec2 dragged{0};  // movement of the finger that drags the card
     Loop::TweenId slide = 0, hide = 0;
     bool isLeaving = false;
 };

@@ -3,5 +3,5 @@
 
 class App;
 
-// Opens a link in the phone's browser, if it leads to a page of the web.
+// Opens a link in the phone's browser. Links that IsWebLink rejects are ignored.
 void OpenLink(App& app, const std::string& address);

@@ -29,7 +29,7 @@ void Pager::LoadIfNearEnd() {
     app.loop.Run(*this, Fetch());
 }
 
-// Rows may have come from elsewhere.
+// The list can also contain rows that the pager has not loaded.
 bool Pager::IsEmpty() const { return page == 0 && object.Find<TableViewBase>()->cells.empty(); }
 
 void Pager::Clear() {
@@ -38,7 +38,8 @@ void Pager::Clear() {
 }
 
 Task<> Pager::Fetch() {
-    constexpr double pause = 1;  // after a failure, however fast the list moves
+    // Seconds before the next attempt after a failure, however fast the player scrolls.
+    constexpr double pause = 1;
     const int asked = generation;
     const PageResult loaded = co_await load(page);
     if (asked != generation) co_return;
@@ -51,6 +52,7 @@ Task<> Pager::Fetch() {
         co_return;
     }
     ++page;
-    co_await NextFrame(app.loop);  // by then its rows are there, and may not fill the screen
+    // In the next frame the new rows exist. If they do not fill the screen, another page is needed.
+    co_await NextFrame(app.loop);
     if (asked == generation) LoadIfNearEnd();
 }

@@ -1,21 +1,23 @@
 #pragma once
 #include "engine/screen/canvas/ScrollView.h"
 
-// Fetches a long list page by page, each when the end of what is there comes near: one at a time. A
-// page that fails is asked for again once the player moves the list. In place of the first one,
-// they see that it is on its way or, where it fails, a button that tries again.
+// Loads a long list page by page. The next page is requested when the player scrolls near the end
+// of the list. After a failure, the page is requested again when the player scrolls. While the list
+// is empty, the player sees a spinner or, after a failure, a retry button.
 //
 //     pager = &list.object.Add<Pager>(ui.Dp(20), [this](int page) { return Load(page); });
 //     pager->Restart();
 class Pager : public Component {
 public:
     enum class PageResult { More, Last, Failed };
-    using Load = std::function<Task<PageResult>(int page)>;  // pages count from 0
+    using Load = std::function<Task<PageResult>(int page)>;  // the first page is 0
 
-    Pager(Object& object, float preloadDistance,
-          Load load);  // beside a ScrollView; `ahead` in pixels
+    // The object must have a ScrollView. The next page is loaded when the end of the list is closer
+    // than `preloadDistance`, in pixels.
+    Pager(Object& object, float preloadDistance, Load load);
 
-    void Restart();  // from the first page; what is still on its way no longer counts
+    // Loads the list again from the first page, and ignores responses to earlier requests.
+    void Restart();
 
 private:
     void LoadIfNearEnd();
@@ -26,7 +28,7 @@ private:
     ScrollView& scroll;
     const float ahead;
     const Load load;
-    WeakRef<Rect> placeholder;  // in place of the first page
+    WeakRef<Rect> placeholder;  // spinner or retry button while the list is empty
     int page = 0, generation = 0;
     bool isLoading = false, hasEnded = true;
     double notBefore = 0;

@@ -1,8 +1,8 @@
 #pragma once
 #include "game/ui/view/Dialog.h"
 
-// A list in a card over the dimmed screen. Fill the list at once; it gets its place before it is
-// first seen.
+// A dialog that contains a list. Callers fill the list right after opening the dialog, because the
+// layout is created in the next frame.
 //
 //     auto& panel = Open<PanelDialog<GiftList>>(app, "Gifts", 60);
 //     panel.list.tableData = gifts;
@@ -22,5 +22,5 @@ public:
     List& list;
 
 private:
-    const float height;  // units
+    const float height;  // layout units
 };

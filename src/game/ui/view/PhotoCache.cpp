@@ -14,7 +14,7 @@ void SharedPhoto::Load() {
     if (picture.Get() != url && !std::exchange(isLoading, true)) app.loop.Run(*this, Fetch());
 }
 
-// A bad line may have lost it, but not each time: then there is none.
+// Retries a few times, because the connection may be bad. If all attempts fail, there is no photo.
 Task<> SharedPhoto::Fetch() {
     constexpr double firstPause = 2, longestPause = 32;
     auto& loader = app.Get<RemoteImageLoader>();

@@ -1,5 +1,5 @@
 #pragma once
 #include "engine/core/App.h"
 
-// A sound of the interface: "tap", "confirm", "close", "alert", "toast" or "loading".
+// Plays a sound of the user interface, such as "tap", "confirm", "close", "alert" or "toast".
 void PlaySFX(App& app, std::string_view name);

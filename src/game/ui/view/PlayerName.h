@@ -1,9 +1,10 @@
 #pragma once
 #include "engine/screen/canvas/Label.h"
 
-// Shows what a player has written in a label whose rectangle has its size: on one line, cut when it
-// is too long, and never taken for markup.
+// Shows a text that a player has written: on one line, cut off if it is too long, and without
+// interpreting it as markup. The label's rectangle must have its final size.
 void SetTruncatedText(Label& label, std::string_view written, bool isSparkling = false);
 
-// The same for a player's name. Owners of a season card sparkle. Some have none yet.
+// Shows a player's name in the same way. If the player has no name yet, a placeholder is shown. The
+// names of players with a season card sparkle.
 void ShowPlayerName(Label& label, const std::string& name, bool isSparkling = false);

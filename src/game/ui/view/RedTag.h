@@ -1,5 +1,6 @@
 #pragma once
 #include "game/ui/view/UiKit.h"
 
-// Makes the rectangle a small red tag, to stand on the corner of what it counts or praises.
+// Turns the rectangle into a small red tag with a text, such as a count, for the corner of another
+// element.
 Label& AddRedTag(Rect& rect);

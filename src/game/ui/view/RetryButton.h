@@ -1,5 +1,5 @@
 #pragma once
 #include "game/ui/view/UiKit.h"
 
-// In the place of what could not be fetched: says so, and has a button that tries again.
+// Shows an error message with a retry button in place of content that could not be loaded.
 Rect& AddRetry(Rect& place, std::function<void()> onRetry);

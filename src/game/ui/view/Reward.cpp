@@ -23,13 +23,15 @@ void Confetti::Start() {
     for (int i = 0; i < pieces; ++i) Throw(i);
 }
 
-// Out of the middle, more up than down, and then they fall. Every third is a star.
+// Throws one piece of confetti from the middle of the screen, more up than down, and lets it fall.
+// Every third piece is a star.
 void Confetti::Throw(int index) {
     static constexpr Color papers[] = {UiKit::yellowDeep, UiKit::purple, UiKit::blue, UiKit::red};
     constexpr float golden = std::numbers::phi_v<float>, turn = 2 * std::numbers::pi_v<float>;
     const bool isStar = index % 3 == 0;
     const float angle = turn * golden * float(index);
-    const float speed = ui.Dp(34 + 9 * float(index % 5)), fall = ui.Dp(70);  // units a second
+    // `speed` is in pixels per second, `gravity` in pixels per second squared.
+    const float speed = ui.Dp(34 + 9 * float(index % 5)), fall = ui.Dp(70);
     const glm::vec2 way(speed * std::cos(angle), speed * (0.7f + 0.8f * std::sin(angle)));
 
     Rect& piece = GetOrAddRect(object).AddChild("paper");

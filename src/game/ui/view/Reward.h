@@ -1,6 +1,5 @@
 #pragma once
 #include "game/ui/view/Alert.h"
 
-// An alert that tells what the player has won, with a small feast: stars and paper fly, and it
-// rings.
+// Shows an alert about something that the player has won, with confetti and a sound.
 Alert& ShowRewardAlert(App& app, std::string content, std::string title = "");

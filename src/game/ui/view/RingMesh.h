@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/screen/canvas/Rect.h"
 
-// A ring around the middle of its rectangle.
+// Draws a ring around the middle of its rectangle.
 class RingMesh : public Graphic {
 public:
     RingMesh(Object& object, float radiusOut, float width, Color color = Color(1));
@@ -11,4 +11,4 @@ public:
     Color color;
 };
 
-RingMesh& AddTouchCircle(Object& object);  // the one that marks a touch
+RingMesh& AddTouchCircle(Object& object);  // adds the ring that marks a touch

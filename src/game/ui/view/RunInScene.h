@@ -3,9 +3,10 @@
 
 class App;
 
-// Runs work for what the active scene shows, such as fetching a page and opening it. It ends with
-// that scene, wherever it waits, so that nothing opens over the next one. What it has asked of the
-// game server goes on to its end, and the account has what that brings.
+// Runs a task that belongs to the active scene, such as loading a page and opening it. When the
+// scene ends, the task is cancelled, so that it cannot open anything over the next scene. Requests
+// that it has already sent to the game server are still completed, and the account receives their
+// results.
 //
 //     RunInScene(app, Load(app));
 void RunInScene(App& app, Task<> work);

@@ -8,19 +8,21 @@ enum class VCState { NONE, SHOWING, ACTIVE, HIDING, DESTROYED };
 
 class Screen;
 
-// All full screens that are open over the scene. A service of the app.
+// The full screens that are open over the scene. A service of the app.
 class Screens : public WeakRefTarget {
 public:
     explicit Screens(App& app) : app(app) {}
 
-    std::vector<WeakRef<Screen>> ActiveVcRefs;  // the oldest first
-    Event<VCState> vcState;  // each new state of each; scenes hide below an active one
+    std::vector<WeakRef<Screen>> ActiveVcRefs;  // the oldest screen is the first one
+    // Emitted when a screen changes its state. Scenes use it to hide while a screen covers them.
+    Event<VCState> vcState;
     bool IsSceneCovered() const;
 
-    // All that is open over it goes, dialogs too, but news that the player has not read.
+    // Closes all screens and dialogs over the scene, except for persistent dialogs.
     void CloseAll();
-    Event<> allClosed;  // for what covers it in a way of its own
-    // The newest first. Waits for the next frame when it is to have ended them.
+    // Elements that are neither screens nor dialogs close themselves when this is emitted.
+    Event<> allClosed;
+    // Closes all screens, the newest first. With `wait1Frame`, the task ends in the next frame.
     Task<> DismissAllVCs(bool anim, bool wait1Frame);
 
 private:
@@ -31,9 +33,9 @@ private:
     App& app;
 };
 
-// A full screen that slides in from the right over the scene. Its bar, at the bottom, has a button
-// to go back, a title and perhaps one more button. The back key and a swipe to the right close it,
-// too.
+// A full screen that slides in from the right over the scene. The bar at its bottom has a back
+// button, a title and optionally one more button. The back key and a swipe to the right also close
+// the screen.
 //
 //     class CreditsScreen : public Screen {
 //     public:
@@ -49,18 +51,19 @@ public:
     void Start() override;
     void OnDestroy() override;
 
-    // To be set before Show.
+    // Set these fields before calling Show.
     TitleType titleType = TitleType::TEXT;
     std::string titleContent;
     std::vector<std::string> tabTitles;
     bool showMore = false;
-    std::string moreContent = "more";  // a picture
-    bool isEasyToBeBack = true;        // false: its owner decides what going back means
+    std::string moreContent = "more";  // image of the additional button
+    // false: going back does not close the screen, but emits onBackNotEasy
+    bool isEasyToBeBack = true;
 
     void Show();
     void OnBackClick();
     void HideAnim();
-    void Dismiss();  // at once
+    void Dismiss();  // closes the screen without an animation
 
     Event<> onButton, onMore, onBackNotEasy, onBackEasy;
     Property<int> TabBarSelectIndexRx;
@@ -69,7 +72,7 @@ public:
     bool IsTop() const { return state == VCState::ACTIVE && layer.IsTop(); }
 
     Rect& rect;
-    Rect& holder;  // the content
+    Rect& holder;  // parent of the screen's content
 
 protected:
     UiKit& ui;
@@ -87,7 +90,8 @@ private:
     void EndSwipe();
 
     Rect& back;
-    Rect& inputBlocker;  // keeps fingers from all that moves, and from what it slides over
+    // Blocks touches on this screen and on the one below while this one slides in.
+    Rect& inputBlocker;
 
     VCState state = VCState::NONE;
     bool isLeaving = false;
@@ -95,7 +99,7 @@ private:
     PanGesture pan;
     Loop::TweenId slide = 0;
 
-    enum class GestureMode { None, Quit, Other };  // quit: the finger moves the screen
+    enum class GestureMode { None, Quit, Other };  // Quit: the finger drags the screen aside
     GestureMode gestureMode = GestureMode::None;
     glm::vec2 distance{0};
     std::optional<double> swipeStart;

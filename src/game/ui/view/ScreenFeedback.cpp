@@ -6,13 +6,15 @@
 #include "game/ui/view/Loading.h"
 #include "game/ui/view/PlaySFX.h"
 
-// There nothing more than a toast covers the screen, and fingers never rest.
+// Returns whether a fight is running. During a fight, only toasts may cover the screen, and a touch
+// does not mean that the player has read them.
 static bool IsFighting(const App& app) {
     const auto* scenes = app.Find<Scenes>();
     return scenes && scenes->IsCurrent("BattleScene");
 }
 
-// Nothing lies over the fight but its own buttons, which have the first layer.
+// Returns whether the player sees the fight, without a dialog or screen above it. The buttons of
+// the fight use the first touch layer.
 static bool IsFightVisible(const App& app) {
     constexpr int first = 100;
     return IsFighting(app) && app.Get<Touch>().GetCurrIndex() <= first;
@@ -20,8 +22,8 @@ static bool IsFightVisible(const App& app) {
 
 namespace {
 
-// It stays for two seconds. Who touches the screen has read it and goes on, perhaps to another
-// page: then it leaves as soon as it can have been read.
+// Fades a toast in and out. It stays for two seconds. If the player touches the screen, it closes
+// earlier, but stays long enough to be read: they have read it and may be opening another page.
 class ToastLifetime : public Component {
 public:
     explicit ToastLifetime(Object& object) : Component(object), toast(GetOrAddRect(object)) {
@@ -57,7 +59,7 @@ void ScreenFeedback::Toast(std::string_view content) {
     auto& ui = app.Get<UiKit>();
     if (!ui.GetCanvas()) return;
     PlaySFX(app, "toast");
-    // The one before would shine through, or look out at the sides.
+    // Remove the previous toast. It would be visible through the new one or beside it.
     HideToast();
     toasts = app.root.AddChild("toasts").Add<Rect>();
     toasts->takesTouch = false;
@@ -67,14 +69,17 @@ void ScreenFeedback::Toast(std::string_view content) {
     Rect& text = toast.AddChild("text");
     auto& label = text.Add<Label>(std::string(content),
                                   ui.Font(15, UiKit::white, Align::Centre, isOverFight));
-    // Over a fight a slim band: numbers sink behind it, and fighters are still made out.
+    // In a fight, the toast is flat and slightly transparent: it hides the damage numbers behind
+    // it, but the fighters remain visible.
     const Color back =
         isOverFight ? Color(0.2f, 0.18f, 0.3f, 0.78f) : UiKit::title * Color(1, 1, 1, 0.94f);
     toast.Add<Image>("corner", back).corner = ui.Dp(1.5f);
-    const glm::vec2 margin = isOverFight ? glm::vec2(1.5f, 0.25f) : glm::vec2(2, 1);  // units
+    // Margin around the text, in layout units.
+    const glm::vec2 margin = isOverFight ? glm::vec2(1.5f, 0.25f) : glm::vec2(2, 1);
 
-    const float top =
-        isOverFight ? 19.75f : 1;  // units: below the counters and the names of bosses
+    // Distance from the top, in layout units. In a fight, the toast is below the counters and the
+    // names of bosses.
+    const float top = isOverFight ? 19.75f : 1;
     glm::vec2 size(label.Preferred().x, ui.Dp(3));
     if (size.x > ui.Dp(38)) size = {ui.Dp(38), label.Preferred(ui.Dp(38)).y};
     const glm::vec2 whole = size + glm::vec2(ui.Dp(2 * margin.x), ui.Dp(2 * margin.y));

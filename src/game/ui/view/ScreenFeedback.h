@@ -2,13 +2,13 @@
 #include "engine/screen/canvas/Rect.h"
 #include "game/account/MessageDisplay.h"
 
-// Shows the messages on the active scene. Between scenes there is nowhere to show them.
+// Shows messages to the player over the active scene. Between two scenes, messages are ignored.
 class ScreenFeedback : public MessageDisplay {
 public:
     explicit ScreenFeedback(App& app) : app(app) {}
 
-    // Over the bar at the top, and so over nothing that it speaks of; in a battle below what lies
-    // there. It goes by itself, even when another scene has come meanwhile.
+    // Shows a toast at the top of the screen, where it does not cover what it refers to; in battle,
+    // below the elements at the top. It closes by itself, even after a change of the scene.
     void Toast(std::string_view text) override;
     void HideToast() override;
     void Alert(std::string_view text) override;

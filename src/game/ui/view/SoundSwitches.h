@@ -2,6 +2,6 @@
 
 class App;
 
-// The player turns music or sounds on or off. It stays so.
+// Turn music or sound effects on or off, and save this choice.
 void TurnMusic(App& app, bool isOn);
 void TurnSFX(App& app, bool isOn);

@@ -1,12 +1,12 @@
 #pragma once
 #include "game/ui/view/UiKit.h"
 
-// A small round tag that praises an offer: "928%\n超值".
+// A small round tag that advertises an offer, such as "928%\n超值".
 class TagValue : public Component {
 public:
     explicit TagValue(Object& object);
 
-    void Show(const std::string& content, float x, float y);  // units within its parent
+    void Show(const std::string& content, float x, float y);  // layout units within the parent
     void Hide() { rect.Show(false); }
 
 private:

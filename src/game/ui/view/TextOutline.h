@@ -1,9 +1,9 @@
 #pragma once
 #include "engine/screen/canvas/Label.h"
 
-// Lets words be read over a battle, whoever fights below. Its width is in units.
+// Adds a dark outline to a text, so that it is readable over a battle. `width` is in layout units.
 void AddDarkOutline(Label& label, float width = 0.18f);
 
-// White words on a coloured face have a rim of its deep colour.
+// Adds an outline to a white text. Its colour is a darker shade of the text's background.
 Label& AddOutline(Label& label, Color background);
 Color Darken(Color face);

@@ -4,7 +4,7 @@
 #include "engine/screen/canvas/Image.h"
 
 void ExpandHitArea(Rect& button, glm::vec2 pivot) {
-    constexpr float least = 4.9f;  // units: 7 mm of a phone
+    constexpr float least = 4.9f;  // layout units; 7 mm on a phone
     Rect& reach = button.AddChild("reach");
     reach.anchor = reach.pivot = pivot;
     reach.size = glm::max(button.size, glm::vec2(least * button.app.Get<Canvas>().unit));

@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/screen/canvas/Rect.h"
 
-// Lets a small button be hit within 7 mm, while its picture stays as it is. `pivot` is the point of
-// the button that the larger area keeps: {0, 0.5f} lets it grow to the right alone.
+// Enlarges the touch area of a small button to 7 mm, without changing its picture. `pivot` is the
+// point of the button that the larger area shares with it: with {0, 0.5f}, the area grows only to
+// the right.
 void ExpandHitArea(Rect& button, glm::vec2 pivot = glm::vec2(0.5f));

@@ -3,20 +3,21 @@
 
 enum class ButtonType { Blue, White, WhiteLight, Gray, Dark, Yellow, Green, BlueLight, Red, None };
 
-// Gives the image of its rectangle the colour of a kind of button, darkens it while a finger
-// presses it and lets it give way a little.
+// Colours the background image of a button. While the player presses the button, it is darker and
+// slightly smaller.
 class UiButton : public Component {
 public:
     explicit UiButton(Object& object, ButtonType type = ButtonType::Blue);
 
     void SetTypeButton(ButtonType type);
 
-    // White words on a button have a rim of its deep colour. Clear where its words are dark.
+    // Returns the colour of the outline around the button's text: a darker shade of the button for
+    // white text, transparent for dark text.
     static Color OutlineColor(ButtonType type);
-    static constexpr float outlineWidth = 0.13f;  // units
+    static constexpr float outlineWidth = 0.13f;  // layout units
 
     Image* Background() const;
-    bool enabled = true;  // false: keeps the colour that it has, such as that of a button at rest
+    bool enabled = true;  // false: the button does not change when it is pressed
 
 private:
     void Press(bool on);

@@ -7,7 +7,8 @@
 #include "engine/screen/canvas/Canvas.h"
 #include "game/data/Quality.h"
 
-static constexpr float unitShare = 0.0213f;  // of the column's width
+// A layout unit as a fraction of the column's width.
+static constexpr float unitShare = 0.0213f;
 
 UiKit::UiKit(App& app) : UiKit(glm::vec2(app.Get<Window>().size.Get())) {
     app.Get<Canvas>().unit = unit;
@@ -102,7 +103,8 @@ Image& UiKit::Shadow(Rect& rect, float strength) const {
 }
 
 Image& UiKit::Card(Rect& rect, Color color) const {
-    Shadow(rect, 0.3f).isHollow = true;  // round buttons would not cover the whole middle
+    // The shadow can be hollow, because the card covers its middle. Round buttons would not.
+    Shadow(rect, 0.3f).isHollow = true;
     return rect.Add<Image>("corner", color);
 }
 
@@ -111,7 +113,7 @@ Label& UiKit::Button(Rect& rect, std::string text, ButtonType type, int fontSize
     auto& face = rect.Add<Image>("btnSmall");
     face.corner = rect.size.y < Dp(7) ? rect.size.y / 2 : Dp(2);
     auto& label = rect.Add<Label>(std::move(text), Font(fontSize, white, Align::Centre, true));
-    label.verticalAlign = 0.43f;  // above the button's lower edge
+    label.verticalAlign = 0.43f;  // centred above the button's darker lower edge
     label.shrinks = true;
     rect.Add<UiButton>(type);
     return label;
@@ -126,7 +128,7 @@ void UiKit::Dim(Rect& rect) const {
 
 void UiKit::Undim(const Rect& dimmed) const {
     const auto* shadeBefore = dimmed.object.Find<Image>();
-    if (!shadeBefore) return;  // it was not seen yet
+    if (!shadeBefore) return;  // the dialog was closed before it was visible
     Rect& screen = dimmed.app.root.AddChild("brightening").Add<Rect>();
     screen.takesTouch = false;
     auto& shade = screen.Add<Image>("", shadeBefore->color);

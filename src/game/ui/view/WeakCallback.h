@@ -1,10 +1,10 @@
 #pragma once
 #include "engine/core/WeakRef.h"
 
-// A handler that does nothing once its owner is gone: for sheets and dialogs, which may stand
-// longer than the row or card that has opened them.
+// Wraps a callback, so that it does nothing after `owner` has been destroyed. Needed for callbacks
+// of dialogs, which can outlive the row or card that opened them.
 //
-//     alert.OnClick = WhileThere(*this, [this] { Choose(); });
+//     alert.OnClick = WeakCallback(*this, [this] { Choose(); });
 template <class Call>
 auto WeakCallback(const WeakRefTarget& owner, Call call) {
     return [life = Lifetime(owner), call = std::move(call)](auto&&... args) {
