@@ -18,7 +18,7 @@ static std::string FormatChange(float by, const std::string& amount) {
 
 static std::string Amount(const Tables& tables, std::int32_t key, float by) {
     if (key >= firstAbility) return "";
-    constexpr std::size_t sign = 2;  // of "+ 12"
+    constexpr std::size_t sign = 2;  // length of the "+ " in "+ 12"
     return GetAttrValueLine(tables, key, std::abs(by)).substr(sign);
 }
 
@@ -47,7 +47,7 @@ Comparison Compare(const Tables& tables, const LookItem& piece, const EquipLook&
         const bool isSeen = amount != "0" && amount != "0%";
         add(GetAttrKeyLine(tables, key), value, isSeen ? FormatChange(by, amount) : "");
     };
-    // In an empty place all of it is more.
+    // If no item is equipped in this slot, the attributes are shown without differences.
     const AttrsWrapper gives = GetAttrsWrapper(tables, piece, playerLevel);
     const AttrsWrapper gave = worn ? GetAttrsWrapper(tables, *worn, playerLevel) : gives;
     for (const auto& [key, value] : gives.Pairs())

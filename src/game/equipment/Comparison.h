@@ -2,14 +2,15 @@
 #include "game/data/StructUser.h"
 #include "game/data/Tables.h"
 
-// What a piece gives beside the one that is worn in its place: names, values, and how much more or
-// less that is. All three have as many lines, of which the first tells the score.
+// Compares an item with the equipped item of the same type. `keys`, `values` and `changes` have the
+// same number of lines: the first one is the score, the others are attributes. `changes` says how
+// much better or worse the item is.
 struct Comparison {
     std::string keys, values, changes;
 };
 Comparison Compare(const Tables& tables, const LookItem& piece, const EquipLook& worn,
                    int playerLevel);
 
-// By item type, the piece in the inventory that would raise the player's score most; 0 where none
-// does, and where the worn one belongs to a suit at work.
+// Returns the ID of the best unused item for each item type, if it has a higher score than the
+// equipped one. Otherwise 0. Also 0 if the equipped item belongs to an active suit.
 std::array<std::int32_t, slots> FindUpgrades(const Tables& tables, const StructUser& user);

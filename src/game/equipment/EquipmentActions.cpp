@@ -34,7 +34,7 @@ void UseLoadout(App& app, int scheme, ItemSchemeType purpose) {
                                         "使用装备方案失败，网络连接坏了……");
 }
 
-// The gem that is at a place now; 0 for none.
+// Returns the ID of the gem in a gem slot, or 0 if the slot is empty.
 static int GemAt(const App& app, int id, ItemType type, int place) {
     const StructItem* item = GetItemFromRawData(app.Get<Data>().account.Get().item, id, type);
     if (!item) return 0;

@@ -1,15 +1,16 @@
 #pragma once
 #include "game/account/Account.h"
 
-// What the signed-in player does with equipment and gems, in the loadout in use. While they look
-// for a battle, all of that stays as it is, and they are told so.
+// Actions of the signed-in player on their equipment and gems. They change the loadout that is in
+// use. While the player searches for a battle, nothing can be changed: the actions then only show
+// the reason.
 
 bool CheckCanChange(const App& app, std::string_view what);
 void EquipItem(App& app, int id, ItemType type);
-void UnequipItem(App& app, ItemType type);  // but never the weapon
+void UnequipItem(App& app, ItemType type);  // does nothing for the weapon
 void UseLoadout(App& app, int scheme, ItemSchemeType purpose);
 
-// Places count from 0. Without one, the gem takes the first that is free.
+// `gemSlot` is the index of the slot. Without it, the gem is put into the first free slot.
 Task<Response<>> InlayGem(App& app, int id, ItemType type, int gem,
                           std::optional<int> gemSlot = {});
 Task<Response<>> UnInlayGem(App& app, int id, ItemType type, int gemSlot);

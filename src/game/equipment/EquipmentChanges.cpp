@@ -64,7 +64,7 @@ void ApplyChange(const AccountState& account, const VerifyAchievementRequest& as
     account.me.achievements.push_back({ask.achievementId, account.now});
 }
 
-// The same request puts a title on and takes it off.
+// This request selects a title, or removes it if it is the current one.
 void ApplyChange(const AccountState& account, const WearAchievementRequest& ask, Nothing) {
     std::int32_t& worn = account.me.exclusiveAchievement.wearId;
     worn = worn == ask.achievementId ? 0 : ask.achievementId;

@@ -3,7 +3,8 @@
 #include "game/account/requests/EquipmentRequests.h"
 #include "game/account/requests/RankedRequests.h"
 
-// What players do with their equipment, gems and achievements.
+// Apply changes of equipment, gems and achievements to an account. The game server and the phone
+// call the same functions.
 
 void ApplyChange(const AccountState& account, const EquipRequest& ask, Nothing);
 void ApplyChange(const AccountState& account, const UnloadRequest& ask, Nothing);
@@ -16,7 +17,7 @@ void ApplyChange(const AccountState& account, const VerifyAchievementRequest& as
 void ApplyChange(const AccountState& account, const WearAchievementRequest& ask, Nothing);
 void ApplyChange(const AccountState& account, const UpdateEnhanceTreasuresRequest& ask, Nothing);
 
-int QualityOf(const Tables& tables, const StructItem& item);  // 0 for an unknown piece
-// Of what the player wears for it.
+int QualityOf(const Tables& tables, const StructItem& item);  // 0 if the item is unknown
+// Returns the total score of the items in the loadout that the player uses for `purpose`.
 std::int32_t GetEquipScore(const Tables& tables, const StructMe& me,
                            ItemSchemeType purpose = ItemSchemeType::Equip);

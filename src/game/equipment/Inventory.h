@@ -3,12 +3,12 @@
 #include "game/data/StructUserRaw.h"
 #include "game/data/Tables.h"
 
-// What players own, in the order in which they see it.
+// Return the player's items and gems in the order in which screens show them.
 
 enum class PieceOrder { BySuit, ByPosition };
 std::vector<LookItem> SortPieces(const Tables& tables, std::vector<LookItem> pieces,
                                  PieceOrder order);
 
-// The gems of which a loadout has at least so many hundredths free.
+// Returns the gems of which at least `minCount` hundredths are not used in the loadout.
 std::vector<LookItem> GetUnusedGems(const Tables& tables, const std::vector<GemItem>& gems,
                                     int scheme, int minCount);

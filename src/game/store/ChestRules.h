@@ -3,10 +3,11 @@
 
 #include "game/store/Chests.h"
 
-// What players are told of chests, in the numbers by which the game server draws.
+// Texts that explain to players what chests contain. They are created from the numbers that the
+// game server uses to draw items.
 
-std::string LegendOdds();               // "6.8%", of each moon chest
-std::string EpicOdds(int playerLevel);  // two lines: it grows with the level
+std::string LegendOdds();               // such as "6.8%", for each moon chest
+std::string EpicOdds(int playerLevel);  // two lines; it depends on the player's level
 
 std::string StarChestRules(int playerLevel);
 std::string MoonChestRules();
@@ -14,5 +15,6 @@ std::string GemCaseRules();
 std::string WinChestRules(int playerLevel, bool hasSeasonCard);
 std::string SevenDaysRules(int playerLevel);
 
-// How far it is to the pieces that are certain. Its link leads to the wish.
+// Returns how many chests the player must open at most until a legendary item and an item of the
+// wished suit. The text contains a link for choosing that suit.
 std::string MoonChestGuaranteeText(const StructDream& dream);

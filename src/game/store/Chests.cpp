@@ -15,13 +15,14 @@ bool IsOpenedToday(const StructDream& dream, const StarChest& chest) {
     return dream.*chest.openedAt > dream.timeStamp;
 }
 
-// Who has won nothing yet is not sent there for a star chest.
+// New players without medals are not notified of the free star chest.
 int CountFreeChests(const StructDream& dream, int medal) {
     const bool hasStarChest = medal >= 1 && !IsOpenedToday(dream, starChests[0]);
     return hasStarChest + dream.moonChest0;
 }
 
-// Opened means later than the start of the day, be it by a second.
+// A chest counts as opened today if this time is after the start of the day, so it must be later by
+// at least one second.
 void MarkOpened(StructDream& dream, const StarChest& chest, std::int64_t now) {
     dream.*chest.openedAt = std::max(now, dream.timeStamp + 1);
 }

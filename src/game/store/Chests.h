@@ -5,17 +5,17 @@
 
 class Tables;
 
-// What chests hold, cost and allow. The game server draws by these numbers, and players are told
-// them.
+// Contents, prices and limits of chests. The game server uses these numbers to draw items, and the
+// texts for players contain them.
 
-constexpr int piecesInGifts = 7;  // of chests that are won or given
-constexpr int moonGiftWeekday = 2,
-              guildMoonGiftWeekday = 5;  // of the week: free gifts are moon chests
+constexpr int piecesInGifts = 7;  // items in a star chest that players win or get as a gift
+// On these weekdays, the free gift is a moon chest. 0 is Sunday.
+constexpr int moonGiftWeekday = 2, guildMoonGiftWeekday = 5;
 
-constexpr int rarePercent = 16;    // of the pieces in star chests
-int EpicPercent(int playerLevel);  // likewise
+constexpr int rarePercent = 16;    // percentage of rare items in star chests
+int EpicPercent(int playerLevel);  // percentage of epic items
 
-// The star chests of the store open once a game day each; the first is free.
+// The star chests of the store. Each can be opened once per game day; the first one is free.
 struct StarChest {
     int pieces;
     std::int64_t StructDream::*openedAt;
@@ -25,23 +25,26 @@ inline constexpr StarChest starChests[] = {
     {8, &StructDream::dream3}, {10, &StructDream::dream4}, {12, &StructDream::dream5},
 };
 bool IsOpenedToday(const StructDream& dream, const StarChest& chest);
-int CountFreeChests(const StructDream& dream, int medal);  // that wait in the store
+// Counts the free chests that the player can open in the store now.
+int CountFreeChests(const StructDream& dream, int medal);
 void MarkOpened(StructDream& dream, const StarChest& chest, std::int64_t now);
 
-constexpr int winChestIndex = 6;  // home's, the index of those that are won
+constexpr int winChestIndex = 6;  // index of the star chest that players get for wins
 
-// A moon chest holds one piece, epic or better.
-constexpr int legendGuarantee = 30;  // chests to a legendary piece, at the latest
-constexpr int wishGuarantee = 90;    // and to one of the suit that was wished for
+// A moon chest contains one item, which is epic or legendary. At the latest, the 30th chest
+// contains a legendary one.
+constexpr int legendGuarantee = 30;
+// At the latest, the 90th moon chest contains an item of the suit that the player has wished for.
+constexpr int wishGuarantee = 90;
 constexpr int moonChestsEachDay = 5000;
-int LegendPerMille(int chestsSinceLast);  // of the next chest
-double LegendPercent();                   // in the long run, with the guarantee
+int LegendPerMille(int chestsSinceLast);  // probability for the next chest
+double LegendPercent();                   // average over many chests, including the guarantee
 
-// The chests to the next piece that is certain: 1 is the next one.
+// Return the number of chests until the next guaranteed item: 1 if it is in the next chest.
 int ChestsToLegend(const StructDream& dream);
 int ChestsToWish(const StructDream& dream);
 
-// What moon chests cost, one or ten, for who holds some tickets: each pays for one.
+// The price of one or ten moon chests. Each ticket that the player owns pays for one chest.
 struct MoonChestPrice {
     int moon = 0, tickets = 0;
     bool operator==(const MoonChestPrice&) const = default;
@@ -49,12 +52,14 @@ struct MoonChestPrice {
 MoonChestPrice GetMoonChestPrice(bool isOneTime, int ticketsHeld);
 constexpr int MoonChestCount(bool isOneTime) { return isOneTime ? 1 : 10; }
 
-// Copies beyond a piece's highest level are paid back in dust, and nobody sells them.
+// Returns whether an item has reached its highest level. Further copies are refunded in dust, and
+// the store does not sell them.
 bool IsMaxLevel(int count, int quality);
 bool HasMaxLevelItem(const Tables& tables, const std::vector<StructItem>& items, int id,
                      ItemType type);
 
-// Hundredths of gems of one quality. Several draws may bring several gems.
+// A draw of gem fragments: between `min` and `max` hundredths of a gem of this quality. Each draw
+// of a gem chest can give another gem.
 struct GemDraw {
     int quality, min, max;
 };
@@ -64,9 +69,12 @@ struct GemCase {
 };
 inline constexpr GemCase gemCases[] = {{1, {3, 25, 40}}, {1, {4, 75, 90}}, {10, {4, 75, 90}}};
 constexpr int gemCasesEachDay = 300;
-constexpr int winGemChestIndex = 3;                           // the index of those that are won
-constexpr GemDraw usualGems{3, 2, 5}, luckyGems{3, 80, 120};  // of home's gem chests
+// Index of the gem chest that players earn in battles.
+constexpr int winGemChestIndex = 3;
+// Contents of the gem chest that players earn in battles.
+constexpr GemDraw usualGems{3, 2, 5}, luckyGems{3, 80, 120};
 constexpr int luckyGemsPercent = 5;
 
-// Where it is noted that the legendary piece of a level was claimed; nothing for other levels.
+// Returns the field that says whether the legendary reward of this level was claimed. Null if the
+// level has no such reward.
 std::int32_t* GetLegendClaimFlag(StructLevelReward& claimed, int level);

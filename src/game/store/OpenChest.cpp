@@ -25,7 +25,9 @@ struct Wording {
     bool isAlert = false;
 };
 
-// Counted from what the player had before: after a lost answer the account may lack the draw.
+// Returns each drawn item with the player's total before and after it. The totals are based on
+// `before`, the account before the request: after a lost response, the current account may not
+// contain the items yet.
 static GachaResult ResultOf(const Tables& tables, const StructMe& before,
                             const std::vector<ItemRaw>& drawn) {
     const auto held = [&](ItemRaw piece, std::size_t draws) {
@@ -70,7 +72,7 @@ static const std::vector<ItemRaw>& DrawnIn(const StoreDex& answer) { return answ
 static const std::vector<ItemRaw>& DrawnIn(const SevenDaysGiftStar& answer) { return answer.item; }
 static const std::vector<GemItem>& DrawnIn(const GemsData& answer) { return answer.gems; }
 
-// The last of the words are for all other refusals.
+// Shows the message for a refusal. The last message is used for refusals that are not in the list.
 static void ShowError(const App& app, const std::string& refusal,
                       const std::vector<Wording>& words) {
     const auto matching = std::ranges::find(words, refusal, &Wording::refusal);
@@ -80,8 +82,9 @@ static void ShowError(const App& app, const std::string& refusal,
     chosen.isAlert ? screen->Alert(chosen.text) : screen->Toast(chosen.text);
 }
 
-// `offered` is what it brings where the answer does not say. Whatever has come out is kept until it
-// is seen, though the screen that asked may be gone, or nobody has answered in time.
+// Sends a request that opens something, and returns the drawn items. `offered` contains the items
+// if the response does not. The items are saved until the player has seen them, even if the screen
+// has closed or the response was late.
 template <class Request>
 static DrawTask RequestDraw(App& app, Request ask, std::vector<Wording> words,
                             std::vector<ItemRaw> offered = {}) {
@@ -109,7 +112,8 @@ static DrawTask RequestDraw(App& app, Request ask, std::vector<Wording> words,
     co_return std::nullopt;
 }
 
-// Home's chests for wins and the store's, each of which opens once a day.
+// Opens a star chest: one of the store, one that the player got for wins, or a gift of the first
+// week.
 static DrawTask OpenStarChest(App& app, const ChestToOpen& chest) {
     constexpr int giftOfSeven = 7;
     if (chest.index == giftOfSeven)

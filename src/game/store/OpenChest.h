@@ -6,15 +6,16 @@ enum class GachaType { NONE = -1, STARCHEST, MOONCHEST, PROMO, DAILYGIFT, GEM, P
 
 struct ChestToOpen {
     GachaType type{};
-    int index = 0;  // of an offer, its receipt
+    int index = 0;  // for GachaType::PROMO, the offer's idReceipt
     bool allOpen = false;
     int guildId = 0;
 };
 
-// What came out of chests, and each piece or gem as it was held before and is now.
+// The items or gems that came out of chests: what was drawn (`listDelta`), and the player's total
+// before and after each one.
 struct GachaResult {
     std::vector<LookItem> listDelta, fromItems, toItems;
 };
 
-// Opens a chest, a gift or a gem case, or tells the player why not.
+// Opens a chest, a gift or a gem chest. If it fails, the player sees the reason.
 Task<std::optional<GachaResult>> OpenChest(App& app, ChestToOpen chest);

@@ -51,7 +51,7 @@ bool RemoveOrder(Storage& storage, const std::string& number) {
     if (order == orders.end()) return false;
     const OrderState state = order->state;
     orders.erase(order);
-    // This was the one that was paid.
+    // If one of several orders was paid, it was this one. The others are open again.
     if (state == OrderState::PaidOrAnother)
         for (PendingOrder& other : orders)
             if (other.state == state) other.state = OrderState::Open;

@@ -12,7 +12,8 @@
 
 namespace {
 
-// Moon dust, the season card and packs each have requests of their own.
+// Calls the function for this kind of product: moon dust, the season card and packs have different
+// requests.
 template <class Data>
 Task<Response<Data>> Choose(const IapProduct& product, const auto& moon, const auto& card,
                             const auto& pack) {
@@ -58,7 +59,7 @@ Task<std::optional<PlacedOrder>> OrderByAlipay(App& app, const IapProduct& produ
                           ByHostApp(app, std::move(question), PLATFORM_MESSAGE_ALIPAY_CALLBACK)};
 }
 
-// Mini games number their orders themselves.
+// Places an order in a mini game, which creates the order number itself.
 Task<std::optional<PlacedOrder>> OrderInContainer(App& app, const IapProduct& product) {
     auto& api = app.Get<Api>();
     auto& container = app.Get<MiniContainer>();

@@ -7,9 +7,10 @@
 
 struct PlacedOrder {
     std::string number, session;
-    std::function<Task<int>()> startPayment;  // the player pays; ends with what the other app says
+    // Opens the payment app. The result is 0 if the player has paid.
+    std::function<Task<int>()> startPayment;
 };
 
-// Opens an order at the game server, for the app by which the player pays. Nothing when it refuses.
+// Places an order on the game server, to be paid by this method. Returns nothing if that fails.
 Task<std::optional<PlacedOrder>> PlaceOrder(App& app, const IapProduct& product,
                                             PaymentChannel channel);

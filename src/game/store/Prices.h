@@ -4,7 +4,7 @@
 
 #include "engine/records/Enum.h"
 
-// What the store sells, a section each. PROMOBEFORE is the crossed-out price of a promotion.
+// The sections of the store. PROMOBEFORE stands for the crossed-out prices of promotions.
 ENUM(TypeStore, PROMOBEFORE, PROMO, STARDREAM, MOONDREAM, MOON, STAR, GEMCASE)
 
 ENUM(MoneyType, Moon, Star)
@@ -15,14 +15,14 @@ struct Price {
     bool operator==(const Price&) const = default;
 };
 
-// Packs of moon dust; the last is the season card.
+// Moon dust in each pack. The last one is the season card.
 inline constexpr std::array listMoonDust{60, 360, 900, 1800, 5000, 10500, 680};
-inline constexpr std::array listMoonDustDouble{120,  600,   1360, 2560,
-                                               6560, 12960, 680};  // first purchases
+// Moon dust in each pack if the player buys it for the first time.
+inline constexpr std::array listMoonDustDouble{120, 600, 1360, 2560, 6560, 12960, 680};
 
 int StoreCost(int index, TypeStore type);
-int StoreGain(int index);                  // the star dust of a pack
-Price GetGemSlotUnlockPrice(int quality);  // of a piece of equipment
+int StoreGain(int index);                  // amount of star dust in a pack
+Price GetGemSlotUnlockPrice(int quality);  // `quality` is that of the item
 
 constexpr auto RichTextMoon = R"(<sprite name="moon">)";
 constexpr auto RichTextStar = R"(<sprite name="star">)";

@@ -1,11 +1,14 @@
 #pragma once
 #include <vector>
 
-// The sums of money, in fen, at which players choose a legendary piece. They are claimed in order.
+// Returns the total payments, in fen, for which players get a legendary item of their choice. The
+// rewards must be claimed in this order.
 std::vector<int> CumulativeRechargeList();
 
-// What players see of them: all that they have reached, and the next within 2400 yuan.
+// Returns the steps that the player sees: all that they have reached, and those that need less than
+// 2400 yuan more.
 std::vector<int> RechargesInReach(int total);
 
-// The one to claim after `received`, which is the last one or, before the first, any other number.
+// Returns the step whose reward is claimed after that of `received`. If `received` is not a step,
+// nothing has been claimed yet, and the first step is returned. Returns 0 after the last one.
 int NextRecharge(int received);

@@ -27,7 +27,7 @@ void ApplyDraw(StructMe& me, const StoreDex& drawn) {
     TakePieces(me, drawn.item);
 }
 
-// --- bought with dust
+// --- purchases with dust
 
 void ApplyChange(const AccountState& account, const BuyRequest& ask, const StoreDex& drawn) {
     StructMe& me = account.me;
@@ -81,7 +81,7 @@ void ApplyChange(const AccountState& account, const BuyGemCaseRequest& ask, cons
             AddCountByScheme(me.gems, gem.gemId, scheme, GetCountByScheme(gem, scheme));
 }
 
-// --- given
+// --- gifts
 
 void ApplyChange(const AccountState& account, const GiftFreeRequest&, const StoreDex& drawn) {
     account.me.dream.giftStar = account.now;
@@ -105,7 +105,7 @@ void ApplyChange(const AccountState& account, const ClaimMoonGiftOfSevenRequest&
     account.me.dream.moonChest0 = chests.content;
 }
 
-// --- earned
+// --- rewards
 
 static void GainMoon(StructMe& me, const BasicClass& moon) {
     AddClamped(me.profile.moon, moon.Number().value_or(0));

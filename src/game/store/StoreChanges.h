@@ -3,7 +3,8 @@
 #include "game/account/requests/RankedRequests.h"
 #include "game/account/requests/StoreRequests.h"
 
-// What opened chests, purchases and claimed rewards do to an account.
+// Apply opened chests, purchases and claimed rewards to an account. The game server and the phone
+// call the same functions.
 
 void ApplyChange(const AccountState& account, const BuyRequest& ask, const StoreDex& drawn);
 void ApplyChange(const AccountState& account, const GachaMoonChestRequest& ask,
@@ -36,6 +37,6 @@ void ApplyChange(const AccountState& account, const GetSeasonalRankTaskRewardReq
 void ApplyChange(const AccountState& account, const PickupPromotionItemRequest& ask,
                  const PromotionItemRewardResponse& answer);
 
-// Pieces that were drawn, with the dust for copies beyond a piece's highest level, and the counters
-// of the moon chests.
+// Adds drawn items to an account, refunds copies beyond an item's highest level in dust, and
+// updates the counters for guaranteed items.
 void ApplyDraw(StructMe& me, const StoreDex& drawn);

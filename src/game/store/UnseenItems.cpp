@@ -8,7 +8,7 @@
 
 namespace {
 
-// As much of a piece as its player is shown.
+// The fields of an item that the player sees.
 struct StoredItem {
     std::int32_t id = 0, count = 0, quality = 0, star = 0, moon = 0;
     ItemType typeItem{};

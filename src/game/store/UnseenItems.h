@@ -3,8 +3,10 @@
 
 class App;
 
-// What has come out of chests, until the player has seen it to its last piece: a battle or a dead
-// line may come between. It lies with the stored values, so that it outlasts the app.
+// Items that came out of chests, but that the player has not seen completely, for example because
+// of a battle or a lost connection. They are saved in the phone's storage, so that they survive a
+// restart.
 std::vector<LookItem> LoadUnseenItems(const App& app);
 void AddUnseenItems(const App& app, const std::vector<LookItem>& pieces);
-void RemoveSeenItems(const App& app, std::size_t pieces);  // so many of them, from the first
+// Removes the first `count` items, because the player has seen them.
+void RemoveSeenItems(const App& app, std::size_t pieces);

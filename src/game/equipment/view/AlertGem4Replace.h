@@ -1,14 +1,15 @@
 #pragma once
 #include "game/ui/view/AlertDetails.h"
 
-// A gem in its place on a piece: take it out, or put another in. Neither button closes the alert;
-// who opened it does, once the game server has agreed.
+// Describes a gem in an item's gem slot, with buttons to remove or to replace the gem. The buttons
+// do not close the alert: their handlers must do that.
 class AlertGem4Replace : public AlertDetails {
 public:
     explicit AlertGem4Replace(Object& object);
     void Start() override;
 
     std::string textButtonReInlay, textButtonUnInlay;
-    bool detailMode = false;  // only one button, in the middle: `OnClickReInlay`
+    // true: only one button, which calls OnClickReInlay
+    bool detailMode = false;
     std::function<void()> OnClickReInlay, OnClickUnInlay;
 };

@@ -2,8 +2,8 @@
 #include "game/data/Gems.h"
 #include "game/ui/view/Dialog.h"
 
-// The gems that could go into a place of a piece. Whoever opened it puts the chosen one there, and
-// dismisses it.
+// Lists the gems that the player can put into a gem slot. The caller inserts the selected gem and
+// closes the dialog.
 class AlertGemsSelector : public Dialog {
 public:
     using Dialog::Dialog;

@@ -15,7 +15,8 @@ static void Use(App& app, ItemSchemeType purpose, int scheme) {
         UseLoadout(app, scheme, purpose);
     else if (purpose == ItemSchemeType::Equip)
         return;
-    if (scheme == Chosen(app, purpose))  // nothing kept the player from it
+    // UseLoadout has changed nothing if equipment is locked at the moment.
+    if (scheme == Chosen(app, purpose))
         ToastPlayer(app, "已使用装备方案 " + std::string(GetItemSchemeName(scheme)));
 }
 

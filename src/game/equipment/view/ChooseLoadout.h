@@ -3,5 +3,6 @@
 
 class App;
 
-// A sheet of the four loadouts: which one the player fights in, or their boss does.
+// Opens a menu in which the player selects one of the four loadouts for this purpose, such as their
+// own battles or the boss that other players fight.
 void ChooseLoadout(App& app, ItemSchemeType purpose);

@@ -18,7 +18,7 @@ class EquipDexList : public TableView<const Suit*> {
 public:
     explicit EquipDexList(Object& object);
 
-    bool isDex = true;  // false: its pieces are to be taken
+    bool isDex = true;  // false: the player selects an item as a reward
     Event<const LookItem&> chosen;
 
 private:
@@ -135,7 +135,7 @@ const char* EquipDex::GetErrorText(const std::string& refusal) const {
     return "领取遇到了一些问题……";
 }
 
-// Whatever the answer, the panel has done its work.
+// Claims the selected item. The panel closes even if the game server refuses the claim.
 Task<> EquipDex::Claim(LookItem piece) {
     const auto claimed = co_await WithLoadingOverlay(app, Ask(piece));
     const LookMeta* row = app.Get<Tables>().GetLook(piece.id, LookStoryLevel, piece.typeItem);

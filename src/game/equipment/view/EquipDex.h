@@ -2,10 +2,10 @@
 
 class App;
 
-// All suits, with the pieces of them that the player has. As a reward it offers the legendary ones,
-// of which the player takes one piece.
+// Shows all suits, and which of their items the player owns. Except for DEX, the types are rewards:
+// the panel then shows only the legendary suits, and the player selects one item.
 enum class TypeEquipDex { DEX, CUMULATIVE, LEVELREWARD, SEASONALRANKREWARD };
 
-// `level` and `seasonalBattle` tell which step of its track the reward is.
+// `level` and `seasonalBattle` say which reward of a reward track the player claims.
 void ShowEquipDex(App& app, TypeEquipDex type = TypeEquipDex::DEX, int level = 0,
                   int seasonalBattle = 0);

@@ -41,7 +41,7 @@ private:
 
 }  // namespace
 
-// The list is as wide as the column, so that its cards can throw their shadows.
+// The list is as wide as the column, so that it does not cut off the shadows of its cards.
 Me::Me(Object& object)
     : TableView(object),
       data(app.Get<Data>()),

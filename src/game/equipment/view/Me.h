@@ -4,15 +4,16 @@
 #include "game/equipment/view/MeEquip.h"
 #include "game/ui/view/UiKit.h"
 
-// The equipment page of the main scene: what the player wears, and below it all other pieces or the
-// gems, five in a row. It follows every change of them.
+// The equipment page of the main scene: the equipped items, and below them the player's other items
+// or gems, five in a row. The page is updated when the account changes.
 class Me : public TableView<std::vector<LookItem>> {
 public:
     explicit Me(Object& object);
     void Start() override;
     void LateUpdate() override;
 
-    std::array<std::int32_t, slots> upgrades{};  // the pieces to wear next, by item type
+    // For each item type, the ID of an unused item that is better than the equipped one, or 0.
+    std::array<std::int32_t, slots> upgrades{};
 
 private:
     enum Tab { Collection, Gems };
@@ -40,6 +41,7 @@ private:
     Rect &sort, &scheme, &codex;
     Label &schemeName, &emptyTip;
     Tab tab = Collection;
-    StructAvatar avatar;  // as it is shown
-    bool isStale = true;  // several changes of a frame are shown at once
+    StructAvatar avatar;  // the avatar that is currently shown
+    // true: the page must be updated. This happens once per frame, even after several changes.
+    bool isStale = true;
 };

@@ -35,7 +35,7 @@ void MeCell::ShowUpgradeMark(bool on) {
     better->Show(on);
 }
 
-// What this version does not know leaves the place empty.
+// An item that this version of the game does not know is shown as an empty cell.
 void MeCell::Draw() {
     const auto& tables = app.Get<Tables>();
     if (lookItem && lookItem->IsGem()) {

@@ -2,15 +2,16 @@
 #include "game/data/StructUser.h"
 #include "game/ui/view/UiKit.h"
 
-// A piece of equipment or a gem that a player has; a tap tells all about it.
+// A cell with an item or a gem of a player. A tap shows its details.
 class MeCell : public Component {
 public:
     explicit MeCell(Object& object);
 
-    // Of the signed-in player. An empty place has nothing.
+    // Shows an item of the signed-in player, or an empty cell.
     void Show(const std::optional<LookItem>& item);
-    void ShowUpgradeMark(bool on);  // a sign that it beats what is worn
-    // Of another player, who must stay as long as the cell.
+    // Shows or hides the arrow that marks an item as better than the equipped one.
+    void ShowUpgradeMark(bool on);
+    // Shows an item of another player. `owner` must exist as long as the cell.
     void ShowForPlayer(const StructUser& owner, const std::optional<LookItem>& item);
 
 private:
@@ -20,5 +21,5 @@ private:
     Rect& rect;
     Rect* better = nullptr;
     std::optional<LookItem> lookItem;
-    const StructUser* owner = nullptr;  // nothing: the signed-in player
+    const StructUser* owner = nullptr;  // null: the signed-in player
 };

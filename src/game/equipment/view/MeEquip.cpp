@@ -8,7 +8,7 @@
 #include "game/ui/view/Alert.h"
 #include "game/ui/view/OneClick.h"
 
-static constexpr int splendid = 9999;  // above it the score shines
+static constexpr int splendid = 9999;  // higher scores sparkle
 
 MeEquip::MeEquip(Object& object)
     : Component(object),

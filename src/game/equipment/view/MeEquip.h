@@ -4,13 +4,13 @@
 #include "game/battle/fighters/view/RotatablePortrait.h"
 #include "game/equipment/view/MeCell.h"
 
-// What a player wears, the signed-in one or another: eight places around their figure, which a
-// finger turns, and the score of it all. 43 by 35 units.
+// The equipment of the signed-in player or of another one: eight item cells around their avatar,
+// which can be rotated by dragging, and the total score. Its size is 43 x 35 layout units.
 class MeEquip : public Component {
 public:
     explicit MeEquip(Object& object);
 
-    void Show(std::shared_ptr<const StructUser> user);  // again after each change
+    void Show(std::shared_ptr<const StructUser> user);  // call it again after each change
 
 private:
     bool IsMine() const;

@@ -19,7 +19,7 @@
 
 static int Scheme(const App& app) { return app.Get<Data>().account.Get().itemScheme.scheme; }
 
-// The gem of that id alone, as it is when it sits in a piece.
+// Opens an alert about a single gem, as it is used in a gem slot.
 static AlertGem4Replace* ShowOneGem(App& app, int id) {
     const auto& tables = app.Get<Tables>();
     const GemItem one{id, unitsPerGem, unitsPerGem, unitsPerGem, unitsPerGem};
@@ -44,10 +44,11 @@ static void ShowGemDetailOnly(App& app, int id) {
     alert->OnClickReInlay = [alert] { alert->Dismiss(); };
 }
 
-// What a tap in the row of gems asks for. Nothing while the player looks for a battle.
+// The action for a link in the row of gems that the player has tapped. While the player searches
+// for a battle, there is none, because gems cannot be changed.
 struct GemCommand {
     bool unlocks = false, adds = false;
-    int gem = 0, gemSlot = 0;  // of one that is there
+    int gem = 0, gemSlot = 0;  // the tapped gem and its slot
 };
 static std::optional<GemCommand> ReadGemCommand(const App& app, const std::string& link) {
     if (!CheckCanChange(app, "宝石")) return {};
@@ -62,14 +63,15 @@ static std::optional<GemCommand> ReadGemCommand(const App& app, const std::strin
 
 namespace {
 
-// Sits on the alert about a piece of the player's own, and keeps its texts true.
+// Belongs to the alert about an item of the signed-in player. Adds the actions that only the owner
+// has, and updates the texts when the item changes.
 class OwnItemController : public Component {
 public:
     OwnItemController(Object& object, const LookItem& piece);
     void Start() override;
 
 private:
-    const LookItem* Find() const;  // as it is now
+    const LookItem* Find() const;  // the current state of the item
     bool IsWorn() const;
     void SetTexts();
     void ToggleEquipped();
@@ -121,7 +123,7 @@ const LookItem* OwnItemController::Find() const {
     return data.me ? FindOwnedItem(*data.me, {.id = id, .typeItem = type}) : nullptr;
 }
 
-// One that is not worn is compared with what is.
+// An item that is not equipped is compared with the equipped one.
 void OwnItemController::SetTexts() {
     const LookItem* piece = Find();
     auto facade = piece ? ToLookFacade(tables, *piece, true, GetMyLevel(app)) : std::nullopt;
@@ -144,7 +146,7 @@ void OwnItemController::ToggleEquipped() {
     IsWorn() ? UnequipItem(app, type) : EquipItem(app, id, type);
 }
 
-// --- its gems
+// --- the item's gems
 
 void OwnItemController::HandleGemCommand(const GemCommand& command) {
     if (command.unlocks) return AskToUnlock();
@@ -175,7 +177,7 @@ Task<> OwnItemController::UnLockLookSlot(Price price) {
     ToastPlayer(app, unlocked ? "宝石槽已解锁" : "解锁失败");
 }
 
-// Into that place, or the first that is free.
+// Lets the player choose a gem for this slot, or for the first free slot.
 void OwnItemController::ChooseGem(std::optional<int> place) {
     const auto& gems = alert.lookItem.attachGems;
     const int old = place && *place < std::ssize(gems) ? gems[*place] : 0;
@@ -200,7 +202,8 @@ Task<> OwnItemController::Inlay(WeakRef<AlertGemsSelector> selector, int gem,
     const LoadingOverlay waits(app);
     const Response<> done = co_await InlayGem(app, id, type, gem, place);
     ToastPlayer(app, done ? "镶嵌好了！" : "镶嵌遇到了一些问题……");
-    // Where nobody has answered, the gem may be in its place: another tap would set a second one.
+    // Also close the selector if the game server did not respond: the gem may be in the slot, and
+    // another tap would insert a second one.
     if ((done || done.status == RequestStatus::NoResponse) && selector) selector->Dismiss();
 }
 

@@ -3,10 +3,11 @@
 
 class App;
 
-// All about a piece of the signed-in player's, who puts it on or takes it off and sees to its gems.
+// Opens an alert about an item of the signed-in player. They can equip or unequip it there, and
+// change its gems.
 void ShowMyPiece(App& app, const LookItem& piece);
 
-// All about what another player wears. It can only be looked at.
+// Opens an alert about an equipped item of another player, without any actions.
 void ShowPieceOf(App& app, const LookItem& piece, const StructUser& owner);
 
 void ShowMyGem(App& app, const LookItem& gem);

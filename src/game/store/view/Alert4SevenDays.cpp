@@ -11,7 +11,7 @@
 #include "game/ui/view/OneClick.h"
 #include "game/ui/view/TextOutline.h"
 
-// --- how a gift looks
+// --- the appearance of a gift
 
 static std::string PictureOf(const SevenGiftItem& gift) {
     const bool isTaken = gift.state == GiftState::UnlockClaimed;
@@ -35,7 +35,7 @@ static std::string WordsOf(const SevenGiftItem& gift) {
     }
 }
 
-// The wins so far, or that the gift is ready.
+// Adds a bar that shows the number of wins, or that the player can claim the gift.
 static void AddProgress(Rect& bar, const SevenGiftItem& gift) {
     const auto& ui = bar.app.Get<UiKit>();
     const bool isReady = gift.state == GiftState::UnlockPendingClaimed;
@@ -120,7 +120,7 @@ void Alert4SevenDays::Start() {
     }
     AddGift(content.AddChild("SevenDaysCellFinal").Place(38.75f, 12.25f, 2.125f, 32), 7);
     app.Get<Data>().account.Watch(*this, &StructMe::sevenDays, [this](const auto& gifts) {
-        if (!gifts.ongoing) Close();  // the day after the last one was taken
+        if (!gifts.ongoing) Close();  // on the day after the last gift
     });
 }
 
@@ -158,7 +158,8 @@ void Alert4SevenDays::Tap(const SevenGiftItem& gift) {
     }
 }
 
-// The account changes with the game server's answer, and the gifts with the account.
+// Claims moon chests. When the game server has confirmed it, the account changes, and this updates
+// the gifts in the dialog.
 Task<> Alert4SevenDays::ClaimMoonChests() {
     const auto claimed =
         co_await WithLoadingOverlay(app, app.Get<Account>().Execute<ClaimMoonGiftOfSevenRequest>());

@@ -2,7 +2,7 @@
 #include "game/store/SevenDays.h"
 #include "game/ui/view/Dialog.h"
 
-// The gifts of a player's first week. A tap on the one that is ready takes it.
+// Shows the gifts of a player's first week. The player claims the available gift by tapping it.
 class Alert4SevenDays : public Dialog {
 public:
     using Dialog::Dialog;

@@ -20,7 +20,7 @@ void AlertLegendWishSelector::Start() {
     legendSuitTVC = &suits.Add<LegendWishList>();
     legendSuitTVC->UpdateContents();
 
-    // Both scroll away with the suits below them.
+    // The title and the description scroll together with the suits.
     Rect& top = legendSuitTVC->rectScroll.content;
     top.AddChild("title")
         .Place(43, 3, 0, 3)

@@ -3,7 +3,8 @@
 
 class LegendWishList;
 
-// The player picks the legendary suit of which the moon chests will hold a piece in time.
+// A dialog in which the player wishes for a legendary suit. Moon chests are guaranteed to contain
+// an item of that suit after a certain number of chests.
 class AlertLegendWishSelector : public Dialog {
 public:
     using Dialog::Dialog;

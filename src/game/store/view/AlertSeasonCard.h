@@ -4,12 +4,12 @@
 #include "game/store/Products.h"
 #include "game/ui/view/UiKit.h"
 
-// What a season card brings.
+// The benefits of a season card, as the player reads them.
 inline const std::array<std::string, 5> seasonCardRights = {
     "开通立即获得 " + std::to_string(seasonCardMoon) + " 月尘", "接下来 90 天每天领月尘宝箱",
     "匹配对局奖励 × 2，升级更快", "闪耀昵称、专属社交动作", "蟹蟹你对澄屿的支持！"};
 
-// The little pictures beside these lines. It finds its own place in the card's alert.
+// The icons beside the benefits of a season card. They position themselves in the alert about it.
 class AlertSeasonCard : public Component {
 public:
     explicit AlertSeasonCard(Object& object);

@@ -8,14 +8,17 @@
 
 class App;
 
-// Asks the player how to pay, and sells. Closing the question buys nothing.
+// Asks the player for the payment method and starts the purchase. If the player closes the
+// question, nothing is bought.
 void Buy(App& app, const IapProduct& product, int guildId = 0);
 
-// Buys for dust after a question. Without enough moon dust, the player sees where to get it.
+// Asks the player to confirm a purchase with dust, and calls `buy` if they have enough dust. If
+// not, CheckCanPay shows a message, or a dialog that sells moon dust.
 void AskToBuy(App& app, const std::string& question, const Price& price, std::function<void()> buy);
 bool CheckCanPay(App& app, const Price& price);
 
-// A price that was: the line through it lies behind, so that it can still be read.
+// Shows the former price of an offer, crossed out. The line is behind the text, so that the price
+// remains readable.
 void AddPriceBefore(Rect& place, const std::string& price, Color textColor, Color line);
-// The same on a button that leaves room for it: "      ￥68".
+// Shows the former price on a button. The button's own text must leave space for it: "      ￥68".
 void AddDiscount(Rect& button, const std::string& priceBefore);

@@ -1,5 +1,6 @@
 #pragma once
 #include "game/ui/view/Alert.h"
 
-// Speaks of moon chests, and leads to the store, where they open.
+// Tells the player about new moon chests. The button leads to the store, where the player can open
+// them.
 Alert& ShowChestAlert(App& app, std::string content);

@@ -5,7 +5,7 @@
 #include "engine/core/WallClock.h"
 #include "game/data/GameDay.h"
 
-static constexpr Color red{0.78f, 0.27f, 0.32f, 1};  // deep enough to be read on white
+static constexpr Color red{0.78f, 0.27f, 0.32f, 1};  // dark enough to be readable on white
 
 static std::string TextOf(std::int64_t secondsLeft) {
     const std::int64_t left = std::max<std::int64_t>(secondsLeft, 0);

@@ -1,14 +1,14 @@
 #pragma once
 #include "game/ui/view/UiKit.h"
 
-// Has the label beside it tell how long an offer still stands: "限时 01:02:03", and the days before
-// it when there are any.
+// Shows in the label of the same object how long an offer is still available: "限时 01:02:03". If
+// more than a day is left, the number of days is added.
 class CountDown : public Component {
 public:
     CountDown(Object& object, std::int64_t end);
     void Update() override;
 
-    std::int64_t end;  // Unix seconds
+    std::int64_t end;  // end of the offer, in Unix seconds
 
 private:
     Label& text;

@@ -14,7 +14,7 @@
 #include "game/ui/view/PanelDialog.h"
 #include "game/ui/view/PlaySFX.h"
 
-// In whole yuan, halves to the even one.
+// Converts fen to whole yuan. Halves are rounded to the even neighbour.
 static std::string Yuan(int fen) { return std::to_string(Rounded(fen / 100.0)); }
 
 namespace {
@@ -33,7 +33,7 @@ private:
     Label *title, *progress, *content, *buttonText;
     Image* bar;
     UiButton* button;
-    int sum = 0;  // fen
+    int sum = 0;  // total payment for this reward, in fen
 };
 
 RechargeRow::RechargeRow(Object& object)
@@ -110,7 +110,7 @@ RechargeList::RechargeList(Object& object) : TableView(object), ui(app.Get<UiKit
                                   });
 }
 
-// The last one that was taken stands at the top.
+// Scrolls to the reward that was claimed last.
 void RechargeList::Start() {
     const auto last = std::ranges::find(tableData, app.Get<Data>().account.Get().recharge.received);
     if (last == tableData.end()) return;

@@ -2,5 +2,6 @@
 
 class App;
 
-// The sums of money at which the player chooses a legendary piece: those reached, and the next few.
+// Shows the total payments for which the player gets a legendary item: all that they have reached,
+// and the next few.
 void ShowCumulativeRecharge(App& app);

@@ -43,21 +43,22 @@ private:
     void AddItem(Rect& content, const LookItem& item);
     void Explain(const LookItem& drawn);
 
-    static constexpr int columns = 5;  // of the overview
+    static constexpr int columns = 5;  // in the overview of all items
 
     const UiKit& ui;
     const ChestToOpen chest;
     Rect &rect, &sky;
     GachaChest& box;
-    Rect& rays;  // behind what is rare
+    Rect& rays;  // light behind epic and legendary items
     TouchLayer layer{app};
     GachaResult result;
-    std::vector<LookItem> unseen;  // that, or what earlier ones have brought
+    // The items to show: those from this chest, or unseen ones from earlier chests.
+    std::vector<LookItem> unseen;
     WeakRef<GachaCard> card;
     Rect* skip = nullptr;
     bool isTapped = false, isSkipped = false;
     Loop::TweenId fadeTween = 0;
-    float speed = 30;  // of the sky, in degrees a second
+    float speed = 30;  // rotation of the sky in degrees per second
 };
 
 const char* ModelOf(const App& app, const ChestToOpen& chest) {
@@ -77,7 +78,8 @@ const char* ModelOf(const App& app, const ChestToOpen& chest) {
     }
 }
 
-// What nobody has seen yet springs from the chest that it was in.
+// Returns the model of the chest. Unseen items from an earlier chest come out of the same model as
+// that chest had.
 std::string ChestFor(const App& app, const ChestToOpen& chest) {
     const GPlayerPrefs::Value<std::string> latest{app.Get<GPlayerPrefs>(), ":LatestChest",
                                                   "DrawChestMoon"};
@@ -99,7 +101,7 @@ Gacha::Gacha(Object& object, const ChestToOpen& chest)
       rays(rect.AddChild("rays")) {
     rect.alpha = 0;
     rect.onClick = [this] { Tap(); };
-    const float side = glm::length(rect.size) * 1.02f;  // covers the screen however it is turned
+    const float side = glm::length(rect.size) * 1.02f;  // covers the screen at any rotation
     sky.setTransform(side, side, (rect.size.x - side) / 2, (rect.size.y - side) / 2);
     sky.Add<Image>("gachaSky");
     const float wide = ui.Dp(74);
@@ -119,9 +121,10 @@ void Gacha::Update() {
 }
 
 Task<> Gacha::Open() {
-    const double ready = app.loop.clock.time + 0.6;  // however soon the answer comes
+    // The chest opens after 0.6 seconds, even if the response arrives earlier.
+    const double ready = app.loop.clock.time + 0.6;
     Fade(1, [this] { CoverHome(true); });
-    // What an earlier one has brought is seen before anything more is paid for.
+    // Unseen items from earlier chests are shown first, before the player pays for another chest.
     if (LoadUnseenItems(app).empty())
         result = (co_await OpenChest(app, chest)).value_or(GachaResult{});
     unseen = LoadUnseenItems(app);
@@ -188,7 +191,8 @@ void Gacha::AddSkip() {
     };
 }
 
-// Dust for pieces that can grow no more; nothing when there were none.
+// Returns the text about refunded dust for items at their highest level. Empty if there was no
+// refund.
 static std::string RefundFor(const std::vector<LookItem>& drawn) {
     int star = 0, moon = 0;
     for (const LookItem& item : drawn) {
@@ -202,7 +206,8 @@ static std::string RefundFor(const std::vector<LookItem>& drawn) {
 }
 
 void Gacha::ShowOverview() {
-    OnBackdropClick(rect, [this] { Tap(); });  // a second tap on "跳过" leaves the list there
+    // A double tap on "跳过" must not close the overview.
+    OnBackdropClick(rect, [this] { Tap(); });
     const int rows = (int(unseen.size()) + columns - 1) / columns;
     const std::string refund = RefundFor(unseen);
     const float list = std::min(8 * float(rows) - 1, 39.0f);
@@ -236,8 +241,8 @@ void Gacha::AddItems(Rect& list) {
     for (const LookItem& item : unseen) AddItem(content, item);
     auto& grid = content.Add<Grid>(columns, glm::vec2(ui.Dp(7)), glm::vec2(ui.Dp(1)));
     const int missing = columns - std::min(int(unseen.size()), columns);
-    // A short row stands in the middle. All have room for their edges, which the list would cut
-    // off.
+    // A single row is centred. The padding makes space for the edges of the cells, which the list
+    // would otherwise cut off.
     grid.padding = {ui.Dp(1 + 4 * float(missing)), ui.Dp(0.5f)};
     content.size = {ui.Dp(41), grid.Arrange()};
 }
@@ -256,7 +261,7 @@ void Gacha::AddItem(Rect& content, const LookItem& item) {
     cell.onClick = [this, item] { Explain(item); };
 }
 
-// As the player holds it now.
+// Shows an alert about an item as the player has it now.
 void Gacha::Explain(const LookItem& drawn) {
     PlaySFX(app, "tap");
     if (!drawn.IsGem()) return (void)ShowLookItemInfoAlert(app, drawn);

@@ -1,8 +1,8 @@
 #pragma once
 #include "game/store/OpenChest.h"
 
-// Opens a chest, a gift or a gem case before the player's eyes: under a turning sky a card for each
-// thing that comes out, then all of them together. Callers have checked that it can be opened. What
-// earlier ones have brought, and nobody has seen, comes instead.
+// Opens a chest, a gift or a gem chest with an animation: first a card for each item, then an
+// overview of all items. Callers must check before that the player can open it. If the player has
+// unseen items from earlier chests, those are shown instead, and the chest remains closed.
 void ShowGacha(App& app, GachaType type, int index, bool allOpen = false, int guildId = 0);
 void ShowUnseenPieces(App& app);

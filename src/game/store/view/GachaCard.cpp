@@ -11,14 +11,14 @@
 #include "game/store/view/GachaChest.h"
 #include "game/ui/view/TextOutline.h"
 
-// What both kinds of things have in common.
+// What a card shows of an item or of a gem.
 struct DrawnThing {
     std::string title, picture;
     int quality = 0;
     AttrsWrapper::Span attributes;
 };
 
-// The game server may know more pieces than this version does.
+// Stands for items that only the game server knows, because it is newer than this version.
 static const DrawnThing unknown{"神秘装备", "empty", 1, {}};
 
 static DrawnThing Describe(const App& app, const LookItem& item) {
@@ -130,7 +130,7 @@ void GachaCard::AddColumns(const LookItem& item, int level, float left) {
 
 void GachaCard::Start() { app.loop.Run(*this, Show()); }
 
-// A tap makes what is left of it run faster.
+// Runs an animation step by step. If the player taps, the rest of it runs faster.
 Task<> GachaCard::Animate(double seconds, std::function<void(float)> step) {
     for (double passed = 0; passed < seconds;) {
         co_await NextFrame(app.loop);
@@ -163,7 +163,7 @@ Task<> GachaCard::Show() {
     isDone = true;
 }
 
-// Out of the chest and up to the middle, a little too high at first.
+// Moves the item from the chest to the middle of the card, at first a little too far.
 Task<> GachaCard::FlyIn() {
     const glm::vec2 middle = piece.position;
     const glm::vec2 way = chest.Mouth() - piece.ScreenBox().Middle();

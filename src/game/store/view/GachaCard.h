@@ -4,8 +4,8 @@
 
 class GachaChest;
 
-// One piece or gem that springs out of the chest: what it is, how many, and what they do to the one
-// that the player had before.
+// A card for one item or gem that comes out of a chest. It shows the name and the number of copies,
+// and how they change the level of the player's item.
 class GachaCard : public Component {
 public:
     struct Drawn {
@@ -19,7 +19,7 @@ public:
 
 private:
     struct Level {
-        int level = 0, count = 0, required = 0;  // most is 0 at the highest
+        int level = 0, count = 0, required = 0;  // `required` is 0 at the highest level
         float Share() const { return required > 0 ? float(count) / float(required) : 1; }
     };
     Level LevelOf(const LookItem& item) const;
@@ -47,11 +47,12 @@ private:
     const bool hasLevelUp;
     Rect& holder;
     Image& light;
-    Color glow;  // of the light, once it shines
+    Color glow;  // colour of `light` after it has faded in
     Rect &piece, &title, &bar;
     Image* fill = nullptr;
     Label *progress = nullptr, *result = nullptr;
-    std::vector<Rect*> levels;  // the piece as it was, and as it is
+    // Panels with the attributes before and after a level-up. Empty if the level stays the same.
+    std::vector<Rect*> levels;
     double timeScale = 1;
     bool isDone = false;
 };

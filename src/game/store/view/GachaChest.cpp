@@ -9,10 +9,10 @@
 #include "engine/sound/Audio.h"
 #include "game/data/Quality.h"
 
-static constexpr float halfWidth = 1.6f;  // of what is seen
-static constexpr float mouth = 0.8f;      // above its foot
+static constexpr float halfWidth = 1.6f;  // half the width of the visible area
+static constexpr float mouth = 0.8f;      // height of the chest's opening
 
-// Effects and sounds have one for each quality.
+// Returns the name of the effect or sound for this quality.
 static std::string For(int quality, const char* name) {
     return name + std::to_string(std::clamp(quality, 1, int(Quality::Legendary)));
 }
@@ -75,13 +75,13 @@ Task<> GachaChest::Open(int quality) {
     co_await Seconds(app.loop, waiting);
     if (light) light->Stop();
     animator.Set("open", 1);
-    co_await Seconds(app.loop, 0.14);  // the lid is up
+    co_await Seconds(app.loop, 0.14);  // wait until the lid is open
     PlaySound("chestOpen");
     PlayEffect(chest, For(quality, "ChestBurst"), {});
     PlayEffect(chest, "ChestShine", {});
     co_await Seconds(app.loop, 0.3);
 
-    // The cards take the middle.
+    // Move the chest down: the cards appear in the middle of the screen.
     const glm::vec3 from = place.position;
     const float halfHeight = halfWidth * float(surface.size.y) / float(surface.size.x);
     Change<glm::vec3>(

@@ -4,18 +4,19 @@
 #include "engine/screen/RenderTarget.h"
 #include "engine/screen/canvas/Rect.h"
 
-// The chest from which drawn pieces spring, with its sparks. It lies over the whole rectangle and
-// is clear elsewhere. It rattles from the start, as something is in it.
+// A 3D model of the chest from which drawn items fly out, with its effects. It fills its rectangle
+// and is transparent around the chest. The chest shakes until it opens.
 class GachaChest : public Component {
 public:
-    // By the name of a model.
+    // `model` is the name of the chest's 3D model.
     GachaChest(Object& object, const std::string& model);
 
-    // Flies open, in the colour of the best that is in it, and makes room for the pieces.
+    // Opens the chest with effects for this quality, and then moves it down to make space for the
+    // cards.
     Task<> Open(int quality);
-    void PlayItemOut(int quality);      // one of them leaves
-    void PlayItemLanding(int quality);  // and reaches the middle
-    glm::vec2 Mouth() const;            // where they come from, on the screen
+    void PlayItemOut(int quality);      // effect of an item that leaves the chest
+    void PlayItemLanding(int quality);  // effect of an item that reaches the middle
+    glm::vec2 Mouth() const;            // screen position of the chest's opening
 
 private:
     void Appear();

@@ -13,7 +13,7 @@
 #include "game/ui/view/TextOutline.h"
 
 static constexpr int days = 14;
-static constexpr float firstRow = 41.5f, rowHeight = 14.5f;  // units
+static constexpr float firstRow = 41.5f, rowHeight = 14.5f;  // layout units
 
 GiftCalendar::GiftCalendar(Object& object, const IapProduct& product, Texts words, GachaType chest,
                            int dayOfMoon)
@@ -42,12 +42,12 @@ void GiftCalendar::Start() {
     ShowDays();
 }
 
-// At 06:00 the next day moves up.
+// A new game day begins at 06:00. Its gifts then move to the top.
 void GiftCalendar::Update() {
     if (app.loop.clock.OncePerSecond() && firstDay != TimeStampToStartOfDay(Now())) ShowDays();
 }
 
-// --- what the card brings
+// --- the benefits of the card
 
 void GiftCalendar::AddHeader(Rect& content) {
     Rect& header = content.AddChild("GiftHeader").Place(43, 30, 2, 1);
@@ -129,7 +129,7 @@ void GiftCalendar::AddDay(int day) {
     AddOutline(number, day == 0 ? UiKit::blue : Color(0));
     if (day == 0 || date.tm_mday == 1) {
         Rect& month = list->AddChild("month").Place(8, 3, 0.5f, top + 1);
-        month.Add<Image>("", UiKit::page);  // over the line of days
+        month.Add<Image>("", UiKit::page);  // hides the line that connects the days
         month.Add<Label>(months[date.tm_mon], ui.Font(13, UiKit::blue, Align::Centre));
     }
     for (const Gift gift : {CardGift, FreeGift}) {
@@ -178,7 +178,8 @@ void GiftCalendar::ShowToday(Gift gift) {
     place.text->style.color = isTaken ? UiKit::no : UiKit::red;
 }
 
-// The gift counts as taken once the game server has given it.
+// Claims a gift, or tells the player why they cannot. The gift is shown as claimed when the game
+// server has confirmed it.
 void GiftCalendar::TryClaim(int day, Gift gift) {
     PlaySFX(app, "tap");
     if (gift == CardGift && !HasCard()) return ToastPlayer(app, words.notBought);

@@ -6,20 +6,25 @@
 #include "game/store/Products.h"
 #include "game/ui/view/Screen.h"
 
-// Two weeks of gifts from today on, under the card that brings more of them: each day has one for
-// all and one for who has the card. Calendars derive from this and say whose gifts they are.
+// A screen with the daily gifts of two weeks, starting today. There is one gift for everybody and
+// one for owners of a card, which can be bought at the top of the screen. Derived classes define
+// which card and gifts these are.
 class GiftCalendar : public Screen {
 public:
-    enum Gift { CardGift, FreeGift };  // the index of its chest
+    enum Gift { CardGift, FreeGift };  // the value is also the index of the chest
     struct Texts {
         std::string title;
-        const char* noCard;    // below the title
-        const char* pictures;  // beside the rights, or empty where the lines have their own
+        const char* noCard;  // shown below the title without a card
+        // Image beside `rights`. Empty if these lines contain their own images.
+        const char* pictures;
         std::array<std::string, 5> rights;
         const char *priceBefore, *value;
-        const char *ofCard, *howToOpen, *moonGiftText;  // above the columns
-        const char* notBought;                          // to a tap on a gift of the card
-        const char* alreadyBought = nullptr;  // in place of the price, if one card runs at a time
+        const char *ofCard, *howToOpen, *moonGiftText;  // texts above the columns
+        // Shown if a player without a card taps a gift for its owners.
+        const char* notBought;
+        // Shown instead of the price while the player has a card. Null if another card can be
+        // bought then.
+        const char* alreadyBought = nullptr;
     };
 
     GiftCalendar(Object& object, const IapProduct& product, Texts words, GachaType chest,
@@ -28,11 +33,13 @@ public:
     void Update() override;
 
 protected:
-    void Refresh();  // derived calendars call it when anything of these has changed
+    // Updates the screen. Derived classes call it when the result of a function below has changed.
+    void Refresh();
 
     virtual std::int64_t CardEnd() const = 0;
     virtual std::int64_t GetLastClaimTime(Gift gift) const = 0;
-    virtual const char* GetUnavailableReason(Gift) const { return nullptr; }  // though it is open
+    // Returns why an unlocked gift cannot be claimed yet, or null.
+    virtual const char* GetUnavailableReason(Gift) const { return nullptr; }
     virtual int GuildId() const { return 0; }
     std::int64_t Now() const;
 
@@ -59,10 +66,14 @@ private:
     const IapProduct& product;
     const Texts words;
     const GachaType chest;
-    const int moonWeekday;      // of the week, when the gift for all is a moon chest
-    Rect* list = nullptr;       // of the days
-    std::int64_t firstDay = 0;  // where it begins
+    // Weekday on which the free gift is a moon chest; 0 is Sunday.
+    const int moonWeekday;
+    Rect* list = nullptr;  // parent of all days
+    // Start of the first day that is shown, in Unix seconds.
+    std::int64_t firstDay = 0;
     std::array<GiftCell, 2> today;
-    Rect *buy = nullptr, *value = nullptr;  // the button, and the tag that praises its price
-    Label *statusLabel = nullptr, *ofCard = nullptr;  // how the card stands, and its gifts
+    // The button that buys the card, and the tag that advertises its price.
+    Rect *buy = nullptr, *value = nullptr;
+    // Texts that say how long the card is valid, and whether its gifts are unlocked.
+    Label *statusLabel = nullptr, *ofCard = nullptr;
 };

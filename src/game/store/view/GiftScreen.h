@@ -2,5 +2,5 @@
 
 class App;
 
-// The gifts of every day: one for all, and one for who has a season card.
+// Opens the screen with the daily gifts: one for everybody, and one for owners of a season card.
 void OpenGifts(App& app);

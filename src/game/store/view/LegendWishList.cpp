@@ -66,7 +66,7 @@ private:
 
 LegendWishList::LegendWishList(Object& object) : TableView(object) {
     const auto& ui = app.Get<UiKit>();
-    padding = {ui.Dp(15), 0};  // for the dialog's title and text
+    padding = {ui.Dp(15), 0};  // space for the dialog's title and description
     SelectedSuitIdRx.Set(app.Get<Data>().account.Get().dream.wishSuitId);
     for (const Suit& suit : LegendSuits()) tableData.push_back(&suit);
 }

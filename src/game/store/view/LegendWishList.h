@@ -3,12 +3,12 @@
 #include "game/data/Suits.h"
 #include "game/ui/view/UiKit.h"
 
-// The legendary suits, one of which may be wished for.
+// A list of the legendary suits. The player can wish for one of them.
 class LegendWishList : public TableView<const Suit*> {
 public:
     explicit LegendWishList(Object& object);
 
-    Property<int> SelectedSuitIdRx;  // 0: none
+    Property<int> SelectedSuitIdRx;  // 0: no suit is selected
     void Toggle(int suitId) { SelectedSuitIdRx.Set(SelectedSuitIdRx.Get() == suitId ? 0 : suitId); }
 
 private:

@@ -1,8 +1,8 @@
 #pragma once
 #include "game/ui/view/Dialog.h"
 
-// The packs of moon dust, over whatever the player wanted it for. The first purchase of each pack
-// brings twice as much.
+// A dialog with the packs of moon dust. It opens where the player needs moon dust for something.
+// The first purchase of each pack contains more of it.
 class MoonDust : public Dialog {
 public:
     using Dialog::Dialog;

@@ -10,7 +10,7 @@
 #include "game/ui/view/TagValue.h"
 #include "game/ui/view/TextOutline.h"
 
-static constexpr float rowHeight = 12, headerHeight = 22;  // units
+static constexpr float rowHeight = 12, headerHeight = 22;  // layout units
 
 // --- a row
 

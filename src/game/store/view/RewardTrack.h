@@ -8,21 +8,22 @@
 
 class TagValue;
 
-// A ladder of rewards. Each row opens at a number, such as a level, and holds two rewards: one for
-// all, and one for who has bought that column. Ladders derive from this and say how far the player
-// is and what a claim does.
+// A screen with a list of rewards for progress, such as for a player's level. Each row is unlocked
+// at a certain number. It has one reward for everybody, and one for players who have bought the
+// paid rewards. Derived classes define the player's progress and how rewards are claimed.
 class RewardTrack : public Screen {
 public:
     struct Row {
         int number = 0, paidMoon = 0, freeMoon = 0;
-        bool isLegend = false;  // the paid reward is a legendary piece of the player's choice
+        // true: the paid reward is a legendary item that the player can choose
+        bool isLegend = false;
     };
     struct Texts {
         const char* picture;
         const char *title, *priceBefore, *value;
         std::array<const char*, 2> rights;
-        const char *numbers, *paid;          // above the columns
-        const char *notBought, *notReached;  // to a tap that comes too early
+        const char *numbers, *paid;          // texts above the columns
+        const char *notBought, *notReached;  // shown after a tap on a locked reward
     };
 
     RewardTrack(Object& object, const IapProduct& product, Texts words, std::vector<Row> rows);
@@ -34,12 +35,14 @@ public:
     void TryClaim(const Row& row, bool isPaid);
 
 protected:
-    Label* title = nullptr;  // once it has started
-    void Refresh();          // derived ladders call it when anything of these has changed
+    Label* title = nullptr;  // null before Start
+    // Updates the screen. Derived classes call it when the result of a function below has changed.
+    void Refresh();
 
     virtual std::string GetStatusText() const { return IsBought() ? "已解锁" : "未解锁"; }
     virtual bool IsOnSale() const { return !IsBought(); }
-    virtual int GetFirstVisibleRow() const = 0;  // that it opens with out of sight
+    // The list is scrolled to this row when the screen opens.
+    virtual int GetFirstVisibleRow() const = 0;
     virtual Task<Response<BasicClass>> ClaimMoon(int number, bool isPaid) = 0;
     virtual void ChooseLegend(int number) = 0;
 
@@ -60,7 +63,8 @@ private:
     List* list = nullptr;
 };
 
-// Both tables of rewards have the same columns, but for the number.
+// Converts a table of rewards to rows. `number` is the column with the number at which a reward is
+// unlocked: it is the only column whose name differs between the tables.
 template <class Meta>
 std::vector<RewardTrack::Row> RowsOf(const std::vector<Meta>& table, std::int32_t Meta::*number) {
     std::vector<RewardTrack::Row> rows;

@@ -16,8 +16,8 @@ namespace {
 struct Section {
     TypeStore type;
     const char* title;
-    float height;  // units
-    int cells;     // 0: the moon chest
+    float height;  // layout units
+    int cells;     // number of offers; 0 for the moon chest
     const char* content;
     std::string (*rules)(const App& app);
 };
@@ -71,7 +71,7 @@ void StoreHolder::AddInfo() {
     });
 }
 
-// The offers change with the day.
+// Adds a countdown to the end of the game day, when the offers change.
 void StoreHolder::AddCountDown() {
     Label& text = AddContent(3);
     auto& account = app.Get<Data>().account;
@@ -98,7 +98,8 @@ void StoreHolder::AddCells() {
             .Add<StoreCell>(section.type, i);
 }
 
-// Below it stands how far it is to the pieces that are certain, and the way to the wish.
+// Adds the moon chest, with a text that says when the next guaranteed item comes. A link in the
+// text opens the selection of the wished suit.
 void StoreHolder::AddMoonChest() {
     Label& promise = AddContent(6);
     app.Get<Data>().account.Watch(promise, &StructMe::dream, [&promise](const StructDream& dream) {

@@ -13,14 +13,15 @@
 #include "game/ui/view/RedTag.h"
 #include "game/ui/view/TextOutline.h"
 
-static constexpr Color pink{1, 0.6f, 0.733f, 1};  // of what is doubled
+// Colour of packs that contain more in the first purchase.
+static constexpr Color pink{1, 0.6f, 0.733f, 1};
 
 static MoneyType MoneyOf(TypeStore type, int index) {
     const bool isStar = type == TypeStore::STARDREAM || (type == TypeStore::GEMCASE && index == 0);
     return isStar ? MoneyType::Star : MoneyType::Moon;
 }
 
-// What it brings, where a word can tell.
+// Returns the text that says how much an offer contains. Empty if it has none.
 static std::string AmountOf(TypeStore type, int index) {
     if (type == TypeStore::STARDREAM) return std::to_string(starChests[index].pieces) + " 个装备";
     if (type == TypeStore::STAR) return std::to_string(StoreGain(index));
@@ -43,7 +44,7 @@ StoreCell::StoreCell(Object& object, TypeStore type, int index)
         &cell.AddChild("amount")
              .Place(12.25f, 2.2f, 0, 8.6f)
              .Add<Label>(AmountOf(type, index), ui.Font(13, UiKit::title, Align::Centre, true));
-    amount->outline = ui.Dp(0.25f);  // it may lie on the picture
+    amount->outline = ui.Dp(0.25f);  // the text can overlap the picture
     amount->outlineColor = UiKit::white;
     bottom = &cell.AddChild("bottom").Place(12.25f, 4, 0, 11).Add<Image>("priceBar");
     bottom->corner = ui.Dp(1);
@@ -61,7 +62,7 @@ StoreCell::StoreCell(Object& object, TypeStore type, int index)
     OnTap(cell, [this] { Tap(); });
 }
 
-// The piece on offer, and what it cost before.
+// Adds the item that is on offer and its former price.
 void StoreCell::AddOffer() {
     imageEquip = &cell.AddChild("imageEquip").Place(7, 7, 2.625f, 2.6f).Add<Image>();
     AddPriceBefore(cell.AddChild("priceBefore").Place(5, 2, 0.6f, 0.8f),
@@ -69,7 +70,7 @@ void StoreCell::AddOffer() {
                    UiKit::redDeep);
 }
 
-// --- what there is to buy
+// --- the offer
 
 void StoreCell::Refresh() {
     PaintPrice(price.type == MoneyType::Star ? UiKit::orange : UiKit::purple);
@@ -145,7 +146,7 @@ void StoreCell::RefreshPack() {
     if (index == 5) ShowNote("最超值", 7);
 }
 
-// --- buying
+// --- purchases
 
 void StoreCell::Tap() {
     switch (type) {
@@ -174,7 +175,8 @@ void StoreCell::TapOffer() {
         return ToastPlayer(app, "已经满级啦！");
     Alert* alert = ShowLookItemInfoAlert(app, {.id = offer.itemId, .typeItem = offer.type});
     if (!alert) return ToastPlayer(app, "更新游戏后就能购买它了");
-    // A new day has other offers, or another price for this piece.
+    // Update the alert when the offers change. On a new day, the item can have another price, or
+    // may no longer be on offer.
     data.account.Watch(*alert, &StructMe::promoList, [=](const std::vector<StructPromo>& offers) {
         const auto now = std::ranges::find_if(offers, [&](const StructPromo& one) {
             return one.itemId == offer.itemId && one.type == offer.type && !one.hasPurchased;

@@ -2,8 +2,8 @@
 #include "game/store/Prices.h"
 #include "game/ui/view/UiKit.h"
 
-// One offer of the store: its picture, its price, and a tap that buys it after a question. It
-// follows the account.
+// An offer in the store, with its picture and price. A tap buys it, after a confirmation. The cell
+// is updated when the account changes.
 class StoreCell : public Component {
 public:
     StoreCell(Object& object, TypeStore type, int index);
@@ -27,7 +27,7 @@ private:
     const UiKit& ui;
     const TypeStore type;
     const int index;
-    const Price price;  // packs of moon dust are paid in yuan
+    const Price price;  // in yuan for packs of moon dust
     Rect& cell;
     Image *top = nullptr, *bottom = nullptr, *imageEquip = nullptr;
     Label *priceText = nullptr, *amount = nullptr, *textNote = nullptr;

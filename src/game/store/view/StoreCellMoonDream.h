@@ -1,7 +1,8 @@
 #pragma once
 #include "game/ui/view/UiKit.h"
 
-// The moon chest, to be opened once or ten times. Tickets pay for it before moon dust does.
+// The moon chest in the store. The player opens one or ten at a time, and pays with tickets first,
+// then with moon dust.
 class StoreCellMoonDream : public Component {
 public:
     explicit StoreCellMoonDream(Object& object);
