@@ -17,7 +17,8 @@ void Scenes::GoScene(LoadType target) {
 }
 
 void Scenes::Load(std::string name) {
-    if (!builders.contains(name)) throw std::logic_error("no scene is called " + name);
+    if (!builders.contains(name))
+        throw std::logic_error("cannot load this scene, it was not registered: " + name);
     next = std::move(name);
     if (current) current->Destroy();
 }

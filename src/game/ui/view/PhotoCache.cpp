@@ -24,7 +24,7 @@ Task<> SharedPhoto::Fetch() {
         photo = co_await loader.Load(url);
     }
     isLoading = false;
-    if (!photo) co_return app.log.LogError("未获取到：" + fileName);
+    if (!photo) co_return app.log.LogError("cannot download the photo " + fileName);
     app.Get<Canvas>().pictures.Put(url, std::move(*photo));
     picture.Set(url);
 }
