@@ -82,9 +82,9 @@ static void ShowError(const App& app, const std::string& refusal,
     chosen.isAlert ? screen->Alert(chosen.text) : screen->Toast(chosen.text);
 }
 
-// Sends a request that opens something, and returns the drawn items. `offered` contains the items
-// if the response does not. The items are saved until the player has seen them, even if the screen
-// has closed or the response was late.
+// Sends a request that opens something, and returns the drawn items. `offeredItems` contains the
+// items if the response does not. The items are saved until the player has seen them, even if the
+// screen has closed or the response was late.
 template <class Request>
 static DrawTask RequestDraw(App& app, Request ask, std::vector<Wording> words,
                             std::vector<ItemRaw> offered = {}) {

@@ -47,7 +47,7 @@ private:
     const bool hasLevelUp;
     Rect& holder;
     Image& light;
-    Color glow;  // colour of `light` after it has faded in
+    Color glow;  // colour of `glowImage` after it has faded in
     Rect &piece, &title, &bar;
     Image* fill = nullptr;
     Label *progress = nullptr, *result = nullptr;

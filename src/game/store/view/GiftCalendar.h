@@ -15,7 +15,7 @@ public:
     struct Texts {
         std::string title;
         const char* noCard;  // shown below the title without a card
-        // Image beside `rights`. Empty if these lines contain their own images.
+        // Image beside `benefits`. Empty if these lines contain their own images.
         const char* pictures;
         std::array<std::string, 5> rights;
         const char *priceBefore, *value;

@@ -18,5 +18,5 @@ private:
     void ClickVice();
 };
 
-// Asks the player to confirm something, and calls `onConfirm` if they do.
+// Asks the player to confirm something, and calls `then` if they do.
 AlertConfirm& ShowQuestion(App& app, std::string question, std::function<void()> then);

@@ -29,7 +29,7 @@ void Pager::LoadIfNearEnd() {
     app.loop.Run(*this, Fetch());
 }
 
-// The list can also contain rows that the pager has not loaded.
+// Also checks the list, because it can contain rows that the pager has not loaded.
 bool Pager::IsEmpty() const { return page == 0 && object.Find<TableViewBase>()->cells.empty(); }
 
 void Pager::Clear() {
