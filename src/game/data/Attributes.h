@@ -4,14 +4,15 @@
 
 #include "game/data/Tables.h"
 
-// What equipment and gems can add to. Every key, and each from `firstAbility` on, which names
-// something that is either there or not, is a row of Equip too.
+// Attributes that equipment and gems can increase. Each number is also an id in the table Equip.
+// Ids from `firstAbility` on are abilities, which a player either has or does not have.
 enum class AttrKey : std::int32_t {
     MaxHp = 1,
     Attack,
     WeaponAttack,  // percent
     Defense,
-    AttackSpeed,  // this one, the next two and the pets' are shares
+    // AttackSpeed, Critical, CriticalDamage and PetAttackMultiplier are fractions: 0.1 means 10 %.
+    AttackSpeed,
     Critical,
     CriticalDamage,
     MoveSpeed,
@@ -21,18 +22,18 @@ enum class AttrKey : std::int32_t {
 };
 constexpr std::int32_t firstAbility = 100;
 
-// What a piece or a gem adds: up to six attributes, each once.
+// The attributes of an item or a gem: up to six, each of them once.
 class AttrsWrapper {
 public:
     struct Pair {
-        std::int32_t key = 0;  // 0: none
+        std::int32_t key = 0;  // an AttrKey or an ability; 0 if unused
         float value = 0;
     };
 
     AttrsWrapper() = default;
 
-    // Of a row of a table. The factor leaves abilities, the range and what slows attacks as they
-    // are.
+    // Reads the attributes from the columns k1 to k6 and v1 to v6 of a table row, and multiplies
+    // them by `factor`. Abilities, the attack range and a negative attack speed are not multiplied.
     template <class Row>
     explicit AttrsWrapper(const Row& row, float factor = 1)
         : pairs{{{row.k1, row.v1},
@@ -44,12 +45,12 @@ public:
         Scale(factor);
     }
 
-    void Add(std::int32_t key, float value);  // a seventh attribute is dropped
+    void Add(std::int32_t key, float value);  // does nothing if there are already six others
     void Add(const AttrsWrapper& other);
     float Get(AttrKey key) const;
     const std::array<Pair, 6>& Pairs() const { return pairs; }
 
-    // Two columns of as many lines: names with icons, and values.
+    // Text in two columns with the same number of lines: names with icons, and values.
     struct Span {
         std::string keys, values;
     };

@@ -2,8 +2,8 @@
 #include <array>
 #include <cstdint>
 
-// What the avatar editor offers. An avatar keeps the place of a colour, counted from 1, and the id
-// of a style. The editor shows colours and styles in the order in which they stand here.
+// The colours and styles in the avatar editor, in the order in which it shows them. An avatar
+// stores a colour as its position in the list, counted from 1, and a style as its id.
 struct ChangeLookData {
     static constexpr std::array skinColor = {"FFF2EB", "FFEBE0", "FFE7E4", "FFE5D6", "FFE2D1",
                                              "FEDDCA", "FFD6BF", "FFCEB2", "E19F79"};

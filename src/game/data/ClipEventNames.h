@@ -1,8 +1,10 @@
 #pragma once
 #include <string_view>
 
-// All that the clips of fighters and their companions may call; forge stops at other names.
-// What is only seen and heard may differ from phone to phone: no rule may listen to these.
+// Names of the events in the animation clips of fighters and their companions; forge rejects all
+// other names.
+// Visual events only affect what players see and hear. They can differ between clients, so game
+// rules must not depend on them.
 constexpr std::string_view visualClipEvents[] = {
     // Enemies
     "SFX", "SFXAny", "SFXTogether", "SFXMedium", "SFXMediumStop", "VFX", "ShowWeaponSlash",
@@ -10,15 +12,16 @@ constexpr std::string_view visualClipEvents[] = {
     // Players
     "Step", "AnimAudioPlay", "AnimAudioPlayStaff", "AudioThrow", "ComboDevil",
     "DevilShowWeaponSlash"};
+// Gameplay events affect the rules, so they are the same on all clients.
 constexpr std::string_view gameplayClipEvents[] = {
-    // Enemies: what their attacks do, on the servers and clients that play them
+    // Enemies: events that make their attacks take effect
     "Damage", "DashServer", "LeapServer", "Cast", "CreateArrow", "Forward", "Explode", "SpawnMini",
     "ShadowTo", "ThrowSword", "Turn", "Swing",
-    // Players, "Staff" the player boss too
+    // Players; "Staff" is also used by the boss that fights with a player's equipment
     "FinishAttack", "FinishPlay", "AnimThunder", "Staff", "StaffCritical", "StaffThunder",
     "StaffDevil", "StaffThrow", "RPG", "RPGScale", "RPGShowChild", "Cheer", "Flower", "Heart",
     "ToyPlaySetValue", "Slash",
-    // The giant of the first chapter
+    // The giant, who is the boss of the first chapter
     "RedEye", "Grip", "GripEnd",
     // Pets
     "AddHP", "AnimShoot", "AnimSphere", "BeamVFX", "Rotate"};

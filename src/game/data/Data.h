@@ -8,36 +8,44 @@ struct MyAccount;
 
 enum class LoadType { MAIN, BATTLE, LOGIN, WELCOME };
 
-// The state of one peer. It lasts as long as the app.
+// Values that an app (a client or a server) keeps while its scenes change.
 class Data {
 public:
     Data();
     ~Data();
 
-    bool isProduction = IsShippingBuild();  // without what is for developers and tests
+    // True in a production build, which has no features for developers and tests.
+    bool isProduction = IsShippingBuild();
 
     LoadType nextScene = LoadType::MAIN;
     bool isFirstLaunch = true;
-    bool isFirstLaunchMainScene = true;  // until it has shown its pop-ups; again after a log-out
+    // True until the home screen has shown its first popups. Signing out sets it to true again.
+    bool isFirstLaunchMainScene = true;
     bool hasAcceptedPrivacyPolicy = false;
-    bool forceUpdate = false;   // this version is too old for the game server
-    bool inReview = false;      // by an app store: what costs money and the chat are hidden
-    int welcomeSteps = 4;       // 3 on phones by vivo, which leave out the photo
-    bool safeQuitFlag = false;  // the last battle was left by its own doors, so it brings rewards
-    bool willRewardAsUnderBattleLimit = false;  // today's battles still bring rewards
+    bool forceUpdate = false;  // the game server no longer accepts this version of the game
+    bool inReview = false;  // an app store is reviewing this version: purchases and chat are hidden
+    // Number of steps in which new players set up their profile; 3 on vivo phones, which skip the
+    // photo.
+    int welcomeSteps = 4;
+    // True if the player left the last battle in the regular way, not by losing the connection.
+    // Only then does the home screen show the reward.
+    bool safeQuitFlag = false;
+    bool willRewardAsUnderBattleLimit = false;  // today's battles still bring experience
 
-    // The signed-in player. Each sign-in makes a new one; a log-out leaves none.
+    // The signed-in player; null if nobody is signed in. Each sign-in creates a new object.
     std::shared_ptr<StructUser> me;
-    // Whoever waits for an answer asks this when it comes: its player may have signed out.
+    // Returns whether this player is still signed in. Code that has waited for a response checks
+    // this first, because the player may have signed out meanwhile.
     bool IsSignedIn(const std::weak_ptr<StructUser>& player) const {
         return me && me == player.lock();
     }
 
 private:
-    const std::unique_ptr<Property<MyAccount>> held;  // few files need to know its many fields
+    // A pointer, so that this header does not need to include the definition of MyAccount.
+    const std::unique_ptr<Property<MyAccount>> held;
 
 public:
-    // Their account, the same record as the game server's. `me` is worked out from it. Both change
-    // by the service Account alone.
+    // The player's account, the same record as on the game server. `me` is derived from it. Only
+    // the service Account changes either of them.
     Property<MyAccount>& account;
 };

@@ -42,7 +42,8 @@ std::string DialogueRunner::TextOf(const DialogueStep& step) const {
     return ExpandMarkup(std::move(text));
 }
 
-// To the next words. Commands on the way may start another talk, or end this one.
+// Continues until there is a line to show. Commands before it are executed; they can start another
+// dialogue or end this one.
 void DialogueRunner::AdvanceToLine() {
     shown.reset();
     while (steps && at < steps->size()) {

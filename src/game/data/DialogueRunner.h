@@ -4,25 +4,27 @@
 
 #include "game/data/Dialogues.h"
 
-// Takes a player through a talk: a line, or a line with a choice, until it has been read.
+// Leads a player through a dialogue, one line at a time. A line can have options to choose from.
 class DialogueRunner {
 public:
     using Command = std::function<void(const std::vector<std::string>& words)>;
     DialogueRunner(const Dialogues& dialogues, Command command)
         : dialogues(dialogues), command(std::move(command)) {}
 
-    void Start(const std::string& node);  // one that is missing has nothing to say
-    void Next();                          // the line has been read; a choice stays
+    // Starts at this node; if it does not exist, the dialogue ends at once.
+    void Start(const std::string& node);
+    void Next();  // shows the next line, unless the player has to choose an option
     void Choose(std::size_t option);
     void Stop();
 
     struct DialogueLine {
-        std::string speaker, text;         // as players read it
-        std::vector<std::string> options;  // they follow the text
+        std::string speaker, text;  // variables in the text are already replaced
+        // What the player can answer; empty if there is no choice.
+        std::vector<std::string> options;
     };
     const std::optional<DialogueLine>& CurrentLine() const { return shown; }
 
-    std::map<std::string, double> numbers;  // variables, with their $
+    std::map<std::string, double> numbers;  // values of variables by name, such as "$Merchant"
     std::map<std::string, std::string> texts;
 
 private:
@@ -34,6 +36,7 @@ private:
     const Command command;
     const std::vector<DialogueStep>* steps = nullptr;
     std::size_t at = 0;
-    std::vector<std::string> optionTargets;  // of the options
+    // The node to which each option leads; "" ends the dialogue.
+    std::vector<std::string> optionTargets;
     std::optional<DialogueLine> shown;
 };

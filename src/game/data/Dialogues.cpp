@@ -12,7 +12,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// Takes a line apart from its front.
+// Parses one line of a dialogue file from left to right.
 class Line {
 public:
     explicit Line(std::string_view text) : rest(Trimmed(text)) {}
@@ -25,7 +25,7 @@ public:
         return true;
     }
 
-    // Up to the next blank, or what stands between quotes.
+    // Returns the next word, or the text between quotes.
     std::string Word() {
         if (Done()) Fail("something is missing at the end");
         const bool isQuoted = rest[0] == '"';
@@ -133,7 +133,7 @@ Dialogues::Dialogues(const fs::path& folder) {
 void Dialogues::Read(const fs::path& file) {
     std::istringstream lines(GetFileContent(file));
     std::vector<DialogueStep>* node = nullptr;
-    std::vector<DialogueCondition> conditions;  // of the ifs that are open
+    std::vector<DialogueCondition> conditions;  // conditions of all `if` blocks that are still open
     int number = 0;
     for (std::string text; std::getline(lines, text);) {
         const std::string place = file.string() + ":" + std::to_string(++number);

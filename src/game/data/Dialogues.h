@@ -5,8 +5,9 @@
 #include <string>
 #include <vector>
 
-// What everyone in the dream has to say. A talk starts at a node and goes through its steps,
-// leaving out those whose conditions fail; picks in a row are one choice.
+// The dialogues of everybody whom players can talk to in the dream, read from text files. A
+// dialogue starts at a node and runs its steps in order. Steps whose conditions are not met are
+// skipped; consecutive `pick` steps are the options of one choice.
 //
 //     node D501
 //     if $Merchant == 0
@@ -19,7 +20,7 @@
 //     do 501 Shop
 
 struct DialogueCondition {
-    std::string variable;    // with its $
+    std::string variable;    // name of the variable, with its $
     std::string comparison;  // ==, !=, <, <=, > or >=
     std::int32_t number = 0;
     bool IsMet(double value) const;
@@ -27,19 +28,21 @@ struct DialogueCondition {
 
 struct DialogueStep {
     enum Kind { Say, Pick, Do } kind{};
-    std::vector<DialogueCondition> conditions;  // all must hold
-    std::string speaker, text;                  // {$name} stands for a variable
-    std::string next;                           // the node of a pick; empty: the talk ends
-    std::vector<std::string> command;  // the object that does it, except for sounds, what, and how
-    std::string location;              // file and line, for messages
+    std::vector<DialogueCondition> conditions;  // the step is skipped unless all of them are met
+    std::string speaker, text;                  // a variable in the text is written as {$name}
+    std::string next;  // node to which a `pick` leads; "" ends the dialogue
+    // Words of a `do` step: the object that acts (for sounds: SFXShort), its action, and arguments.
+    std::vector<std::string> command;
+    std::string location;  // file and line, for error messages
 };
 
-// Words as players read them: what scripts write as <orange> or <先知>, in the game's markup.
+// Replaces the tags of dialogue files, such as <orange> or <先知>, by the markup that labels
+// understand.
 std::string ExpandMarkup(std::string text);
 
 class Dialogues {
 public:
-    // Reads all files of a folder. Throws ContentError, naming file and line.
+    // Reads all files of a folder. Throws ContentError with the file and line of the first mistake.
     explicit Dialogues(const std::filesystem::path& folder);
 
     const std::vector<DialogueStep>* Find(const std::string& node) const;

@@ -1,6 +1,7 @@
 #include "game/data/GPlayerPrefs.h"
 
-// A screen may ask as its player is signed out: then the value is nobody's.
+// A screen may read a value while the player is being signed out. The key then has the user id 0,
+// which belongs to nobody.
 std::string GPlayerPrefs::KeyOf(std::string_view name) const {
     const bool isOfPlayer = name.starts_with(':');
     return (isOfPlayer ? std::to_string(data.me ? data.me->userId : 0) : "") + std::string(name);

@@ -21,7 +21,7 @@ static std::tm Local(std::int64_t time) {
 
 bool IsRestTime(std::int64_t time) { return Local(time).tm_hour < firstHour; }
 
-// Local time of the day before when the game's day has not begun yet.
+// Returns the local time with the date of the game day: before 06:00, that is the day before.
 static std::tm GameDate(std::int64_t time) {
     std::tm moment = Local(time);
     if (IsRestTime(time)) --moment.tm_mday;
@@ -31,7 +31,7 @@ static std::tm GameDate(std::int64_t time) {
 static std::int64_t Start(std::tm date) {
     date.tm_hour = firstHour;
     date.tm_min = date.tm_sec = 0;
-    date.tm_isdst = -1;  // the clocks may have changed during the night
+    date.tm_isdst = -1;  // mktime finds out whether daylight saving time applies
     return std::mktime(&date);
 }
 
@@ -50,9 +50,9 @@ std::int64_t TimeStampToEndOfDay(std::int64_t time) {
 
 static std::int64_t StartOfMonth(std::int64_t time, int monthsLater) {
     std::tm date = GameDate(time);
-    date.tm_hour = 12;  // far from any change of the clocks
+    date.tm_hour = 12;  // noon, because clocks are changed at night
     date.tm_isdst = -1;
-    std::mktime(&date);  // the 0th becomes the last day of the month before
+    std::mktime(&date);  // normalizes the date: day 0 becomes the last day of the previous month
     date.tm_mday = 1;
     date.tm_mon += monthsLater;
     return Start(date);

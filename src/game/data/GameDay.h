@@ -5,34 +5,35 @@
 
 class Settings;
 
-// The game counts its days from 06:00 to 06:00, in local time. Times are Unix seconds.
+// A game day lasts from 06:00 to 06:00 in local time. All times are Unix seconds.
 
-// From then on this process goes by the game's zone, wherever its machine stands, so that phones
-// and game server agree on the day. Call it before there are threads.
+// Makes this process use the game's time zone instead of the machine's, so that phones and game
+// server agree on the day. Call it before any thread is started.
 void UseTimeZone(const Settings& settings);
 
-constexpr int firstHour = 6;  // of a game day
+constexpr int firstHour = 6;  // hour at which a game day starts
 constexpr std::int64_t secondsADay = 86400;
 
 std::int64_t TimeStampToStartOfDay(std::int64_t time);
 std::int64_t TimeStampToEndOfDay(std::int64_t time);
-std::int64_t TimeStampToStartOfMonth(
-    std::int64_t time);  // 06:00 on the first of the game day's month
-std::int64_t TimeStampToEndOfMonth(std::int64_t time);  // where the next month starts
+// Returns 06:00 on the first day of the month that the game day belongs to.
+std::int64_t TimeStampToStartOfMonth(std::int64_t time);
+std::int64_t TimeStampToEndOfMonth(std::int64_t time);  // start of the next month
 
-// Between midnight and six, when ranked duels and the guild war pause.
+// Returns whether it is between midnight and 06:00. Ranked duels and the guild war pause then.
 bool IsRestTime(std::int64_t time);
 
-int GetGameWeekday(std::int64_t time);  // of the game day; 0 is Sunday
+int GetGameWeekday(std::int64_t time);  // weekday of the game day; 0 is Sunday
 
-std::string GetToday(std::int64_t now);  // the game day's date, "20261231"
+std::string GetToday(std::int64_t now);  // date of the game day, such as "20261231"
 
-// Days begun since time1: 0 when time2 is not later, and whole days plus one otherwise.
+// Returns the number of days that have begun since time1: the whole days between both times, plus
+// 1. Returns 0 if time2 is not later than time1.
 int DiffDays(std::int64_t time1, std::int64_t time2);
 
 std::string TimestampToDateTime(std::int64_t time);  // "2026-12-31 23:59:59"
 std::string TimestampToDate(std::int64_t time);      // "2026-12-31"
 
-// How lists tell when something was, from milliseconds in decimal: the time of day for today's,
-// else the date. Throws std::invalid_argument for other text.
+// Formats a time for lists: today as the time of day, other days as a date. `milliseconds` is a
+// decimal number; other text throws std::invalid_argument.
 std::string TimestampToString(std::string_view milliseconds, std::int64_t now);

@@ -24,7 +24,7 @@ void ReplaceGem(std::vector<std::int32_t>& places, int place, std::int32_t gemId
     places[place] = gemId;
 }
 
-// An account that lags behind may know of none there.
+// Does nothing if there is no such gem, which can happen while the client's account is out of date.
 void RemoveGem(std::vector<std::int32_t>& places, int place) {
     if (std::ssize(places) <= place) return;
     places.erase(places.begin() + place);

@@ -49,7 +49,8 @@ std::optional<GemFacade> ToGemFacade(const Tables& tables, const LookItem& gem, 
                      .attributes = AttrsWrapper(*row).GetAttrSpanDesc(tables)};
 }
 
-// What stands in the places that are seen: gem ids, 0 for an empty one.
+// Returns the gem ids in the gem slots that a player can see; 0 is an empty slot. Other players do
+// not see empty slots.
 static std::vector<std::int32_t> Places(const LookItem& piece, bool myself) {
     std::vector<std::int32_t> gems = piece.attachGems;
     if (myself) {

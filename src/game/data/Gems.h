@@ -3,34 +3,36 @@
 #include "game/data/StructUser.h"
 #include "game/data/StructUserRaw.h"
 
-// Gems are held in hundredths: 100 are a whole one.
+// Gems are counted in hundredths: 100 means one gem.
 
-std::string GemCntNice(int count);  // "×3", nothing below one, "999+"
+// Returns a text such as "×3". It is empty below one gem, and "999+" from 1000 on.
+std::string GemCntNice(int count);
 inline int GemCntPrecise(int count) { return count / 100; }
 
-const char* GetImageUri(GemType type);  // throws std::out_of_range for no kind of gem
+const char* GetImageUri(GemType type);  // throws std::out_of_range if there is no such type
 
-// A gem as the inventory holds it. Nothing when the tables do not know it.
+// Converts a gem to an item of the inventory. Returns nothing if the tables do not contain it.
 std::optional<LookItem> ToLookItem(const Tables& tables, const GemItem& gem);
 
-// A gem as screens show it.
+// The texts and numbers that screens show about a gem.
 struct GemFacade {
     std::int32_t id = 0;
     std::string title, story, imageUri;
-    int leftCount = 0;  // free in the loadout in use
+    int leftCount = 0;  // gems that the current loadout does not use, in hundredths
     int quality = 0;
     AttrsWrapper::Span attributes;
 };
 std::optional<GemFacade> ToGemFacade(const Tables& tables, const LookItem& gem, int itemScheme);
 
-// Taps on the row of gems say what to do: unlock it, fill an empty place, or see to a gem, which is
-// followed by its id, ",GemIdx:" and its place.
+// Commands of the links in an item's row of gem slots: unlock the slots, add a gem to an empty
+// slot, or select a gem. The last command is followed by the gem's id, ",GemIdx:" and the index of
+// its slot.
 inline constexpr const char* CommandUnlock = "unlock";
 inline constexpr const char* CommandAddGem = "addGem";
 inline constexpr const char* CommandGemID = "GemId:";
 inline constexpr const char* CommandGemIdx = "GemIdx:";
 
-// The row of gems below what a piece adds; empty where there is nothing to see. Only who owns the
-// piece sees empty places and the lock.
+// Returns the row of gem slots that is shown below an item's attributes, or empty texts if there is
+// nothing to show. Only the item's owner (`myself`) sees empty and locked slots.
 AttrsWrapper::Span GetGemSpanDesc(const LookItem& piece, bool myself);
-int GetGemsDisplayCount(const LookItem& piece, bool myself);  // the icons in it
+int GetGemsDisplayCount(const LookItem& piece, bool myself);  // number of icons in that row

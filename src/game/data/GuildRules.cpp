@@ -37,7 +37,7 @@ bool IsFreeGiftAvailable(const GuildDetail& detail, std::int64_t now) {
 }
 
 bool IsPaidGiftAvailable(const GuildDetail& detail, std::int64_t now) {
-    // A card from before the player joined was for the others.
+    // A player who has joined today gets nothing from a monthly card that was bought before that.
     if (HasJoinedToday(detail, now) && detail.guild.lastMonthlyCardAt < detail.stats.joinAt)
         return false;
     return IsMonthlyCardAvailable(detail.guild, now) && IsGiftNotClaimed(detail.stats.paidAt, now);

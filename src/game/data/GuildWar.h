@@ -1,9 +1,11 @@
 #pragma once
-// A season in which two guilds meet each day, and members attack the other's recorded defenders.
-// The server names the two A and B. Times are Unix seconds.
+// The guild war: a season in which each guild meets another one every day. Its members attack
+// recorded copies of the other guild's defenders. The server calls the two guilds A and B. Times
+// are Unix seconds.
 #include "game/data/StructUserRaw.h"
 
-constexpr int guildsInGroup = 50;  // those next to each other in the ranking
+// Guilds in a group of the ranking: ranks 1 to 50, 51 to 100 and so on.
+constexpr int guildsInGroup = 50;
 
 struct Guild4Pk {
     std::int32_t guild = 0, score = 0, rank = 0;
@@ -18,25 +20,25 @@ struct GuildPkSeasonTime {
     RECORD(GuildPkSeasonTime, start, end, season)
 };
 
-// Today's meeting.
+// Today's match between two guilds.
 struct GuildPkStatus {
-    std::int32_t id = 0;  // 0: no opponent
+    std::int32_t id = 0;  // 0 if the guild has no opponent today
     std::int32_t guildA = 0, guildB = 0;
     std::string nameA, nameB, avatarA, avatarB;
     std::int32_t attackScoreA = 0, attackScoreB = 0, defenseScoreA = 0, defenseScoreB = 0;
     std::int32_t attackCountA = 0, attackCountB = 0;
     std::int64_t time = 0;
-    std::int32_t result = 0;  // 1: A has won, 2: B, 3: nobody; 0 until then
+    std::int32_t result = 0;  // 0 until the match has ended; 1: A has won, 2: B has won, 3: a draw
     RECORD(GuildPkStatus, id, guildA, guildB, nameA, nameB, avatarA, avatarB, attackScoreA,
            attackScoreB, defenseScoreA, defenseScoreB, attackCountA, attackCountB, time, result)
 };
 
 struct GuildPkSeason {
-    std::vector<Guild4Pk> rankInfos;  // the first of the ranking
+    std::vector<Guild4Pk> rankInfos;  // the first guilds in the ranking group of the player's guild
     std::optional<GuildPkSeasonTime> seasonTime;
     GuildPkStatus status;
     std::optional<Guild4Pk> myRankInfo;
-    bool hasAttacked = false;  // the asking player, today
+    bool hasAttacked = false;  // whether the requesting player has attacked today
     RECORD(GuildPkSeason, rankInfos, seasonTime, status, myRankInfo, hasAttacked)
 
     bool IsInSeason(std::int64_t now) const {
@@ -45,17 +47,20 @@ struct GuildPkSeason {
 };
 
 struct GuildPkBoss {
-    StructProfile profile;  // user 0: nobody stands here
+    StructProfile profile;  // its `user` is 0 if there is no defender
     std::vector<StructItem> items;
     std::vector<TreasureItem> treasures;
     RECORD(GuildPkBoss, profile, items, treasures)
 };
 
-// An attack: the defenders in their order, and what is needed to report its end.
+// Data for one attack: the defenders in the order of the fights, and the token that must be sent
+// with the result.
 struct GuildPkBattle {
     std::vector<GuildPkBoss> boss;
     std::string token;
-    std::int32_t attackScore = 0;  // 1000 for each defender that was beaten before
+    // Score of earlier attacks: 1000 for each defeated defender, and a part of 1000 for damage to
+    // the next one.
+    std::int32_t attackScore = 0;
     std::string buff;
     RECORD(GuildPkBattle, boss, token, attackScore, buff)
 
@@ -67,7 +72,7 @@ struct GuildPkReportDaily {
     std::string nameA, nameB, avatarA, avatarB;
     std::int32_t attackScoreA = 0, attackScoreB = 0, defenseScoreA = 0, defenseScoreB = 0;
     std::int64_t time = 0;
-    std::int32_t result = 0;  // as in GuildPkStatus
+    std::int32_t result = 0;  // same values as in GuildPkStatus
     std::int32_t scoreDeltaA = 0, scoreDeltaB = 0;
     RECORD(GuildPkReportDaily, id, guildA, guildB, nameA, nameB, avatarA, avatarB, attackScoreA,
            attackScoreB, defenseScoreA, defenseScoreB, time, result, scoreDeltaA, scoreDeltaB)
@@ -85,7 +90,8 @@ struct GuildPkReportItem {
            defenseScore, attackAvatar, defenseAvatar, isSuccess, attackGuild, time)
 };
 
-// A day's meeting, where the page has one, and single attacks.
+// One page of the guild war's reports: single attacks, and the result of a day if the page contains
+// one.
 struct GuildPkReport {
     std::optional<GuildPkReportDaily> daily;
     std::vector<GuildPkReportItem> logs;

@@ -1,11 +1,11 @@
 #pragma once
 #include "engine/records/Enum.h"
 
-// What kind a piece of equipment is, and so the slot in which it is worn.
+// Types of equipment. There is one slot for each type.
 ENUM(ItemType, HEAD, TOP, BOTTOM, WEAPON, JEWELRY, RING, PET, MOUNT)
 
 constexpr int slots = 8;
-constexpr std::int32_t unequippedPosition = 8;  // of a piece that lies in the inventory
+constexpr std::int32_t unequippedPosition = 8;  // position of an item that is not equipped
 
-// Plain gems are found, epic and legendary ones come from chests.
+// Types of gems; each type increases a different attribute.
 ENUM(GemType, NONE, OBSIDIAN, AMBER, DIAMOND, CRYSTAL)

@@ -1,8 +1,8 @@
 #pragma once
 #include "game/data/Tables.h"
 
-// Guilds open to players at level 5, fights against other players at level 6. Without a table of
-// levels both stay closed.
+// Guilds are unlocked at player level 5, fights against other players at level 6. Both stay locked
+// if the table does not contain the level.
 bool GetGuildModeEnable(const Tables& tables, int medal);
 bool GetPvpModeEnable(const Tables& tables, int medal);
-int MedalsOfPvp(const Tables& tables);  // from which on they are open
+int MedalsOfPvp(const Tables& tables);  // medals that unlock fights against other players

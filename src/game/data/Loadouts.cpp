@@ -67,12 +67,12 @@ bool Equip(std::vector<StructItem>& items, int scheme, int id, ItemType type) {
     return true;
 }
 
-// Pieces of other types come from a newer version and are left out.
+// Items of unknown types come from a newer version of the game and are skipped.
 static bool IsKnown(ItemType type) { return static_cast<std::size_t>(type) < slots; }
 
 NormalizedItems ItemNormalize(const Tables& tables, const std::vector<StructItem>& items,
                               int scheme) {
-    // Of two pieces in one slot the later is worn; the other lies in the inventory.
+    // If two items are in the same slot, the later one is equipped and the other one is not.
     std::array<const StructItem*, slots> worn{};
     for (const StructItem& item : items) {
         const std::int32_t position = GetPositionByScheme(item, scheme);

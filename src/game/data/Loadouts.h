@@ -3,8 +3,9 @@
 #include "game/data/StructUserRaw.h"
 #include "game/data/Tables.h"
 
-// A player has four loadouts, 1 to 4, shown as A to D. Each has its own places and gems for every
-// piece and its own free gems. Any other number means the first.
+// A player has four loadouts, numbered from 1 to 4 and shown as A to D. In each loadout, an item
+// has a position and gems of its own, and each loadout has its own unused gems. All functions treat
+// other numbers as loadout 1.
 
 inline constexpr int ItemSchemeMin = 1, ItemSchemeMax = 4;
 
@@ -22,14 +23,14 @@ std::int32_t GetCountByScheme(const LookItem& gem, int scheme);
 const StructItem* GetItemFromRawData(const std::vector<StructItem>& items, int id, ItemType type);
 StructItem* GetItemFromRawData(std::vector<StructItem>& items, int id, ItemType type);
 
-// Puts a piece on, in the place of what was worn there; `Unload` takes off what is. Both are false
-// when there is no such piece.
+// `Equip` equips an item, which replaces the equipped item of the same type. `Unload` unequips the
+// item of a type. Both return false if there is no such item.
 bool Equip(std::vector<StructItem>& items, int scheme, int id, ItemType type);
 bool Unload(std::vector<StructItem>& items, int scheme, ItemType type);
 
 struct NormalizedItems {
-    std::vector<LookItem> itemLook;                        // what is not worn
-    std::array<std::optional<LookItem>, slots> equipLook;  // what is, by slot
+    std::vector<LookItem> itemLook;                        // items that are not equipped
+    std::array<std::optional<LookItem>, slots> equipLook;  // equipped items by slot
 };
 NormalizedItems ItemNormalize(const Tables& tables, const std::vector<StructItem>& items,
                               int scheme);

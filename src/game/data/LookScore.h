@@ -1,11 +1,13 @@
 #pragma once
 #include "game/data/Looks.h"
 
-// How strong equipment is, in one number: what players are ranked and shown by.
+// The equipment score: one number for the strength of gems and items. Players see it, and are
+// ranked by it.
 int GetScore(const GemMeta& gem);
-int GetScore(const Tables& tables, const LookItem& piece);  // with its gems
+int GetScore(const Tables& tables, const LookItem& piece);  // includes the item's gems
 
-// Of the worn pieces, by slot; empty slots count nothing.
+// Returns the total score of the equipped items. `equipLook` contains an item or nothing for each
+// slot.
 template <class Looks>
 int GetEquippedLooksScore(const Tables& tables, const Looks& equipLook) {
     int score = 0;

@@ -50,7 +50,8 @@ LookLevel CountToLevel(int count, int quality) {
     if (counts.empty()) return {};
     const int reached = Reached(counts, count);
     const int level = LevelAfter(reached, quality);
-    // The bar of the last level is full; before the first copy it is that of the first level.
+    // At the highest level the progress bar is full. Before the first copy, the bar has the length
+    // of the first level.
     const int step = std::clamp(reached, 1, static_cast<int>(counts.size()) - 1);
     const int size = counts[step] - counts[step - 1];
     if (level == LookMaxLevel) return {level, size, size};
@@ -74,7 +75,8 @@ const LookScoreMeta* GetLookScore(const Tables& tables, const LookItem& piece) {
     return tables.GetLookScore(piece.quality, GetLookLevel(piece), piece.typeItem);
 }
 
-// Strong pieces give their all only to experienced players.
+// Returns the factor for an item's attributes at a player level. Epic and legendary items only
+// reach their full strength at the highest level.
 static float GrowthFactor(const Tables& tables, int quality, int playerLevel) {
     if (quality < Quality::Epic) return 1;
     const GrowthData& growth = tables.GetGrowth(playerLevel);

@@ -4,42 +4,46 @@
 #include "game/data/Attributes.h"
 #include "game/data/StructUser.h"
 
-// A piece of equipment grows by its copies. What it adds depends on its level, on its gems and, for
-// epic and legendary pieces, on the level of the player who wears it.
+// An item reaches higher levels when the player gets more copies of it. Its attributes depend on
+// its level, on its gems and, for epic and legendary items, on the player's level.
 
 inline constexpr int LookMaxLevel = 30;
-inline constexpr int LookStoryLevel = 10;  // whose row tells what the piece is called
+// The row of this level contains an item's title and story.
+inline constexpr int LookStoryLevel = 10;
 
-// The copies at which a piece of a quality gains a level, in all. Empty for other qualities.
+// Returns how many copies an item of this quality must have in total to reach each of its levels.
+// Empty for unknown qualities.
 std::span<const int> CopiesPerLevel(int quality);
 
 int GetLookLevel(const LookItem& piece);  // 0 while its quality is unknown
 
 struct LookLevel {
-    int level = 0, currCount = 0, maxCount = 0;  // and how far it is to the next
+    // The level, the copies collected since then, and the copies needed from there to the next
+    // level.
+    int level = 0, currCount = 0, maxCount = 0;
 };
 LookLevel CountToLevel(int count, int quality);
 
 std::string GetImageUri(const LookItem& piece);
 
-// Fills in the quality from the tables. Every piece that comes from the game server goes through
-// it.
+// Sets the item's quality from the tables. Call it for every item that the game server has sent.
 LookItem WithQuality(const Tables& tables, LookItem piece);
 
 const LookScoreMeta* GetLookScore(const Tables& tables, const LookItem& piece);
 
-// A piece as screens show it.
+// The texts and numbers that screens show about an item.
 struct LookFacade {
     std::string title, story, imageUri;
     int level = 0, quality = 0;
-    AttrsWrapper::Span attributes;         // with what the gems add
-    AttrsWrapper::Span attributesAndGems;  // and a line of the gems themselves
+    AttrsWrapper::Span attributes;         // includes the attributes of the gems
+    AttrsWrapper::Span attributesAndGems;  // the same, and a row of gem icons
 };
 
-// What a piece adds to a player of that level, its gems included. Nothing without rows for it.
+// Returns what an item and its gems add to the attributes of a player of this level. Empty if the
+// tables do not contain the item's level.
 AttrsWrapper GetAttrsWrapper(const Tables& tables, const LookItem& piece, int playerLevel);
 
-// `myself`: the piece belongs to the player who looks at it. Nothing for a piece that this version
-// does not know.
+// `myself` is true if the item belongs to the player who looks at it. Returns nothing if this
+// version of the game does not know the item.
 std::optional<LookFacade> ToLookFacade(const Tables& tables, const LookItem& piece, bool myself,
                                        int playerLevel);

@@ -4,7 +4,7 @@
 
 #include "engine/core/Storage.h"
 
-// Who and what players meet in the dream without a fight.
+// A character or an object in the dream that players can talk to or use.
 struct NPCData {
     enum : std::int32_t {
         Cat = 500,
@@ -24,24 +24,28 @@ struct NPCData {
         Vahaya
     };
 
-    // How it turns to a player who talks with it. Heads turn only so far, but for the last kind.
+    // The part of an NPC that turns towards a player who talks with it. HEADNOLIMIT turns the head
+    // without a maximum angle.
     enum class LookAtPlayerType { BODY, HEAD, HEADNOLIMIT, NONE };
 
     std::int32_t id;
     LookAtPlayerType willLookAtPlayer;
-    float bodyRadius;                // one talks with it from 2 units beyond
-    int heightOS;                    // of its words above its feet, in layout units
-    const char* visitCountKey = "";  // under which this phone counts the visits
-    int dialogCount = 1,
-        repeatFrom = 0;              // so many have words of their own; then it goes on from here
-    std::int32_t gift = 0;           // the treasure that it may give
-    bool dialogInHostStory = false;  // its words are those of a chapter
+    float bodyRadius;  // players can talk with it from up to 2 units outside this radius
+    int heightOS;      // height of the speech bubble above the feet, in layout units
+    const char* visitCountKey = "";  // this phone stores the number of visits under this key
+    // Each of the first `dialogCount` visits has a dialogue of its own. Afterwards they are
+    // repeated, starting with number `repeatFrom`.
+    int dialogCount = 1, repeatFrom = 0;
+    std::int32_t gift = 0;           // id of the treasure that it can give to a player; 0 if none
+    bool dialogInHostStory = false;  // its dialogues belong to a chapter of the story
 };
 std::span<const NPCData> AllNPCs();
-const NPCData* FindNPCData(std::int32_t id);  // also as it stands on the lake
+// Returns null for unknown ids. The merchant and the chest have other ids on the lake, which are
+// accepted, too.
+const NPCData* FindNPCData(std::int32_t id);
 
 bool IsGift(std::int32_t treasure);
 
-// One more visit. Returns how many there were before, as far as there are words for them. In a test
-// the first words follow the last.
+// Counts a visit and returns the number of earlier visits. After the last dialogue, the count
+// starts again at `repeatFrom`, or at 0 if `isTest` is set.
 int SetDialogLoopCount(Storage& storage, const NPCData& person, bool isTest = false);

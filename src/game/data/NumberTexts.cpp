@@ -3,7 +3,8 @@
 #include <cmath>
 #include <cstdio>
 
-// With at most so many decimals, and no noughts at the end beyond the least.
+// Formats a number with up to `maxDecimals` decimals. Zeros at the end are removed as long as more
+// than `minDecimals` are left.
 static std::string Decimals(double value, int most, int least = 0) {
     const double unit = std::pow(10, most);
     char digits[64];

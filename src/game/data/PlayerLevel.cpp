@@ -11,7 +11,7 @@ PlayerLevel GetLevel(const std::vector<MedalData>& medals, int medal) {
     int start = -1;
     for (const MedalData& row : medals)
         if (row.level == level) start = row.medal;
-    if (start < 0) return {1, 1, 0};  // fewer medals than any level takes
+    if (start < 0) return {1, 1, 0};  // fewer medals than the first level requires
     return {level, next->medal - start, medal - start};
 }
 

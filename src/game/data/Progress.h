@@ -7,23 +7,26 @@ struct StructDream;
 struct StructMe;
 struct StructSevenDays;
 
-int GetMyLevel(const App& app);  // of the signed-in player; 1 without one
+int GetMyLevel(const App& app);  // level of the signed-in player; 1 if nobody is signed in
 
-// The three bars at the top of the home screen, and what a battle adds to them.
+// The rest of this file calculates the three progress bars at the top of the home screen, and how a
+// battle changes them.
 
-// The player has a level that they have not looked at yet.
+// Returns whether the player has reached a new level since they last opened the level screen, when
+// they had `medalLast` medals.
 bool GetIsLevelUp(const Tables& tables, int medal, int medalLast);
 
-// So many wins make an equipment chest, and as many points one gem chest each.
+// Wins for one chest with equipment. Points are exchanged for chests with gems as soon as there are
+// this many; each point brings one chest.
 constexpr int winsForChest = 3;
-int ChestsForWins(int wins, bool allOpen);  // how many they are good for, opening one or all
+int ChestsForWins(int wins, bool allOpen);  // chests that the player can open now: all, or only one
 bool HasChest(const StructDream& dream);
 void CreditWins(StructDream& dream, int wins, int points);
-void CountBattleForGift(StructSevenDays& gift);  // one of the first seven days
+void CountBattleForGift(StructSevenDays& gift);  // for the gifts of a new player's first seven days
 
-// Only so many battles a day bring experience.
+// Only this many battles on each game day bring experience.
 constexpr int BattleCountEachDay = 24;
 int BattlesToday(const StructMe& me);
 bool IsUnderBattleLimit(const StructMe& me);
 
-float DayProgress(std::int64_t now);  // the share of the game day that is over
+float DayProgress(std::int64_t now);  // fraction of the game day that has passed

@@ -1,7 +1,7 @@
 #pragma once
 #include <cstdint>
 
-// Of pieces, gems and treasures.
+// Qualities of items, gems and treasures.
 namespace Quality {
 enum : std::int32_t { Plain = 1, Rare, Epic, Legendary };
 }

@@ -1,14 +1,15 @@
 #pragma once
 #include <string>
 
-// Pieces of text with icons and links in them.
+// Functions that return markup for labels.
 
-// An icon of the attributes: k1 to k10 are theirs, k11 an ability's, k12 leads to more about it.
+// Returns the markup of an icon. Icons 1 to 10 stand for attributes, 11 for an ability, and 12 for
+// a link to an explanation. The others are used by single screens.
 inline std::string AttributeIcon(int number) {
     return "<sprite=\"attribute\" name=\"k" + std::to_string(number) + "\">";
 }
 
-// An icon that does something when it is tapped.
+// Returns the markup of an icon that executes a command when it is tapped.
 inline std::string AttributeLink(const std::string& command, int icon) {
     return "<link=\"" + command + "\">" + AttributeIcon(icon) + "</link>";
 }

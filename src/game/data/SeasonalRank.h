@@ -1,5 +1,6 @@
 #pragma once
-// The ranked season: duels against recorded players. Times are Unix seconds.
+// Data about the ranked season, in which players fight duels against bosses that have other
+// players' equipment. Times are Unix seconds.
 #include "game/data/StructUserRaw.h"
 
 struct SeasonalRankTime {
@@ -10,12 +11,15 @@ struct SeasonalRankTime {
 };
 
 struct SeasonalRankStatus {
-    std::int32_t battle = 0;  // today
+    std::int32_t battle = 0;  // duels that the player has fought today
     std::int32_t myRank = 0, myScore = 0;
-    std::int32_t task = 0;                       // wins of the day's task
-    std::int32_t battleTotal = 0;                // this season
-    std::int32_t paid = 0, free = 0;             // up to which battle rewards were claimed
-    std::int32_t unlockedPaid = 0, legend5 = 0;  // 0: not yet
+    std::int32_t task = 0;         // wins that count for today's task
+    std::int32_t battleTotal = 0;  // duels that the player has fought this season
+    // Number of duels up to which the rewards of the paid and the free track were claimed.
+    std::int32_t paid = 0, free = 0;
+    // `unlockedPaid` is 1 once the paid track was bought, `legend5` once its legendary item was
+    // claimed.
+    std::int32_t unlockedPaid = 0, legend5 = 0;
     RECORD(SeasonalRankStatus, battle, myRank, myScore, task, battleTotal, paid, free, unlockedPaid,
            legend5)
     bool operator==(const SeasonalRankStatus&) const = default;
@@ -38,7 +42,7 @@ struct SeasonalRank {
 };
 
 struct SeasonalRankAll {
-    std::optional<std::vector<SeasonalRankInfo>> rankInfos;  // none after the last page
+    std::optional<std::vector<SeasonalRankInfo>> rankInfos;  // missing after the last page
     RECORD(SeasonalRankAll, rankInfos)
 };
 
@@ -48,7 +52,8 @@ struct SeasonalRankEnemy {
     std::int32_t scoreEquip = 0;
     bool cardValid = false;
     std::int32_t score = 0;
-    std::int32_t scoreWin = 0, scoreLose = 0;  // what a duel brings or costs
+    // Changes of the player's score: after a win, and after a defeat.
+    std::int32_t scoreWin = 0, scoreLose = 0;
     RECORD(SeasonalRankEnemy, user, name, image, scoreEquip, cardValid, score, scoreWin, scoreLose)
 };
 
@@ -59,19 +64,20 @@ struct SeasonalRankEnemyRsp {
 
 struct SeasonalRankBossRsp {
     std::string token;
-    std::int32_t star = 0, score = 0;  // the player's, after the fee
+    std::int32_t star = 0, score = 0;  // the player's star dust and score after paying for the duel
     std::optional<StructUserRaw> boss;
     RECORD(SeasonalRankBossRsp, token, star, score, boss)
 };
 
 struct SeasonalRankResultRsp {
     bool hasWin = false;
-    std::int32_t medal = 0;  // held
-    std::int32_t score = 0;  // gained
+    std::int32_t medal = 0;  // medals that the player has now
+    std::int32_t score = 0;  // change of the player's score
     RECORD(SeasonalRankResultRsp, hasWin, medal, score)
 };
 
-// How a duel or an attack on a guild went. Its JSON text is signed and sent with the result.
+// Details of a duel or of an attack in the guild war. They are signed as JSON text and sent with
+// the result.
 struct ResultStateReq {
     std::string attribute, treasure, time, boss;
     RECORD(ResultStateReq, attribute, treasure, time, boss)

@@ -11,7 +11,8 @@ SensitiveWords::SensitiveWords(std::vector<std::string> all) : words(std::move(a
     std::ranges::sort(words);
 }
 
-// Byte by byte, the text leaves fewer of the words that begin like it.
+// The list is sorted, so all words that start with the same bytes are next to each other. Each byte
+// of the text reduces this range.
 std::size_t SensitiveWords::SensitiveWordsLength(std::string_view text,
                                                  std::size_t beginIndex) const {
     std::ranges::subrange left(words);
@@ -33,8 +34,8 @@ bool SensitiveWords::StringCheck(std::string_view text) const {
     return false;
 }
 
-// Single strokes of characters and other parts look like whole ones, the dots behind kana like the
-// letters that have them, and some characters have a second number for old encodings.
+// Returns whether a character looks like another one. This applies to parts of Chinese characters,
+// to the combining dots of kana, and to characters that exist twice for old encodings.
 static bool LooksLikeAnother(char32_t c) {
     return (0x2e80 <= c && c <= 0x2fdf) || c == 0x3099 || c == 0x309a ||
            (0xf900 <= c && c <= 0xfaff) || (0x2f800 <= c && c <= 0x2fa1f);
@@ -44,11 +45,12 @@ static bool IsChinese(char32_t c) { return 0x3400 <= c && c <= 0x9fff; }
 bool IsMisleadingName(std::string_view name) {
     const std::u32string characters = DecodeUtf8(name);
     if (IsBlank(name) || std::ranges::any_of(characters, LooksLikeAnother)) return true;
-    std::u32string chinese;  // whatever stands between
+    std::u32string chinese;  // the name without all other characters
     std::ranges::copy_if(characters, std::back_inserter(chinese), IsChinese);
     constexpr std::u32string_view makers[] = {U"官方",   U"客服",     U"管理员",
                                               U"管理員", U"工作人员", U"工作人員"};
-    constexpr std::u32string_view first[] = {U"系统", U"系統"};  // an ecosystem may have friends
+    // Only at the start: 生态系统 (ecosystem) is allowed.
+    constexpr std::u32string_view first[] = {U"系统", U"系統"};
     return std::ranges::any_of(makers,
                                [&](auto word) { return chinese.find(word) != chinese.npos; }) ||
            std::ranges::any_of(first, [&](auto word) { return chinese.starts_with(word); });

@@ -3,22 +3,25 @@
 #include <string_view>
 #include <vector>
 
-// Finds words that players may not write, in texts that others will read.
+// Finds forbidden words in texts that players write for others.
 class SensitiveWords {
 public:
     explicit SensitiveWords(std::vector<std::string> all);
 
-    bool StringCheck(std::string_view text) const;  // true when it holds one of them
-    // Of the longest that starts at a place, in bytes; 0 without one.
+    bool StringCheck(std::string_view text) const;  // whether the text contains a forbidden word
+    // Returns the length in bytes of the longest forbidden word that starts at this index; 0 if
+    // there is none.
     std::size_t SensitiveWordsLength(std::string_view text, std::size_t beginIndex) const;
 
 private:
-    std::vector<std::string> words;  // in order
+    std::vector<std::string> words;  // sorted
 };
 
-// It shows nothing, or could pass for the makers of this game.
+// Returns whether a name is invisible, uses characters that look like others, or could be taken for
+// the name of the game's staff.
 bool IsMisleadingName(std::string_view name);
 
-// What is wrong with a name that a player has chosen, or nothing. `kind` begins the sentence.
+// Returns an error text for a name that a player has chosen, or an empty text if it is allowed. The
+// error text starts with `kind`, for example 昵称 (nickname).
 std::string FindNameError(std::string_view kind, std::string_view name,
                           const SensitiveWords& words);

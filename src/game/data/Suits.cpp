@@ -49,7 +49,7 @@ std::vector<LookItem> Suit::Items() const {
     return items;
 }
 
-static constexpr int lowestLevel = 7;  // of a legendary piece
+static constexpr int lowestLevel = 7;  // lowest level of a legendary item
 
 const Suit* GetSuit(const LookItem& piece) {
     if (piece.quality != Quality::Legendary) return nullptr;
@@ -58,7 +58,7 @@ const Suit* GetSuit(const LookItem& piece) {
     return suit == std::end(legendSuits) ? nullptr : suit;
 }
 
-// The lowest level among the pieces of a suit, when all are there; else 0.
+// Returns the lowest level among the items of a suit, or 0 if the suit is not complete.
 static int LevelOfWhole(const Suit& suit, auto&& pieces) {
     std::ptrdiff_t missing = std::ranges::count_if(suit.pieces, [](int id) { return id > 0; });
     int lowest = LookMaxLevel;

@@ -6,42 +6,46 @@
 #include "game/data/StructUser.h"
 #include "game/data/SuitInfo.h"
 
-// Pieces that belong together. The legendary suits have a skill while all of theirs are worn; it is
-// as strong as the weakest of them.
+// Items that belong together. A legendary suit gives the player a skill as long as all its items
+// are equipped. The skill has the lowest level among these items.
 struct Suit {
     const char* title;
-    std::int32_t suitId;                     // by which a legendary one is wished for, else 0
-    std::int32_t equipId;                    // its skill's row in Equip, else 0
-    std::int32_t achievement;                // for owning it whole
-    std::array<std::int32_t, slots> pieces;  // their ids by item type; 0: it has none
+    std::int32_t suitId;       // id for wishing for a legendary suit; 0 for other suits
+    std::int32_t equipId;      // id of its skill in the table Equip; 0 if it has none
+    std::int32_t achievement;  // id of the achievement for owning the complete suit
+    // Item ids by item type; 0 if the suit has no such item.
+    std::array<std::int32_t, slots> pieces;
 
     bool Has(const LookItem& piece) const;
-    std::vector<LookItem> Items() const;  // of id and type only, in the order shown
+    std::vector<LookItem> Items() const;  // with id and type only, in the order on the screen
 };
 
 std::span<const Suit> LegendSuits();
 std::span<const Suit> NormalSuits();
 
-const Suit* GetSuit(const LookItem& piece);  // the legendary one, if any
+const Suit* GetSuit(const LookItem& piece);  // the item's legendary suit; null if it has none
 
 struct SuitState {
     bool active = false;
-    int level = 0;  // 0: the piece has no suit
+    int level = 0;  // 0 if the item has no legendary suit
 };
-// For the screens. `owned` is the inventory of the player who looks at their own suit.
+// Returns what screens show about an item's suit. If the suit is not active, its level is that of
+// the items in `owned`, which is the inventory of players who look at their own suit.
 SuitState GetSuitActiveAndLevel(const LookItem& piece, const EquipLook& worn,
                                 const std::vector<LookItem>* owned = nullptr);
 
-// The line about its suit among what a piece adds, and the link to more; empty without a suit. With
-// `show` it tells whether the suit is active.
+// Returns a line about an item's legendary suit and a link to its description. Both are empty if
+// there is no such suit. If `show` is true, the line tells whether the suit is active.
 AttrsWrapper::Span GetSuitEffectAttrSpan(const Tables& tables, const LookItem& piece,
                                          SuitState state, bool show);
-inline constexpr const char* CommandSuitPrefix = "look_suit";  // then "_", equipId, "_" and level
+// Start of the command of that link. "_", the equipId, "_" and the level follow.
+inline constexpr const char* CommandSuitPrefix = "look_suit";
 
-// What an active suit does, in words and with its figures. Nothing for a level without a row.
+// The description of a suit's skill, with its values.
 struct SuitText {
     std::string title, content;
 };
+// Returns nothing if the tables do not contain this level.
 std::optional<SuitText> GetSuitText(const Tables& tables, int equipId, int level);
 
 SuitInfo GetSuitInfoOfLooks(const Tables& tables, const EquipLook& worn);

@@ -15,7 +15,7 @@ namespace {
 template <class Row>
 using Rows = std::vector<Row>;
 
-// Rows that are found by a number of their own.
+// Rows of a table that are found by a unique number.
 template <class Row>
 class Keyed {
 public:
@@ -94,7 +94,7 @@ const Row* First(const Rows<Row>& rows, Match match) {
 }  // namespace
 
 struct Tables::All {
-    std::array<Rows<LookMeta>, slots> looks;  // by item type
+    std::array<Rows<LookMeta>, slots> looks;  // indexed by item type
     Keyed<EquipData> equip;
     Rows<EquipSuitMeta> equipSuits;
     Rows<LookScoreMeta> lookScores;

@@ -11,32 +11,32 @@ struct CityData {
 
 struct ProvinceData {
     std::string n;
-    std::vector<std::pair<std::int32_t, CityData>> c;  // by city code
+    std::vector<std::pair<std::int32_t, CityData>> c;  // cities with their codes
     RECORD(ProvinceData, n, c)
 };
 
 using Provinces = std::vector<std::pair<std::int32_t, ProvinceData>>;
 
-// All tables that ship with the game. They are read once, when this is made, and never change;
-// copies share them. What a search does not find is null; asking for an id that must be there and
-// is not throws std::out_of_range.
+// All tables of the game. The constructor reads them; they never change, and copies of this object
+// share them. If there is no matching row, functions that return a pointer return null, and
+// functions that return a reference throw std::out_of_range.
 class Tables {
 public:
-    // Reads what lies in CSV and Json below `share`. Throws ContentError or RecordError, naming
-    // file and, for a broken cell, line and column; a table that lacks rows is broken, too. Servers
-    // need no cities.
+    // Reads the folders CSV and Json in the folder `share`. Throws ContentError or RecordError if a
+    // file has a mistake or too few rows. The error names the file and, for a wrong cell, its line
+    // and column. Servers do not need the list of cities.
     explicit Tables(const std::filesystem::path& share, bool isServer = false);
 
-    // Throws std::invalid_argument for a type that is none.
+    // These three functions throw std::invalid_argument if there is no such type.
     const LookMeta* GetLook(int id, int level, ItemType type) const;
-    const LookMeta* GetLook(int id, ItemType type) const;  // its first row
+    const LookMeta* GetLook(int id, ItemType type) const;  // the item's first row
     const std::vector<LookMeta>& GetLooks(ItemType type) const;
 
     const EquipData& GetEquip(int id) const;
     const EquipSuitMeta* GetSuitEquip(int equipId, int level) const;
     const LookScoreMeta* GetLookScore(int quality, int level, ItemType type) const;
 
-    const GemMeta& GetGem(int id) const;  // for ids that our own content names, once some does
+    const GemMeta& GetGem(int id) const;  // unused so far; for ids that are written in the code
     const GemMeta* FindGem(int id) const;
 
     const MonsterData& GetMonster(int id) const;
@@ -47,17 +47,20 @@ public:
     const TreasureMeta& GetTreasure(int id) const;
     const TreasureMeta* FindTreasure(int id) const;
     const TreasureMeta* GetTreasureByTag(int tag1, int tag2) const;
-    int CountFamilies() const;  // of treasures; their tags go from 1 to this
-    // Those that bosses can carry: a list a family, its tiers in rising order.
+    // Number of treasure families; their tag1 goes from 1 to this number.
+    int CountFamilies() const;
+    // Returns the treasures that bosses with a player's equipment can have: a list for each family,
+    // with the lowest tier first.
     std::vector<std::vector<TreasureMeta>> GetCanEnhanceTreasures() const;
 
     const BuffData& GetBuff(int id) const;
     const StoryData& GetStory(int id) const;
-    const std::vector<TerrainData>& GetTerrain(int map) const;  // its rooms
+    const std::vector<TerrainData>& GetTerrain(int map) const;  // the map's rooms
 
     const GrowthData& GetGrowth(int level) const;
     const MedalData* GetMedal(int id) const;
-    // The first row of a level and its place among all; place 0 and no row without one.
+    // Returns the first row of a level and its index in the table; index 0 and null if there is
+    // none.
     std::pair<int, const MedalData*> GetMedalByLevel(int level) const;
     const std::vector<MedalData>& GetAllMedals() const;
     const std::vector<AchievementMeta>& GetAllAchievements() const;
@@ -65,7 +68,8 @@ public:
     const std::vector<LevelRewardMeta>& GetLevelRewards() const;
     const std::vector<SeasonalRankRewardMeta>& GetSeasonalRankRewards() const;
 
-    // Provinces by their code, the first two digits of those of their cities. Empty on servers.
+    // Returns the provinces with their codes, which are the first two digits of the codes of their
+    // cities. Empty on servers.
     const Provinces& GetCityDex() const;
     std::vector<std::string> GetSensitiveWords() const;
 

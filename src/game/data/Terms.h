@@ -4,7 +4,9 @@
 
 struct TreasureMeta;
 
-// Words of the game stand in its texts as <灼烧>. Players see each explained on a line of its own.
+// Texts contain terms of the game as tags, such as <灼烧>. Replaces each tag by a new line that
+// explains the term.
 std::string ExpandTerms(std::string text);
-std::string GetDescription(const TreasureMeta& treasure);  // what it does, as a line of a list
+// What the treasure does, as an item of a list.
+std::string GetDescription(const TreasureMeta& treasure);
 bool IsTerm(std::string_view name);

@@ -3,19 +3,20 @@
 
 class SensitiveWords;
 
-// What players write for others to see, as long as the phone's own fields let it be.
+// Limits for a text that players write for others. The phone's text fields have the same limits.
 struct TextRule {
     std::size_t maxLength;     // characters
-    std::size_t maxLines = 1;  // with those that only break
-    bool isName = false;       // not empty, without blanks and what could pass for markup
+    std::size_t maxLines = 1;  // includes empty lines
+    bool isName = false;       // must not be empty or misleading, or contain spaces or markup
 };
 constexpr TextRule nickname{.maxLength = 16, .isName = true},
     guildName{.maxLength = 32, .isName = true};
 constexpr TextRule chatLine{.maxLength = 100}, longText{.maxLength = 100, .maxLines = 8};
 
-// Whether others would read one of the words, whatever nobody sees stands between its letters.
+// Returns whether a text contains a forbidden word, even if invisible characters separate its
+// letters.
 bool ContainsSensitiveWord(const SensitiveWords& words, std::string_view text);
 
-// Only in letters that phones can show, nothing hidden, and none of the words that nobody may
-// write.
+// Returns whether a text keeps the limits, consists of visible characters that phones can display,
+// and contains no forbidden word.
 bool IsAllowed(const SensitiveWords& words, std::string_view text, TextRule rule);

@@ -1,8 +1,8 @@
 #pragma once
 #include <cstdint>
 
-// Treasures as the code calls them, a family a line; content/tables/Treasure.txt has their numbers
-// and words. Last come the skills of whole suits, which act like treasures.
+// The ids of treasures, with one family per line. content/tables/Treasure.txt describes them. The
+// last line contains the skills of legendary suits, which work like treasures.
 struct TreasureId {
     // clang-format off
     enum Id : std::int32_t {

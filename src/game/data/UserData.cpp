@@ -20,7 +20,7 @@ static StructProfileAfter ProfileOf(const StructProfile& from) {
 }
 
 static StructAvatar AvatarOf(const StructProfile& from) {
-    StructAvatar avatar;  // keeps its own where nothing was chosen
+    StructAvatar avatar;  // has default values for what the player has not chosen
     if (from.hair) avatar.hair = from.hair;
     if (from.hairColor) avatar.hairColor = from.hairColor;
     if (from.eye) avatar.eye = from.eye;
@@ -39,7 +39,8 @@ AchievementItem ToAchievementItem(const AchievementMeta& row) {
             .notifyType = row.notifyType};
 }
 
-// What the tables do not know comes from a newer version and is left out.
+// Achievements that the tables do not contain come from a newer version of the game and are
+// skipped.
 static std::vector<AchievementItem> AchievementsOf(const Tables& tables,
                                                    const StructUserRaw& user) {
     std::vector<AchievementItem> items;

@@ -9,21 +9,22 @@ class Data;
 struct ItemRaw;
 struct StructMe;
 
-// Makes the game's player of one that the game server describes. `scheme` is the loadout to show.
+// Converts a player from the form that the game server sends. `scheme` is the loadout whose items
+// are equipped.
 std::shared_ptr<StructUser> UserDataNormalize(const Tables& tables, const StructUserRaw& user,
                                               int scheme);
 
-// Works out `data.me` from their account.
+// Updates `data.me`, the signed-in player, from the account.
 void UpdateSignedInUser(const Tables& tables, const StructMe& account, Data& data);
 
-inline constexpr const char* undecided = "还没想好";  // in place of what players have not told
+inline constexpr const char* undecided = "还没想好";  // shown if a player has not entered something
 
-// Province and city of a city's number, or `undecided`.
+// Returns the province and the city for the code of a city.
 std::string InfoDataCity(const Tables& tables, int city);
-std::string InfoDataCity1(const Tables& tables, int city);  // the province alone
+std::string InfoDataCity1(const Tables& tables, int city);  // the province only
 
-// An achievement of the table, earned by nobody.
+// Returns the achievement of a table row as one that the player does not have yet.
 AchievementItem ToAchievementItem(const AchievementMeta& row);
 
-// What a chest gave.
+// Converts an item that a chest, a purchase or a gift has given.
 LookItem Convert2LookItem(const Tables& tables, const ItemRaw& given);

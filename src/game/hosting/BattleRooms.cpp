@@ -49,7 +49,8 @@ void BattleRooms::Forget(const BattleSetup& order) {
                   [&](const auto& entry) { return entry.second == order.matchRoomId; });
 }
 
-// A player has one open battle: whoever was matched anew has left the one before.
+// Removes players from this battle who have been matched for a newer one: a player can only be in
+// one battle.
 class BattleRooms::LeaverCheck final : public Component {
 public:
     LeaverCheck(Object& object, BattleRooms& rooms, const BattleSetup& order)
@@ -113,7 +114,8 @@ bool BattleRooms::IsFull() const {
     return first > 0 && std::cmp_greater(Count(), last - first);
 }
 
-// The first that is free, or one that tells why none is.
+// Opens a socket at the first free port. If no port is free, Failure() of the returned socket tells
+// why.
 std::unique_ptr<Net::UdpSocket> BattleRooms::OpenPort(const Net::Address& at) const {
     std::unique_ptr<Net::UdpSocket> socket;
     for (unsigned port = place.ports.first; port <= place.ports.second; ++port) {

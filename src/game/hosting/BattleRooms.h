@@ -8,25 +8,26 @@
 #include "game/battle/run/BattleServices.h"
 #include "game/hosting/BattleSetup.h"
 
-// Opens the battles that are ordered, plays them on threads of its own, and reports when players
-// may come and how each has ended.
+// Opens battles, runs them on threads of its own, and reports when players can connect to a battle
+// and how it has ended.
 class BattleRooms {
 public:
     struct Options {
-        std::string listen{};  // an address of this machine, in numbers; empty: all that it has
-        std::pair<std::uint16_t, std::uint16_t> ports{};  // the first and the last; 0: any free one
-        bool isLocal = false;  // for a client on this machine, one battle after another
+        std::string listen{};  // IP address of this machine at which battles listen; "" means all
+        // First and last port for battles; 0 means any free port.
+        std::pair<std::uint16_t, std::uint16_t> ports{};
+        bool isLocal = false;  // only for clients on this machine, with one battle at a time
     };
-    // Throws when the content for battles is missing or broken.
+    // Throws if the content for battles is missing or invalid.
     BattleRooms(const Tables& tables, const Options& place);
 
     void Open(BattleSetup order);
-    std::vector<BattleReport> TakeReports();  // the new ones
+    std::vector<BattleReport> TakeReports();  // returns the reports since the last call
     bool HasReports();
     std::size_t Count() const { return host.Count(); }
-    bool IsFull() const;                     // with as many battles as it has ports
-    std::string PortFailure() const;         // why another would find none; empty when it would
-    std::string GetProtocolVersion() const;  // of its rules and tables, as text
+    bool IsFull() const;              // whether all ports are in use
+    std::string PortFailure() const;  // why no port is free for another battle; "" if one is free
+    std::string GetProtocolVersion() const;  // version of the battle's rules and tables
     double TakeMaxFrameDelay() { return host.TakeMaxFrameDelay(); }  // see BattleHost
 
 private:
@@ -42,9 +43,9 @@ private:
     const Net::ProtocolVersion protocolVersion;
     const Options place;
     const Net::Address address;
-    std::mutex mutex;  // guards the next two
+    std::mutex mutex;  // protects `reports` and `latestRoomByPlayer`
     std::vector<BattleReport> reports;
-    std::map<std::int32_t, std::string>
-        latestRoomOf;  // the room to which each player was sent last
+    // The latest battle for which each player was matched; the keys are user ids.
+    std::map<std::int32_t, std::string> latestRoomOf;
     BattleHost host;
 };

@@ -1,7 +1,6 @@
 #include "game/hosting/BattleWorker.h"
 
-// Seconds
-static constexpr double retryDelay = 1;  // after a failure
+static constexpr double retryDelay = 1;  // seconds to wait after a failure
 
 BattleWorker::BattleWorker(App& app, const Tables& tables, Options place)
     : app(app),
@@ -19,10 +18,12 @@ void BattleWorker::Frame() {
     app.Frame();
 }
 
-// Should the game server give it one more, it finds another host when this one keeps silent.
+// The game server may still assign a battle to the request that is cancelled here. As it gets no
+// report then, it moves the battle to another host.
 void BattleWorker::Drain() { orders.reset(); }
 
-// What does not change is said once.
+// Logs a problem only if it has changed since the last call. An empty text means that there is
+// none.
 void BattleWorker::LogProblem(const std::string& now) {
     if (trouble == now) return;
     trouble = now;
@@ -47,9 +48,9 @@ Task<> BattleWorker::PollForBattles() {
             LogProblem("the game server does not answer: " + place.server);
         else
             LogProblem("the game server refuses to give us battles: " + order.message);
-        if (order)
-            rooms.Open(order.data);
-        else if (order.message != "NoBattle")  // else matches would find nobody here meanwhile
+        if (order) rooms.Open(order.data);
+        // After "NoBattle", ask again at once: matches need a waiting host.
+        else if (order.message != "NoBattle")
             co_await Seconds(app.loop, retryDelay);
     }
 }

@@ -3,8 +3,8 @@
 
 #include "game/platform/Sdks.h"
 
-// Keeps on this machine what a phone would send to the analytics service: a line for each event, in
-// Analytics.txt. Crashes go to Crashes.txt.
+// Writes to Analytics.txt what a phone would send to the analytics service, with one line for each
+// event. Crashes are written to Crashes.txt.
 class AnalyticsFile : public AnalyticsSdk {
 public:
     explicit AnalyticsFile(std::filesystem::path folder) : folder(std::move(folder)) {}

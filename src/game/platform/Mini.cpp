@@ -103,7 +103,8 @@ void Mini::Download(std::span<const char* const> bundles) {
     for (const char* bundle : bundles) app.loop.Run(*this, Download(std::string(bundle)));
 }
 
-// The container keeps what has come; a failure costs only the time that it would have saved.
+// Lets the container store a file before it is needed. If that fails, the next scene only takes
+// longer to load.
 Task<> Mini::Download(std::string bundle) {
     WebRequest request(GetURL() + "StreamingAssets/AssetBundles/" + bundle);
     request.timeout = 600;

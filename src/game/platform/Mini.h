@@ -5,25 +5,28 @@
 
 #include "engine/core/App.h"
 
-// The game also comes as a mini game inside two other apps, its containers, which open it by links.
-// This is the phone's own build: there, what only containers have answers as if there were none.
+// The game can also run as a mini game inside another app, its container, which may open it with a
+// link. Functions that need a container do nothing if there is none, as on phones.
 class Mini : public WeakRefTarget {
 public:
-    using Query = std::map<std::string, std::string>;  // of the link that opened the game
+    // Parameters of the link that opened the game.
+    using Query = std::map<std::string, std::string>;
 
     explicit Mini(App& app) : app(app) {}
 
-    // From where containers fetch the assets of this version. Throws without the setting.
+    // Returns the address from which containers download the assets of this version. Throws if the
+    // setting MiniHost is missing.
     std::string GetURL() const;
 
-    std::string GetNormalShareQuery() const;  // of a link by which a player brings others
+    // Parameters of a link with which players invite others.
+    std::string GetNormalShareQuery() const;
 
-    // A container's build tells that it shows the game again: a JSON object with what it knows,
-    // perhaps a link's query.
+    // A container calls this when it shows the game again. `parameters` is a JSON object; it can
+    // contain the parameters of a link.
     void OnAppShow(const std::string& parameters);
-    std::string scene;  // where in the container the player came from
+    std::string scene;  // the place in the container from which the player has opened the game
 
-    // What an opened link asks for.
+    // These functions do what the link that opened the game asks for.
     void CheckAppLaunchOptions(const Query& query);
     void CheckIsTeamPlayerShare(const Query& query);
     void CheckShareFriendParams(const Query& query);
@@ -33,22 +36,25 @@ public:
         std::optional<std::string> Action, Invitor, RoomId, Mode;
     };
     bool launchByTeamPlayShare = false;
-    Property<int> shareAddFriendUserIdRx;  // who shared the link
+    Property<int> shareAddFriendUserIdRx;  // user id of the player who has shared the link
     Event<const ShareTeamPlayParams&> shareTeamPlayParamsRx;
 
-    // A newcomer out of a container's feed plays before the game server knows them: they choose
-    // their look first, and are asked for neither name nor number.
+    // True for new players who come from the container's feed. They can play before they have an
+    // account: they choose their appearance first, and skip the steps for the real name and the
+    // nickname.
     bool isFeedNewUser = false;
 
-    // In a container, fetches what the next scene needs while the player is still busy. A phone has
-    // it all, and never calls the last.
+    // In a container, these functions download assets for the next scene while the player is still
+    // busy in the current one. A phone has all assets, and does not call the last of these
+    // functions.
     void MainToBattle();
     void WelcomeBattleToMain();
     void WelcomeChangeLookToBattle();
     Task<> Download(std::string bundle);
 
     bool IsLiveMode() const;
-    // Whether its platform looks at this version now. A container's build compares them.
+    // Returns whether the container's platform is reviewing this version. Only a container's build
+    // compares the versions.
     bool InReview(const std::string& /*versionReviewedMini*/) const { return false; }
 
 private:
@@ -57,6 +63,7 @@ private:
     App& app;
 };
 
-// Part by part as numbers, missing ones as 0: below 0 when the first is older. Throws
-// std::invalid_argument for a part that is no number. For InReview in a container's build.
+// Compares two versions part by part; missing parts count as 0. The result is negative if the first
+// one is older. Throws std::invalid_argument if a part is not a number. A container's build uses it
+// for InReview.
 int VersionCompare(std::string_view first, std::string_view second);

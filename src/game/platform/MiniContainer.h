@@ -2,7 +2,7 @@
 #include "engine/core/Task.h"
 #include "engine/records/Record.h"
 
-// What the player is to pay for, in the words that the game server signs.
+// A purchase for which the player has to pay. The game server signs it as JSON with these keys.
 struct SignData {
     std::string mode = "goods", offerId;
     std::int32_t buyQuantity = 1, env = 0;
@@ -17,8 +17,8 @@ struct MiniPayment {
     std::string signData, paySig, signature;
 };
 
-// The app around a mini game, which signs in and collects money itself. A service of the app;
-// phones have none.
+// The app in which a mini game runs. It signs players in and handles payments itself. It is only
+// available if the game runs in a container, so never on phones.
 class MiniContainer {
 public:
     enum class Kind { Wechat, Douyin };
@@ -26,10 +26,12 @@ public:
     explicit MiniContainer(Kind kind) : kind(kind) {}
     virtual ~MiniContainer() = default;
 
-    virtual Task<std::string> Login() = 0;           // a code by which the game server asks it
-    virtual Task<int> Pay(MiniPayment payment) = 0;  // 0 paid, -1 failed, -2 cancelled
+    // A code with which the game server identifies the player.
+    virtual Task<std::string> Login() = 0;
+    // Returns 0 if paid, -1 if failed, -2 if cancelled.
+    virtual Task<int> Pay(MiniPayment payment) = 0;
 
     const Kind kind;
-    bool isLiveStreaming =
-        false;  // the player is showing the game to others, and may not pay meanwhile
+    // True while the player streams the game live. Payments and teams are not possible then.
+    bool isLiveStreaming = false;
 };

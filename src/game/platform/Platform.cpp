@@ -78,7 +78,8 @@ void Platform::OnMessage(std::string_view json) {
     HandleMessage(message);
 }
 
-// What chat messages mean to its screens, these hear by themselves.
+// Handles the messages that concern the whole game. Chat screens listen to `messagesEvent`
+// themselves.
 void Platform::HandleMessage(const PlatformMessage& message) const {
     switch (message.messageId) {
         case PLATFORM_MESSAGE_WECHATNOINSTALLED:

@@ -1,36 +1,41 @@
 #pragma once
 #include "engine/core/App.h"
 
-// On a phone the game runs inside an app that has the phone's own code: for signing in, paying and
-// starting what others have made. Both sides send each other messages of one shape. An answer may
-// have its question's number or one of its own, and 0 as its first parameter means success.
+// On phones the game runs inside a host app, which contains the phone's code for signing in, for
+// payments and for the SDKs of other companies. Both sides send each other messages of this form. A
+// response has the id of its request or an id of its own. If its `param1` is 0, the request
+// succeeded.
 struct PlatformMessage {
     std::int32_t messageId = 0, param1 = 0, param2 = 0, param3 = 0;
     std::string stringParam1, stringParam2, stringParam3;
 };
 
-// What isn't used is 0 or empty.
+// The ids of the messages. Parameters that the comments do not mention are 0 or empty.
 enum PlatformMessageId : std::int32_t {
-    PLATFORM_MESSAGE_QQLOGIN = 1,  // answer: JSON with openId and token
+    PLATFORM_MESSAGE_QQLOGIN = 1,  // response: JSON with openId and token
     PLATFORM_MESSAGE_QQLOGOUT = 2,
-    PLATFORM_MESSAGE_WECHATLOGIN = 3,  // answer: what the game server said to the sign-in
+    PLATFORM_MESSAGE_WECHATLOGIN = 3,  // response: JSON that the game server sent for the sign-in
     PLATFORM_MESSAGE_WECHATLOGOUT = 4,
     PLATFORM_MESSAGE_WECHATNOINSTALLED = 5,
-    PLATFORM_MESSAGE_WECHATPAY = 21,           // time of the order; its id, signature and nonce
-    PLATFORM_MESSAGE_WECHATPAY_CALLBACK = 22,  // 0 paid, -1 failed, -2 cancelled
-    PLATFORM_MESSAGE_ALIPAY = 23,              // the order
+    // param1: time of the order; texts: id, signature and nonce of the order
+    PLATFORM_MESSAGE_WECHATPAY = 21,
+    PLATFORM_MESSAGE_WECHATPAY_CALLBACK = 22,  // param1: 0 paid, -1 failed, -2 cancelled
+    PLATFORM_MESSAGE_ALIPAY = 23,              // text: the order
     PLATFORM_MESSAGE_ALIPAY_CALLBACK = 24,
-    PLATFORM_MESSAGE_AWAKE = 25,                 // the player has consented: it may start its SDKs
-    PLATFORM_MESSAGE_APP_CONVERT_PURCHASE = 41,  // amount in yuan; product
+    // The player has accepted the privacy policy: the host may start its SDKs.
+    PLATFORM_MESSAGE_AWAKE = 25,
+    PLATFORM_MESSAGE_APP_CONVERT_PURCHASE = 41,  // param1: price in yuan; text: product id
 
-    // Chat. The first parameter of answers is 0 when it went well.
+    // Chat. In a response, param1 is 0 if the request succeeded.
     IM_LOGIN = 2001,
-    IM_CONVERSATION_LIST = 2002,  // conversations
-    IM_CONVERSATION_GOTO = 2003,  // -, user; name, picture, conversation
-    IM_MESSAGE_LIST = 2004,       // -, 0 for the first page; messages
-    IM_LOGOUT = 2005,             // somebody signed in elsewhere
-    IM_MESSAGE_SEND = 2006,       // -, 1 when it failed for good, to whom; message, conversation
-    IM_MESSAGE_CREATE = 2007,     // to whom; message
+    IM_CONVERSATION_LIST = 2002,  // text: the conversations as JSON
+    IM_CONVERSATION_GOTO = 2003,  // param2: user id; texts: name, photo, conversation id
+    IM_MESSAGE_LIST = 2004,       // param2: 0 for the first page; text: the messages as JSON
+    IM_LOGOUT = 2005,             // the player has signed in on another device
+    // param2: 1 if the message can never be sent; param3: recipient; texts: message, conversation
+    // id
+    IM_MESSAGE_SEND = 2006,
+    IM_MESSAGE_CREATE = 2007,  // param1: recipient; text: the message
     IM_MESSAGE_SEND_CUSTOM = 2008,
     IM_UNREAD_COUNT = 2010,
     IM_CONVERSATION_READ = 2011,
@@ -67,25 +72,26 @@ enum PlatformMessageId : std::int32_t {
     IM_SYNC_SERVER_FINISH = 2042,
 };
 
-// This side of the bridge. Whoever waits for a message listens to all of them. Clients say whether
-// the player sees the game or another app.
+// The game's connection to the host app. To receive its messages, listen to `messagesEvent`.
+// Clients call SetForeground when the player switches between the game and other apps.
 class Platform : public WeakRefTarget {
 public:
     explicit Platform(App& app) : app(app) {}
 
-    // What takes our messages; without one they are dropped.
+    // Passes the game's messages to the host app. Without it, they are dropped.
     std::function<void(const PlatformMessage&)> host;
     void SendMessageToHost(const PlatformMessage& message) const;
-    // Sends it and waits for the first message with that number, however long it takes. Without a
-    // host, that is a failure at once.
+    // Sends a message and returns the first message that arrives with the id `responseId`. There is
+    // no timeout. If there is no host app, the request fails at once.
     Task<PlatformMessage> SendRequest(PlatformMessage question, std::int32_t answerId);
 
-    // The host calls this with a JSON object of seven texts. Others are dropped.
+    // The host app calls this with a JSON object that consists of seven texts. Anything else is
+    // ignored.
     void OnMessage(std::string_view json);
-    Event<const PlatformMessage&> messagesEvent;  // before we act on it ourselves
+    Event<const PlatformMessage&> messagesEvent;  // emitted before this class handles the message
 
     void SetForeground(bool isShown);
-    double SecondsInForeground() const {  // since the last return
+    double SecondsInForeground() const {  // since the player last returned to the game
         return isInForeground ? app.loop.clock.realTime - foregroundSince : 0;
     }
 
@@ -95,16 +101,16 @@ private:
 
     App& app;
     bool isInForeground = true;
-    double foregroundSince = 0;  // from another app, or when the game was started
+    double foregroundSince = 0;  // when the player returned from another app or started the game
 };
 
-// For a player whom we send to another app. It may be missing on this phone, and they may come back
-// without having done there what we wait for: then they are to go on here.
+// Ends the wait for a player whom the game has sent to another app, for example to pay there. The
+// app may be missing on this phone, or the player may return without having done anything.
 class ExternalAppTimeout {
 public:
     explicit ExternalAppTimeout(const Platform& platform);
-    // Once, when no app has come up after some seconds, and once shortly after each return, as an
-    // answer comes with the player.
+    // Returns true once if no other app has opened after a few seconds, and once shortly after each
+    // return to the game. The delay after a return gives the other app's response time to arrive.
     bool HasExpired();
 
 private:

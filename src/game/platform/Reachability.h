@@ -1,15 +1,16 @@
 #pragma once
 #include <string>
 
-// Whether this device has a way into the net at all. Without more, as on a phone in flight mode.
+// Tells whether this device is connected to a network. This base class always answers no, like a
+// phone in flight mode.
 class Reachability {
 public:
     virtual ~Reachability() = default;
     virtual bool HasNetwork() const { return false; }
 };
 
-// On machines that can't tell by themselves: whether there is a way to the game server's address,
-// though perhaps nobody answers there.
+// For machines that have no function for this: checks whether there is a route to the game server's
+// address. The game server itself may still be offline.
 class ServerReachability : public Reachability {
 public:
     explicit ServerReachability(std::string server) : server(std::move(server)) {}

@@ -8,7 +8,8 @@
 #include <algorithm>
 #include <fstream>
 
-// In the kernel's words "cpu MHz : 2600.000" or, on phones, a file in kHz. 0 when it keeps silent.
+// Returns the processor's frequency in MHz, or 0 if it is unknown. Phones have a file with the
+// value in kHz, other machines a line such as "cpu MHz : 2600.000" in /proc/cpuinfo.
 static int ProcessorFrequency() {
     int kilohertz = 0;
     if (std::ifstream("/sys/devices/system/cpu/cpu0/cpufreq/cpuinfo_max_freq") >> kilohertz)
@@ -22,7 +23,8 @@ static int ProcessorFrequency() {
 DeviceFacts ReadDeviceFacts() {
     const long bytes = sysconf(_SC_PHYS_PAGES) * sysconf(_SC_PAGE_SIZE);
     const int memory = static_cast<int>(bytes / (1 << 20));
-    return {memory, memory / 2, ProcessorFrequency()};  // phones share their memory with graphics
+    // Phones share their memory with the graphics processor.
+    return {memory, memory / 2, ProcessorFrequency()};
 }
 
 std::string DeviceName() {

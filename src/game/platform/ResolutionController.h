@@ -8,10 +8,11 @@ struct DeviceFacts {
 
 DeviceFacts ReadDeviceFacts();
 
-// Phones by vivo leave out the photo of a new player's first steps.
+// Returns whether this is a phone by vivo. On these phones, new players skip the step for the
+// photo.
 bool IsVivo(std::string deviceName);
-std::string DeviceName();  // empty when the device doesn't say
+std::string DeviceName();  // empty if it is unknown
 
-// The share of its full resolution in which this device draws the game's world: weak ones draw
-// fewer pixels. The interface stays sharp.
+// Returns the factor for the resolution of the game's world: weak devices draw fewer pixels. The
+// user interface always has the full resolution.
 float RenderScale(const DeviceFacts& device, const Logger& log);

@@ -87,6 +87,6 @@ void AwakeSDK(App& app) {
 
 void Logout(App& app) {
     app.Get<Api>().Logout();
-    app.Get<MatchData>().isInOrEnteringBattleScene = false;  // whoever comes may begin one
+    app.Get<MatchData>().isInOrEnteringBattleScene = false;  // the next player may start a battle
     app.Get<Scenes>().GoScene(LoadType::LOGIN);
 }

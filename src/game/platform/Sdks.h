@@ -1,7 +1,8 @@
 #pragma once
 #include "engine/core/App.h"
 
-// What others have made and the phone brings along. These do nothing, as on machines without them.
+// Interfaces to services of other companies on a phone. The functions of these base classes do
+// nothing, for machines without such services.
 class AnalyticsSdk {  // counts players and purchases, and reports crashes
 public:
     virtual ~AnalyticsSdk() = default;
@@ -10,14 +11,14 @@ public:
     virtual void InitCrashReporter();
     virtual void SetUser(const std::string& userId);
     virtual void ClearUser();
-    // A purchase, in hundredths of a yuan, by "wechat" or "alipay".
+    // Reports a purchase. `fen` is its price in 0.01 yuan; `payment` is "wechat" or "alipay".
     virtual void TrackPurchase(const std::string& order, const std::string& product, int fen,
                                const std::string& payment);
 };
 
 class PushClient;
-// Notifications while the game isn't open. So far only initPush is called; the adapter of a service
-// also answers the others, for a page where players choose what they want to hear.
+// Notifications that appear while the game is not open. So far the game only calls initPush. The
+// other functions are for a future screen on which players choose their notifications.
 class PushBinding {
 public:
     virtual ~PushBinding() = default;
@@ -35,9 +36,9 @@ public:
 
 struct AppleId {
     std::string userId, idToken;
-    std::string error;  // why there is none
+    std::string error;  // why the sign-in failed; empty if it succeeded
 };
-class AppleSignIn {  // on iPhones
+class AppleSignIn {  // works on iPhones only
 public:
     virtual ~AppleSignIn() = default;
     virtual bool IsAvailable() const { return false; }
@@ -48,8 +49,9 @@ class Analytics : public WeakRefTarget {
 public:
     explicit Analytics(App& app, AnalyticsSdk& sdk);
 
-    void Init();                              // once
-    void SetUser(const std::string& userId);  // once for each sign-in
+    void Init();  // only the first call has an effect
+    // Only the first call after each sign-in has an effect.
+    void SetUser(const std::string& userId);
 
 private:
     App& app;
@@ -57,16 +59,16 @@ private:
     bool hasInited = false, hasSetUserId = false;
 };
 
-// The device has an id by which the game server reaches it.
+// Sends the device's id for notifications to the game server, which needs it to reach the device.
 class PushClient : public WeakRefTarget {
 public:
     PushClient(App& app, PushBinding& binding);
 
     void InitPush() { binding.initPush(*this); }
-    // Tells the game server the id, once for each sign-in: now, or as soon as there is one.
+    // Sends the id once for each sign-in: now, or as soon as the device has one.
     void SubmitClientId();
 
-    // The binding calls these.
+    // The binding calls these functions.
     void OnReceiveClientId(const std::string& id);
     void OnReceiveMessage(const std::string& payload) const;
     void OnNotificationMessageArrived(const std::string& notification) const;
@@ -81,9 +83,9 @@ private:
     bool isSubmitRequested = false, hasUpdateClientId = false;
 };
 
-// Starts them, and those of the host app, once the player has consented. Later calls do nothing;
-// one that fails keeps no other from starting.
+// Starts the SDKs, including those of the host app, once the player has accepted the privacy
+// policy. Later calls do nothing. If one SDK fails, the others are still started.
 void AwakeSDK(App& app);
 
-// The player leaves, and signs in anew.
+// Signs the player out and opens the screen for signing in.
 void Logout(App& app);

@@ -3,22 +3,23 @@
 #include "game/platform/Platform.h"
 #include "game/platform/Sdks.h"
 
-// What the player does when asked for money.
+// The result of all simulated payments.
 enum class SimulatedPayment : std::int32_t { Paid = 0, Failed = -1, Cancelled = -2 };
 
-// The number of the order that the game wants to be paid.
+// Returns the number of the order for which the game requests a payment.
 std::string ParseOrderNumber(const PlatformMessage& question);
 
-// Stands in for the phone's app around the game on machines that have none: it signs in one player
-// and answers to every order, after a moment, as if another app had come up meanwhile. The device
-// also has an id for notifications, of which it shows no more than that there is one.
+// Replaces the host app on machines that have none. It signs in one player and responds to every
+// payment after a short delay, as if the player had been in another app. It also replaces the
+// service for notifications, but only reports that there is a new one.
 class SimulatedHostApp : public WeakRefTarget, public PushBinding {
 public:
-    // Whom it signs in; without a name it makes one up and keeps it in the app's Storage.
+    // `account` is the player who is signed in. If it is empty, a new account name is created and
+    // stored in the app's Storage.
     SimulatedHostApp(App& app, std::string account, SimulatedPayment payer);
 
     void initPush(PushClient& client) override;
-    void Notify();  // once the player has consented to notifications
+    void Notify();  // does nothing before initPush was called
     Event<> notified;
 
 private:
@@ -35,7 +36,7 @@ private:
     PushClient* push = nullptr;
 };
 
-// The same for a mini game's container.
+// Replaces the container of a mini game in the same way.
 class SimulatedContainer : public MiniContainer {
 public:
     SimulatedContainer(App& app, Kind kind, SimulatedPayment payer)
