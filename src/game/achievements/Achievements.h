@@ -44,7 +44,7 @@ private:
 
     const Data& data;
     const Tables& tables;
-    // time of the next check, which handles all changes since the last one
+    // time of the next check for new achievements; empty if nothing has changed
     std::optional<double> checkAt;
     std::set<int> reported;
 };

@@ -52,7 +52,7 @@ public:
     bool WillShowLimitTimeNewPlayer(std::int64_t now) const;
     bool WillShowLimitTimeOldPlayer(std::int64_t now) const;
     void LimitTimePurchased();
-    // The confirmation of a purchase can arrive on the next day, so `purchasedAt` is passed in.
+    // `purchasedAt` is passed in because the confirmation can arrive on the day after the purchase.
     void LimitTimeOldPlayerPurchased(std::int64_t at);
 
 private:

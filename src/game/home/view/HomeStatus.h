@@ -9,8 +9,9 @@ class HomeStatus : public Component {
 public:
     HomeStatus(Object& object, const Home& home);
 
-    void UpdateStatus();             // call it after these amounts have changed
-    void SetStarNumber(int number);  // shows this number while an animation counts up
+    void UpdateStatus();  // updates the shown amounts of star dust and moon dust
+    // shows this amount of star dust, for the animation that counts up
+    void SetStarNumber(int number);
     const Rect& StarIcon() const { return star.icon; }
 
 private:

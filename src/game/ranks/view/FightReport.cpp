@@ -27,8 +27,8 @@ static void ShowReportError(App& app, std::string_view refusal, const char* butt
     alert.OnClick = [&app] { app.Get<BattleNetClient>().ForceQuit(); };
 }
 
-// Tells the player that the game server has not answered. The player can try again or leave. In
-// that case, the stored result is sent later from the home screen.
+// Tells the player that the game server has not answered. The player can try again or leave. After
+// leaving, the home screen sends the stored result.
 static void OfferRetry(Component& chapter, std::function<void()> report) {
     static constexpr double rest = 1;
     App& app = chapter.app;
