@@ -8,9 +8,10 @@
 #include <thread>
 #include <vector>
 
-// What steps of baking share.
+// Helpers that several commands of forge use.
 
-// Calls `make` for 0 to count - 1, on all cores at once. The first failure is passed on.
+// Calls `body` for all numbers from 0 to count - 1, distributed over all processor cores. If a call
+// throws, no further ones are started and the first exception is rethrown.
 inline void ParallelFor(std::size_t count, const std::function<void(std::size_t)>& make) {
     std::atomic<std::size_t> next = 0;
     std::exception_ptr failure;
@@ -32,7 +33,8 @@ inline void ParallelFor(std::size_t count, const std::function<void(std::size_t)
     if (failure) std::rethrow_exception(failure);
 }
 
-// Removes the files of a baked folder that nobody asks for any more.
+// Deletes all files below `folder` except `outputFiles`. They were written by earlier builds, and
+// their sources no longer exist.
 inline void RemoveStaleFiles(const std::set<std::filesystem::path>& made,
                              const std::filesystem::path& folder) {
     std::vector<std::filesystem::path> old;

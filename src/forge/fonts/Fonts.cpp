@@ -25,7 +25,8 @@ using Face = std::unique_ptr<hb_face_t, Ender<hb_face_destroy>>;
 using Input = std::unique_ptr<hb_subset_input_t, Ender<hb_subset_input_destroy>>;
 using Set = std::unique_ptr<hb_set_t, Ender<hb_set_destroy>>;
 
-// What the encoding doesn't have is passed over, `unit` bytes at a time.
+// Adds all characters of a text to the set. Bytes that are invalid in the encoding are skipped,
+// `skipSize` bytes at a time.
 static void Add(std::string text, const char* encoding, std::size_t unit, hb_set_t* characters) {
     iconv_t converter = iconv_open("UCS-4LE", encoding);
     if (converter == iconv_t(-1)) throw ContentError(std::string("iconv knows no ") + encoding);
@@ -45,7 +46,8 @@ static void Add(std::string text, const char* encoding, std::size_t unit, hb_set
     iconv_close(converter);
 }
 
-// Simplified Chinese: all that two bytes of GB 2312 can say.
+// Adds all characters of GB 2312, the standard set for simplified Chinese, by decoding every
+// possible pair of bytes.
 static void AddChinese(hb_set_t* characters) {
     std::string all;
     for (int first = 0xa1; first <= 0xf7; ++first)
@@ -58,15 +60,15 @@ static void AddSymbols(hb_set_t* characters) {
         std::uint32_t from, to;
     } blocks[] = {
         {0x0020, 0x024f},  // Latin
-        {0x2000, 0x22ff},  // punctuation, money, arrows, mathematics
-        {0x2460, 0x27bf},  // numbers in circles, lines, shapes, signs
+        {0x2000, 0x22ff},  // punctuation, currency symbols, arrows, mathematics
+        {0x2460, 0x27bf},  // circled numbers, lines, shapes, pictograms
         {0x3000, 0x30ff},  // Chinese punctuation, kana
-        {0xff00, 0xffef},  // wide forms
+        {0xff00, 0xffef},  // full-width and half-width characters
     };
     for (const auto& block : blocks) hb_set_add_range(characters, block.from, block.to);
 }
 
-// The letters of a text file, which # comments may explain.
+// Adds all characters of a text file. A # starts a comment.
 static void AddFrom(const fs::path& file, hb_set_t* characters) {
     std::ifstream text(file);
     if (!text) throw ContentError(file.string() + ": cannot be read");
@@ -74,7 +76,7 @@ static void AddFrom(const fs::path& file, hb_set_t* characters) {
         Add(line.substr(0, line.find('#')), "UTF-8", 1, characters);
 }
 
-// All single pictures and families, without flags and tones of skin.
+// Adds all emoji of the font except flags and skin tones.
 static void AddEmoji(hb_face_t* face, hb_set_t* characters) {
     hb_face_collect_unicodes(face, characters);
     hb_set_del_range(characters, 0x1f1e6, 0x1f1ff);
@@ -82,7 +84,7 @@ static void AddEmoji(hb_face_t* face, hb_set_t* characters) {
     hb_set_del_range(characters, 0xe0020, 0xe007f);
 }
 
-// Opens FILE or FILE:INDEX, the latter for a font within a collection.
+// Opens a font. `font` is either FILE or, for one of the fonts in a collection, FILE:INDEX.
 static Face Open(const std::string& font) {
     const std::size_t colon = font.rfind(':');
     const std::string file = font.substr(0, colon);
@@ -92,7 +94,8 @@ static Face Open(const std::string& font) {
     return Face(hb_face_create(blob.get(), index));
 }
 
-// Texts here run one way and need no forms of other languages: these are half of a font.
+// Removes all layout features except kerning, which halves the size of the font. The game only
+// shows horizontal text and does not need the letter forms of other languages.
 static void KeepOnlyKerning(hb_subset_input_t* input) {
     hb_set_t* features = hb_subset_input_set(input, HB_SUBSET_SETS_LAYOUT_FEATURE_TAG);
     hb_set_clear(features);
@@ -113,8 +116,9 @@ static void Save(hb_face_t* face, hb_subset_input_t* input, const fs::path& file
     std::ofstream(file, std::ios::binary).write(bytes, size);
 }
 
-// Rare Chinese and Korean letters stand in players' names. They are half of the font, and too many
-// to have them in bold, too.
+// Adds all characters that players may use in their names, including rare Chinese and Korean ones.
+// These make up half of the font. Only the regular font gets them: the bold one would become too
+// large.
 static void AddAllShown(hb_set_t* characters) {
     for (const CharacterRange& range : DisplayableRanges())
         hb_set_add_range(characters, range.first, range.last);

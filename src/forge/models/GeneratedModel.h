@@ -1,11 +1,11 @@
 #pragma once
 #include "forge/models/ModelBook.h"
 
-// A recipe made into skin and bones, in the rest pose with its feet on the ground.
+// The bones and meshes that GenerateModel creates from a recipe, in the rest pose.
 struct GeneratedModel {
     std::vector<Bone> bones;
-    std::map<std::string, Mesh> layers;
-    float size = 1;
+    std::map<std::string, Mesh> layers;  // by layer, such as "hair"
+    float size = 1;  // scale factor that has been applied to the bones and meshes
 };
 
 GeneratedModel GenerateModel(const Palette& palette,

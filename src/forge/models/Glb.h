@@ -1,6 +1,6 @@
 #pragma once
 #include "forge/models/GeneratedModel.h"
 
-// A sculpture with its clips as glTF 2.0 binary, the format that artists open, change and export.
+// Returns a model with its clips as a binary glTF 2.0 file, which 3D programs can open and edit.
 std::string ToGlb(const GeneratedModel& sculpture,
                   const std::map<std::string, ClipDefinition>& clips);

@@ -29,12 +29,15 @@ private:
         std::uint32_t a, b;
     };
 
-    vec3 NormalOf(std::size_t t) const {  // of a triangle, as long as it is large
+    // Returns the normal of the triangle whose first corner is t. Its length is twice the
+    // triangle's area.
+    vec3 NormalOf(std::size_t t) const {
         const vec3 a = points[corners[t]].position;
         return cross(points[corners[t + 1]].position - a, points[corners[t + 2]].position - a);
     }
 
-    // Merges each region once, the flattest edges first. Says whether anything changed.
+    // Merges edges into single vertices, starting where the surface is flattest. Each neighbourhood
+    // is changed at most once. Returns whether any edge was merged.
     bool MergeOnce() {
         faces.assign(points.size(), {});
         std::vector<Edge> edges = FindEdges();
@@ -81,7 +84,8 @@ private:
         return float(std::sqrt(std::max(0.0, bend))) + step * 0.35f;
     }
 
-    // Not where it would fold a face over, pinch the surface or flatten a body.
+    // Returns false if merging the two vertices would flip a triangle, pinch the surface together
+    // or flatten a body.
     bool CanMerge(std::uint32_t a, std::uint32_t b, vec3 merged) {
         int shared = 0;
         for (std::uint32_t end : {a, b})
@@ -128,8 +132,10 @@ private:
     std::vector<std::uint32_t>& corners;
     const float tolerance;
     const std::function<void(Vertex&)>& settle;
-    std::vector<dmat4> planes;  // squared distance from the faces that a point stands for
-    std::vector<std::vector<std::uint32_t>> faces;  // around each point
+    // One matrix for each vertex. CostOf uses it to compute how far a point is from all triangles
+    // that have been merged into the vertex.
+    std::vector<dmat4> planes;
+    std::vector<std::vector<std::uint32_t>> faces;  // the triangles around each vertex
 };
 
 }  // namespace

@@ -3,6 +3,6 @@
 
 #include "engine/screen/3d/Mesh.h"
 
-// Merges neighbouring corners where the surface is flat and of one colour. `settle` moves a merged
-// corner back onto the true surface.
+// Reduces the number of triangles: merges neighbouring vertices where the surface is flat and has
+// one colour. `updateVertex` moves a merged vertex back onto the exact surface.
 void Simplify(Mesh& mesh, float tolerance, const std::function<void(Vertex&)>& settle);

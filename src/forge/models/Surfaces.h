@@ -3,26 +3,32 @@
 
 #include "forge/models/ModelBook.h"
 
-// From single forms to surfaces.
+// These functions create meshes from primitives.
 
-using DistanceField = std::function<float(glm::vec3)>;  // distance from a surface, negative inside
+// Returns the distance between a point and a surface. It is negative inside.
+using DistanceField = std::function<float(glm::vec3)>;
 
-struct PlacedForm {  // in the model's rest pose
+// A primitive at its position in the model's rest pose.
+struct PlacedForm {
     const Primitive* form;
     int bone;
     glm::vec3 place, colour;
     glm::quat turn;
 
-    bool IsSolid() const { return form->kind <= Primitive::Box; }  // only these have a distance
+    // Only solid primitives have a Distance.
+    bool IsSolid() const { return form->kind <= Primitive::Box; }
     glm::vec3 ToLocal(glm::vec3 p) const { return conjugate(turn) * (p - place); }
     float Distance(glm::vec3 p) const;
-    float Reach() const;  // half the size of a cube around it, however it is turned
+    float Reach() const;  // radius of a sphere that encloses it
 };
 
 glm::vec3 Gradient(const DistanceField& field, glm::vec3 p);
 glm::vec3 OntoSurface(const DistanceField& field, glm::vec3 p);
 
-Mesh Polygonize(const DistanceField& field, glm::vec3 low, glm::vec3 high,
-                float cell);                               // any field
-Mesh MakeConvexMesh(const PlacedForm& form, int squares);  // a ball, pill or box
-Mesh MakeSurfaceMesh(const PlacedForm& form);  // a ring, spin, plate or rope, with normals
+// Returns the surface where the field is 0, within the box from `low` to `high`. `cell` is the size
+// of the triangles.
+Mesh Polygonize(const DistanceField& field, glm::vec3 low, glm::vec3 high, float cell);
+// Returns the mesh of a Ball, Capsule or Box, without normals.
+Mesh MakeConvexMesh(const PlacedForm& form, int squares);
+// Returns the mesh of a Ring, Lathe, Plate or Rope, with normals.
+Mesh MakeSurfaceMesh(const PlacedForm& form);

@@ -12,7 +12,8 @@ static u8vec4 ToBytes(vec4 colour) { return u8vec4(clamp(colour, 0.0f, 1.0f) * 2
 
 namespace {
 
-class Mask {  // one number a pixel, 0 outside
+// An image with one number per pixel. Pixels outside the image are 0.
+class Mask {
 public:
     explicit Mask(ivec2 size) : size(size), values(std::size_t(size.x) * size.y) {}
 
@@ -21,7 +22,7 @@ public:
     }
     float& operator()(int x, int y) { return values[y * size.x + x]; }
 
-    template <class Fill>  // float(int x, int y)
+    template <class Fill>  // Fill is float(int x, int y)
     static Mask Make(ivec2 size, Fill fill) {
         Mask mask(size);
         for (int y = 0; y < size.y; ++y)
@@ -34,8 +35,8 @@ private:
     std::vector<float> values;
 };
 
-// All that lies within the radius of the shape. Ways to it are added up from pixel to pixel, once
-// from the upper left and once back.
+// Returns the shape, enlarged by `radius` pixels on all sides. The distances to the shape are
+// computed in two passes over the image: one from the top left, one back from the bottom right.
 Mask Grow(const Mask& shape, ivec2 size, float radius) {
     constexpr float diagonal = 1.41f;
     Mask away = Mask::Make(
@@ -59,7 +60,8 @@ Mask Grow(const Mask& shape, ivec2 size, float radius) {
         size, [&](int x, int y) { return glm::clamp(radius + 0.5f - away.At(x, y), 0.0f, 1.0f); });
 }
 
-// The mean of the pixels up to `radius` away, in one direction; the sum goes along.
+// Blurs an image in one direction: each pixel becomes the mean of its neighbours that are up to
+// `radius` pixels away. The sum is updated from pixel to pixel.
 Mask Blur(const Mask& mask, ivec2 size, int radius, bool isAcross) {
     Mask blurred(size);
     const int lines = isAcross ? size.y : size.x, length = isAcross ? size.x : size.y;
@@ -113,7 +115,8 @@ Thumbnail Halve(const Thumbnail& photo) {
 
 void SavePng(const Thumbnail& photo, const std::filesystem::path& file) {
     std::vector<u8vec4> pixels = photo.pixels;
-    for (u8vec4& pixel : pixels) {  // PNG keeps colours whole
+    // PNG files store colours that are not multiplied by their alpha.
+    for (u8vec4& pixel : pixels) {
         const vec4 colour = vec4(pixel) / 255.0f;
         if (pixel.a > 0) pixel = ToBytes(vec4(glm::vec3(colour) / colour.a, colour.a));
     }

@@ -3,18 +3,21 @@
 
 #include "forge/sounds/Arrangement.h"
 
-// "3", "#4", "b7''" stand for a step of the scale and its octave. Gives the semitones above the
-// tonic; `read` becomes the number of characters that belong to the step.
+// Reads a step of the scale with its octave, such as "3", "#4" or "b7''", at the start of `symbol`.
+// Returns how many semitones it is above the tonic, and stores the number of characters that were
+// read in `parsedLength`. `stepsHigher` is added to the step.
 int ReadStep(const Tune& tune, const std::string& sign, std::size_t& read, int higher = 0);
 
-// The tones of a chord's sign: a step of the scale with its own third and fifth, and what follows
-// it: 7 9 6 add a tone, s2 s4 replace the third, M m d7 M7 m7 o o7 + leave the scale, /3 sets the
-// bass. Without a place in time.
+// Reads the symbol of a chord: a step of the scale, which is the root, followed by a modifier.
+// Without a modifier, the third and fifth above the root are added. 7, 9 and 6 add one more tone,
+// s2 and s4 replace the third. M, m, d7, M7, m7, o, o7 and + are chords that do not depend on the
+// scale. /3 sets the bass. The start and duration of the result are 0.
 Arrangement::Harmony ParseChord(const Tune& tune, const std::string& sign);
 
-// The lowest key from `lowest` up that bears the name of `key`.
+// Returns the same note as `key` in another octave: the lowest one that is not below `lowest`.
 int KeyFrom(int lowest, int key);
 
-// The inversion that moves least from the chord before and stays near `from`.
+// Returns the keys of a chord, arranged so that they are close to those of the previous chord and
+// to `lowestKey`.
 std::vector<int> ChooseVoicing(const Arrangement::Harmony& harmony, int from,
                                const std::vector<int>& before);

@@ -4,8 +4,10 @@
 
 #include "forge/sounds/Wave.h"
 
-Wave ReadSound(const std::filesystem::path& file);  // WAV, FLAC or OGG of any rate
+// Reads a WAV, FLAC or OGG file with any sample rate.
+Wave ReadSound(const std::filesystem::path& file);
 
-// As OGG Vorbis of a quality from 0 to 1, with a note to whoever plays it.
+// Writes an OGG Vorbis file. `quality` is 0 to 1. The game reads the comment when it plays the
+// file.
 void WriteSound(const std::filesystem::path& file, const Wave& wave, double quality,
                 const std::string& comment = {});

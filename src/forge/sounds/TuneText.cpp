@@ -20,7 +20,8 @@ const Value& Known(const std::map<std::string, Value>& all, const std::string& n
     return found->second;
 }
 
-// What shares a bar evenly: a sign, or several in brackets.
+// The symbols of a bar. All entries of the list are equally long. Symbols in brackets share one
+// entry.
 using Places = std::vector<std::vector<std::string>>;
 
 Places ReadBar(Tokenizer& line) {
@@ -110,7 +111,8 @@ private:
         written.clear();
     }
 
-    // What a section has from another is replaced by its own first line of that kind.
+    // Reads a line of a section. If the section was copied from another one with `like`, the first
+    // line of each kind replaces the copied ones.
     void ReadIntoSection(const std::string& word, Tokenizer& line) {
         if (!section) throw ContentError("\"" + word + "\" stands outside any section");
         const bool isFirst = written.insert(word).second;
@@ -140,7 +142,7 @@ private:
     const std::map<std::string, double*> numbers = {
         {"tempo", &tune.tempo}, {"swing", &tune.swing}, {"echo", &tune.echo}};
     Tune::Section* section = nullptr;
-    std::set<std::string> written;  // kinds of lines that this section has of its own
+    std::set<std::string> written;  // kinds of lines that this section has defined itself
 };
 
 }  // namespace

@@ -4,7 +4,7 @@
 #include "engine/core/Unicode.h"
 #include "forge/tables/TableWriter.h"
 
-// All that a pattern such as [卖买]号 stands for.
+// Returns all words for which a pattern stands: 卖号 and 买号 for [卖买]号.
 static std::vector<std::u32string> Spellings(const SourceLine& line, std::u32string_view pattern) {
     std::vector<std::u32string> spellings{U""};
     while (!pattern.empty()) {

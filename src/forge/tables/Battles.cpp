@@ -1,4 +1,4 @@
-// The treasures of a run and what the rooms of each map are.
+// Creates the tables of treasures and of the rooms on each map.
 #include <algorithm>
 
 #include "forge/tables/TableWriter.h"
@@ -18,8 +18,8 @@ static void AddTreasures(const std::filesystem::path& folder, Sheets& sheets) {
             tier = line[4];
             continue;
         }
-        // A family whose tiers count up shares a picture; the people in a dream each have their
-        // own.
+        // If a family has tiers, all its treasures share one picture. Other treasures, such as
+        // gifts of NPCs, have their own.
         const bool up = tier == "up";
         sheet.Add(line, {id, line[0], line[2], line[3], family,
                          up ? std::to_string(id - first + 1) : tier,

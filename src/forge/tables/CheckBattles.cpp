@@ -15,7 +15,7 @@ std::ptrdiff_t Count(const PassGrid& room, std::int32_t code) {
     return count;
 }
 
-// Those that stand in rooms by their number.
+// Returns the ids of the enemies that the room's grid specifies. The others are chosen at random.
 std::set<std::int32_t> Named(const PassGrid& room) {
     std::set<std::int32_t> named;
     for (const auto& row : room.rows)
@@ -74,7 +74,7 @@ void CheckRooms(const std::filesystem::path& share, int map, const std::map<int,
         terrain.Expect(row.type != TerrainType::BOSS || HasBoss(room->second, monsters, false), row,
                        "Type", "a room without a boss is no BOSS");
     }
-    if (map == 6) return;  // it has one room, and no run leads there
+    if (map == 6) return;  // map 6 has a single room and is not part of any run
     const std::pair<TerrainType, int> least[] = {
         {TerrainType::NORMAL, 6},   {TerrainType::EVENT, 1}, {TerrainType::CHEST, 1},
         {TerrainType::MERCHANT, 1}, {TerrainType::BOSS, 1},  {TerrainType::PLAYERBOSS, 1}};

@@ -7,7 +7,7 @@
 
 namespace {
 
-// What can be done, and how many words follow.
+// A command for the keyword `do` in dialogues, with the number of words that follow it.
 struct Command {
     std::string_view who, what;
     std::size_t arguments = 0;
@@ -22,7 +22,7 @@ constexpr Command commands[] = {{"Dialogue", "Name"},    {"Story", "SetParagraph
 bool IsKnown(const std::vector<std::string>& words) {
     if (words.size() < 2) return false;
     if (words[0] == "SFXShort") return words.size() == 2;
-    if (words[1] == "GetTreasure")  // people give what is theirs
+    if (words[1] == "GetTreasure")  // an NPC can only give its own treasure
         return words.size() == 3 && std::ranges::any_of(AllNPCs(), [&](const NPCData& person) {
                    return words[0] == std::to_string(person.id) &&
                           words[2] == std::to_string(person.gift);
@@ -33,13 +33,15 @@ bool IsKnown(const std::vector<std::string>& words) {
     });
 }
 
-// The nodes that the game starts for people whose words are those of a chapter.
+// The first dialogue nodes of NPCs that speak about the current chapter of a story. These nodes are
+// named after the NPC, the story, the room and the paragraph.
 constexpr struct {
     std::int32_t person;
     const char* node;
 } chapters[] = {{500, "D500_1_43_0"}, {500, "D500_1_44_0"}, {512, "D512_1_44_0"}};
 
-// The first gift of each map: a companion who comes late is told of just these.
+// The treasure that can be received first on each map. Some dialogue must contain each of these
+// commands.
 constexpr const char* gifts[] = {"503 GetTreasure 119", "511 GetTreasure 120",
                                  "510 GetTreasure 118", "505 GetTreasure 115",
                                  "509 GetTreasure 117"};
@@ -102,7 +104,8 @@ private:
         want(Letters(seen) <= room, "more than " + std::to_string(room) + " letters");
     }
 
-    // Whoever counts the visits has words for that many.
+    // Checks that the first node of an NPC exists. If visits to the NPC are counted, the node must
+    // contain a text for each of them.
     void CheckStart(const std::string& node, const NPCData& person) {
         const std::vector<DialogueStep>* steps = dialogues.Find(node);
         if (!steps) {

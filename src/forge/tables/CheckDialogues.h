@@ -1,6 +1,6 @@
 #pragma once
 #include "game/data/Dialogues.h"
 
-// Whether texts fit, commands exist, and everyone has something to say at each visit. A line a
-// fault.
+// Checks that texts fit into the speech bubble, that commands exist, and that each NPC has a text
+// for each visit. Returns one line per mistake.
 std::vector<std::string> CheckDialogues(const Dialogues& dialogues);

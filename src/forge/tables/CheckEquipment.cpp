@@ -10,7 +10,8 @@ namespace {
 constexpr const char* tableOf[] = {"Head",    "Top",  "Bottom", "Weapon",
                                    "Jewelry", "Ring", "Pet",    "Mount"};
 
-// Treasures and stories put these on; nobody owns them.
+// Ids of items that players only wear during a battle, because of a treasure or a story. They
+// cannot be owned.
 const std::map<ItemType, std::set<std::int32_t>> costumes = {
     {ItemType::HEAD, {11, 12, 23}},
     {ItemType::TOP, {11, 12, 18, 23}},
@@ -38,7 +39,8 @@ auto OfThePiece(const LookMeta& row) {
                     row.slashColor, row.headType, row.topType);
 }
 
-// Among the pieces of suits, those with a skill or all.
+// Returns the ids of all items of this type that belong to a suit, or only those of legendary
+// suits.
 std::set<std::int32_t> InSuits(ItemType type, bool isLegendary) {
     std::set<std::int32_t> ids;
     const auto add = [&](std::span<const Suit> suits) {
@@ -145,7 +147,8 @@ void CheckGems(const std::filesystem::path& share, const std::set<std::int32_t>&
     for (const GemMeta& row : gems.rows) {
         kinds.emplace(row.type, row.quality);
         gems.Expect(named.contains(row.k1), row, "K1", "has its row in Equip");
-        // A gem shows the icon k(20 + id), and many of these numbers are taken.
+        // The icon of a gem is named k and 20 + id. Some of these names already belong to other
+        // icons.
         const std::int32_t icon = 20 + row.id;
         gems.Expect(icon > 20 && !(icon >= 29 && icon <= 33) && !(icon >= 35 && icon <= 38), row,
                     "ID", "its icon k" + std::to_string(icon) + " means something else");

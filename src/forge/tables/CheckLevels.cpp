@@ -74,9 +74,9 @@ static void CheckMedals(const std::filesystem::path& share, Faults& faults) {
     medals.Expect(modes == std::set<std::int32_t>{5, 6}, "Type", "MODE at 5 and 6");
 }
 
-// Both tracks of rewards: at which steps, where a legendary piece is given, and what the paid one
-// is worth in percent of its price, as the shop says. Ten moon dust are a yuan, such a piece is
-// 735.
+// Checks a table of rewards. `steps` are the levels or battles that must have a reward. At those in
+// `picks`, the player chooses a legendary item. The shop promises that the paid rewards are worth a
+// certain percentage of their price. All values are in moon dust, and an item is worth 735.
 template <class Row>
 static void CheckRewards(CheckedTable<Row> rewards, std::int32_t Row::*step,
                          const std::vector<std::int32_t>& steps,
@@ -104,7 +104,7 @@ static std::vector<std::int32_t> Steps(std::int32_t first, std::int32_t last, st
 static void CheckAchievements(const std::filesystem::path& share, Faults& faults) {
     CheckedTable<AchievementMeta> achievements(share, "Achievement", faults);
     achievements.ExpectUniqueIds();
-    achievements.ExpectIds({1});  // the frame of those made for one player
+    achievements.ExpectIds({1});  // the template for titles that are given to a single player
     achievements.ExpectIds(Range(90, 105));
     achievements.ExpectIds(Range(200, 220));
     for (const AchievementMeta& row : achievements.rows) {

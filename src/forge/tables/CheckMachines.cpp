@@ -10,7 +10,8 @@
 
 namespace {
 
-// Finds what the text of the machines names and nobody has. What it throws gets the line's place.
+// Finds effects, buffs, skills and other things that the file of state machines mentions, but that
+// do not exist. It throws errors without a location, and ForEachLine adds it.
 class MachineCheck {
 public:
     MachineCheck(const std::filesystem::path& text, const std::filesystem::path& effectText)
@@ -50,7 +51,7 @@ private:
     }
 
     void CheckCall(Tokenizer& line) const {
-        line.Next();  // when
+        line.Next();  // skips the time
         const std::string handler = line.Next();
         if (!std::ranges::count(gameplayClipEvents, handler) &&
             !std::ranges::count(visualClipEvents, handler))
@@ -64,7 +65,8 @@ private:
             if (line.Next() == "from") WantMuzzle(line.Next());
     }
 
-    // Those of the four kings are numbered.
+    // An effect can also have numbered variants, as those of the four kings: NAME1, NAME2 and so
+    // on.
     void WantEffect(const std::string& name) const {
         if (!effects.contains(name) && !effects.contains(name + "1"))
             throw ContentError("no effect " + name);
@@ -93,7 +95,7 @@ private:
     const StateMachines machines;
     std::set<std::string> effects;
     const StateMachine* machine = nullptr;
-    bool hasCasts = false;  // the latest skill
+    bool hasCasts = false;  // whether the skill that was read last casts a hazard
 };
 
 }  // namespace

@@ -7,10 +7,11 @@ class PassGrids;
 
 struct TableFault {
     std::string file;
-    int row = -1;  // from 0; -1: of the whole table
+    int row = -1;  // index of the row, starting at 0; -1 if the whole table is wrong
     std::string column, requirement;
 };
 
-// Whether the tables in `share` fit together and have all that the game will look for. A cell that
-// does not fit its column throws records::CellError.
+// Checks that the tables in a folder are consistent and contain everything that the game needs.
+// Returns all mistakes. Throws records::CellError if the content of a cell does not have the type
+// of its column.
 std::vector<TableFault> CheckTables(const std::filesystem::path& share, const PassGrids& grids);

@@ -7,7 +7,7 @@
 #include "forge/tables/CheckTables.h"
 #include "game/data/Rows.h"
 
-// A table under check, with where its faults go.
+// Reads a table in order to check it. Adds all mistakes to `faults`.
 template <class Row>
 class CheckedTable {
 public:
@@ -33,7 +33,7 @@ public:
         return values;
     }
 
-    // The ids for which the game looks.
+    // Reports each of these ids that the table does not contain.
     void ExpectIds(const std::set<std::int32_t>& expected) {
         for (std::int32_t id : expected)
             Expect(std::ranges::find(rows, id, &Row::id) != rows.end(), "ID",
@@ -48,14 +48,15 @@ private:
     std::vector<TableFault>& faults;
 };
 
-// The numbers from the first to the last.
+// Returns all numbers from `first` to `last`.
 inline std::set<std::int32_t> Range(std::int32_t first, std::int32_t last) {
     std::set<std::int32_t> numbers;
     while (first <= last) numbers.insert(first++);
     return numbers;
 }
 
-// The width of a text in full letters; those of the plain alphabet take half.
+// Returns the width of a text, measured in Chinese characters. Latin letters and digits are half as
+// wide.
 double TextWidth(std::string_view text);
 
 using Faults = std::vector<TableFault>;

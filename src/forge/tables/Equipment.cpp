@@ -1,5 +1,5 @@
-// Every piece of equipment at each of its levels, what makes one grow, the suits' skills and the
-// gems.
+// Creates the tables of equipment: the attributes of all items at each level, their scores, the
+// skills of suits, and gems.
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -8,8 +8,10 @@
 
 namespace {
 
-// What a piece can be good at: the key in the tables, one share of it for a plain piece at level 1,
-// and how many shares a theme adds.
+// An attribute that an item can increase. `key` is its number in the tables. `baseValue` is the
+// value that an item of the lowest quality adds at level 1, before it is multiplied by the factor
+// of the item's kind. `themeFactor` is added to this factor if the attribute is a theme of the
+// item.
 struct Attribute {
     std::string_view name;
     int key;
@@ -22,7 +24,7 @@ constexpr Attribute attributes[] = {
 };
 constexpr int range = 9;
 
-// What a theme gives once and for all.
+// A theme that adds a fixed value, whatever the quality and level of the item.
 struct Feature {
     std::string_view name;
     int key;
@@ -39,7 +41,7 @@ struct Share {
     double shares;
 };
 
-// What all pieces of a kind give.
+// A kind of equipment, with the attributes that all items of this kind increase.
 struct Kind {
     std::string_view name;
     std::vector<Share> gives;
@@ -55,7 +57,8 @@ const Kind kinds[] = {
     {"Mount", {{"hp", 0.8}}},
 };
 
-constexpr double strength[] = {0, 1, 1.35, 1.8, 2.4};  // by quality
+// How much an item's attributes grow with its quality (1 to 4).
+constexpr double strength[] = {0, 1, 1.35, 1.8, 2.4};
 constexpr int maxLevel = 30;
 
 int FirstLevel(int quality) { return 2 * quality - 1; }
@@ -73,7 +76,8 @@ const Attribute& FindAttribute(const SourceLine& line, std::size_t cell, std::st
     line.Fail(cell, "\"" + std::string(name) + "\" is no attribute");
 }
 
-using Given = std::vector<std::pair<int, double>>;  // keys of attributes, and what they add
+// Keys of attributes with the values that are added.
+using Given = std::vector<std::pair<int, double>>;
 
 void Put(Given& given, int key, double value) {
     auto there = std::ranges::find(given, key, &Given::value_type::first);
@@ -98,7 +102,7 @@ constexpr auto gemColumns = "ID Name Type Quality Story K1 K2 K3 K4 K5 K6 V1 V2 
 struct Piece {
     const SourceLine& line;
     const Kind& kind;
-    int quality = 0, place = 0;  // of its suit
+    int quality = 0, place = 0;  // of the suit; `suitOrder` is its position in sorted lists
     std::vector<Share> shares;
     std::vector<Feature> features;
     std::string weapon = "NONE", slash = "0", head = "HIDE", top = "Normal";
@@ -114,7 +118,7 @@ Given Piece::At(int level) const {
         const double first = attribute.base * share.shares;
         if (attribute.name == "hp" || attribute.name == "attack") {
             Put(given, attribute.key, std::nearbyint(first * GrowthOf(quality, level)));
-        } else {  // shares of a whole grow far slower
+        } else {  // other attributes grow much more slowly
             const double of = first * std::pow(strength[quality], 0.5) * (1 + 0.06 * (level - 1));
             Put(given, attribute.key, RoundedToThousandths(of));
         }
@@ -170,7 +174,8 @@ void AddPieces(const std::filesystem::path& folder, Sheets& sheets) {
     int quality = 0, place = 0;
     for (const SourceLine& line : ReadSource(folder / "Look.txt")) {
         if (line[0].starts_with("suit")) {
-            const std::vector<std::string> words = line.Words(0);  // the last is its name
+            // The last word is the name of the suit.
+            const std::vector<std::string> words = line.Words(0);
             if (words.size() < 3) line.Fail(0, "a suit needs quality and place");
             quality = line.ToWhole(0, words[1]);
             place = line.ToWhole(0, words[2]);
@@ -182,7 +187,7 @@ void AddPieces(const std::filesystem::path& folder, Sheets& sheets) {
     }
 }
 
-// The points of a piece in the ranking of equipment.
+// Adds the points that an item is worth in the equipment ranking, by kind, quality and level.
 void AddLookScores(Sheets& sheets) {
     const SourceLine here{"Equipment.cpp"};
     TableWriter& sheet = sheets.emplace_back("LookScore", "ID Quality Level Type Score");

@@ -2,5 +2,5 @@
 #include "game/data/Promotion.h"
 #include "game/data/Tables.h"
 
-// What is celebrated now. Its gifts must be in the tables.
+// Reads the current festival. Throws ContentError if `tables` does not contain one of its gifts.
 PromotionActivity ReadFestival(const std::filesystem::path& file, const Tables& tables);

@@ -1,4 +1,4 @@
-// What the levels of a player bring, and what they multiply.
+// Creates the tables that depend on a level: what it unlocks, how strong enemies are, and rewards.
 #include <cmath>
 
 #include "forge/tables/TableWriter.h"
@@ -32,7 +32,8 @@ static void AddGrowth(const std::filesystem::path& folder, Sheets& sheets) {
     }
 }
 
-// Where a legendary piece of choice replaces the moon dust of the paid track.
+// Returns whether the paid reward is a legendary item that the player chooses. Otherwise it is moon
+// dust.
 static bool IsPick(const std::string& track, int step) {
     return step == 5 || (track == "level" && (step == 15 || step == 25));
 }

@@ -3,8 +3,8 @@
 #include <string>
 #include <vector>
 
-// A line of a source in content/tables: cells parted by "|". What is wrong with it is thrown as a
-// ContentError that names file, line and column.
+// A line of a source file in content/tables. It consists of cells that are separated by "|". If a
+// cell is missing or invalid, a ContentError with the file, line and column is thrown.
 struct SourceLine {
     std::string file;
     int line = 0;

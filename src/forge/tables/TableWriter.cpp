@@ -19,7 +19,7 @@ TableWriter::TableWriter(std::string name, const std::string& columns) : name(st
 }
 
 void TableWriter::Add(const SourceLine& from, std::vector<Cell> cells) {
-    // No line feed at the end: the game would take it for an empty row.
+    // There must be no line feed at the end: the game would read an empty row after it.
     for (std::size_t i = 0; i < columns.size(); ++i) {
         if (i == cells.size()) from.Fail(i, columns[i] + " is missing");
         const std::string& cell = cells[i].text;
@@ -34,6 +34,7 @@ void TableWriter::Add(const SourceLine& from, std::vector<Cell> cells) {
 
 double RoundedToThousandths(double value) {
     char digits[64];
-    std::snprintf(digits, sizeof digits, "%.3f", value);  // unlike a product, exact
+    // This is more exact than multiplying by 1000, rounding and dividing.
+    std::snprintf(digits, sizeof digits, "%.3f", value);
     return std::strtod(digits, nullptr);
 }

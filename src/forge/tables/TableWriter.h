@@ -3,7 +3,7 @@
 
 class PassGrids;
 
-// A table of the game on its way to its file. Each row knows the line that it was made from.
+// Creates the text of a table. Remembers from which source line each row was made.
 class TableWriter {
 public:
     struct Cell {
@@ -14,7 +14,7 @@ public:
         std::string text;
     };
 
-    TableWriter(std::string name, const std::string& columns);  // parted by blanks
+    TableWriter(std::string name, const std::string& columns);  // `columns` are separated by spaces
     void Add(const SourceLine& from, std::vector<Cell> cells);
 
     std::string File() const { return name + "-Main.csv"; }
@@ -29,7 +29,8 @@ private:
     std::string text;
 };
 
-// What the sources in `folder` make.
+// Each of these functions reads source files in `folder` and adds the tables that are made from
+// them.
 using Sheets = std::vector<TableWriter>;
 void AddEquipment(const std::filesystem::path& folder, Sheets& sheets);
 void AddBattles(const std::filesystem::path& folder, const PassGrids& grids, Sheets& sheets);
