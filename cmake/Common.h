@@ -1,5 +1,5 @@
 #pragma once
-// Precompiled for every file. A file still includes what it uses.
+// These headers are precompiled for all source files. Each file still includes what it uses.
 #include <algorithm>
 #include <array>
 #include <cmath>

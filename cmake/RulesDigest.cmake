@@ -1,5 +1,5 @@
-# Writes a number that follows from what the sources say, so that only equal builds play together.
-# Comments and layout say nothing to a compiler.
+# Writes a C++ file with a checksum of the given source files. Clients and servers can only play
+# together if their checksums are equal. Comments and spaces do not change it.
 string(REPLACE "|" ";" sources "${SOURCES}")
 foreach(source ${sources})
     file(READ ${source} text)
