@@ -60,10 +60,11 @@ TEST_CASE("a fault in a model is named with its place, however late it shows") {
         const char *text, *fault;
     } faults[] = {
         {"model cat like beast\nball root red 0 0 0\n", "beasts.look:6:19: too few numbers"},
-        {"model cat like dog\n", "beasts.look:5:16: no model or part dog so far"},
+        {"model cat like dog\n", "beasts.look:5:16: there is no model or part dog above this line"},
         {"model cat like beast\nball root red 0 0 0 1 shiny\n",
          "beasts.look:6:23: unknown option shiny"},
-        {"model cat like beast\nball tail red 0 0 0 1\n", "beasts.look:6:6: no bone tail"},
+        {"model cat like beast\nball tail red 0 0 0 1\n",
+         "beasts.look:6:6: the model has no bone tail"},
         {"model cat like beast\n\nball root green 0 0 0 1\n",
          "beasts.look:7:6: unknown colour green"},
     };

@@ -95,8 +95,8 @@ TEST_CASE("a fault in a text of sounds is found where it stands") {
     struct {
         const char *text, *fault;
     } faults[] = {
-        {"sound tap\nsine pitch 500 lowd 3\n", "tap.sounds:2:16: nothing is called \"lowd\""},
-        {"sound tap like tip\n", "tap.sounds:1:16: this sound does not come before"},
+        {"sound tap\nsine pitch 500 lowd 3\n", "tap.sounds:2:16: unknown keyword \"lowd\""},
+        {"sound tap like tip\n", "tap.sounds:1:16: there is no such sound above this line"},
         {"sound tap\nsin pitch 500\n", "tap.sounds: tap: there is no source sin"},
     };
     TestFolder folder;

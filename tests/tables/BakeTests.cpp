@@ -41,18 +41,19 @@ static std::string FaultOf(const Slip& slip, const std::string& kind,
 TEST_CASE("a slip in a table is named by file, line and column") {
     const Slip slips[] = {
         {"Monster.txt", "滚滚石 | ", "滚滚石 | x", "Monster.txt:5, column hp: \"x"},
-        {"Monster.txt", "104 |", "204 |", "column ID: the game looks for row 104"},
-        {"Monster.txt", "滚滚石", "滚滚,石", "Monster.txt:5, column 2: Chinese has a comma"},
+        {"Monster.txt", "104 |", "204 |", "column ID: the game needs row 104"},
+        {"Monster.txt", "滚滚石", "滚滚,石", "Monster.txt:5, column 2: Chinese contains a comma"},
         {"Look.txt", "critical   | SHOW", "critcal | SHOW", "Look.txt:6, column 3: \"critcal\""},
         {"Look.txt", "| SHOW  ", "| SHOWX ", "Look.txt:6, column headType: \"SHOWX\" does not fit"},
-        {"Gem.txt", "attack 3", "attack x", "Gem.txt:4, column 5: \"x\" is no number"},
-        {"Treasure.txt", "family 19", "family 29", "column Tag1: families go from 1"},
-        {"Medal.txt", "TREASURE 82", "TREASURE 83", "Medal.txt:5, column Content: no family"},
+        {"Gem.txt", "attack 3", "attack x", "Gem.txt:4, column 5: \"x\" is not a number"},
+        {"Treasure.txt", "family 19", "family 29", "column Tag1: families must be numbered"},
+        {"Medal.txt", "TREASURE 82", "TREASURE 83",
+         "Medal.txt:5, column Content: must be the first"},
         {"Medal.txt", "\n3 |", "\n0 |", "Medal.txt:6, column Medal"},
         {"Story.txt", "39+40", "39+99", "Story.txt:4, column Pass: the map has no room \"99\""},
         {"Buff.txt", "2 | NORMAL | 1", "2 | NORMAL", "Buff.txt:4, column 3: Count is missing"},
-        {"Rewards.txt", "150", "151", "the shop says 928%"},
-        {"Festival.txt", "HEAD 7", "HEAD 99", "Festival.txt:8, column 1: no such piece"},
+        {"Rewards.txt", "150", "151", "the shop promises: 928%"},
+        {"Festival.txt", "HEAD 7", "HEAD 99", "Festival.txt:8, column 1: there is no such item"},
     };
     for (const Slip& slip : slips) {
         const std::string fault =
@@ -63,10 +64,10 @@ TEST_CASE("a slip in a table is named by file, line and column") {
 
 TEST_CASE("a slip in a dialogue is named by file and line") {
     const Slip slips[] = {
-        {"story1.txt", "Story CatMove", "Story CatMoove", "story1.txt:11: nobody can do"},
+        {"story1.txt", "Story CatMove", "Story CatMoove", "story1.txt:11: unknown command"},
         {"story1.txt", "-> D500_1_43_wake", "-> D500", "story1.txt:3: there is no node D500"},
         {"story1.txt", "node D500_1_43_0", "", "story1.txt:2: a file starts with a node"},
-        {"merchant.txt", "$Merchant == 3", "$Merchant == 99", "no words for $Merchant 3"},
+        {"merchant.txt", "$Merchant == 3", "$Merchant == 99", "no text for $Merchant == 3"},
         {"merchant.txt", "\nend", "\n", "an if without its end"},
         {"chest.txt", "D502", "D599", "starts the node D502, which is missing"},
     };
@@ -78,7 +79,7 @@ TEST_CASE("a slip in a dialogue is named by file and line") {
 
 TEST_CASE("what a machine names and nobody has is found by file and line") {
     const Slip slips[] = {
-        {"", "pre .02 DashServer", "pre .02 DashServe", "clips cannot call DashServe"},
+        {"", "pre .02 DashServer", "pre .02 DashServe", "unknown clip event DashServe"},
         {"", "VFX Burst", "VFX Bursst", "no effect Bursst"},
         {"", "Cast BombPoisons", "Cast Bombs", "no hazard Bombs"},
         {"", "casts BeamLaser", "casts BeamLazer", "no hazard BeamLazer"},

@@ -29,5 +29,5 @@ void Drawing::Text(double x, double y, const std::string& text) {
 
 void Drawing::Save(const std::string& file) const {
     if (cairo_surface_write_to_png(surface, file.c_str()) != CAIRO_STATUS_SUCCESS)
-        throw ContentError(file + ": cannot be written");
+        throw ContentError(file + ": cannot be written; check that the folder exists");
 }

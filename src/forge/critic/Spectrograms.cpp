@@ -60,7 +60,8 @@ void DrawSound(Drawing& drawing, const std::filesystem::path& file) {
 }  // namespace
 
 void DrawSpectrograms(const Arguments& arguments) {
-    if (arguments.size() < 2) throw ContentError("a sheet needs a picture and sounds");
+    if (arguments.size() < 2)
+        throw ContentError("arguments are missing; usage: forge sheet PNG_FILE SOUND...");
     const int sounds = int(arguments.size()) - 1, rows = (sounds + columns - 1) / columns;
     Drawing drawing(columns * (width + gap), rows * (height + gap));
     for (int i = 0; i < sounds; ++i) {

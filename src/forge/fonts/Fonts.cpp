@@ -29,7 +29,8 @@ using Set = std::unique_ptr<hb_set_t, Ender<hb_set_destroy>>;
 // `skipSize` bytes at a time.
 static void Add(std::string text, const char* encoding, std::size_t unit, hb_set_t* characters) {
     iconv_t converter = iconv_open("UCS-4LE", encoding);
-    if (converter == iconv_t(-1)) throw ContentError(std::string("iconv knows no ") + encoding);
+    if (converter == iconv_t(-1))
+        throw ContentError(std::string("iconv does not support the encoding ") + encoding);
     char* from = text.data();
     for (std::size_t left = text.size(); left > 0;) {
         std::uint32_t character = 0;
@@ -108,7 +109,9 @@ static void KeepOnlyKerning(hb_subset_input_t* input) {
 
 static void Save(hb_face_t* face, hb_subset_input_t* input, const fs::path& file) {
     const Face cut(hb_subset_or_fail(face, input));
-    if (!cut) throw ContentError(file.string() + ": the font cannot be cut");
+    if (!cut)
+        throw ContentError(file.string() +
+                           ": the font cannot be reduced to the characters that the game needs");
     const Blob blob(hb_face_reference_blob(cut.get()));
     unsigned size = 0;
     const char* bytes = hb_blob_get_data(blob.get(), &size);
@@ -125,7 +128,10 @@ static void AddAllShown(hb_set_t* characters) {
 }
 
 void BakeFonts(const Arguments& arguments) {
-    if (arguments.size() != 5) throw ContentError("fonts needs a list, three fonts and a folder");
+    if (arguments.size() != 5)
+        throw ContentError(
+            "wrong number of arguments; usage: forge fonts LETTERS REGULAR BOLD EMOJI "
+            "OUTPUT_FOLDER");
     const fs::path folder = fs::path(arguments[4]) / "font" / "font";
     const Set letters(hb_set_create());
     AddChinese(letters.get());
@@ -138,7 +144,9 @@ void BakeFonts(const Arguments& arguments) {
         const Face face = Open(font);
         const Set there(hb_set_create());
         hb_face_collect_unicodes(face.get(), there.get());
-        if (!hb_set_has(there.get(), U'梦')) throw ContentError(font + " is no Chinese font");
+        if (!hb_set_has(there.get(), U'梦'))
+            throw ContentError(font +
+                               " has no Chinese characters; install the package fonts-noto-cjk");
         const Input input(hb_subset_input_create_or_fail());
         hb_set_t* chosen = hb_subset_input_unicode_set(input.get());
         hb_set_union(chosen, letters.get());

@@ -31,7 +31,7 @@ public:
 
     int Find(const std::string& name, const std::string& written) const {
         auto found = std::ranges::find(bones, name, &Bone::name);
-        if (found == bones.end()) throw ContentError(written + ": no bone " + name);
+        if (found == bones.end()) throw ContentError(written + ": the model has no bone " + name);
         return int(found - bones.begin());
     }
 

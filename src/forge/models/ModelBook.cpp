@@ -140,11 +140,12 @@ public:
             return;
         }
         if (word == "model" || word == "part") return Begin(line, word == "model");
-        if (!recipe) throw ContentError("a line before the first model");
+        if (!recipe)
+            throw ContentError("this line must come after a line that starts with model or part");
         for (const auto& [name, read] : words) {
             if (name != word) continue;
             (this->*read)(line);
-            if (!line.Done()) throw ContentError("too many words after " + line.Next());
+            if (!line.Done()) throw ContentError("unexpected word " + line.Next());
             return;
         }
         ReadForm(word, line);
@@ -161,7 +162,8 @@ private:
 
     ModelRecipe& Find(const std::string& name) const {
         auto found = book.recipes.find(name);
-        if (found == book.recipes.end()) throw ContentError("no model or part " + name + " so far");
+        if (found == book.recipes.end())
+            throw ContentError("there is no model or part " + name + " above this line");
         return found->second;
     }
 
@@ -169,11 +171,14 @@ private:
     void Begin(Tokenizer& line, bool makesModel) {
         Finish();
         const std::string name = line.Next();
-        if (book.recipes.contains(name)) throw ContentError("a second " + name);
+        if (book.recipes.contains(name))
+            throw ContentError("there is already a model or part " + name);
         ModelRecipe start;
         if (line.Take("like")) start = Find(line.Next());
         isModel = makesModel;
-        if (isModel && group.empty()) throw ContentError("no group of assets for this model");
+        if (isModel && group.empty())
+            throw ContentError(
+                "a line with the asset group (group NAME) is missing before this model");
         recipe = &(book.recipes[name] = std::move(start));
         recipe->name = name;
         recipe->group = group;
@@ -328,7 +333,7 @@ private:
     // Reads a primitive: `KIND BONE COLOUR x y z NUMBERS... [options]`.
     void ReadForm(const std::string& word, Tokenizer& line) {
         auto known = std::ranges::find(formWords, word, &FormWord::word);
-        if (known == std::end(formWords)) throw ContentError("unknown word " + word);
+        if (known == std::end(formWords)) throw ContentError("unknown keyword " + word);
         Primitive form;
         form.kind = known->kind;
         form.layer = recipe->layer;
@@ -388,7 +393,7 @@ private:
     // angles, a translation after @ and a scale after *. A name that starts with LR_ stands for the
     // bones on both sides.
     void ReadKeys(Tokenizer& line) {
-        if (!clip) throw ContentError("a key without a clip");
+        if (!clip) throw ContentError("this pose must come after a line that starts with clip");
         const float at = line.NextFloat();
         while (!line.Done()) {
             PoseKey key{at, line.Next()};

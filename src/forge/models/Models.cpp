@@ -20,7 +20,9 @@ static void WriteIfNew(const fs::path& file, const std::string& content) {
 }
 
 void MakeModels(const Arguments& arguments) {
-    if (arguments.size() < 3) throw ContentError("models needs a palette, texts and a folder");
+    if (arguments.size() < 3)
+        throw ContentError(
+            "arguments are missing; usage: forge models PALETTE LOOK_FILE... OUTPUT_FOLDER");
     const fs::path folder = arguments.back();
     ModelBook book{Palette(arguments[0])};
     for (std::size_t i = 1; i + 1 < arguments.size(); ++i) book.Read(arguments[i]);

@@ -17,7 +17,9 @@ static void Collect(const fs::path& folder, std::map<std::string, fs::path>& fil
 }
 
 void Pack(const Arguments& arguments) {
-    if (arguments.size() < 2) throw ContentError("pack needs an archive and the handmade folder");
+    if (arguments.size() < 2)
+        throw ContentError(
+            "arguments are missing; usage: forge pack ARCHIVE HANDMADE_FOLDER BAKED_FOLDER...");
     std::map<std::string, fs::path> baked, handmade;
     Collect(arguments[1], handmade);
     // Handmade sounds are already part of the baked ones: a previous step has converted them.

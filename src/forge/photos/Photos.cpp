@@ -47,7 +47,7 @@ public:
 
     const fs::path& FileOf(const std::string& name) const {
         const auto found = files.find(name);
-        if (found == files.end()) throw ContentError("no model " + name);
+        if (found == files.end()) throw ContentError("there is no model " + name);
         return found->second;
     }
 
@@ -124,7 +124,7 @@ private:
         } else if (word == "plain") {
             order.isSticker = false;
         } else {
-            throw ContentError("unknown word " + word);
+            throw ContentError("unknown option " + word);
         }
     }
 
@@ -230,7 +230,9 @@ static bool IsFresh(const fs::path& photo, const std::vector<fs::path>& sources)
 
 void RenderThumbnails(const Arguments& arguments) {
     if (arguments.size() < 5)
-        throw ContentError("photos needs a palette, two lists, folders of models and a folder");
+        throw ContentError(
+            "arguments are missing; usage: forge photos PALETTE LIST HANDMADE_LIST MODEL_FOLDER... "
+            "OUTPUT_FOLDER");
     const Palette palette(arguments[0]);
     const Shelf shelf({arguments.begin() + 3, arguments.end() - 1});
     OrderReader reader(shelf, palette);

@@ -30,7 +30,9 @@ static void Save(const std::string& svg, const fs::path& file, int width, int he
 }
 
 void BakePictures(const Arguments& arguments) {
-    if (arguments.size() != 3) throw ContentError("pictures needs a list, icons and a folder");
+    if (arguments.size() != 3)
+        throw ContentError(
+            "wrong number of arguments; usage: forge pictures LIST ICONS OUTPUT_FOLDER");
     const Recipe recipe = ReadRecipe(arguments[0]);
     const auto all = nlohmann::json::parse(std::ifstream(arguments[1])).at("icons");
     const fs::path out = arguments[2];
@@ -54,7 +56,8 @@ void BakePictures(const Arguments& arguments) {
     }
     for (const auto& [name, other] : recipe.aliases) {
         const auto same = recipe.pictures.find(other);
-        if (same == recipe.pictures.end()) throw ContentError(name + " is the same as nothing");
+        if (same == recipe.pictures.end())
+            throw ContentError(name + " is an alias of a picture that does not exist");
         fs::copy_file(fileOf(other, same->second), fileOf(name, same->second));
     }
 }

@@ -188,7 +188,8 @@ unsigned SeedOf(const std::string& name) {
 }  // namespace
 
 Samples Render(const SoundEffect& effect, Sampler& sampler) {
-    if (effect.layers.empty()) throw ContentError(effect.name + " has neither layers nor a file");
+    if (effect.layers.empty())
+        throw ContentError(effect.name + " has no layers, and there is no handmade file for it");
     Chance chance(SeedOf(effect.name));
     Samples sum;
     for (SoundEffect::Layer layer : effect.layers) {

@@ -16,7 +16,7 @@ const std::map<std::string, std::vector<int>> scales = {
 template <class Value>
 const Value& Known(const std::map<std::string, Value>& all, const std::string& name) {
     const auto found = all.find(name);
-    if (found == all.end()) throw ContentError("nothing is called \"" + name + "\"");
+    if (found == all.end()) throw ContentError("unknown name \"" + name + "\"");
     return found->second;
 }
 
@@ -97,7 +97,7 @@ public:
         } else {
             ReadIntoSection(word, line);
         }
-        if (!line.Done()) throw ContentError("nothing is called \"" + line.Next() + "\"");
+        if (!line.Done()) throw ContentError("unexpected word \"" + line.Next() + "\"");
     }
 
     Tune tune;
@@ -114,7 +114,8 @@ private:
     // Reads a line of a section. If the section was copied from another one with `like`, the first
     // line of each kind replaces the copied ones.
     void ReadIntoSection(const std::string& word, Tokenizer& line) {
-        if (!section) throw ContentError("\"" + word + "\" stands outside any section");
+        if (!section)
+            throw ContentError("\"" + word + "\" must come after a line that starts with section");
         const bool isFirst = written.insert(word).second;
         if (word == "force") {
             section->forceStart = section->forceEnd = line.NextNumber();

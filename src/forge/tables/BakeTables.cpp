@@ -28,7 +28,8 @@ static std::string Cities(const fs::path& folder) {
     Provinces provinces;
     for (const SourceLine& line : ReadSource(folder / "City.txt")) {
         const std::vector<std::string> words = line.Words(0);
-        if (words.size() < 3) line.Fail(0, "a province needs its number, its name and a city");
+        if (words.size() < 3)
+            line.Fail(0, "a province needs a number, a name and at least one city");
         auto& [code, province] = provinces.emplace_back(line.ToWhole(0, words[0]), ProvinceData());
         province.n = words[1];
         for (std::size_t i = 2; i < words.size(); ++i)
@@ -71,7 +72,9 @@ static void Check(const fs::path& baked, const PassGrids& grids, const Sheets& s
 }
 
 void BakeTables(const Arguments& arguments) {
-    if (arguments.size() != 4) throw ContentError("tables needs SOURCES GRIDS SHARE BAKED");
+    if (arguments.size() != 4)
+        throw ContentError(
+            "wrong number of arguments; usage: forge tables SOURCES GRIDS RESOURCES OUTPUT_FOLDER");
     const fs::path sources = arguments[0], share = arguments[2], baked = arguments[3];
     const PassGrids grids(arguments[1]);
 

@@ -12,7 +12,8 @@ static std::vector<std::u32string> Spellings(const SourceLine& line, std::u32str
         std::size_t length = 1;
         if (letters == U"[") {
             const std::size_t end = pattern.find(U']');
-            if (end == pattern.npos || end == 1) line.Fail(0, "[ needs letters and ]");
+            if (end == pattern.npos || end == 1)
+                line.Fail(0, "[ must be followed by characters and ]");
             letters = pattern.substr(1, end - 1);
             length = end + 1;
         }

@@ -38,7 +38,7 @@ Monsters CheckMonsters(const std::filesystem::path& share, const PassGrids& grid
         for (const auto& [number, room] : rooms) monsters.ExpectIds(Named(room));
 
     for (const MonsterData& row : monsters.rows)
-        monsters.Expect(row.hp > 0 && row.attack > 0, row, "HP, Attack", "above 0");
+        monsters.Expect(row.hp > 0 && row.attack > 0, row, "HP, Attack", "must be above 0");
     for (int map = 1; map <= 5; ++map)
         for (const MonsterRole role : {MonsterRole::RANGED, MonsterRole::MELEE})
             monsters.Expect(
@@ -46,7 +46,8 @@ Monsters CheckMonsters(const std::filesystem::path& share, const PassGrids& grid
                     monsters.rows,
                     [&](const MonsterData& row) { return row.map == map && row.melee == role; }),
                 "Melee",
-                "map " + std::to_string(map) + " needs some " + std::string(records::NameOf(role)));
+                "map " + std::to_string(map) + " needs at least one enemy of the type " +
+                    std::string(records::NameOf(role)));
     return monsters.rows;
 }
 
@@ -70,16 +71,17 @@ void CheckRooms(const std::filesystem::path& share, int map, const std::map<int,
         terrain.Expect(room != rooms.end(), row, "ID", "the map has no such room");
         if (room == rooms.end()) continue;
         terrain.Expect(Fits(row.type, room->second, monsters), row, "Type",
-                       "does not fit what stands in the room");
+                       "does not match the contents of the room");
         terrain.Expect(row.type != TerrainType::BOSS || HasBoss(room->second, monsters, false), row,
-                       "Type", "a room without a boss is no BOSS");
+                       "Type", "must not be BOSS, because there is no boss in the room");
     }
     if (map == 6) return;  // map 6 has a single room and is not part of any run
     const std::pair<TerrainType, int> least[] = {
         {TerrainType::NORMAL, 6},   {TerrainType::EVENT, 1}, {TerrainType::CHEST, 1},
         {TerrainType::MERCHANT, 1}, {TerrainType::BOSS, 1},  {TerrainType::PLAYERBOSS, 1}};
     for (const auto& [type, count] : least)
-        terrain.Expect(counts[type] >= count, "Type", "too few rooms of a kind for a run");
+        terrain.Expect(counts[type] >= count, "Type",
+                       "there are too few rooms of some type for a run");
 }
 
 void CheckStories(const std::filesystem::path& share, const PassGrids& grids,
@@ -99,9 +101,11 @@ void CheckStories(const std::filesystem::path& share, const PassGrids& grids,
                 continue;
             }
             const PassGrid& grid = map->second.at(room);
-            stories.Expect(row.id == 1 || (isFirst ? Count(grid, NPCData::Chest) == 2
-                                                   : HasBoss(grid, monsters, true)),
-                           row, "Pass", "a room with two chests, then recorded players");
+            stories.Expect(
+                row.id == 1 ||
+                    (isFirst ? Count(grid, NPCData::Chest) == 2 : HasBoss(grid, monsters, true)),
+                row, "Pass",
+                "must be a room with two chests, followed by rooms with recorded players");
         }
         stories.Expect(!isFirst, row, "Pass", "has no rooms");
     }
@@ -113,7 +117,7 @@ void CheckBuffs(const std::filesystem::path& share, Faults& faults) {
     buffs.ExpectIds(Range(1, 8));
     for (const BuffData& row : buffs.rows)
         buffs.Expect((row.type == BuffType::ADDITIVE) == (row.id == 1 || row.id == 6), row, "Type",
-                     "ADDITIVE for fire, 1, and poison, 6, only");
+                     "must be ADDITIVE for fire (1) and poison (6), and only for them");
 }
 
 }  // namespace

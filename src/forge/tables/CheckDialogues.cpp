@@ -71,7 +71,8 @@ public:
             if (!person.dialogInHostStory) CheckStart("D" + std::to_string(person.id), person);
         for (const auto& chapter : chapters) CheckStart(chapter.node, *FindNPCData(chapter.person));
         for (const char* gift : gifts)
-            if (!done.contains(gift)) faults.push_back(std::string("nobody does ") + gift);
+            if (!done.contains(gift))
+                faults.push_back(std::string("no dialogue contains the command ") + gift);
     }
 
     std::vector<std::string> faults;
@@ -83,7 +84,7 @@ private:
         };
         if (step.kind == DialogueStep::Do) {
             const std::string command = Joined(step.command);
-            want(IsKnown(step.command), "nobody can do \"" + command + "\"");
+            want(IsKnown(step.command), "unknown command \"" + command + "\"");
             done.insert(command);
             return;
         }
@@ -97,11 +98,12 @@ private:
             const std::string tag = seen.substr(start, end - start + 1);
             const bool isKnown = tag == "</color>" || tag == "</size>" ||
                                  tag.starts_with("<color=#") || tag.starts_with("<size=");
-            want(isKnown, "there is no tag " + tag);
+            want(isKnown, "unknown tag " + tag);
             seen.erase(start, tag.size());
         }
         const std::size_t room = step.kind == DialogueStep::Pick ? lettersOfPicks : lettersOfLines;
-        want(Letters(seen) <= room, "more than " + std::to_string(room) + " letters");
+        want(Letters(seen) <= room,
+             "the text is longer than " + std::to_string(room) + " characters");
     }
 
     // Checks that the first node of an NPC exists. If visits to the NPC are counted, the node must
@@ -121,8 +123,8 @@ private:
                     return step.kind == DialogueStep::Say &&
                            std::ranges::all_of(step.conditions, holds);
                 }))
-                faults.push_back(node + " has no words for " + counter + " " +
-                                 std::to_string(visit));
+                faults.push_back(node + " has no text for " + counter +
+                                 " == " + std::to_string(visit));
         }
     }
 

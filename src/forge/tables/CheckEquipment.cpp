@@ -65,7 +65,7 @@ public:
             if (row.set > 0) owned.insert(row.id);
         }
         looks.Expect(owned == InSuits(type, false), "Set",
-                     "above 0 exactly for the pieces of suits");
+                     "must be above 0 for items that belong to a suit, and 0 for all others");
         if (costumes.contains(type)) looks.ExpectIds(costumes.at(type));
 
         for (const auto& [id, rows] : pieces) {
@@ -79,27 +79,30 @@ public:
                                         return score.type == type && score.quality == row.quality &&
                                                score.level == row.level;
                                     }),
-                "Level", "one for " + row.title + " at level " + std::to_string(row.level));
+                "Level",
+                "there is no score for " + row.title + " at level " + std::to_string(row.level));
     }
 
 private:
     void CheckPiece(const LookMeta& first, const std::set<std::int32_t>& named) {
         looks.Expect(
             (first.quality == Quality::Legendary) == InSuits(type, true).contains(first.id), first,
-            "Quality", "4 exactly for the pieces of legendary suits");
+            "Quality", "must be 4 for items of legendary suits, and lower for all others");
         std::set<std::int32_t> keys = Keys(first);
         looks.Expect(std::ranges::includes(named, keys), first, "K1 to K6",
-                     "each has its row in Equip");
+                     "each attribute needs a row in Equip");
         keys.insert({1, 2, 4, 7});
-        looks.Expect(keys.size() <= 6, first, "K1 to K6", "six in all, with those of its gems");
+        looks.Expect(keys.size() <= 6, first, "K1 to K6",
+                     "an item can have at most six attributes, including those of its gems");
         if (type != ItemType::WEAPON) return;
         looks.Expect(first.type != WeaponType::NONE && Given(first)[9] > 0, first, "Type",
-                     "a weapon has a type and a range");
-        looks.Expect(first.slashColor.size() == 6 && first.slashColor.find_first_not_of(
-                                                         "0123456789ABCDEF") == std::string::npos,
-                     first, "SlashColor", "six digits of a colour, in capitals");
+                     "a weapon needs a type and a range");
+        looks.Expect(
+            first.slashColor.size() == 6 &&
+                first.slashColor.find_first_not_of("0123456789ABCDEF") == std::string::npos,
+            first, "SlashColor", "must be a colour: six hexadecimal digits with capital letters");
         looks.Expect(first.id != singer || first.type == WeaponType::STAFF, first, "Type",
-                     "the singer has a staff");
+                     "the weapon of the singer must be a staff");
     }
 
     void CheckLevels(const std::vector<const LookMeta*>& rows) {
@@ -107,18 +110,17 @@ private:
         std::int32_t level = 2 * first.quality - 1;
         const LookMeta* before = &first;
         for (const LookMeta* row : rows) {
-            looks.Expect(
-                row->level == level++, *row, "Level",
-                "one after the other, from that of the first copy (1, 3, 5, 7 by quality)");
+            looks.Expect(row->level == level++, *row, "Level",
+                         "must increase by 1 and start at 1, 3, 5 or 7, depending on the quality");
             looks.Expect(OfThePiece(*row) == OfThePiece(first), *row, "Title to TopType",
-                         "the same on all levels");
+                         "must be the same on all levels");
             bool grows = Keys(*row) == Keys(first);
             for (const auto& [key, value] : Given(*row))
                 grows = grows && std::abs(value) >= std::abs(Given(*before)[key]);
-            looks.Expect(grows, *row, "V1 to V6", "never fall");
+            looks.Expect(grows, *row, "V1 to V6", "must not decrease from one level to the next");
             before = row;
         }
-        looks.Expect(level == 31, first, "Level", "up to 30");
+        looks.Expect(level == 31, first, "Level", "the last level must be 30");
     }
 
     const ItemType type;
@@ -135,8 +137,8 @@ void CheckSuitSkills(const std::filesystem::path& share, Faults& faults) {
                                                            row.level == level;
                                                 }) == 1,
                           "Level",
-                          "one row of " + std::to_string(suit.equipId) + " for level " +
-                              std::to_string(level));
+                          "there must be exactly one row of " + std::to_string(suit.equipId) +
+                              " for level " + std::to_string(level));
 }
 
 void CheckGems(const std::filesystem::path& share, const std::set<std::int32_t>& named,
@@ -146,17 +148,18 @@ void CheckGems(const std::filesystem::path& share, const std::set<std::int32_t>&
     std::set<std::pair<GemType, std::int32_t>> kinds;
     for (const GemMeta& row : gems.rows) {
         kinds.emplace(row.type, row.quality);
-        gems.Expect(named.contains(row.k1), row, "K1", "has its row in Equip");
+        gems.Expect(named.contains(row.k1), row, "K1", "needs a row in Equip");
         // The icon of a gem is named k and 20 + id. Some of these names already belong to other
         // icons.
         const std::int32_t icon = 20 + row.id;
         gems.Expect(icon > 20 && !(icon >= 29 && icon <= 33) && !(icon >= 35 && icon <= 38), row,
-                    "ID", "its icon k" + std::to_string(icon) + " means something else");
+                    "ID",
+                    "its icon k" + std::to_string(icon) + " already stands for something else");
     }
     for (int type = 1; type <= 4; ++type)
         for (int quality = 1; quality <= 4; ++quality)
             gems.Expect(kinds.contains({GemType(type), quality}), "Type",
-                        "all four kinds in all four qualities");
+                        "each of the four types must exist in all four qualities");
 }
 
 }  // namespace
@@ -170,7 +173,7 @@ void CheckEquipment(const std::filesystem::path& share, Faults& faults) {
     for (const EquipData& row : names.rows)
         for (const char* taken : {"unlock", "addGem", "look_suit", "GemId"})
             names.Expect(!row.description.starts_with(taken), row, "Description",
-                         "serves as the name of a link, and this one is taken");
+                         "is also used as the name of a link, and this name is already taken");
 
     const std::set<std::int32_t> named = names.All(&EquipData::id);
     CheckedTable<LookScoreMeta> scores(share, "LookScore", faults);

@@ -6,7 +6,7 @@
 static void CheckGrowth(const std::filesystem::path& share, Faults& faults) {
     CheckedTable<GrowthData> growth(share, "Growth", faults);
     growth.Expect(growth.All(&GrowthData::level) == Range(1, 30) && growth.rows.size() == 30,
-                  "Level", "1 to 30, each once");
+                  "Level", "must contain each level from 1 to 30 once");
     const auto factors = [](const GrowthData& row) {
         return std::array{row.growthMonsterAttack, row.growthMonsterHP, row.growthBossAttack,
                           row.growthBossHP,        row.growthPurple,    row.growthOrange};
@@ -16,9 +16,9 @@ static void CheckGrowth(const std::filesystem::path& share, Faults& faults) {
         for (std::size_t i = 0; i < factors(row).size(); ++i)
             growth.Expect(
                 factors(row)[i] > 0 && (!before || factors(row)[i] >= factors(*before)[i]), row,
-                "any", "above 0, and never falls");
+                "any", "must be above 0 and must not decrease");
         growth.Expect(row.growthPurple <= 1 && row.growthOrange <= 1, row,
-                      "GrowthPurple, GrowthOrange", "at most 1");
+                      "GrowthPurple, GrowthOrange", "must be at most 1");
         before = &row;
     }
 }
@@ -29,20 +29,20 @@ static void CheckMedals(const std::filesystem::path& share, Faults& faults) {
     int id = 0;
     MedalData before{.level = 0, .medal = -1};
     for (const MedalData& row : medals.rows) {
-        medals.Expect(row.id == ++id, row, "ID", "one after the other");
+        medals.Expect(row.id == ++id, row, "ID", "must increase by 1");
         medals.Expect(row.level == before.level || row.level == before.level + 1, row, "Level",
-                      "one after the other");
+                      "must be the level of the previous row or the next one");
         medals.Expect((row.medal > before.medal) == (row.level > before.level), row, "Medal",
-                      "rises with each level, and only then");
+                      "must increase with each level, and only then");
         opened[{row.type, row.content}] = row.level;
         before = row;
     }
-    medals.Expect(before.level == 30, "Level", "up to 30");
+    medals.Expect(before.level == 30, "Level", "the last level must be 30");
 
     const auto want = [&](MedalType type, const std::string& content, int level) {
         auto found = opened.find({type, content});
         medals.Expect(found != opened.end() && found->second == level, "Content",
-                      content + " opens at level " + std::to_string(level));
+                      content + " must be unlocked at level " + std::to_string(level));
     };
     want(MedalType::MAP, "1+梦呓之森", 1);
     want(MedalType::MAP, "2+苍白冰川", 2);
@@ -63,15 +63,16 @@ static void CheckMedals(const std::filesystem::path& share, Faults& faults) {
     std::set<std::int32_t> modes;
     for (const MedalData& row : medals.rows) {
         medals.Expect(row.type != MedalType::TREASURE || isFirst(row.content), row, "Content",
-                      "no family starts with it");
+                      "must be the first treasure of a family");
         if (row.type == MedalType::MODE) modes.insert(row.level);
         if (row.type != MedalType::EQUIP) continue;
         const CheckedTable<LookMeta>& looks = row.content.starts_with("4+") ? jewelry : rings;
         medals.Expect(row.content.size() > 2 &&
                           looks.All(&LookMeta::id).contains(std::atoi(row.content.c_str() + 2)),
-                      row, "Content", "no such piece");
+                      row, "Content", "there is no such item");
     }
-    medals.Expect(modes == std::set<std::int32_t>{5, 6}, "Type", "MODE at 5 and 6");
+    medals.Expect(modes == std::set<std::int32_t>{5, 6}, "Type",
+                  "MODE must be unlocked at levels 5 and 6");
 }
 
 // Checks a table of rewards. `steps` are the levels or battles that must have a reward. At those in
@@ -87,12 +88,14 @@ static void CheckRewards(CheckedTable<Row> rewards, std::int32_t Row::*step,
         present.push_back(row.*step);
         const bool isPick = row.specialType == LevelRewardType::Equipment;
         rewards.Expect(isPick == picks.contains(row.*step), row, "SpecialType",
-                       "Equipment exactly where the game lets choose");
+                       "must be Equipment where players choose an item, and only there");
         worth += isPick ? 735 : row.specialAmount;
     }
-    rewards.Expect(present == steps, "Level or Battle", "a step is missing or not in order");
+    rewards.Expect(present == steps, "Level or Battle",
+                   "a level or battle is missing or in the wrong order");
     rewards.Expect(std::lround(100.0 * worth / price) == promised, "SpecialAmount",
-                   "the shop says " + std::to_string(promised) + "%");
+                   "the paid rewards must be worth as much as the shop promises: " +
+                       std::to_string(promised) + "%");
 }
 
 static std::vector<std::int32_t> Steps(std::int32_t first, std::int32_t last, std::int32_t by) {
@@ -108,9 +111,10 @@ static void CheckAchievements(const std::filesystem::path& share, Faults& faults
     achievements.ExpectIds(Range(90, 105));
     achievements.ExpectIds(Range(200, 220));
     for (const AchievementMeta& row : achievements.rows) {
-        achievements.Expect(TextWidth(row.name) <= 11, row, "Name", "at most 11 letters");
+        achievements.Expect(TextWidth(row.name) <= 11, row, "Name",
+                            "must have at most 11 Chinese characters");
         achievements.Expect(TextWidth(row.description) <= 12, row, "Description",
-                            "at most 12 letters");
+                            "must have at most 12 Chinese characters");
     }
 }
 

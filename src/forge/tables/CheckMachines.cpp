@@ -55,7 +55,7 @@ private:
         const std::string handler = line.Next();
         if (!std::ranges::count(gameplayClipEvents, handler) &&
             !std::ranges::count(visualClipEvents, handler))
-            throw ContentError("clips cannot call " + handler);
+            throw ContentError("unknown clip event " + handler);
         if (handler == "VFX") WantEffect(line.Next());
         if (handler == "SpawnMini") machines.Get(line.Next());
         if (handler == "Cast" && line.Done()) WantCasts();
@@ -69,27 +69,28 @@ private:
     // on.
     void WantEffect(const std::string& name) const {
         if (!effects.contains(name) && !effects.contains(name + "1"))
-            throw ContentError("no effect " + name);
+            throw ContentError("there is no effect " + name);
     }
 
     static void WantBuff(const std::string& name) {
         for (const records::Enumerator& buff : records::enumeratorsOf<BuffNameType>)
             if (buff.name == name) return;
-        throw ContentError("no buff " + name);
+        throw ContentError("there is no buff " + name);
     }
 
     void WantMuzzle(const std::string& name) const {
         if (std::ranges::find(machine->muzzles, name, &Muzzle::name) == machine->muzzles.end())
-            throw ContentError("no muzzle " + name);
+            throw ContentError("there is no muzzle " + name);
     }
 
     void WantCasts() const {
-        if (!hasCasts) throw ContentError("this skill casts nothing");
+        if (!hasCasts)
+            throw ContentError("Cast needs a hazard, here or after casts in the line of the skill");
     }
 
     void WantSkill(const std::string& name) const {
         if (std::ranges::find(machine->skills, name, &Skill::name) == machine->skills.end())
-            throw ContentError("no skill " + name);
+            throw ContentError("there is no skill " + name);
     }
 
     const StateMachines machines;
@@ -101,7 +102,9 @@ private:
 }  // namespace
 
 void CheckMachines(const Arguments& arguments) {
-    if (arguments.size() != 3) throw ContentError("machines needs MACHINES EFFECTS BAKED");
+    if (arguments.size() != 3)
+        throw ContentError(
+            "wrong number of arguments; usage: forge machines MACHINES EFFECTS OUTPUT_FOLDER");
     MachineCheck check(arguments[0], arguments[1]);
     ForEachLine(arguments[0], [&](Tokenizer& line) { check.Read(line); });
 }

@@ -20,13 +20,14 @@ static void CheckCities(const std::filesystem::path& share, Faults& faults) {
     const auto want = [&](bool holds, const std::string& wish) {
         if (!holds) faults.push_back({"City.json", -1, "any", wish});
     };
-    want(provinces.size() == 34, "34 provinces");
+    want(provinces.size() == 34, "there must be 34 provinces");
     for (const auto& [code, province] : provinces) {
         want(!province.n.empty() && !province.c.empty(),
-             "province " + std::to_string(code) + " has a name and cities");
+             "province " + std::to_string(code) + " needs a name and cities");
         for (const auto& [city, data] : province.c)
             want(city / 100 == code && !data.n.empty(),
-                 "city " + std::to_string(city) + " starts with its province, and has a name");
+                 "city " + std::to_string(city) +
+                     " must start with the number of its province and needs a name");
     }
 }
 
@@ -34,7 +35,8 @@ static void CheckWords(const std::filesystem::path& share, Faults& faults) {
     CheckedTable<SensiData> words(share, "Sensi", faults);
     for (const SensiData& row : words.rows)
         words.Expect(TextWidth(row.words) >= 1, row, "Words",
-                     "at least two letters, or all talk is barred");
+                     "must have at least two letters or one Chinese character, or it blocks too "
+                     "many messages");
 }
 
 std::vector<TableFault> CheckTables(const std::filesystem::path& share, const PassGrids& grids) {

@@ -15,16 +15,19 @@ void CheckTreasures(const std::filesystem::path& share, Faults& faults) {
     treasures.ExpectIds(Range(58, 137));
     std::set<std::int32_t> families, forBosses;
     for (const TreasureMeta& row : treasures.rows) {
-        treasures.Expect(TextWidth(row.title) <= 7, row, "Title", "at most 7 letters");
-        treasures.Expect(TextWidth(row.content) <= 28, row, "Content", "at most 28 letters");
+        treasures.Expect(TextWidth(row.title) <= 7, row, "Title",
+                         "must have at most 7 Chinese characters");
+        treasures.Expect(TextWidth(row.content) <= 28, row, "Content",
+                         "must have at most 28 Chinese characters");
         const std::string unknown = UnknownTerm(row.description);
         treasures.Expect(unknown.empty(), row, "Description",
-                         "the game explains no <" + unknown + ">");
+                         "the game has no explanation for <" + unknown + ">");
         if (row.tag2 == 1) families.insert(row.tag1);
         if (row.pvpMode == 1) forBosses.insert(row.tag1);
     }
     const std::set<std::int32_t> tags = treasures.All(&TreasureMeta::tag1);
     treasures.Expect(families == tags && tags == Range(1, static_cast<std::int32_t>(tags.size())),
-                     "Tag1", "families go from 1 without a gap, each with a first tier");
-    treasures.Expect(forBosses.size() >= 7, "PvpMode", "1 for at least seven families");
+                     "Tag1",
+                     "families must be numbered from 1 without gaps, and each needs a first tier");
+    treasures.Expect(forBosses.size() >= 7, "PvpMode", "must be 1 for at least seven families");
 }

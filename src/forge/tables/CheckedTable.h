@@ -37,9 +37,11 @@ public:
     void ExpectIds(const std::set<std::int32_t>& expected) {
         for (std::int32_t id : expected)
             Expect(std::ranges::find(rows, id, &Row::id) != rows.end(), "ID",
-                   "the game looks for row " + std::to_string(id));
+                   "the game needs row " + std::to_string(id));
     }
-    void ExpectUniqueIds() { Expect(All(&Row::id).size() == rows.size(), "ID", "each only once"); }
+    void ExpectUniqueIds() {
+        Expect(All(&Row::id).size() == rows.size(), "ID", "each ID must occur only once");
+    }
 
     std::vector<Row> rows;
 

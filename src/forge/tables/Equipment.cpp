@@ -73,7 +73,7 @@ auto Find(const List& list, std::string_view name) {
 
 const Attribute& FindAttribute(const SourceLine& line, std::size_t cell, std::string_view name) {
     if (const Attribute* attribute = Find(attributes, name)) return *attribute;
-    line.Fail(cell, "\"" + std::string(name) + "\" is no attribute");
+    line.Fail(cell, "\"" + std::string(name) + "\" is not an attribute");
 }
 
 // Keys of attributes with the values that are added.
@@ -86,7 +86,7 @@ void Put(Given& given, int key, double value) {
 }
 
 std::vector<TableWriter::Cell> Columns(const SourceLine& line, Given given) {
-    if (given.size() > 6) line.Fail(0, "gives more than six attributes");
+    if (given.size() > 6) line.Fail(0, "an item can increase at most six attributes");
     given.resize(6);
     std::vector<TableWriter::Cell> cells;
     for (const auto& [key, value] : given) cells.push_back(key);
@@ -143,7 +143,7 @@ Piece ReadPiece(const SourceLine& line, int quality, int place) {
     std::string name = line.Words(0, 2)[0];
     name[0] = static_cast<char>(std::toupper(name[0]));
     const Kind* kind = Find(kinds, name);
-    if (!kind) line.Fail(0, "\"" + name + "\" is no kind of equipment");
+    if (!kind) line.Fail(0, "\"" + name + "\" is not a kind of equipment");
 
     Piece piece{line, *kind, quality, place, kind->gives};
     for (const std::string& theme : line.Words(2)) {
@@ -176,7 +176,7 @@ void AddPieces(const std::filesystem::path& folder, Sheets& sheets) {
         if (line[0].starts_with("suit")) {
             // The last word is the name of the suit.
             const std::vector<std::string> words = line.Words(0);
-            if (words.size() < 3) line.Fail(0, "a suit needs quality and place");
+            if (words.size() < 3) line.Fail(0, "a suit needs a quality and a position");
             quality = line.ToWhole(0, words[1]);
             place = line.ToWhole(0, words[2]);
             if (quality < 1 || quality > 4) line.Fail(0, "the quality must be 1 to 4");

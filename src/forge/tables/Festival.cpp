@@ -14,11 +14,12 @@ static void ReadGift(const SourceLine& line, const Tables& tables, PromotionItem
     item.type = ToValue<PromotionType>(line, words[0]);
     if (item.type == PromotionType::PromotionTypeAchievement) {
         item.achievement = line.ToWhole(0, line.Words(0, 2)[1]);
-        if (!tables.GetAchievementById(item.achievement)) line.Fail(0, "no such achievement");
+        if (!tables.GetAchievementById(item.achievement))
+            line.Fail(0, "there is no such achievement");
     } else if (item.type == PromotionType::PromotionSpecifiedLookItem) {
         item.itemType = ToValue<ItemType>(line, line.Words(0, 3)[1]);
         item.itemId = line.ToWhole(0, words[2]);
-        if (!tables.GetLook(item.itemId, item.itemType)) line.Fail(0, "no such piece");
+        if (!tables.GetLook(item.itemId, item.itemType)) line.Fail(0, "there is no such item");
     }
 }
 

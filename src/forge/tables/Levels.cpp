@@ -46,7 +46,7 @@ static void AddRewards(const std::filesystem::path& folder, Sheets& sheets) {
     for (const SourceLine& line : ReadSource(folder / "Rewards.txt")) {
         const std::vector<std::string> until = line.Words(0, 2);
         const bool isLevel = until[0] == "level";
-        if (!isLevel && until[0] != "battle") line.Fail(0, "rewards are for a level or a battle");
+        if (!isLevel && until[0] != "battle") line.Fail(0, "must start with level or battle");
         int& step = isLevel ? level : battle;
         while (step < line.ToWhole(0, until[1])) {
             step += isLevel ? 1 : 5;

@@ -44,14 +44,14 @@ std::vector<std::string> SourceLine::Words(std::size_t cell, std::size_t count) 
 
 double SourceLine::ToNumber(std::size_t cell, const std::string& word) const {
     const auto number = ReadNumber<double>(word);
-    if (!number) Fail(cell, "\"" + word + "\" is no number");
+    if (!number) Fail(cell, "\"" + word + "\" is not a number");
     return *number;
 }
 
 int SourceLine::ToWhole(std::size_t cell, const std::string& word) const {
     const double number = ToNumber(cell, word);
     if (std::abs(number) > 1e9 || number != std::trunc(number))
-        Fail(cell, "\"" + word + "\" is no whole number");
+        Fail(cell, "\"" + word + "\" is not a whole number");
     return static_cast<int>(number);
 }
 

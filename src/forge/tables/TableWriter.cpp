@@ -25,10 +25,10 @@ void TableWriter::Add(const SourceLine& from, std::vector<Cell> cells) {
         const std::string& cell = cells[i].text;
         if (cell.empty()) from.Fail(i, columns[i] + " is empty");
         if (cell.find_first_of(",\"") != cell.npos)
-            from.Fail(i, columns[i] + " has a comma or quotes of the plain alphabet");
+            from.Fail(i, columns[i] + " contains a comma or quotation mark; use the Chinese ones");
         text += (i ? "," : "\n") + cell;
     }
-    if (cells.size() > columns.size()) from.Fail(columns.size(), "is one too many");
+    if (cells.size() > columns.size()) from.Fail(columns.size(), "the table has no such column");
     places.push_back(from.Location());
 }
 
