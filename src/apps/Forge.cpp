@@ -7,8 +7,8 @@ static constexpr struct {
 } commands[] = {
     {"models", "builds 3D models from their descriptions", MakeModels},
     {"pack", "packs files into an archive", Pack},
-    {"effects", "converts visual effects", BakeEffects},
-    {"tune", "renders a sound or a piece of music", BakeTune},
+    {"effects", "generates sound effects", BakeEffects},
+    {"tune", "renders a piece of music", BakeTune},
     {"sheet", "draws spectrograms of sounds", DrawSpectrograms},
     {"critic", "checks a piece of music and prints its faults", LintTune},
     {"tables", "checks and converts the tables", BakeTables},
