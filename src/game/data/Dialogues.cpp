@@ -27,7 +27,7 @@ public:
 
     // Returns the next word, or the text between quotes.
     std::string Word() {
-        if (Done()) Fail("something is missing at the end");
+        if (Done()) Fail("the line is incomplete: more words must follow");
         const bool isQuoted = rest[0] == '"';
         const std::size_t end = rest.find(isQuoted ? '"' : ' ', isQuoted);
         if (isQuoted && end == rest.npos) Fail("a closing quote is missing");
@@ -37,20 +37,21 @@ public:
     }
 
     std::string Rest() {
-        if (Done()) Fail("something is missing at the end");
+        if (Done()) Fail("the line is incomplete: more words must follow");
         return std::string(std::exchange(rest, {}));
     }
 
     DialogueCondition Condition() {
         DialogueCondition condition{.variable = Word(), .comparison = Word()};
         constexpr std::string_view signs[] = {"==", "!=", "<", "<=", ">", ">="};
-        if (!condition.variable.starts_with('$')) Fail("a variable starts with $");
+        if (!condition.variable.starts_with('$')) Fail("the name of a variable must start with $");
         if (std::ranges::find(signs, condition.comparison) == std::end(signs))
-            Fail("\"" + condition.comparison + "\" compares nothing");
+            Fail("\"" + condition.comparison +
+                 "\" is not a comparison: use ==, !=, <, <=, > or >=");
         const std::string number = Word();
         const char* end = number.data() + number.size();
         if (std::from_chars(number.data(), end, condition.number).ptr != end)
-            Fail("\"" + number + "\" is no number");
+            Fail("\"" + number + "\" is not a number");
         return condition;
     }
 
@@ -78,9 +79,9 @@ DialogueStep ReadStep(Line& line) {
         step.kind = DialogueStep::Do;
         while (!line.Done()) step.command.push_back(line.Word());
     } else {
-        Line::Fail("starts with none of node, say, pick, do, if and end");
+        Line::Fail("a line must start with node, say, pick, do, if or end");
     }
-    if (!line.Done()) Line::Fail("does not end where it should");
+    if (!line.Done()) Line::Fail("the line has too many words");
     return step;
 }
 
@@ -125,7 +126,8 @@ bool DialogueCondition::IsMet(double value) const {
 }
 
 Dialogues::Dialogues(const fs::path& folder) {
-    if (!fs::is_directory(folder)) throw ContentError(folder.string() + ": cannot be read");
+    if (!fs::is_directory(folder))
+        throw ContentError(folder.string() + ": there is no such folder");
     for (const fs::directory_entry& file : fs::directory_iterator(folder))
         if (file.path().extension() == ".txt") Read(file);
 }
@@ -143,14 +145,14 @@ void Dialogues::Read(const fs::path& file) {
             if (line.Take("node ")) {
                 if (!conditions.empty()) Line::Fail("the node above has an if without its end");
                 const auto [added, isNew] = nodes.try_emplace(line.Rest());
-                if (!isNew) Line::Fail("there is another node of this name");
+                if (!isNew) Line::Fail("another node has the same name");
                 node = &added->second;
             } else if (!node) {
                 Line::Fail("a file starts with a node");
             } else if (line.Take("if ")) {
                 conditions.push_back(line.Condition());
             } else if (line.Take("end")) {
-                if (conditions.empty()) Line::Fail("this ends no if");
+                if (conditions.empty()) Line::Fail("this end does not belong to an if");
                 conditions.pop_back();
             } else {
                 DialogueStep step = ReadStep(line);
@@ -163,7 +165,8 @@ void Dialogues::Read(const fs::path& file) {
             throw ContentError(place + ": " + fault.what());
         }
     }
-    if (!conditions.empty()) throw ContentError(file.string() + ": an if lacks its end");
+    if (!conditions.empty())
+        throw ContentError(file.string() + ": the last node has an if without its end");
 }
 
 const std::vector<DialogueStep>* Dialogues::Find(const std::string& node) const {

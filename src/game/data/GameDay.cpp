@@ -79,7 +79,8 @@ std::string TimestampToDate(std::int64_t time) { return Text("%Y-%m-%d", Local(t
 std::string TimestampToString(std::string_view milliseconds, std::int64_t now) {
     if (milliseconds.empty()) return "未知";
     const auto time = ReadNumber<std::int64_t>(milliseconds);
-    if (!time) throw std::invalid_argument("no timestamp: " + std::string(milliseconds));
+    if (!time)
+        throw std::invalid_argument("not a time in milliseconds: " + std::string(milliseconds));
 
     const std::tm moment = Local(*time / 1000), today = Local(now);
     const auto asDate = [](const std::tm& date) {

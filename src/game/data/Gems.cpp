@@ -21,7 +21,8 @@ const char* GetImageUri(GemType type) {
         case GemType::CRYSTAL:
             return "crystal";
         default:
-            throw std::out_of_range("no kind of gem: " + std::to_string(static_cast<int>(type)));
+            throw std::out_of_range("unknown type of gem: " +
+                                    std::to_string(static_cast<int>(type)));
     }
 }
 

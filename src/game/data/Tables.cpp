@@ -23,7 +23,8 @@ public:
         : name(std::move(name)), rows(std::move(read)) {
         for (const Row& row : rows)
             if (!byKey.emplace(row.*key, &row).second)
-                throw ContentError(this->name + ": two rows " + std::to_string(row.*key));
+                throw ContentError(this->name + ": more than one row has the number " +
+                                   std::to_string(row.*key));
     }
 
     const Row* Find(int key) const {

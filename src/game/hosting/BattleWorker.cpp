@@ -27,7 +27,7 @@ void BattleWorker::Drain() { orders.reset(); }
 void BattleWorker::LogProblem(const std::string& now) {
     if (trouble == now) return;
     trouble = now;
-    app.log.LogWarning(now.empty() ? "battles can come again" : now);
+    app.log.LogWarning(now.empty() ? "the problem is solved: battles can be hosted again" : now);
 }
 
 Task<> BattleWorker::PollForBattles() {
@@ -47,7 +47,8 @@ Task<> BattleWorker::PollForBattles() {
         else if (order.status == RequestStatus::NoResponse)
             LogProblem("the game server does not answer: " + place.server);
         else
-            LogProblem("the game server refuses to give us battles: " + order.message);
+            LogProblem("the game server refuses to assign battles to this server: " +
+                       order.message);
         if (order) rooms.Open(order.data);
         // After "NoBattle", ask again at once: matches need a waiting host.
         else if (order.message != "NoBattle")

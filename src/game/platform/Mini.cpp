@@ -71,7 +71,8 @@ void Mini::CheckShareTeamPlayParams(const Query& query) {
     if (action.value_or("").empty() && Find(query, "source") != "playWithMe") return;
     if (action == "create") return shareTeamPlayParamsRx.Emit({.Action = action});
     const int invitor = IdDecode(Find(query, "invitor").value_or(""));
-    if (invitor < 0) return app.log.LogError("a link to play together names nobody who invites");
+    if (invitor < 0)
+        return app.log.LogError("ignored a link for playing together: it has no valid user id");
     shareTeamPlayParamsRx.Emit(
         {action, std::to_string(invitor), Find(query, "roomId"), Find(query, "playMode")});
 }
@@ -118,7 +119,8 @@ static int TakePart(std::string_view& version) {
     if (version.empty()) return 0;
     const std::string_view part = version.substr(0, version.find('.'));
     const auto number = ReadNumber<std::int32_t>(part);
-    if (!number) throw std::invalid_argument("no version: " + std::string(version));
+    if (!number)
+        throw std::invalid_argument("not a version such as 1.2.3: " + std::string(version));
     version.remove_prefix(std::min(part.size() + 1, version.size()));
     return *number;
 }

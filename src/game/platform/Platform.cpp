@@ -73,7 +73,9 @@ void Platform::OnMessage(std::string_view json) {
                          ReadText(read, "StringParam1", message.stringParam1) &&
                          ReadText(read, "StringParam2", message.stringParam2) &&
                          ReadText(read, "StringParam3", message.stringParam3);
-    if (!isWhole) return app.log.LogWarning("the host app sent something that is no message");
+    if (!isWhole)
+        return app.log.LogWarning(
+            "ignored a message from the host app: it must be a JSON object with seven texts");
     messagesEvent.Emit(message);
     HandleMessage(message);
 }

@@ -13,7 +13,7 @@ void AnalyticsSdk::InitCrashReporter() {}
 void AnalyticsSdk::SetUser(const std::string&) {}
 void AnalyticsSdk::ClearUser() {}
 void AnalyticsSdk::TrackPurchase(const std::string&, const std::string&, int, const std::string&) {}
-Task<AppleId> AppleSignIn::SignIn() { co_return {.error = "no iPhone"}; }
+Task<AppleId> AppleSignIn::SignIn() { co_return {.error = "this only works on iPhones"}; }
 
 Analytics::Analytics(App& app, AnalyticsSdk& sdk) : app(app), sdk(sdk) {
     app.Get<Api>().loggedOut.Listen(*this, [this] {
