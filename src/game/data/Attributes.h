@@ -5,7 +5,7 @@
 #include "game/data/Tables.h"
 
 // Attributes that equipment and gems can increase. Each number is also an id in the table Equip.
-// Ids from `firstAbility` on are abilities, which a player either has or does not have.
+// Ids from `firstAbilityKey` on are abilities, which a player either has or does not have.
 enum class AttrKey : std::int32_t {
     MaxHp = 1,
     Attack,

@@ -22,6 +22,6 @@ private:
 bool IsMisleadingName(std::string_view name);
 
 // Returns an error text for a name that a player has chosen, or an empty text if it is allowed. The
-// error text starts with `kind`, for example 昵称 (nickname).
+// error text starts with `fieldName`, for example 昵称 (nickname).
 std::string FindNameError(std::string_view kind, std::string_view name,
                           const SensitiveWords& words);

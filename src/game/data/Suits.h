@@ -35,7 +35,7 @@ SuitState GetSuitActiveAndLevel(const LookItem& piece, const EquipLook& worn,
                                 const std::vector<LookItem>* owned = nullptr);
 
 // Returns a line about an item's legendary suit and a link to its description. Both are empty if
-// there is no such suit. If `show` is true, the line tells whether the suit is active.
+// there is no such suit. If `showsState` is true, the line tells whether the suit is active.
 AttrsWrapper::Span GetSuitEffectAttrSpan(const Tables& tables, const LookItem& piece,
                                          SuitState state, bool show);
 // Start of the command of that link. "_", the equipId, "_" and the level follow.
