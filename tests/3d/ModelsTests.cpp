@@ -5,7 +5,7 @@
 #include "engine/core/ResourceFolder.h"
 #include "engine/screen/3d/Pose.h"
 
-// What the game builds on in every model, made by text or by hand.
+// Checks the rules that the game expects of every model, generated or made by hand.
 TEST_CASE("every model keeps the rules") {
     const auto check = [](const Model& model) -> std::string {
         const Skeleton& skeleton = model.skeleton;

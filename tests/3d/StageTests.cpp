@@ -10,7 +10,7 @@
 
 namespace {
 
-// An app with a window that nobody sees, and the game's models.
+// An app with an offscreen window and the game's models.
 struct Theatre {
     Theatre()
         : window(app.Provide<Window>(app, Window::Settings{.size = {64, 64}, .offscreen = true})),
@@ -33,8 +33,8 @@ struct Theatre {
     AssetGroups& assets;
 };
 
-// How much of each quarter is covered, in per cent: upper left, upper right, lower left, lower
-// right.
+// Returns how much of each quarter of the picture is covered, in per cent: upper left, upper right,
+// lower left, lower right.
 std::array<int, 4> Covered(const RenderTarget& surface) {
     std::array<int, 4> count{};
     const auto pixels = surface.Pixels();
@@ -68,7 +68,7 @@ TEST_CASE("things are seen where they stand, and nothing else is") {
 
     stage.Draw(surface);
     auto covered = Covered(surface);
-    CHECK(covered[1] > 10);  // right and further away
+    CHECK(covered[1] > 10);  // upper right quarter: the bear is to the right and far away
     CHECK(covered[0] + covered[2] + covered[3] == 0);
 
     transform.position = {-1.5f, 0, -1.5f};
@@ -118,7 +118,8 @@ TEST_CASE("a player's shape can be made out behind a tree or a giant, and nothin
     cover.kind = ModelInstance::Prop;
 
     RenderTarget surface({80, 80});
-    const auto changed = [&] {  // pixels, by showing through
+    // Counts the pixels that change when the player becomes visible behind props.
+    const auto changed = [&] {
         figure.isVisibleBehindProps = false;
         stage.Draw(surface);
         const auto before = surface.Pixels();
@@ -126,7 +127,7 @@ TEST_CASE("a player's shape can be made out behind a tree or a giant, and nothin
         stage.Draw(surface);
         const auto after = surface.Pixels();
         int count = 0;
-        for (std::size_t i = 0; i < after.size(); ++i)  // one step apart is rounding
+        for (std::size_t i = 0; i < after.size(); ++i)  // a difference of 1 is a rounding error
             count += std::abs(int(after[i].g) - int(before[i].g)) > 1;
         return count;
     };
@@ -148,7 +149,7 @@ TEST_CASE("the outline of an arm leaves the body with the arm") {
     model.skeleton.inverseBindMatrices.assign(2, glm::mat4(1));
     const BonePose still, aside{.move = {2.6f, 0, 0}};
     model.skeleton.clips = {{"idle", 1, 2, {still, aside, still, aside}}};
-    for (std::uint8_t bone : {0, 1}) {  // tents that touch at x = -1.3
+    for (std::uint8_t bone : {0, 1}) {  // two pyramids that touch at x = -1.3, one for each bone
         const float left = bone == 0 ? -1.8f : -1.3f;
         Mesh& mesh = model.subMeshes.emplace_back().mesh;
         for (glm::vec3 corner : {glm::vec3(0, 0, 0),
@@ -188,10 +189,11 @@ TEST_CASE("what a hand holds goes with it") {
         player.Add<ModelRenderer>(models.Get(Models::Look, "Player")).BoneSocket("R_WepPos");
     auto& sword = hand.AddChild("sword").Add<Transform>(glm::vec3(0, 0, 0.3f));
     const glm::vec3 at = hand.Find<Transform>()->WorldPosition();
-    CHECK(at.x < 4.9f);  // it looks at us
+    CHECK(at.x < 4.9f);  // the player faces the camera, so the right hand appears on the left
     CHECK(distance(at, sword.WorldPosition()) == doctest::Approx(0.3f));
     for (int i = 0; i < 40; ++i) theatre.app.Frame();
-    CHECK(distance(at, hand.Find<Transform>()->WorldPosition()) > 0.001f);  // it breathes
+    // The idle animation moves the hand.
+    CHECK(distance(at, hand.Find<Transform>()->WorldPosition()) > 0.001f);
 }
 
 TEST_CASE("warnings that overlap have one outline around them") {
@@ -241,7 +243,7 @@ TEST_CASE("an effect runs its time, then its object ends") {
     CHECK(!PlayEffect(stage.object, "NoSuchEffect", {}));
 
     const std::weak_ptr coin = theatre.app.Get<Models>().Get(Models::Effect, "Coin");
-    CHECK(!coin.expired());  // the next one that is seen needs not be read
+    CHECK(!coin.expired());  // the model stays in memory, so that the next coin appears at once
     theatre.assets.UnloadABFromBattleScene();
     CHECK(coin.expired());
 }
@@ -301,7 +303,8 @@ TEST_CASE("stages come and go without a trace") {
         stage.Draw(theatre.window.size.Get());
         stage.object.Destroy();
         theatre.app.Frame();
-        const int living = LivingGlObjects() - 10;  // the two surfaces end with this round
+        // Without the 10 objects of `portrait` and `plain`, which still exist here.
+        const int living = LivingGlObjects() - 10;
         if (round > 0) CHECK(living == before);
         before = living;
     }

@@ -49,11 +49,12 @@ namespace {
 
 struct Command {
     int frame;
-    const char* what;  // a parameter, or "restart" or "speed"
+    const char* what;  // name of the parameter to set, or "restart" or "speed"
     float value;
 };
 
-// Which handlers are called in which frame.
+// Returns the clip events in the order in which they fire, each as "frame:handler", for example
+// "15:Growldeep ".
 std::string Play(const char* kind, const std::vector<Command>& script, int frames) {
     TestFolder folder;
     const StateMachines machines(folder.Write("machines.txt", machineText));

@@ -9,7 +9,7 @@
 #include "tests/server/World.h"
 #include "tests/web/CannedServer.h"
 
-// These programs are built for players.
+// These tests check the build that players get.
 bool IsShippingBuild() { return true; }
 
 TEST_CASE("players can neither move the game server's clock nor say what was paid") {

@@ -9,7 +9,7 @@
 
 namespace {
 
-// What the tests read of `tell`.
+// The part of the output of the command `tell` that the tests read.
 struct Told {
     struct Attribute {
         std::int32_t HPMax = 0;
@@ -57,7 +57,7 @@ struct Script : TestFolder, BattleScript {
 }  // namespace
 
 TEST_CASE("two accounts fight through ten rooms, and all peers tell the same") {
-    for (const std::string run :  // the bosses of the first three hover beside the ground
+    for (const std::string run :  // the bosses of the first three battles hover beside the ground
          {"battle 1 3 1", "battle 2 1 1", "battle 2 2 1", "battle 3 1 1", "battle 4 1 1",
           "battle 5 1 1"}) {
         CAPTURE(run);
@@ -91,7 +91,7 @@ TEST_CASE("two accounts fight through ten rooms, and all peers tell the same") {
 TEST_CASE("commands bend a running battle") {
     Script script;
     script.Play({"battle 2 7 1", "start 3", "clear", "wait 0.2"});
-    CHECK(!script.Tell().door);  // somebody is to come yet
+    CHECK(!script.Tell().door);  // closed until an added enemy has died
     script.Play({"enemy 101 2 3", "hit p1 e1", "still e1", "wait 0.5", "put e1 2 3", "hp e1 50",
                  "coin p1 80", "put p2 -1 0 90", "wait 1"});
     for (const char* line : {"tell", "tell p1", "tell p2"}) {
@@ -128,7 +128,8 @@ TEST_CASE("newcomers play with a weapon, against enemies that attack unless a de
         const Told told = script.Tell();
         return told.Of("p1").hp + told.Of("p2").hp;
     };
-    const int left = health("SetEnemyAttack off");  // it ends what it has begun
+    // The enemy still finishes the attack that it has started.
+    const int left = health("SetEnemyAttack off");
     CHECK(health("wait 0") == left);
     CHECK(health("SetEnemyAttack") < left);
 }
@@ -144,13 +145,14 @@ TEST_CASE("any enemy can call up hens, and they strike for it, before its first 
     Script script;
     script.Play({"battle 1 7 1", "player 1 11.json", "start 1", "clear", "enemy 101 0 12",
                  "AddTreasure 116", "wait 0.2", "still e1"});
-    CHECK(script.Tell().Of("p1").treasures == std::vector{116});  // who is alone need not be named
+    // With a single player, the command needs no player name.
+    CHECK(script.Tell().Of("p1").treasures == std::vector{116});
     App& server = script.battle->server.app;
     std::vector<const Character*> strikers;
     server.Get<Fighters>().hitLanded.Listen(
         server, [&](const HitInfo& blow) { strikers.push_back(&blow.attacker); });
     script.Play({"cast e1 Hens", "wait 5"});
-    REQUIRE(strikers.size() > 4);  // all that its hens meet
+    REQUIRE(strikers.size() > 4);  // the hens hit every fighter in their way
     CHECK(strikers.front() == server.Get<Fighters>().listEnemy.front().Get());
 }
 

@@ -5,7 +5,7 @@
 #include "game/battle/fighters/Player.h"
 #include "simulation/SimBattle.h"
 
-// Two players in the first room, who stand still, and the enemies that a test brings.
+// A battle with two players who stand still in the first room, and the enemies that a test adds.
 struct Arena {
     Arena() : battle({.delay = 0.05}, 1, {.bots = false, .killsEnemies = false}) {
         for (int userId : {1, 2}) battle.Join(userId);
@@ -20,7 +20,7 @@ struct Arena {
         scene.fighters.listEnemy.clear();
     }
 
-    // So far ahead of the first player, on the server.
+    // Adds an enemy on the server, at this offset from the first player.
     Enemy& Add(int kind, float ahead, float aside = 0) {
         NetSession& session = battle.server.app.Get<NetSession>();
         Object& enemy = session.Create(std::to_string(kind));
@@ -35,7 +35,7 @@ struct Arena {
     glm::vec3 Place(int player) {
         return (player == 1 ? Scene().fighters.P1 : Scene().fighters.P2)->transform.WorldPosition();
     }
-    // The same enemy as a client has it.
+    // Returns a client's copy of this enemy.
     Enemy& At(int client, const Enemy& enemy) {
         return *battle.clients[client].app.Get<NetSession>().Find<Enemy>(enemy.net.Id());
     }

@@ -7,7 +7,7 @@
 #include "tests/battle/enemies/Arena.h"
 #include "tests/battle/enemies/Ring.h"
 
-// What it does, each with the seconds that it takes.
+// Lists the enemy's states, each with its duration in seconds: "walk 0.8, rest 0.5, walk".
 static std::string Watch(Arena& arena, const Enemy& enemy, double seconds) {
     std::string story, last = enemy.brain.DescribeState();
     const Clock& clock = arena.battle.server.app.loop.clock;
@@ -67,7 +67,8 @@ TEST_CASE("who comes back just as a dash ends sees that enemy where it is") {
     arena.battle.SetUnplugged(arena.battle.clients[0], true);
     arena.battle.RunUntil([&] { return !arena.Scene().fighters.P1; }, 10);
     arena.battle.SetUnplugged(arena.battle.clients[0], false);
-    for (int frame = 0; !arena.Scene().fighters.P1 && frame < 60 * 10; ++frame) {  // one in each
+    // Starts a new dash in each frame.
+    for (int frame = 0; !arena.Scene().fighters.P1 && frame < 60 * 10; ++frame) {
         guard.brain.StartForcedMove(
             {before.x + static_cast<float>(frame % 5), before.z, 0, Clock::step / 2});
         arena.battle.Run(Clock::step);
@@ -110,7 +111,8 @@ TEST_CASE("who looks on misses no attack of an enemy that the companion has hit"
 TEST_CASE("enemies come near enough to hit who stands still") {
     Arena arena;
     Player& beside =
-        *arena.Scene().fighters.P2;  // as near as the first player, and so the one it picks
+        // As near to the enemy as the first player; the enemy attacks this one.
+        *arena.Scene().fighters.P2;
     for (float ahead = 6; ahead < 7; ahead += 0.04f) {
         CAPTURE(ahead);
         beside.Heal(1000, 0);
@@ -144,7 +146,7 @@ TEST_CASE(
     for (const auto& [blow, wakes] :
          {std::pair(AttackType::THUNDER, false), {AttackType::NORMAL, true}}) {
         Ring ring(1, 32);
-        ring.Bring(118, {6, 0, 0});  // its beam reaches through the whole room
+        ring.Bring(118, {6, 0, 0});  // this boss has a beam that reaches through the whole room
         auto& giant = static_cast<Enemy&>(*ring.Scene().fighters.listEnemy[0]);
         const auto play = [&] {
             for (int frame = 0; frame < 60 * 3; ++frame) ring.host.app.Frame();

@@ -12,7 +12,8 @@ TEST_CASE("how strong enemies are against one, two and in a story") {
         int hpMax, strength;
     } rows[] = {
         {MonsterRole::MELEE, 1000, 100, plain, Party::Two, 1160, 154},
-        {MonsterRole::MELEE, 1000, 25, plain, Party::Two, 1160, 38},  // 38.5, to the even side
+        // 38.5 is rounded to the nearest even number.
+        {MonsterRole::MELEE, 1000, 25, plain, Party::Two, 1160, 38},
         {MonsterRole::MELEE, 1000, 15, plain, Party::Two, 1160, 23},
         {MonsterRole::MELEE, 999, 99, later, Party::One, 1198, 108},
         {MonsterRole::BOSS, 10000, 100, plain, Party::Two, 15400, 154},

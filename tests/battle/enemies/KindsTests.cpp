@@ -12,10 +12,10 @@ namespace {
 struct Strike {
     int kind;
     std::string skill;
-    double windup, strike;      // seconds
-    float ahead;                // of the player: the enemy
-    double leaves;              // after so many seconds
-    float aside = 0, away = 0;  // to there, just out of its reach
+    double windup, strike;  // duration of both phases, in seconds
+    float ahead;            // distance from the player to the enemy
+    double leaves;          // when the player steps aside, in seconds since the start of the windup
+    float aside = 0, away = 0;  // how far the player steps to the side and back: just out of reach
 };
 
 struct Seen {
@@ -37,11 +37,12 @@ Seen Watch(Ring& ring, const Strike& strike, bool leaves) {
     const int before = me.hpState.Get().hp;
     for (int frame = 0; frame < 60 * 5; ++frame) {
         ring.host.app.Frame();
-        if (!enemy) continue;  // some burst
+        if (!enemy) continue;  // some enemies die in their own attack
         const SkillStates state = enemy->brain.State();
         if (state == SkillStates::WILLATTACK) seen.windup += Clock::step;
         if (state == SkillStates::ATTACKING) seen.strike += Clock::step;
-        if (state == SkillStates::ATTACKING) config.willEnemyAttack = false;  // one is enough
+        // One attack is enough.
+        if (state == SkillStates::ATTACKING) config.willEnemyAttack = false;
         if (leaves && seen.windup + seen.strike >= strike.leaves)
             me.transform.position = start + glm::vec3(strike.aside, 0, -strike.away);
     }
@@ -151,7 +152,8 @@ TEST_CASE("some burn whom they hit, and the snake's look turns to stone") {
         }
         REQUIRE(buff);
         CHECK(buff->count <= row.count);
-        CHECK(buff->count >= std::max(row.count - 1, 1));  // a second may just have ended
+        // The count falls every second, perhaps just now.
+        CHECK(buff->count >= std::max(row.count - 1, 1));
         CHECK((me.hpState.Get().hp < before) == row.isHurt);
     }
 }
@@ -180,7 +182,8 @@ TEST_CASE("each of the giant's hands sweeps ground of his room, and leaves some 
     }
 }
 
-// Healed all the time, so many units from its body
+// Returns how much health a player loses in a minute at this distance from the boss's body. The
+// player is healed in every frame.
 static int HurtBeside(int kind, int map, int room, float away) {
     Ring ring(map, room);
     Player& me = ring.Me();
@@ -202,7 +205,8 @@ TEST_CASE("the feet of a dragon are no shelter") {
     for (const auto& [kind, map, room] : dragons) {
         CAPTURE(kind);
         const int stepsAway = HurtBeside(kind, map, room, 5);
-        for (const float away : {-1.5f, -1.0f, 0.5f}) {  // players walk through its body
+        // A negative distance is inside the boss's body, where players can walk.
+        for (const float away : {-1.5f, -1.0f, 0.5f}) {
             CAPTURE(away);
             CHECK(HurtBeside(kind, map, room, away) > 0.7f * static_cast<float>(stepsAway));
         }

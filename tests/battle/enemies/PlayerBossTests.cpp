@@ -16,7 +16,7 @@
 
 namespace {
 
-// Who wears that weapon and a few pieces of a suit, as its record was kept.
+// Returns the recorded account of a player with this weapon and these treasures.
 SimOptions::SimPlayer Recorded(std::int32_t weapon, std::vector<std::int32_t> treasures = {}) {
     SimOptions::SimPlayer guest = SimOptions::MakeDefaultPlayer(9);
     guest.user.profile.medal = 775;
@@ -29,7 +29,8 @@ SimOptions::SimPlayer Recorded(std::int32_t weapon, std::vector<std::int32_t> tr
     return guest;
 }
 
-// It stands before a player who is alone, and waits for the word.
+// A boss with a player's equipment, in front of a single player. It does not attack until a test
+// sets `willEnemyAttack`.
 struct Den {
     explicit Den(std::vector<std::int32_t> treasures, std::int32_t weapon = 17, float ahead = 2)
         : host(ModeType::HOST, 1,
@@ -54,7 +55,7 @@ struct Den {
     Player& Me() { return *host.Me(); }
     Enemy& Boss() { return static_cast<Enemy&>(*host.app.Get<Fighters>().listEnemy[0]); }
 
-    // The names of its next attacks, while nobody can fall.
+    // Returns the names of the boss's next attacks. Meanwhile, nobody can die.
     std::string Attacks(std::size_t count) {
         host.app.Get<Config>().willEnemyAttack = true;
         Me().bonuses.Set({BonusSourceKind::Loot}, {.HPMax = 1000});
@@ -81,11 +82,11 @@ TEST_CASE("a recorded player fights two others with its own weapon, or with bare
     const struct {
         std::int32_t weapon;
         const char* attacks;
-    } cases[] = {{17, "Normal Critical"},  // a sword, a staff, two blades, none, one that is gone
-                 {19, "StaffNormal StaffCritical"},
-                 {25, "Normal Critical"},
-                 {0, "Normal Critical"},
-                 {9999, "Normal Critical"}};
+    } cases[] = {{17, "Normal Critical"},            // a sword
+                 {19, "StaffNormal StaffCritical"},  // a staff
+                 {25, "Normal Critical"},            // a pair of swords
+                 {0, "Normal Critical"},             // no weapon
+                 {9999, "Normal Critical"}};         // an item that no longer exists
     for (const auto& [weapon, attacks] : cases) {
         CAPTURE(weapon);
         SimBattle battle(
@@ -210,7 +211,7 @@ TEST_CASE("a recorded player brings its pets and its mount, which die with it") 
     den.host.app.Get<Config>().willEnemyAttack = false;
     const std::int32_t before = den.Me().hpState.Get().hp;
     den.Run(16);
-    CHECK(den.Me().hpState.Get().hp < before);  // the dragon and the unicorn reach everybody
+    CHECK(den.Me().hpState.Get().hp < before);  // the dragon and the unicorn hit from any distance
     boss.TakeDamage(boss.hpState.Get().hp, 0);
     den.Run(6);
     CHECK(!den.host.app.Get<Fighters>().HasLiveEnemy());

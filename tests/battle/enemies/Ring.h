@@ -6,7 +6,7 @@
 #include "game/battle/rooms/Level.h"
 #include "simulation/SimBattle.h"
 
-// One player alone in a room, who stands still.
+// A battle in one room with a single player, who stands still.
 struct Ring {
     explicit Ring(int map = 1, int room = 18)
         : host(ModeType::HOST, 1, {.bots = false, .killsEnemies = false}) {

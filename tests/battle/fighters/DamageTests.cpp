@@ -11,7 +11,7 @@ TEST_CASE("what a blow costs") {
         {AttackType::CRITICAL, 100, 380},  {AttackType::RANGECRITICAL, 100, 380},
         {AttackType::PETDRAGON, 100, 114}, {AttackType::TRUEUNICORN, 500, 950},
         {AttackType::FIREWORK, 100, 38},   {AttackType::MAX, 100, 999999999},
-        {AttackType::NORMAL, 0, 1},  // no division by a broken row
+        {AttackType::NORMAL, 0, 1},  // a defence of 0 must not cause a division by zero
         {AttackType::NORMAL, 1000000, 1},
     };
     App app;
@@ -28,5 +28,6 @@ TEST_CASE("what a blow costs") {
         CHECK(CalDamageNumber({player, enemy, blow.type}) == blow.damage);
     }
     enemy.attribute.final = player.attribute.final;
-    CHECK(CalDamageNumber({enemy, player, AttackType::ENEMYCRITICAL}) == 190);  // of players alone
+    // Critical hits cause more damage only if a player lands them.
+    CHECK(CalDamageNumber({enemy, player, AttackType::ENEMYCRITICAL}) == 190);
 }

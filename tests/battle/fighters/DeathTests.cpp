@@ -10,7 +10,7 @@
 
 namespace {
 
-// Two players side by side, who do nothing by themselves, and a stone that does not either.
+// Two players side by side and one enemy. None of them moves or attacks by itself.
 struct Scene {
     Scene() : script("") {
         Do({"battle 1 7 1", "start 1", "still p1", "still p2", "clear", "put p2 1 0",
@@ -34,7 +34,7 @@ TEST_CASE("blows fill a player with rage, which ends with its time or its life")
     const Character& enemy = *scene.On(scene.battle().server).fighters.listEnemy[0];
     const std::int32_t attack = p1.attribute.final.attack, hp = enemy.hpState.Get().hp;
     scene.Do({"rage p1 79", "hit p1 e1 NORMAL", "hit p1 e1 PETDRAGON", "hit e1 p1 NONE"});
-    CHECK(p1.rage.mpState.Get().mp == 99);  // none for what a pet does
+    CHECK(p1.rage.mpState.Get().mp == 99);  // hits by pets add no rage
     CHECK(enemy.rage.mpState.Get().mp == 0);
     CHECK(enemy.hpState.Get().hp == hp - attack - static_cast<int>(attack * 0.6f));
     CHECK(!p1.rage.raging.Get());
@@ -98,7 +98,7 @@ TEST_CASE("a player is safe for a moment after a hit") {
     CHECK(once > 0);
     scene.Do({"wait 0.2", "hit e1 p1 NONE"});
     CHECK(lost() == 0);
-    scene.Do({"hit e1 p1 TRUESUNLIGHT"});  // nothing saves from these
+    scene.Do({"hit e1 p1 TRUESUNLIGHT"});  // this type of attack ignores the protection after a hit
     CHECK(lost() >= once);
     scene.Do({"wait 0.35", "hit e1 p1 NONE"});
     CHECK(lost() == once);

@@ -10,7 +10,8 @@ using enum EmoteType;
 
 namespace {
 
-// Two in the first room, where nobody fights. `Mine` is the same player on the other's phone.
+// Two players in the first room, where nobody fights. `Mine` returns the copy of `Me` on the other
+// player's client.
 struct Two {
     Two() {
         battle.Join(1);
@@ -38,14 +39,14 @@ struct Two {
 TEST_CASE("both see a gesture, until its player walks on") {
     Two two;
     CHECK(two.Me().emote.CheckClient(HEART));
-    CHECK(!two.Me().emote.CheckClient(CHEER));  // it has only begun
+    CHECK(!two.Me().emote.CheckClient(CHEER));  // refused, because the heart has only just started
     two.Run(0.3);
     CHECK(two.Mine().emote.type.Get() == HEART);
     const glm::vec3 place = two.Me().transform.position;
     two.Walk(0.1);
     CHECK(two.Me().transform.position == place);
     two.Run(0.2);
-    CHECK(two.Me().emote.CheckClient(CRY));  // in place of the heart
+    CHECK(two.Me().emote.CheckClient(CRY));  // replaces the heart
     two.Run(0.7);
     CHECK(two.Mine().emote.type.Get() == CRY);
     two.Walk(0.3);
@@ -55,7 +56,7 @@ TEST_CASE("both see a gesture, until its player walks on") {
     CHECK(!two.Mine().InLoseControlState());
 
     CHECK(two.Me().emote.CheckClient(CHEER));
-    two.Run(4);  // it ends by itself
+    two.Run(4);  // the gesture ends by itself
     CHECK(two.Me().emote.type.Get() == NONE);
     CHECK(two.Mine().emote.type.Get() == NONE);
     CHECK(two.battle.FindDesync() == "");
@@ -67,7 +68,7 @@ TEST_CASE("a toy is there for both, and for who comes later") {
     battle.Run(5);
     Player& me = *first.Me();
     REQUIRE(me.toyNet.Show(ToyType::PIANO));
-    me.toyNet.Play(3);  // nobody hears it
+    me.toyNet.Play(3);  // nobody else has joined yet
     SimPeer& second = battle.Join(2);
     battle.Run(5);
     const Player* mine = second.app.Get<Fighters>().Friend();
@@ -84,16 +85,16 @@ TEST_CASE("a toy is there for both, and for who comes later") {
     battle.Run(1);
     CHECK(heard == std::vector{4, 1, 6, 3, 5});
     CHECK(played == heard);
-    CHECK(!me.emote.CheckClient(CHEER));  // both hands are busy
+    CHECK(!me.emote.CheckClient(CHEER));  // no gestures while the player holds an instrument
 
     heard.clear();
-    // More than fingers can play, and keys that there are not
+    // Plays more notes than a player could tap, some of them for keys that do not exist.
     for (int i = 0; i < 1000; ++i) me.toyNet.Play(i % 20);
     battle.Run(1);
     CHECK(heard.size() < 50);
     for (const int key : heard) CHECK(key < ToyNet::keys);
 
-    battle.SetUnplugged(second, true);  // the partner is away, and comes back
+    battle.SetUnplugged(second, true);  // the companion disconnects, and reconnects later
     me.toyNet.Play(1);
     battle.Run(8);
     battle.SetUnplugged(second, false);

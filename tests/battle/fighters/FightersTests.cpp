@@ -10,7 +10,7 @@
 
 namespace {
 
-// Alone in a battle that begins with a fight. Nobody moves by themselves.
+// A single player in a battle that starts with a fight. No fighter moves by itself.
 struct Alone {
     Alone() : host(ModeType::HOST, 1, {.bots = false, .killsEnemies = false}) {
         auto& config = host.app.Get<Config>();
@@ -44,16 +44,16 @@ TEST_CASE("the stick walks the player, and walls lead it along") {
     Alone alone;
     Player& me = alone.Me();
     const glm::vec3 start = me.transform.position;
-    alone.Play(0.5, {0, 0, 7});  // however far it is pushed
+    alone.Play(0.5, {0, 0, 7});  // the speed does not depend on how far the stick is pushed
     CHECK(me.transform.position.z - start.z == doctest::Approx(5.5 * 0.5).epsilon(0.01));
     CHECK(me.anim.IsWalking());
-    CHECK(me.mount.Get() == MountType::HORSE);  // as its equipment has it
+    CHECK(me.mount.Get() == MountType::HORSE);  // the mount that the player has equipped
     CHECK(std::abs(me.transform.Yaw()) < 5);
 
     alone.Play(3, {-1, 0, 1});
     const glm::vec3 atWall = me.transform.position;
     CHECK(atWall.x > -1.5f);
-    CHECK(atWall.z > start.z + 6);  // it slid on
+    CHECK(atWall.z > start.z + 6);  // the player has slid along the wall
     CHECK(me.transform.Yaw() == doctest::Approx(-45).epsilon(0.1));
 
     alone.Play(0.1, {0, 0, 0});
@@ -67,7 +67,7 @@ TEST_CASE("the stick walks the player, and walls lead it along") {
     alone.Play(0.5, {0, 0, -1});
     CHECK(me.transform.position != atWall);
 
-    // A stone walks no more, and after it the legs move again.
+    // A petrified player does not walk. Afterwards, the walking animation plays again.
     me.Freeze(ControlLock::Stone, true);
     CHECK(!me.treasures.Walks());
     me.Freeze(ControlLock::Stone, false);
@@ -92,7 +92,8 @@ TEST_CASE("whom fighters go for") {
     CHECK(FoundEnemy(me, 5) == first.net.Id());
     CHECK(FoundEnemy(me, 4) == 0);
     place(3, 3.2f);
-    CHECK(FoundEnemy(me, 5) == second.net.Id());  // farther by less than its size
+    // Farther away than the first enemy, but by less than its own radius.
+    CHECK(FoundEnemy(me, 5) == second.net.Id());
     first.TakeDamage(first.hpState.Get().hp, 0);
     place(1, 4);
     CHECK(FoundEnemy(me, 5) == second.net.Id());
@@ -102,7 +103,7 @@ TEST_CASE("whom fighters go for") {
     place(0, 0);
     CHECK(FoundPlayerFarthest(first) == 0);
 
-    // The player's own attack takes who is nearest, if that is in reach.
+    // A player attacks only the nearest enemy, and only if it is in reach.
     me.attribute.final.attackRange = 2;
     first.attribute.final.bodyRadius = 0.5f;
     second.attribute.final.bodyRadius = 4;

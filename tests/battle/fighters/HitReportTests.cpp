@@ -23,8 +23,8 @@ namespace {
 
 constexpr int staff = 7;
 
-// Two players before enemies that hold out for long, over a link with 200 ms of round trip that
-// loses every tenth datagram.
+// Two players and enemies with a lot of health. The connection has a round trip of 200 ms and loses
+// every tenth datagram.
 struct Fight : SimBattle {
     explicit Fight(int weapon = 1, bool enemiesAttack = true)
         : SimBattle({.delay = 0.1, .loss = 0.1}, 1, {.killsEnemies = false}) {
@@ -45,7 +45,8 @@ struct Fight : SimBattle {
         Run(1);
     }
 
-    // A staff reaches as far as it should: at arm's length its bearers push enemies about.
+    // Equips both players with a weapon. A staff gets its real range: with a shorter one, players
+    // would come so close that they push the enemies around.
     static void Arm(const SimPeer& peer, int weapon) {
         LookItem item{.id = weapon, .count = 1, .typeItem = ItemType::WEAPON};
         if (weapon == staff) item = WithQuality(BattleTables(), item);
@@ -56,7 +57,7 @@ struct Fight : SimBattle {
 
     static BattleScene& Scene(const SimPeer& peer) { return peer.app.Get<BattleScene>(); }
 
-    // Walks to the nearest enemy and strikes it, but steps aside now and then.
+    // Walks to the nearest enemy and attacks it, but steps aside now and then.
     static void Play(Player& me, int frame) {
         const bool hasTarget = me.FoundEnemy() != 0;
         const auto* enemy = me.session.Find<Character>(me.enemyNearest);
@@ -65,7 +66,7 @@ struct Fight : SimBattle {
         me.SkillMoveOrAttack(way);
     }
 
-    // Both players strike, and are struck twice a second.
+    // Both players attack, and are hit twice a second.
     void Play(double seconds) {
         for (int frame = 0; frame < std::lround(seconds * 60); ++frame) {
             for (const SimPeer& client : clients) {
@@ -79,7 +80,8 @@ struct Fight : SimBattle {
     }
 };
 
-// Blows given and taken by players, as the server counts them and as their own clients show them.
+// Counts the hits by and on players: those that the server accepts, and those that the players' own
+// clients show.
 struct Tally : WeakRefTarget {
     using Counts = std::map<std::pair<NetId, AttackType>, int>;
 
@@ -101,7 +103,8 @@ struct Tally : WeakRefTarget {
     Counts counted, shown;
 };
 
-// Both see the same.
+// Lets both players fight. Checks that the clients have shown exactly the hits that the server has
+// accepted, and returns these hits.
 Tally::Counts PlayAndCompare(Fight& fight, double seconds) {
     Tally tally(fight);
     fight.Play(seconds);
@@ -119,7 +122,7 @@ TEST_CASE("every fair blow counts on a bad line, and both see it") {
         AttackType plain, critical;
     } fights[] = {
         {1, AttackType::NORMAL, AttackType::CRITICAL},
-        {25, AttackType::NORMAL, AttackType::CRITICAL},  // two blades
+        {25, AttackType::NORMAL, AttackType::CRITICAL},  // a pair of swords
         {staff, AttackType::RANGE, AttackType::RANGECRITICAL},
     };
     for (const auto& [weapon, plain, critical] : fights) {
@@ -160,7 +163,8 @@ TEST_CASE("who steps aside after each blow loses none, though the line is cut fo
     CHECK(tally.shown == tally.counted);
 }
 
-// As the server counts them: all hits on its second player, and those that nobody has told of.
+// Counts the hits on the second player on the server: all of them, and those that the client has
+// not reported.
 struct Hits : WeakRefTarget {
     explicit Hits(const SimBattle& battle) : fighters(battle.server.app.Get<Fighters>()) {
         fighters.hitLanded.Listen(
@@ -181,7 +185,7 @@ static bool IsStruckAt(const Player& me) {
 TEST_CASE("who never tells of a hit is hit all the same") {
     struct {
         const char* lie;
-        int silentSeconds;  // of each five
+        int silentSeconds;  // seconds out of every five in which the client reports no hits
         bool reportsOddHits = false, wriggles = false, dropsLine = false, isGazedAt = false,
              comesBack = false;
     } clients[] = {
@@ -221,7 +225,8 @@ TEST_CASE("who never tells of a hit is hit all the same") {
                 const bool isStruck = IsStruckAt(*me);
                 if (dropsLine && isStruck && !wasStruck) cutUntil = frame + 37;
                 wasStruck = isStruck;
-                if (frame / 60 % 5 < silentSeconds) me->OnHit(*me);  // safe there
+                // Makes this client believe that the player cannot be hit now.
+                if (frame / 60 % 5 < silentSeconds) me->OnHit(*me);
                 if (wriggles) me->SkillMoveOrAttack({frame / 8 % 2 - 0.5f, 0, 0});
                 if (reportsOddHits && frame % 15 == 0)
                     for (const auto& enemy : me->fighters.listEnemy)
@@ -282,7 +287,7 @@ TEST_CASE("who gets out of the way at the last moment loses nothing by ten cuts 
     }
 }
 
-// On lines that are cut for a moment, and on those that are lost.
+// A cut of 2 seconds only interrupts the connection, a cut of 6.5 seconds ends it.
 TEST_CASE("whoever was cut off is shown what enemies do as far as it has come") {
     for (const double cut : {2.0, 6.5}) {
         CAPTURE(cut);
@@ -394,7 +399,8 @@ TEST_CASE("who comes back to a fight goes on as it left") {
     const std::int32_t attack = left.attribute.final.attack;
     const float attackSpeed = left.attribute.final.attackSpeed;
     fight.Run(12);
-    Fight::Scene(fight.server).fighters.P1->treasures.Grant(95);  // makes its companion quicker
+    // This treasure makes the companion attack faster.
+    Fight::Scene(fight.server).fighters.P1->treasures.Grant(95);
     fight.SetUnplugged(drops, false);
     drops.Client().PressAlert();
     fight.RunUntil([&] { return drops.Me(); }, 5);
@@ -430,14 +436,14 @@ TEST_CASE("blows that cannot have been cost nothing") {
         fight.Run(1);
         return counted;
     };
-    const auto strike = [&] {  // until a plain blow comes
+    const auto strike = [&] {  // attacks until the next attack is a normal one, not a critical one
         do {
             fight.Run(1);
             me.typeClient.Set(PlayerActionTypeClient::STOPMOVE);
             me.attacks.AttackClient(near.net.Id());
         } while (me.object.Find<Animator>()->Get("variant") != 1);
     };
-    CHECK(tell(me, near, AttackType::NORMAL) == 0);  // without lifting a hand
+    CHECK(tell(me, near, AttackType::NORMAL) == 0);  // refused, because the player has not attacked
     strike();
     CHECK(tell(me, near, AttackType::CRITICAL) == 0);
     CHECK(tell(me, near, AttackType::MAX) == 0);
@@ -449,7 +455,7 @@ TEST_CASE("blows that cannot have been cost nothing") {
 
     strike();
     fight.Run(0.1);
-    seen.transform.position.x += 12;  // out of reach, for so long that the player must know
+    seen.transform.position.x += 12;  // out of reach, and long enough for the client to know it
     fight.Run(3);
     CHECK(tell(me, near, AttackType::NORMAL) == 0);
     const Player& atServer = *Fight::Scene(fight.server).fighters.P1;
@@ -594,9 +600,9 @@ TEST_CASE("what a player says reaches the other one once") {
     CHECK(heard.find("other") != heard.npos);
     CHECK(ParseLargeEmoji(FormatLargeEmoji("😘")) == "😘");
     CHECK(!ParseLargeEmoji(
-        FormatLargeEmoji("大")));  // whatever else has its marks is shown as it stands
+        FormatLargeEmoji("大")));  // other text between the same marks is shown unchanged
 
-    for (const std::string& unwritable :  // no text field lets these pass
+    for (const std::string& unwritable :  // no text field accepts these texts
          {std::string(101, 'a'), std::string("上\n上"), FormatLargeEmoji("\n😘"),
           "a" + BattleTables().GetSensitiveWords().front()}) {
         heard.clear();

@@ -18,7 +18,7 @@ struct Fighter : StructUser {
     const LookMeta& Wear(ItemType type, int id) {
         equipLook.Set(static_cast<int>(type),
                       WithQuality(AllTables(), {.id = id, .count = 1, .typeItem = type}));
-        return *AllTables().GetLook(id, type);  // the row of its lowest level
+        return *AllTables().GetLook(id, type);  // the table row for the item's lowest level
     }
 };
 
@@ -44,7 +44,7 @@ TEST_CASE("level and equipment make a player strong") {
 }
 
 TEST_CASE("bosses live longer than the players who made them, and snowballs are fair") {
-    Fighter user(21);  // 3000 health, 300 attack
+    Fighter user(21);  // 3000 health and 300 attack
     auto boss = [&](BossOpponents players) {
         return GetPlayerBossAttributes(AllTables(), user, players);
     };

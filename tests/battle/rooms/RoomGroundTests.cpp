@@ -20,7 +20,7 @@ const RoomPieces& Pieces() {
 
 }  // namespace
 
-// Whatever looks are drawn.
+// The seed decides how a room looks, so several seeds are tested.
 TEST_CASE("in every room the starts, enemies on foot, people and the door are joined") {
     const Tables tables(ResourceFolder());
     for (const auto& [map, rooms] : Grids().Maps())

@@ -52,7 +52,7 @@ TEST_CASE("every run is ten rooms whose enemies belong to the map") {
     }
 }
 
-// Worked out from the same files by a second program.
+// The expected rooms were computed from the same files by an independent program.
 TEST_CASE("a run follows from its seed") {
     TerrainMain terrain(All().grids, All().tables, 3, 12345);
     const PassList run = terrain.GetTerrain(false);

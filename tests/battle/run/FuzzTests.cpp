@@ -6,14 +6,16 @@
 #include "simulation/SimBattle.h"
 #include "tests/Mutate.h"
 
-// A call of the kinds that clients make, on any object, with whatever arguments.
+// Returns a random remote call in the format that clients use: for any object, with random
+// arguments.
 static Net::Bytes AnyCall(std::mt19937& random) {
     static constexpr std::size_t sizes[] = {0, 4, 8, 10, 12, 16, 24};
     static constexpr std::uint8_t ends[] = {0, 1, 2, 3, 127, 128, 255};
     Net::Bytes arguments(random() % 8 == 0 ? random() % 200 : sizes[random() % std::size(sizes)]);
     for (std::byte& each : arguments)
         if (random() % 3 == 0) each = std::byte(ends[random() % std::size(ends)]);
-    if (!arguments.empty()) arguments[0] = std::byte(random() % 40);  // mostly whom it is about
+    // In most calls, this is the ID of a fighter.
+    if (!arguments.empty()) arguments[0] = std::byte(random() % 40);
     Net::Bytes call{std::byte{0}};
     Net::PutVarint(call, random() % 40);
     Net::PutVarint(call, random() % 12);
@@ -50,7 +52,8 @@ TEST_CASE("a player with a changed phone harms nobody else") {
         std::istringstream failures(battle.server.failures);
         for (std::string line; std::getline(failures, line);)
             CHECK_MESSAGE((line.find("received invalid network data") != line.npos ||
-                           line.find("服务端不包含") != line.npos),  // what it picks is not offered
+                           // The error for a chosen treasure that was not offered.
+                           line.find("服务端不包含") != line.npos),
                           line);
     }
     CHECK(joined > 0);

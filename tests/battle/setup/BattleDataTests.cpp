@@ -15,7 +15,8 @@ const BattleContent& Content() {
     return content;
 }
 
-// A peer of a battle between players of these levels; 0 for nobody.
+// One peer of a battle between players of the given levels. Level 0 means that there is no such
+// player.
 struct Peer {
     explicit Peer(ModeType mode, MatchStruct match = {.seed = 987654321, .mode = TeamPlayMode::PVE})
         : role{mode},
@@ -66,10 +67,10 @@ TEST_CASE("a server and its two clients play the same rooms") {
 TEST_CASE("levels open maps and make enemies strong") {
     struct {
         int levelP1, levelP2, levelMap;
-        std::vector<int> maps;  // for the seeds -1 to 4
+        std::vector<int> maps;  // the map for each seed from -1 to 4
     } matches[] = {
-        {1, 0, 1, {1, 1, 1, 1, 1, 1}},  // alone
-        {2, 3, 2, {2, 1, 2, 1, 2, 1}},  // 2.5 becomes 2, 3.5 becomes 4
+        {1, 0, 1, {1, 1, 1, 1, 1, 1}},  // a single player
+        {2, 3, 2, {2, 1, 2, 1, 2, 1}},  // averages are rounded to even: 2.5 to 2, 3.5 to 4
         {3, 4, 4, {3, 1, 2, 3, 1, 2}}, {8, 1, 4, {4, 1, 2, 3, 4, 1}}, {1, 9, 5, {5, 1, 2, 3, 4, 5}},
     };
     for (const auto& match : matches)

@@ -14,7 +14,7 @@ static const Tables& AllTables() {
     return tables;
 }
 
-// As in the tests of the generator, the expected numbers come from a second program.
+// The expected numbers were computed by an independent program.
 TEST_CASE("every peer draws the same and offers the same treasures") {
     NetRandom server(123456789, {30, 1}, AllTables(), true);
     for (int expected : {71, 59, 67, 61, 100}) CHECK(server.GetValueWorld() == expected);
@@ -23,7 +23,7 @@ TEST_CASE("every peer draws the same and offers the same treasures") {
 
     CHECK(server.PoolOf(SlotType::P1).treasures == Numbers{58, 82, 78, 98, 106, 110});
     CHECK(server.PoolOf(SlotType::P2).treasures == Numbers{106, 66, 78, 94, 70, 90});
-    // 94 strengthens a companion.
+    // Treasure 94 only helps a companion, so a player without one is not offered it.
     const NetRandom alone(123456789, {30, 1, false}, AllTables(), true);
     CHECK(alone.PoolOf(SlotType::P2).treasures == Numbers{106, 66, 78, 70, 90});
     server.RemoveTreasure(SlotType::P1, 58, {});
@@ -53,7 +53,8 @@ TEST_CASE("a taken treasure makes way for the next of its family") {
     auto offers = [&](int id) {
         return std::ranges::count(random.PoolOf(SlotType::P1).treasures, id) == 1;
     };
-    random.RemoveTreasure(SlotType::P1, first[0], {});  // the tiers of a family follow one another
+    // The next tier of a treasure has the next ID.
+    random.RemoveTreasure(SlotType::P1, first[0], {});
     CHECK(offers(first[0] + 1));
     random.RemoveTreasure(SlotType::P1, first[1], {first[1] + 1});
     CHECK(!offers(first[1] + 1));

@@ -29,7 +29,7 @@ struct SnowballFight : BattleScript {
     int Health(int i) { return AtServer(i).hpState.Get().hp; }
     ResultUIType Result(int i) { return Client(i).app.Get<BattleData>().info.resultClient; }
 
-    std::vector<ProjectileId> shots[2];  // as each client saw them
+    std::vector<ProjectileId> shots[2];  // the projectiles that each client has shown
 };
 
 }  // namespace
@@ -56,7 +56,7 @@ TEST_CASE("nobody throws before both are counted down, and the first to fall has
     CHECK(fight.Result(0) == ResultUIType::WINFRIENDPK);
     CHECK(fight.Result(1) == ResultUIType::LOSEFRIENDPK);
     fight.RunCommand("wait 3");
-    CHECK(fight.Health(0) == left);  // what was under way no longer counts
+    CHECK(fight.Health(0) == left);  // snowballs that are still in the air cause no damage
 }
 
 TEST_CASE("red envelopes fall on each half, and give all peers the same") {
@@ -81,7 +81,7 @@ TEST_CASE("red envelopes fall on each half, and give all peers the same") {
     own.picked.Watch(own, [&own](std::int32_t count) { CHECK(own.GetPickedCount() == count); });
     fight.battle->RunUntil([&] { return own.GetPickedCount() > 0; }, 12);
     CHECK(own.NextAbility() != HongbaoType::NONE);
-    CHECK(first.picked.Get() == 0);  // it has not heard of that yet
+    CHECK(first.picked.Get() == 0);  // the server has not been told yet
     fight.RunCommand("wait 12");
     CHECK(first.picked.Get() >= 1);
     CHECK(fight.AtServer(1).snowballer->picked.Get() == 0);
@@ -124,7 +124,8 @@ TEST_CASE("who gives up a snowball fight has lost it") {
     SnowballFight fight;
     fight.Client(0).Me()->snowballer->GiveUpServerRpc();
     fight.RunCommand("wait 0.5");
-    fight.Client(1).Me()->snowballer->GiveUpServerRpc();  // who has won already
+    // Too late, because this player has already won.
+    fight.Client(1).Me()->snowballer->GiveUpServerRpc();
     fight.RunCommand("wait 2");
     CHECK(fight.Result(0) == ResultUIType::LOSEFRIENDPK);
     CHECK(fight.Result(1) == ResultUIType::WINFRIENDPK);

@@ -12,8 +12,8 @@ TEST_CASE("traps hurt players and enemies alike, as long as there is a fight") {
     struct {
         int map, room;
         TrapKind kind;
-        float ahead, aside;  // of where it hurts, and out of it
-        double takes;        // seconds until it has
+        float ahead, aside;  // from the trap to the dangerous ground, and from there to safe ground
+        double takes;        // seconds after which the trap has hurt a fighter
     } rows[] = {
         {2, 1, TrapKind::Bonfire, 0, 0.9f, 0.3},
         {3, 3, TrapKind::FireDragonStatue, 2.5f, 1.3f, 2.3},
@@ -41,7 +41,8 @@ TEST_CASE("traps hurt players and enemies alike, as long as there is a fight") {
         };
         play(me, ground + aside * row.aside);
         CHECK(me.hpState.Get().hp == hpMax);
-        CHECK(warns == (row.kind == TrapKind::FireDragonStatue));  // who comes near
+        // Only this statue warns players who come near.
+        CHECK(warns == (row.kind == TrapKind::FireDragonStatue));
         play(me, ground);
         CHECK(me.hpState.Get().hp <= hpMax - std::ceil(hpMax * 0.04f));
         CHECK(me.hpState.Get().hp > hpMax * 0.8f);
@@ -60,7 +61,7 @@ TEST_CASE("traps hurt players and enemies alike, as long as there is a fight") {
 
 namespace {
 
-// Two players in the first room of a map that has a trap, and enemies that do not attack.
+// Two players in the first room that has a trap. Its enemies do not attack.
 struct Trapped : SimBattle {
     explicit Trapped(int map)
         : SimBattle({.delay = 0.05}, 1, {.map = map, .bots = false, .killsEnemies = false}) {
@@ -80,7 +81,7 @@ struct Trapped : SimBattle {
 
 TEST_CASE("a trap hurts nobody who is far away, whatever a client says") {
     int map = 2;
-    glm::vec3 near(1.5f, 0, 0);  // of it, from where it looks
+    glm::vec3 near(1.5f, 0, 0);  // offset from the trap, relative to the trap's rotation
     SUBCASE("a fire") {}
     SUBCASE("a lion, whose balls fly far") { map = 4, near = {0, 0, 8}; }
     Trapped battle(map);
@@ -145,7 +146,8 @@ TEST_CASE("who tells of no trap is hurt by it all the same, but not at the rim o
         Trapped battle(map);
         const Trap& trap = *battle.fighters.level->listTrap[0];
         Player &me = *battle.clients[0].Me(), &there = *battle.fighters.P1;
-        Transform& seen = me.fighters.level->listTrap[0]->transform;  // elsewhere, and turned away
+        // On the client, the trap is elsewhere and faces the other way.
+        Transform& seen = me.fighters.level->listTrap[0]->transform;
         seen.position.x += 20;
         seen.SetYaw(seen.Yaw() + 180);
         me.transform.position = trap.transform.position + trap.transform.Forward() * ahead;

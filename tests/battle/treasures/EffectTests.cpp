@@ -14,7 +14,7 @@
 
 namespace {
 
-// Two players and an enemy that stands still, in a room that is being played.
+// Two players and an enemy that stands still, during a fight.
 struct Fight : BattleScript {
     Fight() : BattleScript({}) {
         Play({"battle 2 7 5", "start 3", "clear", "enemy 102 0 4", "still e1", "wait 0.3"});
@@ -33,7 +33,7 @@ struct Fight : BattleScript {
     Player& Two() { return *Scene().fighters.P2; }
     Character& Enemy() { return *Scene().fighters.listEnemy.front(); }
 
-    // Without the coins that enemies drop
+    // Returns the first player's bonuses, except the bonus for coins that enemies drop.
     Bonus Bonuses() {
         Bonus sum = One().bonuses.Sum();
         sum.coin = 0;
@@ -252,7 +252,7 @@ TEST_CASE("treasures act at their moments") {
         fight.Scene().fighters.hitLanded.Listen(
             fight.One(), [&](const HitInfo& blow) { holes += blow.type == AttackType::BLACKHOLE; });
         fight.Play({"start 5", "wait 5.6"});
-        CHECK(holes > 0);  // who wakes angry has a hole at once
+        CHECK(holes > 0);  // the rage at the start of the room creates a black hole at once
         CHECK(one.rage.raging.Get());
         const Character& enemy = fight.Enemy();
         CHECK(enemy.buffs.Find(BuffNameType::SPEEDDOWN));
@@ -315,7 +315,7 @@ TEST_CASE("the singer's suit brings her pet, whose beam hurts twice as it turns 
     fighters.hitLanded.Listen(enemy, [&](const HitInfo& blow) {
         beams += blow.type == AttackType::PETLINNEA && &blow.attacker == fighters.P1;
     });
-    battle.Run(19);  // of three attacks
+    battle.Run(19);  // long enough for three attacks of the pet
     CHECK(beams == 6);
     const auto& pets = battle.clients[1].app.Get<Fighters>().P1->pets.listPets;
     REQUIRE(pets.size() == 1);

@@ -16,7 +16,7 @@ static constexpr int eventRoom = 0, chestRoom = 4, merchantRoom = 8;
 
 namespace {
 
-// Two clients far away, in a room where nobody plays by themselves.
+// Two players in a room, with a slow connection and without bots.
 struct Visit {
     explicit Visit(int room, int map = 2)
         : battle({.delay = 0.05, .loss = 0.1}, 1, {.map = map, .bots = false}),
@@ -30,7 +30,8 @@ struct Visit {
     Player& OneAtServer() const { return *Scene().fighters.P1; }
     Goods& Mine() const { return one.Me()->goods; }
 
-    // As all peers have them: who holds what, and what is to come.
+    // Checks that all peers agree on the treasures that players have, and on those that can still
+    // be offered.
     void CheckPools() {
         CHECK(battle.FindDesync() == "");
         for (const SimPeer& peer : battle.clients) {
@@ -65,7 +66,8 @@ TEST_CASE("the merchant sells each player four goods, for as many coins as they 
     buyer.GainCoins(price - 1 - coins());
     visit.battle.Run(1);
     CHECK(!mine.CanPay(goods[1]));
-    mine.RequestTreasure(goods[1]);  // a client that asks all the same
+    // A manipulated client can send the request without enough coins.
+    mine.RequestTreasure(goods[1]);
     CHECK(mine.Offer() == Ids{});
     visit.battle.Run(1);
     CHECK(buyer.treasures.state.treasureList == Ids{});
@@ -74,14 +76,15 @@ TEST_CASE("the merchant sells each player four goods, for as many coins as they 
     buyer.GainCoins(1);
     visit.battle.Run(1);
     mine.RequestTreasure(goods[1]);
-    mine.RequestTreasure(goods[0]);  // before the answer, and with nothing left to pay it
+    // Sent before the first response has arrived, without any coins left.
+    mine.RequestTreasure(goods[0]);
     visit.battle.Run(1);
     CHECK(buyer.treasures.state.treasureList == Ids{goods[1]});
     CHECK(coins() == 0);
     CHECK(visit.one.Me()->attribute.final.coin == 0);
     CHECK(mine.Offer() == Ids{goods[0], goods[2], goods[3]});
     buyer.GainCoins(100);
-    mine.RequestTreasure(goods[1]);  // which is sold
+    mine.RequestTreasure(goods[1]);  // the player has already bought this treasure
     visit.battle.Run(1);
     CHECK(coins() == 100);
     visit.CheckPools();
@@ -152,7 +155,7 @@ TEST_CASE("people give each player their treasure once, and only theirs") {
 
 TEST_CASE("the way out waits until the player has chosen, and has closed the chest") {
     Visit visit(1);
-    visit.battle.Run(5);  // the enemies give up
+    visit.battle.Run(5);  // the simulation has killed all enemies by now
     Player& me = *visit.one.Me();
     const Door& door = *me.fighters.level->door;
     me.transform.SetWorld(door.transform.WorldPosition() - glm::vec3(0, 0, 0.5f),
@@ -176,7 +179,7 @@ TEST_CASE("who is left alone is offered nothing that only helps a companion") {
     SimPeer &stays = battle.Join(1), &leaves = battle.Join(2);
     battle.Run(6);
     battle.server.app.Get<BattleNetManager>().GoToRoom(1);
-    battle.Run(9);  // the enemies give up
+    battle.Run(9);  // the simulation has killed all enemies by now
     Treasures& mine = stays.Me()->treasures;
     REQUIRE(mine.Offer() == Ids{fishman, 66, 70});
     leaves.Client().ForceQuit();

@@ -11,7 +11,7 @@
 
 using Ids = std::vector<std::int32_t>;
 
-// What each player has, and what is to come to it, as all peers must have it.
+// Checks that all peers agree on each player's treasures and on the treasures to be offered next.
 static void CheckTreasuresAgree(SimBattle& battle) {
     CHECK(battle.FindDesync() == "");
     const auto& server = battle.server.app.Get<BattleScene>();
@@ -61,7 +61,8 @@ TEST_CASE("each cleared room offers three treasures, and all peers know who took
             return scene.fighters.P1 && !scene.fighters.P1->treasures.state.treasureList.empty();
         },
         40);
-    battle.SetUnplugged(battle.clients[1], true);  // and misses what its companion takes
+    // This client misses which treasure the companion takes.
+    battle.SetUnplugged(battle.clients[1], true);
     battle.Run(7);
     battle.SetUnplugged(battle.clients[1], false);
     battle.Run(5);
@@ -82,7 +83,7 @@ TEST_CASE("the server gives one treasure a room, and only of the three that are 
     battle.server.app.Get<BattleNetManager>().GoToRoom(1);
     Treasures& mine = client.Me()->treasures;
     battle.Run(2);
-    CHECK(mine.Offer() == Ids{});  // while enemies stand
+    CHECK(mine.Offer() == Ids{});  // no treasures are offered while enemies are alive
     battle.Run(5);
     const Ids offer = mine.Offer();
     REQUIRE(offer.size() == 3);
@@ -95,7 +96,7 @@ TEST_CASE("the server gives one treasure a room, and only of the three that are 
     CHECK(battle.server.failures.find("服务端不包含，数据错误") != std::string::npos);
     CHECK(mine.Offer() == offer);
 
-    battle.SetUnplugged(client, true);  // in the middle of the choice
+    battle.SetUnplugged(client, true);  // the connection is lost while the player chooses
     battle.Run(7);
     battle.SetUnplugged(client, false);
     battle.Run(5);
@@ -117,7 +118,8 @@ TEST_CASE("chests of ranked fights offer every family once, and none that needs 
     const std::vector<std::int32_t> order = ShuffledFamilies(tables, 7, false);
     for (std::int32_t family = 1; family <= 19; ++family) {
         CAPTURE(family);
-        const bool needsOthers = family == 9 || family == 14;  // a friend, and whoever gives them
+        // Family 9 needs a companion, family 14 an NPC who gives it.
+        const bool needsOthers = family == 9 || family == 14;
         CHECK(std::ranges::count(order, family) == !needsOthers);
     }
     CHECK(order != ShuffledFamilies(tables, 8, false));

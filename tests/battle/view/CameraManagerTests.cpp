@@ -51,7 +51,7 @@ TEST_CASE("the camera glides to the companion when the player dies, and follows 
     battle.Play(0.03);
     CHECK(battle.Eye().x == doctest::Approx(20));
 
-    companion.TakeDamage(100, 0);  // nobody else to look at
+    companion.TakeDamage(100, 0);  // now there is nobody left to follow
     camera.LookAtPlayer();
     battle.Play(0.1);
     CHECK(battle.Eye().x == doctest::Approx(20));
@@ -69,7 +69,7 @@ TEST_CASE("the camera comes back to rest after a shake") {
     CHECK(tilt() > 0.3f);
     camera.Shake(CameraManager::ShakeType::Strong);
     battle.Play(0.55);
-    CHECK(tilt() > 0.1f);  // what the first one had left
+    CHECK(tilt() > 0.1f);  // the first shake, which takes longer, still goes on
     battle.Play(2.6);
     CHECK(tilt() < 0.001f);
 }

@@ -13,7 +13,8 @@
 #include "tests/SourceFolder.h"
 #include "tests/battle/view/Theatre.h"
 
-// Finds what the game will ask for and not get, and says where it is asked for.
+// Checks that all models, effects and sounds exist that the game looks up by name. Errors say where
+// the name is used.
 namespace {
 
 class ContentCheck {
@@ -39,7 +40,7 @@ public:
 
 TEST_CASE("every state of a machine has its clip") {
     ContentCheck check;
-    // These stand for several figures.
+    // These state machines are shared by several models. Only one model of each is checked.
     const std::map<std::string, std::string> shownBy = {
         {"mount", "Horse"}, {"npc", "500"}, {"chest", "502"}, {"king", "135"}};
     std::string machine;
@@ -108,7 +109,8 @@ struct Call {
     std::string file, code;
 };
 
-// From its name to the end of its line, wherever the game's code calls it.
+// Finds all calls of some functions in the game's code, each up to the end of its line. The names
+// of the functions are a regular expression.
 static std::vector<Call> CallsOf(const std::string& functions) {
     const std::regex pattern("(?:" + functions + R"()\([^;{]*[;{])");
     std::vector<Call> calls;
@@ -122,8 +124,8 @@ static std::vector<Call> CallsOf(const std::string& functions) {
     return calls;
 }
 
-// The effects that code plays by name, with where. What ends with * is only a part of a name: code
-// adds the rest.
+// Returns the names of all effects that the game's code plays, each with its source file. A name
+// that ends with * is incomplete: the code adds the rest.
 static std::map<std::string, std::string> EffectsInCode() {
     static const std::regex texts(R"-(([\s\S])[^(]"(\w+)"([\s\S]))-");
     std::map<std::string, std::string> named;
@@ -140,7 +142,7 @@ static std::map<std::string, std::string> EffectsInCode() {
     return named;
 }
 
-// A name that the rules ask for and nobody drew shows nothing, silently.
+// Players would not notice a missing effect: the game only logs it and shows nothing.
 TEST_CASE("the effects that the rules play are there, with all that they show") {
     ContentCheck check;
     const Effects& effects = check.theatre.app.Get<Effects>();

@@ -50,8 +50,9 @@ TEST_CASE("a portrait within a screen is drawn before the screen") {
     std::vector<glm::u8vec4> pixels(54 * 96);
     glReadPixels(0, 0, 54, 96, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
     const auto shown = std::ranges::count_if(pixels, [](glm::u8vec4 p) { return p.r > 100; });
-    CHECK(shown > 300);                                         // a face, hands, a pyjama
-    CHECK(pixels[54 * 90 + 2] == glm::u8vec4(0, 0, 255, 255));  // the page behind it
+    CHECK(shown > 300);  // bright pixels: the face, the hands and the pyjamas
+    // The blue page is visible behind the portrait.
+    CHECK(pixels[54 * 90 + 2] == glm::u8vec4(0, 0, 255, 255));
 }
 
 TEST_CASE("the player on the isle turns with the finger and looks back at us for a friend") {
@@ -67,7 +68,7 @@ TEST_CASE("the player on the isle turns with the finger and looks back at us for
         theatre.window.touched.Emit({0, FingerEvent::Move, {5 + wide / 4, 30}});
         theatre.window.touched.Emit({0, FingerEvent::Up, {5 + wide / 4, 30}});
     };
-    isle.stage.isOn = false;  // a page covers it
+    isle.stage.isOn = false;  // as when a screen covers the isle
     swipe();
     CHECK(turned() == 0);
     isle.stage.isOn = true;
@@ -99,7 +100,8 @@ TEST_CASE("which weapons an attack shows") {
     Theatre theatre;
     theatre.app.root.Add<Stage>();
     using enum WeaponShowType;
-    // main right, main left, back right, back left, thunder, Nothung
+    // `seen` has a letter for each visible weapon: main right, main left, back right, back left,
+    // thunder, Nothung.
     struct {
         WeaponType type;
         bool isPlayer, hasMore;

@@ -24,7 +24,7 @@ TEST_CASE("labels follow fighters and stay on the screen") {
 
 TEST_CASE("two who speak side by side can both be read") {
     struct {
-        glm::vec2 left, right;  // feet of bubbles 200 and 100 wide, 50 high
+        glm::vec2 left, right;  // bottom centres of two bubbles: 200 and 100 wide, both 50 high
         float leftThen, rightThen;
     } pairs[] = {{{300, 500}, {310, 500}, 225, 385}, {{300, 500}, {300, 549}, 220, 380},
                  {{300, 500}, {300, 550}, 300, 300}, {{200, 500}, {400, 500}, 200, 400},

@@ -45,7 +45,7 @@ TEST_CASE("what a fighter has just lost stays to be seen for a moment") {
     watched.fighter.hpState.Set({70});
     CHECK(watched.Shown("HPCurrent") == doctest::Approx(0.7f));
     watched.Wait(0.25);
-    watched.fighter.hpState.Set({50});  // it waits anew
+    watched.fighter.hpState.Set({50});  // a second hit restarts the delay
     watched.Wait(0.25);
     CHECK(watched.Shown("HPCurrent") == 0.5f);
     CHECK(watched.Shown("HPDelta") == 1);
@@ -170,7 +170,7 @@ TEST_CASE("a counter knows an enemy or its bar behind it") {
         return HasEnemyBehind(fighters, counter);
     };
     CHECK(isOver(bar.Middle()));
-    CHECK(isOver({bar.Middle().x, bar.min.y}));  // its head
+    CHECK(isOver({bar.Middle().x, bar.min.y}));  // the enemy's head
     CHECK(!isOver({bar.Middle().x, bar.max.y + 8}));
     CHECK(!isOver({bar.max.x + 8, bar.Middle().y}));
     watched.fighter.hpState.Set({0});

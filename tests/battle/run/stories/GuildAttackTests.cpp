@@ -14,7 +14,7 @@
 
 namespace {
 
-// The player attacks alone. Nobody does anything by themselves.
+// A single player attacks another guild. No fighter moves or attacks by itself.
 struct GuildAttackFight {
     GuildAttackFight(GuildWarInfo attack, std::vector<std::int32_t> standing)
         : host(ModeType::HOSTSTORY, 1, {.story = 12, .bots = false, .killsEnemies = false}) {
@@ -38,7 +38,7 @@ struct GuildAttackFight {
         Play(2);
         REQUIRE(Scene().fighters.HasLiveEnemy());
         Character& defender = *Scene().fighters.listEnemy[0];
-        defender.object.SetActive(false);  // it strikes nobody
+        defender.object.SetActive(false);  // so that the defender attacks nobody
         return defender;
     }
     void Beat(Character& fighter) {
@@ -67,11 +67,11 @@ TEST_CASE("an attack on a guild goes on where the last one stopped") {
     second.buffs.Add(BuffNameType::DEFENSEDOWN, 1, *fight.host.Me());
     fight.Play(50);
     CHECK(fight.Scene().toast.Get().red);
-    fight.Play(10);  // the minute is over
+    fight.Play(10);  // the time limit of one minute is over
     CHECK(fight.Chapter().score.attack == 2250 - 1600);
     CHECK(fight.Chapter().score.defense == 1000);
     CHECK(fight.Chapter().score.defenseDetail == "0+1000");
-    CHECK(fight.Chapter().buff == "4:1");  // for the next attacker
+    CHECK(fight.Chapter().buff == "4:1");  // the next attacker finds the defender with this debuff
     CHECK(fight.Scene().data.info.resultClient == ResultUIType::WINGUILDWAR);
     CHECK(fight.host.failures == "");
 }
@@ -105,7 +105,8 @@ TEST_CASE("the last defender's fall ends the attack, and the clock with it") {
     CHECK(!me.IsDead());
     CHECK(fight.Chapter().score.attack == 1000);
     CHECK(std::abs(fight.Chapter().score.defense - 500) < 10);
-    CHECK(fight.Scene().data.info.resultClient == ResultUIType::NONE);  // until it is reported
+    // No result is shown before it has been reported.
+    CHECK(fight.Scene().data.info.resultClient == ResultUIType::NONE);
 }
 
 TEST_CASE("who never meets a defender has let the other guild win") {

@@ -10,7 +10,7 @@
 
 namespace {
 
-// Alone against another player's recorded boss. Nobody does anything by themselves.
+// A single player in a duel with another player's boss. No fighter moves or attacks by itself.
 struct RankedDuel {
     explicit RankedDuel(StructUserRaw boss = {.profile = {.user = 9}})
         : host(ModeType::HOSTSTORY, 1, SetupOf(std::move(boss))) {
@@ -38,7 +38,7 @@ struct RankedDuel {
         host.app.Get<BattleNetManager>().GoToRoom(1);
         Play(2);
         REQUIRE(Scene().fighters.HasLiveEnemy());
-        Scene().fighters.listEnemy[0]->object.SetActive(false);  // it strikes nobody
+        Scene().fighters.listEnemy[0]->object.SetActive(false);  // so that the boss attacks nobody
     }
 
     SimPeer host;
@@ -51,9 +51,9 @@ TEST_CASE("each chest of a ranked duel gives one of three families, whole") {
     const auto first = duel.Fight().OfferOf(0), second = duel.Fight().OfferOf(1);
     REQUIRE(first.size() == 3);
     REQUIRE(second.size() == 3);
-    duel.Fight().Choose(0, second[0]);  // lies in the other one
+    duel.Fight().Choose(0, second[0]);  // ignored, because this family is in the other chest
     duel.Fight().Choose(0, first[1]);
-    duel.Fight().Choose(0, first[2]);  // it is empty now
+    duel.Fight().Choose(0, first[2]);  // ignored, because the chest is already empty
     duel.Play(0.2);
     const int id = BattleTables().GetTreasureByTag(first[1], 1)->id;
     CHECK(duel.Treasures() == std::vector{id, id + 1, id + 2, id + 3});
@@ -85,7 +85,7 @@ TEST_CASE("who beats the recorded boss in time has won the duel") {
     CHECK(state.boss == "True+1");
     CHECK(state.time == "91");
     duel.Play(40);
-    CHECK(!duel.host.Me()->IsDead());  // the clock stands
+    CHECK(!duel.host.Me()->IsDead());  // the countdown has stopped, so the player does not lose
 }
 
 TEST_CASE("who is late in a duel has lost it, though not before it was reported") {

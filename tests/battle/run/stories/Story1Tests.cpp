@@ -12,7 +12,7 @@
 
 namespace {
 
-// Plays the first chapter by itself, but for what is asked of it here.
+// A bot plays the first story, except where a test controls the player.
 struct Newcomer {
     Newcomer() {
         scene.ending.result.Listen(host.app, [this] { isOver = true; });
@@ -47,7 +47,7 @@ TEST_CASE("the first chapter leads from the road of glass to the door home") {
     const float start = newcomer.X();
     newcomer.stick = {1, 0, 0};
     newcomer.PlayUntil([] { return false; }, 5);
-    CHECK(newcomer.X() == start);  // it sleeps
+    CHECK(newcomer.X() == start);  // the player's character is still asleep and cannot move
     REQUIRE(newcomer.Reaches(1, 45));
     newcomer.stick = {};
 
@@ -59,7 +59,7 @@ TEST_CASE("the first chapter leads from the road of glass to the door home") {
     CHECK(first.transform.position == place);
     REQUIRE(newcomer.Reaches(4, 60));
 
-    // The way on opens for the cat alone.
+    // The door opens only after the cat has been revived.
     REQUIRE(
         newcomer.PlayUntil([&] { return newcomer.story.act.Get() == Story1::Act::HasStar; }, 30));
     newcomer.PlayUntil([] { return false; }, 3);
