@@ -42,7 +42,7 @@ TEST_CASE("a few lines become a figure with both its sides") {
         }
     CHECK(low.y == doctest::Approx(0).epsilon(0.01));  // its feet are on the ground
     CHECK(low.x == doctest::Approx(-high.x).epsilon(0.05));
-    CHECK(blueLeft > blueRight);  // its left, where the single one is; both ears
+    CHECK(blueLeft > blueRight);  // both ears are blue, and a single blue ball is on the left
     CHECK(blueRight > 0);
 
     const Skeleton& skeleton = model.skeleton;

@@ -18,7 +18,8 @@ void AddBox(NavMesh& mesh, NavArea area, glm::vec3 foot, glm::vec3 size) {
     mesh.Add(area, corners, std::span(faces).first(size.y == 0 ? 6 : 36), world);
 }
 
-// A floor of cells 3 wide, the first row ahead of the others, and a statue wherever there is a #.
+// Builds a floor of square cells with a side length of 3. A # is a cell with a statue. The first
+// row is the farthest from the camera.
 std::unique_ptr<NavMesh> Room(const std::vector<std::string>& rows) {
     const float width = 3.0f * rows[0].size(), depth = 3.0f * rows.size();
     const glm::vec3 centre(width / 2 - 1.5f, 0, 1.5f - depth / 2);
@@ -32,11 +33,11 @@ std::unique_ptr<NavMesh> Room(const std::vector<std::string>& rows) {
     return mesh;
 }
 
-// Statues with a way between them, one cell wide.
+// A wall of statues with a gap of one cell.
 const std::vector<std::string> gate = {".........", ".........", ".........", ".........",
                                        "####.####", ".........", ".........", "........."};
 
-// Twenty enemies hunt two players through the gate for twenty seconds.
+// Simulates twenty enemies that chase two players through the gap for twenty seconds.
 struct Chase {
     Chase() {
         for (int i = 0; i < 22; ++i) {
@@ -68,7 +69,7 @@ struct Chase {
 
     App app;
     std::unique_ptr<NavMesh> mesh = Room(gate);
-    std::vector<NavAgent*> agents;  // the players first
+    std::vector<NavAgent*> agents;  // the two players come first, then the enemies
     std::set<std::size_t> arrived;
 };
 

@@ -16,7 +16,7 @@ using std::chrono::seconds;
 
 namespace {
 
-// A thousand phones that listen for news all the time, as far as their lines allow.
+// A thousand phones that wait for notices all the time. Their connections are often lost.
 class Crowd {
 public:
     explicit Crowd(std::uint16_t port) : port(port) {
@@ -30,7 +30,8 @@ public:
     void Listen() {
         Phone& phone = phones[chance() % phones.size()];
         const auto now = Time::now();
-        if (phone.line && IsAnswered(*phone.line)) {  // or cut off
+        // A response has arrived, or the server has closed the connection.
+        if (phone.line && IsAnswered(*phone.line)) {
             phone.line.reset();
             phone.listensFrom = now + seconds(chance() % 4);
         }
@@ -42,7 +43,8 @@ public:
         while (!lost.empty() && now > lost.front().second) lost.pop_front();
     }
 
-    // A stranger brings a large body, and one player changes likes as fast as the line allows.
+    // A stranger sends the first part of a large request. Then a player sends as many requests as
+    // possible.
     void Flood() {
         auto stranger = std::make_unique<Connection>(port);
         stranger->Say("POST /api/login HTTP/1.1\r\nHost: a\r\nContent-Length: 4900000\r\n\r\n" +
@@ -55,7 +57,7 @@ public:
         }
     }
 
-    // Whether a phone that asks for something gets it, after two more tries at most.
+    // Returns whether a random player's request gets a response. It is sent up to three times.
     bool IsServed() {
         const std::string& token = phones[chance() % phones.size()].token;
         const auto start = Time::now();
@@ -69,8 +71,8 @@ public:
     }
 
     std::mt19937 chance{1};
-    double longest = 0;  // seconds, for an answer
-    int late = 0;        // answers
+    double longest = 0;  // the slowest response, in seconds
+    int late = 0;        // number of responses that took more than 3 seconds
 
 private:
     struct Phone {
@@ -83,7 +85,8 @@ private:
         pollfd news{line.socket, POLLIN, 0};
         return poll(&news, 1, 0) > 0;
     }
-    // Nobody is there any more, and the server cannot know.
+    // Simulates a phone that has lost its connection: for 30 seconds, the server still sees it as
+    // open.
     void Lose(std::unique_ptr<Connection> line) {
         lost.emplace_back(std::move(line), Time::now() + seconds(30));
     }
@@ -116,7 +119,7 @@ TEST_CASE("a thousand phones come and go amid floods, and each is served") {
     MESSAGE(asked, " requests, the slowest took ", crowd.longest, " s; ", server.OpenFiles(),
             " files open, ", before, " MB grew to ", server.Megabytes());
     CHECK(unserved == 0);
-    CHECK(crowd.late < 2);  // a busy machine may stand still once
+    CHECK(crowd.late < 2);  // a busy machine may pause once
     CHECK(server.Megabytes() < 150);
     CHECK(server.End() == 0);
 }

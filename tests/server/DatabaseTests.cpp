@@ -7,7 +7,7 @@
 #include "server/Database.h"
 #include "tests/TestFolder.h"
 
-// What the first players' files hold. It stays as it is: no later server can change what they have.
+// The tables of the first release. Never change them: players' data exists in this format.
 static constexpr const char* oldestGame = R"(
     CREATE TABLE player (id, openId, isListed, name, medal, equipScore, province, season, seasonScore, guild, record);
     CREATE TABLE token (hash, player);
@@ -32,7 +32,7 @@ static constexpr const char* oldestGame = R"(
     INSERT INTO payOrder VALUES ('paid for, and not asked for yet', 1, 1, 0);
 )";
 
-// All that a file has: its tables, indices and views, and each column.
+// Returns the names of a database's tables, indices, views and columns.
 static std::set<std::string> NamesIn(Database& file) {
     std::set<std::string> names;
     for (const auto& [name] :
@@ -53,7 +53,8 @@ TEST_CASE("a stored game gets all that a new one has, and keeps what is in it") 
     {
         Database file(path), fresh(folder.path / "new.db");
         CHECK(file.QueryValue<int>("SELECT value FROM setting WHERE name = 'clock'") == 7);
-        CHECK(file.QueryValue<int>("SELECT isGranted FROM payOrder") == 3);  // Paid
+        // `Paid`, a state of orders.
+        CHECK(file.QueryValue<int>("SELECT isGranted FROM payOrder") == 3);
         const std::set<std::string> has = NamesIn(file);
         std::string lacks;
         for (const std::string& name : NamesIn(fresh))

@@ -15,12 +15,12 @@ namespace {
 
 using records::Kind;
 
-// What undoes much is asked for less often.
+// Sent less often than other requests, because they delete so much.
 constexpr std::string_view farewells[] = {DeleteAccountRequest::path, DislikeRequest::path,
                                           InviteClearRequest::path};
 
-// Players who ask for anything, with the numbers, cards and tickets that the server has told any of
-// them.
+// Players who send random requests. The arguments are values that the server has sent to any of
+// them, such as IDs and tickets.
 class Strangers {
 public:
     explicit Strangers(unsigned seed) : random(seed) {
@@ -34,13 +34,14 @@ public:
               ServiceEndpoints(), NoticeEndpoints(), ChatEndpoints()})
             for (const Endpoint& endpoint : area)
                 if (!endpoint.isForDevelopers) endpoints.push_back(&endpoint);
-        told["/battle/key"] = {"hosts"};  // as battle servers know it
+        told["/battle/key"] = {"hosts"};  // the key that battle servers use
         for (int i = 0; i < 6; ++i) SignIn(i);
     }
 
-    // One request; returns whether it was accepted.
+    // Sends one random request. Returns whether it was accepted.
     bool Ask() {
-        // Half of them go on with what was asked for just before, as their paths stand together.
+        // Half of the requests use an endpoint near the previous one, because related endpoints are
+        // next to each other in the list.
         if (Happens(2)) i = random() % players.size();
         at = (at + random() % (Happens(2) ? endpoints.size() : 8)) % endpoints.size();
         me = players[i]->id;
@@ -91,7 +92,8 @@ private:
             }
     }
 
-    // What comes without being asked for: to the phones, and to a battle server elsewhere.
+    // Receives what the server sends on its own: notices to players, and battles to a battle server
+    // on another machine.
     void Listen() {
         const auto hear = [this](std::string_view answer) { Learn(answer); };
         if (Happens(4)) world.server.notices.Poll(me, {}, hear);
@@ -100,7 +102,7 @@ private:
             Learn(records::ToJson(order));
     }
 
-    // All numbers and simple texts in an answer
+    // Remembers all numbers and simple strings in a response.
     void Learn(std::string_view json) {
         for (std::size_t at = 0; (at = json.find("\":", at)) != json.npos; at += 2) {
             const std::string_view before = json.substr(0, at);
@@ -113,7 +115,8 @@ private:
         }
     }
 
-    // By its name, here and anywhere; of each the latest few.
+    // Remembers a value by its field's name, both for the current group of endpoints and for all.
+    // Keeps eight values of each name.
     void Learn(std::string_view name, std::string_view value) {
         for (const std::string& key : {std::string(name), area + std::string(name)}) {
             auto& latest = told[key];
@@ -126,7 +129,8 @@ private:
 
     std::string Told(std::string_view name) {
         if (name == "version") return "20000";
-        if (name.find("ser") != name.npos && Happens(2))  // a user
+        // A field for a user's ID, such as `toUserId`.
+        if (name.find("ser") != name.npos && Happens(2))
             return std::to_string(players[random() % players.size()]->id);
         for (const std::string& key : {area + std::string(name), area + "id", std::string(name)})
             if (const auto found = told.find(key); found != told.end() && !Happens(4))
@@ -141,7 +145,7 @@ private:
         return std::to_string(ReadNumber<std::int32_t>(Told(name)).value_or(1));
     }
 
-    // As the phone signs a battle that it has played alone.
+    // Signs the report of a battle, as the client does after a battle on the phone.
     std::string Sign(std::map<std::string_view, std::string>& report) {
         const auto score = [&](const char* name) {
             return ReadNumber<std::int32_t>(report[name]).value_or(0);
@@ -190,9 +194,9 @@ private:
     std::mt19937 random;
     std::vector<const Endpoint*> endpoints;
     std::map<std::string, std::vector<std::string>, std::less<>> told;
-    std::size_t i = 0, at = 0;  // who asks, and for what
+    std::size_t i = 0, at = 0;  // indices of the player who sends a request, and of its endpoint
     std::int32_t me = 0;
-    std::string area;  // of the path that they ask, such as "/api/invite/"
+    std::string area;  // first part of the requested path, such as "/api/invite/"
     std::string faults;
 };
 

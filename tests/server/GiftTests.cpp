@@ -39,7 +39,7 @@ TEST_CASE("a gift waits on each of seven days for seven wins") {
         REQUIRE(gift.data);
         CHECK(gift.data->content == tickets);
         CHECK(ann.Refusal(ClaimMoonGiftOfSevenRequest{}) == "HasReceived");
-        world.server.MoveClock(3 * day);  // who stays away misses nothing
+        world.server.MoveClock(3 * day);  // players who pause for some days miss no gift
     }
     CHECK(!ann.Me().sevenDays.ongoing);
 }
@@ -96,7 +96,7 @@ TEST_CASE("a running festival gets new words, and nobody can take its gifts agai
         record.me.promotionActivity.promotions[2].title = "月尘宝箱 × 10";
     });
     world.server.players.FindForUpdate(ann.id);
-    world.server.Rollback();  // it is read anew
+    world.server.Rollback();  // so that the server loads the record again
     CHECK(ann.Me().promotionActivity == festival);
 }
 

@@ -1,4 +1,4 @@
-// What players have paid for is theirs, and nothing else is.
+// Checks that players get what they have paid for, and nothing else.
 #include <sys/resource.h>
 
 #include <csignal>
@@ -14,7 +14,8 @@
 
 namespace {
 
-// While it lives, no file of this process grows beyond so many bytes.
+// While this object exists, no file of this process can grow beyond this size, as if the disk were
+// full.
 class FullDisk {
 public:
     explicit FullDisk(rlim_t bytes) {
@@ -29,7 +30,7 @@ private:
     rlimit usual{};
 };
 
-// What a server would find that started now.
+// Returns the player's account as a new server would load it from the same files.
 StructMe Kept(World& world, TestPlayer& player) {
     const TestFolder folder;
     for (const char* name : {"game.db", "game.db-wal"})
@@ -62,7 +63,8 @@ TEST_CASE("whenever the disk is full, a refused purchase never comes about") {
     for (int i = 0; i < 300; ++i, world.server.MoveClock(3)) {
         const AlipayData order = ann.Get(AlipayPrepayRequest{static_cast<std::int32_t>(i % 6)});
         world.Paid(order.outTradeNo);
-        for (const bool isFull : {true, false}) {  // the phone asks again
+        // The phone retries when the disk has space again.
+        for (const bool isFull : {true, false}) {
             std::optional<FullDisk> disk;
             if (isFull) disk.emplace(std::filesystem::file_size(log) * (chance() % 120) / 100);
             const auto answer = ann.Ask(AlipayCheckPayRequest{order.outTradeNo});
@@ -99,7 +101,8 @@ TEST_CASE("an order brings its goods once, and however often it is asked, the sa
     }
     CHECK(ann.Me().dream.moonChest0 == newPlayerPackTickets);
 
-    // The answers of the other paths would be misread.
+    // Each kind of order has its own endpoint. The others refuse it, because the client would
+    // misread their responses.
     const std::string card = world.Paid(ann.Get(WechatCardPrepayRequest{}).outTradeNo);
     CHECK(ann.Refusal(WechatCheckPayRequest{card}) == "NoValidOrder");
     CHECK(ann.Refusal(WechatPackCheckPayRequest{card}) == "NoValidOrder");
@@ -108,7 +111,7 @@ TEST_CASE("an order brings its goods once, and however often it is asked, the sa
     CHECK(std::to_string(ann.Me().dream.card) == until);
     CHECK(ann.Me().profile.moon == seasonCardMoon);
 
-    // Mini games number their orders themselves.
+    // Mini games choose the numbers of their orders, so two players can use the same number.
     MiniPrePayRequest order{.outTradeNo = "1", .type = 1};
     const auto bobs = bob.Get(order), anns = ann.Get(order);
     for (const TestPlayer* player : {&ann, &bob}) world.Paid(MiniOrderNumber(player->id, "1"));
@@ -148,13 +151,14 @@ TEST_CASE("what was paid for comes as the app starts on any phone, once") {
                       pack = ann.Get(AlipayPackPrepayRequest{PackNewPlayer}).outTradeNo,
                       second = ann.Get(AlipayPackPrepayRequest{PackNewPlayer}).outTradeNo;
     for (const std::string& order : {pack, second}) world.Paid(order);
-    // As orders are kept that were open before the payment app told of them.
+    // Orders from before the payment app sent reports have no day. It is unknown whether they were
+    // paid.
     world.server.database.Execute("UPDATE payOrder SET day = NULL WHERE number = ?", unknown);
     for (int start = 0; start < 2; ++start) {
         TestPlayer(world, "ann", KeepName{}).Get(LoginChatRequest{});
         CHECK(ann.Me().profile.moon == 120);
         CHECK(ann.Me().dream.moonChest0 == newPlayerPackTickets);
-        // The phone that placed them turns up again.
+        // The phone that has placed the orders asks for them later.
         CHECK(ann.Get(WechatCheckPayRequest{moon}).moon == 120);
         CHECK(ann.Get(AlipayPackCheckPayRequest{pack}).content == "5");
         CHECK(ann.Refusal(AlipayPackCheckPayRequest{second}) == "HasBought");
@@ -173,7 +177,7 @@ TEST_CASE("a player whose record is broken is missing, and everybody else is the
     world.server.database.Execute("UPDATE player SET record = '{\"me\":7}' WHERE id = ?", eve.id);
     world.server.database.Commit();
     world.server.players.FindForUpdate(eve.id);
-    world.server.Rollback();  // it is read anew
+    world.server.Rollback();  // so that the server loads the record again
 
     CHECK(ann.Get(RankRequest{}).pantheon.size() == 2);
     CHECK(ann.Get(RankEquipRequest{}).totalUsers == 2);

@@ -5,7 +5,7 @@
 #include <random>
 #include <string>
 
-// Noise makes it as large as a photo can be.
+// Returns a JPEG of random noise. No other photo of the same size has a larger file.
 inline std::string Jpeg(int width, int height) {
     std::string pixels(std::size_t(3) * width * height, 0);
     std::ranges::generate(pixels, std::mt19937(1));

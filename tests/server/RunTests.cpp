@@ -46,7 +46,7 @@ TEST_CASE("a matched run credits both players and the boss's") {
     CHECK(match.bob.Me().profile.medal == bob.profile.medal + 2);
     CHECK(match.cat.Me().profile.star == cat.profile.star + 12);
 
-    match.End(RunOutcome::Lost, RunOutcome::Lost);  // nobody met the boss
+    match.End(RunOutcome::Lost, RunOutcome::Lost);  // no player has reached the boss
     const auto fights = match.cat.Get(GetPvpRecordsLatest10Request{}).pvpRecords;
     REQUIRE(fights.size() == 2);
     CHECK(fights[0].result == 0);
@@ -90,7 +90,7 @@ TEST_CASE("a won snowball fight brings moon dust once") {
     CHECK(match.ann.Get(SetActivityRequest{}).content == "0");
     CHECK(match.ann.Me().profile.moon == 2);
 
-    // What nobody has claimed comes with the next, within the day's limit of five.
+    // Rewards that were not claimed are added to the next one, for up to five wins a day.
     for (int i = 0; i < 6; ++i) CreditSnowballs(match.server, {{match.ann.id, RunOutcome::Won}});
     match.server.Commit();
     CHECK(match.ann.Get(SetActivityRequest{}).content == "8");
@@ -112,7 +112,7 @@ TEST_CASE("the 25th win of a day brings dust alone") {
 TEST_CASE("a season card ordered on the way home doubles that run, and no other") {
     const std::pair<std::string, int> cases[] = {
         {"booked ordered paid home", 2}, {"booked ordered home paid", 2},
-        {"ordered paid booked home", 2},  // the other has played on
+        {"ordered paid booked home", 2},  // the run ends late, because the companion has played on
         {"ordered paid home booked", 2}, {"ordered home booked paid", 2},
         {"booked home ordered paid", 1}, {"home booked ordered paid", 1},
     };

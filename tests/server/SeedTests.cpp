@@ -9,7 +9,8 @@ TEST_CASE("a filled world has something to show to each of its accounts") {
     const std::int64_t now = world.server.clock.Now();
     const std::vector<std::string> lines = SeedAccounts(world.server);
     CHECK(SeedAccounts(world.server) == lines);
-    CHECK(std::abs(world.server.clock.Now() - now) < hour);  // its days are moved back
+    // The clock was moved to create events on several days, and then back.
+    CHECK(std::abs(world.server.clock.Now() - now) < hour);
     for (const std::string& line : lines) {
         const std::string name = line.substr(0, line.find(':'));
         CAPTURE(name);

@@ -16,13 +16,14 @@ static void MakeRich(TestPlayer& player) {
         me.dream.moonChest0 = 25;
         me.dream.taskCount = 100;
         me.dream.gemChest = 20;
-        // Copies beyond the highest level are paid back.
+        // Copies beyond the number for the highest level are refunded.
         for (const LookItem& piece : LegendSuits()[0].Items())
             me.item.push_back({piece.id, 5'000, piece.typeItem});
     });
 }
 
-// The player's own reckoning, as clients do it: they never load their account again.
+// The account as a client calculates it: clients apply each response and never load the account
+// again.
 struct Reckoning {
     StructMe me;
 
@@ -154,7 +155,7 @@ TEST_CASE("moon chests keep what players are told of them") {
     CHECK(ann.Refusal(UpdateWishSuitIdRequest{3}) == "");
     const Suit& wish = LegendSuits()[2];
     int legendary = 0, sinceLegend = 0, sinceWish = 0;
-    StructDream told{.wishSuitId = 3};  // as the store counts on
+    StructDream told{.wishSuitId = 3};  // the counters from which the store shows the chances
     for (int i = 0; i < moonChestsEachDay; ++i, world.server.MoveClock(1)) {
         const int toLegend = ChestsToLegend(told), toWish = ChestsToWish(told);
         const StoreDex draw = ann.Get(GachaMoonChestRequest{});
@@ -186,7 +187,8 @@ TEST_CASE("ten thousand pieces of star chests are as rare as players are told") 
     int drawn[5] = {};
     for (const ItemRaw& piece : draw.Result().item) {
         drawn[ShippedTables().GetLook(piece.itemId, piece.type)->quality] += piece.count;
-        CHECK((piece.itemId != 13 || piece.type != ItemType::RING));  // opens at level 14
+        // This ring is only available from level 14 on.
+        CHECK((piece.itemId != 13 || piece.type != ItemType::RING));
     }
     CHECK(drawn[2] == doctest::Approx(pieces * rarePercent / 100).epsilon(0.08));
     CHECK(drawn[3] == pieces * EpicPercent(1) / 100);

@@ -24,7 +24,7 @@ struct World {
         server.random = RandomSource(1);
     }
 
-    const std::string oldestVersion;  // of the app, that may play
+    const std::string oldestVersion;  // the oldest version of the app that is accepted
     TestFolder folder;
     const Settings settings{
         folder.Write("Settings.txt",
@@ -36,17 +36,17 @@ struct World {
                          oldestVersion + "\n"),
         {}};
 
-    // A battle server on another machine, as far as the game server sees it.
+    // Registers a battle server, as if it ran on another machine and asked for a battle.
     void OfferHost() {
         const auto take = [this](const BattleSetup* order) {
             if (order) orders.push_back(*order);
         };
         server.battles.RegisterHost("127.0.0.9", 0, take, [this] { return isHostAlive; });
     }
-    std::vector<BattleSetup> orders;  // that it was given
+    std::vector<BattleSetup> orders;  // the battles that the battle server has received
     bool isHostAlive = true;
 
-    // What the payment app says once somebody has paid this order; gives its number back.
+    // Reports an order as paid, as the payment app does. Returns the order's number.
     std::string Paid(const std::string& order) {
         const std::string proof = PlatformToken("paid", order, settings.Text("SignInKey")),
                           form = records::ToForm(OrderPaidRequest{order, proof});
@@ -55,7 +55,8 @@ struct World {
     }
 
     GameServer server{{.folder = folder.path / "data", .port = 0}, ShippedTables(), settings};
-    // Its time only moves by MoveClock, until a phone brings the first request over the network.
+    // Stops the clock, so that only `MoveClock` changes the time. The first request over the
+    // network starts the clock again.
     std::optional<ServerClock::FreezeTime> standstill{server.clock};
 };
 
@@ -63,7 +64,7 @@ constexpr int hour = 3600, day = 24 * hour;
 
 struct KeepName {};
 
-// Signs in when made.
+// A player who signs in when the object is created.
 struct TestPlayer {
     TestPlayer(World& world, const std::string& name) : TestPlayer(world, name, KeepName{}) {
         Edit([&](PlayerRecord& record) {
@@ -87,7 +88,7 @@ struct TestPlayer {
         return records::FromJson<ResponseClass<typename Request::Data>>(reply.text);
     }
 
-    // The data of a request that must succeed.
+    // Sends a request that must succeed, and returns its data.
     template <class Request>
     typename Request::Data Get(const Request& request) {
         const auto answer = Ask(request);
@@ -95,20 +96,21 @@ struct TestPlayer {
         return answer.data.value_or(typename Request::Data{});
     }
 
-    // The key of the refusal, or "" when there is none.
+    // Sends a request and returns the key of its refusal, or "" if it was accepted.
     template <class Request>
     std::string Refusal(const Request& request) {
         const auto answer = Ask(request);
         return answer.code == 200 ? "" : answer.message;
     }
 
-    // For anyone to play with. Gives the ticket, of which the player knows by then.
+    // Searches for a match with any player. Returns the ticket after the player has asked for its
+    // state once.
     std::string Search() {
         const MatchTicket ticket = Get(CreateTicketRequest{.players = {{.userId = id}}});
         return Get(GetTicketRequest{ticket.id}).id;
     }
 
-    // As an open app does, which has heard all that was told so far.
+    // Waits for notices, like an open app that has already received all earlier ones.
     void Listen(std::function<bool()> isThere = [] { return true; }) {
         constexpr auto all = std::numeric_limits<std::int64_t>::max();
         const AwaitNoticesRequest ask{.lastHeard = all, .chatChange = all};
@@ -116,7 +118,7 @@ struct TestPlayer {
             id, ask, [](std::string_view) {}, std::move(isThere));
     }
 
-    // All that they were told since the first time, each notice as its key and data.
+    // Returns all notices since the first call, each as its key and data.
     std::vector<std::string> Hear() {
         const auto heard = std::make_shared<std::vector<std::string>>();
         world.server.notices.Poll(id, {}, [heard](std::string_view text) {

@@ -15,7 +15,7 @@ struct Slip {
     const char *file, *written, *instead, *fault;
 };
 
-// Bakes our texts with one slip in them and returns what forge has to say.
+// Runs forge on the game's content with one mistake in it, and returns the error message.
 static std::string FaultOf(const Slip& slip, const std::string& kind,
                            void (*bake)(const Arguments&), Arguments more) {
     const TestFolder folder;
@@ -32,7 +32,7 @@ static std::string FaultOf(const Slip& slip, const std::string& kind,
     try {
         bake(more);
     } catch (const ContentError& fault) {
-        CHECK(!fs::exists(folder.path / "share"));  // nothing broken gets to the programs
+        CHECK(!fs::exists(folder.path / "share"));  // the programs must never get broken content
         return fault.what();
     }
     return "no fault";
