@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/core/Archive.h"
 
-// All groups of assets that any scene opens, without anything in them.
+// Writes an empty archive for every asset group that a scene opens.
 inline void WriteEmptyArchives(const std::filesystem::path& folder) {
     for (const char* name :
          {"texture_all",   "font",         "shader",       "material",   "other_all",    "model",

@@ -4,14 +4,15 @@
 #include <random>
 #include <string>
 
-// Random changes of what comes from outside. Best run with SANITIZE, and for minutes: the variable
-// FUZZ in the environment multiplies the rounds.
+// Returns the number of rounds of a fuzz test: the usual number, multiplied by the environment
+// variable FUZZ. Long runs of a SANITIZE build find the most faults.
 inline int Rounds(int usual) {
     const char* times = std::getenv("FUZZ");
     return usual * (times ? std::atoi(times) : 1);
 }
 
-// Numbers at the ends of their ranges, changed letters, parts doubled and left out.
+// Returns the text with random changes: numbers become extreme values, characters change, parts are
+// repeated or removed.
 inline std::string Mutated(std::string text, std::mt19937& random) {
     constexpr const char* numbers[] = {"0",           "-1",          "1",
                                        "2147483647",  "-2147483648", "2147483648",

@@ -1,5 +1,5 @@
 #pragma once
 #include <filesystem>
 
-// The project's own folder, for tests that read what developers write.
+// Returns the root folder of the project's sources, for tests that read source files.
 std::filesystem::path SourceFolder();

@@ -5,7 +5,7 @@
 #include <fstream>
 #include <string>
 
-// A folder that ends with its test.
+// A temporary folder that is deleted at the end of the test.
 struct TestFolder {
     TestFolder() { std::filesystem::create_directories(path); }
     ~TestFolder() { std::filesystem::remove_all(path); }
@@ -16,7 +16,7 @@ struct TestFolder {
         return path / name;
     }
 
-    static inline int made = 0;  // several may be there at once
+    static inline int made = 0;  // makes the names of folders that exist at the same time unique
     const std::filesystem::path path =
         std::filesystem::temp_directory_path() /
         ("test-" + std::to_string(getpid()) + "-" + std::to_string(++made));

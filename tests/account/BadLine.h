@@ -4,36 +4,37 @@
 #include "game/account/requests/NoticeRequests.h"
 #include "tests/server/World.h"
 
-// What becomes of a request between a phone and the game server. Of each loss the phone hears at
-// once, as from a proxy.
+// What happens to a request between a phone and the game server. If something is lost, the phone
+// immediately receives an error, as from a proxy.
 enum class Fate {
     Arrives,
     ArrivesTwice,
-    IsLost,         // on its way to the server
-    LosesAnswer,    // though the server has done what it asks
-    IsHeldUp,       // the phone takes it for lost, but it arrives later
-    HasLateAnswer,  // if the test lets it arrive at all
+    IsLost,         // the request does not reach the server
+    LosesAnswer,    // the server executes the request, but its response is lost
+    IsHeldUp,       // the phone receives an error, but the request reaches the server later
+    HasLateAnswer,  // the response is held back until the test calls LetArrive
 };
 
 inline auto Always(Fate fate) {
     return [fate](const HttpRequest&) { return fate; };
 }
 
-// A line between phones and a game server on which a test loses what it likes, notices, too.
+// An unreliable connection between phones and a game server: the test decides which requests,
+// responses and notices are lost.
 struct BadLine {
     explicit BadLine(World& world) : world(world) {
         port.now = [&world] { return world.server.clock.Now(); };
     }
 
-    std::map<std::string_view, Fate> next;  // once, of the next request to that path
-    std::function<Fate(const HttpRequest&)> usual = Always(Fate::Arrives);  // of all others
+    std::map<std::string_view, Fate> next;  // by path: applies once, to the next request
+    std::function<Fate(const HttpRequest&)> usual = Always(Fate::Arrives);  // for all others
 
-    std::vector<std::function<void()>> late;  // what has not arrived yet
+    std::vector<std::function<void()>> late;  // deliver delayed requests and responses
     void LetArrive() {
         for (const auto& arrive : std::exchange(late, {})) arrive();
     }
 
-    // Whoever waits for notices hears that they are cut off.
+    // Ends all pending requests for notices with an error.
     void Break() {
         for (const auto& respond : std::exchange(waiting, {})) Lose(respond);
     }

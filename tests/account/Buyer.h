@@ -6,7 +6,7 @@
 #include "game/ui/Scenes.h"
 #include "tests/account/PhonePlayer.h"
 
-// A phone at home, whose host app collects as the test says.
+// A phone on the home screen. The test controls how its host app responds to payments.
 template <class Player>
 struct Buyer : Player {
     template <class... From>
@@ -30,7 +30,7 @@ struct Buyer : Player {
         };
     }
 
-    void Hear(int answer, int collected) {  // from the host app
+    void Hear(int answer, int collected) {  // simulates a message from the host app
         platform.OnMessage(R"({"MessageId":")" + std::to_string(answer) + R"(","Param1":")" +
                            std::to_string(collected) +
                            R"(","Param2":"0","Param3":"0","StringParam1":"",)"
@@ -45,8 +45,8 @@ struct Buyer : Player {
 
     Platform& platform = this->app.template Provide<Platform>(this->app);
     PayService& pay = this->app.template Provide<PayService>(this->app);
-    bool canPay = true;        // else the app for it is missing
-    int collected = 0;         // else why not
-    double collectsFor = 0.1;  // seconds
+    bool canPay = true;        // false: the payment app is not installed
+    int collected = 0;         // result of a payment: 0 means paid, other values are errors
+    double collectsFor = 0.1;  // seconds until the host app responds
     std::vector<std::string> reports;
 };

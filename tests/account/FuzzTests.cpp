@@ -23,7 +23,7 @@ TEST_CASE("a phone survives any answer about its own account") {
         answers.push_back(CannedServer::Answer(Mutated(whole, random)));
     CannedServer server(answers);
     HeadlessClient phone(server.Address());
-    phone.api.timeout = 0.3;  // so it asks once
+    phone.api.timeout = 0.3;  // too short for a second attempt
     int taken = 0;
     for (int i = 0; i < rounds; ++i) taken += bool(phone.Await(phone.account.InfoMe()));
     CHECK(taken > rounds / 10);

@@ -20,7 +20,7 @@
 
 namespace {
 
-// Does whatever comes to its mind, possible or not.
+// Simulates random actions of a player, including invalid ones.
 class Monkey {
 public:
     Monkey(PhonePlayer& player, int seed) : player(player), chance(seed) {}
@@ -47,7 +47,7 @@ private:
         Await(account.Execute<Request>(fields...));
     }
 
-    // Nobody waits for these.
+    // These changes are shown immediately, without waiting for the response.
     void Dress() {
         const StructItem& piece = Piece();
         const int type = int(piece.type), scheme = Me().itemScheme.scheme;
@@ -135,7 +135,7 @@ private:
         Open({GachaType::STARCHEST, 7});
     }
 
-    void TakeGifts() {  // of the guild
+    void TakeGifts() {  // claims gifts of the guild
         const int guild = Me().guild ? Me().guild->id : 0;
         switch (Below(3)) {
             case 0:
@@ -179,7 +179,7 @@ private:
             Await(player.api.Call<AlipayPackCheckPayRequest>(
                 player.world.Paid(order.data.outTradeNo)));
         }
-        account.RequestReload();  // as whoever sells does
+        account.RequestReload();  // as the store does after a purchase
     }
 
     void Fight() {
@@ -193,8 +193,8 @@ private:
     std::mt19937 chance;
 };
 
-// Answers get lost, and requests are held up until their phones no longer wait for them. Now and
-// then the line is dead for longer than they wait.
+// Randomly loses responses, and delays requests until the phone has timed out. Now and then, the
+// connection fails for longer than the phone's timeout.
 struct Misfortune {
     Fate operator()(const HttpRequest&) {
         const auto draw = [this](int end) {
@@ -206,14 +206,15 @@ struct Misfortune {
         return luck == 0 ? Fate::IsHeldUp : luck < 4 ? Fate::LosesAnswer : Fate::Arrives;
     }
     std::mt19937 chance;
-    int deadFor = 0;  // so many requests
+    int deadFor = 0;  // number of requests until the outage ends
 };
 
-// A phone that lies open at home.
+// A phone that shows the home screen and receives notices.
 struct OpenPhone : PhonePlayer {
     using PhonePlayer::PhonePlayer;
 
-    // Without a hand of the player's, and soon: some notices take a second way.
+    // Returns what still differs from the server after at most 20 seconds without any input. Some
+    // notices make the phone send another request, so the update takes a moment.
     std::string LastingDifference() {
         using namespace std::chrono;
         std::string difference = DifferenceFromServer(*this);
@@ -275,14 +276,15 @@ TEST_CASE(
             server.notices.Update();
         };
         const std::function<void()> events[] = {
-            [&] { sleep(40); },  // nobody is quicker
+            [&] { sleep(40); },
             [&] { sleep(day); },
             [&] { sleep(31 * day); },
             [&] {
                 REQUIRE(second.Await(second.account.InfoMe()));
                 for (int i = 0; i < 5; ++i) other.Act();
                 second.Settle();
-                player.account.RequestReload();  // of two phones, one is signed out, and comes back
+                // Only one phone can be signed in: the first one reloads when it returns.
+                player.account.RequestReload();
             },
             [&] { change([](PlayerRecord& record) { record.seasonalRank.myScore += 7; }); },
             [&] {
@@ -299,7 +301,7 @@ TEST_CASE(
                                          : JoinGuild(server, record, guild);
                 });
             },
-            [&] {  // two others have failed at this player's boss
+            [&] {  // two other players lost against this player's boss
                 StructInfos room;
                 room.P1.emplace().profile.user = leader.id;
                 room.pvpBoss.emplace().profile.user = id;
@@ -311,7 +313,7 @@ TEST_CASE(
             line.LetArrive();
             if (deed % between != 0) continue;
             CAPTURE(deed);
-            sleep(between);  // so long do people take for that
+            sleep(between);  // real players need about a second for each action
             player.Settle();
             const int event = monkey.Below(std::size(events));
             CAPTURE(event);

@@ -6,7 +6,7 @@
 
 // A phone that plays on a game server in the same thread.
 struct PhonePlayer : HeadlessClient {
-    // Perhaps by way of another port, which passes on what it likes.
+    // Connects to the game server, or to `line`, a server that forwards the requests to it.
     PhonePlayer(World& world, std::string name, HttpServer* line = nullptr)
         : HeadlessClient("http://127.0.0.1:" +
                          std::to_string(line ? line->Port() : world.server.Port())),
@@ -28,7 +28,7 @@ struct PhonePlayer : HeadlessClient {
         REQUIRE(Await(account.InfoMe()));
     }
 
-    // What battles and money bring, as the game server knows it.
+    // Changes the account on the game server, for example to add rewards, and reloads it.
     template <class Change>
     void Grant(Change change) {
         change(world.server.players.FindForUpdate(data.me->userId)->me);
@@ -43,8 +43,8 @@ struct PhonePlayer : HeadlessClient {
     World& world;
 };
 
-// What differs between the phone's account and the game server's once nothing is under way, a line
-// for each field.
+// Returns the fields in which the phone's account differs from the game server's, one on each line.
+// The second version first waits until the phone has no unfinished requests.
 std::string DifferenceFromServer(const HeadlessClient& phone, World& world);
 inline std::string DifferenceFromServer(PhonePlayer& player) {
     player.Settle();

@@ -16,6 +16,6 @@ TEST_CASE("codes to invite friends by") {
     }
     CHECK(DecimalToBase32(-100000).empty());
     for (const char* wrong : {"53p2", "5 P2", "O3P2"}) CHECK(Base32ToDecimal(wrong) == -1);
-    CHECK(IdDecode("NTNwMg") == -1);  // 53p2
+    CHECK(IdDecode("NTNwMg") == -1);  // encodes "53p2", which is not a valid code
     CHECK(IdDecode("NTN$") == -1);
 }

@@ -9,7 +9,8 @@
 #include "tests/account/BadLine.h"
 #include "tests/account/Buyer.h"
 
-static void FallSilent(PhonePlayer& player) {  // the game server
+// The game server stops responding to this player.
+static void FallSilent(PhonePlayer& player) {
     player.api.timeout = 0.1;
     player.besides = [] { std::this_thread::sleep_for(std::chrono::milliseconds(5)); };
 }
@@ -20,7 +21,7 @@ static void SpeakAgain(PhonePlayer& player) {
 }
 
 TEST_CASE("a week in which everything is taken on its day") {
-    bool arePagesTold = false;  // of what is held
+    bool arePagesTold = false;  // whether the screens were notified of a changed account
     World world;
     Buyer<PhonePlayer> ann(world, "ann");
     const auto& level30 = *ann.tables.GetMedalByLevel(30).second;
@@ -59,7 +60,7 @@ TEST_CASE("a week in which everything is taken on its day") {
             pay(6, -1);
             CHECK(ann.screen.toasts == std::vector<std::string>{"支付遇到了一些问题……"});
         },
-        [&] {  // paid, but the answer is lost
+        [&] {  // the payment succeeds, but the game server's response is lost
             const auto host = ann.platform.host;
             ann.platform.host = [&, host](const PlatformMessage& message) {
                 host(message);
@@ -167,7 +168,8 @@ TEST_CASE("while the game server is silent, every request ends with a word, and 
     for (const IapProduct& product : IapList()) ann.Buy(product, PaymentChannel::Alipay);
     CHECK(ann.data.account.Get() == before);
 
-    // Who asks once it speaks again does not wait for the phone's next try.
+    // Once the server responds again, a new request is sent at once: it does not wait for the next
+    // automatic attempt.
     SpeakAgain(ann);
     const double now = ann.app.loop.clock.realTime;
     ann.besides = [&world] {
@@ -232,7 +234,7 @@ TEST_CASE("what a lost answer had to tell comes with the next one, and is not ta
     line.next[UpdateWishSuitIdRequest::path] = Fate::LosesAnswer;
     CHECK(ann.Await(account.Execute<UpdateWishSuitIdRequest>(4)));
 
-    // Whoever taps again before the phone knows does not pay again, and sees what was in the chest.
+    // A player who taps again after a lost response does not pay twice, and sees the chest's items.
     const int paid = ann.data.account.Get().dream.dreamMoonCount;
     line.usual = Always(Fate::LosesAnswer);
     CHECK(!ann.Await(OpenChest(ann.app, {GachaType::MOONCHEST, 3})));
@@ -244,12 +246,12 @@ TEST_CASE("what a lost answer had to tell comes with the next one, and is not ta
     CHECK(LoadUnseenItems(ann.app).size() == unseen + drawn->listDelta.size());
     CHECK(ann.data.account.Get().dream.dreamMoonCount == paid + MoonChestCount(false));
 
-    // The second tap is done only when it asks for the same as the first.
+    // The second tap only succeeds if it repeats the same request as the first.
     for (const int second : {0, 1}) {
         CAPTURE(second);
         const int star = ann.data.account.Get().profile.star;
         line.usual = Always(Fate::LosesAnswer);
-        const auto fails = [&](auto asked) {  // as soon as any question
+        const auto fails = [&](auto asked) {  // fails after the timeout of a single request
             const double now = ann.app.loop.clock.realTime;
             CHECK(!ann.Await(std::move(asked)));
             CHECK(ann.app.loop.clock.realTime < now + 1.5 * ann.api.timeout);

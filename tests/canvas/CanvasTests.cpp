@@ -16,7 +16,7 @@ TEST_CASE("a rectangle keeps to the edges by which it was placed") {
         bool fromRight;
         float y;
         bool fromBottom;
-        glm::vec2 corner;  // top left, in a parent that has grown to 1200 x 2000
+        glm::vec2 corner;  // expected top left corner after the parent has grown to 1200 x 2000
     } places[] = {
         {92.016f, 920.16f, false, -23.004f, false, {921, -23}},
         {10.2f, 5.5f, true, 7.1f, false, {1200 - 6 - 11, 8}},
@@ -40,7 +40,7 @@ TEST_CASE("a rectangle keeps to the edges by which it was placed") {
 }
 
 TEST_CASE_FIXTURE(HeadlessClient, "texts measure what they show") {
-    // With letters of 20 pixels, a Chinese character is 20 wide and a line 26 high.
+    // At a font size of 20 pixels, a Chinese character is 20 pixels wide and a line 26 pixels high.
     struct {
         const char* text;
         float limit;
@@ -49,7 +49,7 @@ TEST_CASE_FIXTURE(HeadlessClient, "texts measure what they show") {
         {"梦境礼物", INFINITY, {80, 26}},
         {"梦<size=200%>境</size>", INFINITY, {60, 52}},
         {"一二三四，五", 80, {60, 52}},  // no line starts with a comma
-        {"一二三「四五", 80, {60, 52}},  // nor ends with an opening bracket
+        {"一二三「四五", 80, {60, 52}},  // no line ends with an opening bracket
         {"<line-height=0><align=left>胜场<br><align=right>胜场", 200, {40, 26}},
         {"<sprite=\"attribute\" name=\"k1\">1", INFINITY, {33, 26}},
     };
@@ -65,14 +65,14 @@ TEST_CASE_FIXTURE(HeadlessClient, "texts measure what they show") {
                       .setTransform(60, 30, 0, 0)
                       .Add<Label>("梦境礼物", TextStyle{.size = 20});
     title.shrinks = true;
-    CHECK(title.Preferred() == glm::vec2(56, 18));  // letters of 14 pixels
+    CHECK(title.Preferred() == glm::vec2(56, 18));  // the font size was reduced to 14 pixels
 
     label.text = EscapeMarkup("<b>梦</b>");
     const glm::vec2 inert = label.Preferred();
     label.text = "<b>梦</b>";
     CHECK(label.ShownText() == "梦");
     label.markup = false;
-    CHECK(label.Preferred() == inert);  // a player's tags are shown, not obeyed
+    CHECK(label.Preferred() == inert);  // without markup, tags are shown as plain text
     label.markup = true;
     label.text = "2 < 3 <3 </p>";
     CHECK(label.ShownText() == label.text);
@@ -120,7 +120,7 @@ TEST_CASE_FIXTURE(HeadlessClient, "a tap goes to the topmost element and from th
     Tap(text);
     CHECK(heard == "above<text below<below ");
     above.Show(true);
-    above.object.Destroy();  // gone for touches at once, though it ends with the frame
+    above.object.Destroy();  // receives no more touches, although it exists until the frame ends
     Send(FingerEvent::Down, {10, 950});
     Send(FingerEvent::Up, {10, 950});
     CHECK(heard == "above<text below<below below<below ");
@@ -214,16 +214,16 @@ TEST_CASE_FIXTURE(HeadlessClient,
     list.SetOffset(0);
     drag({-20, 2});
     Play(120);
-    CHECK(shelf.Offset() == 500);  // the next page
+    CHECK(shelf.Offset() == 500);  // moved to the next page
     drag({20, 0});
     drag({20, 0});
     Play(120);
-    CHECK(shelf.Offset() == 0);  // soft ends
+    CHECK(shelf.Offset() == 0);  // springs back after it was dragged beyond its start
     CHECK(!clicked);
 
     list.velocity = 900;
     Play(1);
-    Tap({100, 800});  // only stops the list
+    Tap({100, 800});  // this tap only stops the scrolling
     CHECK(list.velocity == 0);
     CHECK(!clicked);
     Tap({100, 800});
@@ -247,12 +247,12 @@ struct Numbers : TableView<int> {
     Cell& MakeCell(Object& object) override { return object.Add<Cell>(); }
     float CellHeightAtIndex(int index) const override {
         const int row = tableData[index];
-        return row % 50 == 7 ? 900 : 20.25f + float(row * 37 % 90);  // seldom whole pixels
+        return row % 50 == 7 ? 900 : 20.25f + float(row * 37 % 90);  // mostly not whole pixels
     }
     using TableView::AddCellTop;
 };
 
-// Which row is missing or shown twice in the window, or nothing.
+// Returns which visible row is missing or shown more than once, or an empty string.
 static std::string FaultOf(const Numbers& list) {
     const float windowTop = -list.rectScroll.Offset(), height = list.rect.size.y;
     float top = -list.padding.x;
@@ -292,7 +292,7 @@ TEST_CASE_FIXTURE(HeadlessClient, "lists grow at their head, shrink and empty") 
     float told = 0;
     list.ContentHeightChanged = [&](float height) { told = height; };
     list.UpdateContents();
-    list.AddCellTop(3);  // nothing to do yet
+    list.AddCellTop(3);  // must do nothing while the list is empty
     for (int i = 0; i < 40; ++i) list.tableData.push_back(i);
     list.UpdateContents();
     CHECK(told == list.rectScroll.content.size.y);
@@ -304,7 +304,8 @@ TEST_CASE_FIXTURE(HeadlessClient, "lists grow at their head, shrink and empty") 
     list.tableData.insert(list.tableData.begin(), 50, 0);
     list.AddCellTop(50);
     CHECK(list.cells.front()->dataIndex == seen + 50);
-    CHECK(list.cells.front()->Top() + list.rectScroll.Offset() == place);  // on the screen
+    // The row has not moved on the screen.
+    CHECK(list.cells.front()->Top() + list.rectScroll.Offset() == place);
     Play(2);
     CHECK(FaultOf(list) == "");
 

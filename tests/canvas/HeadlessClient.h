@@ -5,7 +5,7 @@
 #include "engine/screen/canvas/Image.h"
 #include "engine/screen/canvas/Label.h"
 
-// An app with a screen that nobody sees.
+// A client with an invisible window. Tests send touches to it and run its frames.
 struct HeadlessClient {
     explicit HeadlessClient(glm::ivec2 size = {540, 960}, float keyboard = 0)
         : window(app.Provide<Window>(app, Window::Settings{"", size, true, keyboard})) {

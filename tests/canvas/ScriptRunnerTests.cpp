@@ -6,7 +6,7 @@
 #include "tests/canvas/HeadlessClient.h"
 
 struct DrivenPhone : HeadlessClient {
-    // Whether the script came to its end.
+    // Runs a script and returns whether it succeeded.
     bool Drive(const std::string& script) {
         ScriptRunner driver(app, folder.Write("script", script));
         window.Run([this] { canvas->Draw(); });
@@ -74,7 +74,7 @@ TEST_CASE_FIXTURE(HeadlessClient, "two fingers pinch, and two taps are one gestu
     heard.clear();
     Play(60);
     Tap({100, 100});
-    Tap({300, 100});  // elsewhere
+    Tap({300, 100});  // too far away for a double tap
     Tap({305, 100});
     CHECK(heard == "twice ");
 }

@@ -41,7 +41,7 @@ TEST_CASE("two writers may give their messages the same id") {
     Talk talk;
     talk.Add(1, "1", "7", "早");
     talk.Add(2, "1", "8", "晚安");
-    talk.Add(1, "1", "7", "早安");  // heard once more
+    talk.Add(1, "1", "7", "早安");  // received again
     const auto& rows = talk.list->tableData;
     REQUIRE(rows.size() == 2);
     CHECK(rows[0].message.textElem->content == "早安");
@@ -77,10 +77,10 @@ TEST_CASE("all phones show one order, and failed texts where they were written")
     im.MarkSent(question);
     talk.list->Add(question);
     CHECK(shown() == "五问坏七");
-    talk.Add(4, "c", "8", "四");  // late, on a bad line
+    talk.Add(4, "c", "8", "四");  // received late
     CHECK(shown() == "四五问坏七");
 
-    // Opened again, when its newest page begins after the failed text.
+    // The chat is opened again. The newest page of its history starts after the failed text.
     talk.list->tableData.clear();
     const auto page = [](int seq, const char* text, bool isEnd) {
         ChatMessage message{.clientMsgID = text, .sendID = "8", .seq = seq};
@@ -90,7 +90,7 @@ TEST_CASE("all phones show one order, and failed texts where they were written")
     };
     talk.list->AddPage(page(7, "七", false), true);
     CHECK(shown() == "七");
-    talk.Add(2, "d", "7", "二");  // sent late: it comes with its page
+    talk.Add(2, "d", "7", "二");  // an old message is only shown with its page of the history
     CHECK(shown() == "七");
     talk.list->AddPage(page(6, "问", true), false);
     CHECK(shown() == "问坏七");
@@ -101,7 +101,7 @@ TEST_CASE("what lies before the player's own latest texts counts as read") {
     talk.phone.app.Get<Data>().me = std::make_shared<StructUser>();
     talk.phone.app.Get<Data>().me->userId = 7;
     talk.Add(31, "1", "7", "早");
-    CHECK(talk.list->LastReadSeq() == 0);  // others may have written just before
+    CHECK(talk.list->LastReadSeq() == 0);  // earlier messages of others may be missing
     talk.list->AddPage({{{.clientMsgID = "2", .sendID = "7", .seq = 30}}, 30}, true);
     CHECK(talk.list->LastReadSeq() == 30);
     talk.Add(32, "3", "8", "晚安");

@@ -95,7 +95,7 @@ TEST_CASE("groups open by scene, and a server opens only what its rules need") {
     CHECK(!assets.LoadSFXPrefab("top", ALL));
     CHECK(printed == "[GAME] - 未获取到：top");
 
-    assets.LoadABFromBattleScene(6);  // dances to the music of map 3
+    assets.LoadABFromBattleScene(6);  // map 6 uses the music of map 3
     CHECK(Text(assets.LoadMusicPrefab("scene6", BATTLE)) == "boss!");
     CHECK(Text(assets.LoadMusicPrefab("boss1", ALL)) == "boss!");
     assets.UnloadABFromBattleScene();

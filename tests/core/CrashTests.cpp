@@ -14,7 +14,8 @@
     *nowhere = 1;
 }
 
-// Frees the same memory twice while another thread uses some: whoever asks for more waits for ever.
+// Frees memory twice while another thread allocates. The allocator then aborts while it holds its
+// lock: a crash handler that allocates memory would deadlock.
 [[gnu::noinline]] static void BreakMemory() {
     std::thread([] {
         while (true) {

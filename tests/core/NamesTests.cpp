@@ -9,7 +9,7 @@
 
 namespace fs = std::filesystem;
 
-// The types that a file shows to others, or would if anyone looked.
+// Returns the names of all types in a file, except those in an anonymous namespace.
 static std::vector<std::string> TypesIn(const fs::path& file) {
     static const std::regex type("(struct|class|enum class) (\\w+)( final)?( :.*)? \\{.*");
     std::vector<std::string> types;
@@ -24,7 +24,8 @@ static std::vector<std::string> TypesIn(const fs::path& file) {
     return types;
 }
 
-// The linker takes the functions of one for those of the other, and memory breaks without a word.
+// If two types have the same name, the linker silently uses the functions of one for both, which
+// corrupts memory.
 TEST_CASE("no two types that one program may have share a name") {
     std::map<std::string, fs::path> owners;
     for (const auto& entry : fs::recursive_directory_iterator(SourceFolder() / "src")) {

@@ -22,11 +22,11 @@ TEST_CASE("a pool lends what came back, for as long as each time is asked") {
     CHECK(first.Find<Transform>()->position == glm::vec3(1, 2, 3));
     play(0.5);
     sparks.Remove(first);
-    sparks.Remove(first);  // waits once
+    sparks.Remove(first);  // removing an object twice returns it to the pool only once
     CHECK(!first.IsActive());
 
     CHECK(sparks.Get({}, 2) == &first);
-    play(1);  // the first wait would be over
+    play(1);  // the lifetime from the first Get would be over by now
     CHECK(first.IsActive());
     CHECK(sparks.Get({}, 0) != &first);
     play(1.1);

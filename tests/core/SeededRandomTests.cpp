@@ -6,17 +6,17 @@
 
 using Numbers = std::vector<std::int32_t>;
 
-// All expected numbers come from a second program, written in another language.
+// The expected numbers were computed by a separate program in another language.
 TEST_CASE("the generator gives the same numbers everywhere") {
     constexpr std::int32_t least = std::numeric_limits<std::int32_t>::min();
     struct {
         std::int32_t seed;
         Numbers first;
-        std::int32_t afterMore;  // the table has gone round once
+        std::int32_t afterMore;  // the 63rd number: the generator has reused its whole table
     } rows[] = {
         {0, {1559595546, 1755192844, 1649316166}, 1922776196},
         {1, {534011718, 237820880, 1002897798}, 259488708},
-        {-12345, {143337951, 150666398, 1663795458}, 729885803},  // the sign does not count
+        {-12345, {143337951, 150666398, 1663795458}, 729885803},  // the sign of the seed is ignored
         {12345, {143337951, 150666398, 1663795458}, 729885803},
         {161803399, {613510103, 1016357251, 1046844936}, 1922520757},
         {least, {1559595546, 1755192844, 1649316172}, 1922776196},

@@ -36,7 +36,7 @@ TEST_CASE("attributes are scaled, added up and read") {
     wrapper.Add(4, 5);
     wrapper.Add(0, 7);
     wrapper.Add(6, 0.1f);
-    wrapper.Add(7, 0.5f);  // the seventh
+    wrapper.Add(7, 0.5f);  // a seventh attribute is ignored
     const std::pair<int, float> expected[] = {{2, 150}, {5, -0.1f}, {9, 2},
                                               {101, 1}, {4, 15},    {6, 0.1f}};
     for (std::size_t i = 0; i < std::size(expected); ++i) {
@@ -88,7 +88,7 @@ TEST_CASE("gems show their places to the owner, and themselves to others") {
     for (const auto& [count, text] : counts) CHECK(GemCntNice(count) == text);
 }
 
-// A legendary piece of the first suit, which has head, top, bottom, weapon and pet 17.
+// Returns a legendary item of the first suit: head, top, bottom, weapon and pet with id 17.
 static LookItem Isil(ItemType type, int count) {
     return {.id = 17, .count = count, .typeItem = type, .quality = 4};
 }
@@ -131,7 +131,7 @@ TEST_CASE("each loadout has its own places and gems") {
     const struct {
         int scheme;
         std::vector<int> worn;  // ids in slots 0 and 1
-        std::vector<int> rest;
+        std::vector<int> rest;  // ids of the items that are not equipped
     } cases[] = {
         {1, {3, 1}, {17}},       {2, {0, 17}, {1, 3}}, {3, {0, 1}, {17, 3}},
         {4, {0, 0}, {1, 17, 3}}, {0, {3, 1}, {17}},    {5, {3, 1}, {17}},
@@ -147,7 +147,7 @@ TEST_CASE("each loadout has its own places and gems") {
     }
     CHECK(ItemNormalize(tables, items, 3).itemLook[0].attachGems == std::vector{5, 0});
 
-    // Two pieces in one slot: nothing is lost.
+    // If two items have the same slot, one is equipped and the other stays in the inventory.
     items[1].position = 1;
     const NormalizedItems both = ItemNormalize(tables, items, 1);
     CHECK(both.equipLook[1]->id == 17);
@@ -192,7 +192,7 @@ TEST_CASE("what a player brings into battle") {
     CHECK(sheet.find("防御：25（少承伤 20%）") != sheet.npos);
     CHECK(sheet.ends_with("伤害加成：15%"));
 
-    // Epic pieces give more to experienced players, plain ones the same to all.
+    // Epic items become stronger with the player's level, common items do not.
     const LookItem epic = WithQuality(tables, {.id = 6, .typeItem = ItemType::TOP});
     const LookItem plain = WithQuality(tables, {.id = 1, .typeItem = ItemType::TOP});
     const auto health = [&](const LookItem& piece, int level) {

@@ -5,7 +5,7 @@
 
 #include "game/data/GameDay.h"
 
-// The tests' clocks change on 30 March 2025.
+// Sets a time zone whose daylight saving time starts on 30 March 2025.
 static void GoToBerlin() {
     setenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3", 1);
     tzset();

@@ -10,7 +10,7 @@
 
 namespace {
 
-// Goes through a talk in all ways, and notes what is done on them.
+// Plays a dialogue with every option and records the commands that it executes.
 struct Talks {
     explicit Talks(double visit = 0) : visit(visit) {}
 
@@ -27,7 +27,7 @@ struct Talks {
         for (std::size_t i = 0; i < options; ++i) {
             runner.Start(node);
             while (runner.CurrentLine()->options.empty()) runner.Next();
-            runner.Next();  // which does not pass over a choice
+            runner.Next();  // must not skip the options
             REQUIRE(runner.CurrentLine()->options.size() == options);
             runner.Choose(i);
             for (int lines = 0; runner.CurrentLine() && lines < 10; ++lines)
@@ -91,11 +91,11 @@ TEST_CASE("phones count the visits, and begin again after the last one with word
         return SetDialogLoopCount(storage, *FindNPCData(id));
     };
     for (int i = 0; i < 41; ++i) CHECK(visit(501) == i);
-    CHECK(visit(506) == 1);  // the merchant, on the lake
+    CHECK(visit(506) == 1);  // the same merchant on the lake, with the same count
     for (int i = 0; i < 32; ++i) visit(510);
     CHECK(visit(510) == 2);
     CHECK(visit(502) == 0);
     CHECK(!storage.HasKey(""));
     for (int i = 3; i < 32; ++i) SetDialogLoopCount(storage, *FindNPCData(510), true);
-    CHECK(visit(510) == 0);  // developers hear all, from the first
+    CHECK(visit(510) == 0);  // test mode repeats all dialogues, from the first one
 }

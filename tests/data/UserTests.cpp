@@ -32,7 +32,7 @@ TEST_CASE("the game server's player becomes the game's") {
     CHECK(user->equipLook[3]->quality == 4);
     CHECK(user->equipLook[3]->attachGems == std::vector{5});
 
-    const auto& achievements = user->achievementItems.Get();  // what is unknown is left out
+    const auto& achievements = user->achievementItems.Get();  // unknown achievements are left out
     CHECK(achievements.size() == 2);
     CHECK(achievements[0].name == "造月人");
     CHECK(achievements[1].createTime == 5);
@@ -69,7 +69,7 @@ TEST_CASE("an account shows, and who watches hears of what has changed") {
     for (int pack = 0; pack <= 6; ++pack) account.dream.SetPurchaseDouble(pack);
     show();
     CHECK(data.me == before);
-    CHECK(pieces == 2);  // what it was, and what came
+    CHECK(pieces == 2);  // notified of the initial value and of one change
     CHECK(dreams == 2);
     CHECK(worn == 0);
     CHECK(data.account.Get().dream.HasAllPurchaseDouble());
@@ -106,7 +106,7 @@ TEST_CASE("when a guild's daily gifts can be taken") {
             .stats = {.paidAt = claimed, .freeAt = claimed, .joinAt = joined}};
         CHECK(IsFreeGiftAvailable(detail, now) == free);
         CHECK(IsPaidGiftAvailable(detail, now) == paid);
-        CHECK(!IsPaidGiftAvailable(detail, now + 1));  // the card has run out
+        CHECK(!IsPaidGiftAvailable(detail, now + 1));  // the monthly card has expired
     }
 }
 

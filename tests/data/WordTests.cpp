@@ -37,7 +37,7 @@ TEST_CASE("the list leaves alone how players call themselves and talk") {
     CHECK(count > 300);
 }
 
-// In sources, only texts for players are Chinese. The agreement must name what it forbids.
+// In source files, only texts for players are Chinese.
 TEST_CASE("the list leaves alone all texts of the game") {
     for (const char* folder : {"src/game", "content/tables", "content/dialogues"})
         for (const auto& file : fs::recursive_directory_iterator(SourceFolder() / folder)) {

@@ -28,7 +28,7 @@ TEST_CASE("pieces by suit or by place, gems by quality") {
     CHECK(Names(SortPieces(tables, pieces, PieceOrder::ByPosition)) ==
           List{"weapon17", "weapon3", "head3", "top17"});
 
-    // 1 to 4 are epic, 5 to 8 legendary; the tables know no 99.
+    // Gems 1 to 4 are epic, gems 5 to 8 legendary. Gem 99 does not exist.
     const std::vector<GemItem> gems{{.gemId = 2, .count = 100, .countB = 100},
                                     {.gemId = 99, .count = 900},
                                     {.gemId = 1, .count = 99, .countB = 300},
@@ -56,7 +56,7 @@ TEST_CASE("a piece beside the one that is worn") {
     CHECK(better.changes.find("▼") == std::string::npos);
     CHECK(compare(plain, grown).changes.find("▼") != std::string::npos);
     CHECK(compare(plain, plain).changes.find_first_not_of('\n') == std::string::npos);
-    // What the worn one alone gives is told, too.
+    // Attributes that only the equipped item has are listed, too.
     const LookItem sword{.id = 1, .count = 1, .typeItem = ItemType::WEAPON, .quality = 1};
     const LookItem quick = WithQuality(tables, {.id = 5, .count = 1, .typeItem = ItemType::WEAPON});
     CHECK(lines(compare(sword, quick).keys) > lines(compare(sword, {}).keys));

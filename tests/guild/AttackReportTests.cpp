@@ -17,11 +17,11 @@ TEST_CASE("how an attack on a guild has ended is told until the game server has 
     };
     PhonePlayer ann(world, "ann", &line.port);
     ann.app.Provide<MatchData>();
-    ann.app.Provide<Settings>(world.settings);  // a report is signed
+    ann.app.Provide<Settings>(world.settings);  // contains the key that signs the report
     {
         GuildWarService war(ann.app);
         CHECK(ann.Await(war.SendPendingResult()).status ==
-              RequestStatus::Refused);  // there is none
+              RequestStatus::Refused);  // no result to send
         war.SavePendingResult({600, 100, "100"}, {.time = "40"}, "6:20");
         CHECK(ann.Await(war.SendPendingResult()).status == RequestStatus::NoResponse);
     }
@@ -31,5 +31,6 @@ TEST_CASE("how an attack on a guild has ended is told until the game server has 
     REQUIRE(heard.size() == 1);
     CHECK(heard[0].starts_with("attackScore=600&defenseScore=100"));
     (void)ann.Await(afterRestart.GetGuildPkSeasonInfoAsync());
-    CHECK(heard.size() == 1);  // though it was refused: the server knows of no such attack
+    // The server refused the result, because the attack does not exist. It is not sent again.
+    CHECK(heard.size() == 1);
 }

@@ -37,7 +37,7 @@ struct Guildsman : PhonePlayer {
     }
     GuildDetail Mine() const { return data.account.Get().myGuild.value_or(GuildDetail{}); }
     std::string Told() { return screen.toasts.empty() ? "" : screen.toasts.back(); }
-    // As a notice of the game server has it done.
+    // Reloads the data, as the client does after a notice from the game server.
     void HearOfGuild() {
         Await(account.Reload());
         Await(guild.RefreshMyGuildAsync());
@@ -81,12 +81,13 @@ TEST_CASE("three players found a guild, join it, hand it over, leave it and end 
     prefs.SetGroupNotificationEnabled(std::to_string(id), false);
     cleo.guild.newApplyCount.Set(3);
     cleo.guild.pkUnreadCount.Set(2);
-    cleo.Await(cleo.guild.RefreshMyGuildAsync());  // though no notice has come
+    cleo.Await(cleo.guild.RefreshMyGuildAsync());  // without a notice from the server
     cleo.Settle();
     CHECK(!cleo.data.me->guild.Get());
     CHECK(cleo.guild.CountPending(world.server.clock.Now()) == 0);
     CHECK(cleo.Mine() == GuildDetail{});
-    CHECK(prefs.GetGroupNotificationEnabled(std::to_string(id)));  // as it is when they come back
+    // Reset to the default, in case the player joins this guild again.
+    CHECK(prefs.GetGroupNotificationEnabled(std::to_string(id)));
 
     CHECK(ann.Await(ann.guild.GuildExitAsync(id)));
     CHECK(ann.Mine() == GuildDetail{});
@@ -113,9 +114,10 @@ TEST_CASE("every refusal around guilds has its own words, and what was shown goe
     CHECK(apply(cleo, 999) == "公会不见了……");
     CHECK(status == GuildApplyStatus::None);
     cleo.Await(cleo.guild.GuildApplyDirectlyByNiceId(ann.Mine().guild.niceId));
-    CHECK(status == GuildApplyStatus::Pending);  // as it has been since an answer that was lost
+    // The server already has this application, for example after a lost response.
+    CHECK(status == GuildApplyStatus::Pending);
     bob.account.UpdateConfirmed(
-        [](StructMe& me) { me.guild.reset(); });  // as if no notice of it had come
+        [](StructMe& me) { me.guild.reset(); });  // as if a notice about the guild was lost
     CHECK(apply(bob, id) == "已经有所属公会了……");
     bob.Settle();
     CHECK(bob.data.me->guild.Get()->id == other);
@@ -161,7 +163,7 @@ TEST_CASE("fifty applications a day, from six to six") {
     CHECK(bob.Told() == "每天最多只能申请 50 次……");
     bob.prefs.guildApplyDate.Set("2020-01-01 12:00:00");
     bob.Await(bob.guild.GuildApplyCreateByIdAsync(id));
-    CHECK(bob.Told() == "已经申请啦");  // asked again
+    CHECK(bob.Told() == "已经申请啦");  // the request was sent again
 }
 
 TEST_CASE("a late answer of an older guild changes nothing, and a vanished one is forgotten") {
@@ -187,7 +189,8 @@ TEST_CASE("a late answer of an older guild changes nothing, and a vanished one i
     bob.Settle();
     CHECK(!bob.data.me->guild.Get());
 
-    // Taken in anew, while nobody answers: which guild is unknown, and not none.
+    // The player joins a guild while the server does not respond. The guild's data is then unknown,
+    // not empty.
     bob.account.UpdateConfirmed([&](StructMe& me) { me.guild = Guild{.id = id}; });
     bob.api.timeout = 0.1;
     bob.besides = [] {};
@@ -208,7 +211,7 @@ TEST_CASE("on a dead line players wait for one answer of their guild, not for tw
         [&] {
             Task<bool> looking = ann.guild.RefreshMyGuildAsync();
             for (int frame = 0; frame < 50; ++frame) ann.Frame();
-            (void)ann.guild.RefreshMyGuildAsync();  // as a page does that opens meanwhile
+            (void)ann.guild.RefreshMyGuildAsync();  // like a screen that opens in the meantime
             return looking;
         },
     };

@@ -47,18 +47,18 @@ TEST_CASE(
     };
     Offers first(phone.storage, phone.data);
     CHECK(!arrive(first, true, {}, noon));
-    CHECK(!arrive(first, false, {}, noon));  // back from a battle that was cut short
+    CHECK(!arrive(first, false, {}, noon));  // after a battle that was aborted
     CHECK(arrive(first, false, ResultUIType::WIN, noon) == PopupType::LIMITTIMEOLDPLAYER);
     CHECK(!arrive(first, false, ResultUIType::WIN, noon));
 
-    Offers next(phone.storage, phone.data);  // the game is started again
+    Offers next(phone.storage, phone.data);  // the game was restarted
     phone.data.me->timeCreate = noon;
     CHECK(!arrive(next, true, {}, noon));
     CHECK(arrive(next, true, {}, noon + day) == PopupType::LIMITTIME);
     next.LimitTimePurchased();
     CHECK(arrive(next, false, ResultUIType::LOSE, noon + day) == PopupType::LIMITTIMEOLDPLAYER);
     next.LimitTimeOldPlayerPurchased(noon + day);
-    next.LimitTimeOldPlayerPurchased(noon);  // confirmed late
+    next.LimitTimeOldPlayerPurchased(noon);  // an older purchase is confirmed late
     for (int win = 1; win <= 3; ++win) CHECK(!arrive(next, false, ResultUIType::WIN, noon + day));
     CHECK(arrive(next, false, ResultUIType::WINTIRED, noon + day) == PopupType::SEASONCARD);
 }
@@ -110,7 +110,7 @@ TEST_CASE("the agreements of any game server can be read without a browser") {
     struct {
         const char *page, *text;
     } pages[] = {
-        {"# 协议\n\n1 < 2 & 3", "# 协议\n\n1 < 2 & 3"},  // no page, but a text
+        {"# 协议\n\n1 < 2 & 3", "# 协议\n\n1 < 2 & 3"},  // plain text instead of HTML
         {"<!DOCTYPE html><html><head><title>x</title><style>p { a: b }</style></head>"
          "<body>\n  <h1>协议</h1>\n  <p>你 &amp; <b>我</b>&#12290;<br/>好</p>"
          "<script>if (a < b) c()</script><h2></h2><!-- <p>no</p> --></body></html>",
@@ -135,7 +135,7 @@ TEST_CASE("a new level brings its achievement once, and the server hears of stro
         while (frames-- > 0) player.Frame();
     };
     play(20);
-    CHECK(met == std::vector{217});  // the suit in which all begin
+    CHECK(met == std::vector{217});  // for the suit that every player starts with
 
     const int medal = player.tables.GetMedalByLevel(10).second->medal;
     const auto rise = [&](int to) {
@@ -149,7 +149,7 @@ TEST_CASE("a new level brings its achievement once, and the server hears of stro
     play(20);
     CHECK(met.size() == 3);
 
-    // One that was claimed at a festival, while the game server did not hear of it
+    // An achievement that was bought at a festival, but is still missing in the account.
     const auto& rows = player.tables.GetAllAchievements();
     const auto festive = std::ranges::find_if(
         rows, [](const AchievementMeta& row) { return row.id >= 90 && row.id <= 99; });
@@ -172,12 +172,12 @@ TEST_CASE("a new level brings its achievement once, and the server hears of stro
         me.item.push_back({.itemId = legend, .count = 9, .position = 0});
     });
     play(60);
-    CHECK(prefs.lastLookScoreA.Get() == before);  // there may be more changes
+    CHECK(prefs.lastLookScoreA.Get() == before);  // not sent yet: more changes may follow
     play(120);
     CHECK(prefs.lastLookScoreA.Get() == scores.score.Get());
     CHECK(scores.score.Get() > before);
 
-    // Hers is not the only phone that tells it.
+    // If another phone has reported a different score, this phone sends its own again.
     const auto fetch = [&] {
         player.Await(player.account.Reload());
         play(180);
@@ -226,7 +226,7 @@ TEST_CASE("the way to the guild tells of what waits there, until its player sign
     CHECK(waiting() == 0);
     bob.Get(GuildApplyCreateRequest{id});
     CHECK(waiting() == 1);
-    world.server.MoveClock(day);  // gifts begin on the day after
+    world.server.MoveClock(day);  // gifts are available from the day after joining
     CHECK(waiting() == 2);
     ann.api.Logout();
     CHECK(guild.CountPending(world.server.clock.Now()) == 0);

@@ -3,14 +3,14 @@
 
 #include "engine/jpeg/Jpeg.h"
 
-// Twice as wide as high, dark but for its top left quarter.
+// Returns an image that is twice as wide as high, and dark except for its top left quarter.
 static Pixels Scene() {
     Pixels photo{64, 32, std::vector<unsigned char>(3 * 64 * 32)};
     for (int y = 0; y < 16; ++y) std::fill_n(&photo.rgb[3 * 64 * std::size_t(y)], 3 * 32, 255);
     return photo;
 }
 
-// As a camera writes it that was held so.
+// Encodes the photo as a JPEG file with the EXIF orientation that a rotated camera stores.
 static std::string Noted(const Pixels& photo, char orientation) {
     using namespace std::string_literals;
     const std::string notes = "Exif\0\0MM\0\x2a\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0"s +
@@ -60,7 +60,8 @@ TEST_CASE("photos are read smaller where that is enough, and broken ones not at 
     CHECK(DecodeJpeg(file, 0, 64 * 32));
     CHECK(!DecodeJpeg(file, 0, 64 * 32 - 1));
     CHECK(!DecodeJpeg("no photo"));
-    for (std::size_t length = 0; length < file.size(); ++length)  // nothing breaks
+    // A truncated file must not crash the decoder.
+    for (std::size_t length = 0; length < file.size(); ++length)
         DecodeJpeg(std::string_view(file).substr(0, length));
 }
 
@@ -81,6 +82,6 @@ TEST_CASE("photos that become finer as they load are read, but not thousands of 
     std::string slow = photo.substr(0, end);
     for (int i = 0; i < 5'000; ++i) slow += photo.substr(last, end - last);
     CHECK(!DecodeJpeg(slow + photo.substr(end), 0, most));
-    // Only scans count, not what merely looks like one behind the picture.
+    // Data after the end of the image is ignored, even if it looks like more scans.
     CHECK(DecodeJpeg(photo + slow, 0, most));
 }

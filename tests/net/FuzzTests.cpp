@@ -14,7 +14,8 @@ static void Change(Bytes& datagram, std::mt19937& random) {
     if (random() % 8 == 0) datagram.resize(random() % (datagram.size() + 20));
 }
 
-// Without the seal, which would catch all of it.
+// Tests the link alone: the transport around it would reject all changed datagrams, because their
+// authentication codes are wrong.
 TEST_CASE("a link survives any datagram") {
     std::mt19937 random(1);
     int broken = 0;
@@ -39,7 +40,8 @@ TEST_CASE("neither side of a transport falls over a datagram") {
     std::mt19937 random(1);
     int connected = 0;
     for (int round = Rounds(100); round > 0; --round) {
-        std::vector<Bytes> heard;  // to the end: who goes says so
+        // Declared before the transports: they still send datagrams when they are destroyed.
+        std::vector<Bytes> heard;
         SimNetwork network{{.delay = 0.01}};
         const Authentication guests{.secretOf = [](std::uint64_t user) { return Key{user, 7}; }};
         ReliableTransport server(network.Open(1), guests, 0);

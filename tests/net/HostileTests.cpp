@@ -8,7 +8,8 @@
 #include "engine/net/RemoteCall.h"
 #include "engine/records/Record.h"
 
-// Best run with SANITIZE: whatever arrives, it ends in a rule or a refusal.
+// Forged messages must be executed or refused, but never crash the program. A SANITIZE build finds
+// the most faults.
 
 namespace {
 
@@ -38,7 +39,7 @@ private:
     }
 };
 
-// A transport whose messages the test carries from hand to hand, and may forge.
+// A transport without a network: the test delivers the messages itself and can change them.
 class Courier final : public Net::Transport {
 public:
     std::span<const Net::TransportEvent> Receive(double) override {
@@ -78,7 +79,7 @@ void Forge(Net::Bytes& message, std::mt19937& random) {
     if (random() % 8 == 0) message.resize(random() % (message.size() + 1));
 }
 
-// A server and one client that play for five seconds; all that they said is kept.
+// Lets a server and one client play for five seconds, and records all messages between them.
 struct Recording {
     Recording() {
         server.net.StartAs(NetRole::Server, toServer);
@@ -104,7 +105,7 @@ struct Recording {
         }
     }
 
-    // A further client, whose messages the test writes.
+    // Connects another client, whose messages the test writes.
     void Intrude() {
         toServer->arrived.push_back(
             {.kind = Net::TransportEvent::Kind::Connected, .link = ++intruder});

@@ -14,7 +14,7 @@ namespace {
 
 constexpr std::uint16_t serverPort = 1;
 
-// Writes down what reaches it.
+// Logs each call and each changed value that it receives.
 class Diary : public NetComponent {
 public:
     explicit Diary(Object& object) : NetComponent(object) {
@@ -58,7 +58,7 @@ struct Writer {
     std::string Text() const { return app.Get<std::string>(); }
     Diary& Find(NetId id) const { return *net.Find<Diary>(id); }
 
-    // Does what a rule would do, in a frame of this peer.
+    // Runs a function within a frame of this peer, like the code of the game.
     void Act(std::function<void()> act) {
         app.loop.Delay(app, 0, std::move(act));
         app.Frame();
@@ -108,7 +108,7 @@ NetId Live(Writer& server, ClientId owner) {
     diary.number.Set(3);
     diary.number.Set(4);
     diary.Say("b");
-    diary.number.Set(4);  // no news
+    diary.number.Set(4);  // the value stays the same, so nothing is sent
     diary.Say("c");
     diary.number.Resend();
     diary.Say("d");
@@ -171,7 +171,7 @@ TEST_CASE("the session survives what rules do") {
     const struct {
         std::string what;
         std::function<void(Writers&, Diary& atServer, Diary& atOwner, Diary& atFriend)> act;
-        std::string server, owner, companion;  // what each wrote down after the spawn
+        std::string server, owner, companion;  // expected log of each peer after the spawn
     } cases[] = {
         {"a fault in a handler ends neither frame nor link",
          [](Writers&, Diary& server, Diary& owner, Diary&) {

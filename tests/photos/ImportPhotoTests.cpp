@@ -18,8 +18,9 @@ TEST_CASE("the picture that a player has elsewhere becomes a photo, or they hear
         std::string toast;
     } imports[] = {
         {{picture, way, done, photos}, ""},
-        {{picture, way, done, CannedServer::hangUp, photos}, ""},  // an answer was lost
-        {{done}, failed},                                          // no picture
+        // The response to the last request is lost, so it is repeated.
+        {{picture, way, done, CannedServer::hangUp, photos}, ""},
+        {{done}, failed},  // not an image
         {{picture, way, CannedServer::hangUp}, failed},
         {{picture, way, done, CannedServer::hangUp}, failed},
     };

@@ -12,7 +12,7 @@ struct Bitmap {
     std::string bytes;
 };
 
-// All that starts with "picture" is one, and so are photos.
+// A fake decoder that accepts JPEG files and all bytes that start with "picture".
 static std::shared_ptr<Bitmap> Decode(std::string_view bytes) {
     if (!bytes.starts_with("picture") && !bytes.starts_with("\xFF\xD8")) return nullptr;
     return std::make_shared<Bitmap>(std::string(bytes));
@@ -113,6 +113,6 @@ TEST_CASE("a photo goes up, comes down, and is at hand the second time") {
     const std::string url = cos.GetUrl(photos.data.imageList[0] + ".JPG", ImageType::s256Square);
     const std::string photo = Load(ann, loader, url);
     CHECK(photo.starts_with("\xFF\xD8"));
-    ann.besides = [] {};  // the server is gone
+    ann.besides = [] {};  // the server no longer responds
     CHECK(Load(ann, loader, url) == photo);
 }

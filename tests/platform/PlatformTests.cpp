@@ -26,13 +26,13 @@ TEST_CASE_FIXTURE(HostedPhone, "what the host app says reaches whoever listens")
     std::vector<std::int32_t> heard;
     platform.messagesEvent.Listen(app, [&](const PlatformMessage& message) {
         heard.push_back(message.messageId);
-        CHECK(screen.toasts.empty());  // before we act on it
+        CHECK(screen.toasts.empty());  // listeners are notified before the game reacts itself
     });
     for (const char* broken : {"", "null", "[]", "{", R"({"MessageId":"3"})"})
         platform.OnMessage(broken);
-    Say("3", "0", "}");      // without its last text
-    Say("3", "one");         // no number
-    Say("3000000000", "0");  // too large
+    Say("3", "0", "}");      // StringParam3 is missing
+    Say("3", "one");         // not a number
+    Say("3000000000", "0");  // out of range
     CHECK(heard.empty());
 
     Say("4", "0");
@@ -46,7 +46,7 @@ TEST_CASE_FIXTURE(HostedPhone, "an answer is the first message with its number")
     int asked = 0;
     platform.host = [&](const PlatformMessage& question) {
         asked = question.messageId;
-        Say("22", "-2");  // before anybody could wait for it
+        Say("22", "-2");  // the response arrives before SendRequest returns
     };
     const PlatformMessage order{.messageId = PLATFORM_MESSAGE_WECHATPAY};
     Task<PlatformMessage> answer = platform.SendRequest(order, PLATFORM_MESSAGE_WECHATPAY_CALLBACK);
@@ -94,7 +94,7 @@ TEST_CASE("the game server learns once for each sign-in how to reach the device"
     };
     push.SubmitClientId();
     CHECK(asked(0) == 0);
-    push.OnReceiveClientId("device");  // late
+    push.OnReceiveClientId("device");  // arrives after the game first tried to submit it
     push.SubmitClientId();
     CHECK(asked(1) == 1);
     phone.api.Logout();

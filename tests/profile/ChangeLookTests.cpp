@@ -33,7 +33,7 @@ TEST_CASE("a look that was not saved is not worn, however its editor ends") {
     phone.Back();
     REQUIRE(phone.root.object.Children().back()->name == "Alert");
 
-    // A friend's invitation leads home, and the question goes with its editor.
+    // Accepting a friend's invitation closes all screens: the question, and the editor below it.
     const Task<> leaving = phone.app.Get<Screens>().DismissAllVCs(false, false);
     phone.Play(20);
     CHECK(data.me->avatar == before);

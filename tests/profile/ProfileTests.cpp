@@ -27,7 +27,7 @@ TEST_CASE("others see what a player changes, and what is refused goes back to wh
     choose("city", "3205");
     choose("gender", "2");
     CHECK(own.city == 3205);
-    CHECK(own.name != "小狐狸");  // only once it is allowed
+    CHECK(own.name != "小狐狸");  // a name is only shown after the server has accepted it
     ann.Settle();
     CHECK(own.name == "小狐狸");
     CHECK(seen().name == "小狐狸");
@@ -56,7 +56,7 @@ TEST_CASE("likes show at once, on both sides, and go back when they are refused"
     const auto standing = [](PhonePlayer& player, int to) {
         return player.app.Get<GSubjects>().relation.Get(to).Get();
     };
-    std::string heard;  // by a list of many players
+    std::string heard;  // changes that a list of players receives
     Relation& relation = ann.app.Get<GSubjects>().relation;
     relation.changed.Listen(ann.account, [&](int user, RelationshipType type) {
         if (user == nobody) heard += std::to_string(int(type));
@@ -69,7 +69,8 @@ TEST_CASE("likes show at once, on both sides, and go back when they are refused"
     CHECK(standing(ann, bobId) == RelationshipType::MELIKE);
     CHECK(heard == "010");
 
-    // Bob likes back by ann's id, and has not heard of her like; nor has she of the friendship.
+    // Bob likes ann back, although his phone does not know of her like. Her phone does not know of
+    // the friendship either.
     (void)Like(bob.app, annId);
     CHECK(!standing(bob, annId));
     Wait(bob);
@@ -78,7 +79,7 @@ TEST_CASE("likes show at once, on both sides, and go back when they are refused"
     (void)Unlike(ann.app, bobId);
     Wait(ann);
     CHECK(standing(ann, bobId) == RelationshipType::FRIEND);
-    (void)Like(bob.app, annId);  // once more
+    (void)Like(bob.app, annId);  // a repeated like changes nothing
     Wait(bob);
     CHECK(standing(bob, annId) == RelationshipType::FRIEND);
 

@@ -30,7 +30,7 @@ TEST_CASE("a duel whose start was not heard of is not lost to another") {
     CHECK(!ann.Await(ann.season.StartSeasonalRankMatch(bob.id, 0)));
     line.usual = Always(Fate::Arrives);
     world.server.MoveClock(hour / 2);
-    for (int i = 0; i < 3; ++i) {  // answers that would have told of it late are lost, too
+    for (int i = 0; i < 3; ++i) {  // the responses to the automatic retries are lost, too
         line.next[StartSeasonalRankMatchRequest::path] = Fate::LosesAnswer;
         while (!line.next.empty() && !ann.account.IsSynced()) ann.Frame();
     }

@@ -63,7 +63,8 @@ TEST_CASE("where the start leads a player who was signed in") {
     };
     for (const auto& start : starts) {
         CAPTURE(start.what);
-        CannedServer server(std::vector(25, start.answer));  // it is asked for ten seconds
+        // Enough responses for all attempts: the client retries for ten seconds.
+        CannedServer server(std::vector(25, start.answer));
         const TestFolder folder;
         App app;
         app.log.enable = false;
@@ -225,7 +226,7 @@ TEST_CASE("a damaged file is named, and read again when the player says so") {
 }
 
 TEST_CASE("phones of all zones change the day with the game server") {
-    constexpr std::int64_t newYear = 1767225600;  // 2026 in London; in China it is 08:00
+    constexpr std::int64_t newYear = 1767225600;  // start of 2026 in UTC, 08:00 in China
     for (const char* zone : {"UTC0", "EST5"}) {
         setenv("TZ", zone, 1);
         tzset();

@@ -9,7 +9,7 @@ namespace {
 
 struct SceneLayout {
     const char *scene, *canvas;
-    int welcome;  // how far the player has come; below 0: nobody is signed in
+    int welcome;  // number of completed welcome steps; -1 if no player is signed in
     std::vector<Place> places;
 };
 
@@ -48,14 +48,15 @@ const std::vector<SceneLayout>& Layouts() {
     return layouts;
 }
 
-// The nearest from there upward that hears a click.
+// Returns the element that a tap at this position clicks: the topmost one there, or the nearest
+// parent that handles clicks.
 const Rect* WhoIsPressed(const App& app, glm::vec2 at) {
     const Rect* rect = app.Get<Canvas>().HitTest(at);
     while (rect && !rect->onClick) rect = rect->parent;
     return rect;
 }
 
-// Small pictures too are hit within 7 mm.
+// Checks that small buttons have a touch area of 7 mm.
 void CheckReach(const App& app) {
     const float unit = app.Get<UiKit>().unit;
     for (const Canvas::Element& element : app.Get<Canvas>().Elements()) {
@@ -91,7 +92,7 @@ TEST_CASE("the first screens stand where they should, and are easy to hit, on ev
                 std::this_thread::sleep_for(std::chrono::milliseconds(1));
             }
             REQUIRE(scenes.IsCurrent(layout.scene));
-            for (int i = 0; i < 60; ++i) app.Frame();  // all has come in
+            for (int i = 0; i < 60; ++i) app.Frame();  // until all animations have ended
             CheckPlaces(*scenes.Current()->Child(layout.canvas), layout.places);
             CheckReach(app);
         }

@@ -8,7 +8,7 @@
 
 namespace {
 
-// One who has signed in to a server that says what the test wants.
+// A player who is signed in to a server with prepared responses.
 struct Buying : Buyer<HeadlessClient> {
     explicit Buying(const CannedServer& server) : Buyer(server.Address()) {
         app.log.enable = false;
@@ -37,7 +37,7 @@ TEST_CASE("money buys what the game server confirms, by either way to pay") {
         buyer.Buy(*GetIapProductById(idSeasonCard), channel);
         buyer.Buy(*GetIapProductByPackId(PackOldPlayer), channel);
     }
-    CHECK(buyer.screen.toasts == std::vector<std::string>{"已经买过了……"});  // today's pack
+    CHECK(buyer.screen.toasts == std::vector<std::string>{"已经买过了……"});  // packs: once a day
     CHECK(buyer.reports == std::vector<std::string>{"60MoonDust", "SeasonPass", "15Pack",
                                                     "60MoonDust", "SeasonPass"});
     CHECK(DifferenceFromServer(buyer) == "");
@@ -104,7 +104,7 @@ TEST_CASE("who pays by an app that is missing, or comes back without an answer, 
     buyer.platform.SetForeground(false);
     play(0.5);
     CHECK(buyer.data.me->moon == 0);
-    buyer.platform.SetForeground(true);  // they have paid now
+    buyer.platform.SetForeground(true);  // the player returns after paying
     play(2);
     CHECK(buyer.screen.toasts.size() == 1);
     CHECK(buyer.data.me->moon == 120);
@@ -173,7 +173,7 @@ TEST_CASE("the next start asks for an open order") {
 }
 
 TEST_CASE("an order stays open until its player can be told") {
-    const std::string lost = CannedServer::hangUp;  // and with it the account
+    const std::string lost = CannedServer::hangUp;  // the account cannot be loaded either
     CannedServer server({order, paid, lost, lost, lost});
     Buying buyer(server);
     buyer.api.timeout = 1;
@@ -188,7 +188,7 @@ TEST_CASE("nobody pays again for yesterday's order while the game server keeps s
     CannedServer server({CannedServer::hangUp, CannedServer::hangUp, CannedServer::hangUp});
     Buying buyer(server);
     buyer.api.timeout = 1;
-    buyer.storage.SetString("openOrders",  // without its time, as earlier versions kept it
+    buyer.storage.SetString("openOrders",  // format of earlier versions, without a time
                             R"([{"player":"7","number":"N1","product":1,"channel":0}])");
     buyer.pay.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::Wechat);
     while (buyer.screen.toasts.empty()) buyer.Frame();
@@ -213,14 +213,14 @@ TEST_CASE("a chest's list may name a piece twice, one that this version does not
     CHECK(!buyer.Await(OpenChest(buyer.app, {GachaType::STARCHEST, 1})));
     CHECK(buyer.screen.toasts == std::vector<std::string>{"购买失败，网络连接坏了……"});
 
-    // Nobody has told the account since.
+    // The account was not reloaded since, so the items of a repeated response are added to it.
     const auto repeated = buyer.Await(OpenChest(buyer.app, {GachaType::STARCHEST, 2}));
     REQUIRE(repeated);
     CHECK(repeated->fromItems[0].count == 3);
     CHECK(repeated->toItems[0].count == 5);
 }
 
-// --- mini games
+// --- mini games: the game runs inside another app, the container, which also collects payments
 
 TEST_CASE("containers collect for every product, and the player has what was paid for") {
     using Kind = MiniContainer::Kind;
@@ -236,7 +236,7 @@ TEST_CASE("containers collect for every product, and the player has what was pai
             buyer.Buy(product, *buyer.pay.ContainerChannel());
         }
         CHECK(buyer.screen.toasts.empty());
-        CHECK(buyer.reports.empty());  // the container counts them itself
+        CHECK(buyer.reports.empty());  // the container reports purchases itself
         CHECK(DifferenceFromServer(buyer) == "");
         CHECK(buyer.data.account.Get().season.unlockedPaid == 1);
     }

@@ -26,7 +26,7 @@ TEST_CASE_FIXTURE(GamePhone, "an item's alert tells how far it is to the next") 
     CHECK(progress(ShowGem) == std::pair(std::string("50 / 100"), 0.5f));
     CHECK(progress(ShowPlainPiece).second == 1);  // at the highest level
 
-    // What changes while it is open is laid out again, in the middle of the screen.
+    // If the content changes while the alert is open, it is laid out again and stays centred.
     auto& alert = *root.object.Children()[0]->Find<AlertProgress>();
     const Rect& holder = *alert.object.Child("holder")->Find<Rect>();
     const float before = holder.size.y;
@@ -57,21 +57,21 @@ TEST_CASE_FIXTURE(GamePhone, "a name is written with an input method") {
     window.composing.Emit({"xiao'hu'li", 10});
     CHECK(sheet.field->Text() == "");
     window.typed.Emit("小狐狸");
-    window.typed.Emit("🌷🌷");  // one too many
+    window.typed.Emit("🌷🌷");  // one character more than allowed
     CHECK(sheet.field->Text() == "小狐狸🌷");
 
     ShowLoading(app);
     window.keyPressed.Emit(
         {.key = KeyPress::Enter, .down = true, .command = false, .shift = false});
-    CHECK(sheet.confirmed == 0);  // it is on its way already
+    CHECK(sheet.confirmed == 0);  // ignored: the name is already being sent
     HideLoading(app);
     Play(1);
     Tap(*Find(sheet.object, "holder/button"));
     CHECK(sheet.confirmed == 1);
-    CHECK(Count() == 1);  // it closes when the name is accepted
+    CHECK(Count() == 1);  // only closes when the server has accepted the name
     ShowAlert("在上面");
     Play(1);
-    Back();  // closes both, as a sheet always hears it
+    Back();  // closes both: a sheet handles the back key even below an alert
     CHECK(Count() == 0);
 }
 
@@ -106,13 +106,13 @@ TEST_CASE_FIXTURE(GamePhone, "the chat bar rises with its emoji and sends what m
     Tap(emoji);
     Play(5);
     CHECK(place.position.y == doctest::Approx(rest + 29 * 23.004f));
-    keyboard.OnNativeKeyboard(false, 0, 0);  // the phone's own, late
+    keyboard.OnNativeKeyboard(false, 0, 0);  // a late event of the phone's own keyboard
     Play(5);
     CHECK(place.position.y > rest);
     Tap(*Find(bar.object, "emojiHolder/emoji8"));
     CHECK(bar.inputField.Text() == "😇");
     Tap(send);
-    bar.inputField.SetText(" \u3000\u200b");  // nothing to see
+    bar.inputField.SetText(" \u3000\u200b");  // only invisible characters
     Tap(send);
     CHECK(sent == std::vector<std::string>{"😇"});
 
@@ -144,7 +144,7 @@ TEST_CASE("a phone's keyboard covers neither the chat bar nor a field at the foo
     chat.Focus();
     phone.Play(60);
     CHECK(place.ScreenBox().min.y == 700);
-    CHECK(low.ScreenBox().min.y == 320);  // the rest of the page keeps its place
+    CHECK(low.ScreenBox().min.y == 320);  // the other elements do not move
     field.Focus();
     phone.Play(60);
     CHECK(low.ScreenBox().min.y == doctest::Approx(700 + 23.004f / 2));
@@ -185,7 +185,7 @@ TEST_CASE_FIXTURE(GamePhone, "a list comes page by page, and a name stays on its
     answer = Pager::PageResult::Failed;
     toTheEnd();
     CHECK(asked == "01");
-    toTheEnd();  // not at once
+    toTheEnd();  // after a failure, the next attempt waits
     CHECK(asked == "01");
     Play(60);
     answer = Pager::PageResult::Last;
@@ -193,7 +193,7 @@ TEST_CASE_FIXTURE(GamePhone, "a list comes page by page, and a name stays on its
     toTheEnd();
     CHECK(asked == "011");
     pager.Restart();
-    pager.Restart();  // what the first asks for no longer counts
+    pager.Restart();  // the page that the first call requested is ignored
     Play(30);
     CHECK(asked == "01100");
 
@@ -201,7 +201,7 @@ TEST_CASE_FIXTURE(GamePhone, "a list comes page by page, and a name stays on its
     scroll.SetOffset(scroll.Range());
     pager.Restart();
     Play(30);
-    CHECK(!scroll.rect.object.Child("OfferAgain"));  // it would lie over the rows
+    CHECK(!scroll.rect.object.Child("OfferAgain"));  // the retry button would cover the rows
     panel.list.Reset();
     pager.Restart();
     Play(1);

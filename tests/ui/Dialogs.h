@@ -6,7 +6,7 @@
 #include "game/ui/view/InputSheet.h"
 #include "tests/ui/GamePhone.h"
 
-// Dialogs with something in them, and the way to what they hold.
+// Functions that open dialogs with example content, and one that finds an element in them.
 
 class NameSheet : public InputSheet {
 public:

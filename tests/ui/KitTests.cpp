@@ -68,7 +68,7 @@ TEST_CASE("texts are taken apart") {
 TEST_CASE_FIXTURE(GamePhone, "the back key closes the topmost alone") {
     ShowScreen();
     Play(6);
-    Back();  // still sliding in
+    Back();  // ignored while the screen slides in
     Play(24);
     CHECK(Count() == 1);
     ShowAlert("一");
@@ -114,7 +114,7 @@ TEST_CASE_FIXTURE(GamePhone, "a sheet hears the back key even below an alert, an
 
 TEST_CASE_FIXTURE(GamePhone, "who swipes back across a sheet cancels it, and chooses nothing") {
     std::string heard;
-    for (const float way : {600.0f, 30.0f}) {  // pixels; the second is an unsteady tap
+    for (const float way : {600.0f, 30.0f}) {  // in pixels: a swipe, then an unsteady tap
         auto& sheet = Open<ActionSheet>(app, "ActionSheet");
         sheet.actions = {{"解散公会", [&] { heard += "1"; }}};
         sheet.ActionCancel = [&] { heard += "x"; };
@@ -147,7 +147,7 @@ TEST_CASE_FIXTURE(GamePhone, "an alert is as high as its text, and closes when i
     alert.isAbleToDestroyInAnimShowing = false;
     Play(10);
     Tap({5, 5});
-    CHECK(beside == 0);  // the second tap on what has opened it
+    CHECK(beside == 0);  // ignored: may be the second tap on the button that opened it
     Play(16);
     const Rect& holder = *alert.object.Child("holder")->Find<Rect>();
     const float u = 23.004f, line = std::round(1.875f * u * 1.3f);
@@ -176,7 +176,7 @@ TEST_CASE_FIXTURE(GamePhone, "of two quick taps, the second answers nothing that
     const Rect& row = *root.object.Child("ActionSheet")->Child("actions")->Find<Rect>();
     const glm::vec2 at = row.ScreenBox().Middle();
     Tap(at);
-    for (int more = 0; more < 3; ++more) {  // the next has come to the same place meanwhile
+    for (int more = 0; more < 3; ++more) {  // the second sheet has opened in the same place
         Play(10);
         Tap(at);
     }
@@ -191,7 +191,7 @@ TEST_CASE_FIXTURE(GamePhone, "who taps on and on is heard in the end") {
     Open<ActionSheet>(app, "ActionSheet").actions = {{"收下", [&] { ++taken; }}};
     Play(2);
     const Rect& row = *root.object.Child("ActionSheet")->Child("actions")->Find<Rect>();
-    for (int taps = 0; taps < 6 && taken == 0; ++taps) {  // for a second
+    for (int taps = 0; taps < 6 && taken == 0; ++taps) {  // taps during one second
         Play(7);
         Tap(row);
     }
@@ -204,7 +204,7 @@ TEST_CASE_FIXTURE(GamePhone, "a banner that comes in leaves fingers what they we
     auto& banner = Open<Notification>(app, "Notification");
     banner.ButtonText = "加入";
     banner.ButtonAction = [&] { ++joined; };
-    Play(15);  // nearly there
+    Play(15);  // the banner has nearly reached its position
     const Rect& button = *banner.object.Child("holder")->Child("button")->Find<Rect>();
     Tap(button);
     CHECK(joined == 0);
@@ -225,7 +225,7 @@ TEST_CASE_FIXTURE(GamePhone, "a swipe to the right closes a screen when it is fa
         {{545, 10}, 60, true},   // slow and far
         {{-500, 0}, 10, false},  // to the left
         {{200, 300}, 6, false},  // mostly upward
-        {{40, 0}, 1, false},     // a tap that drifts, as a slow phone hears it
+        {{40, 0}, 1, false},     // an unsteady tap that a slow phone receives in one frame
     };
     for (const auto& swipe : swipes) {
         CAPTURE(swipe.way.x);
@@ -238,7 +238,7 @@ TEST_CASE_FIXTURE(GamePhone, "a swipe to the right closes a screen when it is fa
         Drag({300, 900}, swipe.way, swipe.frames);
         Play(30);
         CHECK(Count() == (swipe.closes ? 0 : 1));
-        CHECK(clicked == (swipe.way.y == 300));  // the swipe was none, and ended on the row
+        CHECK(clicked == (swipe.way.y == 300));  // an upward movement is a click, not a swipe
         if (swipe.closes) continue;
         CHECK(screen.rect.position.x == 540);
         screen.Dismiss();
@@ -282,7 +282,7 @@ TEST_CASE_FIXTURE(GamePhone,
     Tap({900, 1770});
     CHECK(clicks == 1);
     screen.HideAnim();
-    Tap({900, 1770});  // what leaves is gone for the finger
+    Tap({900, 1770});  // a closing screen receives no more taps
     CHECK(clicks == 1);
     CHECK(below == 1);
 }
@@ -325,7 +325,7 @@ TEST_CASE_FIXTURE(GamePhone, "all screens close at once, the newest first") {
     std::string heard;
     for (int i = 0; i < 3; ++i) ShowScreen();
     Play(30);
-    CHECK(!root.object.Children()[1]->IsSelfActive());  // nobody would see it
+    CHECK(!root.object.Children()[1]->IsSelfActive());  // hidden: the newest covers it
     app.Get<Screens>().vcState.Listen(*canvas,
                                       [&](VCState state) { heard += std::to_string(int(state)); });
     app.loop.Run(*canvas, app.Get<Screens>().DismissAllVCs(false, false));
@@ -389,7 +389,7 @@ TEST_CASE_FIXTURE(GamePhone, "the veil blocks at once and shows itself later") {
     root.object.Child("Alert")->Destroy();
 
     HideLoading(app);
-    ShowLoading(app, "C");  // in the same frame
+    ShowLoading(app, "C");  // opened again in the same frame
     Play(1);
     CHECK(Count() == 1);
     swipe();
@@ -419,9 +419,9 @@ TEST_CASE_FIXTURE(GamePhone, "toasts, badges and throttled clicks keep their tim
     CHECK(toast.position.y + toast.Area().max.y == -std::ceil(2 * 23.004f));
     Tap({5, 5});
     Play(30);
-    CHECK(toast.alpha == 1);  // there is time to read it
+    CHECK(toast.alpha == 1);  // still visible for a moment after the tap
     Play(50);
-    CHECK(!app.root.Child("toasts"));  // and the player has gone on
+    CHECK(!app.root.Child("toasts"));  // but hidden earlier than without a tap
 
     ToastPlayer(app, "没有人碰屏幕");
     Play(130);
@@ -475,7 +475,7 @@ TEST_CASE_FIXTURE(GamePhone, "a photo is fetched for all who show it, and goes w
     REQUIRE(failures == 1);
     CHECK(other.picture == "empty");
 
-    // It comes later by itself, for all who wait for it.
+    // The photo is loaded again automatically, for all images that wait for it.
     const ByteView star = *app.Get<AssetGroups>().FindSprite("star");
     const std::string file = CreateMD5(cos.GetUrl("7_1.JPG", ImageType::s256Square));
     folder.Write(file, {reinterpret_cast<const char*>(star.data()), star.size()});
@@ -491,5 +491,5 @@ TEST_CASE_FIXTURE(GamePhone, "a photo is fetched for all who show it, and goes w
     CHECK(image.picture == photo);
     page.object.Destroy();
     Play(1);
-    CHECK(canvas->pictures.Size(photo) == glm::ivec2(0));  // and its memory is free
+    CHECK(canvas->pictures.Size(photo) == glm::ivec2(0));  // its memory is released
 }

@@ -6,10 +6,10 @@
 #include "game/ui/view/UiKit.h"
 #include "tests/ui/Dialogs.h"
 
-// Where the elements of a screen should stand.
+// Checks the positions and sizes of a screen's elements.
 
-// The lengths of which layouts are made: plain numbers are units, and the rest depends on the phone
-// or on the height of a text.
+// A length in a layout, as a sum of measures. Plain numbers are layout units. The other measures
+// depend on the phone or on the height of a text.
 struct Length {
     enum Measure { Unit, Width, Height, Column, Top, Bottom, Bar, Line, SheetGap, Text, Story };
 
@@ -26,16 +26,16 @@ constexpr Length operator+(const Length& a, const Length& b) { return a.Plus(1, 
 constexpr Length operator-(const Length& a, const Length& b) { return a.Plus(-1, b); }
 constexpr Length operator/(const Length& a, float b) { return Length(0.0f).Plus(1 / b, a); }
 
-constexpr Length W = Length::Width, H = Length::Height;  // of the screen
-constexpr Length x = Length::Column;                     // left of the column of a wide screen
+constexpr Length W = Length::Width, H = Length::Height;  // size of the screen
+constexpr Length x = Length::Column;                     // side margin on a wide screen
 constexpr Length top = Length::Top, bottom = Length::Bottom, bar = Length::Bar;
 constexpr Length line = Length::Line, lines = line + line;
-constexpr Length gap = Length::SheetGap;  // below a sheet, where the phone leaves none itself
+constexpr Length gap = Length::SheetGap;  // below an action sheet; 0 on phones with a bottom inset
 constexpr Length text = Length::Text, story = Length::Story;
 
 struct Place {
     std::string path;
-    Length width, height, left, top;  // in the element around it
+    Length width, height, left, top;  // relative to the parent element
 };
 
 inline void CheckPlaces(const Object& shown, const std::vector<Place>& places, float textHeight = 0,

@@ -55,7 +55,8 @@ void CannedServer::Serve() {
     for (std::size_t i = 1; i < sockets.size(); ++i) close(sockets[i].fd);
 }
 
-// Takes one whole request and answers it; false when the connection is over.
+// Reads one complete request and sends the next response. Returns false if the connection is to be
+// closed.
 bool CannedServer::Read(int peer) {
     std::string request;
     std::size_t whole = 0;

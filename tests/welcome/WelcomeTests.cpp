@@ -49,9 +49,9 @@ TEST_CASE("a cropped photo is what the frame showed") {
         {{4000, 3000}, 1, {0, 0}, {500, 0}, {3000, 3000}},
         {{900, 1600}, 1, {0, 0}, {0, 350}, {900, 900}},
         {{4000, 3000}, 1.5f, {0, 0}, {1000, 500}, {2000, 2000}},
-        {{4000, 3000}, 1, {9999, 0}, {0, 0}, {3000, 3000}},       // as far to the right as it goes
-        {{900, 1600}, 1, {0, 9999}, {0, 700}, {900, 900}},        // up: its lower end is seen
-        {{4000, 3000}, 0.1f, {0, 9999}, {500, 0}, {3000, 3000}},  // too small, so it grows again
+        {{4000, 3000}, 1, {9999, 0}, {0, 0}, {3000, 3000}},       // moved to the right limit
+        {{900, 1600}, 1, {0, 9999}, {0, 700}, {900, 900}},        // moved to the upper limit
+        {{4000, 3000}, 0.1f, {0, 9999}, {500, 0}, {3000, 3000}},  // too small, so it is enlarged
         {{4000, 3000}, 9, {0, 0}, {1000, 500}, {2000, 2000}},
         {{1, 1}, 1, {0, 0}, {0, 0}, {1, 1}},
     };
@@ -68,5 +68,5 @@ TEST_CASE("a cropped photo is what the frame showed") {
 
     CropFrame frame({1000, 1000}, side);
     frame.Zoom(1.5f, {100, 50});
-    CHECK(frame.middle == glm::vec2(-50, -25));  // the point under the finger has stayed
+    CHECK(frame.middle == glm::vec2(-50, -25));  // the point under the finger has not moved
 }
