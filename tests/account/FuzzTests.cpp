@@ -3,7 +3,7 @@
 #include "tests/account/PhonePlayer.h"
 #include "tests/web/CannedServer.h"
 
-TEST_CASE("a phone survives any answer about its own account") {
+TEST_CASE("random changes in the account's data do not crash the client") {
     World world;
     TestPlayer ann(world, "ann");
     ann.Edit([](PlayerRecord& record) {

@@ -233,9 +233,7 @@ struct OpenPhone : PhonePlayer {
 
 }  // namespace
 
-TEST_CASE(
-    "after 500 deeds on a bad line, with days and seasons gone by, a second phone and the "
-    "deeds of others, the phone has the game server's account") {
+TEST_CASE("after 500 random actions on a bad connection, the phone's account equals the server's") {
     constexpr int seeds = 4, deeds = 500, between = 20;
     for (int seed = 1; seed <= seeds; ++seed) {
         CAPTURE(seed);
@@ -323,7 +321,7 @@ TEST_CASE(
     }
 }
 
-TEST_CASE("a new player's first week") {
+TEST_CASE("a new player can claim every gift of the first week") {
     World world;
     PhonePlayer ann(world, "ann");
     ann.Grant([](StructMe& me) { me.profile.welcome = 0; });
@@ -367,7 +365,7 @@ TEST_CASE("a new player's first week") {
     }
 }
 
-TEST_CASE("who signs in with an unknown token is signed out") {
+TEST_CASE("an unknown token signs the player out") {
     World world;
     PhonePlayer ann(world, "ann");
     ann.storage.SetString("token", "made up");

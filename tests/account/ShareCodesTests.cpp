@@ -2,7 +2,7 @@
 
 #include "game/account/ShareCodes.h"
 
-TEST_CASE("codes to invite friends by") {
+TEST_CASE("invite codes and share codes are converted from user IDs and back") {
     struct {
         std::int32_t userId;
         const char *invite, *share;

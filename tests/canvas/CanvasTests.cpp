@@ -10,7 +10,7 @@
 #include "tests/SourceFolder.h"
 #include "tests/canvas/HeadlessClient.h"
 
-TEST_CASE("a rectangle keeps to the edges by which it was placed") {
+TEST_CASE("a rectangle keeps its distance to its edges when the parent is resized") {
     struct {
         float width, x;
         bool fromRight;
@@ -39,7 +39,8 @@ TEST_CASE("a rectangle keeps to the edges by which it was placed") {
         }
 }
 
-TEST_CASE_FIXTURE(HeadlessClient, "texts measure what they show") {
+TEST_CASE_FIXTURE(HeadlessClient,
+                  "the size of a label depends on its visible text, not on its markup") {
     // At a font size of 20 pixels, a Chinese character is 20 pixels wide and a line 26 pixels high.
     struct {
         const char* text;
@@ -78,7 +79,7 @@ TEST_CASE_FIXTURE(HeadlessClient, "texts measure what they show") {
     CHECK(label.ShownText() == label.text);
 }
 
-TEST_CASE_FIXTURE(HeadlessClient, "white words keep their rim, however small the phone") {
+TEST_CASE_FIXTURE(HeadlessClient, "white text keeps its outline on small screens") {
     Rect& rect = root.AddChild("price").setTransform(100, 40, 0, 0);
     rect.Add<Image>("", Color(1));
     rect.Add<Label>("￥68", TextStyle{.size = 20, .color = Color(1)}).outline = 0.9f;
@@ -90,7 +91,7 @@ TEST_CASE_FIXTURE(HeadlessClient, "white words keep their rim, however small the
     CHECK(std::ranges::min(pixels) < 60);
 }
 
-TEST_CASE_FIXTURE(HeadlessClient, "a link is hit on both its lines") {
+TEST_CASE_FIXTURE(HeadlessClient, "a link that spans two lines reacts on both of them") {
     Rect& rect = root.AddChild("text").setTransform(100, 60, 10, 10);
     auto& label = rect.Add<Label>("一二三四<color=#6cc5ee><link=\"a>b\">五六</link></color>",
                                   TextStyle{.size = 20});
@@ -100,7 +101,7 @@ TEST_CASE_FIXTURE(HeadlessClient, "a link is hit on both its lines") {
     CHECK(label.LinkAt({15, 960 - 20}).empty());
 }
 
-TEST_CASE_FIXTURE(HeadlessClient, "a tap goes to the topmost element and from there upward") {
+TEST_CASE_FIXTURE(HeadlessClient, "a tap is handled by the topmost element or its parents") {
     std::string heard;
     const auto tell = [&](Rect& rect) {
         rect.onClick = [&](const TouchEvent& touch) {
@@ -133,7 +134,7 @@ TEST_CASE_FIXTURE(HeadlessClient, "a tap goes to the topmost element and from th
 
 TEST_CASE_FIXTURE(
     HeadlessClient,
-    "a pressed button comes up when the finger leaves it or the phone takes it away") {
+    "a pressed button is released when the finger leaves it or the touch is cancelled") {
     std::string heard;
     Rect& button = root.AddChild("button").setTransform(100, 100, 0, 0);
     button.onDown = [&] { heard += "down "; };
@@ -153,7 +154,7 @@ TEST_CASE_FIXTURE(
     CHECK(heard == "down exit up ");
 }
 
-TEST_CASE_FIXTURE(HeadlessClient, "taps that a stalled phone hears at once are one click") {
+TEST_CASE_FIXTURE(HeadlessClient, "several taps in one frame are one click") {
     int clicks = 0;
     root.AddChild("button").setTransform(100, 100, 0, 0).onClick = [&] { ++clicks; };
     const auto tap = [this] {
@@ -168,8 +169,7 @@ TEST_CASE_FIXTURE(HeadlessClient, "taps that a stalled phone hears at once are o
     CHECK(clicks == 2);
 }
 
-TEST_CASE_FIXTURE(HeadlessClient,
-                  "a flick that begins and ends between two slow pictures turns a page") {
+TEST_CASE_FIXTURE(HeadlessClient, "a quick swipe within a single frame turns a page") {
     auto& list = root.AddChild("list").setTransform(540, 960, 0, 0).Add<ScrollView>();
     list.content.size = {540, 5000};
     list.page = 500;
@@ -183,7 +183,7 @@ TEST_CASE_FIXTURE(HeadlessClient,
 }
 
 TEST_CASE_FIXTURE(HeadlessClient,
-                  "a drag scrolls what lies its way, glides on and clicks nothing") {
+                  "a drag scrolls the list of its direction, with momentum, and clicks nothing") {
     auto& list = root.AddChild("list").setTransform(540, 960, 0, 0).Add<ScrollView>();
     list.content.size = {540, 3000};
     Rect& row = list.content.AddChild("row").setTransform(540, 200, 0, 0);
@@ -269,7 +269,7 @@ static std::string FaultOf(const Numbers& list) {
 }
 
 TEST_CASE_FIXTURE(HeadlessClient,
-                  "however a list is thrown, each row in its window is shown once") {
+                  "at any scrolling speed, each visible row is shown exactly once") {
     auto& list = root.AddChild("list").setTransform(300, 600, 0, 0).Add<Numbers>();
     list.padding = {10, 30};
     for (int i = 0; i < 1000; ++i) list.tableData.push_back(i);
@@ -287,7 +287,7 @@ TEST_CASE_FIXTURE(HeadlessClient,
     CHECK(most < 30);
 }
 
-TEST_CASE_FIXTURE(HeadlessClient, "lists grow at their head, shrink and empty") {
+TEST_CASE_FIXTURE(HeadlessClient, "a list can grow at its start, shrink and become empty") {
     auto& list = root.AddChild("list").setTransform(300, 600, 0, 0).Add<Numbers>();
     float told = 0;
     list.ContentHeightChanged = [&](float height) { told = height; };
@@ -340,7 +340,7 @@ static Rect& OpenPage(HeadlessClient& phone, int number) {
     return page;
 }
 
-TEST_CASE_FIXTURE(HeadlessClient, "a hundred pages leave nothing behind") {
+TEST_CASE_FIXTURE(HeadlessClient, "opening a hundred pages leaks no GL objects") {
     int before = 0;
     for (int i = 0; i < 100; ++i) {
         Rect& page = OpenPage(*this, i);
@@ -354,7 +354,7 @@ TEST_CASE_FIXTURE(HeadlessClient, "a hundred pages leave nothing behind") {
     CHECK(root.object.Children().empty());
 }
 
-TEST_CASE("no GL object outlives the canvas, even one whose atlas was too small") {
+TEST_CASE("the canvas deletes all its GL objects, also after its atlas was full") {
     App app;
     auto& window = app.Provide<Window>(app, Window::Settings{"", {540, 960}, true});
     auto& assets = app.Provide<AssetGroups>(ResourceFolder() / "AssetBundles", false, app.log);
@@ -374,7 +374,8 @@ TEST_CASE("no GL object outlives the canvas, even one whose atlas was too small"
     CHECK(LiveGlObjects() == before);
 }
 
-TEST_CASE_FIXTURE(HeadlessClient, "what no font has is seen behind letters, not behind emoji") {
+TEST_CASE_FIXTURE(HeadlessClient,
+                  "unsupported characters are visible after letters, but hidden in emoji") {
     const auto isSeen = [&](std::u32string_view text) {
         std::vector<ShapedGlyph> glyphs;
         canvas->fonts.Shape(text, 20, false, glyphs);
@@ -384,7 +385,7 @@ TEST_CASE_FIXTURE(HeadlessClient, "what no font has is seen behind letters, not 
     for (const auto* text : {U"网🏽赌", U"网\u200d\U00010000赌"}) CHECK(isSeen(text));
 }
 
-TEST_CASE_FIXTURE(HeadlessClient, "the fonts have every letter of our texts") {
+TEST_CASE_FIXTURE(HeadlessClient, "the fonts contain every character of the game's texts") {
     std::map<char32_t, std::string> missing;
     std::vector<ShapedGlyph> glyphs;
     for (const char* folder : {"src", "content"})
@@ -402,6 +403,6 @@ TEST_CASE_FIXTURE(HeadlessClient, "the fonts have every letter of our texts") {
                 if (glyph.glyph == 0) missing[text[glyph.character]] = file.path().filename();
         }
     for (const auto& [letter, file] : missing)
-        FAIL_CHECK("content/fonts/letters.txt lacks " << EncodeUtf8({&letter, 1}) << " of "
+        FAIL_CHECK("content/fonts/letters.txt lacks " << EncodeUtf8({&letter, 1}) << ", used in "
                                                       << file);
 }

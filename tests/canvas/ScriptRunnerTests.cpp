@@ -19,7 +19,7 @@ struct DrivenPhone : HeadlessClient {
     const TestFolder folder;
 };
 
-TEST_CASE_FIXTURE(DrivenPhone, "a script taps, waits, looks and ends") {
+TEST_CASE_FIXTURE(DrivenPhone, "a script taps, waits, saves its output and ends") {
     Rect& list = root.AddChild("list").setTransform(200, 100, 10, 20);
     Rect& button = list.AddChild("button").setTransform(100, 50, 0, 0);
     auto& label = button.Add<Label>("<b>走</b>", TextStyle{.size = 20});
@@ -37,22 +37,24 @@ TEST_CASE_FIXTURE(DrivenPhone, "a script taps, waits, looks and ends") {
     CHECK(Read("shot.png").starts_with("\x89PNG"));
 }
 
-TEST_CASE_FIXTURE(DrivenPhone, "a script that asks for what is not there fails") {
+TEST_CASE_FIXTURE(DrivenPhone, "a script fails if an element does not appear in time") {
     CHECK(!Drive("wait nobody 0.1\n"));
 }
 
-TEST_CASE_FIXTURE(DrivenPhone, "a script with a word that does not exist fails") {
+TEST_CASE_FIXTURE(DrivenPhone, "a script with an unknown command fails") {
     CHECK(!Drive("dance\n"));
 }
 
-TEST_CASE_FIXTURE(DrivenPhone, "a script fails when the window closes before it has said so") {
+TEST_CASE_FIXTURE(DrivenPhone,
+                  "a script fails if the window closes, except after its command to leave") {
     Rect& button = root.AddChild("button").setTransform(100, 50, 0, 0);
     button.onClick = [this] { window.Close(); };
-    SUBCASE("unsaid") { CHECK(!Drive("tap button\nwait 1\n")); }
-    SUBCASE("said") { CHECK(Drive("leave button\n")); }
+    SUBCASE("closed by tap") { CHECK(!Drive("tap button\nwait 1\n")); }
+    SUBCASE("closed by leave") { CHECK(Drive("leave button\n")); }
 }
 
-TEST_CASE_FIXTURE(HeadlessClient, "two fingers pinch, and two taps are one gesture") {
+TEST_CASE_FIXTURE(HeadlessClient,
+                  "two fingers are a pinch gesture, and two quick taps a double tap") {
     auto& touch = app.Provide<::Touch>(app);
     std::string heard;
     PinchGesture pinch;

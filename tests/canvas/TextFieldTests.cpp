@@ -13,7 +13,7 @@ struct Desk : HeadlessClient {
     }
 };
 
-TEST_CASE_FIXTURE(Desk, "a text is written, selected, cut and pasted") {
+TEST_CASE_FIXTURE(Desk, "a text can be typed, selected, cut and pasted") {
     TextField& name = AddField(0);
     window.typed.Emit("x");
     CHECK(name.Text().empty());  // a field without the focus ignores typed text
@@ -46,7 +46,7 @@ TEST_CASE_FIXTURE(Desk, "a text is written, selected, cut and pasted") {
     CHECK(name.Text() == "花落知多梦里");
 }
 
-TEST_CASE_FIXTURE(Desk, "fingers place the caret and select") {
+TEST_CASE_FIXTURE(Desk, "a tap places the caret, and a drag selects text") {
     TextField& field = AddField(0);
     field.SetText("一二三，四五六七八九十一二三四五");  // 320 pixels wide, longer than the field
     const float y = 930;
@@ -76,7 +76,8 @@ TEST_CASE_FIXTURE(Desk, "fingers place the caret and select") {
     CHECK(field.Text() == "一又四");
 }
 
-TEST_CASE_FIXTURE(Desk, "fingers copy and paste by a menu, and put the keyboard away beside it") {
+TEST_CASE_FIXTURE(
+    Desk, "the edit menu cuts and pastes, and a tap outside the field closes the keyboard") {
     const auto choose = [&](const char* name) {
         for (const Canvas::Element& element : canvas->Elements())
             for (Graphic* graphic : element.rect->Graphics())
@@ -101,7 +102,7 @@ TEST_CASE_FIXTURE(Desk, "fingers copy and paste by a menu, and put the keyboard 
     CHECK(!field.hasFocus.Get());
 }
 
-TEST_CASE_FIXTURE(Desk, "what an input method composes is shown, but not yet in the text") {
+TEST_CASE_FIXTURE(Desk, "text that an input method composes is added once it is confirmed") {
     TextField& field = AddField(0);
     std::string heard;
     field.changed.Listen(field, [&](const std::string& text) { heard += text + ";"; });
@@ -169,7 +170,7 @@ TEST_CASE_FIXTURE(Desk, "what an input method composes is shown, but not yet in 
     CHECK(other.Text().empty());
 }
 
-TEST_CASE_FIXTURE(Desk, "the caret goes up and down through lines") {
+TEST_CASE_FIXTURE(Desk, "the up key moves the caret to the line above") {
     TextField& field = AddField(0, true);
     field.SetText("一二三四五六七八九十一二\n三四");
     field.Focus();
@@ -181,7 +182,8 @@ TEST_CASE_FIXTURE(Desk, "the caret goes up and down through lines") {
     CHECK(field.Text() == "一二三b四五六七八九十一二a\n三四");
 }
 
-TEST_CASE_FIXTURE(Desk, "a field takes only what can be seen, and says when letters are missing") {
+TEST_CASE_FIXTURE(Desk,
+                  "a text field rejects invisible characters and reports those that no font has") {
     int refused = 0;
     canvas->lettersRefused.Listen(app, [&] { ++refused; });
     TextField& field = AddField(0);

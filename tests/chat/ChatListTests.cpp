@@ -37,7 +37,7 @@ struct Talk {
 
 }  // namespace
 
-TEST_CASE("two writers may give their messages the same id") {
+TEST_CASE("messages with the same ID from different senders are both shown") {
     Talk talk;
     talk.Add(1, "1", "7", "早");
     talk.Add(2, "1", "8", "晚安");
@@ -48,7 +48,7 @@ TEST_CASE("two writers may give their messages the same id") {
     CHECK(rows[1].message.textElem->content == "晚安");
 }
 
-TEST_CASE("all phones show one order, and failed texts where they were written") {
+TEST_CASE("messages have the same order on all phones, and failed ones keep their position") {
     Talk talk;
     talk.phone.app.Get<Data>().me = std::make_shared<StructUser>();
     talk.phone.app.Get<Data>().me->userId = 7;
@@ -96,7 +96,7 @@ TEST_CASE("all phones show one order, and failed texts where they were written")
     CHECK(shown() == "问坏七");
 }
 
-TEST_CASE("what lies before the player's own latest texts counts as read") {
+TEST_CASE("messages before the player's own latest message count as read") {
     Talk talk;
     talk.phone.app.Get<Data>().me = std::make_shared<StructUser>();
     talk.phone.app.Get<Data>().me->userId = 7;
@@ -108,7 +108,7 @@ TEST_CASE("what lies before the player's own latest texts counts as read") {
     CHECK(talk.list->LastReadSeq() == 32);
 }
 
-TEST_CASE("a talk is called new once its messages are known to be none") {
+TEST_CASE("an empty chat shows a greeting only after its history was loaded") {
     Talk talk;
     const Object& greeting = *talk.list->object.Child("greeting");
     talk.list->ShowUnsent();
@@ -117,7 +117,7 @@ TEST_CASE("a talk is called new once its messages are known to be none") {
     CHECK(greeting.IsSelfActive());
 }
 
-TEST_CASE("who writes in a guild is named above each text, the newest too") {
+TEST_CASE("each message in a guild's chat shows the name of its sender") {
     Talk talk;
     for (const char* id : {"1", "2", "3"}) {
         talk.Add(1, id, "7", "早", "5");

@@ -89,13 +89,13 @@ std::string TextOf(const ChatMessage& message) {
 
 }  // namespace
 
-TEST_CASE("both sides come to the same id") {
+TEST_CASE("both players of a private chat compute the same conversation ID") {
     CHECK(GenConversationIDForSingle(7, 10) == "si_10_7");
     CHECK(GenConversationIDForSingle(45, 123) == GenConversationIDForSingle(123, 45));
     CHECK(GetGroupConversationId("1234") == "sg_1234");
 }
 
-TEST_CASE("a guild's talk that is heard of before the guild is there with it") {
+TEST_CASE("a guild's chat that arrives before the guild's data is shown with the guild") {
     World world;
     Writer ann(world, "ann");
     ann.list.AddPage(
@@ -107,7 +107,7 @@ TEST_CASE("a guild's talk that is heard of before the guild is there with it") {
     CHECK(ann.list.Groups().empty());
 }
 
-TEST_CASE("friends write to each other") {
+TEST_CASE("friends can send messages, load their history and mark it as read") {
     World world;
     Writer ann(world, "ann"), bob(world, "bob"), eve(world, "eve");
     const auto everyone = [&] {
@@ -163,7 +163,7 @@ TEST_CASE("friends write to each other") {
     again.WaitFor([&] { return again.heard.size() == 1; });
 }
 
-TEST_CASE("what a muted player has written stays as failed until it has arrived") {
+TEST_CASE("messages of a muted player are marked as failed until they are sent") {
     World world;
     Writer ann(world, "ann"), bob(world, "bob");
     BeFriends(ann, bob);
@@ -195,7 +195,7 @@ TEST_CASE("what a muted player has written stays as failed until it has arrived"
     bob.WaitFor([&] { return bob.heard.size() == 2; });
 }
 
-TEST_CASE("a text that was given up is looked for once, and known when it comes late") {
+TEST_CASE("a message that timed out is recognised when it arrives late") {
     World world;
     BadLine line(world);
     Writer ann(world, "ann", &line.port), bob(world, "bob");
@@ -218,7 +218,7 @@ TEST_CASE("a text that was given up is looked for once, and known when it comes 
     ann.WaitFor([&] { return ann.im.GetUnsent(talk).empty(); });
 }
 
-TEST_CASE("a sign-in that was given up and arrives late does not sign out the phone") {
+TEST_CASE("a chat login that timed out and arrives late does not sign out the phone") {
     World world;
     BadLine line(world);
     Writer ann(world, "ann", &line.port);
@@ -240,7 +240,7 @@ TEST_CASE("a sign-in that was given up and arrives late does not sign out the ph
     CHECK(!ann.isReplaced);
 }
 
-TEST_CASE("a banned photo leaves the profile, and its player is told") {
+TEST_CASE("a banned photo is removed from the profile, and its owner is notified") {
     World world;
     Writer ann(world, "ann");
     ann.Grant([](StructMe& me) { me.profile.image2 = "1_2"; });
@@ -251,7 +251,7 @@ TEST_CASE("a banned photo leaves the profile, and its player is told") {
     ann.WaitFor([&] { return banned == 1 && ann.data.account.Get().profile.image2 == "Ban"; });
 }
 
-TEST_CASE("texts that are written at once arrive once each, in their order, on a bad line") {
+TEST_CASE("messages arrive once and in order on an unreliable connection") {
     World world;
     BadLine line(world);
     Writer ann(world, "ann", &line.port), bob(world, "bob", &line.port);
@@ -275,7 +275,7 @@ TEST_CASE("texts that are written at once arrive once each, in their order, on a
     }
 }
 
-TEST_CASE("a guild has a chat of its own, for as long as one belongs to it") {
+TEST_CASE("only members of a guild can use its chat") {
     World world;
     Writer ann(world, "ann"), bob(world, "bob"), cleo(world, "cleo");
     world.server.database.Execute("INSERT INTO photo VALUES ('badge', 1, x'', x'')");
@@ -342,7 +342,7 @@ TEST_CASE("a guild has a chat of its own, for as long as one belongs to it") {
     });
 }
 
-TEST_CASE("a host app that runs the chat itself is heard like the game server") {
+TEST_CASE("chat messages from the host app are handled like those from the game server") {
     World world;
     Writer ann(world, "ann"), bob(world, "bob");
     auto& platform = ann.app.Provide<Platform>(ann.app);
@@ -387,7 +387,7 @@ TEST_CASE("a host app that runs the chat itself is heard like the game server") 
     CHECK(!ann.account.IsSynced());
 }
 
-TEST_CASE("how conversations enter, move and leave") {
+TEST_CASE("the list of chats is updated when chats are added, moved, starred or deleted") {
     World world;
     Writer ann(world, "ann");
     ann.WaitFor([&] { return ann.im.HasLogin(); });
@@ -429,7 +429,7 @@ TEST_CASE("how conversations enter, move and leave") {
     CHECK(ann.storage.GetString("Conversations:" + std::to_string(ann.Id())).size() > 10);
 }
 
-TEST_CASE("talks stand as the game server lists them, whatever comes late") {
+TEST_CASE("the list of chats has the server's order, even after lost messages") {
     World world;
     BadLine line(world);
     Writer ann(world, "ann", &line.port);
@@ -478,7 +478,7 @@ TEST_CASE("talks stand as the game server lists them, whatever comes late") {
     }
 }
 
-TEST_CASE("who scrolls through the talks before the chat is there misses nothing of them") {
+TEST_CASE("chats that are loaded before the chat login show all unread messages") {
     World world;
     BadLine line(world);
     TestPlayer bob(world, "bob");
@@ -503,7 +503,7 @@ TEST_CASE("who scrolls through the talks before the chat is there misses nothing
     CHECK(list.Private()[0].unreadCount == im.unread.Get());
 }
 
-TEST_CASE("a deleted talk goes, and begins anew with what is written since") {
+TEST_CASE("a deleted chat reappears with newer messages only") {
     World world;
     BadLine line(world);
     Writer ann(world, "ann", &line.port), bob(world, "bob");
@@ -541,7 +541,7 @@ TEST_CASE("a deleted talk goes, and begins anew with what is written since") {
     ann.WaitFor([&] { return ann.im.GetUnsent(talk).empty(); });
 }
 
-TEST_CASE("what fails once its talk is deleted stays, though that is told again") {
+TEST_CASE("a message that fails after its chat was deleted is kept") {
     World world;
     BadLine line(world);
     Writer ann(world, "ann", &line.port), bob(world, "bob");
@@ -562,7 +562,7 @@ TEST_CASE("what fails once its talk is deleted stays, though that is told again"
     CHECK(ann.im.GetUnsent(talk).size() == 1);
 }
 
-TEST_CASE("what happens while the talks load is seen in them") {
+TEST_CASE("changes that happen while the chats are loading are not lost") {
     World world;
     BadLine line(world);
     Writer ann(world, "ann", &line.port), bob(world, "bob"), eve(world, "eve");
@@ -579,7 +579,7 @@ TEST_CASE("what happens while the talks load is seen in them") {
     CHECK(home.Private() == ann.list.Private());
 }
 
-TEST_CASE("an open phone hears what others have done to its account") {
+TEST_CASE("a connected phone is notified of changes to its account by others") {
     World world;
     Writer ann(world, "ann"), bob(world, "bob");
     GameServer& server = world.server;
@@ -645,7 +645,7 @@ TEST_CASE("an open phone hears what others have done to its account") {
     CHECK(mine().honor == 4);
 }
 
-TEST_CASE("what others change before the chat is signed in is seen") {
+TEST_CASE("changes by others before the chat login are loaded") {
     World world;
     PhonePlayer ann(world, "ann");
     world.server.players.FindForUpdate(ann.data.me->userId)->me.profile.moon = 70;
@@ -655,7 +655,7 @@ TEST_CASE("what others change before the chat is signed in is seen") {
     while (ann.data.me->moon != 70) ann.Frame();
 }
 
-TEST_CASE("what a run has brought is told with the account that has it, whatever else is fetched") {
+TEST_CASE("a run's reward is announced only when the loaded account contains it") {
     World world;
     BadLine line(world);
     Writer ann(world, "ann", &line.port);
@@ -678,7 +678,7 @@ TEST_CASE("what a run has brought is told with the account that has it, whatever
     line.LetArrive();
 }
 
-TEST_CASE("who was out of reach for longer than notices are kept looks at the account") {
+TEST_CASE("a phone that was offline for longer than notices are stored reloads its account") {
     World world;
     BadLine line(world);
     Writer ann(world, "ann", &line.port);

@@ -16,7 +16,7 @@ std::string Text(std::optional<ByteView> bytes) {
 
 }  // namespace
 
-TEST_CASE("an archive gives back what was packed, and a broken one says what is wrong") {
+TEST_CASE("an archive returns the packed files, and reports any damage") {
     TestFolder folder;
     fs::path tap = folder.Write("tap.ogg", "tap!"), star = folder.Write("star.png", "");
     WriteArchive(folder.path / "sfx", {{"picture/star", star}, {"sound/tap", tap}});
@@ -41,7 +41,7 @@ TEST_CASE("an archive gives back what was packed, and a broken one says what is 
     CHECK_THROWS_WITH(Archive("nowhere"), "nowhere: cannot be read");
 }
 
-TEST_CASE("a damaged asset is missing until its file is mended") {
+TEST_CASE("a damaged asset is missing until its file is repaired") {
     const TestFolder folder;
     WriteEmptyArchives(folder.path);
     WriteArchive(folder.path / "sfx", {{"sound/tap", folder.Write("tap", "tap!")}});
@@ -69,7 +69,7 @@ TEST_CASE("a damaged asset is missing until its file is mended") {
     CHECK(tap() == "tap!");
 }
 
-TEST_CASE("groups open by scene, and a server opens only what its rules need") {
+TEST_CASE("asset groups are opened for each scene, and a server opens only those that it needs") {
     TestFolder folder;
     fs::path tap = folder.Write("tap", "tap!"), boss = folder.Write("boss", "boss!");
     WriteEmptyArchives(folder.path);
@@ -111,7 +111,7 @@ TEST_CASE("groups open by scene, and a server opens only what its rules need") {
     CHECK(openedByServer == 3);
 }
 
-TEST_CASE("a group with a broken archive says so, and goes on once that is mended") {
+TEST_CASE("opening a damaged asset group fails until its file is repaired") {
     const TestFolder folder;
     WriteEmptyArchives(folder.path);
     const std::string look = GetFileContent(folder.path / "look");

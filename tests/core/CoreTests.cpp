@@ -41,7 +41,7 @@ Task<> Count(Loop& loop, int& count) {
 
 }  // namespace
 
-TEST_CASE("a frame runs in its order, and a destroyed object lives to its end") {
+TEST_CASE("a frame runs its steps in order, and destroys objects at its end") {
     std::string log;
     App app;
     app.receiving.Listen(app, [&] { log += "in "; });
@@ -57,7 +57,7 @@ TEST_CASE("a frame runs in its order, and a destroyed object lives to its end") 
     CHECK(!diary);
 }
 
-TEST_CASE("an object that is switched off waits with its start") {
+TEST_CASE("an inactive object starts when it is activated") {
     std::string log;
     App app;
     Object& actor = app.root.AddChild("actor");
@@ -70,7 +70,7 @@ TEST_CASE("an object that is switched off waits with its start") {
     CHECK(log == "start update late ");
 }
 
-TEST_CASE("what rests is passed over until it wakes, and keeps its turn") {
+TEST_CASE("a sleeping component is not updated until it is woken, then in its old order") {
     std::string log;
     App app;
     auto& sleeper = app.root.AddChild("sleeper").Add<Sleeper>(log);
@@ -83,7 +83,7 @@ TEST_CASE("what rests is passed over until it wakes, and keeps its turn") {
     CHECK(log == "sleeper update late update late ");
 }
 
-TEST_CASE("what lies below a thing that is switched off rests too, whenever it came") {
+TEST_CASE("children of an inactive object are inactive, also those added later") {
     App app;
     Object& stage = app.root.AddChild("stage");
     Object& actor = stage.AddChild("actor");
@@ -98,7 +98,7 @@ TEST_CASE("what lies below a thing that is switched off rests too, whenever it c
     CHECK(late.IsActive());
 }
 
-TEST_CASE("a component is found once it is there, by each of its types") {
+TEST_CASE("a component is found by its own type and its base types") {
     struct Hat : Component {
         using Component::Component;
     };
@@ -114,7 +114,7 @@ TEST_CASE("a component is found once it is there, by each of its types") {
     CHECK(actor.Find<Crown>() == &crown);
 }
 
-TEST_CASE("one failing component neither ends the frame nor hides") {
+TEST_CASE("an exception in one component is logged, and the others are still updated") {
     std::string log, printed;
     App app;
     app.log.write = [&](std::string_view line) { printed = line; };
@@ -125,7 +125,7 @@ TEST_CASE("one failing component neither ends the frame nor hides") {
     CHECK(printed == "[GAME] - hall/juggler: dropped it");
 }
 
-TEST_CASE("work and tweens end with their owner, and with the app") {
+TEST_CASE("tasks and tweens end when their owner or the app is destroyed") {
     int count = 0;
     double share = 0;
     {
@@ -161,7 +161,7 @@ TEST_CASE("a coroutine never resumes after its owner was destroyed in the same f
     CHECK(shown == 0);
 }
 
-TEST_CASE("what awaited work fades in is not seen whole for a frame") {
+TEST_CASE("a fade-in that starts after an await is not fully visible for one frame") {
     App app;
     float alpha = 1;
     auto appear = [](App& app, float& alpha) -> Task<> {
@@ -173,7 +173,7 @@ TEST_CASE("what awaited work fades in is not seen whole for a frame") {
     CHECK(alpha == 0);
 }
 
-TEST_CASE("a stopped tween does not reach its end") {
+TEST_CASE("a stopped tween does not reach its end value or call its callback") {
     App app;
     float width = 0;
     bool isOver = false;
@@ -193,7 +193,7 @@ TEST_CASE("a stopped tween does not reach its end") {
     CHECK(isOver);
 }
 
-TEST_CASE("a batch keeps to its limit and passes a failure on") {
+TEST_CASE("a batch of tasks keeps its limit of parallel tasks and reports an exception") {
     App app;
     int running = 0, most = 0, started = 0;
     std::string failure;
@@ -214,7 +214,7 @@ TEST_CASE("a batch keeps to its limit and passes a failure on") {
     CHECK(failure == "the seventh");
 }
 
-TEST_CASE("services: the process's own stay, a scene's end with the scene") {
+TEST_CASE("services of a scene end with the scene, those of the app stay") {
     struct Score {
         int points = 3;
     };
@@ -233,7 +233,7 @@ TEST_CASE("services: the process's own stay, a scene's end with the scene") {
     CHECK(app.Get<Score>().points == 3);
 }
 
-TEST_CASE("a placed thing moves with what carries it") {
+TEST_CASE("a transform moves and rotates with its parent") {
     App app;
     Object& horse = app.root.AddChild("horse");
     auto& ground = horse.Add<Transform>(glm::vec3(10, 0, 0));
@@ -245,7 +245,7 @@ TEST_CASE("a placed thing moves with what carries it") {
     CHECK(rider.Yaw() == doctest::Approx(-90));
 }
 
-TEST_CASE("an array tells about every write, once the value is in place") {
+TEST_CASE("an observable array notifies of every write, after the value is stored") {
     App app;
     std::string heard;
     NotifiableArray<int> slots(8);

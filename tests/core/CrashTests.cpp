@@ -31,7 +31,7 @@
     std::free(second);
 }
 
-TEST_CASE("a crash leaves a file that names the functions it happened in") {
+TEST_CASE("a crash writes a file with the signal and the names of the functions") {
     const struct {
         void (*crash)();
         const char *signal, *function;

@@ -25,7 +25,7 @@ std::string FailureOf(const std::function<void()>& work) {
 
 }  // namespace
 
-TEST_CASE("stored values outlast the app, and only their owner reads them") {
+TEST_CASE("stored values survive a restart, and other users cannot read the file") {
     TestFolder folder;
     Logger log;
     const std::string odd = " two\nlines\\n = ";
@@ -52,7 +52,7 @@ TEST_CASE("stored values outlast the app, and only their owner reads them") {
     }
 }
 
-TEST_CASE("a store cut at any place is set aside, not overwritten") {
+TEST_CASE("a truncated storage file is renamed, not overwritten") {
     TestFolder folder;
     std::string printed;
     Logger log;
@@ -71,7 +71,7 @@ TEST_CASE("a store cut at any place is set aside, not overwritten") {
     CHECK(GetFileContent(folder.path / "StoredValues.txt.broken5") == whole.substr(0, 4));
 }
 
-TEST_CASE("settings: this run before this machine before all, and faults name their line") {
+TEST_CASE("settings: environment variables win over local ones, and errors name their line") {
     TestFolder folder;
     const fs::path documented = folder.Write("Settings.txt",
                                              "# where\nHost = http://here:80\nPort = 7\n"
@@ -106,7 +106,7 @@ TEST_CASE("settings: this run before this machine before all, and faults name th
     }
 }
 
-TEST_CASE("an author's text is read word by word, and a fault is found where it stands") {
+TEST_CASE("a text file is read word by word, and errors name their line and column") {
     TestFolder folder;
     const fs::path file = folder.Write("box.txt", "# a box\n\nbox 2 -.5 # wide\n\tbox one\n");
     std::vector<double> sizes;

@@ -3,7 +3,7 @@
 #include "engine/core/Pools.h"
 #include "engine/core/Transform.h"
 
-TEST_CASE("a pool lends what came back, for as long as each time is asked") {
+TEST_CASE("a pool reuses returned objects and removes them after their lifetime") {
     App app;
     auto& pools = app.ProvideIn<GameObjectPoolManager>(app.root.AddChild("scene"));
     int made = 0;

@@ -7,7 +7,7 @@
 using Numbers = std::vector<std::int32_t>;
 
 // The expected numbers were computed by a separate program in another language.
-TEST_CASE("the generator gives the same numbers everywhere") {
+TEST_CASE("the random generator returns the same numbers on all platforms") {
     constexpr std::int32_t least = std::numeric_limits<std::int32_t>::min();
     struct {
         std::int32_t seed;
@@ -31,7 +31,7 @@ TEST_CASE("the generator gives the same numbers everywhere") {
     }
 }
 
-TEST_CASE("sequences and shuffles follow from their seed") {
+TEST_CASE("random sequences and shuffles are determined by their seed") {
     CHECK(GenerateRandomSequence(12345, 19) ==
           Numbers{14, 1, 2, 15, 7, 17, 13, 11, 9, 12, 10, 4, 8, 16, 3, 5, 6, 19, 18});
     Numbers list{10, 20, 30, 40, 50, 60};

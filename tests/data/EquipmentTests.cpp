@@ -7,7 +7,7 @@
 #include "game/data/Looks.h"
 #include "game/data/Suits.h"
 
-TEST_CASE("a piece grows by its copies") {
+TEST_CASE("an item's level depends on its number of copies") {
     const struct {
         int quality, count, level, currCount, maxCount;
     } cases[] = {
@@ -28,7 +28,7 @@ TEST_CASE("a piece grows by its copies") {
     }
 }
 
-TEST_CASE("attributes are scaled, added up and read") {
+TEST_CASE("attributes are scaled, added and formatted") {
     const GemMeta row{
         .k1 = 2, .k2 = 5, .k3 = 9, .k4 = 101, .v1 = 100, .v2 = -0.1f, .v3 = 2, .v4 = 1};
     AttrsWrapper wrapper(row, 1.5f);
@@ -68,7 +68,7 @@ TEST_CASE("attributes are scaled, added up and read") {
     CHECK(GetAttrKeyLine(tables, 120 - 20) == "<sprite=\"attribute\" name=\"k11\">骑乘云猫");
 }
 
-TEST_CASE("gems show their places to the owner, and themselves to others") {
+TEST_CASE("the owner of an item sees its gem slots, other players only its gems") {
     const LookItem epic{.quality = 3, .slotUnlock = true, .attachGems = {5}};
     const std::string gem =
         " <link=\"GemId:5,GemIdx:0\"><sprite=\"attribute\" name=\"k25\"></link>";
@@ -93,7 +93,7 @@ static LookItem Isil(ItemType type, int count) {
     return {.id = 17, .count = count, .typeItem = type, .quality = 4};
 }
 
-TEST_CASE("a suit is as strong as its weakest piece, and works only whole") {
+TEST_CASE("a suit's level depends on its weakest item, and it is active only when complete") {
     using enum ItemType;
     const Tables tables(ResourceFolder());
     StructUser me;
@@ -121,7 +121,7 @@ TEST_CASE("a suit is as strong as its weakest piece, and works only whole") {
     CHECK(GetSuitActiveAndLevel({.id = 6, .quality = 3}, me.equipLook).level == 0);
 }
 
-TEST_CASE("each loadout has its own places and gems") {
+TEST_CASE("each loadout has its own equipped items and gems") {
     const Tables tables(ResourceFolder());
     std::vector<StructItem> items{
         {.itemId = 1, .type = ItemType::TOP, .position = 1, .positionC = 1, .gems = {3}},
@@ -160,7 +160,7 @@ TEST_CASE("each loadout has its own places and gems") {
     CHECK(!Equip(items, 2, 1, ItemType::HEAD));
 }
 
-TEST_CASE("what a player brings into battle") {
+TEST_CASE("a player's attributes in battle are the sum of all equipment") {
     const Tables tables(ResourceFolder());
     StructUser user;
     Attribute attribute;

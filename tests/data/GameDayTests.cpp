@@ -22,7 +22,7 @@ static std::int64_t At(int year, int month, int day, int hour, int minute = 0, i
     return std::mktime(&date);
 }
 
-TEST_CASE("a game day lasts from six to six") {
+TEST_CASE("a game day starts at six in the morning, also when the clocks change") {
     GoToBerlin();
     const struct {
         std::int64_t time, start, end, month;
@@ -48,7 +48,7 @@ TEST_CASE("a game day lasts from six to six") {
     CHECK(DiffDays(5, 3) == 0);
 }
 
-TEST_CASE("lists tell the hour of today and the date of the rest") {
+TEST_CASE("timestamps show the time for today and the date for other days") {
     GoToBerlin();
     const std::int64_t now = At(2025, 5, 10, 12);
     const auto text = [&](std::int64_t time) {

@@ -6,7 +6,7 @@
 #include "game/data/GSubjects.h"
 #include "tests/TestFolder.h"
 
-TEST_CASE("a relationship is told to who watches it, once for each change") {
+TEST_CASE("observers of a relationship are notified once for each change") {
     struct Page : WeakRefTarget {
     } page;
     GSubjects subjects;
@@ -20,7 +20,7 @@ TEST_CASE("a relationship is told to who watches it, once for each change") {
     CHECK(!subjects.relation.Get(6).Get());
 }
 
-TEST_CASE("room that a screen makes itself outlasts the keyboard") {
+TEST_CASE("a height that a screen sets itself is kept when the keyboard closes") {
     KeyboardHeight keyboard;
     keyboard.Set(300);
     keyboard.OnNativeKeyboard(false, 0, 20);
@@ -34,7 +34,7 @@ TEST_CASE("room that a screen makes itself outlasts the keyboard") {
     CHECK(keyboard.Value() == 0);
 }
 
-TEST_CASE("each player finds what this phone remembers of them") {
+TEST_CASE("preferences are stored separately for each player, except the sound settings") {
     TestFolder folder;
     const Logger log;
     Storage storage(folder.path, log);

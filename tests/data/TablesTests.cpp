@@ -8,7 +8,7 @@
 
 namespace fs = std::filesystem;
 
-TEST_CASE("tables answer by id, by several columns and by family") {
+TEST_CASE("table rows are found by ID, by several columns and by family") {
     const Tables tables(ResourceFolder());
     CHECK(tables.GetLook(17, 10, ItemType::WEAPON)->title == "弦月");
     CHECK(tables.GetLook(17, 6, ItemType::WEAPON) == nullptr);
@@ -28,7 +28,7 @@ TEST_CASE("tables answer by id, by several columns and by family") {
         }
 }
 
-TEST_CASE("a broken table stops the start and is named") {
+TEST_CASE("loading fails with the name of the broken table") {
     const TestFolder share;
     fs::copy(ResourceFolder() / "CSV", share.path / "CSV");
     const struct {

@@ -44,7 +44,7 @@ struct Talks {
 
 }  // namespace
 
-TEST_CASE("everybody has something to say at each visit, and lets players go") {
+TEST_CASE("every NPC has a dialogue for each visit, and every dialogue ends") {
     for (const NPCData& person : AllNPCs()) {
         if (person.dialogInHostStory) continue;
         CAPTURE(person.id);
@@ -59,7 +59,7 @@ TEST_CASE("everybody has something to say at each visit, and lets players go") {
     }
 }
 
-TEST_CASE("there is a way to every word") {
+TEST_CASE("every dialogue can be reached") {
     Talks talks;
     std::vector<std::string> ways = {"D500_1_43_0", "D500_1_44_0", "D512_1_44_0"};
     for (const NPCData& person : AllNPCs())
@@ -83,7 +83,7 @@ TEST_CASE("there is a way to every word") {
     }
 }
 
-TEST_CASE("phones count the visits, and begin again after the last one with words") {
+TEST_CASE("visits to an NPC are counted, and its dialogues repeat after the last one") {
     const TestFolder folder;
     const Logger log;
     Storage storage(folder.path, log);

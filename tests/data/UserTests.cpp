@@ -11,7 +11,7 @@
 #include "game/data/StructMe.h"
 #include "game/data/UserData.h"
 
-TEST_CASE("the game server's player becomes the game's") {
+TEST_CASE("the game server's data of a player is converted for the client") {
     const Tables tables(ResourceFolder());
     StructUserRaw raw = records::FromJson<StructUserRaw>(R"({
         "Profile": {"User": 7, "Medal": 12, "Image2": "b.jpg", "Gender": 2, "Eye": 5, "City": 4403},
@@ -44,7 +44,7 @@ TEST_CASE("the game server's player becomes the game's") {
     for (const auto& [city, text] : cities) CHECK(InfoDataCity(tables, city) == text);
 }
 
-TEST_CASE("an account shows, and who watches hears of what has changed") {
+TEST_CASE("observers of the account are notified only of the parts that changed") {
     const Tables tables(ResourceFolder());
     const struct : WeakRefTarget {
     } watcher;
@@ -75,7 +75,7 @@ TEST_CASE("an account shows, and who watches hears of what has changed") {
     CHECK(data.account.Get().dream.HasAllPurchaseDouble());
 }
 
-TEST_CASE("a level follows from medals") {
+TEST_CASE("a player's level depends on their medals") {
     const std::vector<MedalData> rows{{.level = 1, .medal = 0},
                                       {.level = 2, .medal = 10},
                                       {.level = 2, .medal = 12},
@@ -87,7 +87,7 @@ TEST_CASE("a level follows from medals") {
     CHECK(GetLevel({}, 5) == PlayerLevel{30, 1, 1});
 }
 
-TEST_CASE("when a guild's daily gifts can be taken") {
+TEST_CASE("a guild's daily gifts can be claimed from the day after joining, once a day") {
     const std::int64_t ten = TimeStampToStartOfDay(1746864000) + 4 * 3600;
     const std::int64_t now = ten + 3600, yesterday = now - 86400;
     const struct {
@@ -110,7 +110,7 @@ TEST_CASE("when a guild's daily gifts can be taken") {
     }
 }
 
-TEST_CASE("words that are barred are found wherever they stand") {
+TEST_CASE("forbidden words are found anywhere in a text") {
     const SensitiveWords words({"ab", "abc", "bd", "月尘", ""});
     CHECK(words.SensitiveWordsLength("abcd", 0) == 3);
     const std::pair<const char*, bool> cases[] = {{"xxabxx", true}, {"abd", true},

@@ -15,7 +15,7 @@ static const SensitiveWords& Shipped() {
     return words;
 }
 
-TEST_CASE("the list bars what moderators want barred, and the usual ways around it") {
+TEST_CASE("the word filter finds forbidden texts, also with common tricks to avoid it") {
     for (const std::string text :
          {"加微信领皮肤", "外掛",   "習近平",     "加薇芯",   "+VX888",       "加 微 信",
           "加.微.信",     "扣扣群", "专业代练吗", "卖号的来", "官方客服小美", "发验证码给我",
@@ -27,7 +27,7 @@ TEST_CASE("the list bars what moderators want barred, and the usual ways around 
     }
 }
 
-TEST_CASE("the list leaves alone how players call themselves and talk") {
+TEST_CASE("the word filter accepts ordinary names") {
     std::istringstream names(GetFileContent(SourceFolder() / "tests/data/OrdinaryNames.txt"));
     int count = 0;
     for (std::string name; names >> name; ++count) {
@@ -38,7 +38,7 @@ TEST_CASE("the list leaves alone how players call themselves and talk") {
 }
 
 // In source files, only texts for players are Chinese.
-TEST_CASE("the list leaves alone all texts of the game") {
+TEST_CASE("the word filter accepts all texts of the game") {
     for (const char* folder : {"src/game", "content/tables", "content/dialogues"})
         for (const auto& file : fs::recursive_directory_iterator(SourceFolder() / folder)) {
             if (!file.is_regular_file() || file.path().filename() == "Sensi.txt") continue;

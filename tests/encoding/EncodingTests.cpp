@@ -2,7 +2,7 @@
 
 #include "engine/encoding/Encoding.h"
 
-TEST_CASE("digests are the published ones") {
+TEST_CASE("hash functions return the published test values") {
     CHECK(CreateMD5("abc") == "900150983CD24FB0D6963F7D28E17F72");
     CHECK(CreateMD5("a梦c") == CreateMD5("a?c"));
     CHECK(SHA1("abc") == "a9993e364706816aba3e25717850c26c9cd0d89d");
@@ -11,7 +11,7 @@ TEST_CASE("digests are the published ones") {
           "effcdf6ae5eb2fa2d27416d5f184df9c259a7c79");
 }
 
-TEST_CASE("Base64 without padding, there and back") {
+TEST_CASE("Base64 without padding is encoded and decoded") {
     struct {
         std::string bytes, text;
     } rows[] = {{"", ""},        {"f", "Zg"},         {"fo", "Zm8"},
@@ -25,7 +25,7 @@ TEST_CASE("Base64 without padding, there and back") {
     for (const char* wrong : {"A", "AAAAA", "A A", "Z=g", "===="}) CHECK(!Base64Decode(wrong));
 }
 
-TEST_CASE("only emoji go") {
+TEST_CASE("removing emoji keeps all other characters") {
     CHECK(RemoveEmojis("澄屿😀 é!👍🏽") == "澄屿 é!");
     CHECK(RemoveEmojis("小岛👩\u200d🚀❤\ufe0f") == "小岛❤\ufe0f");
 }

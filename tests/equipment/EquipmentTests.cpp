@@ -13,7 +13,7 @@ static std::vector<std::string> Names(const std::vector<LookItem>& items) {
     return names;
 }
 
-TEST_CASE("pieces by suit or by place, gems by quality") {
+TEST_CASE("items are sorted by suit or position, gems by quality") {
     const Tables tables(ResourceFolder());
     const auto suitOf = [&](ItemType type, int id) { return tables.GetLook(id, type)->set; };
     REQUIRE(suitOf(ItemType::HEAD, 3) == suitOf(ItemType::WEAPON, 3));
@@ -38,7 +38,7 @@ TEST_CASE("pieces by suit or by place, gems by quality") {
     CHECK(Names(GetUnusedGems(tables, gems, 2, 100)) == List{"1", "2"});
 }
 
-TEST_CASE("a piece beside the one that is worn") {
+TEST_CASE("comparing an item with the equipped one shows better and worse attributes") {
     const Tables tables(ResourceFolder());
     const LookItem plain{.id = 1, .count = 1, .typeItem = ItemType::TOP, .quality = 1};
     LookItem grown = plain;
@@ -62,7 +62,7 @@ TEST_CASE("a piece beside the one that is worn") {
     CHECK(lines(compare(sword, quick).keys) > lines(compare(sword, {}).keys));
 }
 
-TEST_CASE("better pieces are found, but none that would break a suit at work") {
+TEST_CASE("better items are suggested, except those that would break an active suit") {
     const Tables tables(ResourceFolder());
     StructUser user;
     const auto piece = [&](ItemType type, int id, int count) {

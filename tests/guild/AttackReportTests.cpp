@@ -4,7 +4,7 @@
 #include "tests/account/BadLine.h"
 #include "tests/account/PhonePlayer.h"
 
-TEST_CASE("how an attack on a guild has ended is told until the game server has heard") {
+TEST_CASE("the result of an attack on a guild is sent until the game server responds") {
     World world;
     BadLine line(world);
     bool isDown = true;

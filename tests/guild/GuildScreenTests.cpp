@@ -65,7 +65,7 @@ struct Hall : GamePhone {
 
 }  // namespace
 
-TEST_CASE_FIXTURE(Hall, "a guild's page opens at once, and fifty times leave nothing behind") {
+TEST_CASE_FIXTURE(Hall, "the guild screen opens quickly, and opening it 50 times leaks no memory") {
     // Returns this thread's CPU time in milliseconds, which does not depend on other programs.
     const auto worked = [] {
         timespec now{};
@@ -93,7 +93,8 @@ TEST_CASE_FIXTURE(Hall, "a guild's page opens at once, and fifty times leave not
     CHECK(grown < 20'000);
 }
 
-TEST_CASE_FIXTURE(Hall, "who is sent away while the page is open finds the guilds to join") {
+TEST_CASE_FIXTURE(
+    Hall, "a member who is removed while the guild screen is open sees the list of guilds") {
     Open();
     Play(30);
     REQUIRE(Content("guildDetailContent"));
@@ -106,8 +107,7 @@ TEST_CASE_FIXTURE(Hall, "who is sent away while the page is open finds the guild
     CHECK(Content("guildListContent"));
 }
 
-TEST_CASE_FIXTURE(Hall,
-                  "who has founded a guild is not asked to found one until its page is there") {
+TEST_CASE_FIXTURE(Hall, "the button to found a guild disappears as soon as the player has one") {
     const GuildDetail founded = std::exchange(mine, {});
     account.UpdateConfirmed([](MyAccount& me) {
         me.guild.reset();
@@ -120,8 +120,7 @@ TEST_CASE_FIXTURE(Hall,
     CHECK(!founding.IsActive());
 }
 
-TEST_CASE_FIXTURE(Hall,
-                  "what a leader does is about the member who was tapped, wherever they stand") {
+TEST_CASE_FIXTURE(Hall, "removing a member affects the tapped one, even if the list has changed") {
     Open();
     Play(40);
     const Rect& list = Content("guildDetailContent")->Find<ScrollView>()->content;
@@ -136,7 +135,7 @@ TEST_CASE_FIXTURE(Hall,
     CHECK(sheet()->actions[0].content == "确定移出 岛民2");
 }
 
-TEST_CASE_FIXTURE(Hall, "who has handed the lead over on a guild's page can leave from there") {
+TEST_CASE_FIXTURE(Hall, "a leader can leave the guild after transferring the leadership") {
     ShowGuild(app, mine.guild.id);
     const Object* page = nullptr;
     for (int i = 0; i < 5000 && !page; ++i) {
@@ -155,7 +154,7 @@ TEST_CASE_FIXTURE(Hall, "who has handed the lead over on a guild's page can leav
     CHECK(actions[1].content == "退出公会");
 }
 
-TEST_CASE_FIXTURE(Hall, "what is no guild's number is not sent") {
+TEST_CASE_FIXTURE(Hall, "searching for an invalid guild ID shows an error without a request") {
     const struct {
         const char *entry, *words;
     } entries[] = {

@@ -48,7 +48,7 @@ struct Guildsman : PhonePlayer {
 
 }  // namespace
 
-TEST_CASE("three players found a guild, join it, hand it over, leave it and end it") {
+TEST_CASE("a guild can be founded, joined, transferred, left and disbanded") {
     World world;
     Guildsman ann(world, "ann"), bob(world, "bob"), cleo(world, "cleo");
     const int id = ann.Found("灯塔");
@@ -96,7 +96,7 @@ TEST_CASE("three players found a guild, join it, hand it over, leave it and end 
     CHECK(!bob.data.me->guild.Get());
 }
 
-TEST_CASE("every refusal around guilds has its own words, and what was shown goes back") {
+TEST_CASE("a refused guild request shows its reason and undoes the shown change") {
     World world;
     Guildsman ann(world, "ann"), bob(world, "bob"), cleo(world, "cleo");
     const int id = ann.Found("灯塔"), other = bob.Found("小岛");
@@ -152,7 +152,7 @@ TEST_CASE("every refusal around guilds has its own words, and what was shown goe
           GuildApplyStatus::None);
 }
 
-TEST_CASE("fifty applications a day, from six to six") {
+TEST_CASE("a player can send 50 guild applications in a game day") {
     World world;
     Guildsman ann(world, "ann"), bob(world, "bob");
     const int id = ann.Found("灯塔");
@@ -166,7 +166,7 @@ TEST_CASE("fifty applications a day, from six to six") {
     CHECK(bob.Told() == "已经申请啦");  // the request was sent again
 }
 
-TEST_CASE("a late answer of an older guild changes nothing, and a vanished one is forgotten") {
+TEST_CASE("a late response about an old guild is ignored, and a disbanded guild is removed") {
     World world;
     Guildsman ann(world, "ann"), bob(world, "bob");
     const int id = ann.Found("灯塔"), other = bob.Found("小岛");
@@ -198,7 +198,7 @@ TEST_CASE("a late answer of an older guild changes nothing, and a vanished one i
     CHECK(!bob.data.account.Get().myGuild);
 }
 
-TEST_CASE("on a dead line players wait for one answer of their guild, not for two") {
+TEST_CASE("without a connection, a guild request fails after a single timeout") {
     World world;
     BadLine line(world);
     PhonePlayer ann(world, "ann", &line.port);
@@ -224,7 +224,7 @@ TEST_CASE("on a dead line players wait for one answer of their guild, not for tw
           std::vector<std::string>{"网络连接坏了……", "转让会长遇到了一些问题……"});
 }
 
-TEST_CASE("a leader sees what they have done, though no answer to it came") {
+TEST_CASE("a leader's changes to the guild are shown even if the responses are lost") {
     World world;
     BadLine line(world);
     Guildsman ann(world, "ann", &line.port), bob(world, "bob"), cleo(world, "cleo");
@@ -246,7 +246,7 @@ TEST_CASE("a leader sees what they have done, though no answer to it came") {
     CHECK(ann.Mine().guild.user == cleo.Id());
 }
 
-TEST_CASE("a week of gifts: one a day for all, and one more while the card runs") {
+TEST_CASE("each guild member has one gift a day, and a second one with the monthly card") {
     World world;
     Guildsman ann(world, "ann"), bob(world, "bob");
     const int id = ann.Found("灯塔");

@@ -12,20 +12,21 @@ static GuildPkSeason Season() {
             .status = {.id = 1, .guildA = other, .guildB = mine}};
 }
 
-TEST_CASE("what a member can do today") {
+TEST_CASE("a member's state in the guild war depends on the season, opponent and attacks") {
     using enum GuildPkState;
     struct {
         const char* name;
         void (*change)(GuildPkSeason& season);
         GuildPkState state;
     } cases[] = {
-        {"all is open", [](auto&) {}, Normal},
+        {"can attack", [](auto&) {}, Normal},
         {"over", [](auto& s) { s.seasonTime->end = now - 10; }, NotStarted},
-        {"no season told", [](auto& s) { s.seasonTime.reset(); }, NotStarted},
-        {"no meeting", [](auto& s) { s.status.id = 0, s.status.attackCountB = 5; }, NoOpponent},
-        {"nobody opposite", [](auto& s) { s.status.guildA = 0; }, NoOpponent},
-        {"the others are done", [](auto& s) { s.status.attackCountA = 7; }, Normal},
-        {"the own guild is", [](auto& s) { s.status.attackCountB = 5; }, NoAttackTimes},
+        {"no season", [](auto& s) { s.seasonTime.reset(); }, NotStarted},
+        {"no matchup", [](auto& s) { s.status.id = 0, s.status.attackCountB = 5; }, NoOpponent},
+        {"no opponent", [](auto& s) { s.status.guildA = 0; }, NoOpponent},
+        {"the other guild has no attacks left", [](auto& s) { s.status.attackCountA = 7; }, Normal},
+        {"the own guild has no attacks left", [](auto& s) { s.status.attackCountB = 5; },
+         NoAttackTimes},
         {"has attacked", [](auto& s) { s.hasAttacked = true; }, NoAttackTimes},
         {"decided", [](auto& s) { s.hasAttacked = true, s.status.result = 2; }, HasResult},
     };
@@ -37,7 +38,7 @@ TEST_CASE("what a member can do today") {
     }
 }
 
-TEST_CASE("players see their own guild first, and the result from its side") {
+TEST_CASE("the guild war shows the player's own guild first, and its result") {
     using enum GuildSeasonResult;
     GuildPkStatus today{.id = 1, .guildA = other, .guildB = mine, .attackScoreB = 2500};
     CHECK(GetWarMatchup(today, mine).mine.attackScore == 2500);
@@ -51,7 +52,7 @@ TEST_CASE("players see their own guild first, and the result from its side") {
     CHECK(GetWarMatchup(today, other).result == LOSE);
 }
 
-TEST_CASE("how long the season goes on") {
+TEST_CASE("the guild war shows the remaining days of the season") {
     GuildPkSeason season = Season();
     const std::string year = TimestampToDate(now).substr(0, 4);
     const std::pair<std::int64_t, const char*> ends[] = {{3 * day + 1, " 第 12 赛季 4 天后结束"},
@@ -66,7 +67,7 @@ TEST_CASE("how long the season goes on") {
     CHECK(FormatSeason(season, now) == year + " 第十赛季已结束");
 }
 
-TEST_CASE("what is left on a defender") {
+TEST_CASE("malformed buffs of a defender are ignored") {
     using Buffs = std::vector<std::pair<int, int>>;
     const std::pair<const char*, Buffs> texts[] = {{"", {}},
                                                    {"1:5+6:20", {{1, 5}, {6, 20}}},
@@ -77,7 +78,7 @@ TEST_CASE("what is left on a defender") {
     for (const auto& [text, buffs] : texts) CHECK(ReadBuffs(text) == buffs);
 }
 
-TEST_CASE("what an attack brings") {
+TEST_CASE("a guild attack is scored by the defenders beaten and the health lost") {
     const std::vector<std::int32_t> five{1, 2, 3, 4, 5};
     struct {
         const char* name;
@@ -85,25 +86,25 @@ TEST_CASE("what an attack brings") {
         GuildWarProgress progress;
         GuildWarScore score;
     } cases[] = {
-        {"fallen before the first", {0, "", five}, {{}, 0, {}}, {0, 1000, "1000"}},
-        {"one beaten, the next hurt",
+        {"lost before the first defender", {0, "", five}, {{}, 0, {}}, {0, 1000, "1000"}},
+        {"one defender beaten, the next damaged",
          {0, "", five},
          {1, 0.4f, {0.8f, 0.55f, {}, {}, {}}},
          {1600, 450, "200+250"}},
-        {"goes on with the third",
+        {"starts with the third defender",
          {2000, "", five},
          {2, 0.75f, {{}, {}, 0.0f, {}, {}}},
          {250, 1000, "1000"}},
         {"all beaten", {0, "", five}, {4, 0, {1, 1, 1, 1, 0.9f}}, {5000, 100, "0+0+0+0+100"}},
-        {"healed between two",
+        {"the attacker heals between two defenders",
          {0, "", five},
          {1, 0, {0.5f, 0.7f, {}, {}, {}}},
          {2000, 300, "500+-200"}},
-        {"an empty place counts as beaten",
+        {"an empty slot counts as beaten",
          {0, "", {1, 0, 3, 4, 5}},
          {2, 1, {0.9f, {}, 0.9f, {}, {}}},
          {2000, 100, "100+0+0"}},
-        {"less than others had done",
+        {"less damage than earlier attacks",
          {1600, "", five},
          {1, 0.9f, {{}, 1, {}, {}, {}}},
          {0, 0, "0"}},

@@ -17,7 +17,7 @@
 #include "tests/account/PhonePlayer.h"
 #include "tests/server/Pictures.h"
 
-TEST_CASE("what has come to an account since a battle began") {
+TEST_CASE("wins in a battle are added to the account's chest progress") {
     const struct {
         StructDream before;
         int wins, points;
@@ -37,8 +37,7 @@ TEST_CASE("what has come to an account since a battle began") {
     }
 }
 
-TEST_CASE(
-    "offers open by themselves once a day for each occasion, and not on a phone's first day") {
+TEST_CASE("offers open automatically once a day, but not on the first start") {
     HeadlessClient phone("");
     phone.data.me = std::make_shared<StructUser>();
     const std::int64_t noon = 1781064000, day = 86400;
@@ -63,7 +62,7 @@ TEST_CASE(
     CHECK(arrive(next, false, ResultUIType::WINTIRED, noon + day) == PopupType::SEASONCARD);
 }
 
-TEST_CASE("each level of the table opens something that can be shown") {
+TEST_CASE("each level in the table unlocks something with a title and an image") {
     const Tables& tables = AllTables();
     for (const MedalData& row : tables.GetAllMedals()) {
         if (row.type == MedalType::NONE) continue;
@@ -83,7 +82,7 @@ TEST_CASE("each level of the table opens something that can be shown") {
     CHECK(GetPvpModeEnable(tables, pvp));
 }
 
-TEST_CASE("links lead to the web and nowhere else") {
+TEST_CASE("only secure web links and links to the game server are opened") {
     const std::string_view server = "http://127.0.0.1:8010";
     struct {
         const char* address;
@@ -106,7 +105,7 @@ TEST_CASE("links lead to the web and nowhere else") {
     }
 }
 
-TEST_CASE("the agreements of any game server can be read without a browser") {
+TEST_CASE("agreements in HTML or plain text are shown as text") {
     struct {
         const char *page, *text;
     } pages[] = {
@@ -123,7 +122,7 @@ TEST_CASE("the agreements of any game server can be read without a browser") {
     for (const auto& [page, text] : pages) CHECK(HtmlToText(page) == text);
 }
 
-TEST_CASE("a new level brings its achievement once, and the server hears of stronger equipment") {
+TEST_CASE("a new level earns its achievement once, and the equipment score is sent to the server") {
     World world;
     PhonePlayer player(world, "star");
     Object& home = player.app.root.AddChild("home");
@@ -189,7 +188,7 @@ TEST_CASE("a new level brings its achievement once, and the server hears of stro
     CHECK(fetch() == own);
 }
 
-TEST_CASE("lists of achievements") {
+TEST_CASE("achievements are listed by priority, and recent ones first") {
     const Tables& tables = AllTables();
     const auto isHeld = [](const AchievementItem& item) { return item.createTime > 0; };
     const auto none = AllAchievements(tables, {});
@@ -205,7 +204,7 @@ TEST_CASE("lists of achievements") {
           1);
 }
 
-TEST_CASE("the way to the guild tells of what waits there, until its player signs out") {
+TEST_CASE("the guild button counts applications and gifts until the player signs out") {
     World world;
     TestPlayer founder(world, "ann"), bob(world, "bob");
     const std::string avatar = std::to_string(founder.id) + "_1";

@@ -20,7 +20,7 @@ static std::string Noted(const Pixels& photo, char orientation) {
     return file.insert(2, "\xff\xe1\0"s + length + notes);
 }
 
-TEST_CASE("photos come upright, however the camera was held") {
+TEST_CASE("photos are rotated by their EXIF orientation") {
     const struct {
         char orientation;
         bool isRight, isLow;  // where the light quarter is
@@ -38,7 +38,7 @@ TEST_CASE("photos come upright, however the camera was held") {
     }
 }
 
-TEST_CASE("of a photo that is no square, the middle is left, upright") {
+TEST_CASE("a photo is cropped to a square at its centre") {
     const std::string file = Noted(Scene(), 6);  // 32 wide and 64 high, light at the top right
     const auto square = DecodeSquareJpeg(file, 16);
     REQUIRE(square);
@@ -51,7 +51,7 @@ TEST_CASE("of a photo that is no square, the middle is left, upright") {
     CHECK(DecodeSquareJpeg(file, 1000)->width == 32);
 }
 
-TEST_CASE("photos are read smaller where that is enough, and broken ones not at all") {
+TEST_CASE("photos can be decoded at a smaller size, and broken ones are rejected") {
     const std::string file = Noted(Scene(), 6);
     const auto small = DecodeJpeg(file, 8);
     REQUIRE(small);
@@ -65,7 +65,7 @@ TEST_CASE("photos are read smaller where that is enough, and broken ones not at 
         DecodeJpeg(std::string_view(file).substr(0, length));
 }
 
-TEST_CASE("photos that become finer as they load are read, but not thousands of times") {
+TEST_CASE("progressive photos are decoded, but not those with thousands of scans") {
     const Pixels scene = Scene();
     const tjhandle writer = tjInitCompress();
     unsigned char* made = nullptr;

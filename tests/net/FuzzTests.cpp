@@ -16,7 +16,7 @@ static void Change(Bytes& datagram, std::mt19937& random) {
 
 // Tests the link alone: the transport around it would reject all changed datagrams, because their
 // authentication codes are wrong.
-TEST_CASE("a link survives any datagram") {
+TEST_CASE("random datagrams do not crash a link") {
     std::mt19937 random(1);
     int broken = 0;
     for (int round = Rounds(300); round > 0; --round) {
@@ -36,7 +36,7 @@ TEST_CASE("a link survives any datagram") {
     CHECK(broken > 0);
 }
 
-TEST_CASE("neither side of a transport falls over a datagram") {
+TEST_CASE("random datagrams crash neither the server nor the client") {
     std::mt19937 random(1);
     int connected = 0;
     for (int round = Rounds(100); round > 0; --round) {

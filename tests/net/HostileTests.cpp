@@ -126,7 +126,7 @@ struct Recording {
 
 }  // namespace
 
-TEST_CASE("a client's forgeries move nobody else, and a flood is cut off") {
+TEST_CASE("forged messages do not affect other clients, and a flood ends the connection") {
     Recording battle;
     const Walker& victim = *battle.server.net.Find<Walker>(1);
     const int x = victim.x.Get();
@@ -156,7 +156,7 @@ TEST_CASE("a client's forgeries move nobody else, and a flood is cut off") {
     CHECK(battle.server.failures.size() < 10'000);
 }
 
-TEST_CASE("a hostile server crashes no client") {
+TEST_CASE("forged messages from a server do not crash the client") {
     const Recording battle;
     std::mt19937 random(1);
     Peer client;

@@ -120,7 +120,7 @@ NetId Live(Writer& server, ClientId owner) {
 
 }  // namespace
 
-TEST_CASE("clients learn what the server did in its order") {
+TEST_CASE("clients receive calls and changed values in the order of the server") {
     Writers writers(1);
     writers.server.Act([&] { Live(writers.server, 1); });
     writers.Run(1);
@@ -134,7 +134,7 @@ TEST_CASE("clients learn what the server did in its order") {
           "spawn 0, 0>1, born, 1>2, a, 2>3, 3>4, b, c, d, 4>9, farewell, end of 0's, 9>5, ");
 }
 
-TEST_CASE("news that come later from now on are old for a while only") {
+TEST_CASE("a lasting delay of all messages counts as extra latency only for a while") {
     Writers writers(1);
     Writer &server = writers.server, &client = writers.clients[0];
     server.Act([&] { server.net.Spawn(server.net.Create("Diary")); });
@@ -151,7 +151,7 @@ TEST_CASE("news that come later from now on are old for a while only") {
     CHECK(hear(60) == 0);
 }
 
-TEST_CASE("a late joiner finds the present, and no past happens again") {
+TEST_CASE("a client that joins late receives the current state, but no past events") {
     Writers writers(1);
     writers.server.Act([&] {
         for (int i = 0; i < 3; ++i) writers.server.net.Spawn(writers.server.net.Create("Diary"));
@@ -167,13 +167,13 @@ TEST_CASE("a late joiner finds the present, and no past happens again") {
     CHECK(late.Text() == "spawn 2, spawn 7, connected as 2");
 }
 
-TEST_CASE("the session survives what rules do") {
+TEST_CASE("a session continues after errors, disconnects and forbidden calls") {
     const struct {
         std::string what;
         std::function<void(Writers&, Diary& atServer, Diary& atOwner, Diary& atFriend)> act;
         std::string server, owner, companion;  // expected log of each peer after the spawn
     } cases[] = {
-        {"a fault in a handler ends neither frame nor link",
+        {"an exception in a handler ends neither the frame nor the connection",
          [](Writers&, Diary& server, Diary& owner, Diary&) {
              server.Say("fault");
              server.Say("a");
@@ -181,17 +181,17 @@ TEST_CASE("the session survives what rules do") {
              owner.Ask("b");
          },
          "b, ", "a, ", "a, "},
-        {"one client alone is told",
+        {"a call can be sent to a single client",
          [](Writers&, Diary& server, Diary&, Diary&) { server.Say.To(2, "psst"); }, "", "",
          "psst, "},
-        {"only the owner asks, and only the server writes and tells",
+        {"only the owner can call the server, and only the server can set values",
          [](Writers&, Diary&, Diary& owner, Diary& companion) {
              CHECK_THROWS_AS(companion.Ask("a"), std::logic_error);
              CHECK_THROWS_AS(owner.Say("a"), std::logic_error);
              CHECK_THROWS_AS(owner.number.Set(3), std::logic_error);
          },
          "", "", ""},
-        {"a client that is sent away hears why, and its objects go",
+        {"a disconnected client receives the reason, and its objects are removed",
          [](Writers& writers, Diary&, Diary&, Diary&) {
              Writer& client = writers.clients[0];
              client.net.disconnected.Listen(client.app, [&](ClientId id,
@@ -201,7 +201,7 @@ TEST_CASE("the session survives what rules do") {
              writers.server.net.Disconnect(1, "强制断开连接");
          },
          "2>9, end of 1's, ", "0 lost: 强制断开连接, end of 1's, ", "2>9, farewell, end of 1's, "},
-        {"a client may leave from within a notification, and come again",
+        {"a client can reconnect while it handles a notification",
          [](Writers& writers, Diary& server, Diary& owner, Diary&) {
              Writer& client = writers.clients[0];
              owner.number.changed.Listen(client.app, [&](int, int) { writers.Join(client); });
@@ -226,7 +226,7 @@ TEST_CASE("the session survives what rules do") {
     }
 }
 
-TEST_CASE("what a session still had to say arrives after its scene has ended") {
+TEST_CASE("messages that were sent before the scene ended still arrive") {
     Writers writers(1);
     writers.server.Act([&] { writers.server.net.Spawn(writers.server.net.Create("Diary"), 1); });
     writers.Run(1);

@@ -6,7 +6,7 @@
 #include "tests/account/HeadlessClient.h"
 #include "tests/web/CannedServer.h"
 
-TEST_CASE("the picture that a player has elsewhere becomes a photo, or they hear that it did not") {
+TEST_CASE("a profile picture from another app is imported, or an error is shown") {
     const std::string done = CannedServer::Answer(R"({"code":200})");
     const std::string picture = CannedServer::Answer(EncodeJpeg(Bitmap(glm::ivec2(8, 8))));
     const std::string way = CannedServer::Answer(R"({"code":200,"data":{"content":"/put"}})");
@@ -42,7 +42,7 @@ TEST_CASE("the picture that a player has elsewhere becomes a photo, or they hear
     }
 }
 
-TEST_CASE("a picture that comes after its player has signed out is not given to the next") {
+TEST_CASE("an imported picture is not added to the next player who signs in") {
     CannedServer server({CannedServer::Answer(EncodeJpeg(Bitmap(glm::ivec2(8, 8))))});
     HeadlessClient phone(server.Address());
     phone.app.Provide<Cos>(phone.app, server.Address());

@@ -23,7 +23,7 @@ static std::string Load(HeadlessClient& phone, RemoteImageLoader& loader, const 
     return picture ? picture->bytes : "none";
 }
 
-TEST_CASE("a picture is fetched once, and what is none is not kept") {
+TEST_CASE("an image is downloaded once, and invalid files are not cached") {
     CannedServer server({CannedServer::Answer("<html>"), CannedServer::Answer("picture", "404 No"),
                          "HTTP/1.1 200 OK\r\nContent-Length: 99\r\n\r\npicture...",
                          CannedServer::Answer("picture 1"), CannedServer::Answer("picture 2")});
@@ -44,7 +44,7 @@ TEST_CASE("a picture is fetched once, and what is none is not kept") {
     CHECK(Load(phone, loader, "no address") == "none");
 }
 
-TEST_CASE("pictures that nobody has seen for long make room for new ones") {
+TEST_CASE("the cache removes the images that were not used for the longest time") {
     CannedServer server({CannedServer::Answer("picture 4")});
     HeadlessClient phone(server.Address());
     const auto folder = phone.folder.path / "imageCache";
@@ -68,7 +68,7 @@ TEST_CASE("pictures that nobody has seen for long make room for new ones") {
     CHECK(left == "134");
 }
 
-TEST_CASE("a photo goes where the game server has signed the way, or is reported as lost") {
+TEST_CASE("a photo is uploaded to the signed address, and errors are reported") {
     const std::string way = R"({"code":200,"data":{"content":"/profile/7_1.JPG?sign=s"}})";
     CannedServer server({CannedServer::Answer(way), CannedServer::Answer(""),
                          CannedServer::Answer(way), CannedServer::Answer("", "403 Forbidden"),
@@ -98,7 +98,7 @@ static std::string TakePhoto() {
     return jpeg;
 }
 
-TEST_CASE("a photo goes up, comes down, and is at hand the second time") {
+TEST_CASE("an uploaded photo is downloaded once, then read from the cache") {
     World world;
     PhonePlayer ann(world, "ann");
     Cos cos(ann.app, ann.api.host);

@@ -3,14 +3,14 @@
 #include "game/account/ShareCodes.h"
 #include "game/platform/Mini.h"
 
-TEST_CASE("which version is newer") {
+TEST_CASE("version numbers are compared by their parts, not as text") {
     CHECK(VersionCompare("1.2", "1.2.0") == 0);
     CHECK(VersionCompare("1.10", "1.9") == 1);
     CHECK(VersionCompare("2.0.1", "2.1") == -1);
     CHECK_THROWS(VersionCompare("1.x", "1.2"));
 }
 
-TEST_CASE("what links that open the game ask for") {
+TEST_CASE("links that open the game can invite a friend or start a team") {
     App app;
     app.log.enable = false;
     Mini mini(app);

@@ -22,7 +22,8 @@ struct HostedPhone : HeadlessClient {
     Platform& platform = app.Provide<Platform>(app);
 };
 
-TEST_CASE_FIXTURE(HostedPhone, "what the host app says reaches whoever listens") {
+TEST_CASE_FIXTURE(HostedPhone,
+                  "valid messages of the host app are passed on, and broken ones are ignored") {
     std::vector<std::int32_t> heard;
     platform.messagesEvent.Listen(app, [&](const PlatformMessage& message) {
         heard.push_back(message.messageId);
@@ -42,7 +43,8 @@ TEST_CASE_FIXTURE(HostedPhone, "what the host app says reaches whoever listens")
     CHECK(screen.toasts == std::vector<std::string>{"没有安装微信……"});
 }
 
-TEST_CASE_FIXTURE(HostedPhone, "an answer is the first message with its number") {
+TEST_CASE_FIXTURE(HostedPhone,
+                  "a request to the host app is answered by the first message with its number") {
     int asked = 0;
     platform.host = [&](const PlatformMessage& question) {
         asked = question.messageId;
@@ -55,7 +57,7 @@ TEST_CASE_FIXTURE(HostedPhone, "an answer is the first message with its number")
     CHECK(Await(std::move(answer)).param1 == -2);
 }
 
-TEST_CASE_FIXTURE(HostedPhone, "what others have made starts once, and apart from the others") {
+TEST_CASE_FIXTURE(HostedPhone, "each SDK is initialised once, even if another one fails") {
     struct Recorder : AnalyticsSdk, PushBinding {
         void InitCrashReporter() override { calls += "crashes "; }
         void SetUser(const std::string& userId) override { calls += "user " + userId + " "; }
@@ -81,7 +83,7 @@ TEST_CASE_FIXTURE(HostedPhone, "what others have made starts once, and apart fro
     CHECK(sdk.calls == "25 crashes user 1 nobody user 3 ");
 }
 
-TEST_CASE("the game server learns once for each sign-in how to reach the device") {
+TEST_CASE("the address for push notifications is sent once for each sign-in") {
     const std::string done = CannedServer::Answer(R"({"code":200})");
     CannedServer server({done, done, done});
     HeadlessClient phone(server.Address());
@@ -103,7 +105,7 @@ TEST_CASE("the game server learns once for each sign-in how to reach the device"
     CHECK(asked(2) == 2);
 }
 
-TEST_CASE("a machine without an analytics service keeps its events in a file") {
+TEST_CASE("without an analytics service, events are written to a file") {
     const TestFolder folder;
     AnalyticsFile sdk(folder.path);
     sdk.SetUser("7");

@@ -2,7 +2,7 @@
 
 #include "game/platform/ResolutionController.h"
 
-TEST_CASE("weak devices draw fewer pixels of the world") {
+TEST_CASE("weak devices render the world at a lower resolution") {
     struct {
         DeviceFacts device;
         float scale;
@@ -15,7 +15,7 @@ TEST_CASE("weak devices draw fewer pixels of the world") {
     for (const auto& phone : phones) CHECK(RenderScale(phone.device, {}) == phone.scale);
 }
 
-TEST_CASE("phones by vivo are known by their name") {
+TEST_CASE("vivo phones are recognised by their device name") {
     CHECK(IsVivo("VIVO X100"));
     CHECK(!IsVivo(""));
 }

@@ -14,7 +14,7 @@ static ScrollView* FindList(Object& object) {
     return nullptr;
 }
 
-TEST_CASE("a look that was not saved is not worn, however its editor ends") {
+TEST_CASE("an appearance that was not saved is reset when its editor closes") {
     GamePhone phone;
     phone.app.Get<AssetGroups>().LoadABFromMainScene();
     phone.app.Provide<Tables>(ResourceFolder());

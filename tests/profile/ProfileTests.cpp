@@ -8,7 +8,7 @@
 #include "tests/account/BadLine.h"
 #include "tests/account/PhonePlayer.h"
 
-TEST_CASE("others see what a player changes, and what is refused goes back to what it was") {
+TEST_CASE("other players see profile changes, and refused changes are undone") {
     World world;
     PhonePlayer ann(world, "ann"), bob(world, "bob");
     for (PhonePlayer* player : {&ann, &bob}) player->app.Provide<GSubjects>();
@@ -48,7 +48,7 @@ static void Wait(PhonePlayer& player) {
     for (int frame = 0; frame < 50; ++frame) player.Frame();
 }
 
-TEST_CASE("likes show at once, on both sides, and go back when they are refused") {
+TEST_CASE("likes are shown immediately, and undone if the server refuses them") {
     World world;
     PhonePlayer ann(world, "ann"), bob(world, "bob");
     for (PhonePlayer* player : {&ann, &bob}) player->app.Provide<GSubjects>();
@@ -89,7 +89,7 @@ TEST_CASE("likes show at once, on both sides, and go back when they are refused"
     CHECK(bob.Await(bob.api.Info(annId, {})).data->relationship == RelationshipType::LIKEME);
 }
 
-TEST_CASE("a like whose answers are lost shows as the game server has it") {
+TEST_CASE("a like whose response is lost is shown as the game server stored it") {
     World world;
     BadLine line(world);
     line.usual = [](const HttpRequest& request) {
@@ -109,7 +109,7 @@ TEST_CASE("a like whose answers are lost shows as the game server has it") {
     CHECK(relation.Get(bob.data.me->userId).Get() == RelationshipType::NONE);
 }
 
-TEST_CASE("a like that is taken back before it was heard is gone") {
+TEST_CASE("a like that is withdrawn before it has arrived is removed") {
     World world;
     BadLine line(world);
     line.next[LikeRequest::path] = Fate::IsLost;
@@ -124,7 +124,7 @@ TEST_CASE("a like that is taken back before it was heard is gone") {
     CHECK(ann.Await(ann.api.Info(bob.id, {})).data->relationship == RelationshipType::NONE);
 }
 
-TEST_CASE("who is meant by an id or an invite code") {
+TEST_CASE("a player ID or invite code is checked and converted to a user ID") {
     const std::string code = DecimalToBase32(123);
     const struct {
         ParsedPlayerId (*read)(std::string_view, std::int32_t);

@@ -3,7 +3,7 @@
 #include "tests/account/BadLine.h"
 #include "tests/account/PhonePlayer.h"
 
-TEST_CASE("opponents are looked for once the game server knows what is worn") {
+TEST_CASE("the search for opponents waits until equipment changes are sent") {
     World world;
     BadLine line(world);
     PhonePlayer ann(world, "ann", &line.port);
@@ -17,7 +17,7 @@ TEST_CASE("opponents are looked for once the game server knows what is worn") {
     CHECK(ann.Await(std::move(finding)));
 }
 
-TEST_CASE("a duel whose start was not heard of is not lost to another") {
+TEST_CASE("a paid duel whose response was lost can still be fought") {
     World world;
     BadLine line(world);
     TestPlayer bob(world, "bob"), eve(world, "eve");
@@ -45,7 +45,7 @@ TEST_CASE("a duel whose start was not heard of is not lost to another") {
     CHECK(!ann.season.PaidDuel());
 }
 
-TEST_CASE("a duel that is heard of after its player has signed out is not the next one's") {
+TEST_CASE("a duel that starts after signing out is not given to the next player") {
     World world;
     BadLine line(world);
     TestPlayer bob(world, "bob");
@@ -71,7 +71,7 @@ TEST_CASE("a duel that is heard of after its player has signed out is not the ne
     }
 }
 
-TEST_CASE("a duel counts, though the answer to its report was lost") {
+TEST_CASE("a duel counts once if the response to its result is lost") {
     World world;
     BadLine line(world);
     TestPlayer bob(world, "bob");

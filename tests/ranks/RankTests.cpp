@@ -7,7 +7,7 @@
 #include "game/ranks/SeasonalRankEnemies.h"
 #include "game/ranks/Seasons.h"
 
-TEST_CASE("a boss's treasures come in order of their tiers, seven at most") {
+TEST_CASE("a boss has at most seven treasures, selected in the order of their tiers") {
     PvpTreasures treasures;
     constexpr std::int32_t fire = 2, cloud = 5;
     const auto of = [](std::int32_t family, int tier) {
@@ -25,7 +25,7 @@ TEST_CASE("a boss's treasures come in order of their tiers, seven at most") {
     CHECK(treasures.selected.Get().size() == 4);
 }
 
-TEST_CASE("the best meet opponents of about known strength") {
+TEST_CASE("top players see only the approximate strength of opponents") {
     CHECK(HasReachTop200(200));
     CHECK(!HasReachTop200(201));
     CHECK(FormatApproximateScore(1234) == "1200+");
@@ -34,7 +34,7 @@ TEST_CASE("the best meet opponents of about known strength") {
     for (const auto& [score, shown] : equipment) CHECK(FormatApproximateEquipScore(score) == shown);
 }
 
-TEST_CASE("places on a board") {
+TEST_CASE("players with equal scores share a rank") {
     std::vector<pantheonData> players(4);
     for (int i = 0; i < 4; ++i) players[i].score = i < 3 ? 500 : 300;
     CHECK(ComputeRanks(players, true) == std::vector{1, 1, 1, 4});
@@ -47,7 +47,7 @@ TEST_CASE("places on a board") {
     CHECK(FormatPercentile(1, 1) == "超过 0.00% 的玩家");
 }
 
-TEST_CASE("every fifth duel of a season brings a reward") {
+TEST_CASE("every fifth duel of a season earns a reward") {
     const struct {
         SeasonalRankStatus season;
         int daysLeft;
@@ -65,7 +65,7 @@ TEST_CASE("every fifth duel of a season brings a reward") {
         CHECK(GetNextDuelReward(season, daysLeft) == next);
 }
 
-TEST_CASE("a season's line tells its name and its last days") {
+TEST_CASE("the text for a season shows its number and its remaining days") {
     constexpr std::int64_t now = 1797566400;  // in December 2026
     CHECK(FormatSeason(3, 2, now) == "2026 第三赛季 2 天后结束");
     CHECK(FormatSeason(11, 1, now) == "2026 第 11 赛季最后一天");

@@ -34,7 +34,7 @@ static bool Becomes(App& app, const std::function<bool()>& state) {
     return state();
 }
 
-TEST_CASE("where the start leads a player who was signed in") {
+TEST_CASE("a signed-in player starts on the screen that the server's response requires") {
     const auto answer = [](std::string_view body) { return CannedServer::Answer(body); };
     struct {
         const char* what;
@@ -44,12 +44,12 @@ TEST_CASE("where the start leads a player who was signed in") {
         int welcomeSteps = 4;
     } starts[] = {
         {"home", answer(R"({"code":200,"data":{"profile":{"user":7,"welcome":4}}})"), "MainScene"},
-        {"home with a piece of a later version",
+        {"home with an unknown type of item",
          answer(R"({"code":200,"data":{"profile":{"user":7,"welcome":4},)"
                 R"("item":[{"itemId":1,"type":9,"position":3}]}})"),
          "MainScene"},
-        {"half way", answer(R"({"code":200,"data":{"profile":{"user":7,"welcome":1}}})"),
-         "WelcomeScene"},
+        {"with missing welcome steps",
+         answer(R"({"code":200,"data":{"profile":{"user":7,"welcome":1}}})"), "WelcomeScene"},
         {"without the photo step",
          answer(R"({"code":200,"data":{"profile":{"user":7,"welcome":3}}})"), "MainScene", "", true,
          3},
@@ -57,8 +57,9 @@ TEST_CASE("where the start leads a player who was signed in") {
          "LoadScene", "账号封禁"},
         {"too old", answer(R"({"code":200,"data":{"versionForce":"9.0","profile":{"user":7}}})"),
          "LoadScene", "发现新版本"},
-        {"forgotten", answer(R"({"code":401,"message":"NoValidToken"})"), "LoginScene", "", false},
-        {"server in trouble", answer(R"({"code":500,"message":"?"})"), "LoadScene", "重试"},
+        {"unknown token", answer(R"({"code":401,"message":"NoValidToken"})"), "LoginScene", "",
+         false},
+        {"server error", answer(R"({"code":500,"message":"?"})"), "LoadScene", "重试"},
         {"no server", CannedServer::hangUp, "LoadScene", "重试"},
     };
     for (const auto& start : starts) {
@@ -82,7 +83,7 @@ TEST_CASE("where the start leads a player who was signed in") {
     }
 }
 
-TEST_CASE("what cannot be loaded is tried again when the player says so") {
+TEST_CASE("after a loading error, the player can retry") {
     const TestFolder folder;
     App app;
     app.log.enable = false;
@@ -102,7 +103,7 @@ TEST_CASE("what cannot be loaded is tried again when the player says so") {
     }
 }
 
-TEST_CASE("who starts without a sign-in is warned of a missing network, not of a silent server") {
+TEST_CASE("before the sign-in, only a missing network causes a warning, not a missing server") {
     for (const bool hasNetwork : {true, false}) {
         const TestFolder folder;
         App app;
@@ -116,7 +117,7 @@ TEST_CASE("who starts without a sign-in is warned of a missing network, not of a
     }
 }
 
-TEST_CASE("who signs in by an app that is missing can take another road") {
+TEST_CASE("signing in with an app that is not installed times out") {
     const TestFolder folder;
     App app;
     app.log.enable = false;
@@ -133,7 +134,7 @@ TEST_CASE("who signs in by an app that is missing can take another road") {
     CHECK(Becomes(app, [&] { return !Find(app, "加载中"); }));
 }
 
-TEST_CASE("a newcomer from a feed chooses a look before the game server knows them") {
+TEST_CASE("a new player from a feed chooses an appearance before registering") {
     const TestFolder folder;
     App app;
     app.log.enable = false;
@@ -159,7 +160,7 @@ static Scenes& GoIntoBattle(App& app, const TestFolder& folder, int map) {
     return scenes;
 }
 
-TEST_CASE("who signs in elsewhere while a battle loads comes to the sign-in") {
+TEST_CASE("a player who is signed out while a battle loads returns to the sign-in screen") {
     const TestFolder folder;
     App app;
     const auto& scenes = GoIntoBattle(app, folder, 1);
@@ -172,7 +173,7 @@ TEST_CASE("who signs in elsewhere while a battle loads comes to the sign-in") {
     CHECK(Becomes(app, [&] { return scenes.IsCurrent("LoginScene"); }));
 }
 
-TEST_CASE("a battle that does not begin can be left after half a minute") {
+TEST_CASE("a battle that does not start can be left after 30 seconds") {
     const TestFolder folder;
     App app;
     const auto& scenes = GoIntoBattle(app, folder, 0);
@@ -185,7 +186,7 @@ TEST_CASE("a battle that does not begin can be left after half a minute") {
     CHECK(app.Get<Data>().nextScene == LoadType::MAIN);
 }
 
-TEST_CASE("what opens while the game loads lies on its picture, then on the scene that has come") {
+TEST_CASE("dialogs are opened on the loading screen, then on the new scene") {
     const TestFolder folder;
     App app;
     ProvideClient(app, {.window = {"", {270, 480}, true}, .dataFolder = folder.path});
@@ -198,7 +199,7 @@ TEST_CASE("what opens while the game loads lies on its picture, then on the scen
     CHECK(&LoadScene::TopCanvas(app) == &next);
 }
 
-TEST_CASE("an archive that a battle lacks is named, and asked for again when the player says so") {
+TEST_CASE("a missing archive for a battle is named, and the player can retry") {
     const TestFolder folder;
     App app;
     const auto& scenes = GoIntoBattle(app, folder, 99);
@@ -211,7 +212,7 @@ TEST_CASE("an archive that a battle lacks is named, and asked for again when the
     CHECK(Becomes(app, [&] { return scenes.IsCurrent("BattleScene"); }));
 }
 
-TEST_CASE("a damaged file is named, and read again when the player says so") {
+TEST_CASE("a damaged file is named, and the player can retry") {
     const TestFolder folder;
     App app;
     app.log.enable = false;
@@ -225,7 +226,7 @@ TEST_CASE("a damaged file is named, and read again when the player says so") {
     CHECK(Becomes(app, [&] { return !Find(app, "重试"); }));
 }
 
-TEST_CASE("phones of all zones change the day with the game server") {
+TEST_CASE("the game day changes at the same moment in all time zones") {
     constexpr std::int64_t newYear = 1767225600;  // start of 2026 in UTC, 08:00 in China
     for (const char* zone : {"UTC0", "EST5"}) {
         setenv("TZ", zone, 1);

@@ -70,7 +70,7 @@ void CheckReach(const App& app) {
 
 }  // namespace
 
-TEST_CASE("the first screens stand where they should, and are easy to hit, on every phone") {
+TEST_CASE("the first screens have the right layout and large touch areas on all phones") {
     for (const glm::ivec2 size : {glm::ivec2(540, 960), {540, 1200}, {768, 1024}})
         for (const SceneLayout& layout : Layouts()) {
             CAPTURE(size.x);

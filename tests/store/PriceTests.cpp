@@ -6,7 +6,7 @@
 #include "game/store/Recharge.h"
 #include "game/store/SevenDays.h"
 
-TEST_CASE("what the store asks, whatever the index") {
+TEST_CASE("store prices are valid for every index") {
     const struct {
         TypeStore type;
         int index, price;
@@ -23,7 +23,7 @@ TEST_CASE("what the store asks, whatever the index") {
     for (const auto& [type, index, price] : cases) CHECK(StoreCost(index, type) == price);
 }
 
-TEST_CASE("tickets pay for moon chests") {
+TEST_CASE("tickets replace moon dust as the price of moon chests") {
     const struct {
         bool isOneTime;
         int held;
@@ -39,14 +39,14 @@ TEST_CASE("tickets pay for moon chests") {
     CHECK(ChestsForWins(winsForChest - 1, true) == 0);
 }
 
-TEST_CASE("epic pieces come with the player's level") {
+TEST_CASE("the chance of epic items grows with the player's level") {
     const struct {
         int level, percent;
     } cases[] = {{1, 0}, {4, 0}, {5, 1}, {14, 2}, {19, 3}, {20, 4}, {29, 4}, {30, 5}};
     for (const auto& [level, percent] : cases) CHECK(EpicPercent(level) == percent);
 }
 
-TEST_CASE("players are told the odds by which chests are drawn") {
+TEST_CASE("the chest rules show the real chances") {
     CHECK(StarChestRules(12) ==
           "<sprite name=\"star\">星尘宝箱分别可开出\n2 / 4 / 6 / 8 / 10 / 12 个装备\n"
           "其中 <color=#6CC5EE>稀有</color> 概率 16%\n\n"
@@ -73,7 +73,7 @@ TEST_CASE("players are told the odds by which chests are drawn") {
           "5% 概率 80 ~ 120 <color=#AC91FF>史诗</color> 宝石碎片");
 }
 
-TEST_CASE("how far it is to the certain pieces of moon chests") {
+TEST_CASE("moon chests show how many are left until a guaranteed item") {
     const std::string blue = "<link=\"addWish\"><color=#6CC5EE>", end = "</color></link>";
     const struct {
         int legendCount, wishSuitId, wishCount;
@@ -92,7 +92,7 @@ TEST_CASE("how far it is to the certain pieces of moon chests") {
               promise);
 }
 
-TEST_CASE("which rewards for money a player sees, and which is next") {
+TEST_CASE("the list of rewards for money spent grows with the amount") {
     CHECK(RechargesInReach(0) == std::vector{20000, 50000, 90000, 140000, 200000});
     CHECK(RechargesInReach(100000).back() == 320000);
     CHECK(RechargesInReach(20'000'000).size() == 170);

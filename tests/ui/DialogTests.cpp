@@ -14,7 +14,7 @@
 #include "game/ui/view/PanelDialog.h"
 #include "tests/ui/Dialogs.h"
 
-TEST_CASE_FIXTURE(GamePhone, "an item's alert tells how far it is to the next") {
+TEST_CASE_FIXTURE(GamePhone, "an item's dialog shows the progress to the next level") {
     const auto progress = [&](void (*open)(App&)) {
         open(app);
         Play(1);
@@ -38,7 +38,8 @@ TEST_CASE_FIXTURE(GamePhone, "an item's alert tells how far it is to the next") 
     CHECK(std::abs(holder.ScreenBox().Middle().y - 960) <= 1);
 }
 
-TEST_CASE_FIXTURE(GamePhone, "a second button answers once and closes") {
+TEST_CASE_FIXTURE(GamePhone,
+                  "the second button of a dialog calls its handler once and closes the dialog") {
     std::string heard;
     auto& alert = Open<AlertConfirm>(app, "AlertConfirm");
     alert.OnClick = [&] { heard += "a"; };
@@ -50,7 +51,7 @@ TEST_CASE_FIXTURE(GamePhone, "a second button answers once and closes") {
     CHECK(Index() == 0);
 }
 
-TEST_CASE_FIXTURE(GamePhone, "a name is written with an input method") {
+TEST_CASE_FIXTURE(GamePhone, "a name can be typed with an input method and confirmed once") {
     auto& sheet = Open<NameSheet>(app, "NameSheet");
     Play(30);
     REQUIRE(sheet.field->hasFocus.Get());
@@ -92,7 +93,8 @@ TEST_CASE_FIXTURE(GamePhone, "gems can be chosen again and again until the dialo
     CHECK(Index() == 0);
 }
 
-TEST_CASE_FIXTURE(GamePhone, "the chat bar rises with its emoji and sends what may be sent") {
+TEST_CASE_FIXTURE(GamePhone,
+                  "the chat bar moves up for emoji and keyboard, and sends only visible text") {
     auto& keyboard = app.Provide<GSubjects>().keyboardHeight;
     Rect& place = root.AddChild("bar").setTransform(1080, 162, 0, 1758);
     auto& bar = place.Add<MessageInputField>();
@@ -132,7 +134,7 @@ TEST_CASE_FIXTURE(GamePhone, "the chat bar rises with its emoji and sends what m
     CHECK(keyboard.Value() == 0);
 }
 
-TEST_CASE("a phone's keyboard covers neither the chat bar nor a field at the foot") {
+TEST_CASE("the phone's keyboard does not cover the focused field") {
     GamePhone phone({1080, 1920}, 700);
     phone.app.Provide<GSubjects>();
     Rect& place = phone.root.AddChild("bar").setTransform(1080, 162, 0, 1758);
@@ -153,7 +155,8 @@ TEST_CASE("a phone's keyboard covers neither the chat bar nor a field at the foo
     CHECK(low.ScreenBox().min.y == 320);
 }
 
-TEST_CASE_FIXTURE(GamePhone, "a list comes page by page, and a name stays on its line") {
+TEST_CASE_FIXTURE(GamePhone,
+                  "a list loads page by page, retries after errors, and shortens long names") {
     auto& panel = Open<PanelDialog<InfoSimpleList>>(app, "Users", 39.0f);
     ScrollView& scroll = panel.list.rectScroll;
     std::string asked;
@@ -220,7 +223,7 @@ TEST_CASE_FIXTURE(GamePhone, "a list comes page by page, and a name stays on its
     CHECK(name.Preferred().x <= name.rect.size.x);
 }
 
-TEST_CASE_FIXTURE(GamePhone, "a placeholder stands for a missing picture, and the log names it") {
+TEST_CASE_FIXTURE(GamePhone, "a missing image shows a placeholder and is logged") {
     std::string logged;
     app.log.write = [&](std::string_view line) { logged += line; };
     root.AddChild("image").setTransform(200, 200, 0, 0).Add<Image>("nowhere");
@@ -233,7 +236,7 @@ TEST_CASE_FIXTURE(GamePhone, "a placeholder stands for a missing picture, and th
     CHECK(logged.find("nowhere") != logged.npos);
 }
 
-TEST_CASE_FIXTURE(GamePhone, "a piece's owner sees to its gems; the rest is explained") {
+TEST_CASE_FIXTURE(GamePhone, "links in an item's text edit its gems or explain its suit") {
     app.Provide<Tables>(ResourceFolder());
     app.log.enable = false;
     std::string commands;
@@ -249,7 +252,7 @@ TEST_CASE_FIXTURE(GamePhone, "a piece's owner sees to its gems; the rest is expl
     CHECK(title.text.ends_with("（7 级）"));
 }
 
-TEST_CASE_FIXTURE(GamePhone, "what an achievement and a treasure say of themselves") {
+TEST_CASE_FIXTURE(GamePhone, "the dialogs of achievements and treasures show their descriptions") {
     const auto content = [this] {
         Play(1);
         const Object& alert = *root.object.Child("Alert");

@@ -22,7 +22,7 @@
 #include "tests/TestFolder.h"
 #include "tests/ui/GamePhone.h"
 
-TEST_CASE("measures of phones and tablets") {
+TEST_CASE("the layout fits the screens of phones and tablets") {
     struct {
         glm::vec2 screen;
         float column, xPad, unit, line, tabBar, status, top, bottom;
@@ -47,7 +47,7 @@ TEST_CASE("measures of phones and tablets") {
     CHECK(UiKit({1080, 1920}).FontSize(16) == UiKit({1080, 1920}).FontSize(15));
 }
 
-TEST_CASE("numbers as players read them") {
+TEST_CASE("numbers are rounded and formatted for players") {
     CHECK(FloatToDisplay(0.125f) == "0.13");
     CHECK(FloatToDisplay(0.125f, true) == "12.5%");
     CHECK(FloatToDisplay(0.5f, true) == "50%");
@@ -60,12 +60,12 @@ TEST_CASE("numbers as players read them") {
     CHECK(PercentToDisplay(0.05f) == "0.1%");
 }
 
-TEST_CASE("texts are taken apart") {
+TEST_CASE("all numbers in a text are found") {
     CHECK(GetNumbers("a12b003c99999999999") == std::vector{12, 3, 0});
     CHECK(GetNumbers("梦").empty());
 }
 
-TEST_CASE_FIXTURE(GamePhone, "the back key closes the topmost alone") {
+TEST_CASE_FIXTURE(GamePhone, "the back key closes only the topmost screen or dialog") {
     ShowScreen();
     Play(6);
     Back();  // ignored while the screen slides in
@@ -91,7 +91,7 @@ TEST_CASE_FIXTURE(GamePhone, "the back key closes the topmost alone") {
     CHECK(Count() == 1);
 }
 
-TEST_CASE_FIXTURE(GamePhone, "a sheet hears the back key even below an alert, and cancels once") {
+TEST_CASE_FIXTURE(GamePhone, "the back key cancels an action sheet once, even below an alert") {
     std::string heard;
     auto& sheet = Open<ActionSheet>(app, "ActionSheet");
     sheet.actions = {{"拍照", [&] { heard += "1"; }}, {"相册", [&] { heard += "2"; }}};
@@ -112,7 +112,8 @@ TEST_CASE_FIXTURE(GamePhone, "a sheet hears the back key even below an alert, an
     CHECK(heard == "x2");
 }
 
-TEST_CASE_FIXTURE(GamePhone, "who swipes back across a sheet cancels it, and chooses nothing") {
+TEST_CASE_FIXTURE(GamePhone,
+                  "a swipe across an action sheet cancels it without choosing an action") {
     std::string heard;
     for (const float way : {600.0f, 30.0f}) {  // in pixels: a swipe, then an unsteady tap
         auto& sheet = Open<ActionSheet>(app, "ActionSheet");
@@ -126,7 +127,7 @@ TEST_CASE_FIXTURE(GamePhone, "who swipes back across a sheet cancels it, and cho
     CHECK(heard == "x1");
 }
 
-TEST_CASE_FIXTURE(GamePhone, "a thumb that steers across a treasure does not choose it") {
+TEST_CASE_FIXTURE(GamePhone, "a drag across a treasure does not choose it") {
     app.Provide<Audio>(app.Provide<Mixer>(), app.Get<AssetGroups>());
     int chosen = 0;
     auto& panel = root.AddChild("TreasurePanel").Add<TreasurePanel>("选择一个强化", 1);
@@ -138,7 +139,8 @@ TEST_CASE_FIXTURE(GamePhone, "a thumb that steers across a treasure does not cho
     CHECK(chosen == 1);
 }
 
-TEST_CASE_FIXTURE(GamePhone, "an alert is as high as its text, and closes when it may") {
+TEST_CASE_FIXTURE(GamePhone,
+                  "an alert is as high as its text, and closes only when it is allowed to") {
     Alert& alert = ShowAlert("一\\n二");
     int clicks = 0, beside = 0;
     alert.OnClick = [&] { ++clicks; };
@@ -166,7 +168,7 @@ TEST_CASE_FIXTURE(GamePhone, "an alert is as high as its text, and closes when i
     CHECK(Count() == 0);
 }
 
-TEST_CASE_FIXTURE(GamePhone, "of two quick taps, the second answers nothing that the first asks") {
+TEST_CASE_FIXTURE(GamePhone, "a quick double tap does not confirm the next question by mistake") {
     int guilds = 1;
     Open<ActionSheet>(app, "ActionSheet").actions = {
         {"解散公会", [&] {
@@ -186,7 +188,7 @@ TEST_CASE_FIXTURE(GamePhone, "of two quick taps, the second answers nothing that
     CHECK(guilds == 0);
 }
 
-TEST_CASE_FIXTURE(GamePhone, "who taps on and on is heard in the end") {
+TEST_CASE_FIXTURE(GamePhone, "repeated taps are accepted after a moment") {
     int taken = 0;
     Open<ActionSheet>(app, "ActionSheet").actions = {{"收下", [&] { ++taken; }}};
     Play(2);
@@ -198,7 +200,8 @@ TEST_CASE_FIXTURE(GamePhone, "who taps on and on is heard in the end") {
     CHECK(taken == 1);
 }
 
-TEST_CASE_FIXTURE(GamePhone, "a banner that comes in leaves fingers what they were meant for") {
+TEST_CASE_FIXTURE(GamePhone,
+                  "a banner that is sliding in does not catch taps for the screen below") {
     int joined = 0, below = 0;
     root.onClick = [&] { ++below; };
     auto& banner = Open<Notification>(app, "Notification");
@@ -247,7 +250,7 @@ TEST_CASE_FIXTURE(GamePhone, "a swipe to the right closes a screen when it is fa
     }
 }
 
-TEST_CASE_FIXTURE(GamePhone, "a thumb that drifts as it taps clicks a row all the same") {
+TEST_CASE_FIXTURE(GamePhone, "a tap with a slightly moving finger still clicks") {
     Screen& screen = ShowScreen();
     auto& list = screen.holder.AddChild("list").setTransform(1080, 1500, 0, 0).Add<ScrollView>();
     list.content.size.y = 5000;
@@ -267,8 +270,7 @@ TEST_CASE_FIXTURE(GamePhone, "a thumb that drifts as it taps clicks a row all th
     CHECK(list.Offset() > 0);
 }
 
-TEST_CASE_FIXTURE(GamePhone,
-                  "while a screen slides in, neither it nor what lies below is pressed") {
+TEST_CASE_FIXTURE(GamePhone, "while a screen slides in, taps have no effect") {
     int clicks = 0, below = 0;
     root.AddChild("gear").setTransform(1080, 300, 0, 0).onClick = [&] { ++below; };
     Screen& screen = ShowScreen();
@@ -287,7 +289,7 @@ TEST_CASE_FIXTURE(GamePhone,
     CHECK(below == 1);
 }
 
-TEST_CASE_FIXTURE(GamePhone, "a shelf in a screen keeps the finger that moves it back") {
+TEST_CASE_FIXTURE(GamePhone, "scrolling a horizontal list does not close the screen") {
     Screen& screen = ShowScreen();
     auto& shelf = screen.holder.AddChild("shelf")
                       .setTransform(1080, 300, 0, 0)
@@ -301,7 +303,7 @@ TEST_CASE_FIXTURE(GamePhone, "a shelf in a screen keeps the finger that moves it
     CHECK(screen.rect.position.x == 540);
 }
 
-TEST_CASE_FIXTURE(GamePhone, "a screen's tabs share its bar and select one") {
+TEST_CASE_FIXTURE(GamePhone, "a screen's tabs share the width of the bar, and one is selected") {
     auto& screen = Open<Screen>(app, "VC");
     screen.titleType = Screen::TitleType::TABBAR;
     screen.tabTitles = {"分组榜", "总榜"};
@@ -335,8 +337,7 @@ TEST_CASE_FIXTURE(GamePhone, "all screens close at once, the newest first") {
     CHECK(Index() == 0);
 }
 
-TEST_CASE_FIXTURE(GamePhone,
-                  "who is led home finds nothing over it but news, not even a list below a page") {
+TEST_CASE_FIXTURE(GamePhone, "returning to the home screen closes everything except new rewards") {
     ShowAlert("好友列表");
     ShowScreen();
     Alert& news = ShowRewardAlert(app, "获得了 60 月尘！");
@@ -351,7 +352,7 @@ TEST_CASE_FIXTURE(GamePhone,
     CHECK(Index() == 0);
 }
 
-TEST_CASE_FIXTURE(GamePhone, "a banner takes the taps on its card, and leaves those beside it") {
+TEST_CASE_FIXTURE(GamePhone, "a banner receives the taps on its card, but not those beside it") {
     const UiKit& ui = app.Get<UiKit>();
     Rect& page = root.AddChild("page").setTransform(ui.screenWidth, ui.screenHeight, 0, 0);
     page.onClick = [] {};
@@ -364,7 +365,8 @@ TEST_CASE_FIXTURE(GamePhone, "a banner takes the taps on its card, and leaves th
         CHECK(seen.HitTest(card.Middle() + 0.51f * aside) == &page);
 }
 
-TEST_CASE_FIXTURE(GamePhone, "the veil blocks at once and shows itself later") {
+TEST_CASE_FIXTURE(GamePhone,
+                  "the loading overlay blocks input immediately and becomes visible later") {
     int pans = 0;
     PanGesture pan(1, 1);
     pan.moved.Listen(pan, [&] { ++pans; });
@@ -409,7 +411,7 @@ TEST_CASE_FIXTURE(GamePhone, "the veil blocks at once and shows itself later") {
     CHECK(Count() == 0);
 }
 
-TEST_CASE_FIXTURE(GamePhone, "toasts, badges and throttled clicks keep their time") {
+TEST_CASE_FIXTURE(GamePhone, "toasts, badges and throttled clicks have the right duration") {
     ToastPlayer(app, "这一句马上被下一句盖住，谁也不用读");
     Play(1);
     ToastPlayer(app, "十个字的消息要放一行");
@@ -453,7 +455,8 @@ TEST_CASE_FIXTURE(GamePhone, "toasts, badges and throttled clicks keep their tim
     CHECK(clicks == 2);
 }
 
-TEST_CASE_FIXTURE(GamePhone, "a photo is fetched for all who show it, and goes with its page") {
+TEST_CASE_FIXTURE(GamePhone,
+                  "a photo is loaded once for all images, and released with the last one") {
     const TestFolder folder;
     app.Provide<Web>(app);
     const Cos& cos = app.Provide<Cos>(app, "http://127.0.0.1:1");

@@ -237,7 +237,7 @@ float PreferredHeight(const Object& shown, std::initializer_list<const char*> pa
 
 }  // namespace
 
-TEST_CASE("everything stands where it should, on a small, a tall and a wide screen") {
+TEST_CASE("all dialogs have the right layout on small, tall and wide screens") {
     const Tables tables(ResourceFolder());
     for (const glm::ivec2 size : {glm::ivec2(540, 960), {1080, 2400}, {1536, 2048}})
         for (const Layout& layout : Layouts()) {

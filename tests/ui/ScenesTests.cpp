@@ -2,7 +2,7 @@
 
 #include "game/ui/Scenes.h"
 
-TEST_CASE("a scene takes the old one's place within a frame, and changes wait for each other") {
+TEST_CASE("a new scene replaces the old one within a frame, and only one change runs at a time") {
     App app;
     Data& data = app.Provide<Data>();
     Scenes& scenes = app.Provide<Scenes>(app);

@@ -4,7 +4,7 @@
 #include "game/photos/CropFrame.h"
 #include "game/welcome/WelcomeRules.h"
 
-TEST_CASE("what new players enter wrongly") {
+TEST_CASE("invalid names and ID numbers of new players are rejected") {
     struct {
         const char *name, *id, *fault;
     } people[] = {
@@ -38,7 +38,7 @@ TEST_CASE("what new players enter wrongly") {
     }
 }
 
-TEST_CASE("a cropped photo is what the frame showed") {
+TEST_CASE("a cropped photo contains exactly the visible part") {
     constexpr float side = 500;
     struct {
         glm::ivec2 picture;
