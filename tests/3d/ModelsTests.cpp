@@ -6,7 +6,7 @@
 #include "engine/screen/3d/Pose.h"
 
 // Checks the rules that the game expects of every model, generated or made by hand.
-TEST_CASE("every model keeps the rules") {
+TEST_CASE("every model follows the rules") {
     const auto check = [](const Model& model) -> std::string {
         const Skeleton& skeleton = model.skeleton;
         if (skeleton.bones.size() > 64) return "more than 64 bones";
@@ -50,7 +50,7 @@ TEST_CASE("every model keeps the rules") {
     CHECK(models > 300);
 }
 
-TEST_CASE("a broken model is a fault of the content") {
+TEST_CASE("a damaged model file causes a ContentError") {
     const Archive archive(ResourceFolder() / "AssetBundles/look");
     const ByteView whole = *archive.Find("model/Head12");
     CHECK_THROWS_AS(ReadModel(whole.first(10)), ContentError);

@@ -57,7 +57,7 @@ int LivingGlObjects() {
 
 }  // namespace
 
-TEST_CASE("things are seen where they stand, and nothing else is") {
+TEST_CASE("a model is drawn at its position and nowhere else") {
     Theatre theatre;
     Stage& stage = theatre.Open();
     stage.atmosphere.hasSky = false;
@@ -82,7 +82,7 @@ TEST_CASE("things are seen where they stand, and nothing else is") {
     CHECK(Covered(surface) == std::array<int, 4>{});
 }
 
-TEST_CASE("a floor of many blocks fills the picture to its edges, wherever the camera is") {
+TEST_CASE("a floor of many tiles fills the picture without gaps") {
     Theatre theatre;
     Stage& stage = theatre.Open();
     stage.atmosphere.hasSky = false;
@@ -105,7 +105,7 @@ TEST_CASE("a floor of many blocks fills the picture to its edges, wherever the c
     }
 }
 
-TEST_CASE("a player's shape can be made out behind a tree or a giant, and nothing else changes") {
+TEST_CASE("a player's outline is visible behind trees and see-through enemies only") {
     Theatre theatre;
     Stage& stage = theatre.Open();
     auto& models = theatre.app.Get<Models>();
@@ -140,7 +140,7 @@ TEST_CASE("a player's shape can be made out behind a tree or a giant, and nothin
     CHECK(changed() == 0);
 }
 
-TEST_CASE("the outline of an arm leaves the body with the arm") {
+TEST_CASE("the outline of an arm moves with the arm") {
     Theatre theatre;
     Stage& stage = theatre.Open();
     stage.atmosphere.hasSky = false;
@@ -179,7 +179,7 @@ TEST_CASE("the outline of an arm leaves the body with the arm") {
     CHECK(count(50, 80) > 20);
 }
 
-TEST_CASE("what a hand holds goes with it") {
+TEST_CASE("an object in a hand moves with the hand") {
     Theatre theatre;
     Stage& stage = theatre.Open();
     auto& models = theatre.app.Get<Models>();
@@ -196,7 +196,7 @@ TEST_CASE("what a hand holds goes with it") {
     CHECK(distance(at, hand.Find<Transform>()->WorldPosition()) > 0.001f);
 }
 
-TEST_CASE("warnings that overlap have one outline around them") {
+TEST_CASE("overlapping warning zones of the same colour share one outline") {
     const auto dashes = [](const std::vector<ActiveWarningZone>& zones) {
         std::vector<Particle> fills, dashes;
         EmitZoneParticles(zones, fills, dashes);
@@ -228,7 +228,7 @@ TEST_CASE("warnings that overlap have one outline around them") {
     }
 }
 
-TEST_CASE("an effect runs its time, then its object ends") {
+TEST_CASE("an effect's object is destroyed after its duration") {
     Theatre theatre;
     Stage& stage = theatre.Open();
     RunningEffect* effect = PlayEffect(stage.object, "SparkParticle", {});
@@ -248,7 +248,7 @@ TEST_CASE("an effect runs its time, then its object ends") {
     CHECK(coin.expired());
 }
 
-TEST_CASE("an effect that is held goes on as before, and the first hold counts") {
+TEST_CASE("a paused effect continues at the same speed, and a second pause is ignored") {
     Theatre theatre;
     RunningEffect& effect = *PlayEffect(theatre.Open().object, "SickleSlash", {});
     effect.speed = 0.5f;
@@ -265,7 +265,7 @@ TEST_CASE("an effect that is held goes on as before, and the first hold counts")
     CHECK(play(10) == doctest::Approx(5 / 60.0));
 }
 
-TEST_CASE("edges become coarser only where pictures come slowly for a whole second") {
+TEST_CASE("anti-aliasing is reduced only after a whole second of low frame rates") {
     using enum Stage::AntiAliasing;
     Theatre theatre;
     Stage& stage = theatre.Open();
@@ -287,7 +287,7 @@ TEST_CASE("edges become coarser only where pictures come slowly for a whole seco
     }
 }
 
-TEST_CASE("stages come and go without a trace") {
+TEST_CASE("destroyed stages leave no GPU objects behind") {
     Theatre theatre;
     int before = 0;
     for (int round = 0; round < 20; ++round) {

@@ -82,14 +82,14 @@ std::string Play(const char* kind, const std::vector<Command>& script, int frame
 
 }  // namespace
 
-TEST_CASE("an actor's clips call the rules at their moments") {
+TEST_CASE("clip events fire at their times") {
     struct {
         const char *name, *machine;
         std::vector<Command> script;
         int frames;
         const char* called;
     } plays[] = {
-        {"a skill plays its two phases at the paces asked for",
+        {"a skill plays both phases at the given speeds",
          "bear",
          {{0, "multiPre", 2},
           {0, "preAttackHorizontal", 1},
@@ -98,7 +98,7 @@ TEST_CASE("an actor's clips call the rules at their moments") {
           {90, "attackingHorizontal", 0}},
          120,
          "7:Growldeep 48:Damage 82:Rest "},
-        {"its other strike calls the same",
+        {"the alternative attack clip fires the same events",
          "bear",
          {{0, "rand", 1},
           {0, "preAttackHorizontal", 1},
@@ -107,32 +107,32 @@ TEST_CASE("an actor's clips call the rules at their moments") {
           {90, "attackingHorizontal", 0}},
          120,
          "15:Growldeep 48:Damage 82:Rest "},
-        {"a hit breaks the wind-up off, and its late calls stay out",
+        {"a hit interrupts the windup, and its later events do not fire",
          "bear",
          {{0, "preAttackHorizontal", 1}, {8, "preAttackHorizontal", 0}, {8, "isHit", 1}},
          60,
          ""},
-        {"a call still comes while its clip fades out",
+        {"an event still fires while its clip fades out",
          "bear",
          {{0, "preAttackHorizontal", 1}, {14, "preAttackHorizontal", 0}},
          60,
          "15:Growldeep "},
-        {"a raised attack flag needs a restart for the next blow",
+        {"the next attack needs a restart if the attack flag stays set",
          "player",
          {{0, "attacking", 1}, {60, "restart", 0}, {100, "attacking", 0}},
          130,
          "9:Damage1 43:FinishAttack 69:Damage1 103:FinishAttack "},
-        {"speed 0 holds the calls back",
+        {"speed 0 delays events",
          "player",
          {{0, "attacking", 1}, {5, "speed", 0}, {25, "speed", 1}, {40, "attacking", 0}},
          60,
          "29:Damage1 "},
-        {"the weapon picks the clip, and a hit during a blow leaves no late flinch",
+        {"the weapon determines the clip, and a hit during an attack is not shown later",
          "player",
          {{0, "weaponType", 1}, {0, "attacking", 1}, {10, "isHit", 1}, {50, "attacking", 0}},
          80,
          "24:Staff "},
-        {"a loop calls in every lap, at the pace of its parameter",
+        {"a looping clip fires its events in every loop, at the speed of its parameter",
          "enemy",
          {{0, "isWalking", 1}, {0, "multiSpeed", 2}, {28, "isWalking", 0}},
          60,
@@ -144,7 +144,7 @@ TEST_CASE("an actor's clips call the rules at their moments") {
     }
 }
 
-TEST_CASE("a fault in a machine is named with its place") {
+TEST_CASE("errors in a state machine name the line and column") {
     TestFolder folder;
     struct {
         const char *text, *fault;

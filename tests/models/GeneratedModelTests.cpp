@@ -21,7 +21,7 @@ static Model Make(const std::string& text) {
     return ReadModel(std::as_bytes(std::span(file)));
 }
 
-TEST_CASE("a few lines become a figure with both its sides") {
+TEST_CASE("a model description generates both sides of a body") {
     const Model model = Make(
         "model cat like beast\n"
         "soft .05\n"
@@ -55,7 +55,7 @@ TEST_CASE("a few lines become a figure with both its sides") {
     CHECK(std::abs(middle[left].turn.z) > 0.2f);
 }
 
-TEST_CASE("a fault in a model is named with its place, however late it shows") {
+TEST_CASE("errors in a model description name the line and column") {
     struct {
         const char *text, *fault;
     } faults[] = {

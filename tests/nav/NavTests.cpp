@@ -75,14 +75,14 @@ struct Chase {
 
 }  // namespace
 
-TEST_CASE("a crowd gets through a gate, and each time the same way") {
+TEST_CASE("a crowd gets through a gap, and every simulation has the same result") {
     const Chase chase, again;
     CHECK(chase.arrived.size() == 20);
     for (std::size_t i = 0; i < chase.agents.size(); ++i)
         CHECK(chase.agents[i]->transform.position == again.agents[i]->transform.position);
 }
 
-TEST_CASE("a new statue closes the way at once") {
+TEST_CASE("a new obstacle blocks paths at once") {
     const auto mesh = Room(gate);
     const glm::vec3 start(12, 0, -21), goal(12, 0, -3), opening(12, 0, -12);
     CHECK(!mesh->Raycast(start, goal));
@@ -93,7 +93,7 @@ TEST_CASE("a new statue closes the way at once") {
     CHECK(mesh->FindPath(start, goal).back().z < -13);
 }
 
-TEST_CASE("who pushes into walls never leaves the ground nor sticks to it") {
+TEST_CASE("walking into walls neither leaves the ground nor gets stuck") {
     std::mt19937 random(1);
     for (int room = 0; room < 30; ++room) {
         std::vector<std::string> rows(4 + random() % 8, std::string(4 + random() % 8, '.'));
@@ -118,7 +118,7 @@ TEST_CASE("who pushes into walls never leaves the ground nor sticks to it") {
     }
 }
 
-TEST_CASE("who dashes against a wall can dash away from it") {
+TEST_CASE("a fighter can dash away from a wall after dashing into it") {
     std::mt19937 random(1);
     int stuck = 0;
     for (int room = 0; room < 30; ++room) {

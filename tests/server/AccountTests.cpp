@@ -8,7 +8,7 @@
 #include "server/Documents.h"
 #include "tests/server/World.h"
 
-TEST_CASE("a new player is welcomed in four steps and finds them kept") {
+TEST_CASE("a new player completes four steps, and the account stores the entered data") {
     World world;
     TestPlayer ann(world, "ann", KeepName{});
     CHECK(ann.Me().profile.welcome == 0);
@@ -37,7 +37,7 @@ TEST_CASE("a new player is welcomed in four steps and finds them kept") {
     CHECK(profile.gender == 1);
 }
 
-TEST_CASE("old apps are told to update, and fight nobody until then") {
+TEST_CASE("an outdated app is told to update and cannot start duels") {
     World world("1.2");
     TestPlayer ann(world, "ann"), bob(world, "bob");
     CHECK(ann.Me().versionForce == "1.2");
@@ -54,7 +54,7 @@ static std::string Answer(World& world, std::string_view path, std::string_view 
     return records::FromJson<ResponseClass<std::optional<Nothing>>>(text).message;
 }
 
-TEST_CASE("nobody gets in with a wrong proof, a wrong token or a broken form") {
+TEST_CASE("requests with a wrong signature, token or form are refused") {
     World world;
     TestPlayer ann(world, "ann");
     CHECK(ann.Refusal(LoginRequest{"ann", "guessed", "qq"}) == "NoValidToken");
@@ -80,7 +80,7 @@ TEST_CASE("nobody gets in with a wrong proof, a wrong token or a broken form") {
     CHECK(ann.Refusal(SetMedalRequest{}) == "Banned");
 }
 
-TEST_CASE("whoever reads the save file cannot sign in with it") {
+TEST_CASE("the database file contains no token that could be used to sign in") {
     World world;
     TestPlayer ann(world, "ann");
     for (const char* name : {"game.db", "game.db-wal"}) {
@@ -90,7 +90,7 @@ TEST_CASE("whoever reads the save file cannot sign in with it") {
     }
 }
 
-TEST_CASE("what players agree to ends with how to reach us") {
+TEST_CASE("the user agreement and the privacy policy end with the contact address") {
     World world;
     for (const char* path : {"/userAgreement", "/privacyPolicy"}) {
         const auto page = FindDocument(world.settings, path);
@@ -99,7 +99,7 @@ TEST_CASE("what players agree to ends with how to reach us") {
     }
 }
 
-TEST_CASE("a deleted account is gone for everybody, and for good after 60 days") {
+TEST_CASE("a deleted account is hidden at once and deleted for good after 60 days") {
     World world;
     TestPlayer ann(world, "ann"), bob(world, "bob");
     const auto leave = [](TestPlayer& player) {
@@ -130,7 +130,7 @@ TEST_CASE("a deleted account is gone for everybody, and for good after 60 days")
     CHECK(TestPlayer(world, "ann").id != ann.id);
 }
 
-TEST_CASE("a long talk with a deleted account is gone at once, and leaves the file bit by bit") {
+TEST_CASE("a conversation with a deleted account is hidden at once and deleted in small steps") {
     World world;
     TestPlayer bob(world, "bob");
     Database& file = world.server.database;
@@ -169,7 +169,7 @@ TEST_CASE("a long talk with a deleted account is gone at once, and leaves the fi
     CHECK(TestPlayer(world, "ann").id == next.id);
 }
 
-TEST_CASE("names are of letters that phones can show, and hide nothing") {
+TEST_CASE("names only contain characters that phones can show, and no hidden words") {
     World world;
     TestPlayer ann(world, "ann");
     ann.Edit([](PlayerRecord& record) { record.me.profile.welcome = 1; });

@@ -98,7 +98,7 @@ private:
 
 }  // namespace
 
-TEST_CASE("a thousand phones come and go amid floods, and each is served") {
+TEST_CASE("a thousand unstable clients all get responses during request floods") {
     const TestFolder folder;
     const Settings settings = TestSettings(folder);
     auto few = std::make_unique<FewFiles>(1024);

@@ -202,7 +202,7 @@ private:
 
 }  // namespace
 
-TEST_CASE("no request ends the server, whatever it asks") {
+TEST_CASE("random requests do not crash the server") {
     for (int seed = Rounds(3); seed > 0; --seed) {
         CAPTURE(seed);
         Strangers strangers(seed);

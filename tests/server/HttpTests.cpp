@@ -21,7 +21,7 @@ static std::string PutOf(Connection& phone, const LoginData& player, const std::
            photo;
 }
 
-TEST_CASE("what is no request gets an answer too, and the next player is served") {
+TEST_CASE("malformed HTTP requests get an error, and the server keeps working") {
     const TestFolder folder;
     const Settings settings = TestSettings(folder);
     ServerProcess server(folder.path, settings);
@@ -44,7 +44,7 @@ TEST_CASE("what is no request gets an answer too, and the next player is served"
     CHECK(server.End() == 0);
 }
 
-TEST_CASE("a crowd of silent connections keeps no player out") {
+TEST_CASE("many silent connections do not lock players out") {
     const TestFolder folder;
     const Settings settings = TestSettings(folder);
     auto few = std::make_unique<FewFiles>(128);
@@ -60,7 +60,7 @@ TEST_CASE("a crowd of silent connections keeps no player out") {
     CHECK(server.End() == 0);
 }
 
-TEST_CASE("a crowd that talks cuts off no player who is about to ask again") {
+TEST_CASE("many active strangers do not cut off players between two requests") {
     const TestFolder folder;
     const Settings settings = TestSettings(folder);
     auto few = std::make_unique<FewFiles>(128);
@@ -80,7 +80,7 @@ TEST_CASE("a crowd that talks cuts off no player who is about to ask again") {
     CHECK(server.End() == 0);
 }
 
-TEST_CASE("20,000 lost lines leave nothing behind") {
+TEST_CASE("20,000 lost connections leave no open files and no memory behind") {
     const TestFolder folder;
     const Settings settings = TestSettings(folder);
     ServerProcess server(folder.path, settings);
@@ -116,7 +116,7 @@ TEST_CASE("20,000 lost lines leave nothing behind") {
     CHECK(server.End() == 0);
 }
 
-TEST_CASE("who hangs up in the moment in which they are told something is offline soon") {
+TEST_CASE("a player who disconnects while a notice is being sent is soon offline") {
     World world;
     const TestPlayer ann(world, "ann");
     NoticeQueue& notices = world.server.notices;
@@ -134,7 +134,7 @@ TEST_CASE("who hangs up in the moment in which they are told something is offlin
     CHECK(!notices.IsListening(ann.id));
 }
 
-TEST_CASE("who asks without waiting for answers fills no memory") {
+TEST_CASE("a client that sends requests without reading responses does not fill the memory") {
     const TestFolder folder;
     const Settings settings = TestSettings(folder);
     ServerProcess server(folder.path, settings);
@@ -155,7 +155,7 @@ TEST_CASE("who asks without waiting for answers fills no memory") {
     CHECK(server.End() == 0);
 }
 
-TEST_CASE("a line on which nothing arrives any more is given up") {
+TEST_CASE("a connection on which no packets arrive any more is closed") {
     const TestFolder folder;
     const Settings settings = TestSettings(folder);
     ServerProcess server(folder.path, settings);
@@ -175,7 +175,7 @@ TEST_CASE("a line on which nothing arrives any more is given up") {
     CHECK(server.End() == 0);
 }
 
-TEST_CASE("strangers who never come to an end fill no memory") {
+TEST_CASE("strangers who never finish their requests do not fill the memory") {
     const TestFolder folder;
     const Settings settings = TestSettings(folder);
     const FewFiles enough(8'000);
@@ -192,7 +192,7 @@ TEST_CASE("strangers who never come to an end fill no memory") {
     CHECK(server.End() == 0);
 }
 
-TEST_CASE("only photos are large, and nobody waits while one is read") {
+TEST_CASE("only photo uploads may be large, and they do not block other players") {
     const TestFolder folder;
     const Settings settings = TestSettings(folder);
     ServerProcess server(folder.path, settings);
@@ -223,7 +223,7 @@ TEST_CASE("only photos are large, and nobody waits while one is read") {
     CHECK(server.End() == 0);
 }
 
-TEST_CASE("a crowd that never ends its photos fills no memory, and usual ones are taken") {
+TEST_CASE("many unfinished photo uploads do not fill the memory or block other uploads") {
     const TestFolder folder;
     const Settings settings = TestSettings(folder);
     ServerProcess server(folder.path, settings);
@@ -251,7 +251,7 @@ TEST_CASE("a crowd that never ends its photos fills no memory, and usual ones ar
     CHECK(server.End() == 0);
 }
 
-TEST_CASE("photos for which the disk has no room are refused at once") {
+TEST_CASE("photos are refused at once if the disk has too little space") {
     const TestFolder folder;
     const Settings settings = TestSettings(folder);
     ServerProcess server(folder.path, settings, 0, 600'000);
@@ -263,7 +263,7 @@ TEST_CASE("photos for which the disk has no room are refused at once") {
     CHECK(again.Send(PutOf(again, ann, Jpeg(32, 32))).starts_with("HTTP/1.1 200"));
 }
 
-TEST_CASE("strangers who ask for photos and never read them fill no memory") {
+TEST_CASE("strangers who request photos without reading them do not fill the memory") {
     const TestFolder folder;
     const Settings settings = TestSettings(folder);
     std::vector<std::string> photos;
@@ -292,7 +292,7 @@ TEST_CASE("strangers who ask for photos and never read them fill no memory") {
     CHECK(server.End() == 0);
 }
 
-TEST_CASE("battles get the address in numbers, however the server is told it") {
+TEST_CASE("battles get a numeric address even if the server is configured with a host name") {
     const TestFolder folder;
     const Settings settings = TestSettings(folder);
     const GameServer server({.folder = folder.path, .address = "localhost", .port = 0},
@@ -301,7 +301,7 @@ TEST_CASE("battles get the address in numbers, however the server is told it") {
 }
 
 TEST_CASE(
-    "killed while many write, or out of disk, the server has what it confirmed, and no more") {
+    "a killed server, or one with a full disk, keeps exactly the changes that it has confirmed") {
     const TestFolder folder;
     const Settings settings = TestSettings(folder);
     struct Writer {

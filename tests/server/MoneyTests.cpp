@@ -41,7 +41,7 @@ StructMe Kept(World& world, TestPlayer& player) {
 
 }  // namespace
 
-TEST_CASE("whenever the disk is full, a refused purchase never comes about") {
+TEST_CASE("a purchase that was refused because the disk is full has no effect later") {
     World world;
     world.server.log.enable = false;
     TestPlayer ann(world, "ann");
@@ -81,14 +81,14 @@ TEST_CASE("whenever the disk is full, a refused purchase never comes about") {
     CHECK(refused > 20);
 }
 
-TEST_CASE("two servers never share a folder") {
+TEST_CASE("a second server cannot use the same data folder") {
     World world;
     const GameServer::Options same{.folder = world.folder.path / "data", .port = 0};
     CHECK_THROWS_WITH_AS(GameServer(same, ShippedTables(), world.settings),
                          doctest::Contains("belongs to another server"), std::runtime_error);
 }
 
-TEST_CASE("an order brings its goods once, and however often it is asked, the same answer") {
+TEST_CASE("an order is delivered once, and every repeated request gets the same response") {
     World world;
     TestPlayer ann(world, "ann"), bob(world, "bob");
     std::vector<std::string> packs;
@@ -126,7 +126,7 @@ TEST_CASE("an order brings its goods once, and however often it is asked, the sa
     CHECK(ann.Me().profile.moon == 2'147'483'647);
 }
 
-TEST_CASE("only the payment app's word grants an order, however many others are left unpaid") {
+TEST_CASE("an order is granted only after the payment app's report, despite many unpaid orders") {
     World world;
     TestPlayer ann(world, "ann");
     const std::string order = ann.Get(AlipayPrepayRequest{0}).outTradeNo;
@@ -142,7 +142,7 @@ TEST_CASE("only the payment app's word grants an order, however many others are 
     CHECK(ann.Me().profile.moon == 120);
 }
 
-TEST_CASE("what was paid for comes as the app starts on any phone, once") {
+TEST_CASE("a paid order is delivered once when the app starts, on any phone") {
     World world;
     TestPlayer ann(world, "ann");
     const std::string unpaid = ann.Get(WechatPrepayRequest{5}).outTradeNo,
@@ -166,7 +166,7 @@ TEST_CASE("what was paid for comes as the app starts on any phone, once") {
     }
 }
 
-TEST_CASE("a player whose record is broken is missing, and everybody else is there") {
+TEST_CASE("a player whose record is damaged does not break lists of other players") {
     World world;
     TestPlayer ann(world, "ann"), bob(world, "bob"), eve(world, "eve");
     world.server.log.enable = false;

@@ -26,7 +26,7 @@ struct Match : World {
 
 }  // namespace
 
-TEST_CASE("a matched run credits both players and the boss's") {
+TEST_CASE("a run rewards both players and the owner of the player boss") {
     Match match;
     match.bob.Edit([&](PlayerRecord& bob) { bob.me.dream.card = match.server.clock.Now() + day; });
     const StructMe ann = match.ann.Me(), bob = match.bob.Me(), cat = match.cat.Me();
@@ -54,7 +54,7 @@ TEST_CASE("a matched run credits both players and the boss's") {
     CHECK(fights[1].P2.user == match.bob.id);
 }
 
-TEST_CASE("now and then a run ends with another player, of about the same level") {
+TEST_CASE("some runs end with a boss made from a player of a similar level") {
     Match match;
     TestPlayer veteran(match, "veteran");
     const auto reach = [](TestPlayer& player, int level) {
@@ -79,7 +79,7 @@ TEST_CASE("now and then a run ends with another player, of about the same level"
     CHECK(met < 150);
 }
 
-TEST_CASE("a won snowball fight brings moon dust once") {
+TEST_CASE("a won snowball fight is rewarded with moon dust once") {
     Match match;
     CHECK(match.ann.Get(SetActivityRequest{}).content == "0");
     CreditSnowballs(match.server,
@@ -98,7 +98,7 @@ TEST_CASE("a won snowball fight brings moon dust once") {
     CHECK(match.ann.Me().profile.moon == 10);
 }
 
-TEST_CASE("the 25th win of a day brings dust alone") {
+TEST_CASE("from the 25th win of a day on, players get star dust but no medals") {
     Match match;
     const int before = match.ann.Me().profile.star;
     for (int i = 0; i < 25; ++i) match.End(RunOutcome::Won, RunOutcome::Lost);
@@ -109,7 +109,7 @@ TEST_CASE("the 25th win of a day brings dust alone") {
     CHECK(match.ann.Get(RewardLimitRequest{}).willReward == 1);
 }
 
-TEST_CASE("a season card ordered on the way home doubles that run, and no other") {
+TEST_CASE("a season card that is ordered right after a run doubles the reward of that run only") {
     const std::pair<std::string, int> cases[] = {
         {"booked ordered paid home", 2}, {"booked ordered home paid", 2},
         {"ordered paid booked home", 2},  // the run ends late, because the companion has played on

@@ -4,7 +4,7 @@
 #include "server/SeedAccounts.h"
 #include "tests/server/World.h"
 
-TEST_CASE("a filled world has something to show to each of its accounts") {
+TEST_CASE("the seeded accounts have friends, photos, duels and achievements") {
     World world;
     const std::int64_t now = world.server.clock.Now();
     const std::vector<std::string> lines = SeedAccounts(world.server);

@@ -125,7 +125,7 @@ static void ChangeEquipment(TestPlayer& player, Reckoning& reckoned, RandomSourc
     }
 }
 
-TEST_CASE("after any purchases and changes, the account is as the client reckons it") {
+TEST_CASE("after any purchases and changes, client and server have the same account") {
     World world;
     TestPlayer ann(world, "ann");
     MakeRich(ann);
@@ -147,7 +147,7 @@ TEST_CASE("after any purchases and changes, the account is as the client reckons
     CHECK(kept.dream.legendCount == me.dream.legendCount);
 }
 
-TEST_CASE("moon chests keep what players are told of them") {
+TEST_CASE("moon chests contain what the store promises") {
     World world;
     TestPlayer ann(world, "ann");
     ann.Edit([](PlayerRecord& record) { record.me.dream.moonChest0 = 5000; });
@@ -177,7 +177,7 @@ TEST_CASE("moon chests keep what players are told of them") {
     CHECK(ann.Refusal(GachaMoonChestRequest{}) == "ExceedTheLimit");
 }
 
-TEST_CASE("ten thousand pieces of star chests are as rare as players are told") {
+TEST_CASE("items from star chests are as rare as the store promises") {
     World world;
     TestPlayer ann(world, "ann");
     PlayerRecord& player = *world.server.players.FindForUpdate(ann.id);
@@ -195,7 +195,7 @@ TEST_CASE("ten thousand pieces of star chests are as rare as players are told") 
     CHECK(drawn[4] == 0);
 }
 
-TEST_CASE("a refusal changes nothing") {
+TEST_CASE("a refused request does not change the account") {
     World world;
     TestPlayer ann(world, "ann");
     ann.Edit([](PlayerRecord& record) { record.me.profile.star = record.me.profile.moon = 7; });

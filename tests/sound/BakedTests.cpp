@@ -66,7 +66,7 @@ void CheckMusic(const Wave& wave, const std::string& comment, bool isHandmade) {
 
 // Not everybody who changes a sound can listen to it. This test makes sure that it fits in with the
 // others.
-TEST_CASE("all sounds that ship are as loud as they should be, neither cut off nor clicking") {
+TEST_CASE("all sounds have the right volume, without clipping or clicks") {
     int sounds = 0, tracks = 0;
     for (const char* group :
          {"sfx", "sfx_battle", "music1", "music2", "music3", "music4", "music5"}) {
@@ -94,7 +94,7 @@ TEST_CASE("all sounds that ship are as loud as they should be, neither cut off n
     CHECK(sounds > 150);
 }
 
-TEST_CASE("a fault in a text of sounds is found where it stands") {
+TEST_CASE("errors in a sound file name the line and column") {
     struct {
         const char *text, *fault;
     } faults[] = {
@@ -116,7 +116,7 @@ TEST_CASE("a fault in a text of sounds is found where it stands") {
     }
 }
 
-TEST_CASE("a sound made by hand takes the place of the text's, as loud as all others") {
+TEST_CASE("a handmade sound replaces the generated one and gets the standard volume") {
     TestFolder folder;
     std::filesystem::create_directories(folder.path / "handmade/sound");
     std::filesystem::create_directories(folder.path / "sounds");

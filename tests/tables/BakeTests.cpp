@@ -38,7 +38,7 @@ static std::string FaultOf(const Slip& slip, const std::string& kind,
     return "no fault";
 }
 
-TEST_CASE("a slip in a table is named by file, line and column") {
+TEST_CASE("errors in a table name the file, line and column") {
     const Slip slips[] = {
         {"Monster.txt", "滚滚石 | ", "滚滚石 | x", "Monster.txt:5, column hp: \"x"},
         {"Monster.txt", "104 |", "204 |", "column ID: the game needs row 104"},
@@ -62,7 +62,7 @@ TEST_CASE("a slip in a table is named by file, line and column") {
     }
 }
 
-TEST_CASE("a slip in a dialogue is named by file and line") {
+TEST_CASE("errors in a dialogue name the file and line") {
     const Slip slips[] = {
         {"story1.txt", "Story CatMove", "Story CatMoove", "story1.txt:11: unknown command"},
         {"story1.txt", "-> D500_1_43_wake", "-> D500", "story1.txt:3: there is no node D500"},
@@ -77,7 +77,7 @@ TEST_CASE("a slip in a dialogue is named by file and line") {
     }
 }
 
-TEST_CASE("what a machine names and nobody has is found by file and line") {
+TEST_CASE("unknown names in a state machine are reported with file and line") {
     const Slip slips[] = {
         {"", "pre .02 DashServer", "pre .02 DashServe", "unknown clip event DashServe"},
         {"", "VFX Burst", "VFX Bursst", "no effect Bursst"},

@@ -12,14 +12,14 @@
 // These tests check the build that players get.
 bool IsShippingBuild() { return true; }
 
-TEST_CASE("players can neither move the game server's clock nor say what was paid") {
+TEST_CASE("players can neither change the game server's clock nor report payments") {
     World world;
     TestPlayer player(world, "ann");
     CHECK(player.Ask(MoveClockRequest{3600}).code == 404);
     CHECK(player.Ask(OrderPaidRequest{}).code == 404);
 }
 
-TEST_CASE("players see no button for developers, and no server moves their clock") {
+TEST_CASE("players see no developer buttons, and the server cannot change their clock") {
     CannedServer server(
         {CannedServer::Answer(R"({"code":200,"data":{"profile":{"user":7,"welcome":4}}})", "200 OK",
                               "Date: Mon, 06 Nov 2044 08:49:37 GMT\r\n")});

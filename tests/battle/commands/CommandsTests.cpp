@@ -56,7 +56,7 @@ struct Script : TestFolder, BattleScript {
 
 }  // namespace
 
-TEST_CASE("two accounts fight through ten rooms, and all peers tell the same") {
+TEST_CASE("two bots complete ten rooms, and the state is the same on all peers") {
     for (const std::string run :  // the bosses of the first three battles hover beside the ground
          {"battle 1 3 1", "battle 2 1 1", "battle 2 2 1", "battle 3 1 1", "battle 4 1 1",
           "battle 5 1 1"}) {
@@ -88,7 +88,7 @@ TEST_CASE("two accounts fight through ten rooms, and all peers tell the same") {
     }
 }
 
-TEST_CASE("commands bend a running battle") {
+TEST_CASE("commands change a running battle") {
     Script script;
     script.Play({"battle 2 7 1", "start 3", "clear", "wait 0.2"});
     CHECK(!script.Tell().door);  // closed until an added enemy has died
@@ -119,7 +119,7 @@ TEST_CASE("commands bend a running battle") {
     CHECK_THROWS(script.RunCommand("put p2 0 0"));
 }
 
-TEST_CASE("newcomers play with a weapon, against enemies that attack unless a developer minds") {
+TEST_CASE("new accounts have a weapon, and a setting stops enemies from attacking") {
     Script script;
     script.Play({"battle 1 7 1", "start 1", "clear", "enemy 101 0 1.5", "hit p1 e1", "wait 0.3"});
     CHECK(script.Tell().Of("e1").hp < script.Tell().Of("e1").attribute.HPMax - 1);
@@ -134,14 +134,14 @@ TEST_CASE("newcomers play with a weapon, against enemies that attack unless a de
     CHECK(health("SetEnemyAttack") < left);
 }
 
-TEST_CASE("who plays by itself finds the way to an enemy in a corner") {
+TEST_CASE("a bot finds its way to an enemy in a corner") {
     Script script;
     script.Play({"battle 1 2", "start 3", "clear", "SetEnemyAttack off", "still p2",
                  "put p1 5.5 5.25", "enemy 113 -2.7 2.7", "hp e1 1", "bot p1", "wait 10"});
     CHECK(!script.battle->server.app.Get<Fighters>().HasLiveEnemy());
 }
 
-TEST_CASE("any enemy can call up hens, and they strike for it, before its first attack, too") {
+TEST_CASE("any enemy can summon hens, whose hits count as the enemy's") {
     Script script;
     script.Play({"battle 1 7 1", "player 1 11.json", "start 1", "clear", "enemy 101 0 12",
                  "AddTreasure 116", "wait 0.2", "still e1"});
@@ -156,7 +156,7 @@ TEST_CASE("any enemy can call up hens, and they strike for it, before its first 
     CHECK(strikers.front() == server.Get<Fighters>().listEnemy.front().Get());
 }
 
-TEST_CASE("what makes no sense is named with its line") {
+TEST_CASE("errors in a script name the line and the reason") {
     Script script;
     script.Write("refused.json", R"({"code":401,"message":"NoFriend"})");
     script.Write("empty.json", "");
@@ -198,7 +198,7 @@ TEST_CASE("what makes no sense is named with its line") {
     }
 }
 
-TEST_CASE("equipment's levels by chance") {
+TEST_CASE("the number of copies determines the level of equipment") {
     CHECK(GetEquipLevel({"43", "1"}) == "10 级数量：1\n9 级数量：0\n8 级数量：0\n7 级数量：0\n");
     CHECK(GetEquipLevel({"12", "1"}) == "10 级数量：0\n9 级数量：0\n8 级数量：0\n7 级数量：1\n");
     CHECK_THROWS(GetEquipLevel({"5", "27"}));

@@ -2,7 +2,7 @@
 
 #include "game/battle/enemies/EnemyAttribute.h"
 
-TEST_CASE("how strong enemies are against one, two and in a story") {
+TEST_CASE("the strength of enemies depends on the number of players and on the story") {
     const GrowthData plain{1, 1, 1, 1, 1}, later{9, 1.1f, 1.2f, 1.3f, 1.2f};
     struct {
         MonsterRole role;

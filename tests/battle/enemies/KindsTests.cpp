@@ -52,7 +52,7 @@ Seen Watch(Ring& ring, const Strike& strike, bool leaves) {
 
 }  // namespace
 
-TEST_CASE("who stays is hit, and a step out of the mark is enough") {
+TEST_CASE("every attack hits a player who stays, and misses one who leaves the warning zone") {
     const Strike strikes[] = {
         {101, "Dash", 1, 1, 3, 0.9, 1},
         {110, "Shoot", 1.2, 1, 6, 1.3, 0.8f},
@@ -126,7 +126,7 @@ TEST_CASE("who stays is hit, and a step out of the mark is enough") {
     CHECK(ring.host.failures == "");
 }
 
-TEST_CASE("some burn whom they hit, and the snake's look turns to stone") {
+TEST_CASE("some enemies burn players, and the snake petrifies them") {
     const struct {
         int kind;
         const char* skill;
@@ -158,7 +158,7 @@ TEST_CASE("some burn whom they hit, and the snake's look turns to stone") {
     }
 }
 
-TEST_CASE("each of the giant's hands sweeps ground of his room, and leaves some to step on") {
+TEST_CASE("each hand of the giant can hit players, but leaves safe ground") {
     Ring ring(1, 32);
     Player& me = ring.Me();
     for (const char* name : {"GiantHands1", "GiantHands2", "GiantHands3"}) {
@@ -200,7 +200,7 @@ static int HurtBeside(int kind, int map, int room, float away) {
     return lost;
 }
 
-TEST_CASE("the feet of a dragon are no shelter") {
+TEST_CASE("players near a dragon's feet take as much damage as others") {
     const struct { int kind, map, room; } dragons[] = {{119, 3, 16}, {125, 5, 31}};
     for (const auto& [kind, map, room] : dragons) {
         CAPTURE(kind);

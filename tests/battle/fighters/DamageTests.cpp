@@ -2,7 +2,7 @@
 
 #include "simulation/EmptyBattle.h"
 
-TEST_CASE("what a blow costs") {
+TEST_CASE("damage depends on attack, defence and type of attack") {
     struct {
         AttackType type;
         int defense, damage;

@@ -28,7 +28,7 @@ struct Scene {
 
 }  // namespace
 
-TEST_CASE("blows fill a player with rage, which ends with its time or its life") {
+TEST_CASE("hits fill the rage meter, and rage ends after its time or on death") {
     Scene scene;
     const Player& p1 = *scene.On(scene.battle().server).fighters.P1;
     const Character& enemy = *scene.On(scene.battle().server).fighters.listEnemy[0];
@@ -52,7 +52,7 @@ TEST_CASE("blows fill a player with rage, which ends with its time or its life")
     CHECK(p1.attribute.final.attack == attack);
 }
 
-TEST_CASE("the blow that fells a player does not enrage it") {
+TEST_CASE("a deadly hit does not start the player's rage") {
     Scene scene;
     scene.Do({"rage p1 95", "hp p1 1", "hit e1 p1 NONE"});
     const Player& p1 = *scene.On(scene.battle().server).fighters.P1;
@@ -60,7 +60,7 @@ TEST_CASE("the blow that fells a player does not enrage it") {
     CHECK(!p1.rage.raging.Get());
 }
 
-TEST_CASE("who falls while the companion's link is lost can still be woken by it") {
+TEST_CASE("a player who dies while the companion is disconnected can be revived later") {
     Scene scene;
     SimBattle& battle = scene.battle();
     SimPeer &stays = battle.clients[0], &drops = battle.clients[1];
@@ -87,7 +87,7 @@ TEST_CASE("who falls while the companion's link is lost can still be woken by it
     CHECK(result == ResultUIType::LOSE);
 }
 
-TEST_CASE("a player is safe for a moment after a hit") {
+TEST_CASE("a player cannot be hit again for a moment after a hit") {
     Scene scene;
     const Player& p1 = *scene.On(scene.battle().server).fighters.P1;
     auto lost = [&, hp = p1.hpState.Get().hp]() mutable {
@@ -104,7 +104,7 @@ TEST_CASE("a player is safe for a moment after a hit") {
     CHECK(lost() == once);
 }
 
-TEST_CASE("who has fallen is woken once the fight is over, and nobody wakes the last") {
+TEST_CASE("a dead player can be revived only after the fight, and only by a companion") {
     Scene scene;
     const Player& p2 = *scene.On(scene.battle().server).fighters.P2;
     scene.Do({"hp p2 0", "wait 0.2"});
@@ -131,7 +131,7 @@ TEST_CASE("who has fallen is woken once the fight is over, and nobody wakes the 
     CHECK(result == ResultUIType::LOSE);
 }
 
-TEST_CASE("who is being woken gets up though the companion leaves or falls meanwhile") {
+TEST_CASE("a revival continues if the companion leaves or dies meanwhile") {
     for (const char* end : {"quit p1", "hp p1 0"}) {
         CAPTURE(std::string(end));
         Scene scene;

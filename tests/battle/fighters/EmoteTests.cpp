@@ -36,7 +36,7 @@ struct Two {
 
 }  // namespace
 
-TEST_CASE("both see a gesture, until its player walks on") {
+TEST_CASE("both players see a gesture until its player moves") {
     Two two;
     CHECK(two.Me().emote.CheckClient(HEART));
     CHECK(!two.Me().emote.CheckClient(CHEER));  // refused, because the heart has only just started
@@ -62,7 +62,7 @@ TEST_CASE("both see a gesture, until its player walks on") {
     CHECK(two.battle.FindDesync() == "");
 }
 
-TEST_CASE("a toy is there for both, and for who comes later") {
+TEST_CASE("both players see a toy, even if one of them joins later") {
     SimBattle battle({.delay = 0.05, .loss = 0.1}, 1, {.bots = false});
     SimPeer& first = battle.Join(1);
     battle.Run(5);

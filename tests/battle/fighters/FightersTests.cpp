@@ -40,7 +40,7 @@ struct Alone {
 
 }  // namespace
 
-TEST_CASE("the stick walks the player, and walls lead it along") {
+TEST_CASE("the stick moves the player, who slides along walls") {
     Alone alone;
     Player& me = alone.Me();
     const glm::vec3 start = me.transform.position;
@@ -75,7 +75,7 @@ TEST_CASE("the stick walks the player, and walls lead it along") {
     CHECK(me.anim.IsWalking());
 }
 
-TEST_CASE("whom fighters go for") {
+TEST_CASE("fighters choose the right target") {
     Alone alone;
     Player& me = alone.Me();
     auto& enemies = alone.Scene().fighters.listEnemy;
@@ -119,7 +119,7 @@ TEST_CASE("whom fighters go for") {
     CHECK(alone.Scene().fighters.IsPlayerAllDead());
 }
 
-TEST_CASE("coins fly to the player, and count once they are there") {
+TEST_CASE("coins fly to the player and count when they arrive") {
     Alone alone;
     Player& me = alone.Me();
     DropCoins(alone.Scene().fighters, me.transform.position + glm::vec3(4, 0, 3), 3);

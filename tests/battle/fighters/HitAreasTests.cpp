@@ -20,7 +20,7 @@ struct Duel {
 
 }  // namespace
 
-TEST_CASE("attacks reach as far as the defender's body") {
+TEST_CASE("an attack hits if its area touches the defender's body") {
     Duel duel;
     Transform& attacker = duel.player.transform;
     auto at = [&](float x, float y, float z) -> const Character& {
@@ -57,7 +57,7 @@ TEST_CASE("attacks reach as far as the defender's body") {
     CHECK(IsInUmbrella(attacker, at(0, 0, 0), 10, 0));
 }
 
-TEST_CASE("what counts as an attack from behind") {
+TEST_CASE("an attack from behind depends on the angle to the defender's back") {
     Duel duel;
     duel.target = glm::vec3(5, 0, 5);  // the enemy faces along the z axis
     duel.player.transform.position = glm::vec3(5, 0, 3);
@@ -70,7 +70,7 @@ TEST_CASE("what counts as an attack from behind") {
     CHECK(IsInUmbrellaBack90(duel.enemy, duel.player));
 }
 
-TEST_CASE("points and angles around a fighter") {
+TEST_CASE("GetPoint and Position2Angle compute points and angles") {
     const glm::vec3 self(1, 1, 2);
     const auto isAt = [](glm::vec3 point, float x, float z) {
         return glm::distance(point, glm::vec3(x, 1, z)) < 1e-4f;

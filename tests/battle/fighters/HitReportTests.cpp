@@ -116,7 +116,7 @@ Tally::Counts PlayAndCompare(Fight& fight, double seconds) {
 
 }  // namespace
 
-TEST_CASE("every fair blow counts on a bad line, and both see it") {
+TEST_CASE("every valid hit counts despite packet loss, and is shown by the client") {
     struct {
         int weapon;
         AttackType plain, critical;
@@ -138,7 +138,7 @@ TEST_CASE("every fair blow counts on a bad line, and both see it") {
     }
 }
 
-TEST_CASE("who steps aside after each blow loses none, though the line is cut for a while") {
+TEST_CASE("stepping aside after each attack loses no hits, even with an outage") {
     Fight fight(1, false);
     for (const WeakRef<Character>& enemy : Fight::Scene(fight.server).fighters.listEnemy)
         enemy->Freeze(ControlLock::Command, true);
@@ -182,21 +182,21 @@ static bool IsStruckAt(const Player& me) {
     });
 }
 
-TEST_CASE("who never tells of a hit is hit all the same") {
+TEST_CASE("a client that does not report hits on its player takes damage anyway") {
     struct {
         const char* lie;
         int silentSeconds;  // seconds out of every five in which the client reports no hits
         bool reportsOddHits = false, wriggles = false, dropsLine = false, isGazedAt = false,
              comesBack = false;
     } clients[] = {
-        {"none", 0},
-        {"silence", 5},
-        {"hits that cannot have been, in place of others", 5, true},
-        {"to have stepped aside each time", 5, false, true},
-        {"the same, but for one hit in five", 4, false, true},
-        {"a line that is cut at each hit", 5, false, false, true},
-        {"silence beside a snake, whose gaze is no hit", 5, false, false, false, true},
-        {"silence, and to have left before each blow", 5, false, false, false, false, true},
+        {"honest client", 0},
+        {"reports no hits", 5},
+        {"reports impossible hits instead of real ones", 5, true},
+        {"pretends to have stepped aside each time", 5, false, true},
+        {"the same, but reports one hit in five", 4, false, true},
+        {"cuts the connection at each hit", 5, false, false, true},
+        {"reports no hits, near a snake whose gaze causes no damage", 5, false, false, false, true},
+        {"reports no hits, and rejoins before each attack", 5, false, false, false, false, true},
     };
     int honest = 0;
     for (const auto& [lie, silentSeconds, reportsOddHits, wriggles, dropsLine, isGazedAt,
@@ -247,7 +247,7 @@ TEST_CASE("who never tells of a hit is hit all the same") {
     }
 }
 
-TEST_CASE("who sees nothing of what enemies cast burns and turns to stone all the same") {
+TEST_CASE("a client that removes enemies' hazards still gets their debuffs") {
     const std::pair<std::int32_t, BuffNameType> casters[] = {{100, BuffNameType::FIRE},
                                                              {133, BuffNameType::STONE}};
     for (const auto& [caster, buff] : casters) {
@@ -268,7 +268,7 @@ TEST_CASE("who sees nothing of what enemies cast burns and turns to stone all th
     }
 }
 
-TEST_CASE("who gets out of the way at the last moment loses nothing by ten cuts of the line") {
+TEST_CASE("a player who evades attacks takes no damage because of outages") {
     for (const int map : {2, 4}) {
         CAPTURE(map);
         SimBattle battle({.delay = 0.1, .jitter = 0.05, .loss = 0.1}, 8,
@@ -288,7 +288,7 @@ TEST_CASE("who gets out of the way at the last moment loses nothing by ten cuts 
 }
 
 // A cut of 2 seconds only interrupts the connection, a cut of 6.5 seconds ends it.
-TEST_CASE("whoever was cut off is shown what enemies do as far as it has come") {
+TEST_CASE("after a reconnect, enemies' attacks are shown at their current progress") {
     for (const double cut : {2.0, 6.5}) {
         CAPTURE(cut);
         SimBattle battle({.delay = 0.05}, 1, {.map = 3, .bots = false, .killsEnemies = false});
@@ -322,7 +322,7 @@ TEST_CASE("whoever was cut off is shown what enemies do as far as it has come") 
     }
 }
 
-TEST_CASE("a blow that came down during a short cut hurts nobody after it") {
+TEST_CASE("an attack that hit during a short outage causes no damage afterwards") {
     SimBattle battle({.delay = 0.05}, 1, {.map = 3, .bots = false, .killsEnemies = false});
     battle.server.app.Get<Config>().willEnemyAttack = false;
     for (const int userId : {1, 2}) battle.Join(userId);
@@ -343,7 +343,7 @@ TEST_CASE("a blow that came down during a short cut hurts nobody after it") {
     CHECK(player.hpState.Get().hp == health);
 }
 
-TEST_CASE("shots at the companion do not move it") {
+TEST_CASE("projectiles do not push the companion") {
     Fight fight(staff, false);
     Player& me = *fight.clients[0].Me();
     const Player& other = *fight.clients[1].Me();
@@ -362,7 +362,7 @@ TEST_CASE("shots at the companion do not move it") {
     CHECK(other.transform.position == place);
 }
 
-TEST_CASE("an enemy stays where a blow has pushed it") {
+TEST_CASE("an enemy stays where a hit has pushed it") {
     Fight fight(1, false);
     Player& me = *fight.clients[0].Me();
     const Character* pushed = nullptr;
@@ -386,7 +386,7 @@ TEST_CASE("an enemy stays where a blow has pushed it") {
     CHECK(farthest > before + 0.15f);
 }
 
-TEST_CASE("who comes back to a fight goes on as it left") {
+TEST_CASE("a player who reconnects to a fight keeps rage and bonuses") {
     Fight fight;
     SimPeer& drops = fight.clients[1];
     fight.Play(7);
@@ -413,7 +413,7 @@ TEST_CASE("who comes back to a fight goes on as it left") {
     CHECK(PlayAndCompare(fight, 30)[{drops.Me()->net.Id(), AttackType::CRITICAL}] > 1);
 }
 
-TEST_CASE("blows that cannot have been cost nothing") {
+TEST_CASE("impossible hits cause no damage") {
     Fight fight(1, false);
     const SimPeer &peer = fight.clients[0], &other = fight.clients[1];
     for (const WeakRef<Character>& enemy : Fight::Scene(fight.server).fighters.listEnemy)
@@ -469,7 +469,7 @@ TEST_CASE("blows that cannot have been cost nothing") {
     CHECK(tell(near, me, AttackType::NONE) == 0);
 }
 
-TEST_CASE("who strikes as fast as calls can be made lands no more than who steps after each blow") {
+TEST_CASE("a client that sends attacks too fast lands no extra hits") {
     for (const int weapon : {1, staff}) {
         CAPTURE(weapon);
         Fight fight(weapon, false);
@@ -505,7 +505,7 @@ TEST_CASE("who strikes as fast as calls can be made lands no more than who steps
     }
 }
 
-TEST_CASE("nobody gets another attack by breaking one off") {
+TEST_CASE("cancelling an attack does not give another random number") {
     Fight fight;
     Player& me = *fight.clients[0].Me();
     while (me.FoundEnemy() == 0) {
@@ -528,7 +528,7 @@ TEST_CASE("nobody gets another attack by breaking one off") {
     CHECK(PlayAndCompare(fight, 20)[{me.net.Id(), AttackType::NORMAL}] > 5);
 }
 
-TEST_CASE("who throws plain attacks away brings no more critical blows") {
+TEST_CASE("discarding normal attacks does not give more critical hits") {
     Fight fight(1, false);
     for (const WeakRef<Character>& enemy : Fight::Scene(fight.server).fighters.listEnemy)
         enemy->Freeze(ControlLock::Command, true);
@@ -561,7 +561,7 @@ TEST_CASE("who throws plain attacks away brings no more critical blows") {
     CHECK(critical < 5);
 }
 
-TEST_CASE("who has stood still cannot leap") {
+TEST_CASE("a player who stood still cannot jump far in one moment") {
     SimBattle battle({.delay = 0.1}, 1, {.map = 2, .bots = false, .killsEnemies = false});
     for (const int userId : {1, 2}) battle.Join(userId);
     battle.Run(10);
@@ -580,7 +580,7 @@ TEST_CASE("who has stood still cannot leap") {
     CHECK(glm::distance(me.transform.position, there.GetNetworkPosition()) < 0.1f);
 }
 
-TEST_CASE("what a player says reaches the other one once") {
+TEST_CASE("a chat message reaches the other player once") {
     Fight fight(1, false);
     std::string heard;
     for (const SimPeer& client : fight.clients)

@@ -9,7 +9,7 @@ static std::string Pieces(const std::optional<Outfit>& outfit) {
     return all;
 }
 
-TEST_CASE("which pieces make a body") {
+TEST_CASE("equipment and avatar determine the models of a body") {
     const StructAvatar own{.hair = 3, .eye = 5}, strange{.hair = 12};
     const EquippedItems plain{};
     const EquippedItems helmet{

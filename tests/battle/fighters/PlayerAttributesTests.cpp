@@ -24,7 +24,7 @@ struct Fighter : StructUser {
 
 }  // namespace
 
-TEST_CASE("level and equipment make a player strong") {
+TEST_CASE("a player's attributes depend on level and equipment") {
     Fighter user(1);
     CHECK(GetPlayerAttributes(AllTables(), user).attackRange == 0);
     const AttrsWrapper sword(user.Wear(ItemType::WEAPON, 1)), pyjamas(user.Wear(ItemType::TOP, 1));
@@ -43,7 +43,7 @@ TEST_CASE("level and equipment make a player strong") {
     CHECK(GetEquipmentAbilities(AllTables(), user)[0].key == 101);
 }
 
-TEST_CASE("bosses live longer than the players who made them, and snowballs are fair") {
+TEST_CASE("player bosses have more health than players, and snowball fights are fair") {
     Fighter user(21);  // 3000 health and 300 attack
     auto boss = [&](BossOpponents players) {
         return GetPlayerBossAttributes(AllTables(), user, players);

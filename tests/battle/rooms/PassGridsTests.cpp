@@ -7,7 +7,7 @@
 #include "game/battle/rooms/PassGrids.h"
 #include "tests/TestFolder.h"
 
-TEST_CASE("a room that a map does not have becomes one that it has") {
+TEST_CASE("an unknown room number is replaced with an existing room") {
     const PassGrids grids(ResourceFolder() / "PassGrids.txt");
     constexpr int most = std::numeric_limits<int>::max(), least = std::numeric_limits<int>::min();
     struct {
@@ -23,7 +23,7 @@ TEST_CASE("a room that a map does not have becomes one that it has") {
     CHECK(!grids.SetArea(7, 1));
 }
 
-TEST_CASE("a fault in the rooms is named with its line") {
+TEST_CASE("errors in the room file name the line") {
     const TestFolder folder;
     struct {
         const char *text, *fault;

@@ -21,7 +21,7 @@ const RoomPieces& Pieces() {
 }  // namespace
 
 // The seed decides how a room looks, so several seeds are tested.
-TEST_CASE("in every room the starts, enemies on foot, people and the door are joined") {
+TEST_CASE("in every room, all spawn points, walking enemies, NPCs and the door are connected") {
     const Tables tables(ResourceFolder());
     for (const auto& [map, rooms] : Grids().Maps())
         for (const auto& [id, grid] : rooms)

@@ -5,7 +5,7 @@
 #include "game/battle/rooms/RoomPieces.h"
 #include "game/battle/rooms/RoomPlan.h"
 
-TEST_CASE("walls stand between floor and void, shaped by what is beside them") {
+TEST_CASE("walls separate the floor from the void and match their neighbours") {
     const PassGrid grid{{{0, 0, 0}, {0, 1, 1}, {0, 1, 0}}};
     std::string walls;
     for (const PlacedPiece& piece : PlanRoom({Tables(ResourceFolder()), 3, 1, grid})) {
@@ -24,7 +24,7 @@ TEST_CASE("walls stand between floor and void, shaped by what is beside them") {
           "2,2:270 Level3_11sidev2\n");
 }
 
-TEST_CASE("the outer two of the four kings hover beyond the hall's corners") {
+TEST_CASE("the grounds of the four kings are at their places in and beside the hall") {
     const PassGrid hall = *PassGrids(ResourceFolder() / "PassGrids.txt").SetArea(2, 39);
     const RoomPieces pieces(ResourceFolder() / "RoomPieces.txt");
     std::vector<glm::vec3> grounds;

@@ -25,7 +25,7 @@ const Content& All() {
 
 }  // namespace
 
-TEST_CASE("every run is ten rooms whose enemies belong to the map") {
+TEST_CASE("every run has ten rooms whose enemies belong to the map") {
     for (int map = 1; map <= 5; ++map) {
         std::set<int> atHome;
         for (const MonsterData* monster : All().tables.GetMonstersByMap(map))
@@ -53,14 +53,14 @@ TEST_CASE("every run is ten rooms whose enemies belong to the map") {
 }
 
 // The expected rooms were computed from the same files by an independent program.
-TEST_CASE("a run follows from its seed") {
+TEST_CASE("the seed determines the rooms of a run") {
     TerrainMain terrain(All().grids, All().tables, 3, 12345);
     const PassList run = terrain.GetTerrain(false);
     CHECK(run.ids == std::vector<std::int32_t>{33, 37, 14, 1, 17, 2, 21, 15, 19, 31});
     CHECK(run.grids[7].rows[9][0] == 123);
 }
 
-TEST_CASE("bosses of players take the place of the map's own, and stories choose their rooms") {
+TEST_CASE("player bosses replace the map's boss, and stories define their own rooms") {
     const PassList withBoss = TerrainMain(All().grids, All().tables, 2, 5).GetTerrain(true);
     CHECK(All().TypeOf(2, withBoss.ids.back()) == TerrainType::PLAYERBOSS);
 

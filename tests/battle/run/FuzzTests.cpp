@@ -24,7 +24,7 @@ static Net::Bytes AnyCall(std::mt19937& random) {
     return call;
 }
 
-TEST_CASE("a player with a changed phone harms nobody else") {
+TEST_CASE("random messages from a manipulated client do not disturb the other player") {
     std::mt19937 random(1);
     int joined = 0;
     for (int round = Rounds(3); round > 0; --round) {

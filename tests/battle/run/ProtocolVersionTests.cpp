@@ -8,7 +8,7 @@
 #include "engine/core/ResourceFolder.h"
 #include "game/battle/run/ProtocolVersion.h"
 
-TEST_CASE("an edition follows what battles go by, and nothing else") {
+TEST_CASE("the protocol version changes only with content that affects battles") {
     namespace fs = std::filesystem;
     const fs::path copy = fs::temp_directory_path() / ("edition" + std::to_string(getpid()));
     fs::create_directory(copy);

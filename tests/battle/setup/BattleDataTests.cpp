@@ -50,7 +50,7 @@ struct Peer {
 
 }  // namespace
 
-TEST_CASE("a server and its two clients play the same rooms") {
+TEST_CASE("the server and both clients generate the same rooms") {
     Peer server(ModeType::REMOTESERVER), one(ModeType::REMOTECLIENT), two(ModeType::REMOTECLIENT);
     const BattleDataStruct& run = server.Init(9, 2);
     CHECK(run.listPassID.size() == 10);
@@ -64,7 +64,7 @@ TEST_CASE("a server and its two clients play the same rooms") {
     }
 }
 
-TEST_CASE("levels open maps and make enemies strong") {
+TEST_CASE("players' levels unlock maps and determine the enemies' level") {
     struct {
         int levelP1, levelP2, levelMap;
         std::vector<int> maps;  // the map for each seed from -1 to 4
@@ -82,7 +82,7 @@ TEST_CASE("levels open maps and make enemies strong") {
         }
 }
 
-TEST_CASE("snowballs, stories and developers choose their own rooms") {
+TEST_CASE("snowball fights, stories and developer settings define their own rooms") {
     using Rooms = std::vector<std::int32_t>;
     Peer snowballs(ModeType::REMOTECLIENT, {.mode = TeamPlayMode::SNOWBALL});
     CHECK(snowballs.Init(9, 9).map == 2);
@@ -114,7 +114,7 @@ TEST_CASE("snowballs, stories and developers choose their own rooms") {
     CHECK_THROWS(developer.Init(1));
 }
 
-TEST_CASE("what a developer has changed counts where one plays alone") {
+TEST_CASE("developer settings only apply to battles with a single player") {
     App app;
     const TestFolder folder;
     Storage storage(folder.path, app.log);
@@ -132,7 +132,7 @@ TEST_CASE("what a developer has changed counts where one plays alone") {
     CHECK(config.willEnemyAttack);
 }
 
-TEST_CASE("the pass that is played") {
+TEST_CASE("the battle knows the type of the current room and whether it is the last") {
     Peer server(ModeType::REMOTESERVER);
     server.Init(1, 1);
     CHECK(!server.battle.IsInLastPass());

@@ -15,7 +15,7 @@ static const Tables& AllTables() {
 }
 
 // The expected numbers were computed by an independent program.
-TEST_CASE("every peer draws the same and offers the same treasures") {
+TEST_CASE("all peers draw the same random numbers and offer the same treasures") {
     NetRandom server(123456789, {30, 1}, AllTables(), true);
     for (int expected : {71, 59, 67, 61, 100}) CHECK(server.GetValueWorld() == expected);
     for (int expected : {17, 48, 6}) CHECK(server.GetValuePlayer(SlotType::P1) == expected);
@@ -34,7 +34,7 @@ TEST_CASE("every peer draws the same and offers the same treasures") {
     CHECK(server.GetValueTreasureID(SlotType::P2, 3) == Numbers{78, 70, 94});
 }
 
-TEST_CASE("the world's draws go round, and only who decides moves them on") {
+TEST_CASE("the world's random numbers repeat after 100 draws, and only the server advances them") {
     NetRandom server(-5, {}, AllTables(), true), client(-5, {}, AllTables(), false);
     const int first = server.GetValueWorld();
     CHECK(client.GetValueWorld() == first);
@@ -47,7 +47,7 @@ TEST_CASE("the world's draws go round, and only who decides moves them on") {
     for (int i = 0; i < 100; ++i) CHECK(drawn[i] == i + 1);
 }
 
-TEST_CASE("a taken treasure makes way for the next of its family") {
+TEST_CASE("a chosen treasure is replaced with the next one of its family") {
     NetRandom random(1, {}, AllTables(), true);
     const Numbers first = random.PoolOf(SlotType::P1).treasures;
     auto offers = [&](int id) {

@@ -34,7 +34,7 @@ struct SnowballFight : BattleScript {
 
 }  // namespace
 
-TEST_CASE("nobody throws before both are counted down, and the first to fall has lost") {
+TEST_CASE("a snowball fight starts after the countdown, and the first player to die loses") {
     SnowballFight fight;
     std::map<std::int32_t, RunOutcome> ends;
     fight.battle->server.app.Get<BattleNetManager>().outcomesDecided.Listen(
@@ -59,7 +59,7 @@ TEST_CASE("nobody throws before both are counted down, and the first to fall has
     CHECK(fight.Health(0) == left);  // snowballs that are still in the air cause no damage
 }
 
-TEST_CASE("red envelopes fall on each half, and give all peers the same") {
+TEST_CASE("red envelopes fall on both halves and have the same content on all peers") {
     SeededRandom random(7);
     int found = 0;
     for (int i = 0; i < 200; ++i)
@@ -91,7 +91,7 @@ TEST_CASE("red envelopes fall on each half, and give all peers the same") {
     CHECK(GetHongbaoAbilities(1, true) != GetHongbaoAbilities(1, false));
 }
 
-TEST_CASE("what an envelope gives for one throw") {
+TEST_CASE("each envelope changes one throw") {
     struct {
         HongbaoType type;
         std::vector<ProjectileId> shots;
@@ -120,7 +120,7 @@ TEST_CASE("what an envelope gives for one throw") {
     }
 }
 
-TEST_CASE("who gives up a snowball fight has lost it") {
+TEST_CASE("a player who gives up a snowball fight loses it") {
     SnowballFight fight;
     fight.Client(0).Me()->snowballer->GiveUpServerRpc();
     fight.RunCommand("wait 0.5");

@@ -50,7 +50,7 @@ struct Visit {
 
 }  // namespace
 
-TEST_CASE("the merchant sells each player four goods, for as many coins as they are worth") {
+TEST_CASE("the merchant offers each player four treasures, and payment is checked") {
     Visit visit(merchantRoom);
     Goods& mine = visit.Mine();
     const Ids goods = mine.Offer();
@@ -90,7 +90,7 @@ TEST_CASE("the merchant sells each player four goods, for as many coins as they 
     visit.CheckPools();
 }
 
-TEST_CASE("both players can buy the same at the same moment") {
+TEST_CASE("both players can buy the same treasure at the same time") {
     Visit visit(merchantRoom);
     visit.Scene().fighters.P1->GainCoins(15);
     visit.Scene().fighters.P2->GainCoins(15);
@@ -106,7 +106,7 @@ TEST_CASE("both players can buy the same at the same moment") {
     visit.CheckPools();
 }
 
-TEST_CASE("a chest holds one treasure for each") {
+TEST_CASE("a chest contains one treasure for each player") {
     Visit visit(chestRoom);
     Goods& mine = visit.Mine();
     const Ids first = visit.Scene().netRandom.GetValueTreasureID(SlotType::P1, 1);
@@ -120,17 +120,17 @@ TEST_CASE("a chest holds one treasure for each") {
     visit.CheckPools();
 }
 
-TEST_CASE("who drops out while buying comes back to what is left") {
+TEST_CASE("after a disconnect during a purchase, the offer and the coins are correct") {
     Visit visit(merchantRoom);
     visit.OneAtServer().GainCoins(50);
     visit.battle.Run(1);
     Ids left = visit.Mine().Offer();
     visit.Mine().RequestTreasure(left[2]);
-    SUBCASE("and its word has arrived") {
+    SUBCASE("the request has arrived") {
         visit.battle.Run(0.3);
         left.erase(left.begin() + 2);
     }
-    SUBCASE("and its word is lost") {}
+    SUBCASE("the request was lost") {}
     visit.battle.SetUnplugged(visit.one, true);
     visit.battle.Run(7);
     visit.battle.SetUnplugged(visit.one, false);
@@ -141,7 +141,7 @@ TEST_CASE("who drops out while buying comes back to what is left") {
     visit.CheckPools();
 }
 
-TEST_CASE("people give each player their treasure once, and only theirs") {
+TEST_CASE("an NPC gives each player one treasure once") {
     Visit visit(eventRoom);
     const auto pool = [&] { return visit.Scene().netRandom.PoolOf(SlotType::P1).treasures; };
     const Ids before = pool();
@@ -153,7 +153,7 @@ TEST_CASE("people give each player their treasure once, and only theirs") {
     visit.CheckPools();
 }
 
-TEST_CASE("the way out waits until the player has chosen, and has closed the chest") {
+TEST_CASE("the door opens after the player has chosen a treasure and closed the chest") {
     Visit visit(1);
     visit.battle.Run(5);  // the simulation has killed all enemies by now
     Player& me = *visit.one.Me();
@@ -173,7 +173,7 @@ TEST_CASE("the way out waits until the player has chosen, and has closed the che
     CHECK(isGolden());
 }
 
-TEST_CASE("who is left alone is offered nothing that only helps a companion") {
+TEST_CASE("a player without a companion is not offered treasures that only help companions") {
     constexpr std::int32_t fishman = 94;
     SimBattle battle({.delay = 0.05, .loss = 0.1}, 1, {.seed = 2, .map = 1, .bots = false});
     SimPeer &stays = battle.Join(1), &leaves = battle.Join(2);

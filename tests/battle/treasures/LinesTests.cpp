@@ -196,7 +196,7 @@ const Line lines[] = {
 
 }  // namespace
 
-TEST_CASE("what each treasure does, and how that ends") {
+TEST_CASE("each treasure has its effect, and the effect ends when it should") {
     for (const auto& [treasures, cause, what, gives, end, leaves] : lines) {
         CAPTURE((treasures.empty() ? 121 : treasures.back()));
         CAPTURE(std::string(what));
@@ -213,7 +213,7 @@ TEST_CASE("what each treasure does, and how that ends") {
     }
 }
 
-TEST_CASE("a staff's bolt strikes whom its shot has met") {
+TEST_CASE("thunder from a staff strikes the enemy that the projectile has hit") {
     Fight fight;
     fight.RunCommand("treasure p1 70");
     fight.One().targetNetId = 0;
@@ -222,7 +222,7 @@ TEST_CASE("a staff's bolt strikes whom its shot has met") {
     CHECK(fight.Measure("harm") == doctest::Approx(1.8));
 }
 
-TEST_CASE("what a whole suit does") {
+TEST_CASE("each complete suit has its effect") {
     const struct {
         SuitInfo suit;
         const char *cause, *what;
@@ -248,7 +248,7 @@ TEST_CASE("what a whole suit does") {
     }
 }
 
-TEST_CASE("slashes that have hit stand still on both phones") {
+TEST_CASE("summoned slashes pause after a hit on both clients") {
     const struct {
         const char *name, *place;
         double seconds;
@@ -273,7 +273,7 @@ TEST_CASE("slashes that have hit stand still on both phones") {
     }
 }
 
-TEST_CASE("Nothung cuts through all who stand in a line") {
+TEST_CASE("the sword Nothung hits all enemies in a line") {
     for (const bool hasNothung : {false, true}) {
         Fight fight;
         // So that the player can attack without walking.

@@ -15,7 +15,7 @@ struct Battle : Theatre, EmptyBattle {
 
 }  // namespace
 
-TEST_CASE("how high the camera stands") {
+TEST_CASE("the camera's height depends on the map and the room") {
     struct {
         int map, pass;
         float height;
@@ -30,7 +30,7 @@ TEST_CASE("how high the camera stands") {
     }
 }
 
-TEST_CASE("the camera glides to the companion when the player dies, and follows at once then") {
+TEST_CASE("the camera moves smoothly to the companion when the player dies") {
     Battle battle(1, {5});
     auto& camera = battle.scene.Add<CameraManager>();
     Character &me = battle.Add(EmptyBattle::player, {0, 0, 0}),
@@ -57,7 +57,7 @@ TEST_CASE("the camera glides to the companion when the player dies, and follows 
     CHECK(battle.Eye().x == doctest::Approx(20));
 }
 
-TEST_CASE("the camera comes back to rest after a shake") {
+TEST_CASE("the camera returns to its normal angle after a shake") {
     Battle battle(1, {5});
     auto& camera = battle.scene.Add<CameraManager>();
     battle.Play(0.05);

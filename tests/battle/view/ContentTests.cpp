@@ -38,7 +38,7 @@ public:
 
 }  // namespace
 
-TEST_CASE("every state of a machine has its clip") {
+TEST_CASE("every state of a state machine has its animation clip") {
     ContentCheck check;
     // These state machines are shared by several models. Only one model of each is checked.
     const std::map<std::string, std::string> shownBy = {
@@ -69,7 +69,7 @@ TEST_CASE("every state of a machine has its clip") {
     CHECK(check.faults == "");
 }
 
-TEST_CASE("equipment, enemies and avatars have their models and pictures") {
+TEST_CASE("equipment, enemies and avatars have models and pictures") {
     ContentCheck check;
     const Tables& tables = check.theatre.app.Get<Tables>();
     const char* const kinds[] = {"Head", "Top", "Bottom", "Weapon", "Jewelry", "Ring"};
@@ -143,7 +143,7 @@ static std::map<std::string, std::string> EffectsInCode() {
 }
 
 // Players would not notice a missing effect: the game only logs it and shows nothing.
-TEST_CASE("the effects that the rules play are there, with all that they show") {
+TEST_CASE("all effects that the game plays exist, with their models") {
     ContentCheck check;
     const Effects& effects = check.theatre.app.Get<Effects>();
     const auto want = [&](const std::string& name, const std::string& whose) {
@@ -180,7 +180,7 @@ TEST_CASE("the effects that the rules play are there, with all that they show") 
     CHECK(check.faults == "");
 }
 
-TEST_CASE("the sounds that the game plays are there") {
+TEST_CASE("all sounds that the game plays exist") {
     static const std::regex whole(R"-("(\w+)"(?!\s*\+))-");
     ContentCheck check;
     const auto want = [&](const std::string& name, bool isOfBattles, const std::string& whose) {

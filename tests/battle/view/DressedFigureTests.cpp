@@ -16,7 +16,7 @@ static void Wear(StructUser& user, ItemType type, int id) {
     user.equipLook.Set(int(type), item);
 }
 
-TEST_CASE("a portrait keeps the looks of its first user; a piece unknown to us hides it") {
+TEST_CASE("a portrait keeps its first user's appearance, and unknown items hide it") {
     Theatre theatre;
     auto& isle = theatre.app.root.AddChild("isle").Add<HomeIsle>();
     StructUser user, other, newer;
@@ -38,7 +38,7 @@ TEST_CASE("a portrait keeps the looks of its first user; a piece unknown to us h
     CHECK(!isle.companion.object.IsActive());
 }
 
-TEST_CASE("a portrait within a screen is drawn before the screen") {
+TEST_CASE("a portrait is drawn before the screen that contains it") {
     Theatre theatre;
     auto& canvas = theatre.app.Provide<Canvas>(theatre.app);
     auto& portrait = theatre.app.root.AddChild("portrait").Add<PortraitStage>(glm::ivec2(54, 96));
@@ -55,7 +55,7 @@ TEST_CASE("a portrait within a screen is drawn before the screen") {
     CHECK(pixels[54 * 90 + 2] == glm::u8vec4(0, 0, 255, 255));
 }
 
-TEST_CASE("the player on the isle turns with the finger and looks back at us for a friend") {
+TEST_CASE("a swipe turns the player on the isle, and a friend's arrival turns them back") {
     Theatre theatre;
     theatre.app.Provide<Canvas>(theatre.app);
     auto& isle = theatre.app.root.AddChild("isle").Add<HomeIsle>();
@@ -80,7 +80,7 @@ TEST_CASE("the player on the isle turns with the finger and looks back at us for
     CHECK(stand.position.x != 0);
 }
 
-TEST_CASE("no hair grows through a helmet") {
+TEST_CASE("hair does not stick out of a helmet") {
     Theatre theatre;
     theatre.app.root.Add<Stage>();
     auto& figure = theatre.app.root.AddChild("traveller").Add<DressedFigure>();
@@ -96,7 +96,7 @@ TEST_CASE("no hair grows through a helmet") {
     for (int high : {7, 8}) CHECK(height(high) == doctest::Approx(usual));
 }
 
-TEST_CASE("which weapons an attack shows") {
+TEST_CASE("each attack shows the right weapons") {
     Theatre theatre;
     theatre.app.root.Add<Stage>();
     using enum WeaponShowType;

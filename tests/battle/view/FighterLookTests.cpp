@@ -28,7 +28,7 @@ struct Fighter {
 
 }  // namespace
 
-TEST_CASE("a mount carries its owner, walks along and lets go") {
+TEST_CASE("a mount lifts its owner, walks, and lets the owner down when hidden") {
     Fighter fighter;
     fighter.theatre.Play(0.1);
     const float onFoot = fighter.Height();
@@ -49,7 +49,7 @@ TEST_CASE("a mount carries its owner, walks along and lets go") {
     CHECK(fighter.theatre.log == "");
 }
 
-TEST_CASE("a fallen player leaves a statue until it rises") {
+TEST_CASE("a dead player leaves a statue until the revival") {
     Fighter fighter;
     DeathView& look = fighter.object.Add<DeathView>();
     look.PlayDeath(true);
@@ -69,7 +69,7 @@ TEST_CASE("a fallen player leaves a statue until it rises") {
     CHECK(!fighter.object.Child("CombineMerge"));
 }
 
-TEST_CASE("who dissolves slowly is seen until the end") {
+TEST_CASE("a slowly dissolving fighter is visible until the end") {
     Fighter fighter;
     fighter.figure.SetShape(fighter.theatre.app.Get<Models>().Get(Models::Look, "Top11"));
     fighter.object.Add<DeathView>().Dissolve(2);
@@ -81,7 +81,7 @@ TEST_CASE("who dissolves slowly is seen until the end") {
     CHECK(!fighter.figure.GetShape());
 }
 
-TEST_CASE("a head looks at somebody while the body stays as it is") {
+TEST_CASE("a fighter's head can turn without the body") {
     Fighter fighter;
     Gaze& gaze = fighter.object.Add<Gaze>();
     const Transform& head = *fighter.figure.BoneSocket("head").Find<Transform>();
@@ -98,7 +98,7 @@ TEST_CASE("a head looks at somebody while the body stays as it is") {
 }
 
 // Some enemies wear players' equipment. Their own models contain hardly more than bones.
-TEST_CASE("every enemy has a body") {
+TEST_CASE("every enemy has a visible body") {
     Fighter fighter;
     for (const auto& [name, machine] : fighter.machines.All()) {
         if (name.size() != 3 || name < "100" || name >= "141") continue;
@@ -116,7 +116,7 @@ TEST_CASE("every enemy has a body") {
     CHECK(fighter.theatre.log == "");
 }
 
-TEST_CASE("only who walks is heard") {
+TEST_CASE("only walking fighters make step sounds") {
     Fighter fighter;
     App& app = fighter.theatre.app;
     Mixer& mixer = app.Provide<Mixer>();

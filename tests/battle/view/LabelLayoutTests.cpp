@@ -22,7 +22,7 @@ TEST_CASE("labels follow fighters and stay on the screen") {
         CHECK(ComputeBubblePosition(phone, talker, {0, 0}, bubble) == place);
 }
 
-TEST_CASE("two who speak side by side can both be read") {
+TEST_CASE("the speech bubbles of two players side by side do not overlap") {
     struct {
         glm::vec2 left, right;  // bottom centres of two bubbles: 200 and 100 wide, both 50 high
         float leftThen, rightThen;
@@ -37,7 +37,7 @@ TEST_CASE("two who speak side by side can both be read") {
     }
 }
 
-TEST_CASE("points glide on an arc") {
+TEST_CASE("Slerp moves points on an arc") {
     const glm::vec3 half = Slerp({2, 0, 0}, {0, 0, 4}, 0.5f);
     CHECK(glm::distance(half, {2.12132f, 0, 2.12132f}) < 1e-4f);
     CHECK(glm::length(Slerp({2, 0, 0}, {-2, 0, 0}, 0.5f)) == doctest::Approx(2));

@@ -6,7 +6,7 @@
 #include "game/battle/rooms/view/RoomView.h"
 #include "tests/battle/view/Theatre.h"
 
-TEST_CASE("every room has all its pieces to be seen") {
+TEST_CASE("every room can be drawn without missing models") {
     Theatre theatre;
     const PassGrids grids(ResourceFolder() / "PassGrids.txt");
     Object& scene = theatre.app.root.AddChild("scene");
@@ -28,7 +28,7 @@ TEST_CASE("every room has all its pieces to be seen") {
     CHECK(theatre.log == "");
 }
 
-TEST_CASE("a hall is dark while its boss falls, then as it was, and the next one is not touched") {
+TEST_CASE("a boss's death darkens only its own room, and only for a moment") {
     Theatre theatre;
     const PassGrids grids(ResourceFolder() / "PassGrids.txt");
     Object& scene = theatre.app.root.AddChild("scene");

@@ -40,7 +40,7 @@ struct Watched {
 
 }  // namespace
 
-TEST_CASE("what a fighter has just lost stays to be seen for a moment") {
+TEST_CASE("the health bar shows lost health for a moment") {
     Watched watched;
     watched.fighter.hpState.Set({70});
     CHECK(watched.Shown("HPCurrent") == doctest::Approx(0.7f));
@@ -56,7 +56,7 @@ TEST_CASE("what a fighter has just lost stays to be seen for a moment") {
     CHECK(watched.Shown("HPDelta") == 0.5f);
 }
 
-TEST_CASE("the screen turns as red as a blow was heavy, and fully when little health is left") {
+TEST_CASE("the red screen edge shows how heavy a hit was, and low health") {
     Watched watched;
     Rect& edge = watched.phone.root.AddChild("HurtEdge");
     edge.Add<DamageVignette>(watched.fighter);
@@ -76,7 +76,7 @@ TEST_CASE("the screen turns as red as a blow was heavy, and fully when little he
     }
 }
 
-TEST_CASE("bosses that come together have a place each for their bars, and one name to the last") {
+TEST_CASE("the health bars of several bosses do not overlap and share one name") {
     Mixer mixer;
     Watched watched;
     App& app = watched.phone.app;
@@ -114,7 +114,7 @@ TEST_CASE("bosses that come together have a place each for their bars, and one n
     CHECK(!hasName());
 }
 
-TEST_CASE("the settings tell how many pictures a second a slow phone draws") {
+TEST_CASE("the settings show the frame rate of a slow phone") {
     Mixer mixer;
     Watched watched;
     App& app = watched.phone.app;
@@ -132,7 +132,7 @@ TEST_CASE("the settings tell how many pictures a second a slow phone draws") {
     CHECK(told <= 11);
 }
 
-TEST_CASE("of many blows the latest numbers can all be read, also those of neighbours") {
+TEST_CASE("the latest damage numbers do not overlap") {
     Watched watched;
     Character* struck[] = {&watched.fighter, &watched.battle.Add(EmptyBattle::enemy)};
     Rect& numbers = watched.phone.app.Get<FighterLabels>().numberLayer;
@@ -154,7 +154,7 @@ TEST_CASE("of many blows the latest numbers can all be read, also those of neigh
     }
 }
 
-TEST_CASE("a counter knows an enemy or its bar behind it") {
+TEST_CASE("a counter detects an enemy or its health bar behind it") {
     Watched watched;
     App& app = watched.phone.app;
     Fighters& fighters = app.Get<BattleScene>().fighters;
@@ -177,7 +177,7 @@ TEST_CASE("a counter knows an enemy or its bar behind it") {
     CHECK(!isOver(bar.Middle()));
 }
 
-TEST_CASE("nothing covers the face of a boss that stands below its own bar") {
+TEST_CASE("a boss's health bar becomes transparent when it covers the boss") {
     Mixer mixer;
     Watched watched;
     App& app = watched.phone.app;

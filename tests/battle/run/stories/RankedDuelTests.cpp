@@ -46,7 +46,7 @@ struct RankedDuel {
 
 }  // namespace
 
-TEST_CASE("each chest of a ranked duel gives one of three families, whole") {
+TEST_CASE("each chest of a ranked duel gives all treasures of one out of three families") {
     RankedDuel duel;
     const auto first = duel.Fight().OfferOf(0), second = duel.Fight().OfferOf(1);
     REQUIRE(first.size() == 3);
@@ -65,7 +65,7 @@ TEST_CASE("each chest of a ranked duel gives one of three families, whole") {
     CHECK(duel.Chapter().MakeReport().treasure == std::to_string(id) + "+" + std::to_string(other));
 }
 
-TEST_CASE("who beats the recorded boss in time has won the duel") {
+TEST_CASE("a player who defeats the boss in time wins the ranked duel") {
     RankedDuel duel;
     duel.GoToBoss();
     Character& boss = *duel.Scene().fighters.listEnemy[0];
@@ -88,7 +88,7 @@ TEST_CASE("who beats the recorded boss in time has won the duel") {
     CHECK(!duel.host.Me()->IsDead());  // the countdown has stopped, so the player does not lose
 }
 
-TEST_CASE("who is late in a duel has lost it, though not before it was reported") {
+TEST_CASE("a ranked duel is lost when the time is up, and the result is shown after the report") {
     RankedDuel duel;
     duel.GoToBoss();
     duel.Scene().ending.holdsResult = true;
@@ -107,7 +107,7 @@ TEST_CASE("who is late in a duel has lost it, though not before it was reported"
     CHECK(duel.host.failures == "");
 }
 
-TEST_CASE("a boss fights without the pieces, gems and treasures that there are no more") {
+TEST_CASE("a player boss ignores items, gems and treasures that no longer exist") {
     StructUserRaw boss{.profile = {.user = 9}};
     for (const ItemType type : {ItemType::TOP, ItemType::WEAPON, ItemType::PET, ItemType::MOUNT})
         boss.item.push_back({.itemId = 9999, .type = type, .position = int(type), .gems = {9999}});

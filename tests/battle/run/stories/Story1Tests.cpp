@@ -42,7 +42,7 @@ struct Newcomer {
 
 }  // namespace
 
-TEST_CASE("the first chapter leads from the road of glass to the door home") {
+TEST_CASE("the first story can be played from the start to the end") {
     Newcomer newcomer;
     const float start = newcomer.X();
     newcomer.stick = {1, 0, 0};
