@@ -12,7 +12,7 @@ enum class Fate {
     IsLost,         // the request does not reach the server
     LosesAnswer,    // the server executes the request, but its response is lost
     IsHeldUp,       // the phone receives an error, but the request reaches the server later
-    HasLateAnswer,  // the response is held back until the test calls LetArrive
+    HasLateAnswer,  // the response is held back until the test calls DeliverDelayed
 };
 
 inline auto Always(Fate fate) {

@@ -6,7 +6,7 @@
 
 // A phone that plays on a game server in the same thread.
 struct PhonePlayer : HeadlessClient {
-    // Connects to the game server, or to `line`, a server that forwards the requests to it.
+    // Connects to the game server, or to `proxy`, a server that forwards the requests to it.
     PhonePlayer(World& world, std::string name, HttpServer* line = nullptr)
         : HeadlessClient("http://127.0.0.1:" +
                          std::to_string(line ? line->Port() : world.server.Port())),
