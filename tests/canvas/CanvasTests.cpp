@@ -247,7 +247,8 @@ struct Numbers : TableView<int> {
     Cell& MakeCell(Object& object) override { return object.Add<Cell>(); }
     float CellHeightAtIndex(int index) const override {
         const int row = tableData[index];
-        return row % 50 == 7 ? 900 : 20.25f + float(row * 37 % 90);  // mostly not whole pixels
+        // Heights with fractions of pixels, and some rows that are higher than the list.
+        return row % 50 == 7 ? 900 : 20.25f + float(row * 37 % 90);
     }
     using TableView::AddCellTop;
 };

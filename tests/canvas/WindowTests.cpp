@@ -187,7 +187,8 @@ TEST_CASE("a mutex that the graphics driver destroys too early can still be unlo
     const std::jthread worker([&] {
         pthread_mutex_lock(&lock);
         isHeld = true;
-        const std::atomic_ref state(lock.__data.__lock);  // 2 once another thread waits
+        // The mutex has state 1 while it is locked, and 2 once another thread waits for it.
+        const std::atomic_ref state(lock.__data.__lock);
         while (state == 1 && !isEnded) std::this_thread::yield();
         pthread_mutex_unlock(&lock);
     });

@@ -317,7 +317,8 @@ TEST_CASE("only members of a guild can use its chat") {
     ChatMessage thanks = bob.im.CreateMessage("", std::to_string(guild.id));
     thanks.textElem = TextElem{"谢谢"};
     const auto answer = bob.Await(bob.im.SendMessage(thanks));
-    ann.WaitFor([&] { return ann.im.unread.Get() == 2; });  // the other says that bob joined
+    // One of the two unread messages is the notice that bob has joined.
+    ann.WaitFor([&] { return ann.im.unread.Get() == 2; });
     const GuildUpdateRequest announce{.guildId = guild.id, .guildAnnounce = "你好", .flag = 2};
     REQUIRE(ann.Await(ann.account.Execute(announce)));
     ann.im.SetConversationAsRead(GetConversationId(answer.data), answer.data.seq);
@@ -638,7 +639,8 @@ TEST_CASE("a connected phone is notified of changes to its account by others") {
     server.Commit();
     ann.WaitFor([&] { return ann.data.account.Get().season.battleTotal == 1; });
     server.MoveClock(SeasonAt(server.clock.Now()).end - server.clock.Now() - 30);
-    for (const bool hears : {false, true})  // the old request times out
+    // The phone's open request for notices times out, then the phone sends a new one.
+    for (const bool hears : {false, true})
         ann.WaitFor([&] { return server.notices.IsListening(ann.Id()) == hears; });
     server.MoveClock(40);
     ann.WaitFor([&] { return mine().dream.moonChest0 == 50; });

@@ -37,7 +37,8 @@ TEST_CASE("products can be bought through both payment services") {
         buyer.Buy(*GetIapProductById(idSeasonCard), channel);
         buyer.Buy(*GetIapProductByPackId(PackOldPlayer), channel);
     }
-    CHECK(buyer.screen.toasts == std::vector<std::string>{"已经买过了……"});  // packs: once a day
+    // Only the second pack was refused: it is sold once a day.
+    CHECK(buyer.screen.toasts == std::vector<std::string>{"已经买过了……"});
     CHECK(buyer.reports == std::vector<std::string>{"60MoonDust", "SeasonPass", "15Pack",
                                                     "60MoonDust", "SeasonPass"});
     CHECK(DifferenceFromServer(buyer) == "");
@@ -172,7 +173,7 @@ TEST_CASE("a pending order is checked after a restart") {
 }
 
 TEST_CASE("an order stays pending until the account with the purchase is loaded") {
-    const std::string lost = CannedServer::hangUp;  // the account cannot be loaded either
+    const std::string lost = CannedServer::hangUp;  // no response: the account cannot be loaded
     CannedServer server({order, paid, lost, lost, lost});
     Buying buyer(server);
     buyer.api.timeout = 1;

@@ -224,10 +224,10 @@ TEST_CASE_FIXTURE(GamePhone, "a swipe to the right closes a screen when it is fa
         bool closes;
     } swipes[] = {
         {{200, 0}, 6, true},     // 2,000 pixels a second
-        {{400, 0}, 60, false},   // slow and short
-        {{545, 10}, 60, true},   // slow and far
-        {{-500, 0}, 10, false},  // to the left
-        {{200, 300}, 6, false},  // mostly upward
+        {{400, 0}, 60, false},   // a slow, short swipe
+        {{545, 10}, 60, true},   // a slow, long swipe
+        {{-500, 0}, 10, false},  // a swipe to the left
+        {{200, 300}, 6, false},  // a mostly upward swipe
         {{40, 0}, 1, false},     // an unsteady tap that a slow phone receives in one frame
     };
     for (const auto& swipe : swipes) {
