@@ -1,6 +1,7 @@
 #include <turbojpeg.h>
 
 #include "engine/encoding/Encoding.h"
+#include "engine/screen/canvas/Atlas.h"
 #include "game/account/requests/AccountRequests.h"
 #include "game/photos/Cos.h"
 #include "game/photos/RemoteImageLoader.h"
@@ -8,19 +9,18 @@
 #include "tests/account/PhonePlayer.h"
 #include "tests/web/CannedServer.h"
 
-struct Bitmap {
-    std::string bytes;
-};
-
-// A fake decoder that accepts JPEG files and all bytes that start with "picture".
+// A fake decoder that accepts JPEG files and all bytes that start with "picture". The pixels of the
+// image are these bytes.
 static std::shared_ptr<Bitmap> Decode(std::string_view bytes) {
     if (!bytes.starts_with("picture") && !bytes.starts_with("\xFF\xD8")) return nullptr;
-    return std::make_shared<Bitmap>(std::string(bytes));
+    const auto picture = std::make_shared<Bitmap>();
+    picture->pixels.assign(bytes.begin(), bytes.end());
+    return picture;
 }
 
 static std::string Load(HeadlessClient& phone, RemoteImageLoader& loader, const std::string& url) {
     const std::shared_ptr<Bitmap> picture = phone.Await(loader.Load(url));
-    return picture ? picture->bytes : "none";
+    return picture ? std::string(picture->pixels.begin(), picture->pixels.end()) : "none";
 }
 
 TEST_CASE("an image is downloaded once, and invalid files are not cached") {
