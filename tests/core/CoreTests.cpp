@@ -159,6 +159,18 @@ TEST_CASE("a coroutine never resumes after its owner was destroyed in the same f
     first.reset();
     app.Frame();
     CHECK(shown == 0);
+
+    // The first coroutine holds the owner of the second one.
+    auto album = std::make_optional<Photo>();
+    const auto keep = [](Loop& loop, std::shared_ptr<Photo>) -> Task<> {
+        co_await Until(loop, [] { return false; });
+    };
+    auto photo = std::make_shared<Photo>();
+    app.loop.Run(*photo, soon(app.loop, [&] { ++shown; }));
+    app.loop.Run(*album, keep(app.loop, std::move(photo)));
+    album.reset();
+    app.Frame();
+    CHECK(shown == 0);
 }
 
 TEST_CASE("a fade-in that starts after an await is not fully visible for one frame") {
