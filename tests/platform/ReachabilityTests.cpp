@@ -2,9 +2,11 @@
 
 #include "game/platform/Reachability.h"
 
-TEST_CASE("a host name of hexadecimal letters is not an IP address") {
+TEST_CASE("the host is found in every kind of server address") {
     const auto hasNetwork = [](const char* server) {
         return ServerReachability(server).HasNetwork();
     };
+    // A name of hexadecimal letters is not an IP address.
     CHECK(hasNetwork("http://cafe.de:8010") == hasNetwork("http://example.org:8010"));
+    CHECK(hasNetwork("[::1]:8010") == hasNetwork("http://[::1]:8010"));
 }

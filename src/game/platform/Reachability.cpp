@@ -25,7 +25,8 @@ static bool HasRouteTo(const std::string& address) {
 }
 
 static std::string MachineOf(std::string server) {
-    server.erase(0, server.find("://") + 3);
+    if (const std::size_t scheme = server.find("://"); scheme != server.npos)
+        server.erase(0, scheme + 3);
     if (server.starts_with('[')) return server.substr(1, server.find(']') - 1);
     return server.substr(0, server.find_first_of(":/"));
 }
