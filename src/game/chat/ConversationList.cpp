@@ -16,7 +16,8 @@ static constexpr auto IsAbove = [](const auto& one, const auto& other) {
     return std::pair(one.isPinned, one.moved) > std::pair(other.isPinned, other.moved);
 };
 
-ConversationList::ConversationList(App& app) : app(app), im(app.Get<ImClient>()) {
+ConversationList::ConversationList(App& app)
+    : app(app), im(app.Get<ImClient>()), player(app.Get<Data>().me) {
     Restore();
     im.conversationsChanged.Listen(*this, [this](const auto& news) {
         if (isLoading) pendingChanges.insert(pendingChanges.end(), news.begin(), news.end());
@@ -31,7 +32,13 @@ ConversationList::ConversationList(App& app) : app(app), im(app.Get<ImClient>())
     im.hasLoginChat.Watch(*this, [this](ImClient::IMStatus status) {
         if (status == ImClient::IMStatus::SUCCESS && !hasLoadedOnce) LoadMore();
     });
+    app.Get<Api>().loggingOut.Listen(*this, [this] {
+        Save();
+        player.reset();
+    });
 }
+
+ConversationList::~ConversationList() { Save(); }
 
 // --- loading pages of conversations
 
@@ -142,11 +149,11 @@ bool ConversationList::IsOwnGuild(const Conversation& conversation) const {
 // --- cache for the next start
 
 void ConversationList::ScheduleUpdate() {
-    constexpr double window = 0.02;
+    constexpr double window = 0.02, saveDelay = 3;  // seconds
+    if (pendingSave == 0) pendingSave = app.loop.Delay(*this, saveDelay, [this] { Save(); });
     if (std::exchange(isRefreshDue, true)) return;
     app.loop.Delay(*this, window, [this] {
         isRefreshDue = false;
-        Save();
         changed.Emit();
     });
 }
@@ -161,8 +168,10 @@ void ConversationList::Restore() {
     if (const auto known = records::TryFromJson<std::vector<Conversation>>(kept)) Merge(*known);
 }
 
-void ConversationList::Save() const {
-    if (!app.Get<Data>().me) return;
+void ConversationList::Save() {
+    if (pendingSave == 0) return;
+    app.loop.Stop(std::exchange(pendingSave, 0));
+    if (!app.Get<Data>().IsSignedIn(player)) return;
     std::vector<Conversation> all = groups;
     all.insert(all.end(), others.begin(), others.end());
     app.Get<Storage>().SetString(CacheKey(), records::ToJson(all));

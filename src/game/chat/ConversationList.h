@@ -11,6 +11,7 @@ struct StructUser;
 class ConversationList final : public WeakRefTarget {
 public:
     explicit ConversationList(App& app);  // the app needs ImClient
+    ~ConversationList();
 
     // The chat of the player's guild, or empty.
     const std::vector<Conversation>& Groups() const { return groups; }
@@ -19,6 +20,10 @@ public:
     Event<> changed;                                 // emitted once for all changes within 20 ms
 
     void LoadMore();  // called when the player scrolls near the end
+
+    // Writes pending changes to the phone's storage immediately. They are otherwise written after a
+    // few seconds, because each write blocks the frame thread until the data is on disk.
+    void Save();
 
     // Changes that the chat reports. Update and MoveToTop do nothing until the first page is
     // loaded.
@@ -36,16 +41,17 @@ private:
     std::int64_t AboveAll() const;
     void Restore();
     void ScheduleUpdate();
-    void Save() const;
     void Merge(const std::vector<Conversation>& page);
     bool IsOwnGuild(const Conversation& conversation) const;
     std::string CacheKey() const;
 
     App& app;
     ImClient& im;
+    std::weak_ptr<StructUser> player;          // owner of the list; null after signing out
     std::vector<Conversation> groups, others;  // only the pages loaded so far
     ConversationsRequest nextPage;             // requests the conversations below the loaded ones
     std::vector<Conversation> ofOtherGuild;    // the player may turn out to have joined it
     std::vector<Conversation> pendingChanges;  // received while a page loads, which may lack them
     bool hasLoadedOnce = false, hasMore = true, isLoading = false, isRefreshDue = false;
+    Loop::TweenId pendingSave = 0;  // 0 while there are no unsaved changes
 };

@@ -127,6 +127,10 @@ Messages::Messages(Object& object)
         .Add<FriendTiles>();
     AddEmpty();
     conversations.changed.Listen(*this, [this] { Refresh(); });
+    // The system may end a paused app without notice.
+    app.Get<Window>().paused.Watch(*this, [this](bool isPaused) {
+        if (isPaused) conversations.Save();
+    });
     rectScroll.changed.Listen(*this, [this](float) { LoadMoreIfNeeded(); });
     // Updates the times on a new day, when "16:23" becomes "yesterday".
     app.Get<Data>().account.Watch(*this, &StructMe::timestamp, [this](std::int64_t) { Refresh(); });
