@@ -51,7 +51,8 @@ public:
     void Rollback();
     // Logs a database error, unless the previous access has failed, too: with a full disk, repeated
     // errors would use up the last free space.
-    void LogDatabaseError(const Database::Error& fault);
+    // `context` says what failed, such as a request.
+    void LogDatabaseError(const Database::Error& fault, const std::string& context = "");
 
     // Runs `work` in its own transaction after the current request. If the database cannot be
     // written, tries again later.
@@ -100,7 +101,8 @@ public:
 
 private:
     SerializedReply RunInTransaction(const HttpRequest& request);
-    SerializedReply Dispatch(const HttpRequest& request);
+    // Sets `caller` to the player who sent the request; it stays 0 if nobody is signed in.
+    SerializedReply Dispatch(const HttpRequest& request, std::int32_t& caller);
     void Update();
     void RunDeferred();
 

@@ -369,6 +369,23 @@ TEST_CASE("while the disk is full, players stay in matchmaking, and later all ge
     CHECK(lobby.IsMatched(cat, ticket));
 }
 
+TEST_CASE("the log line of a failed request names the request, the player and the battle") {
+    Lobby lobby;
+    lobby.OfferHost();
+    lobby.ann.Search();
+    lobby.bob.Search();
+    REQUIRE(lobby.orders.size() == 1);
+    const BattleSetup& battle = lobby.orders[0];
+    lobby.server.battles.HandleReport({battle.matchRoomId, 5000, {}});
+    std::string line;
+    lobby.server.log.write = [&](std::string_view text) { line = text; };
+    const FullDisk disk;
+    const GetRoomRequest request{.matchRoomId = battle.matchRoomId};
+    CHECK(lobby.ann.Refusal(request) == "ServerFault");
+    CHECK(line.find(std::string(request.path) + " of player " + std::to_string(lobby.ann.id) +
+                    " in battle " + std::to_string(battle.room.room) + ": ") != line.npos);
+}
+
 TEST_CASE("the first change after a full disk does not lose the player's season prize") {
     World world;
     TestPlayer ann(world, "ann");

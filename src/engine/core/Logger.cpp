@@ -29,6 +29,7 @@ void Logger::Log(LogLevel level, std::string_view message, const Place& place) c
         file.remove_prefix(file.rfind('/') + 1);
         line += std::string(file) + ":" + std::to_string(place.line()) + " - ";
     }
+    if (!context.empty()) line += context + ": ";
     line += message;
     if (write) return write(line);
     static constexpr const char* names[] = {"debug", "warning", "error"};
