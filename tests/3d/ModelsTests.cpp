@@ -9,7 +9,7 @@
 TEST_CASE("every model follows the rules") {
     const auto check = [](const Model& model) -> std::string {
         const Skeleton& skeleton = model.skeleton;
-        if (skeleton.bones.size() > 64) return "more than 64 bones";
+        if (skeleton.bones.size() > 64) return "the model has more than 64 bones";
         const auto bones = PlaceBones(skeleton, SampleClip(skeleton, nullptr, 0));
         for (const glm::mat4& moved : SkinMatrices(skeleton, bones))
             for (int column = 0; column < 4; ++column)
@@ -28,13 +28,14 @@ TEST_CASE("every model follows the rules") {
                 inward += dot(face, a.normal + b.normal + c.normal) < -1e-7f;
             }
         }
-        if (inward > faces / 50) return "faces look inward";
+        if (inward > faces / 50) return "more than 2 % of the faces point inwards";
 
         const int left = skeleton.FindBone("L_hand");
         if (left >= 0 && bones[left][3].x > 0) return "the left hand is on the right";
         if (skeleton.FindBone("root_top") >= 0)
             for (const char* socket : {"M_WepPos", "L_WepPos", "R_WepPos"})
-                if (skeleton.FindBone(socket) < 0) return std::string("no socket ") + socket;
+                if (skeleton.FindBone(socket) < 0)
+                    return std::string("the model has no bone ") + socket;
         return "";
     };
     int models = 0;

@@ -116,8 +116,8 @@ TEST_CASE("a thousand unstable clients all get responses during request floods")
         ++asked;
         unserved += !crowd.IsServed();
     }
-    MESSAGE(asked, " requests, the slowest took ", crowd.longest, " s; ", server.OpenFiles(),
-            " files open, ", before, " MB grew to ", server.Megabytes());
+    MESSAGE(asked, " requests, slowest response ", crowd.longest, " s; ", server.OpenFiles(),
+            " open files; memory grew from ", before, " to ", server.Megabytes(), " MB");
     CHECK(unserved == 0);
     CHECK(crowd.late < 2);  // a busy machine may pause once
     CHECK(server.Megabytes() < 150);

@@ -59,8 +59,7 @@ TEST_CASE("an old database is migrated to the current schema and keeps its data"
         std::string lacks;
         for (const std::string& name : NamesIn(fresh))
             if (!has.contains(name)) lacks += name + " ";
-        INFO(
-            "Stored games have taken the steps in Database.cpp: what is new needs one of its own.");
+        INFO("Existing databases lack what the new schema has: add a migration to Database.cpp.");
         CHECK(lacks == "");
         file.Execute("PRAGMA user_version = 999");
         file.Commit();

@@ -269,7 +269,7 @@ TEST_CASE("late and lost responses cause no errors, in whatever scene they arriv
         if (!phone.scenes.IsCurrent("MainScene")) continue;
         visit % 2 == 0 ? phone.PlayBattle() : phone.SignInElsewhere();
     }
-    MESSAGE("pages have lain over each other in ", phone.opened.size(), " ways");
+    MESSAGE(phone.opened.size(), " different combinations of screens and dialogs were open");
     CHECK(phone.errors == "");
 
     // The client and the game server must agree on everything that was bought or claimed.

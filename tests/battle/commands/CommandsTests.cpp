@@ -188,7 +188,7 @@ TEST_CASE("errors in a script name the line and the reason") {
             "battle.txt", "battle 2 7  # map and seed\n\nstart 1\n" + std::string(line) + "\n");
         try {
             InspectBattle({file.string()});
-            FAIL("it was taken");
+            FAIL("the script was accepted");
         } catch (const std::exception& fault) {
             const std::string said = fault.what();
             const auto lines = 4 + std::ranges::count(std::string_view(line), '\n');

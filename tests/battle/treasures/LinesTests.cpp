@@ -90,7 +90,7 @@ double Fight::Measure(const std::string& what) {
     };
     for (const auto& [name, bonus] : bonuses)
         if (what == name) return bonus;
-    throw std::logic_error("what is " + what + "?");
+    throw std::logic_error("unknown value: " + what);
 }
 
 struct Line {

@@ -42,14 +42,16 @@ TEST_CASE("each treasure family in Treasure.txt has one source file with the mat
             const TreasureMeta* treasure = tables.FindTreasure(row.id);
             if (treasure) own.insert(treasure->tag1);
             const bool isSuit = row.id >= SuitOfMoon;
-            CHECK_MESSAGE((treasure || isSuit), "Treasure.txt lacks ", row.id);
+            CHECK_MESSAGE((treasure || isSuit), "Treasure.txt has no treasure ", row.id);
         }
-        CHECK_MESSAGE(own.size() <= 1, "TreasureIds.h counts otherwise near ", family->rows[0].id);
+        CHECK_MESSAGE(own.size() <= 1, "the IDs in TreasureIds.h and Treasure.txt differ near ",
+                      family->rows[0].id);
         written.merge(own);
     }
     for (std::int32_t id = 1; id < SuitOfMoon; ++id)
         if (const TreasureMeta* treasure = tables.FindTreasure(id))
-            CHECK_MESSAGE(written.contains(treasure->tag1), "no file in families is for ", id);
+            CHECK_MESSAGE(written.contains(treasure->tag1),
+                          "no file in treasures/families implements treasure ", id);
 }
 
 TEST_CASE("each cleared room offers three treasures, and all peers agree on the chosen ones") {

@@ -149,7 +149,7 @@ TEST_CASE("all effects that the game plays exist, with their models") {
     const auto want = [&](const std::string& name, const std::string& whose) {
         if (!effects.Find(name))
             check.faults +=
-                "content/effects/effects.txt lacks " + name + ", named by " + whose + "\n";
+                "content/effects/effects.txt has no " + name + ", which is used by " + whose + "\n";
     };
     const auto isPartOfOne = [&](const std::string& text) {
         return std::ranges::any_of(effects.All(), [&](const auto& effect) {
@@ -175,7 +175,7 @@ TEST_CASE("all effects that the game plays exist, with their models") {
                 check.WantModel(Models::Effect, emitter.model, name);
         const bool isShot = name.starts_with("Arrow") && !name.ends_with("Dark");
         if (isShot && effect.length == 0 && !effects.Find(name + "Hit"))
-            check.faults += name + " has no hit\n";
+            check.faults += name + " has no effect for its hit\n";
     }
     CHECK(check.faults == "");
 }
@@ -187,8 +187,8 @@ TEST_CASE("all sounds that the game plays exist") {
         const auto type = isOfBattles ? AssetGroups::UIType::BATTLE : AssetGroups::UIType::ALL;
         if (!check.theatre.app.Get<AssetGroups>().LoadSFXPrefab(name, type))
             check.faults += std::string("content/sounds/") +
-                            (isOfBattles ? "battle" : "interface") + ".sounds lacks " + name +
-                            ", named by " + whose + "\n";
+                            (isOfBattles ? "battle" : "interface") + ".sounds has no " + name +
+                            ", which is used by " + whose + "\n";
     };
     for (const auto& [file, code] : CallsOf("PlaySFX|PlayShort\\w*|PlayMedium\\w*|sounds\\.Emit")) {
         const bool isForAll = code.starts_with("PlaySFX") || code.find("::ALL") != code.npos;
