@@ -72,7 +72,7 @@ TEST_CASE("some runs end with a boss made from a player of a similar level") {
         return met;
     };
     reach(veteran, 30);
-    CHECK(countMet() == 0);  // nobody is a boss before level 6
+    CHECK(countMet() == 0);  // players only become bosses from level 6 on
     for (TestPlayer* player : {&match.ann, &match.bob, &match.cat}) reach(*player, 8);
     const int met = countMet();
     CHECK(met > 60);

@@ -1,5 +1,5 @@
 #pragma once
-// A game server and its players, without a network between them.
+// Runs a game server for tests. Players call it directly, without a network.
 #include <doctest/doctest.h>
 
 #include <ctime>
@@ -62,6 +62,7 @@ struct World {
 
 constexpr int hour = 3600, day = 24 * hour;
 
+// Selects the constructor that leaves the account unchanged: a new account has no name yet.
 struct KeepName {};
 
 // A player who signs in when the object is created.

@@ -65,8 +65,8 @@
 namespace {
 
 // The whole client without a visible window, on a slow connection. The game server handles each
-// request at once, but its response arrives up to nine seconds of game time later. While `isBad` is
-// set, some requests and some responses are lost.
+// request at once, but its response arrives up to nine seconds of game time later. While
+// `losesMessages` is set, some requests and some responses are lost.
 struct SlowPhone {
     explicit SlowPhone(unsigned seed) : chance(seed) {}
 

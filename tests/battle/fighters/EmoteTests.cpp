@@ -10,8 +10,8 @@ using enum EmoteType;
 
 namespace {
 
-// Two players in the first room, where nobody fights. `Mine` returns the copy of `Me` on the other
-// player's client.
+// Two players in the first room, where nobody fights. `GetRemoteCopy` returns the copy of `Me` on
+// the other player's client.
 struct Two {
     Two() {
         battle.Join(1);

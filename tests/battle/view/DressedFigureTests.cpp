@@ -100,8 +100,8 @@ TEST_CASE("each attack shows the right weapons") {
     Theatre theatre;
     theatre.app.root.Add<Stage>();
     using enum WeaponShowType;
-    // `seen` has a letter for each visible weapon: main right, main left, back right, back left,
-    // thunder, Nothung.
+    // `visibleWeapons` has a letter for each visible weapon: main right, main left, back right,
+    // back left, thunder, Nothung.
     struct {
         WeaponType type;
         bool isPlayer, hasMore;
