@@ -187,11 +187,11 @@ TEST_CASE_FIXTURE(HeadlessClient,
     auto& list = root.AddChild("list").setTransform(540, 960, 0, 0).Add<ScrollView>();
     list.content.size = {540, 3000};
     Rect& row = list.content.AddChild("row").setTransform(540, 200, 0, 0);
-    auto& shelf = row.Add<ScrollView>(ScrollView::Axis::Horizontal);
-    shelf.content.size.x = 2000;
-    shelf.page = 500;
+    float movedSideways = 0;
+    row.dragAxis = DragAxis::Horizontal;
+    row.onDrag = [&](const TouchEvent& touch) { movedSideways += touch.moved.x; };
     bool clicked = false;
-    shelf.content.AddChild("item").setTransform(300, 200, 0, 0).onClick = [&] { clicked = true; };
+    row.AddChild("item").setTransform(300, 200, 0, 0).onClick = [&] { clicked = true; };
 
     const auto drag = [&](glm::vec2 way) {
         glm::vec2 at(250, 860);
@@ -206,19 +206,15 @@ TEST_CASE_FIXTURE(HeadlessClient,
     const float dragged = list.Offset();
     CHECK(dragged > 45);
     CHECK(dragged <= 60);
-    CHECK(shelf.Offset() == 0);
+    CHECK(movedSideways == 0);
     Play(600);
     CHECK(list.Offset() > dragged + 30);
     CHECK(list.velocity == 0);
 
     list.SetOffset(0);
     drag({-20, 2});
-    Play(120);
-    CHECK(shelf.Offset() == 500);  // moved to the next page
-    drag({20, 0});
-    drag({20, 0});
-    Play(120);
-    CHECK(shelf.Offset() == 0);  // springs back after it was dragged beyond its start
+    CHECK(movedSideways < -100);
+    CHECK(list.Offset() == 0);
     CHECK(!clicked);
 
     list.velocity = 900;

@@ -289,17 +289,16 @@ TEST_CASE_FIXTURE(GamePhone, "while a screen slides in, taps have no effect") {
     CHECK(below == 1);
 }
 
-TEST_CASE_FIXTURE(GamePhone, "scrolling a horizontal list does not close the screen") {
+TEST_CASE_FIXTURE(GamePhone, "dragging an element sideways does not close the screen") {
     Screen& screen = ShowScreen();
-    auto& shelf = screen.holder.AddChild("shelf")
-                      .setTransform(1080, 300, 0, 0)
-                      .Add<ScrollView>(ScrollView::Axis::Horizontal);
-    shelf.content.size.x = 3000;
-    shelf.SetOffset(1000);
+    Rect& portrait = screen.holder.AddChild("portrait").setTransform(1080, 300, 0, 0);
+    float moved = 0;
+    portrait.dragAxis = DragAxis::Horizontal;
+    portrait.onDrag = [&](const TouchEvent& touch) { moved += touch.moved.x; };
     Play(30);
     Drag({300, 1800}, {600, 20}, 20);
     Play(30);
-    CHECK(shelf.Offset() < 600);
+    CHECK(moved > 200);
     CHECK(screen.rect.position.x == 540);
 }
 

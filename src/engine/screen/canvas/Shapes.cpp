@@ -23,8 +23,8 @@ std::vector<glm::vec2> RoundedEdge(const Box& box, float radius, int stepsPerCor
     return edge;
 }
 
-std::vector<glm::vec2> Circle(glm::vec2 middle, float radius, int steps) {
-    return RoundedEdge({middle - radius, middle + radius}, radius, steps / 4);
+std::vector<glm::vec2> Circle(glm::vec2 middle, float radius) {
+    return RoundedEdge({middle - radius, middle + radius}, radius, 15);
 }
 
 std::vector<glm::vec2> RadialFill(const Box& box, float share) {

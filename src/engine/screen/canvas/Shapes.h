@@ -7,7 +7,7 @@
 // and Painter::DrawBand.
 std::vector<glm::vec2> RoundedEdge(const Box& box, float radius, int stepsPerCorner);
 int StepsPerCorner(float radius);  // number of steps with which a corner looks round
-std::vector<glm::vec2> Circle(glm::vec2 middle, float radius, int steps = 60);
+std::vector<glm::vec2> Circle(glm::vec2 middle, float radius);
 // The part of a box that the hand of a clock has passed. `fraction` 1 is a full turn. The first
 // point is the middle of the box.
 std::vector<glm::vec2> RadialFill(const Box& box, float share);

@@ -65,9 +65,9 @@ Label& Dialog::AddTitle(const std::string& text, float top) {
     return label;
 }
 
-Rect& Dialog::AddButton(const std::string& text, float top, float left, ButtonType type) {
-    Rect& button = holder.AddChild("button").Place(15, 5, left, top);
-    ui.Button(button, text, type);
+Rect& Dialog::AddButton(const std::string& text, float top) {
+    Rect& button = holder.AddChild("button").Place(15, 5, 14, top);
+    ui.Button(button, text, ButtonType::Blue);
     return button;
 }
 

@@ -38,8 +38,7 @@ protected:
 
     // Positions are in layout units from the top left corner of the card.
     Label& AddTitle(const std::string& text, float top);
-    Rect& AddButton(const std::string& text, float top, float left = 14,
-                    ButtonType type = ButtonType::Blue);
+    Rect& AddButton(const std::string& text, float top);
 
     virtual void AlertBackgroundClick();
     virtual void OnBackPressed();  // called when the player presses the back key
