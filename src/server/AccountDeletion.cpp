@@ -2,6 +2,7 @@
 
 #include "server/Chat.h"
 #include "server/Guilds.h"
+#include "server/Invites.h"
 #include "server/Tokens.h"
 
 static constexpr std::int64_t secondsToReturn = 60 * 24 * 3600;

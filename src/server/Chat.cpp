@@ -388,7 +388,12 @@ static Reply<HistoryPage> History(GameServer& server, const PlayerRecord& me,
 // `caller` is not const, so that this counts as a change and the reply is stored. If the same
 // request arrives again later, it gets the stored reply and does not sign out the phone.
 static Reply<ChatToken> Login(GameServer& server, PlayerRecord& me, const LoginChatRequest&) {
-    server.matches.CancelSoloSearch(me.Id());  // a search from before the app was restarted
+    Matchmaker::Player& player = server.matches[me.Id()];
+    // A restarted app or another phone ends what the player did before. But a search with a friend
+    // ends with the team, and this request may be older than the player's current search.
+    const bool isTeamSearch = player.search.isTeam && player.state != MatchmakingState::InBattle;
+    if (!isTeamSearch && !server.matches.IsFromSameApp(player))
+        server.matches.Apply(player, matchmaking::signIn);
     GrantPaid(server, me);
     return ChatToken{server.notices.RegisterPhone(me.Id())};
 }

@@ -10,7 +10,6 @@
 #include "server/ChestDraw.h"
 #include "server/Database.h"
 #include "server/HttpServer.h"
-#include "server/Invites.h"
 #include "server/Leaderboards.h"
 #include "server/LeaverPenalties.h"
 #include "server/Matchmaker.h"
@@ -93,7 +92,6 @@ public:
     std::map<std::string_view, RateLimiter> backgroundLimiters;
     // Players whose uploaded photo is being processed. Each player can upload one at a time.
     std::set<std::int32_t> uploadingPlayers;
-    std::map<std::int32_t, CompanionStatus> teammates;
     LeaverPenalties penalties{clock};
     Battles battles{*this};
     Matchmaker matches{*this};

@@ -182,7 +182,7 @@ static Reply<> SendCustomMessage(GameServer& server, const PlayerRecord& me,
     if (!server.notices.EnsureQueue(ask.toUserId)) return Refusal{"FriendOffline"};
     SaveInviteMessage(server, me, ask.toUserId, {ask.data, ask.description, ask.extension},
                       ask.clientMsgID);
-    server.teammates[ask.toUserId].invitedBy.insert(me.Id());
+    server.matches[ask.toUserId].invitedBy.insert(me.Id());
     server.notices.QueueNotice(ask.toUserId, {.key = ask.data,
                                               .data = ask.description,
                                               .fromUserId = me.Id(),

@@ -124,6 +124,9 @@ TEST_CASE_FIXTURE(Street, "who takes back matches with strangers rests longer ea
     for (const int due : {2, 10, 60, 60}) CHECK(isAbout(rest(), due));
 
     const auto fight = [&](double seconds) {
+        Play(0.1);
+        for (Stranger* player : {&ann, &eve})
+            player->Get(GetRoomRequest{.matchRoomId = battles.back().matchRoomId});
         Play(seconds);
         battles.back().ends = {{eve.id, RunOutcome::Lost}};
         Report(battles.back(), 7);

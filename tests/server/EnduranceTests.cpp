@@ -258,7 +258,8 @@ TEST_CASE("many players with incompatible versions do not slow down matchmaking"
     };
     const double alone = WorkOf(play);
     for (int i = 1; i <= 1'200; ++i)
-        lobby.server.matches.CreateTicket({.players = {1000 + i}, .version = i});
+        lobby.server.matches.BeginSearch(lobby.server.matches[1000 + i], matchmaking::createTicket,
+                                         {.version = i, .ticket = std::to_string(i)});
     play();
     const double amongAll = WorkOf(play);
     CAPTURE(alone);

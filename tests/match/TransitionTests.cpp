@@ -1,0 +1,198 @@
+// For each state of a player, what each request does to them and to their companion.
+#include "game/account/requests/ChatRequests.h"
+#include "game/account/requests/InviteRequests.h"
+#include "tests/server/World.h"
+
+using State = MatchmakingState;
+using enum MatchmakingState;
+
+namespace {
+
+// Ann searches for a battle until she is in a certain state. From Matched on, Bob is her companion:
+// a stranger, or the friend in her team. His phone knows the battle.
+struct Match {
+    Match(World& world, State state, bool isTeam)
+        : world(world), isTeam(isTeam), ann(world, Name("ann")), bob(world, Name("bob")) {
+        if (isTeam) {
+            for (TestPlayer* player : {&ann, &bob}) player->Listen();
+            const std::string invite = std::to_string(ann.Get(InviteCreateRequest{}).id);
+            bob.Get(InviteAcceptRequest{std::to_string(ann.id), 0, invite});
+        }
+        if (state >= Created) ticket = Create(ann);
+        if (state >= Searching) ann.Get(GetTicketRequest{ticket});
+        if (state >= Matched) {
+            world.OfferHost();
+            const std::string his = isTeam ? ticket : Create(bob);
+            for (int polls = 0; polls < 2; ++polls) bob.Get(GetTicketRequest{his});
+            room = world.orders.back().matchRoomId;
+            world.server.battles.HandleReport({room, 7});
+        }
+        if (state >= Notified) ann.Get(GetTicketRequest{ticket});
+        if (state >= Connecting) ann.Get(RoomExistedRequest{room});
+        if (state == InBattle) ann.Get(GetRoomRequest{.matchRoomId = room});
+        REQUIRE(StateOf(ann) == state);
+    }
+
+    std::string Name(const char* name) const { return name + std::to_string(version); }
+    State StateOf(const TestPlayer& player) const { return world.server.matches[player.id].state; }
+    std::string Create(TestPlayer& player) const {
+        std::vector<MatchPlayer> players{{.userId = player.id, .version = version}};
+        if (isTeam) players.push_back({.userId = player.id == ann.id ? bob.id : ann.id});
+        return player.Get(CreateTicketRequest{.players = players}).id;
+    }
+
+    World& world;
+    const bool isTeam;
+    static inline int matches = 0;
+    const int version = ++matches;  // players of other matches have other versions of the app
+    TestPlayer ann, bob;
+    std::string ticket, room;
+};
+
+struct Row {
+    const char* request;
+    void (*send)(Match&);
+    std::array<State, 7> ann;  // her next state, by her state before
+    std::array<State, 4> bob;  // his next state, by her state before, from Matched on
+};
+
+constexpr std::array unchanged{Idle, Created, Searching, Matched, Notified, Connecting, InBattle};
+constexpr std::array allIdle{Idle, Idle, Idle, Idle, Idle, Idle, Idle};
+constexpr std::array idle{Idle, Idle, Idle, Idle}, notified{Notified, Notified, Notified, Notified};
+
+void SendBobToBattle(Match& m) { (void)m.bob.Ask(RoomExistedRequest{m.room}); }
+
+void Check(const Row& row, bool isTeam) {
+    World world;
+    for (const State before : unchanged) {
+        CAPTURE(std::string(row.request));
+        CAPTURE(before);
+        Match match(world, before, isTeam);
+        row.send(match);
+        const auto column = std::size_t(before), first = std::size_t(Matched);
+        CHECK(match.StateOf(match.ann) == row.ann[column]);
+        if (column >= first) CHECK(match.StateOf(match.bob) == row.bob[column - first]);
+    }
+}
+
+}  // namespace
+
+TEST_CASE("matchmaker: what requests do to a player who searches alone, and to the stranger") {
+    constexpr std::array searching{Searching, Searching, Searching, Searching};
+    // He can only enter the battle once her phone knows the match, too.
+    constexpr std::array waiting{Searching, Connecting, Connecting, Connecting};
+    const Row rows[] = {
+        {"/match/create",
+         [](Match& m) { m.Create(m.ann); },
+         {Created, Created, Created, Created, Created, Created, Created},
+         searching},
+        {"/match/ticket",
+         [](Match& m) { (void)m.ann.Ask(GetTicketRequest{m.ticket}); },
+         {Idle, Searching, Searching, Notified, Notified, Connecting, InBattle},
+         notified},
+        {"/match/ticket, while a friend has started a battle",
+         [](Match& m) {
+             TestPlayer eve(m.world, m.Name("eve"));
+             for (TestPlayer* player : {&m.ann, &eve}) player->Listen();
+             const std::string invite = std::to_string(eve.Get(InviteCreateRequest{}).id);
+             m.ann.Get(InviteAcceptRequest{std::to_string(eve.id), 0, invite});
+             const CreateTicketRequest both{"", {{.userId = eve.id}, {.userId = m.ann.id}}};
+             const std::string ticket = eve.Get(both).id;
+             m.ann.Get(GetTicketRequest{ticket});
+         },
+         // Two battles of a player are at least three seconds apart.
+         {Matched, Matched, Matched, Searching, Searching, Searching, Searching},
+         searching},
+        {"/match/stop", [](Match& m) { m.ann.Get(StopSearchRequest{m.ticket}); }, allIdle,
+         searching},
+        {"/match/stop, while the stranger enters the battle",
+         [](Match& m) {
+             SendBobToBattle(m);
+             m.ann.Get(StopSearchRequest{m.ticket});
+         },
+         {Idle, Idle, Idle, Idle, Notified, Connecting, Idle},
+         waiting},
+        {"/match/delete", [](Match& m) { m.ann.Get(DeleteTicketRequest{m.ticket}); }, allIdle,
+         searching},
+        {"/match/delete, while the stranger enters the battle",
+         [](Match& m) {
+             SendBobToBattle(m);
+             m.ann.Get(DeleteTicketRequest{m.ticket});
+         },
+         allIdle, waiting},
+        {"/api/room/existed",
+         [](Match& m) { (void)m.ann.Ask(RoomExistedRequest{m.room}); },
+         {Idle, Created, Searching, Connecting, Connecting, Connecting, InBattle},
+         notified},
+        {"/api/room/existed, after the stranger has closed the app",
+         [](Match& m) {
+             m.bob.Listen([] { return false; });
+             (void)m.ann.Ask(RoomExistedRequest{m.room});
+         },
+         {Idle, Created, Searching, Searching, Searching, Connecting, InBattle},
+         idle},
+        {"/api/room/get/v4",
+         [](Match& m) { (void)m.ann.Ask(GetRoomRequest{.matchRoomId = m.room}); },
+         {Idle, Created, Searching, InBattle, InBattle, InBattle, InBattle},
+         notified},
+        {"/api/invite/away",
+         [](Match& m) { m.ann.Get(InviteAwayRequest{}); },
+         {InBattle, InBattle, InBattle, InBattle, InBattle, InBattle, InBattle},
+         searching},
+        {"/api/invite/ready",
+         [](Match& m) { (void)m.ann.Ask(InviteReadyRequest{}); },
+         {Idle, Created, Searching, Matched, Notified, Connecting, Idle},
+         {Notified, Notified, Notified, Searching}},
+        {"the sign-in of another app", [](Match& m) { m.ann.Get(LoginChatRequest{}); }, allIdle,
+         searching},
+        {"/match/stop by the stranger",
+         [](Match& m) {
+             const std::string ticket = m.world.server.matches[m.bob.id].search.ticket;
+             m.bob.Get(StopSearchRequest{ticket});
+         },
+         {Idle, Created, Searching, Searching, Searching, Connecting, InBattle},
+         {Idle, Idle, Notified, Notified}},
+    };
+    for (const Row& row : rows) Check(row, false);
+}
+
+TEST_CASE(
+    "matchmaker: what requests do to a player who searches with a friend, and to the friend") {
+    const Row rows[] = {
+        {"/match/create",
+         [](Match& m) { m.Create(m.ann); },
+         {Created, Created, Created, Created, Created, Created, Created},
+         idle},
+        {"/match/ticket",
+         [](Match& m) { (void)m.ann.Ask(GetTicketRequest{m.ticket}); },
+         {Idle, Searching, Searching, Notified, Notified, Connecting, InBattle},
+         notified},
+        {"/match/stop", [](Match& m) { m.ann.Get(StopSearchRequest{m.ticket}); }, allIdle, idle},
+        {"/match/stop, while the friend enters the battle",
+         [](Match& m) {
+             SendBobToBattle(m);
+             m.ann.Get(StopSearchRequest{m.ticket});
+         },
+         {Idle, Idle, Idle, Notified, Notified, Connecting, Idle},
+         {Connecting, Connecting, Connecting, Connecting}},
+        {"/api/room/existed, after the friend has closed the app",
+         [](Match& m) {
+             m.bob.Listen([] { return false; });
+             (void)m.ann.Ask(RoomExistedRequest{m.room});
+         },
+         unchanged, notified},
+        {"/api/invite/ready",
+         [](Match& m) { m.ann.Get(InviteReadyRequest{}); },
+         {Idle, Created, Searching, Matched, Notified, Connecting, Idle},
+         {Notified, Notified, Notified, Idle}},
+        {"the sign-in of another app",
+         [](Match& m) { m.ann.Get(LoginChatRequest{}); },
+         {Idle, Created, Searching, Matched, Notified, Connecting, Idle},
+         {Notified, Notified, Notified, Idle}},
+        {"/api/invite/clear, which ends the team",
+         [](Match& m) { m.ann.Get(InviteClearRequest{}); },
+         {Idle, Idle, Idle, Idle, Idle, Idle, InBattle},
+         idle},
+    };
+    for (const Row& row : rows) Check(row, true);
+}
