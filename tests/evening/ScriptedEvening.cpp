@@ -1,4 +1,4 @@
-#include "tests/evening/Evening.h"
+#include "tests/evening/ScriptedEvening.h"
 
 using nlohmann::json;
 
@@ -9,8 +9,8 @@ static json AsJson(const T& record) {
 
 static void Sort(json& list) { std::sort(list.begin(), list.end()); }
 
-static json ShownBy(const Guest& who) {
-    const MyAccount& mine = who.Mine();
+static json ShownBy(const TestPhone& who) {
+    const MyAccount& mine = who.AccountData();
     json shown{{"me", AsJson<StructMe>(mine)},
                {"season", AsJson(mine.season)},
                {"guild", AsJson(mine.myGuild.value_or(GuildDetail{}))},
@@ -23,13 +23,13 @@ static json ShownBy(const Guest& who) {
     return shown;
 }
 
-json EndOf(Evening& evening) {
+json GetFinalState(ScriptedEvening& evening) {
     GameServer& server = evening.world.server;
     json end;
-    for (const Guest* who : {&evening.ann, &evening.bob}) {
+    for (const TestPhone* who : {&evening.ann, &evening.bob}) {
         json &phone = end[who->name] = ShownBy(*who),
              &kept = end["server"][who->name] = AsJson(*server.players.Find(who->Id()));
-        for (json* me : {&phone["me"], &kept["me"]}) Sort((*me)["item"]);  // in any order
+        for (json* me : {&phone["me"], &kept["me"]}) Sort((*me)["item"]);  // the order is random
         kept["duel"].erase("token");
     }
     for (const char* table : {"likes", "report", "guild", "guildApply", "invite", "run", "fight",

@@ -1,0 +1,38 @@
+#pragma once
+#include <map>
+
+#include "engine/web/Web.h"
+#include "server/GameServer.h"
+#include "tests/account/BadLine.h"
+#include "tests/evening/FakeSystem.h"
+
+// Connects one phone to the game server, instead of HTTP. Messages in both directions can be
+// delayed, reordered and lost.
+struct FakeConnection : WeakRefTarget {
+    explicit FakeConnection(GameServer& server) : server(server) {}
+
+    void RandomizeQuality();
+    void Repair() { maxDelay = lossPercent = offlineUntil = 0; }
+    bool IsOffline() const { return FakeSystem::now < offlineUntil; }
+    void Frame();
+
+    // Receives the response. It expires if the client no longer waits for it.
+    using PendingResponse = std::weak_ptr<std::optional<WebResponse>>;
+    void Deliver(const WebRequest& request, const PendingResponse& pending);
+
+    GameServer& server;
+    double maxDelay = 0;  // seconds in each direction; the minimum is half of it
+    int lossPercent = 0;  // of requests and of responses
+    // If this is false, the client immediately gets a 502 response for a lost message.
+    bool isSilent = false;
+    double offlineUntil = 0;   // Unix seconds; until then, all messages are lost
+    double lastOfflineAt = 0;  // when a message was last lost because of that
+    // Tests can replace this function to lose certain requests or responses.
+    std::function<Fate(const std::string& path)> chooseFate = [](auto&) { return Fate::Arrives; };
+    std::function<void(const std::string& message)> log = [](auto&) {};
+
+private:
+    void Transmit(const PendingResponse& pending, std::function<void()> arrive);
+    void Drop(const PendingResponse& pending) const;
+    std::multimap<double, std::function<void()>> inTransit;  // by time of arrival
+};

@@ -1,0 +1,12 @@
+#pragma once
+#include <random>
+
+// Replaces the system's clock and its random numbers in this program. A test with the same seed
+// therefore always takes the same course, however fast the machine is.
+struct FakeSystem {
+    explicit FakeSystem(int seed);
+    static inline double now = 0;  // Unix seconds, for clients and the game server
+    static inline std::mt19937_64 random;
+};
+
+inline int RandomInt(int end) { return int(FakeSystem::random() % end); }  // from 0 to end - 1

@@ -1,0 +1,115 @@
+#pragma once
+#include "tests/evening/SimulatedServer.h"
+
+struct RandomEvening;
+
+// Something that players buy or claim. They repeat the attempt until it succeeds, and must then
+// have got it exactly once.
+struct Goal {
+    const char* name;
+    int maxCount;                       // how often a player can get it in an evening
+    int itemCount;                      // number of items in a chest; 0 if this is not a chest
+    int (*count)(const StructMe&);      // how often the player has got it
+    Task<bool> (*tryOnce)(TestPhone&);  // returns false if the attempt has failed
+};
+extern const std::vector<Goal> goals;
+
+// A player who does random things. The player has two phones, but uses one at a time.
+struct RandomPlayer {
+    RandomPlayer(RandomEvening& evening, const std::string& name);
+    void OpenApp();
+    void ViewNewItems();
+    void CloseApp();  // or changes to the other phone, and leaves the app open on this one
+    bool IsInBattle() const { return phone && phone->IsInBattle(); }
+    bool HasCompanion() const;  // whether another player is in the same battle
+
+    // Each of these runs until it is finished or the app is closed.
+    Task<> PlayGame();
+    Task<> FinishBattle();
+    Task<> PursueGoal();
+    Task<> BuyProduct();
+    Task<> SimulatePayment(std::string order, int responseId);  // in the payment app
+    const char* DoSomething(RandomPlayer& other);
+
+    RandomEvening& evening;
+    const std::string name;
+    const int id;
+    FakeConnection connection;
+    std::shared_ptr<const TestFolder> phoneFolder = std::make_shared<TestFolder>(),
+                                      otherPhoneFolder = std::make_shared<TestFolder>();
+    std::unique_ptr<TestPhone> phone{}, otherPhone{};  // null while the app is closed
+    struct Actions : WeakRefTarget {};
+    std::optional<Actions> actions{};  // owns the coroutines of what the player does
+    double closedUntil = 0;            // when the player opens the app again
+    double waitingSince = Api::never;  // start of the oldest pending request about a battle
+    double timedOutAt = -60;           // when such a request has last timed out
+
+    const Goal* goal = nullptr;  // kept until it is achieved, even if the app is closed
+    std::map<const Goal*, int> achieved{};
+    int viewedItems = 0;  // number of items from chests that the player was shown
+    // Whether the app was closed at a moment when it may have had something to show.
+    bool mayHaveMissedNews = false;
+
+    struct Payment {
+        const IapProduct* product;
+        std::string order;
+        double reportedAt;    // when the game server is notified
+        bool isReportedLate;  // the player may then order the product again
+        std::shared_ptr<const TestFolder> phoneFolder;  // of the phone that was used
+    };
+    std::vector<Payment> payments{};
+    std::map<const IapProduct*, int> announced{};  // number of purchases that the player was shown
+    int refunds = 0, announcedRefunds = 0;
+    int orderCount = 0;   // orders that were passed to the payment app
+    int paymentPage = 0;  // number of the order that the payment app shows; 0 if it is not open
+
+    // A number on the screen, with its previous value.
+    struct ShownValue {
+        int value = 0, previous = 0;
+        double changedAt = 0;
+    };
+    std::map<std::string, ShownValue> shownValues{};
+    std::map<std::string, double> conditionSince{};  // see CheckDuration
+    std::size_t readToasts = 0;
+    double lastActionAt = 0;  // when the player last did something or read a message
+};
+
+// Three friends play at the same time. The same seed leads to the same evening.
+struct RandomEvening : SimulatedServer {
+    RandomEvening(int seed, bool isVerbose);
+    void ChooseStartTime(int seed);
+    ~RandomEvening() { players.clear(); }
+    void Play();
+    void Frame();
+    double Now() const { return double(frames) / 60; }
+    void Log(const std::string& text);
+
+    // These functions find faults.
+    void ReportServerErrors();
+    void AddFault(const std::string& fault);
+    void CheckPhone(RandomPlayer& me);
+    void CheckDuration(RandomPlayer& me, const std::string& activity, bool isActive,
+                       double maxSeconds);
+    void CheckCompanion(const RandomPlayer& me);
+    const IapProduct* ProductOf(const std::string& order);
+    enum { Granted = 1, Refunded = 2 };  // states of orders in the database
+    int StateOf(const RandomPlayer::Payment& payment);
+    bool IsSettled(const RandomPlayer::Payment& payment);
+    void CheckFinalState(RandomPlayer& me);
+    void CheckThatTeamsCanPlay();
+
+    enum class Phase {
+        Early,
+        Late,  // all connections are good, and players only cancel searches
+        Over   // players do nothing
+    };
+    Phase phase = Phase::Early;
+    const bool hasGoodConnections;  // for the whole evening
+    const bool isVerbose;           // also log all requests and responses
+    bool endsGameDay = false;
+    double serverRestartedAt = -60;  // the game server
+    std::multimap<double, std::string>
+        payments;  // orders, by the time when the game server is notified
+    std::list<RandomPlayer> players;
+    std::string log, faults;
+};

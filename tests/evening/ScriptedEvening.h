@@ -1,0 +1,124 @@
+#pragma once
+#include <nlohmann/json.hpp>
+
+#include "tests/evening/TwoPhones.h"
+
+// A message that is lost during a scripted evening: the n-th request from a phone to a path, or the
+// response to it.
+struct LostMessage {
+    std::string phone, path;
+    int time = 0;                      // 1 for the first request to this path
+    Fate fate{};                       // IsLost or LosesAnswer
+    bool isOfflineAfterwards = false;  // the phone then loses its connection for 12 seconds
+
+    std::string Name() const {
+        return phone + " " + path + " " + std::to_string(time) +
+               (fate == Fate::IsLost ? " request" : " answer") +
+               (isOfflineAfterwards ? " onwards" : "");
+    }
+};
+
+// An evening on which two friends always do the same things. It must end in the same state,
+// whatever message is lost.
+struct ScriptedEvening : TwoPhones {
+    explicit ScriptedEvening(LostMessage loss = {}) : loss(std::move(loss)) {
+        for (TestPhone* who : {&ann, &bob}) {
+            TestPlayer(world, who->name).Edit([](PlayerRecord& record) {
+                StructMe& me = record.me;
+                me.profile.star = me.profile.moon = 5000;
+                me.dream.moonChest0 = me.dream.gemChest = 1;
+                me.achievements = {{1}};
+                for (const LookMeta& hat : AllTables().GetLooks(ItemType::HEAD))
+                    if (hat.level == 1)
+                        me.item.push_back({.itemId = hat.id, .count = 1, .type = ItemType::HEAD});
+            });
+            who->connection.chooseFate = [this, who](const std::string& path) {
+                world.server.random = RandomSource(1);  // the same random results in each evening
+                return FateOf(*who, path);
+            };
+        }
+        world.server.database.Execute("INSERT INTO photo VALUES ('badge', 1, x'', x'')");
+        world.server.Commit();
+    }
+
+    void Play();
+
+    // --- steps of the evening; they throw an exception if they take too long
+
+    // Repeats an action until it succeeds. While the phone is offline, the evening continues with
+    // the next step.
+    template <class Tap>
+    void Do(TestPhone& who, Tap tap, std::function<bool()> isDone = {},
+            int line = __builtin_LINE()) {
+        who.tasks.push_back(who.RetryUntilDone(std::move(tap), std::move(isDone)));
+        const double soon = who.Now() + 1;
+        Wait([&] { return HasFinished(who) || (who.Now() >= soon && who.connection.IsOffline()); },
+             line);
+    }
+    // Waits until both players have finished their actions and the condition is true.
+    void Await(
+        const std::function<bool()>& condition = [] { return true; }, int line = __builtin_LINE()) {
+        Wait([&] { return HasFinished(ann) && HasFinished(bob) && condition(); }, line);
+    }
+    // Both players search until they are in the same battle. They win it and go home.
+    void Fight(void (*search)(TestPhone&), int line = __builtin_LINE()) {
+        for (TestPhone* who : {&ann, &bob})
+            who->tasks.push_back(
+                who->RetryUntilDone([=, this] { return Meet(this, who, search); }));
+        Await([] { return true; }, line);
+        EndBattles(RunOutcome::Won);
+        for (TestPhone* who : {&ann, &bob}) who->scenes.GoScene(LoadType::MAIN);
+        Await([&] { return ann.scenes.IsHome() && bob.scenes.IsHome(); }, line);
+    }
+
+    // --- implementation
+
+    static bool HasFinished(const TestPhone& who) {
+        return std::ranges::all_of(who.tasks, &Task<>::Done);
+    }
+
+    void Wait(const std::function<bool()>& isDue, int line) {
+        if (!PlayUntil(isDue, 150))
+            throw std::runtime_error("timeout on line " + std::to_string(line));
+    }
+
+    Fate FateOf(TestPhone& who, const std::string& path) {
+        const int time = ++who.requestCounts[path];
+        if (who.name != loss.phone || path != loss.path || time != loss.time) return Fate::Arrives;
+        if (loss.isOfflineAfterwards) who.connection.offlineUntil = FakeSystem::now + 12;
+        return loss.fate;
+    }
+
+    // --- battles
+
+    // Searches, and waits in the battle for the companion. Returns false if the companion does not
+    // come.
+    static Task<bool> Meet(ScriptedEvening* evening, TestPhone* who, void (*search)(TestPhone&)) {
+        search(*who);
+        if (!co_await who->WaitUntilShown([who] { return who->IsInBattle(); })) co_return false;
+        const double latest = who->Now() + BattleData::timeWaitForFriend;
+        const auto haveMet = [evening] {
+            const TestPhone &ann = evening->ann, &bob = evening->bob;
+            return ann.IsInBattle() && bob.IsInBattle() && ann.Room() == bob.Room();
+        };
+        co_await Until(who->app.loop, [&] { return haveMet() || who->Now() >= latest; });
+        if (haveMet()) co_return true;
+        evening->EndBattles(RunOutcome::Lost);
+        who->scenes.GoScene(LoadType::MAIN);
+        co_return false;
+    }
+
+    void EndBattles(RunOutcome end) {
+        for (BattleReport& battle : std::exchange(battles, {})) {
+            const bool isTheirs = battle.matchRoomId == ann.Room();  // otherwise they have left it
+            for (const TestPhone* who : {&ann, &bob})
+                battle.ends.push_back({who->Id(), isTheirs ? end : RunOutcome::Lost});
+            Report(battle, 0);
+        }
+    }
+
+    const LostMessage loss;
+};
+
+// Returns the data of both phones and of the server, without times.
+nlohmann::json GetFinalState(ScriptedEvening& evening);
