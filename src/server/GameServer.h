@@ -11,7 +11,6 @@
 #include "server/Database.h"
 #include "server/HttpServer.h"
 #include "server/Leaderboards.h"
-#include "server/LeaverPenalties.h"
 #include "server/Matchmaker.h"
 #include "server/NoticeQueue.h"
 #include "server/Offers.h"
@@ -92,7 +91,6 @@ public:
     std::map<std::string_view, RateLimiter> backgroundLimiters;
     // Players whose uploaded photo is being processed. Each player can upload one at a time.
     std::set<std::int32_t> uploadingPlayers;
-    LeaverPenalties penalties{clock};
     Battles battles{*this};
     Matchmaker matches{*this};
     NoticeQueue notices{*this};

@@ -39,8 +39,7 @@ void Matchmaker::Apply(Player& player, const MatchmakingEvent& event) {
 void Matchmaker::EndSearch(Player& player, std::string_view refusal) {
     Player* companion = CompanionOf(player);
     const Search search = std::exchange(player.search, {});
-    player.endedTicket = search.ticket;
-    player.endedRefusal = refusal;
+    player.refusal = refusal;
     std::erase(searching, &player);
     if (search.isTeam) server.notices.Retract(search.companion, search.ticket);  // the call
     if (!companion || companion->state >= Connecting) return;
@@ -50,10 +49,9 @@ void Matchmaker::EndSearch(Player& player, std::string_view refusal) {
         const std::int64_t now = server.clock.MonotonicSeconds();
         if (const Battles::Room* room = server.battles.Find(search.battle)) {
             const std::int64_t elapsed = now - room->since;
-            if (elapsed <= reactionTimeout && player.state >= Notified)
-                server.penalties.Begin(player.id);
+            if (elapsed <= reactionTimeout && player.state >= Notified) Penalize(player.id);
             if (elapsed > slowReactionTimeout && player.state >= Connecting)
-                server.penalties.Begin(companion->id);
+                Penalize(companion->id);
         }
         ++theirs.timesAbandoned;
         theirs.lastAbandonedAt = now;
@@ -62,6 +60,16 @@ void Matchmaker::EndSearch(Player& player, std::string_view refusal) {
     }
     Apply(*companion, search.isTeam ? friendLeft : strangerLeft);
     server.Defer([this, battle = search.battle] { server.battles.Cancel(battle); });
+}
+
+// The penalty grows each time, until the player has played a battle or has behaved well for a
+// while.
+void Matchmaker::Penalize(std::int32_t id) {
+    constexpr int seconds[] = {2, 10, maxPenalty}, forgottenAfter = 600;
+    const std::int64_t now = server.clock.MonotonicSeconds();
+    Player& player = (*this)[id];
+    if (now > player.penalizedUntil + forgottenAfter) player.penalties = 0;
+    player.penalizedUntil = now + seconds[std::min(player.penalties++, 2)];
 }
 
 void Matchmaker::BeginSearch(Player& player, const MatchmakingEvent& event, Search search) {
@@ -75,7 +83,6 @@ void Matchmaker::BeginSearch(Player& player, const MatchmakingEvent& event, Sear
 void Matchmaker::JoinFriend(Player& player, const Player& caller) {
     Search search = caller.search;
     search.companion = caller.id;
-    search.replacedTicket = player.search.ticket;
     BeginSearch(player, joinFriend, std::move(search));
 }
 
@@ -188,8 +195,7 @@ bool Matchmaker::CanBeMatched(const Player& player) const {
     const std::int64_t now = server.clock.MonotonicSeconds();
     return player.state == Searching && now <= player.activeAt + pollTimeout &&
            now >= player.matchableAt &&
-           (player.search.isTeam ||
-            (!server.penalties.IsPenalized(player.id) && !HasClosedApp(player)));
+           (player.search.isTeam || (now >= player.penalizedUntil && !HasClosedApp(player)));
 }
 
 // Returns the player who is nearest in level. At first the levels must be similar; after a few

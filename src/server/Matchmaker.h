@@ -15,6 +15,7 @@ public:
     explicit Matchmaker(GameServer& server) : server(server) {}
 
     static constexpr int reactionTimeout = 4;  // seconds until phones should connect to a battle
+    static constexpr int maxPenalty = 60;      // seconds, see Penalize
 
     // Friends who search together have the same ticket. Times are MonotonicSeconds.
     struct Search {
@@ -24,8 +25,7 @@ public:
         std::int32_t mode = 0;       // a TeamPlayMode
         std::int32_t level = 0;      // the player's level, if they search alone
         std::string ticket{};
-        std::string replacedTicket{};  // of the player's own search, if they have joined a friend
-        std::int32_t battle = 0;       // number of the battle that was found; 0 if none
+        std::int32_t battle = 0;  // number of the battle that was found; 0 if none
         std::int64_t startedAt = 0;
         std::int64_t secondsInPool = 0;  // seconds in which the player was available or matched
         int timesAbandoned = 0;          // how often strangers have left after the match
@@ -40,11 +40,12 @@ public:
         std::int64_t activeAt = 0;     // last sign that the phone continues the search
         bool wasListening = false;     // whether the phone was connected for notices at that time
         std::int64_t matchableAt = 0;  // earliest time of the next match
+        int penalties = 0;             // number of recent penalties, see Penalize
+        std::int64_t penalizedUntil = 0;
         std::int64_t homeAt = 0;    // last report that the player is at home; 0 if it is outdated
         std::int32_t calledBy = 0;  // the friend who was the last to start a search for both
         std::set<std::int32_t> invitedBy{};  // friends who may be told once that the player is busy
-        std::string endedTicket{};  // of the last search, and the refusal that its polls get
-        std::string_view endedRefusal{};
+        std::string_view refusal = matchmaking::gone;  // for polls after the last search has ended
 
         bool IsAtHome() const { return state != MatchmakingState::InBattle && homeAt > 0; }
     };
@@ -66,6 +67,10 @@ public:
     bool HasClosedApp(const Player& player) const;
     // Returns the friend who has started a search for both, if the player has not joined it.
     Player* CallerOf(const Player& player);
+
+    // Makes a player wait before the next match with a stranger.
+    void Penalize(std::int32_t id);
+    void ClearPenalty(std::int32_t id) { players[id].penalties = players[id].penalizedUntil = 0; }
 
     void Update();  // ends searches of silent phones, and finds battles; call this between requests
 
