@@ -59,11 +59,11 @@ private:
     Task<> ShowIfValid(Invitation invitation);
     Task<bool> HasJustPaired();
     Task<> PollTeam();
-    void ApplyTeam(const TeamModel& told);
+    void ApplyTeam(const TeamModel& current);
     void OnTeamEnded();
     bool IsBattleWithFriend() const;
     void HandleNotice(const Notice& notice);
-    Task<> OnFriendStartedBattle(std::string ticket, bool isSnowballs);
+    void OnFriendStartedBattle(const std::string& ticket, bool isSnowballs);
     void OnInvitation(const Notice& notice);
 
     App& app;

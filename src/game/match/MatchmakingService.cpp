@@ -138,8 +138,7 @@ void MatchmakingService::Fail(std::string_view refusal) {
         {"NoValidPlayers", nullptr},
     };
     if (refusal == "FriendOffline") invites.InviteQuit();
-    // The friend has cancelled the call before the player could join.
-    if (refusal == "NoSuchTicket" && kind == Kind::CalledByFriend) return End();
+    if (kind == Kind::CalledByFriend && !refusal.empty()) return End();  // the friend has cancelled
     const auto found = texts.find(refusal);
     End(found == texts.end() ? "匹配失败了……" : found->second);
 }
@@ -215,6 +214,7 @@ Task<> MatchmakingService::SearchWithFriend(TeamPlayMode mode) {
     co_await PollTicket();
 }
 
+// Polls the ticket once a second, until a battle can be entered or the search has failed.
 Task<> MatchmakingService::PollTicket() {
     const double& now = app.loop.clock.realTime;
     double lastResponseAt = now;
@@ -225,21 +225,16 @@ Task<> MatchmakingService::PollTicket() {
         const Response<MatchTicket> response = co_await api.Call<GetTicketRequest>(ticketId);
         const MatchTicket& ticket = response.data;
         if (IsFinalResponse(response)) lastResponseAt = now;
-        // While this app is still signing in, a delayed sign-in by an earlier run of the app may
-        // have ended the search.
-        const bool isExpired =
-            response.message == "NoSuchTicket" ||
-            (response.message == "SignedInElsewhere" && !app.Get<ImClient>().HasLogin());
-        if (isExpired && kind == Kind::Anyone) {
-            const Response<MatchTicket> renewed = co_await CreateTicket();
-            if (!renewed) co_return Fail(renewed.message);
-            state = State::Searching;
-        } else if (response) {
+        if (response) {
             if (ticket.id != ticketId) co_return FollowFriend(ticket.id);
             if (ticket.status == "error") co_return Fail();
             const bool isMatched = ticket.status != "created";
             if (isFriendLate && !isMatched) co_return co_await StopSearch(friendIsOffline);
             state = isMatched || kind == Kind::CalledByFriend ? State::Matched : State::Searching;
+        } else if (kind == Kind::Anyone && IsExpired(response.message)) {
+            const Response<MatchTicket> renewed = co_await CreateTicket();
+            if (!renewed) co_return Fail(renewed.message);
+            state = State::Searching;
         } else if (IsFinalResponse(response) || now >= lastResponseAt + connectTimeout) {
             co_return Fail(response.message);
         }
@@ -252,6 +247,13 @@ Task<> MatchmakingService::PollTicket() {
         if (co_await EnterIfOpen(*ticket.assignment)) co_return;
         if (--triesForRoom == 0) co_return Fail();
     }
+}
+
+// Returns whether a search for strangers can continue with a new ticket. While this app is still
+// signing in, a delayed sign-in by an earlier run of the app may have ended the search.
+bool MatchmakingService::IsExpired(std::string_view refusal) const {
+    return refusal == "NoSuchTicket" ||
+           (refusal == "SignedInElsewhere" && !app.Get<ImClient>().HasLogin());
 }
 
 // Ends the search. If a companion is already on the way to the battle, the player has to go there,

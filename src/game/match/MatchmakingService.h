@@ -54,6 +54,7 @@ private:
 
     Task<> WaitForEquipmentSync();
     Task<Response<MatchTicket>> CreateTicket();
+    bool IsExpired(std::string_view refusal) const;
     Task<bool> EnterIfOpen(Assignment battle);
     Task<> Enter(MatchStruct battle);
 

@@ -17,9 +17,9 @@ FriendsVsInviteHeader::FriendsVsInviteHeader(Object& object) : Component(object)
     holder.Add<Image>("", UiKit::purpleLight).radius = ui.Dp(1);
     const auto add = [&](const char* name, const std::string& text, float height, float top,
                          const TextStyle& style) -> Rect& {
-        Rect& line = holder.AddChild(name).Place(39, height, 0, top);
-        line.Add<Label>(text, style);
-        return line;
+        Rect& row = holder.AddChild(name).Place(39, height, 0, top);
+        row.Add<Label>(text, style);
+        return row;
     };
     add("title", "邀请新玩家奖励", 3, 2, ui.Font(15, UiKit::title, Align::Centre, true));
     add("moonDust", "<size=80%><sprite name=\"moon\"></size>" + reward, 4, 5.75f,
@@ -30,11 +30,11 @@ FriendsVsInviteHeader::FriendsVsInviteHeader(Object& object) : Component(object)
                       ui.Font(13, UiKit::black, Align::Centre));
     Rect& button = holder.AddChild("button").Place(15, 5, 12, 11.5f);
     ui.Button(button, "邀请好友");
-    OneClickRx(button, [this] { OnButton(); });
-    OnTap(input, [this] { app.loop.Run(*this, OnInput()); });
+    OneClickRx(button, [this] { InviteByCode(); });
+    OnTap(input, [this] { app.loop.Run(*this, EnterCode()); });
 }
 
-void FriendsVsInviteHeader::OnButton() {
+void FriendsVsInviteHeader::InviteByCode() {
     const std::string code = DecimalToBase32(app.Get<Data>().me->userId);
     app.Get<Window>().SetClipboard("使用《澄屿》码：" + code + "，你和我各奖励 " + reward +
                                    " 月尘！");
@@ -51,16 +51,16 @@ void FriendsVsInviteHeader::OnButton() {
     alert.OnClickVice = [openApp] { openApp("mqq://"); };
 }
 
-void FriendsVsInviteHeader::TellOfInput() { ToastPlayer(app, "已使用过邀请码了……"); }
+void FriendsVsInviteHeader::ShowAlreadyUsed() { ToastPlayer(app, "已使用过邀请码了……"); }
 
-Task<> FriendsVsInviteHeader::OnInput() {
-    if (hasSuccessInput) co_return TellOfInput();
-    const Response<> may = co_await app.Get<Api>().Call<DiffuseHistoryRequest>();
-    if (may)
+Task<> FriendsVsInviteHeader::EnterCode() {
+    if (hasSuccessInput) co_return ShowAlreadyUsed();
+    const Response<> allowed = co_await app.Get<Api>().Call<DiffuseHistoryRequest>();
+    if (allowed)
         co_return EnterInviteCode(app, [self = WeakRef(*this)] {
             if (self) self->hasSuccessInput = true;
         });
-    if (may.message != "HasBeenDiffused") co_return ToastPlayer(app, "网络遇到了一些问题……");
+    if (allowed.message != "HasBeenDiffused") co_return ToastPlayer(app, "网络遇到了一些问题……");
     hasSuccessInput = true;
-    TellOfInput();
+    ShowAlreadyUsed();
 }
