@@ -8,11 +8,10 @@ using namespace matchmaking;
 using Player = Matchmaker::Player;
 
 // Times in seconds
-static constexpr int silenceTimeout =
-    10;                                // then a search ends; connectTimeout once it has a battle
+static constexpr int silenceTimeout = 10;  // a search without polls ends after this time
 static constexpr int pollTimeout = 3;  // players whose phone is silent for longer are not matched
 static constexpr int betweenMatches = 3;  // between two matches of a player; no battle is shorter
-static constexpr int slowReactionTimeout = 10;  // the same on a slow connection
+static constexpr int slowReactionTimeout = 10;  // like reactionTimeout, for slow connections
 
 static constexpr int maxAbandons = 12;  // strangers who may leave a player in one search
 
@@ -158,6 +157,7 @@ void Matchmaker::Update() {
     const std::int64_t elapsed = now - std::exchange(updatedAt, now);
     if (elapsed == 0) return;  // once a second is enough
     for (Player* player : std::vector(searching)) {
+        // A player who has a battle may have lost the connection for a moment.
         const int timeout = player->state < Matched ? silenceTimeout : connectTimeout;
         if (now > player->activeAt + timeout) Apply(*player, stopSearch);
     }

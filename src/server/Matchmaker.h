@@ -17,7 +17,8 @@ public:
     static constexpr int reactionTimeout = 4;  // seconds until phones should connect to a battle
     static constexpr int maxPenalty = 60;      // seconds, see Penalize
 
-    // Friends who search together have the same ticket. Times are MonotonicSeconds.
+    // A search for a battle, and the battle that it finds. Friends who search together have the
+    // same ticket. All times come from MonotonicSeconds.
     struct Search {
         bool isTeam = false;
         std::int32_t companion = 0;  // the friend, or the stranger with whom the player was matched
@@ -32,28 +33,31 @@ public:
         std::int64_t lastAbandonedAt = 0;
     };
 
+    // What the game server knows about a player outside of their account.
     struct Player {
         std::int32_t id = 0;
         MatchmakingState state{};
         Search search{};               // empty when idle, and in a battle without other players
-        RequestId latestRequest{};     // the latest one that has decided what the player does
-        std::int64_t activeAt = 0;     // last sign that the phone continues the search
-        bool wasListening = false;     // whether the phone was connected for notices at that time
+        RequestId latestRequest{};     // the latest request that has changed what the player does
+        std::int64_t activeAt = 0;     // when the phone was last known to continue the search
+        bool wasListening = false;     // whether it was connected for notices at that time
         std::int64_t matchableAt = 0;  // earliest time of the next match
         int penalties = 0;             // number of recent penalties, see Penalize
         std::int64_t penalizedUntil = 0;
         std::int64_t homeAt = 0;    // last report that the player is at home; 0 if it is outdated
         std::int32_t calledBy = 0;  // the friend who was the last to start a search for both
         std::set<std::int32_t> invitedBy{};  // friends who may be told once that the player is busy
-        std::string_view refusal = matchmaking::gone;  // for polls after the last search has ended
+        std::string_view refusal =
+            matchmaking::gone;  // sent to a phone that polls a search after its end
 
         bool IsAtHome() const { return state != MatchmakingState::InBattle && homeAt > 0; }
     };
     Player& operator[](std::int32_t id);
 
-    void Apply(Player& player, const MatchmakingEvent& event);
+    void Apply(Player& player, const MatchmakingEvent& event);  // the only way to change a state
     void BeginSearch(Player& player, const MatchmakingEvent& event, Search search);
-    void JoinFriend(Player& player, const Player& caller);
+    void JoinFriend(Player& player,
+                    const Player& caller);  // adds the player to the caller's search
     void MarkActive(Player& player) const;  // call this when the phone continues the search
     bool AcceptRequest(Player& player) const;
     // Returns whether the current request comes from the app that has sent the player's latest one.

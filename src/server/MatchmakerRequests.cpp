@@ -32,6 +32,7 @@ static Reply<MatchTicket> CreateTicket(GameServer& server, const PlayerRecord& m
     // Both friends have started at the same time. The player can join once the other phone has its
     // ticket.
     if (caller && caller->state == Created) return Refusal{"FriendAlreadyStart"};
+    // Repeated and outdated requests do not start another search.
     const std::int64_t number = server.requestId.deed;
     const bool isRepeated = number > 0 && number == player.latestRequest.deed;
     if ((isRepeated && !player.search.ticket.empty()) || !matches.AcceptRequest(player))
@@ -59,8 +60,8 @@ static Reply<MatchTicket> GetTicket(GameServer& server, const PlayerRecord& me,
     Player& player = matches[me.Id()];
     Player* caller = matches.CallerOf(player);
     const bool isCall = caller && ask.id == caller->search.ticket;
-    if (isCall)
-        matches.Apply(*caller, pollTicket);  // only that phone can have sent the ticket here
+    // This phone can only know the friend's ticket if the friend's phone has received it.
+    if (isCall) matches.Apply(*caller, pollTicket);
     // If a phone asks about an older search of its own, it gets the current one: the player may
     // have joined the friend, and the response may have been lost.
     const bool isCurrent = ask.id == player.search.ticket || matches.IsFromSameApp(player);

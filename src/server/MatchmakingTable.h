@@ -13,50 +13,68 @@ enum class MatchmakingState {
     InBattle     // until the phone reports that the player is at home
 };
 
-// A request or something else that happens to a player. `next` is the new state for each current
-// state; `same` means that nothing changes.
+// Something that happens to a player: a request, or an event on the game server.
 struct MatchmakingEvent {
-    std::optional<MatchmakingState> next[7];
-    // If this is set, the event ends the player's search or battle, see Matchmaker::EndSearch for
-    // the companion. The phone gets this refusal when it polls the old ticket.
+    std::optional<MatchmakingState> next[7];  // the new state, by current state
+    // If this is set, the event also ends the player's search or battle. Matchmaker::EndSearch
+    // decides what that means for the companion. If the phone still polls the ticket, it gets this
+    // refusal.
     std::string_view refusal{};
 };
 
-// The table of transitions: what each event does to a player.
+// The table of transitions. It shows what each event does to a player in each state. `same` means
+// that nothing changes.
 namespace matchmaking {
+using Event = MatchmakingEvent;
 using enum MatchmakingState;
 inline constexpr std::nullopt_t same = std::nullopt;
 inline constexpr std::string_view gone = "NoSuchTicket";
 
 // clang-format off
-using Event = MatchmakingEvent;
-//                                         Idle       Created    Searching  Matched     Notified    Connecting  InBattle
+//                                        Idle        Created     Searching   Matched     Notified    Connecting  InBattle
 
-// /match/create, unless the friend in the player's team has started a search for both: see next.
-inline constexpr Event createTicket     {{Created,   Created,   Created,   Created,    Created,    Created,    Created},   gone};
-// /match/create or /match/ticket, while the friend searches for both. But a stranger who is already
-// waiting in a battle comes first.
-inline constexpr Event joinFriend       {{Searching, Searching, Searching, Searching,  Searching,  Searching,  Searching}, gone};
-// /match/ticket
-inline constexpr Event pollTicket       {{same,      Searching, same,      Notified,   same,       same,       same}};
-// A battle was found for two players.
-inline constexpr Event matchFound       {{same,      same,      Matched,   same,       same,       same,       same}};
-// /api/room/existed. It is refused if the companion has closed the app; a stranger's search then ends.
-inline constexpr Event confirmRoom      {{same,      same,      same,      Connecting, Connecting, same,       same}};
-// /api/room/get/v4 for the battle that was found.
-inline constexpr Event enterFoundBattle {{same,      same,      same,      InBattle,   InBattle,   InBattle,   same}};
-// /api/room/get/v4 for any other battle, and /api/invite/away.
-inline constexpr Event enterOtherBattle {{InBattle,  InBattle,  InBattle,  InBattle,   InBattle,   InBattle,   InBattle},  gone};
-// /api/invite/ready
-inline constexpr Event reportAtHome     {{same,      same,      same,      same,       same,       same,       Idle},      gone};
-// /match/delete, a silent phone, and /match/stop. But if the companion is already waiting in the
-// battle, /match/stop only returns that battle, and the player has to go there.
-inline constexpr Event stopSearch       {{same,      Idle,      Idle,      Idle,       Idle,       Idle,       Idle},      gone};
-// /api/im/login by a restarted app or another phone. A search with a friend ends with the team.
-inline constexpr Event signIn           {{same,      Idle,      Idle,      Idle,       Idle,       Idle,       Idle},      "SignedInElsewhere"};
-// The stranger with whom the player was matched has left: the player searches on.
-inline constexpr Event strangerLeft     {{same,      same,      same,      Searching,  Searching,  same,       same}};
-// The friend has ended the search for both, or the team.
-inline constexpr Event friendLeft       {{same,      Idle,      Idle,      Idle,       Idle,       Idle,       same},      "NoValidInvite"};
+// /match/create: the player starts a search. If the friend in the player's team has already started
+// a search for both, joinFriend happens instead.
+inline constexpr Event createTicket     {{Created,    Created,    Created,    Created,    Created,    Created,    Created}, gone};
+
+// /match/create or /match/ticket, while the friend in the player's team searches for both. But if a
+// stranger is already waiting for the player in a battle, nothing changes.
+inline constexpr Event joinFriend       {{Searching,  Searching,  Searching,  Searching,  Searching,  Searching,  Searching}, gone};
+
+// /match/ticket: the phone asks about the search, once a second.
+inline constexpr Event pollTicket       {{same,       Searching,  same,       Notified,   same,       same,       same}};
+
+// The game server has found a battle for two players.
+inline constexpr Event matchFound       {{same,       same,       Matched,    same,       same,       same,       same}};
+
+// /api/room/existed: the phone asks whether it can enter the battle. This is refused and changes
+// nothing if the friend in the player's team has closed the app. If a stranger has closed the app
+// or does not respond, it is refused, too, and the stranger's search ends: strangerLeft happens to
+// the player.
+inline constexpr Event confirmRoom      {{same,       same,       same,       Connecting, Connecting, same,       same}};
+
+// /api/room/get/v4: the player enters the battle that was found.
+inline constexpr Event enterFoundBattle {{same,       same,       same,       InBattle,   InBattle,   InBattle,   same}};
+
+// /api/room/get/v4 for any other battle, or /api/invite/away: the player fights alone.
+inline constexpr Event enterOtherBattle {{InBattle,   InBattle,   InBattle,   InBattle,   InBattle,   InBattle,   InBattle}, gone};
+
+// /api/invite/ready: the phone reports that the player is at home.
+inline constexpr Event reportAtHome     {{same,       same,       same,       same,       same,       same,       Idle}, gone};
+
+// /match/stop, /match/delete, or a phone that does not poll any more. But if the companion is
+// already waiting in the battle, /match/stop changes nothing: its response is the battle, which the
+// player must enter.
+inline constexpr Event stopSearch       {{same,       Idle,       Idle,       Idle,       Idle,       Idle,       Idle}, gone};
+
+// /api/im/login: the app was restarted, or the player uses another phone. This does not happen
+// during a search with a friend, which ends with the team.
+inline constexpr Event signIn           {{same,       Idle,       Idle,       Idle,       Idle,       Idle,       Idle}, "SignedInElsewhere"};
+
+// The stranger with whom the player was matched has left before the battle.
+inline constexpr Event strangerLeft     {{same,       same,       same,       Searching,  Searching,  same,       same}};
+
+// The friend has ended the search for both players, or one of them has left the team.
+inline constexpr Event friendLeft       {{same,       Idle,       Idle,       Idle,       Idle,       Idle,       same}, "NoValidInvite"};
 // clang-format on
 }  // namespace matchmaking
