@@ -196,3 +196,37 @@ TEST_CASE(
     };
     for (const Row& row : rows) Check(row, true);
 }
+
+TEST_CASE("matchmaker: late requests, and those of another phone, do not undo newer ones") {
+    World world;
+    TestPlayer ann(world, "ann");
+    const auto stateOfAnn = [&] { return world.server.matches[ann.id].state; };
+    // Apps number their requests. The last six digits are the same for all requests of an app.
+    const auto send = [&](const auto& request, int number, int app = 1) {
+        const std::string form = records::ToForm(request), separator = form.empty() ? "" : "&";
+        const std::string id =
+            std::to_string(number * std::int64_t{RequestId::sessionFactor} + app);
+        (void)world.server.HandleRequest(
+            {"POST", request.path, "", ann.token, form + separator + "deed=" + id});
+    };
+    const CreateTicketRequest create{.players = {{.userId = ann.id}}};
+
+    send(DeleteTicketRequest{}, 2);  // cancels the search before its ticket was created
+    send(InviteAwayRequest{}, 3);
+    send(InviteReadyRequest{}, 5);
+    send(create, 1);
+    CHECK(stateOfAnn() == Idle);
+
+    send(create, 6);
+    for (const int app : {1, 2}) {
+        send(DeleteTicketRequest{}, 4, app);
+        send(InviteReadyRequest{}, 4, app);
+    }
+    send(InviteAwayRequest{}, 4);
+    CHECK(stateOfAnn() == Created);
+
+    send(InviteAwayRequest{}, 8);
+    send(InviteReadyRequest{}, 7);     // from before the battle
+    send(InviteReadyRequest{}, 9, 2);  // the other phone is at home
+    CHECK(stateOfAnn() == InBattle);
+}
