@@ -16,8 +16,9 @@ struct TestFolder {
         return path / name;
     }
 
-    static inline int made = 0;  // makes the names of folders that exist at the same time unique
+    static inline int createdCount =
+        0;  // makes the names of folders that exist at the same time unique
     const std::filesystem::path path =
         std::filesystem::temp_directory_path() /
-        ("test-" + std::to_string(getpid()) + "-" + std::to_string(++made));
+        ("test-" + std::to_string(getpid()) + "-" + std::to_string(++createdCount));
 };

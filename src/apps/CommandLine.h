@@ -33,60 +33,61 @@ public:
     // required and recognised by its position. `parse` reads the word, and throws
     // std::invalid_argument with the reason if it is invalid. --help shows `defaultText`.
     using ParseArgument = std::function<void(const std::string& word)>;
-    void Add(const char* option, const ParseArgument& take, const char* help,
+    void Add(const char* option, const ParseArgument& parse, const char* help,
              const std::string& defaultText = "");
 
     template <class Value>
     void Add(const char* option, Value& value, const char* help) {
         Add(
-            option, [&value](const std::string& word) { Read(word, value); }, help, Usual(value));
+            option, [&value](const std::string& word) { ParseValue(word, value); }, help,
+            FormatDefault(value));
     }
 
     template <class Choice, class Value>
     void AddChoice(const char* option, Value& value, const char* help,
                    const std::map<std::string, Choice>& choices) {
-        std::string all;
-        for (const auto& [name, choice] : choices) all += (all.empty() ? "" : ", ") + name;
-        const ParseArgument take = [&value, choices, all](const std::string& word) {
+        std::string names;
+        for (const auto& [name, choice] : choices) names += (names.empty() ? "" : ", ") + name;
+        const ParseArgument parse = [&value, choices, names](const std::string& word) {
             const auto chosen = choices.find(word);
             if (chosen == choices.end())
-                throw std::invalid_argument(word + " is not one of " + all);
+                throw std::invalid_argument(word + " is not one of " + names);
             value = chosen->second;
         };
-        Add(option, take, (help + (": " + all)).c_str());
+        Add(option, parse, (help + (": " + names)).c_str());
     }
 
-    void AddFlag(const char* option, bool& value, const char* help, bool becomes = true);
+    void AddFlag(const char* option, bool& value, const char* help, bool newValue = true);
     // Adds an argument that accepts any number of words.
-    void AddPositionals(const char* name, const ParseArgument& take, const char* help);
+    void AddPositionals(const char* name, const ParseArgument& parse, const char* help);
 
     // Adds a subcommand, which parses its own arguments.
     void AddCommand(const char* name, const char* help, std::function<void(const Arguments&)> run);
 
-    int Run(int count, char** argv, const std::function<void()>& body);
+    int Run(int argc, char** argv, const std::function<void()>& body);
 
 private:
-    static void Read(const std::string& word, std::string& value) { value = word; }
-    static void Read(const std::string& word, std::filesystem::path& value) { value = word; }
+    static void ParseValue(const std::string& word, std::string& value) { value = word; }
+    static void ParseValue(const std::string& word, std::filesystem::path& value) { value = word; }
     template <class Number>
-    static void Read(const std::string& word, std::optional<Number>& value) {
-        Read(word, value.emplace());
+    static void ParseValue(const std::string& word, std::optional<Number>& value) {
+        ParseValue(word, value.emplace());
     }
     template <class Number>
-    static void Read(const std::string& word, Number& value) {
+    static void ParseValue(const std::string& word, Number& value) {
         const auto number = ReadNumber<Number>(word);
         if (!number) throw std::invalid_argument(word + " is not a valid number");
         value = *number;
     }
 
-    static std::string Usual(const std::string& value) { return value; }
-    static std::string Usual(const std::filesystem::path& value) { return value.string(); }
+    static std::string FormatDefault(const std::string& value) { return value; }
+    static std::string FormatDefault(const std::filesystem::path& value) { return value.string(); }
     template <class Number>
-    static std::string Usual(const std::optional<Number>&) {
+    static std::string FormatDefault(const std::optional<Number>&) {
         return "";
     }
     template <class Number>
-    static std::string Usual(const Number& value) {
+    static std::string FormatDefault(const Number& value) {
         return value == Number() ? "" : std::to_string(value);
     }
 

@@ -7,16 +7,16 @@ class BenchmarkReport {
 public:
     // Prints a value and its limit, both in `unit`. Counts the value as missed if it is above the
     // limit.
-    void ExpectAtMost(const std::string& name, double measured, double bar,
+    void ExpectAtMost(const std::string& name, double measured, double limit,
                       const std::string& unit);
 
-    int Missed() const { return missed; }
+    int GetMissedCount() const { return missedCount; }
 
 private:
-    int missed = 0;
+    int missedCount = 0;
 };
 
-double TimeOf(const std::function<void()>& work);  // in milliseconds
+double MeasureTime(const std::function<void()>& work);  // in milliseconds
 
 // Milliseconds of the fastest of five runs, so that other load on the machine matters less.
-double BestTime(const std::function<void()>& work);
+double MeasureBestTime(const std::function<void()>& work);

@@ -3,18 +3,18 @@
 class BenchmarkReport;
 
 // The benchmarks of the program `bench`, one function per group.
-void BenchCore(BenchmarkReport& bars);
-void BenchRecords(BenchmarkReport& bars);
-void BenchNav(BenchmarkReport& bars);
-void BenchNet(BenchmarkReport& bars);
-void BenchStage(BenchmarkReport& bars);
-void BenchFight(BenchmarkReport& bars);
-void BenchRooms(BenchmarkReport& bars);
-void BenchCanvas(BenchmarkReport& bars);
-void BenchScenes(BenchmarkReport& bars);
-void BenchClient(BenchmarkReport& bars);
-void BenchSound(BenchmarkReport& bars);
-void BenchBattles(BenchmarkReport& bars);
-void BenchMatches(BenchmarkReport& bars);
-void BenchCrowd(BenchmarkReport& bars);
-void BenchBuild(BenchmarkReport& bars);
+void BenchCore(BenchmarkReport& report);
+void BenchRecords(BenchmarkReport& report);
+void BenchNav(BenchmarkReport& report);
+void BenchNet(BenchmarkReport& report);
+void BenchStage(BenchmarkReport& report);
+void BenchFight(BenchmarkReport& report);
+void BenchRooms(BenchmarkReport& report);
+void BenchCanvas(BenchmarkReport& report);
+void BenchScenes(BenchmarkReport& report);
+void BenchClient(BenchmarkReport& report);
+void BenchSound(BenchmarkReport& report);
+void BenchBattles(BenchmarkReport& report);
+void BenchMatches(BenchmarkReport& report);
+void BenchCrowd(BenchmarkReport& report);
+void BenchBuild(BenchmarkReport& report);

@@ -26,14 +26,14 @@ namespace {
 
 constexpr const char* account = "level15";
 
-std::string Program(const char* name) {
+std::string GetProgramPath(const char* name) {
     return "'" + (ResourceFolder().parent_path() / "bin" / name).string() + "'";
 }
 
 struct Folder {
-    Folder() { Empty(); }
+    Folder() { Clear(); }
     ~Folder() { fs::remove_all(path); }
-    void Empty() const {
+    void Clear() const {
         fs::remove_all(path);
         fs::create_directories(path);
     }
@@ -43,100 +43,101 @@ struct Folder {
 // A game server with accounts that have played for a while.
 struct Server {
     explicit Server(const fs::path& folder)
-        : said(popen(("echo $$; exec " + Program("game-server") +
-                      " --port 0 --seed-accounts --data '" + (folder / "server").string() + "'")
-                         .c_str(),
-                     "r"),
-               pclose),
-          process(std::stoi(Line())),
-          address(Line()) {}
+        : output(popen(("echo $$; exec " + GetProgramPath("game-server") +
+                        " --port 0 --seed-accounts --data '" + (folder / "server").string() + "'")
+                           .c_str(),
+                       "r"),
+                 pclose),
+          process(std::stoi(ReadLine())),
+          address(ReadLine()) {}
     ~Server() { kill(process, SIGTERM); }
 
-    std::string Line() const {
+    std::string ReadLine() const {
         char line[200] = "";
-        if (!std::fgets(line, sizeof line, said.get()))
+        if (!std::fgets(line, sizeof line, output.get()))
             throw std::runtime_error("the game server did not start");
         const std::string words = line;
         return words.substr(0, words.find('\n'));
     }
 
-    const std::unique_ptr<FILE, int (*)(FILE*)> said;
+    const std::unique_ptr<FILE, int (*)(FILE*)> output;
     const int process;
     const std::string address;
 };
 
 // Returns the seconds from the start of a client until it has finished the script.
-double Play(const fs::path& folder, const std::string& script, const std::string& options = "") {
+double PlayScript(const fs::path& folder, const std::string& script,
+                  const std::string& options = "") {
     std::ofstream(folder / "road") << script << "say done\nquit\n";
-    const std::string command = "exec " + Program("client") + " --offscreen --data '" +
+    const std::string command = "exec " + GetProgramPath("client") + " --offscreen --data '" +
                                 (folder / "data").string() + "' --drive '" +
                                 (folder / "road").string() + "' " + options;
-    FILE* said = nullptr;
-    char word[10] = "";
-    const double time = TimeOf([&] {
-        said = popen(command.c_str(), "r");
-        std::fgets(word, sizeof word, said);
+    FILE* output = nullptr;
+    char lastLine[10] = "";
+    const double time = MeasureTime([&] {
+        output = popen(command.c_str(), "r");
+        std::fgets(lastLine, sizeof lastLine, output);
     });
-    if (pclose(said) != 0 || word != std::string("done\n"))
+    if (pclose(output) != 0 || lastLine != std::string("done\n"))
         throw std::runtime_error("the client did not finish the script");
     return time / 1000;
 }
 
-double BestStart(const std::function<double()>& start) {
-    double best = start();
-    for (int run = 1; run < 5; ++run) best = std::min(best, start());
+double GetBestTime(const std::function<double()>& measureStart) {
+    double best = measureStart();
+    for (int run = 1; run < 5; ++run) best = std::min(best, measureStart());
     return best;
 }
 
 // A client in this process, whose memory and frames can be measured.
-class Player {
+class MeasuredClient {
 public:
-    Player(const fs::path& folder, const std::string& server) {
+    MeasuredClient(const fs::path& folder, const std::string& server) {
         app.log.enable = false;
         ProvideClient(app, {.window = {"", {540, 960}, true},
                             .dataFolder = folder / "player",
-                            .server = server,
-                            .account = account});
+                            .serverAddress = server,
+                            .playerName = account});
         WaitFor("LoginScene");
     }
 
     // Returns the seconds from receiving the account to the first frame of the home screen.
     double SignIn() {
         auto& api = app.Get<Api>();
-        const std::string key = app.Get<Settings>().Text("SignInKey");
-        auto asked = api.Login(LoginType::QQ, account, PlatformToken("qq", account, key));
-        Until([&] { return asked.Done(); });
-        const LoginData login = asked.Result().data;
+        const std::string key = app.Get<Settings>().GetText("SignInKey");
+        auto loginTask = api.Login(LoginType::QQ, account, PlatformToken("qq", account, key));
+        RunUntil([&] { return loginTask.IsDone(); });
+        const LoginData login = loginTask.Result().data;
         GetTokenAndLoad(app, login.token, login.userId);
-        Until([&] { return app.Get<Data>().me != nullptr; });
-        return TimeOf([this] { WaitFor("MainScene"); }) / 1000;
+        RunUntil([&] { return app.Get<Data>().me != nullptr; });
+        return MeasureTime([this] { WaitFor("MainScene"); }) / 1000;
     }
 
     // Returns the milliseconds of the slowest of the next frames, including drawing.
     double SlowestFrame(int frames) {
         double slowest = 0;
-        while (frames-- > 0) slowest = std::max(slowest, TimeOf([this] { Frame(); }));
+        while (frames-- > 0) slowest = std::max(slowest, MeasureTime([this] { Frame(); }));
         return slowest;
     }
 
     // Returns the milliseconds from the end of a tap until the new screen is visible, for the
     // slowest of the home screen's tabs and buttons.
-    double SlowestAnswer() {
-        static constexpr const char* answering[] = {"Tabbar/Store", "Tabbar/Me", "Tabbar/Message",
-                                                    "Tabbar/Home",  "homeLv",    "homeGift",
-                                                    "Settings",     "More"};
+    double GetSlowestReaction() {
+        static constexpr const char* elementNames[] = {
+            "Tabbar/Store", "Tabbar/Me", "Tabbar/Message", "Tabbar/Home",
+            "homeLv",       "homeGift",  "Settings",       "More"};
         double slowest = 0;
-        for (const char* name : answering) {
-            const glm::vec2 at = PlaceOf(name);
-            const std::size_t shown = app.Get<Canvas>().Elements().size();
-            Touch(FingerEvent::Down, at);
+        for (const char* name : elementNames) {
+            const glm::vec2 position = FindElement(name);
+            const std::size_t oldElementCount = app.Get<Canvas>().GetVisibleElements().size();
+            Touch(FingerEvent::Down, position);
             SlowestFrame(3);
-            Touch(FingerEvent::Up, at);
-            slowest = std::max(slowest, TimeOf([this] {
+            Touch(FingerEvent::Up, position);
+            slowest = std::max(slowest, MeasureTime([this] {
                                    Frame();
                                    Frame();  // the new screen starts in the second frame
                                }));
-            if (app.Get<Canvas>().Elements().size() == shown)
+            if (app.Get<Canvas>().GetVisibleElements().size() == oldElementCount)
                 throw std::runtime_error("nothing opens after a tap on " + std::string(name));
             SlowestFrame(30);
             app.loop.Run(app, app.Get<Screens>().DismissAllVCs(true, false));
@@ -151,34 +152,34 @@ public:
     }
 
 private:
-    glm::vec2 PlaceOf(const std::string& name) {
-        for (const Canvas::Element& element : app.Get<Canvas>().Elements())
+    glm::vec2 FindElement(const std::string& name) {
+        for (const Canvas::Element& element : app.Get<Canvas>().GetVisibleElements())
             if (("/" + element.rect->object.Path()).ends_with("/" + name))
-                return element.seen.Middle();
+                return element.visibleBox.Middle();
         throw std::runtime_error("the home screen has no element " + name);
     }
     // Touches the screen in the next frame.
     void Touch(FingerEvent::Phase phase, glm::vec2 at) {
         app.loop.Delay(app, 0, [this, phase, at] {
-            app.Get<Window>().touched.Emit({.id = 0, .phase = phase, .at = at});
+            app.Get<Window>().touched.Emit({.id = 0, .phase = phase, .position = at});
         });
     }
     void WaitFor(const char* scene) {
-        Until([&] { return app.Get<Scenes>().IsCurrent(scene); });
+        RunUntil([&] { return app.Get<Scenes>().IsCurrent(scene); });
         Frame();  // the scene starts in this frame
     }
-    void Until(const std::function<bool()>& state) {
+    void RunUntil(const std::function<bool()>& condition) {
         // On a busy machine, a response can be late.
-        const double latest = app.loop.clock.realTime + 60;
-        while (!state()) {
-            if (app.loop.clock.realTime > latest)
+        const double deadline = app.loop.clock.realTime + 60;
+        while (!condition()) {
+            if (app.loop.clock.realTime > deadline)
                 throw std::runtime_error(
                     "the client did not reach the expected state within 60 seconds");
             Frame();
         }
     }
     void Frame() {
-        app.Frame();
+        app.RunFrame();
         app.Get<Canvas>().Draw();
         glFinish();
     }
@@ -190,50 +191,51 @@ private:
 
 // Measures how long players wait for the game to open. For players who are signed in, that includes
 // a notice of 0.6 seconds. Also measures how much memory it costs to sign out and in again.
-void BenchClient(BenchmarkReport& bars) {
+void BenchClient(BenchmarkReport& report) {
     const Folder folder;
-    const auto first = [&folder](const char* script) {
-        return BestStart([&] {
-            folder.Empty();
-            return Play(folder.path, script);
+    const auto measureFirstStart = [&folder](const char* script) {
+        return GetBestTime([&] {
+            folder.Clear();
+            return PlayScript(folder.path, script);
         });
     };
-    bars.ExpectAtMost("first start of the client until its first frame", first("wait 0.02\n"), 0.4,
-                      "s");
-    bars.ExpectAtMost("first start of the client until the login screen", first("wait btnQQ 20\n"),
-                      0.6, "s");
+    report.ExpectAtMost("first start of the client until its first frame",
+                        measureFirstStart("wait 0.02\n"), 0.4, "s");
+    report.ExpectAtMost("first start of the client until the login screen",
+                        measureFirstStart("wait btnQQ 20\n"), 0.6, "s");
 
-    folder.Empty();
+    folder.Clear();
     const Server server(folder.path);
     const std::string options = "--server " + server.address + " --account " + account;
-    Play(folder.path, "tap \"同意\"\nwait 0.5\ntap btnQQ\nwait MatchButton 60\n", options);
-    const double home =
-        BestStart([&] { return Play(folder.path, "wait MatchButton 60\n", options); });
-    bars.ExpectAtMost("start of a signed-in client until the home screen", home, 1, "s");
+    PlayScript(folder.path, "tap \"同意\"\nwait 0.5\ntap btnQQ\nwait MatchButton 60\n", options);
+    const double startTime =
+        GetBestTime([&] { return PlayScript(folder.path, "wait MatchButton 60\n", options); });
+    report.ExpectAtMost("start of a signed-in client until the home screen", startTime, 1, "s");
 
-    Player player(folder.path, server.address);
-    double best = 1e9, slowest = 1e9, answer = 1e9;
+    MeasuredClient player(folder.path, server.address);
+    double bestSignIn = 1e9, slowestFrame = 1e9, slowestReaction = 1e9;
     for (int run = 0; run < 5; ++run) {
-        best = std::min(best, player.SignIn());
-        slowest = std::min(slowest, player.SlowestFrame(300));
-        answer = std::min(answer, player.SlowestAnswer());
+        bestSignIn = std::min(bestSignIn, player.SignIn());
+        slowestFrame = std::min(slowestFrame, player.SlowestFrame(300));
+        slowestReaction = std::min(slowestReaction, player.GetSlowestReaction());
         player.SignOut();
     }
-    static constexpr int melting = 60;  // frames until the last scene has faded out
-    player.SignIn();                    // fills caches that are meant to last
-    player.SlowestFrame(melting);
-    const double memory = HeadlessClient::Megabytes();
-    const int objects = HeadlessClient::GlObjects();
+    static constexpr int fadeFrames = 60;  // frames until the last scene has faded out
+    player.SignIn();                       // fills caches that are meant to last
+    player.SlowestFrame(fadeFrames);
+    const double memory = HeadlessClient::GetUsedMegabytes();
+    const int objects = HeadlessClient::CountGlObjects();
     for (int i = 0; i < 20; ++i) {
         player.SignOut();
         player.SignIn();
     }
-    player.SlowestFrame(melting);
-    bars.ExpectAtMost("sign-in until the first frame of the home screen", best, 1, "s");
-    bars.ExpectAtMost("slowest of the first 300 frames of the home screen", slowest, 50, "ms");
-    bars.ExpectAtMost("slowest reaction to a tap on the home screen", answer, 100, "ms");
-    bars.ExpectAtMost("20 log-outs and log-ins: growth of memory",
-                      HeadlessClient::Megabytes() - memory, 1, "MB");
-    bars.ExpectAtMost("20 log-outs and log-ins: growth of GL objects",
-                      HeadlessClient::GlObjects() - objects, 0, "");
+    player.SlowestFrame(fadeFrames);
+    report.ExpectAtMost("sign-in until the first frame of the home screen", bestSignIn, 1, "s");
+    report.ExpectAtMost("slowest of the first 300 frames of the home screen", slowestFrame, 50,
+                        "ms");
+    report.ExpectAtMost("slowest reaction to a tap on the home screen", slowestReaction, 100, "ms");
+    report.ExpectAtMost("20 log-outs and log-ins: growth of memory",
+                        HeadlessClient::GetUsedMegabytes() - memory, 1, "MB");
+    report.ExpectAtMost("20 log-outs and log-ins: growth of GL objects",
+                        HeadlessClient::CountGlObjects() - objects, 0, "");
 }

@@ -19,7 +19,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr int players = 50'000, talks = 30, messages = 10'000;
+constexpr int playerCount = 50'000, chatCount = 30, messageCount = 10'000;
 
 struct Folder {
     ~Folder() { fs::remove_all(path); }
@@ -28,14 +28,14 @@ struct Folder {
 
 // A game server with 50,000 players who have played this season, in guilds of ten. One of them has
 // long conversations with others.
-class FullHouse {
+class CrowdedServer {
 public:
-    FullHouse() {
+    CrowdedServer() {
         server.log.enable = false;
         SeedAccounts(server);
         const int seeded = *server.database.QueryValue<int>("SELECT max(id) FROM player");
         // Copies these 60 accounts, which have played and are not banned.
-        constexpr int first = 10, kinds = 60;
+        constexpr int firstTemplate = 10, templateCount = 60;
         server.database.Execute(
             "INSERT INTO player (id, openId, isListed, name, medal, equipScore, province, season, "
             "seasonScore, guild, record) "
@@ -44,38 +44,39 @@ public:
             "n % 50, ?3, n % 997, n / 10, json_set(record, '$.me.profile.user', n, '$.season', ?3, "
             "'$.seasonalRank.battleTotal', 1, '$.guild.guildId', n / 10) "
             "FROM number JOIN player ON id = ?4 + n % ?5",
-            seeded + 1, players, SeasonAt(server.clock.Now()).id, first, kinds);
+            seeded + 1, playerCount, SeasonAt(server.clock.Now()).id, firstTemplate, templateCount);
         // Creates the guilds of these players.
         server.database.Execute(
             "INSERT OR IGNORE INTO guild (id, name, leader, announce, avatar) "
             "SELECT guild, guild, min(id), '', '' FROM player WHERE guild > 0 GROUP BY guild");
-        for (int talk = 1; talk <= talks; ++talk) Talk(seeded + talk);
+        for (int chat = 1; chat <= chatCount; ++chat) AddChat(seeded + chat);
         server.database.Execute("INSERT OR REPLACE INTO setting VALUES ('chatChange', ?)",
-                                (messages + 1) * talks);
+                                (messageCount + 1) * chatCount);
         server.Commit();
     }
 
     // Returns the milliseconds until the response.
     template <class Request>
-    double Ask(std::int32_t player, const Request& request) {
+    double SendRequest(std::int32_t player, const Request& request) {
         std::string& token = tokens[player];
-        if (token.empty()) token = NewToken(server.database, player), server.Commit();
+        if (token.empty()) token = CreateToken(server.database, player), server.Commit();
         const std::string form = records::ToForm(request);
-        const HttpRequest asked{"POST", Request::path, "", token, form};
+        const HttpRequest httpRequest{"POST", Request::path, "", token, form};
         bool isRefused = false;
-        const double took = TimeOf([&] { isRefused = server.HandleRequest(asked).isRefusal; });
+        const double duration =
+            MeasureTime([&] { isRefused = server.HandleRequest(httpRequest).isRefusal; });
         if (isRefused) throw std::runtime_error("the server refused " + std::string(Request::path));
-        return took;
+        return duration;
     }
 
-    std::int32_t Anybody() { return 100 + RandomBelow(players - 100, chance); }
-    void MoveTo(std::int64_t time) { server.clock.offset += time - server.clock.Now(); }
+    std::int32_t GetRandomPlayer() { return 100 + RandomBelow(playerCount - 100, random); }
+    void SetTime(std::int64_t time) { server.clock.offset += time - server.clock.Now(); }
 
     // Sends requests as long as the server works on a task for all players. Returns the
     // milliseconds of the slowest response.
-    double AskUntilDone() {
+    double SendRequestsUntilIdle() {
         double slowest = 0;
-        do slowest = std::max(slowest, Ask(Anybody(), RankRequest{}));
+        do slowest = std::max(slowest, SendRequest(GetRandomPlayer(), RankRequest{}));
         while (server.database.QueryValue<int>("SELECT 1 FROM prize") ||
                server.database.QueryValue<int>("SELECT 1 FROM meeting WHERE NOT isOver AND day < ?",
                                                server.clock.Now() - 12 * 3600));
@@ -83,66 +84,72 @@ public:
     }
 
 private:
-    void Talk(std::int32_t other) {
-        const std::string id = GenConversationIDForSingle(talker, other);
+    void AddChat(std::int32_t other) {
+        const std::string id = GenConversationIDForSingle(chattyPlayer, other);
         ChatMessage message{.clientMsgID = "1", .sendID = std::to_string(other)};
-        message.recvID = std::to_string(talker);
+        message.recvID = std::to_string(chattyPlayer);
         message.textElem = TextElem{"今晚一起去梦里走走吗？我带上新的宠物。"};
         server.database.Execute(
             "INSERT INTO message (id, conversation, seq, sender, clientId, record) "
             "WITH RECURSIVE number(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM number WHERE n < ?) "
             "SELECT n * ? + ?, ?, n, ?, n, ? FROM number",
-            messages, talks, other % talks, id, other, records::ToJson(message));
+            messageCount, chatCount, other % chatCount, id, other, records::ToJson(message));
         server.database.Execute(
             "INSERT INTO reader (player, conversation, source, isGroup, clearedSeq, latest, "
             "change) VALUES (?, ?, ?, 0, 0, ?, ?)",
-            talker, id, other, messages * talks + other % talks, messages * talks + other % talks);
+            chattyPlayer, id, other, messageCount * chatCount + other % chatCount,
+            messageCount * chatCount + other % chatCount);
     }
 
     const Folder folder;
     const Tables tables{ResourceFolder()};
     const Settings settings;
-    RandomSource chance{1};
+    RandomSource random{1};
     std::map<std::int32_t, std::string> tokens;
 
 public:
-    static constexpr std::int32_t talker = 2;
+    static constexpr std::int32_t chattyPlayer = 2;
     GameServer server{{.folder = folder.path, .port = 0}, tables, settings};
 };
 
 }  // namespace
 
 // Measures how fast the server responds if it has very many players.
-void BenchCrowd(BenchmarkReport& bars) {
-    FullHouse house;
-    house.Ask(FullHouse::talker, RankRequest{});  // the first leaderboard is created now
-    const double before = HeadlessClient::Megabytes();
-    double board = 0, news = 0, longest = 0;
+void BenchCrowd(BenchmarkReport& report) {
+    CrowdedServer crowd;
+    crowd.SendRequest(CrowdedServer::chattyPlayer,
+                      RankRequest{});  // the first leaderboard is created now
+    const double before = HeadlessClient::GetUsedMegabytes();
+    double leaderboardTime = 0, newsTime = 0, slowest = 0;
     constexpr int pages = 25;
     for (int page = 0; page < pages; ++page) {
-        board += house.Ask(house.Anybody(), RankRequest{page});
-        board += house.Ask(house.Anybody(), RankEquipRequest{page, page});
-        news += house.Ask(FullHouse::talker, ChatNewsRequest{page * messages});
+        leaderboardTime += crowd.SendRequest(crowd.GetRandomPlayer(), RankRequest{page});
+        leaderboardTime += crowd.SendRequest(crowd.GetRandomPlayer(), RankEquipRequest{page, page});
+        newsTime +=
+            crowd.SendRequest(CrowdedServer::chattyPlayer, ChatNewsRequest{page * messageCount});
     }
-    bars.ExpectAtMost("a page of a leaderboard with 50,000 players", board / pages / 2, 10, "ms");
-    bars.ExpectAtMost("100 new messages from 30 chats of 10,000 messages", news / pages, 10, "ms");
+    report.ExpectAtMost("a page of a leaderboard with 50,000 players", leaderboardTime / pages / 2,
+                        10, "ms");
+    report.ExpectAtMost("100 new messages from 30 chats of 10,000 messages", newsTime / pages, 10,
+                        "ms");
 
     for (int i = 0; i < 5'000; ++i) {
-        house.server.clock.offset += 1;
-        longest = std::max(longest, house.Ask(house.Anybody(), InfoMeRequest{}));
+        crowd.server.clock.offset += 1;
+        slowest = std::max(slowest, crowd.SendRequest(crowd.GetRandomPlayer(), InfoMeRequest{}));
     }
-    bars.ExpectAtMost("slowest response to 5,000 of these players", longest, 100, "ms");
-    bars.ExpectAtMost("the server's memory for these players", HeadlessClient::Megabytes() - before,
-                      100, "MB");
+    report.ExpectAtMost("slowest response to 5,000 of these players", slowest, 100, "ms");
+    report.ExpectAtMost("the server's memory for these players",
+                        HeadlessClient::GetUsedMegabytes() - before, 100, "MB");
 
     // The season of the guild war ends at midnight, everything else at six in the morning.
-    const GuildPkSeasonInfoGetRequest war;
-    house.Ask(house.Anybody(), war);
-    const std::int64_t morning = SeasonAt(house.server.clock.Now()).end + 1;
-    house.MoveTo(morning - 6 * 3600);
-    longest = house.AskUntilDone();
-    house.MoveTo(morning);
-    longest = std::max(
-        {longest, house.AskUntilDone(), house.Ask(house.Anybody(), war), house.AskUntilDone()});
-    bars.ExpectAtMost("slowest response in the night after a season", longest, 100, "ms");
+    const GuildPkSeasonInfoGetRequest warRequest;
+    crowd.SendRequest(crowd.GetRandomPlayer(), warRequest);
+    const std::int64_t seasonStart = SeasonAt(crowd.server.clock.Now()).end + 1;
+    crowd.SetTime(seasonStart - 6 * 3600);
+    slowest = crowd.SendRequestsUntilIdle();
+    crowd.SetTime(seasonStart);
+    slowest = std::max({slowest, crowd.SendRequestsUntilIdle(),
+                        crowd.SendRequest(crowd.GetRandomPlayer(), warRequest),
+                        crowd.SendRequestsUntilIdle()});
+    report.ExpectAtMost("slowest response in the night after a season", slowest, 100, "ms");
 }

@@ -7,36 +7,36 @@
 #include "engine/core/ResourceFolder.h"
 
 HeadlessClient::HeadlessClient()
-    : window(app.Provide<Window>(app, Window::Settings{.offscreen = true})),
+    : window(app.Provide<Window>(app, Window::Settings{.isOffscreen = true})),
       assets(app.Provide<AssetGroups>(ResourceFolder() / "AssetBundles", false, app.log)) {
     assets.InitDependenceTextureAndFont();
     assets.InitDependence();
 }
 
-void HeadlessClient::Show(const std::function<void()>& draw) {
-    app.Frame();
+void HeadlessClient::DrawFrame(const std::function<void()>& draw) {
+    app.RunFrame();
     draw();
     glFinish();
 }
 
-double HeadlessClient::PictureTime(const std::function<void()>& draw) {
+double HeadlessClient::MeasureFrameTime(const std::function<void()>& draw) {
     constexpr int frames = 60;
-    const double time = BestTime([&] {
-        for (int frame = 0; frame < frames; ++frame) Show(draw);
+    const double time = MeasureBestTime([&] {
+        for (int frame = 0; frame < frames; ++frame) DrawFrame(draw);
     });
     return time / frames;
 }
 
-double HeadlessClient::Megabytes() {
+double HeadlessClient::GetUsedMegabytes() {
     // Writing to "epoch" makes the allocator update its statistics.
-    std::uint64_t now = 1;
+    std::uint64_t epoch = 1;
     std::size_t bytes = 0, size = sizeof bytes;
-    mallctl("epoch", nullptr, nullptr, &now, sizeof now);
+    mallctl("epoch", nullptr, nullptr, &epoch, sizeof epoch);
     mallctl("stats.allocated", &bytes, &size, nullptr, 0);
     return double(bytes) / 1e6;
 }
 
-int HeadlessClient::GlObjects() {
+int HeadlessClient::CountGlObjects() {
     int count = 0;
     for (unsigned name = 1; name < 10000; ++name)
         count += glIsTexture(name) + glIsBuffer(name) + glIsVertexArray(name) +

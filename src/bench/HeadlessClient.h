@@ -10,12 +10,12 @@ struct HeadlessClient {
     HeadlessClient();
 
     // Runs a frame of the game's logic, and draws it completely.
-    void Show(const std::function<void()>& draw);
-    double PictureTime(const std::function<void()>& draw);  // milliseconds per frame
+    void DrawFrame(const std::function<void()>& draw);
+    double MeasureFrameTime(const std::function<void()>& draw);  // milliseconds per frame
 
     // Resources that this process uses now.
-    static double Megabytes();
-    static int GlObjects();
+    static double GetUsedMegabytes();
+    static int CountGlObjects();
 
     App app;
     Window& window;

@@ -12,29 +12,30 @@
 
 namespace {
 
-void BenchBakes(BenchmarkReport& bars) {
+void BenchNavMeshes(BenchmarkReport& report) {
     const RoomPieces pieces(ResourceFolder() / "RoomPieces.txt");
     const PassGrids grids(ResourceFolder() / "PassGrids.txt");
     const Tables tables(ResourceFolder());
-    std::vector<double> bakes;
+    std::vector<double> durations;
     for (const auto& [map, rooms] : grids.Maps())
         for (const auto& [id, grid] : rooms) {
-            const RoomDefinition site(tables, map, id, grid);
-            const std::vector<PlacedPiece> plan = PlanRoom(site);
-            bakes.push_back(BestTime([&] {
-                NavMesh mesh(GetRoomBounds(site));
-                AddGround(mesh, site, plan, pieces);
-                mesh.Nearest({});
+            const RoomDefinition definition(tables, map, id, grid);
+            const std::vector<PlacedPiece> plan = PlanRoom(definition);
+            durations.push_back(MeasureBestTime([&] {
+                NavMesh mesh(GetRoomBounds(definition));
+                AddGround(mesh, definition, plan, pieces);
+                mesh.FindNearest({});
             }));
         }
-    std::ranges::sort(bakes);
-    bars.ExpectAtMost("building the navigation mesh of a room, median", bakes[bakes.size() / 2], 10,
-                      "ms");
-    bars.ExpectAtMost("building the navigation mesh of a room, slowest", bakes.back(), 50, "ms");
+    std::ranges::sort(durations);
+    report.ExpectAtMost("building the navigation mesh of a room, median",
+                        durations[durations.size() / 2], 10, "ms");
+    report.ExpectAtMost("building the navigation mesh of a room, slowest", durations.back(), 50,
+                        "ms");
 }
 
 // Measures a step in which all enemies push towards the players in the middle.
-void BenchStep(BenchmarkReport& bars) {
+void BenchStep(BenchmarkReport& report) {
     NavMesh mesh({glm::vec3(-20), glm::vec3(20)});
     const glm::vec3 corners[] = {{-18, 0, -18}, {18, 0, -18}, {18, 0, 18}, {-18, 0, 18}};
     const std::uint32_t triangles[] = {0, 1, 2, 0, 2, 3};
@@ -45,28 +46,28 @@ void BenchStep(BenchmarkReport& bars) {
         Object& body = app.root.AddChild("body");
         body.Add<Transform>(glm::vec3(i % 5 * 4 - 8, 0, i / 5 * 4 - 8));
         agents.push_back(&body.Add<NavAgent>());
-        agents.back()->stopped = i < 2;
+        agents.back()->isStopped = i < 2;
     }
-    const double steps = BestTime([&] {
+    const double duration = MeasureBestTime([&] {
         for (int step = 0; step < 600; ++step) StepAgents(mesh, agents, 1 / 60.0f);
     });
-    bars.ExpectAtMost("moving 20 enemies and 2 players by one step", steps / 600, 0.1, "ms");
+    report.ExpectAtMost("moving 20 enemies and 2 players by one step", duration / 600, 0.1, "ms");
 }
 
-void BenchRuns(BenchmarkReport& bars) {
+void BenchRuns(BenchmarkReport& report) {
     const Tables tables(ResourceFolder());
     const PassGrids grids(ResourceFolder() / "PassGrids.txt");
     int seed = 0;
-    const double runs = BestTime([&] {
+    const double duration = MeasureBestTime([&] {
         for (int run = 0; run < 20; ++run) TerrainMain(grids, tables, 5, ++seed).GetTerrain(false);
     });
-    bars.ExpectAtMost("choosing the rooms of a run from its seed", runs / 20, 5, "ms");
+    report.ExpectAtMost("choosing the rooms of a run from its seed", duration / 20, 5, "ms");
 }
 
 }  // namespace
 
-void BenchNav(BenchmarkReport& bars) {
-    BenchBakes(bars);
-    BenchStep(bars);
-    BenchRuns(bars);
+void BenchNav(BenchmarkReport& report) {
+    BenchNavMeshes(report);
+    BenchStep(report);
+    BenchRuns(report);
 }

@@ -15,32 +15,33 @@ static std::string LargeAccount() {
     return records::ToJson(me);
 }
 
-static void BenchAccount(BenchmarkReport& bars) {
+static void BenchAccount(BenchmarkReport& report) {
     const std::string account = LargeAccount();
     StructMe me;
-    const double read = BestTime([&] { me = records::FromJson<StructMe>(account); });
+    const double readTime = MeasureBestTime([&] { me = records::FromJson<StructMe>(account); });
     const std::string size = std::to_string(account.size() / 1000) + " KB";
-    bars.ExpectAtMost("reading an account of " + size + " of JSON", read, 2, "ms");
-    bars.ExpectAtMost("writing the same account", BestTime([&] { records::ToJson(me); }), 2, "ms");
+    report.ExpectAtMost("reading an account of " + size + " of JSON", readTime, 2, "ms");
+    report.ExpectAtMost("writing the same account", MeasureBestTime([&] { records::ToJson(me); }),
+                        2, "ms");
 }
 
-static void BenchEquipment(BenchmarkReport& bars) {
+static void BenchEquipment(BenchmarkReport& report) {
     std::vector<std::string> texts, warnings;
     for (const char* name : {"Head", "Top", "Bottom", "Weapon", "Jewelry", "Ring", "Pet", "Mount"})
         texts.push_back(
             GetFileContent(ResourceFolder() / "CSV" / (std::string(name) + "-Main.csv")));
     std::size_t rows = 0;
-    const double time = BestTime([&] {
+    const double time = MeasureBestTime([&] {
         rows = 0;
         for (const std::string& text : texts)
             rows += records::ReadCsv<LookMeta>(text, "equipment", warnings).size();
     });
-    bars.ExpectAtMost("reading " + std::to_string(rows) + " rows of equipment", time, 5, "ms");
+    report.ExpectAtMost("reading " + std::to_string(rows) + " rows of equipment", time, 5, "ms");
 }
 
-void BenchRecords(BenchmarkReport& bars) {
-    BenchAccount(bars);
-    BenchEquipment(bars);
-    bars.ExpectAtMost("loading all tables", BestTime([] { Tables tables(ResourceFolder()); }), 500,
-                      "ms");
+void BenchRecords(BenchmarkReport& report) {
+    BenchAccount(report);
+    BenchEquipment(report);
+    report.ExpectAtMost("loading all tables",
+                        MeasureBestTime([] { Tables tables(ResourceFolder()); }), 500, "ms");
 }

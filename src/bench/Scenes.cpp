@@ -12,62 +12,62 @@
 namespace {
 
 // Changes between the home scene and battles, as the game does.
-class Traveller {
+class SceneSwitcher {
 public:
-    Traveller() { ProvideStage(phone.app); }
+    SceneSwitcher() { RegisterStageServices(client.app); }
 
     void GoHome() {
-        phone.assets.LoadABFromMainScene();
-        phone.assets.UnloadABFromBattleScene();
-        Object& scene = phone.app.root.AddChild("home");
-        HomeIsle& isle = scene.AddChild("isle").Add<HomeIsle>();
-        Watch(scene, [&] { isle.stage.Draw(phone.window.size.Get()); });
+        client.assets.LoadABFromMainScene();
+        client.assets.UnloadABFromBattleScene();
+        Object& scene = client.app.root.AddChild("home");
+        HomeIsle& island = scene.AddChild("isle").Add<HomeIsle>();
+        ShowAndDestroy(scene, [&] { island.stage.Draw(client.window.size.Get()); });
     }
 
     void GoToBattle(int map) {
-        phone.assets.UnloadABFromMainScene();
-        phone.assets.LoadABFromBattleScene(map);
-        Object& scene = phone.app.root.AddChild("battle");
+        client.assets.UnloadABFromMainScene();
+        client.assets.LoadABFromBattleScene(map);
+        Object& scene = client.app.root.AddChild("battle");
         Stage& stage = scene.Add<Stage>();
         Object& room = scene.AddChild("room");
         room.Add<Transform>();
         room.Add<RoomView>(RoomDefinition(tables, map, 5, grids.Maps().at(map).at(5)));
-        Watch(scene, [&] { stage.Draw(phone.window.size.Get()); });
+        ShowAndDestroy(scene, [&] { stage.Draw(client.window.size.Get()); });
     }
 
 private:
-    void Watch(Object& scene, const std::function<void()>& draw) {
+    void ShowAndDestroy(Object& scene, const std::function<void()>& draw) {
         for (int frame = 0; frame < 10; ++frame) {
-            phone.app.Frame();
+            client.app.RunFrame();
             draw();
             glFinish();  // the driver would keep the memory of pending draw commands
         }
         scene.Destroy();
-        phone.app.Frame();
+        client.app.RunFrame();
     }
 
-    HeadlessClient phone;
+    HeadlessClient client;
     const PassGrids grids{ResourceFolder() / "PassGrids.txt"};
     const Tables tables{ResourceFolder()};
 };
 
 }  // namespace
 
-void BenchScenes(BenchmarkReport& bars) {
-    Traveller traveller;
-    const auto travel = [&] {
+void BenchScenes(BenchmarkReport& report) {
+    SceneSwitcher switcher;
+    const auto visitAllScenes = [&] {
         for (int map = 1; map <= 5; ++map) {
-            traveller.GoHome();
-            traveller.GoToBattle(map);
+            switcher.GoHome();
+            switcher.GoToBattle(map);
         }
     };
-    travel();  // fills caches that are meant to last
-    const double memory = HeadlessClient::Megabytes();
-    const int objects = HeadlessClient::GlObjects();
-    travel();
-    travel();
-    bars.ExpectAtMost("20 changes of scene: growth of memory", HeadlessClient::Megabytes() - memory,
-                      1, "MB");
-    bars.ExpectAtMost("20 changes of scene: growth of GL objects",
-                      HeadlessClient::GlObjects() - objects, 0, "");
+    visitAllScenes();  // fills caches that are meant to last
+    const double memory = HeadlessClient::GetUsedMegabytes();
+    const int objects = HeadlessClient::CountGlObjects();
+    visitAllScenes();
+    visitAllScenes();
+    report.ExpectAtMost("20 changes of scene: growth of memory",
+                        HeadlessClient::GetUsedMegabytes() - memory, 1, "MB");
+    report.ExpectAtMost("20 changes of scene: growth of GL objects",
+                        HeadlessClient::CountGlObjects() - objects, 0, "");
 }

@@ -19,11 +19,12 @@ namespace {
 
 glm::vec3 AddRoom(Stage& stage) {
     const PassGrids grids(ResourceFolder() / "PassGrids.txt");
-    const RoomDefinition site(Tables(ResourceFolder()), 1, 5, grids.Maps().at(1).at(5));
+    const RoomDefinition definition(Tables(ResourceFolder()), 1, 5, grids.Maps().at(1).at(5));
     Object& room = stage.object.AddChild("room");
     room.Add<Transform>();
-    room.Add<RoomView>(site);
-    return glm::vec3(site.grid.Width(), 0, -site.grid.Height()) * 1.5f;  // the middle of the room
+    room.Add<RoomView>(definition);
+    return glm::vec3(definition.grid.Width(), 0, -definition.grid.Height()) *
+           1.5f;  // the middle of the room
 }
 
 // Adds two players and twenty enemies of six kinds.
@@ -44,57 +45,57 @@ void AddFighters(Stage& stage, glm::vec3 middle, const StateMachines& machines) 
 
 // Returns the milliseconds of the frame in which the next room appears. It includes planning the
 // room, building its navigation mesh, and drawing it for the first time.
-double NewRoomTime(HeadlessClient& phone, Stage& stage, const RoomDefinition& site) {
+double NewRoomTime(HeadlessClient& client, Stage& stage, const RoomDefinition& definition) {
     Object& room = stage.object.AddChild("room");
-    const double took = TimeOf([&] {
-        NavMesh ground(GetRoomBounds(site));
-        AddGround(ground, site, PlanRoom(site), phone.app.Get<RoomPieces>());
-        ground.Nearest({});
+    const double duration = MeasureTime([&] {
+        NavMesh ground(GetRoomBounds(definition));
+        AddGround(ground, definition, PlanRoom(definition), client.app.Get<RoomPieces>());
+        ground.FindNearest({});
         room.Add<Transform>();
-        room.Add<RoomView>(site);
-        stage.camera.eye =
-            FindSpawnPoints(site.grid, SpawnLayout::Two).positionP1 + glm::vec3(0, 40, -40);
-        phone.app.Frame();
-        stage.Draw(phone.window.size.Get());
+        room.Add<RoomView>(definition);
+        stage.camera.eye = FindSpawnPoints(definition.grid, SpawnLayout::TwoPlayers).positionP1 +
+                           glm::vec3(0, 40, -40);
+        client.app.RunFrame();
+        stage.Draw(client.window.size.Get());
         glFinish();
     });
     room.Destroy();
-    phone.app.Frame();
-    return took;
+    client.app.RunFrame();
+    return duration;
 }
 
 }  // namespace
 
 // Measures how long a client needs to draw a crowded room.
-void BenchStage(BenchmarkReport& bars) {
-    HeadlessClient phone;
-    phone.assets.LoadABFromBattleScene(1);
-    ProvideStage(phone.app);
-    Stage& stage = phone.app.root.AddChild("battle").Add<Stage>();
+void BenchStage(BenchmarkReport& report) {
+    HeadlessClient client;
+    client.assets.LoadABFromBattleScene(1);
+    RegisterStageServices(client.app);
+    Stage& stage = client.app.root.AddChild("battle").Add<Stage>();
     const glm::vec3 middle = AddRoom(stage);
     const StateMachines machines(ResourceFolder() / "Machines.txt");
     AddFighters(stage, middle, machines);
     stage.camera.eye = middle + glm::vec3(0, 40, -40);
 
-    const double time = phone.PictureTime([&] { stage.Draw(phone.window.size.Get()); });
-    bars.ExpectAtMost("frame of a room with 22 figures, 540 x 960", time, 1000 / 60.0, "ms");
+    const double time = client.MeasureFrameTime([&] { stage.Draw(client.window.size.Get()); });
+    report.ExpectAtMost("frame of a room with 22 figures, 540 x 960", time, 1000 / 60.0, "ms");
 }
 
-void BenchRooms(BenchmarkReport& bars) {
-    HeadlessClient phone;
-    phone.assets.LoadABFromBattleScene(0);
-    ProvideStage(phone.app);
-    Stage& stage = phone.app.root.AddChild("battle").Add<Stage>();
+void BenchRooms(BenchmarkReport& report) {
+    HeadlessClient client;
+    client.assets.LoadABFromBattleScene(0);
+    RegisterStageServices(client.app);
+    Stage& stage = client.app.root.AddChild("battle").Add<Stage>();
     const Tables tables(ResourceFolder());
     const PassGrids grids(ResourceFolder() / "PassGrids.txt");
     double worst = 0;
     for (const auto& [map, rooms] : grids.Maps())
         for (const auto& [id, grid] : rooms) {
-            const RoomDefinition site(tables, map, id, grid);
-            double best = NewRoomTime(phone, stage, site);
+            const RoomDefinition definition(tables, map, id, grid);
+            double best = NewRoomTime(client, stage, definition);
             for (int run = 0; run < 4 && best > worst; ++run)
-                best = std::min(best, NewRoomTime(phone, stage, site));
+                best = std::min(best, NewRoomTime(client, stage, definition));
             worst = std::max(worst, best);
         }
-    bars.ExpectAtMost("frame that builds a new room, slowest room", worst, 50, "ms");
+    report.ExpectAtMost("frame that builds a new room, slowest room", worst, 50, "ms");
 }

@@ -9,9 +9,9 @@ using Arguments = std::vector<std::string>;
 // Usage: forge pack ARCHIVE HANDMADE_FOLDER BAKED_FOLDER...
 void Pack(const Arguments& arguments);
 // Usage: forge models PALETTE LOOK_FILE... OUTPUT_FOLDER
-void MakeModels(const Arguments& arguments);
+void BakeModels(const Arguments& arguments);
 // Usage: forge effects SOUNDS_FILE GROUP OUTPUT_FOLDER
-void BakeEffects(const Arguments& arguments);
+void BakeSoundEffects(const Arguments& arguments);
 // Usage: forge tune TUNE_FILE GROUP OUTPUT_FOLDER
 void BakeTune(const Arguments& arguments);
 // Usage: forge pictures LIST ICONS OUTPUT_FOLDER
@@ -27,6 +27,6 @@ void BakeTables(const Arguments& arguments);
 // Usage: forge dialogues SOURCES RESOURCES OUTPUT_FOLDER
 void BakeDialogues(const Arguments& arguments);
 // Usage: forge machines MACHINES EFFECTS OUTPUT_FOLDER
-void CheckMachines(const Arguments& arguments);
+void CheckStateMachines(const Arguments& arguments);
 // Usage: forge photos PALETTE LIST HANDMADE_LIST MODEL_FOLDER... OUTPUT_FOLDER
 void RenderThumbnails(const Arguments& arguments);

@@ -4,7 +4,7 @@
 #include <vector>
 
 // Print an item of equipment or a player's account, for designers.
-std::string InspectPiece(const std::vector<std::string>& arguments);
+std::string InspectItem(const std::vector<std::string>& arguments);
 std::string InspectAccount(const std::vector<std::string>& arguments);
 
 struct StructMe;

@@ -15,87 +15,88 @@
 namespace {
 
 // Seconds that people need for the decisions in each kind of room. Bots decide at once.
-constexpr double choice = 10, event = 25, chest = 15, merchant = 35;
-constexpr double longest = 900;
+constexpr double choiceSeconds = 10, eventSeconds = 25, chestSeconds = 15, merchantSeconds = 35;
+constexpr double maxBattleSeconds = 900;
 
 // Skill of the bots: that of beginners.
 constexpr float ignoredFraction = 0.3f, wanderFraction = 0.45f;
 
 // The player level at which each map opens.
-constexpr std::pair<int, int> openings[] = {{1, 1}, {2, 2}, {3, 4}, {4, 7}, {5, 9}};
+constexpr std::pair<int, int> mapOpenings[] = {{1, 1}, {2, 2}, {3, 4}, {4, 7}, {5, 9}};
 
-struct FoeFigures {
+struct EnemyStatistics {
     std::string foe;
     double hits = 0;  // how often this kind of enemy hits the players, per run
-    RECORD(FoeFigures, foe, hits)
+    RECORD(EnemyStatistics, foe, hits)
 };
 
-struct BossFigures {
+struct BossStatistics {
     std::string boss;
     std::int32_t runs = 0;
     double won = 0;
     Percentiles seconds;
-    RECORD(BossFigures, boss, runs, won, seconds)
+    RECORD(BossStatistics, boss, runs, won, seconds)
 };
 
-struct MapFigures {
+struct MapStatistics {
     std::int32_t map = 0, level = 0, runs = 0;
     double won = 0;
     Percentiles minutes, lastSeconds;  // of won runs, and of their boss fights
     std::vector<std::int32_t> fell;    // number of lost runs by room
-    std::vector<BossFigures> bosses;
-    std::vector<FoeFigures> foes;
-    RECORD(MapFigures, map, level, runs, won, minutes, lastSeconds, fell, bosses, foes)
+    std::vector<BossStatistics> bosses;
+    std::vector<EnemyStatistics> foes;
+    RECORD(MapStatistics, map, level, runs, won, minutes, lastSeconds, fell, bosses, foes)
 };
 
-struct Run {
+struct RunResult {
     bool isWon = false;
-    double seconds = 0, lastSeconds = 0;
-    std::int32_t room = 0;  // the last room that the players reached
-    std::string boss;       // name of the boss, if the players reached it
-    std::map<std::string, int> hitsByFoe;
+    double seconds = 0, bossFightSeconds = 0;
+    std::int32_t lastRoom = 0;  // the last room that the players reached
+    std::string boss;           // name of the boss, if the players reached it
+    std::map<std::string, int> hitsByEnemy;
 };
 
-double PeopleNeed(TerrainType type) {
+double GetDecisionSeconds(TerrainType type) {
     switch (type) {
         case TerrainType::EVENT:
-            return event;
+            return eventSeconds;
         case TerrainType::CHEST:
-            return chest;
+            return chestSeconds;
         case TerrainType::MERCHANT:
-            return merchant;
+            return merchantSeconds;
         default:
-            return choice;
+            return choiceSeconds;
     }
 }
 
-Run Play(int map, int level, std::uint32_t seed) {
-    SimOptions setup{
+RunResult PlayRun(int map, int level, std::uint32_t seed) {
+    SimOptions options{
         .seed = static_cast<std::int32_t>(seed * 7919 + 17), .map = map, .killsEnemies = false};
     for (std::int32_t user : {1, 2})
-        setup.guests[static_cast<std::size_t>(user - 1)] = {PlayerOfLevel(
+        options.players[static_cast<std::size_t>(user - 1)] = {PlayerOfLevel(
             BattleTables(), user, level, seed * 2 + static_cast<std::uint32_t>(user))};
-    SimBattle battle({.delay = 0.03}, seed, std::move(setup));
+    SimBattle battle({.delay = 0.03}, seed, std::move(options));
     for (int user : {1, 2}) {
-        Bot& hand = Bot::Of(battle.Join(user).app);
-        hand.ignoredFraction = ignoredFraction;
-        hand.wanderFraction = wanderFraction;
+        Bot& bot = Bot::GetOrCreate(battle.Join(user).app);
+        bot.ignoredFraction = ignoredFraction;
+        bot.wanderFraction = wanderFraction;
     }
 
-    Run run;
+    RunResult run;
     App& server = battle.server.app;
     auto& scene = server.Get<BattleScene>();
-    scene.fighters.hitLanded.Listen(server, [&run](const HitInfo& blow) {
-        if (blow.defender.IsPlayer()) ++run.hitsByFoe[blow.attacker.object.name];
+    scene.fighters.hitLanded.Listen(server, [&run](const HitInfo& hit) {
+        if (hit.defender.IsPlayer()) ++run.hitsByEnemy[hit.attacker.object.name];
     });
-    double lastBegan = 0;
-    while (battle.network->now < longest) {
+    double bossFightStart = 0;
+    while (battle.network->now < maxBattleSeconds) {
         battle.Run(0.2);
         const std::int32_t room = scene.data.indexPass.Get();
-        if (room != run.room) run.seconds += PeopleNeed(scene.data.GetCurrentPassType());
-        run.room = room;
-        if (scene.data.IsInLastPass() && scene.fighters.readyToBattle && lastBegan == 0) {
-            lastBegan = battle.network->now;
+        if (room != run.lastRoom)
+            run.seconds += GetDecisionSeconds(scene.data.GetCurrentPassType());
+        run.lastRoom = room;
+        if (scene.data.IsInLastPass() && scene.fighters.readyToBattle && bossFightStart == 0) {
+            bossFightStart = battle.network->now;
             run.boss = scene.fighters.listEnemy.at(0)->object.name;
         }
         run.isWon = scene.ending.GetOutcome() == RunOutcome::Won;
@@ -104,54 +105,57 @@ Run Play(int map, int level, std::uint32_t seed) {
             break;
     }
     run.seconds += battle.network->now;
-    run.lastSeconds = battle.network->now - lastBegan;
+    run.bossFightSeconds = battle.network->now - bossFightStart;
     return run;
 }
 
-MapFigures FiguresOf(int map, int level, const std::vector<Run>& runs) {
+MapStatistics ComputeStatistics(int map, int level, const std::vector<RunResult>& runs) {
     const auto count = static_cast<double>(runs.size());
-    MapFigures figures{.map = map, .level = level, .runs = static_cast<std::int32_t>(runs.size())};
-    figures.fell.resize(10);
+    MapStatistics statistics{
+        .map = map, .level = level, .runs = static_cast<std::int32_t>(runs.size())};
+    statistics.fell.resize(10);
     std::vector<double> minutes, lastSeconds;
-    std::map<std::string, double> hitsByFoe;
+    std::map<std::string, double> hitsByEnemy;
     std::map<std::string, std::vector<double>> secondsByBoss;
     std::map<std::string, std::int32_t> runsByBoss;
-    for (const Run& run : runs) {
-        for (const auto& [foe, hits] : run.hitsByFoe) hitsByFoe[foe] += hits / count;
+    for (const RunResult& run : runs) {
+        for (const auto& [foe, hits] : run.hitsByEnemy) hitsByEnemy[foe] += hits / count;
         if (!run.boss.empty()) ++runsByBoss[run.boss];
-        if (run.isWon) secondsByBoss[run.boss].push_back(run.lastSeconds);
+        if (run.isWon) secondsByBoss[run.boss].push_back(run.bossFightSeconds);
         if (!run.isWon) {
-            ++figures.fell.at(static_cast<std::size_t>(run.room));
+            ++statistics.fell.at(static_cast<std::size_t>(run.lastRoom));
             continue;
         }
         minutes.push_back(run.seconds / 60);
-        lastSeconds.push_back(run.lastSeconds);
+        lastSeconds.push_back(run.bossFightSeconds);
     }
-    for (const auto& [foe, hits] : hitsByFoe) figures.foes.push_back({foe, hits});
+    for (const auto& [foe, hits] : hitsByEnemy) statistics.foes.push_back({foe, hits});
     for (const auto& [boss, met] : runsByBoss) {
         const std::vector<double>& seconds = secondsByBoss[boss];
-        figures.bosses.push_back(
+        statistics.bosses.push_back(
             {boss, met, static_cast<double>(seconds.size()) / met, ComputePercentiles(seconds)});
     }
-    figures.won = static_cast<double>(minutes.size()) / count;
-    figures.minutes = ComputePercentiles(std::move(minutes));
-    figures.lastSeconds = ComputePercentiles(std::move(lastSeconds));
-    return figures;
+    statistics.won = static_cast<double>(minutes.size()) / count;
+    statistics.minutes = ComputePercentiles(std::move(minutes));
+    statistics.lastSeconds = ComputePercentiles(std::move(lastSeconds));
+    return statistics;
 }
 
-std::string Text(const MapFigures& of) {
+std::string FormatStatistics(const MapStatistics& statistics) {
     char line[200];
-    std::snprintf(line, sizeof line, "%3d %5d %4.0f%%  %-20s %-22s", of.map, of.level, of.won * 100,
-                  Text(of.minutes).c_str(), Text(of.lastSeconds).c_str());
+    std::snprintf(line, sizeof line, "%3d %5d %4.0f%%  %-20s %-22s", statistics.map,
+                  statistics.level, statistics.won * 100,
+                  FormatPercentiles(statistics.minutes).c_str(),
+                  FormatPercentiles(statistics.lastSeconds).c_str());
     std::string text = line;
-    for (std::int32_t fell : of.fell) text += " " + std::to_string(fell);
-    for (const auto& [boss, met, won, seconds] : of.bosses) {
+    for (std::int32_t fell : statistics.fell) text += " " + std::to_string(fell);
+    for (const auto& [boss, met, won, seconds] : statistics.bosses) {
         std::snprintf(line, sizeof line, "\n          boss %s: %d runs, %3.0f%% won, seconds %s",
-                      boss.c_str(), met, won * 100, Text(seconds).c_str());
+                      boss.c_str(), met, won * 100, FormatPercentiles(seconds).c_str());
         text += line;
     }
     text += "\n          hits by each enemy, per run:";
-    for (const auto& [foe, hits] : of.foes) {
+    for (const auto& [foe, hits] : statistics.foes) {
         std::snprintf(line, sizeof line, " %s %.1f", foe.c_str(), hits);
         text += line;
     }
@@ -160,24 +164,24 @@ std::string Text(const MapFigures& of) {
 
 }  // namespace
 
-std::string InspectBalance(const std::vector<std::string>& asked) {
-    std::vector<std::string> arguments = asked;
+std::string InspectBalance(const std::vector<std::string>& allArguments) {
+    std::vector<std::string> arguments = allArguments;
     const bool asJson = std::erase(arguments, "--json") > 0;
     if (!arguments.empty() && arguments[0] == "ranked") return InspectDuels(arguments, asJson);
     if (arguments.size() > 3)
         throw ContentError("expected at most three numbers: [RUNS [MAP [LEVEL]]]");
-    const int count = arguments.empty() ? 40 : ToNumber(arguments[0]);
-    std::vector<MapFigures> figures;
-    for (auto [map, level] : openings) {
-        if (arguments.size() > 1 && ToNumber(arguments[1]) != map) continue;
-        if (arguments.size() > 2) level = ToNumber(arguments[2]);
-        figures.push_back(FiguresOf(map, level, PlayAll(count, [=](std::uint32_t seed) {
-                                        return Play(map, level, seed);
-                                    })));
+    const int count = arguments.empty() ? 40 : ParsePositiveNumber(arguments[0]);
+    std::vector<MapStatistics> statistics;
+    for (auto [map, level] : mapOpenings) {
+        if (arguments.size() > 1 && ParsePositiveNumber(arguments[1]) != map) continue;
+        if (arguments.size() > 2) level = ParsePositiveNumber(arguments[2]);
+        statistics.push_back(ComputeStatistics(
+            map, level,
+            PlayInParallel(count, [=](std::uint32_t seed) { return PlayRun(map, level, seed); })));
     }
-    if (asJson) return records::ToJson(figures) + "\n";
+    if (asJson) return records::ToJson(statistics) + "\n";
     std::string text =
         "map level  won   minutes (middle 80%) boss fight in seconds  lost runs by room\n";
-    for (const MapFigures& of : figures) text += Text(of);
+    for (const MapStatistics& mapStatistics : statistics) text += FormatStatistics(mapStatistics);
     return text;
 }

@@ -20,24 +20,24 @@ public:
 
     std::unique_ptr<SimBattle> battle;
     // The players of the next battle, by their number. If empty, two beginners play.
-    std::map<int, SimOptions::SimPlayer> guests;
+    std::map<int, SimOptions::SimPlayer> players;
 
 private:
-    struct Word;
-    static const Word words[];
+    struct ScriptCommand;
+    static const ScriptCommand scriptCommands[];
 
-    void Prepare(CommandArguments& order);
-    void PrepareSnowballs(CommandArguments& order);
-    void Begin(SimOptions next);
-    void SetPlayer(CommandArguments& order);
-    void SetBoss(CommandArguments& order);
-    void Start(CommandArguments& order);
-    SimOptions::SimPlayer ReadGuest(const std::string& name) const;
-    void Wait(const std::function<bool()>& isDone);
+    void PrepareBattle(CommandArguments& arguments);
+    void PrepareSnowballs(CommandArguments& arguments);
+    void SetOptions(SimOptions newOptions);
+    void SetPlayer(CommandArguments& arguments);
+    void SetBoss(CommandArguments& arguments);
+    void StartBattle(CommandArguments& arguments);
+    SimOptions::SimPlayer ReadPlayer(const std::string& name) const;
+    void RunBattleUntil(const std::function<bool()>& isDone);
 
     // The folder with the script, where accounts are searched first.
     const std::filesystem::path folder;
-    std::optional<SimOptions> setup;  // options of the next battle
+    std::optional<SimOptions> options;  // options of the next battle
 };
 
 std::string InspectBattle(const std::vector<std::string>& arguments);

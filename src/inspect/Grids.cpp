@@ -5,8 +5,8 @@
 std::string InspectGrids(const std::vector<std::string>&) {
     const PassGrids grids(ResourceFolder() / "PassGrids.txt");
     std::string text;
-    for (const auto& [map, ofMap] : grids.Maps())
-        for (const auto& [number, grid] : ofMap) {
+    for (const auto& [map, mapGrids] : grids.Maps())
+        for (const auto& [number, grid] : mapGrids) {
             text += std::to_string(map) + " " + std::to_string(number) + "\n";
             for (const auto& row : grid.rows)
                 for (std::size_t x = 0; x < row.size(); ++x)

@@ -11,18 +11,18 @@
 // Plays `count` battles on all cores, one at a time on each. `play` gets a different seed each
 // time.
 template <class Play>
-auto PlayAll(int count, Play play) {
-    std::vector<decltype(play(1u))> runs(static_cast<std::size_t>(count));
+auto PlayInParallel(int count, Play play) {
+    std::vector<decltype(play(1u))> results(static_cast<std::size_t>(count));
     std::atomic<std::size_t> next = 0;
     const auto work = [&] {
-        for (std::size_t i; (i = next++) < runs.size();)
-            runs[i] = play(static_cast<std::uint32_t>(i + 1));
+        for (std::size_t i; (i = next++) < results.size();)
+            results[i] = play(static_cast<std::uint32_t>(i + 1));
     };
     std::vector<std::jthread> workers;
     for (unsigned i = 0; i < std::max(1u, std::thread::hardware_concurrency()); ++i)
         workers.emplace_back(work);
     workers.clear();
-    return runs;
+    return results;
 }
 
 struct Percentiles {
@@ -31,6 +31,7 @@ struct Percentiles {
 };
 
 Percentiles ComputePercentiles(std::vector<double> values);
-std::string Text(const Percentiles& spread);
+std::string FormatPercentiles(const Percentiles& percentiles);
 
-int ToNumber(const std::string& text);  // accepts only numbers above 0; throws ContentError
+int ParsePositiveNumber(
+    const std::string& text);  // accepts only numbers above 0; throws ContentError

@@ -5,7 +5,7 @@
 #include "server/Invites.h"
 #include "server/Tokens.h"
 
-static constexpr std::int64_t secondsToReturn = 60 * 24 * 3600;
+static constexpr std::int64_t restorePeriod = 60 * 24 * 3600;
 
 void DeactivateAccount(GameServer& server, PlayerRecord& player) {
     const std::int32_t id = player.Id();
@@ -15,40 +15,40 @@ void DeactivateAccount(GameServer& server, PlayerRecord& player) {
     server.database.Execute("DELETE FROM token WHERE player = ?", id);
     server.database.Execute("DELETE FROM guildApply WHERE player = ?", id);
     server.database.Execute("INSERT OR REPLACE INTO leaving (player, until) VALUES (?, ?)", id,
-                            server.clock.Now() + secondsToReturn);
+                            server.clock.Now() + restorePeriod);
 }
 
 // Removes the player's name and photo from what other players can still read: guild chats and
 // reports of the guild war.
-static void AnonymizeMessages(Database& file, std::int32_t player) {
-    static constexpr std::string_view nobody = "已注销的玩家";
-    file.Execute(
+static void AnonymizeMessages(Database& database, std::int32_t player) {
+    static constexpr std::string_view deletedPlayerName = "已注销的玩家";
+    database.Execute(
         "UPDATE message SET record = json_set(record, '$.senderNickname', ?, '$.senderFaceUrl', "
         "'') WHERE sender = ? OR (sender = 0 AND json_extract(record, '$.sendID') = ?)",
-        nobody, player, std::to_string(player));
-    file.Execute(
+        deletedPlayerName, player, std::to_string(player));
+    database.Execute(
         "UPDATE guildAttack SET record = json_set(record, '$.attackName', ?, '$.attackAvatar', '') "
         "WHERE json_extract(record, '$.attackUserId') = ?",
-        nobody, player);
-    file.Execute(
+        deletedPlayerName, player);
+    database.Execute(
         "UPDATE guildAttack SET record = json_set(record, '$.defenseName', ?, '$.defenseAvatar', "
         "'') WHERE json_extract(record, '$.defenseUserId') = ?",
-        nobody, player);
-    file.Execute(
+        deletedPlayerName, player);
+    database.Execute(
         "UPDATE guild SET avatar = '' WHERE avatar IN (SELECT name FROM photo WHERE player = ?)",
         player);
 }
 
 // Deletes all data of an account. If the account has many messages, each call deletes only a part
 // of them.
-static void Purge(GameServer& server, std::int32_t player) {
-    constexpr int messagesAtOnce = 200;
-    Database& file = server.database;
-    file.Execute("DELETE FROM likes WHERE fromPlayer = ?1 OR toPlayer = ?1", player);
-    if (!DeleteChats(server, player, messagesAtOnce)) return;
-    AnonymizeMessages(file, player);
-    file.Execute("DELETE FROM photo WHERE player = ?", player);
-    file.Execute("DELETE FROM leaving WHERE player = ?", player);
+static void PurgeAccount(GameServer& server, std::int32_t player) {
+    constexpr int messagesPerCall = 200;
+    Database& database = server.database;
+    database.Execute("DELETE FROM likes WHERE fromPlayer = ?1 OR toPlayer = ?1", player);
+    if (!DeleteChats(server, player, messagesPerCall)) return;
+    AnonymizeMessages(database, player);
+    database.Execute("DELETE FROM photo WHERE player = ?", player);
+    database.Execute("DELETE FROM leaving WHERE player = ?", player);
     server.players.Remove(player);
 }
 
@@ -56,16 +56,16 @@ void PurgeDeletedAccounts(GameServer& server) {
     const auto player = server.database.QueryValue<std::int32_t>(
         "SELECT player FROM leaving WHERE until <= ? LIMIT 1", server.clock.Now());
     if (!player) return;
-    Purge(server, *player);
+    PurgeAccount(server, *player);
     server.ScheduleUpdate();
 }
 
 bool RestoreAccount(GameServer& server, std::int32_t player) {
-    const auto until = server.database.QueryValue<std::int64_t>(
+    const auto restorableUntil = server.database.QueryValue<std::int64_t>(
         "SELECT until FROM leaving WHERE player = ?", player);
-    if (!until) return true;
+    if (!restorableUntil) return true;
     // The old account cannot be restored any more; the player gets a new one.
-    if (*until <= server.clock.Now()) {
+    if (*restorableUntil <= server.clock.Now()) {
         server.database.Execute("UPDATE player SET openId = ? WHERE id = ?", RandomToken(), player);
         return false;
     }

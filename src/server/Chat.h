@@ -6,33 +6,34 @@
 
 // Returns the error key if the player may not send this text to a friend or to their guild, or an
 // empty text if they may.
-std::string_view FindSendError(GameServer& server, const PlayerRecord& me, std::int32_t toUserId,
-                               std::string_view groupId, std::string_view text);
+std::string_view FindSendError(GameServer& server, const PlayerRecord& sender,
+                               std::int32_t toUserId, std::string_view groupId,
+                               std::string_view text);
 
 // Stores a team invitation as a message in the chat with the friend. If there is already a message
 // with this ID, does nothing.
-void SaveInviteMessage(GameServer& server, const PlayerRecord& from, std::int32_t toUserId,
-                       const CustomElem& card, const std::string& id);
+void SaveInviteMessage(GameServer& server, const PlayerRecord& sender, std::int32_t toUserId,
+                       const CustomElem& invitation, const std::string& messageId);
 // Marks a team invitation as read, because the player has joined the friend's team.
-void MarkInviteRead(GameServer& server, std::int32_t player, std::int32_t from,
-                    const std::string& invite);
+void MarkInviteRead(GameServer& server, std::int32_t player, std::int32_t sender,
+                    const std::string& inviteId);
 
 // Posts a system message about a player in their guild's chat, such as "has left". `contentType` is
 // one of those from 1501 on.
 void PostGuildSystemMessage(GameServer& server, std::int32_t guild, std::int32_t contentType,
-                            const PlayerRecord& by);
+                            const PlayerRecord& player);
 void LeaveGuildChat(GameServer& server, std::int32_t guild, std::int32_t player);
-void EndGuildChat(GameServer& server, std::int32_t guild);
+void DeleteGuildChat(GameServer& server, std::int32_t guild);
 
-std::int64_t LastChatChangeOf(Database& file, std::int32_t player);
+std::int64_t LastChatChangeNumber(Database& database, std::int32_t player);
 
 // Moves the conversation with a friend to its new place in the player's list, after the player has
 // starred or unstarred the friend.
-void MoveConversation(GameServer& server, std::int32_t player, std::int32_t other);
+void MoveConversationToTop(GameServer& server, std::int32_t player, std::int32_t friendId);
 
 // Updates the player's name and photo in the conversation lists of everyone they have chatted with.
-void RenewConversationsWith(GameServer& server, std::int32_t player);
+void UpdateChatPartners(GameServer& server, std::int32_t player);
 
 // Deletes the private chats of a deleted account. All conversations disappear immediately, but each
 // call deletes at most `maxMessages` messages. Returns false if there are more.
-bool DeleteChats(GameServer& server, std::int32_t player, int most);
+bool DeleteChats(GameServer& server, std::int32_t player, int maxMessages);

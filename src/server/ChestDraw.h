@@ -9,7 +9,7 @@
 // The equipment items that chests can contain, grouped by quality.
 class LootTable {
 public:
-    struct Piece {
+    struct Item {
         std::int32_t id = 0;
         ItemType type{};
         std::int32_t quality = 0;
@@ -17,11 +17,11 @@ public:
     };
     explicit LootTable(const Tables& tables);
 
-    const Piece& Pick(int quality, RandomSource& chance) const;
-    const Piece& PickForStar(int quality, int playerLevel, RandomSource& chance) const;
+    const Item& PickItem(int quality, RandomSource& random) const;
+    const Item& PickForStarChest(int quality, int playerLevel, RandomSource& random) const;
 
 private:
-    std::array<std::vector<Piece>, 5> byQuality;
+    std::array<std::vector<Item>, 5> itemsByQuality;
 };
 
 class GameServer;
@@ -37,15 +37,15 @@ public:
           result{.legendCount = player.me.dream.legendCount,
                  .wishCount = player.me.dream.wishCount} {}
 
-    void StarChest(int pieces);
-    void MoonChest();
-    void AddItem(const LootTable::Piece& piece);  // adds an item that does not come from a chest
+    void OpenStarChest(int itemCount);
+    void OpenMoonChest();
+    void AddItem(const LootTable::Item& newItem);  // adds an item that does not come from a chest
 
-    const StoreDex& Result();
+    const StoreDex& FinishDraw();
 
 private:
     GameServer& server;
     const PlayerRecord& player;
-    std::vector<LootTable::Piece> drawn;
+    std::vector<LootTable::Item> drawnItems;
     StoreDex result;
 };

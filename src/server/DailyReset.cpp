@@ -8,7 +8,7 @@ static constexpr int lastGiftDay = 7;
 
 // New players get seven gifts, at most one a day. Makes the next gift available if the player has
 // claimed the previous one.
-static void BeginGiftDay(StructSevenDays& gifts) {
+static void OfferNextGift(StructSevenDays& gifts) {
     if (!gifts.ongoing || !gifts.hasReceived) return;
     gifts.ongoing = gifts.days < lastGiftDay;
     gifts.days += gifts.ongoing;
@@ -16,35 +16,36 @@ static void BeginGiftDay(StructSevenDays& gifts) {
     gifts.hasReceived = false;
 }
 
-static void BeginSeason(PlayerRecord& player, std::int32_t season) {
-    constexpr int firstScore = 1000;
+static void ResetSeason(PlayerRecord& player, std::int32_t season) {
+    constexpr int initialScore = 1000;
     if (player.season == season) return;
     player.season = season;
     player.me.honor = 0;
-    player.seasonalRank = {.myScore = firstScore};
+    player.seasonalRank = {.myScore = initialScore};
 }
 
-void UpdateFestivalTexts(PromotionActivity& running, const PromotionActivity& festival) {
-    if (running.id != festival.id) return;
-    for (PromotionItem& item : running.promotions) {
-        const auto now = std::ranges::find(festival.promotions, item.id, &PromotionItem::id);
-        if (now == festival.promotions.end()) continue;
+void UpdateFestivalTexts(PromotionActivity& playerFestival, const PromotionActivity& festival) {
+    if (playerFestival.id != festival.id) return;
+    for (PromotionItem& item : playerFestival.promotions) {
+        const auto currentItem =
+            std::ranges::find(festival.promotions, item.id, &PromotionItem::id);
+        if (currentItem == festival.promotions.end()) continue;
         const std::int32_t hasPurchased = item.hasPurchased;
-        item = *now;
+        item = *currentItem;
         item.hasPurchased = hasPurchased;
     }
 }
 
-void ResetDaily(PlayerRecord& player, std::int64_t now, const LootTable& pieces,
+void ResetDaily(PlayerRecord& player, std::int64_t now, const LootTable& lootTable,
                 const PromotionActivity& festival) {
     StructMe& me = player.me;
     if (now >= me.timestamp && now < player.day.end) return;
     me.timestamp = me.dream.timeStamp = TimeStampToStartOfDay(now);
     player.day = {.end = TimeStampToEndOfDay(now)};
-    BeginGiftDay(me.sevenDays);
-    BeginSeason(player, SeasonAt(now).id);
+    OfferNextGift(me.sevenDays);
+    ResetSeason(player, SeasonAt(now).id);
     player.seasonalRank.battle = player.seasonalRank.task = 0;
     me.dream.dreamMoonCount = 0;
-    me.promoList = OffersOfDay(player.Id(), me.timestamp, pieces);
+    me.promoList = OffersOfDay(player.Id(), me.timestamp, lootTable);
     if (me.promotionActivity.id != festival.id) me.promotionActivity = festival;
 }

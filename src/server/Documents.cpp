@@ -6,21 +6,21 @@
 #include "engine/core/ResourceFolder.h"
 #include "engine/core/Settings.h"
 
-static std::string Escaped(std::string_view line) {
+static std::string EscapeHtml(std::string_view text) {
     std::string escaped;
-    for (const char letter : line)
-        if (letter == '<')
+    for (const char character : text)
+        if (character == '<')
             escaped += "&lt;";
-        else if (letter == '&')
+        else if (character == '&')
             escaped += "&amp;";
         else
-            escaped += letter;
+            escaped += character;
     return escaped;
 }
 
 // Converts a text to an HTML page. Each line becomes a paragraph, or a heading if it starts with "#
 // ". The first heading is also the page's title.
-static std::string ToPage(const std::string& text) {
+static std::string ToHtmlPage(const std::string& text) {
     std::string page = R"(<!doctype html>
 <html lang="zh-CN">
 <meta charset="utf-8">
@@ -36,25 +36,25 @@ h2 { font-size: 1.15em; margin-top: 2em; }
     for (std::string line; std::getline(lines, line);) {
         if (line.empty()) continue;
         const bool isHeading = line.starts_with("# ");
-        const std::string words = Escaped(isHeading ? line.substr(2) : line);
+        const std::string content = EscapeHtml(isHeading ? line.substr(2) : line);
         if (isHeading && page.ends_with("</style>\n"))
-            page += "<title>" + words + "</title>\n<h1>" + words + "</h1>\n";
+            page += "<title>" + content + "</title>\n<h1>" + content + "</h1>\n";
         else
-            page += isHeading ? "<h2>" + words + "</h2>\n" : "<p>" + words + "</p>\n";
+            page += isHeading ? "<h2>" + content + "</h2>\n" : "<p>" + content + "</p>\n";
     }
     return page;
 }
 
 std::optional<std::string> FindDocument(const Settings& settings, std::string_view path) {
-    static constexpr std::string_view contact = "{Contact}";
+    static constexpr std::string_view contactPlaceholder = "{Contact}";
     for (const std::string name : {"userAgreement", "privacyPolicy"}) {
         if (path != "/" + name) continue;
         std::string text = GetFileContent(ResourceFolder() / "Documents" / (name + ".txt"));
-        if (const std::size_t at = text.find(contact); at != text.npos)
-            text.replace(at, contact.size(),
-                         settings.Has("Contact") ? settings.Text("Contact")
+        if (const std::size_t position = text.find(contactPlaceholder); position != text.npos)
+            text.replace(position, contactPlaceholder.size(),
+                         settings.Has("Contact") ? settings.GetText("Contact")
                                                  : "这个服务器还没有填写联系方式。");
-        return ToPage(text);
+        return ToHtmlPage(text);
     }
     return {};
 }

@@ -7,82 +7,93 @@
 
 static constexpr Refusal noSuchItem{"NoSuchItem"}, noValidScheme{"NoValidScheme"};
 
-static bool IsLoadout(std::int32_t scheme) { return scheme == NormalizeItemScheme(scheme); }
+static bool IsValidLoadout(std::int32_t scheme) { return scheme == NormalizeItemScheme(scheme); }
 
-static Reply<> WearItem(GameServer&, const PlayerRecord& me, const EquipRequest& ask) {
-    if (!IsLoadout(ask.scheme)) return noValidScheme;
-    if (!GetItemFromRawData(me.me.item, ask.itemEquip, ItemType(ask.type))) return noSuchItem;
+static Reply<> EquipItem(GameServer&, const PlayerRecord& caller, const EquipRequest& request) {
+    if (!IsValidLoadout(request.scheme)) return noValidScheme;
+    if (!GetItemFromRawData(caller.me.item, request.itemEquip, ItemType(request.type)))
+        return noSuchItem;
     return Ok{};
 }
 
-static Reply<> TakeOffItem(GameServer&, const PlayerRecord& me, const UnloadRequest& ask) {
-    if (!IsLoadout(ask.scheme)) return noValidScheme;
-    const bool isWorn = std::ranges::any_of(me.me.item, [&](const StructItem& item) {
-        return GetPositionByScheme(item, ask.scheme) == ask.position;
+static Reply<> UnequipItem(GameServer&, const PlayerRecord& caller, const UnloadRequest& request) {
+    if (!IsValidLoadout(request.scheme)) return noValidScheme;
+    const bool isEquipped = std::ranges::any_of(caller.me.item, [&](const StructItem& item) {
+        return GetPositionByScheme(item, request.scheme) == request.position;
     });
-    if (!isWorn || ask.position == unequippedPosition) return noSuchItem;
+    if (!isEquipped || request.position == unequippedPosition) return noSuchItem;
     return Ok{};
 }
 
-static Reply<> UseItemScheme(GameServer&, const PlayerRecord&, const UseItemSchemeRequest& ask) {
-    const bool isPurpose = ask.schemeType >= std::int32_t(ItemSchemeType::Equip) &&
-                           ask.schemeType <= std::int32_t(ItemSchemeType::GuildWar);
-    if (!isPurpose || !IsLoadout(ask.scheme)) return noValidScheme;
+static Reply<> UseItemScheme(GameServer&, const PlayerRecord&,
+                             const UseItemSchemeRequest& request) {
+    const bool isValidType = request.schemeType >= std::int32_t(ItemSchemeType::Equip) &&
+                             request.schemeType <= std::int32_t(ItemSchemeType::GuildWar);
+    if (!isValidType || !IsValidLoadout(request.scheme)) return noValidScheme;
     return Ok{};
 }
 
-static Reply<> UnlockGemSlots(GameServer& server, const PlayerRecord& me,
-                              const GemSlotsUnlockRequest& ask) {
-    const StructItem* item = GetItemFromRawData(me.me.item, ask.item, ItemType(ask.type));
+static Reply<> UnlockGemSlots(GameServer& server, const PlayerRecord& caller,
+                              const GemSlotsUnlockRequest& request) {
+    const StructItem* item =
+        GetItemFromRawData(caller.me.item, request.item, ItemType(request.type));
     if (!item) return noSuchItem;
     if (item->isUnlockSlot) return Refusal{"HasUnlocked"};
-    const Price price = GetGemSlotUnlockPrice(QualityOf(server.tables, *item));
+    const Price price = GetGemSlotUnlockPrice(GetQuality(server.tables, *item));
     const bool isMoon = price.type == MoneyType::Moon;
-    if ((isMoon ? me.me.profile.moon : me.me.profile.star) < price.amount)
+    if ((isMoon ? caller.me.profile.moon : caller.me.profile.star) < price.amount)
         return Refusal{isMoon ? "NoEnoughMoon" : "NoEnoughStar"};
     return Ok{};
 }
 
-static int FreeCount(const std::vector<GemItem>& gems, std::int32_t gemId, std::int32_t scheme) {
+static int CountFreeGems(const std::vector<GemItem>& gems, std::int32_t gemId,
+                         std::int32_t scheme) {
     const auto gem = std::ranges::find(gems, gemId, &GemItem::gemId);
     return gem == gems.end() ? 0 : GetCountByScheme(*gem, scheme);
 }
 
-static bool IsGemAt(const std::vector<std::int32_t>& places, std::int32_t place, std::int32_t gem) {
-    return gem > 0 && place >= 0 && place < std::ssize(places) && places[place] == gem;
+static bool IsGemInSlot(const std::vector<std::int32_t>& gemSlots, std::int32_t slot,
+                        std::int32_t gem) {
+    return gem > 0 && slot >= 0 && slot < std::ssize(gemSlots) && gemSlots[slot] == gem;
 }
 
-static Reply<> InlayGem(GameServer& server, const PlayerRecord& me,
-                        const AttachOrReplaceGemRequest& ask) {
-    const StructItem* item = GetItemFromRawData(me.me.item, ask.item, ItemType(ask.type));
+static Reply<> InlayGem(GameServer& server, const PlayerRecord& caller,
+                        const AttachOrReplaceGemRequest& request) {
+    const StructItem* item =
+        GetItemFromRawData(caller.me.item, request.item, ItemType(request.type));
     if (!item) return noSuchItem;
-    if (!IsLoadout(ask.scheme)) return noValidScheme;
+    if (!IsValidLoadout(request.scheme)) return noValidScheme;
     if (!item->isUnlockSlot) return Refusal{"HasNotUnlocked"};
-    if (FreeCount(me.me.gems, ask.gem, ask.scheme) < unitsPerGem) return Refusal{"NoEnoughGem"};
+    if (CountFreeGems(caller.me.gems, request.gem, request.scheme) < unitsPerGem)
+        return Refusal{"NoEnoughGem"};
 
-    const std::vector<std::int32_t>& places = GetGemsByScheme(*item, ask.scheme);
-    if (ask.position) {
-        if (!IsGemAt(places, *ask.position, ask.oldGemId.value_or(0))) return Refusal{"NoSuchGem"};
+    const std::vector<std::int32_t>& gemSlots = GetGemsByScheme(*item, request.scheme);
+    if (request.position) {
+        if (!IsGemInSlot(gemSlots, *request.position, request.oldGemId.value_or(0)))
+            return Refusal{"NoSuchGem"};
         return Ok{};
     }
     // An item has two gem slots for each level of quality.
-    const auto inlaid = std::ranges::count_if(places, [](std::int32_t gem) { return gem > 0; });
-    if (inlaid >= 2 * QualityOf(server.tables, *item)) return Refusal{"NoFreePlace"};
+    const auto usedSlots =
+        std::ranges::count_if(gemSlots, [](std::int32_t gem) { return gem > 0; });
+    if (usedSlots >= 2 * GetQuality(server.tables, *item)) return Refusal{"NoFreePlace"};
     return Ok{};
 }
 
-static Reply<> TakeOutGem(GameServer&, const PlayerRecord& me, const UnInlayGemRequest& ask) {
-    const StructItem* item = GetItemFromRawData(me.me.item, ask.item, ItemType(ask.type));
+static Reply<> RemoveInlaidGem(GameServer&, const PlayerRecord& caller,
+                               const UnInlayGemRequest& request) {
+    const StructItem* item =
+        GetItemFromRawData(caller.me.item, request.item, ItemType(request.type));
     if (!item) return noSuchItem;
-    if (!IsLoadout(ask.scheme)) return noValidScheme;
-    if (!IsGemAt(GetGemsByScheme(*item, ask.scheme), ask.position, ask.gem))
+    if (!IsValidLoadout(request.scheme)) return noValidScheme;
+    if (!IsGemInSlot(GetGemsByScheme(*item, request.scheme), request.position, request.gem))
         return Refusal{"NoSuchGem"};
     return Ok{};
 }
 
 // Clients send the equipment score that they have calculated. The server ignores it and calculates
 // its own, which other players see.
-static void ApplyChange(const AccountState& account, const UpdateBattleScoreRequest&, Nothing) {
+static void ApplyChange(const AccountState& account, const UpdateBattleScoreRequest&, NoData) {
     account.me.profile.score = GetEquipScore(account.tables, account.me);
 }
 
@@ -93,10 +104,10 @@ static Reply<> UpdateBattleScore(GameServer&, const PlayerRecord&,
 
 static Reply<> SetMedal(GameServer&, const PlayerRecord&, const SetMedalRequest&) { return Ok{}; }
 
-static Reply<> SetLevel(GameServer& server, PlayerRecord& me, const SetLevelRequest& ask) {
-    const MedalData* row = server.tables.GetMedalByLevel(ask.level).second;
+static Reply<> SetLevel(GameServer& server, PlayerRecord& caller, const SetLevelRequest& request) {
+    const MedalData* row = server.tables.GetMedalByLevel(request.level).second;
     if (!row) return Refusal{"NoValidLevel"};
-    me.me.profile.medal = row->medal;
+    caller.me.profile.medal = row->medal;
     return Ok{};
 }
 
@@ -104,37 +115,39 @@ static bool HasAchievement(const StructMe& me, std::int32_t id) {
     return std::ranges::count(me.achievements, id, &StructAchievement::achievementId) > 0;
 }
 
-static Reply<> VerifyAchievement(GameServer& server, const PlayerRecord& me,
-                                 const VerifyAchievementRequest& ask) {
-    const StructMe& player = me.me;
-    if (HasAchievement(player, ask.achievementId)) return Refusal{"Existed"};
-    const bool isGiven =
+static Reply<> VerifyAchievement(GameServer& server, const PlayerRecord& caller,
+                                 const VerifyAchievementRequest& request) {
+    const StructMe& player = caller.me;
+    if (HasAchievement(player, request.achievementId)) return Refusal{"Existed"};
+    const bool isFromFestival =
         std::ranges::any_of(player.promotionActivity.promotions, [&](const PromotionItem& item) {
-            return item.hasPurchased && item.achievement == ask.achievementId;
+            return item.hasPurchased && item.achievement == request.achievementId;
         });
-    const bool isEarned = server.tables.GetAchievementById(ask.achievementId) &&
-                          (isGiven || HasEarnedAchievement(server.tables, ask.achievementId,
-                                                           player.profile.medal, player.item));
+    const bool isEarned =
+        server.tables.GetAchievementById(request.achievementId) &&
+        (isFromFestival || HasEarnedAchievement(server.tables, request.achievementId,
+                                                player.profile.medal, player.item));
     if (!isEarned) return Refusal{"NoValidAchievement"};
     return Ok{};
 }
 
-static Reply<> WearAchievement(GameServer&, const PlayerRecord& me,
-                               const WearAchievementRequest& ask) {
-    constexpr int exclusive = 1;
-    const bool isOwn =
-        ask.achievementId == exclusive && !me.me.exclusiveAchievement.exclusiveName.empty();
-    if (!isOwn && !HasAchievement(me.me, ask.achievementId)) return Refusal{"NoValidAchievement"};
+static Reply<> WearAchievement(GameServer&, const PlayerRecord& caller,
+                               const WearAchievementRequest& request) {
+    constexpr int exclusiveAchievementId = 1;
+    const bool isExclusive = request.achievementId == exclusiveAchievementId &&
+                             !caller.me.exclusiveAchievement.exclusiveName.empty();
+    if (!isExclusive && !HasAchievement(caller.me, request.achievementId))
+        return Refusal{"NoValidAchievement"};
     return Ok{};
 }
 
 static constexpr Endpoint endpoints[] = {
-    mutation<WearItem>,
-    mutation<TakeOffItem>,
+    mutation<EquipItem>,
+    mutation<UnequipItem>,
     mutation<UseItemScheme>,
     mutation<UnlockGemSlots>,
     mutation<InlayGem>,
-    mutation<TakeOutGem>,
+    mutation<RemoveInlaidGem>,
     background(mutation<UpdateBattleScore>),
     mutation<SetMedal>,
     debugRoute<SetLevel>,

@@ -11,9 +11,9 @@
 void BeginFight(GameServer& server, std::int32_t player, SoloFight kind) {
     // Guild attacks time out earlier than duels, because other members wait for them. Still allow
     // ten minutes, as the phone may be offline for a while.
-    const int patience = kind == SoloFight::RankedDuel ? duelTimeout : 600;
+    const int timeout = kind == SoloFight::RankedDuel ? duelTimeout : 600;
     server.database.Execute("INSERT OR REPLACE INTO openFight VALUES (?, ?, ?)", player,
-                            kind == SoloFight::RankedDuel, server.clock.Now() + patience);
+                            kind == SoloFight::RankedDuel, server.clock.Now() + timeout);
 }
 
 void EndFight(GameServer& server, std::int32_t player, SoloFight kind) {
@@ -33,38 +33,39 @@ void ForfeitTimedOutFights(GameServer& server) {
              "SELECT player, isRanked FROM openFight WHERE until <= ?", server.clock.Now())) {
         const SoloFight kind = isRanked ? SoloFight::RankedDuel : SoloFight::GuildAttack;
         if (PlayerRecord* player = server.players.FindForUpdate(id))
-            isRanked ? LoseDuel(server, *player) : LoseAttack(server, *player);
+            isRanked ? ForfeitDuel(server, *player) : ForfeitAttack(server, *player);
         EndFight(server, id, kind);
     }
 }
 
-double MinSecondsToBeat(GameServer& server, const PlayerRecord& boss, ItemSchemeType worn,
+double MinSecondsToBeat(GameServer& server, const PlayerRecord& boss, ItemSchemeType loadout,
                         const PlayerRecord& challenger) {
-    const auto dressed = [&](const PlayerRecord& player, ItemSchemeType worn) {
-        return UserDataNormalize(server.tables, Describe(server, player, worn), 1);
+    const auto withLoadout = [&](const PlayerRecord& player, ItemSchemeType loadout) {
+        return UserDataNormalize(server.tables, DescribePlayer(server, player, loadout), 1);
     };
-    return MinSecondsToBeat(server.tables, *dressed(boss, worn),
-                            *dressed(challenger, ItemSchemeType::Equip));
+    return MinSecondsToBeat(server.tables, *withLoadout(boss, loadout),
+                            *withLoadout(challenger, ItemSchemeType::Equip));
 }
 
-std::int32_t PickInvader(GameServer& server, const std::vector<std::int32_t>& players) {
-    constexpr int percent = 20, near = 2;
-    if (RandomBelow(100, server.random) >= percent) return 0;
+std::int32_t PickBossOwner(GameServer& server, const std::vector<std::int32_t>& players) {
+    constexpr int invasionPercent = 20, maxLevelDistance = 2;
+    if (RandomBelow(100, server.random) >= invasionPercent) return 0;
     int level = 0;
     for (const std::int32_t id : players)
         level += GetLevel(server.tables, server.players.Find(id)->me.profile.medal).level;
     level /= std::ssize(players);
-    const auto medalsOf = [&](int of) {
-        const MedalData* row = server.tables.GetMedalByLevel(std::max(of, 1)).second;
+    const auto medalsAtLevel = [&](int playerLevel) {
+        const MedalData* row = server.tables.GetMedalByLevel(std::max(playerLevel, 1)).second;
         return row ? row->medal : std::numeric_limits<std::int32_t>::max();
     };
-    const auto found = server.players.Select(
+    const auto candidates = server.players.Select(
         "SELECT id FROM player WHERE isListed AND id NOT IN (?, ?) AND medal >= ? AND medal < ? "
         "ORDER BY random() LIMIT 1",
-        players.front(), players.back(), medalsOf(level - near), medalsOf(level + near + 1));
-    const bool isOpen =
-        !found.empty() && GetPvpModeEnable(server.tables, found[0]->me.profile.medal);
-    return isOpen ? found[0]->Id() : 0;
+        players.front(), players.back(), medalsAtLevel(level - maxLevelDistance),
+        medalsAtLevel(level + maxLevelDistance + 1));
+    const bool isPvpUnlocked =
+        !candidates.empty() && GetPvpModeEnable(server.tables, candidates[0]->me.profile.medal);
+    return isPvpUnlocked ? candidates[0]->Id() : 0;
 }
 
 void SaveFightRecord(GameServer& server, PlayerRecord& boss, const Fight& fight) {
@@ -72,6 +73,6 @@ void SaveFightRecord(GameServer& server, PlayerRecord& boss, const Fight& fight)
         "INSERT INTO fight (player, challenger, partner, hasLost, time, score, isRevenge, "
         "revengeable) VALUES (?, ?, ?, ?, ?, ?, ?, ?)",
         boss.Id(), fight.challenger, fight.partner, fight.bossHasLost, server.clock.Now(),
-        fight.score, fight.isRevenge, fight.isRevengeable);
+        fight.scoreChange, fight.isRevenge, fight.isRevengeable);
     ++boss.fightsUnread;
 }

@@ -12,7 +12,7 @@ struct PlayerRecord;
 struct Fight {
     std::int32_t challenger = 0, partner = 0;
     bool bossHasLost = false;
-    std::int32_t score = 0;  // change of the season score of the boss's owner
+    std::int32_t scoreChange = 0;  // change of the season score of the boss's owner
     bool isRevenge = false, isRevengeable = false;
 };
 
@@ -27,16 +27,16 @@ void ForfeitTimedOutFights(GameServer& server);
 
 // Returns the shortest time, in seconds, in which the challenger could beat this boss. Faster wins
 // are rejected.
-double MinSecondsToBeat(GameServer& server, const PlayerRecord& boss, ItemSchemeType worn,
+double MinSecondsToBeat(GameServer& server, const PlayerRecord& boss, ItemSchemeType loadout,
                         const PlayerRecord& challenger);
 
 // These count the player's last duel or guild attack as lost, unless it already has a result.
-void LoseDuel(GameServer& server, PlayerRecord& player);
-void LoseAttack(GameServer& server, PlayerRecord& player);
+void ForfeitDuel(GameServer& server, PlayerRecord& player);
+void ForfeitAttack(GameServer& server, PlayerRecord& player);
 
 // Chooses whose equipment the boss at the end of this run has: a random player of about the same
 // level. Usually returns 0, which stands for the map's own boss.
-std::int32_t PickInvader(GameServer& server, const std::vector<std::int32_t>& players);
+std::int32_t PickBossOwner(GameServer& server, const std::vector<std::int32_t>& players);
 
 // Adds a fight to the history of the boss's owner.
 void SaveFightRecord(GameServer& server, PlayerRecord& boss, const Fight& fight);

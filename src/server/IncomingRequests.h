@@ -30,30 +30,30 @@ public:
 
     // Call this when a request has arrived completely. Keep the result as long as the request's
     // body is in use.
-    MemoryReservation Complete(evhttp_connection* connection);
+    MemoryReservation OnRequestComplete(evhttp_connection* connection);
     void DropTimedOut();  // aborts requests that take too long; call this every second
 
 private:
-    struct Arrival {
-        std::size_t bytes = 0;
-        int seconds = 0;
+    struct IncomingRequest {
+        std::size_t receivedBytes = 0;
+        int elapsedSeconds = 0;
         std::int32_t uploader = 0;  // ID of the player who uploads a photo; 0 for ordinary requests
         std::size_t contentLength = 0;  // size of an upload's body, as announced in the header
         // The reserved memory. Null until more bytes have arrived than an ordinary request may
         // have.
-        MemoryReservation room;
+        MemoryReservation reservation;
         // Bytes that have arrived in excess of the minimum speed. Below 0, the upload is too slow.
         std::ptrdiff_t byteCredit = 0;
     };
-    void OnBytesReceived(evbuffer* arriving, std::size_t added);
-    void AllowLargeBody(evhttp_connection* connection, std::int32_t owner, std::size_t bytes);
+    void OnBytesReceived(evbuffer* input, std::size_t addedBytes);
+    void AllowLargeBody(evhttp_connection* connection, std::int32_t uploader, std::size_t bytes);
     bool EnsureCapacity(std::size_t bytes);
-    static void Abort(evhttp_connection* connection, Arrival& arrival);
-    std::size_t BytesWithin(int seconds) const;
+    static void Abort(evhttp_connection* connection, IncomingRequest& incoming);
+    std::size_t BytesOfSmallRequests(int maxSeconds) const;
 
     // Connections by their input buffer. Entries are never removed: a later connection whose buffer
     // has the same address replaces the old entry.
     std::map<const evbuffer*, bufferevent*> connections;
-    std::map<evhttp_connection*, Arrival> arrivals;
-    std::vector<std::weak_ptr<const std::size_t>> rooms;
+    std::map<evhttp_connection*, IncomingRequest> incomingRequests;
+    std::vector<std::weak_ptr<const std::size_t>> reservations;
 };

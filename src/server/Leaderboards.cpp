@@ -8,15 +8,15 @@
 #include "server/EndpointLists.h"
 #include "server/Likes.h"
 
-static constexpr int lastSearchPage = 50;
+static constexpr int maxSearchPage = 50;
 
-static std::optional<std::int64_t> SettledAt(Database& file) {
-    return file.QueryValue<std::int64_t>("SELECT value FROM setting WHERE name = 'boards'");
+static std::optional<std::int64_t> LastRebuiltOn(Database& database) {
+    return database.QueryValue<std::int64_t>("SELECT value FROM setting WHERE name = 'boards'");
 }
 
 // Saves the leaderboards in a table of their own. It is small, while the table of players has long
 // rows, which are slow to read.
-static void WriteBoards(GameServer& server) {
+static void SaveLeaderboards(GameServer& server) {
     server.database.Execute("DELETE FROM standing");
     server.database.Execute(
         "INSERT INTO standing SELECT id, medal, equipScore FROM player WHERE isListed");
@@ -25,17 +25,17 @@ static void WriteBoards(GameServer& server) {
 }
 
 void Leaderboards::RebuildDaily() {
-    const auto last = SettledAt(server.database);
-    if (last && *last != TimeStampToStartOfDay(server.clock.Now())) WriteBoards(server);
+    const auto lastDay = LastRebuiltOn(server.database);
+    if (lastDay && *lastDay != TimeStampToStartOfDay(server.clock.Now())) SaveLeaderboards(server);
 }
 
-void Leaderboards::Load() {
-    if (!SettledAt(server.database)) {  // only before the very first leaderboards are created
-        WriteBoards(server);
+void Leaderboards::LoadLeaderboards() {
+    if (!LastRebuiltOn(server.database)) {  // only before the very first leaderboards are created
+        SaveLeaderboards(server);
         server.Commit();  // saves the leaderboards before they are shown
     }
-    const std::int64_t latest = *SettledAt(server.database);
-    if (morning == latest) return;
+    const std::int64_t savedDay = *LastRebuiltOn(server.database);
+    if (loadedDay == savedDay) return;
     byMedal.clear();
     byScore.clear();
     for (const auto& [id, province, medal, score] :
@@ -45,87 +45,89 @@ void Leaderboards::Load() {
         byMedal.push_back({id, province, medal});
         byScore.push_back({id, province, score});
     }
-    for (Leaderboard* board : {&byMedal, &byScore})
-        std::ranges::sort(*board, [](const Standing& a, const Standing& b) {
+    for (Leaderboard* leaderboard : {&byMedal, &byScore})
+        std::ranges::sort(*leaderboard, [](const Entry& a, const Entry& b) {
             return a.value > b.value || (a.value == b.value && a.player < b.player);
         });
-    morning = latest;
+    loadedDay = savedDay;
 }
 
 void Leaderboards::UpdatePlayer(std::int32_t id) {
     const PlayerRecord* player = server.players.Find(id);
-    for (Leaderboard* board : {&byMedal, &byScore}) {
-        const auto standing = std::ranges::find(*board, id, &Standing::player);
-        if (standing == board->end()) continue;
-        standing->isListed = player && player->IsListed();
-        if (player) standing->province = player->Province();
+    for (Leaderboard* leaderboard : {&byMedal, &byScore}) {
+        const auto entry = std::ranges::find(*leaderboard, id, &Entry::player);
+        if (entry == leaderboard->end()) continue;
+        entry->isListed = player && player->IsListed();
+        if (player) entry->province = player->Province();
     }
 }
 
 // Adds a row to a page of a leaderboard. The value is the one from this morning, but the name,
 // photo and relationship are current.
-static void AddRow(GameServer& server, const PlayerRecord& me, std::int32_t id,
-                   std::int32_t pantheonData::*field, std::int32_t value, pantheonsData& answer) {
+static void AddRow(GameServer& server, const PlayerRecord& caller, std::int32_t id,
+                   std::int32_t pantheonData::*field, std::int32_t value, pantheonsData& response) {
     const PlayerRecord* player = server.players.Find(id);
     if (!player) return;
-    const StructMe& other = player->me;
-    const RelationshipType relation = RelationshipOf(server.database, me.Id(), id);
+    const StructMe& account = player->me;
+    const RelationshipType relation = RelationshipOf(server.database, caller.Id(), id);
     const bool isLiked =
         relation == RelationshipType::MELIKE || relation == RelationshipType::FRIEND;
-    answer.pantheon.push_back({.user = id,
-                               .name = other.profile.name,
-                               .me = other.profile.me,
-                               .medal = other.profile.medal,
-                               .liked = isLiked,
-                               .image = other.profile.image1,
-                               .card = other.dream.card,
-                               .score = other.profile.score});
-    answer.pantheon.back().*field = value;
+    response.pantheon.push_back({.user = id,
+                                 .name = account.profile.name,
+                                 .me = account.profile.me,
+                                 .medal = account.profile.medal,
+                                 .liked = isLiked,
+                                 .image = account.profile.image1,
+                                 .card = account.dream.card,
+                                 .score = account.profile.score});
+    response.pantheon.back().*field = value;
 }
 
 // Returns one page of a leaderboard. Players with equal values share a rank, except on the level
 // leaderboard.
-static Reply<pantheonsData> PageOf(GameServer& server, const PlayerRecord& me,
-                                   const Leaderboards::Leaderboard& board, int page,
-                                   std::optional<std::int32_t> province,
-                                   std::int32_t pantheonData::*field) {
+static Reply<pantheonsData> GetLeaderboardPage(GameServer& server, const PlayerRecord& caller,
+                                               const Leaderboards::Leaderboard& leaderboard,
+                                               int page, std::optional<std::int32_t> province,
+                                               std::int32_t pantheonData::*field) {
     if (page < 0) return Refusal{"NoValidPage"};
-    const std::int64_t first = std::int64_t(page) * leaderboardPageSize;
-    pantheonsData answer;
-    std::int32_t place = 0, last = 0;
-    for (const auto& [id, city, value, isListed] : board) {
-        if (!isListed || (province && city != province)) continue;
-        const std::int32_t before = answer.totalUsers++;
-        const bool isEqual = std::exchange(last, value) == value && before > 0;
-        if (!isEqual || field == &pantheonData::medal) place = answer.totalUsers;
-        if (id == me.Id()) answer.me = place, answer.myValue = value;
-        if (before >= first && before < first + std::int64_t(leaderboardPageSize))
-            AddRow(server, me, id, field, value, answer);
+    const std::int64_t firstIndex = std::int64_t(page) * leaderboardPageSize;
+    pantheonsData response;
+    std::int32_t rank = 0, lastValue = 0;
+    for (const auto& [id, playerProvince, value, isListed] : leaderboard) {
+        if (!isListed || (province && playerProvince != province)) continue;
+        const std::int32_t index = response.totalUsers++;
+        const bool isSameRank = std::exchange(lastValue, value) == value && index > 0;
+        if (!isSameRank || field == &pantheonData::medal) rank = response.totalUsers;
+        if (id == caller.Id()) response.me = rank, response.myValue = value;
+        if (index >= firstIndex && index < firstIndex + std::int64_t(leaderboardPageSize))
+            AddRow(server, caller, id, field, value, response);
     }
-    return answer;
+    return response;
 }
 
-static Reply<pantheonsData> Rank(GameServer& server, const PlayerRecord& me,
-                                 const RankRequest& ask) {
-    return PageOf(server, me, server.boards.ByMedal(), ask.page, ask.city, &pantheonData::medal);
+static Reply<pantheonsData> Rank(GameServer& server, const PlayerRecord& caller,
+                                 const RankRequest& request) {
+    return GetLeaderboardPage(server, caller, server.leaderboards.ByMedal(), request.page,
+                              request.city, &pantheonData::medal);
 }
 
-static Reply<pantheonsData> RankEquip(GameServer& server, const PlayerRecord& me,
-                                      const RankEquipRequest& ask) {
-    return PageOf(server, me, server.boards.ByScore(), ask.page, ask.city, &pantheonData::score);
+static Reply<pantheonsData> RankEquip(GameServer& server, const PlayerRecord& caller,
+                                      const RankEquipRequest& request) {
+    return GetLeaderboardPage(server, caller, server.leaderboards.ByScore(), request.page,
+                              request.city, &pantheonData::score);
 }
 
 // Searches for players by their exact nickname, or by the ID that the game shows.
 static Reply<Users> SearchUser(GameServer& server, const PlayerRecord&,
-                               const SearchUserRequest& ask) {
-    if (ask.page < 0 || ask.page > lastSearchPage) return Refusal{"PageExceedTheLimit"};
-    const std::int64_t number = ParseId(ask.keyword);
+                               const SearchUserRequest& request) {
+    if (request.page < 0 || request.page > maxSearchPage) return Refusal{"PageExceedTheLimit"};
+    const std::int64_t number = ParseId(request.keyword);
     Users found;
     for (const PlayerRecord* player : server.players.Select(
              "SELECT id FROM player WHERE isListed AND (name IN (?, ?) OR id = ?) "
              "ORDER BY id LIMIT ? OFFSET ?",
-             ask.keyword, NormalizeName(ask.keyword), number - displayedIdOffset, listPageSize,
-             ask.page * listPageSize)) {
+             request.keyword, NormalizeName(request.keyword), number - displayedIdOffset,
+             listPageSize, request.page * listPageSize)) {
         const StructProfile& profile = player->me.profile;
         found.users.push_back({player->Id(), profile.name, profile.image1, player->me.dream.card});
     }
@@ -134,4 +136,4 @@ static Reply<Users> SearchUser(GameServer& server, const PlayerRecord&,
 
 static constexpr Endpoint endpoints[] = {route<Rank>, route<RankEquip>, route<SearchUser>};
 
-std::span<const Endpoint> BoardEndpoints() { return endpoints; }
+std::span<const Endpoint> LeaderboardEndpoints() { return endpoints; }

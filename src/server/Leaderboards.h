@@ -8,17 +8,17 @@ class GameServer;
 // database and cached here, so that a page loads fast even with 50,000 players.
 class Leaderboards {
 public:
-    struct Standing {
+    struct Entry {
         std::int32_t player, province, value;
         bool isListed = true;
     };
     // The best player first; of equal ones, the older account first.
-    using Leaderboard = std::vector<Standing>;
+    using Leaderboard = std::vector<Entry>;
 
     explicit Leaderboards(GameServer& server) : server(server) {}
 
-    const Leaderboard& ByMedal() { return Load(), byMedal; }
-    const Leaderboard& ByScore() { return Load(), byScore; }
+    const Leaderboard& ByMedal() { return LoadLeaderboards(), byMedal; }
+    const Leaderboard& ByScore() { return LoadLeaderboards(), byScore; }
 
     // Updates the leaderboards if a new day has started; call this between requests.
     void RebuildDaily();
@@ -26,9 +26,10 @@ public:
     void UpdatePlayer(std::int32_t player);
 
 private:
-    void Load();
+    void LoadLeaderboards();
 
     GameServer& server;
-    std::int64_t morning = 0;  // start of the game day whose leaderboards are loaded; 0 if none are
+    std::int64_t loadedDay =
+        0;  // start of the game day whose leaderboards are loaded; 0 if none are
     Leaderboard byMedal, byScore;
 };

@@ -3,5 +3,5 @@
 #include "server/Database.h"
 
 // Returns who of the two players has liked the other. If both have, they are friends.
-RelationshipType RelationshipOf(Database& file, std::int32_t viewer, std::int32_t other);
-bool IsStarred(Database& file, std::int32_t viewer, std::int32_t other);
+RelationshipType RelationshipOf(Database& database, std::int32_t viewer, std::int32_t other);
+bool IsStarred(Database& database, std::int32_t viewer, std::int32_t other);

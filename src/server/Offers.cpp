@@ -9,29 +9,30 @@
 #include "server/ChestDraw.h"
 
 std::vector<StructPromo> OffersOfDay(std::int32_t player, std::int64_t day,
-                                     const LootTable& pieces) {
+                                     const LootTable& lootTable) {
     constexpr int qualities[] = {Quality::Epic, Quality::Epic, Quality::Legendary};
-    const auto number = static_cast<std::int32_t>(day / secondsADay);
-    RandomSource chance(static_cast<std::uint32_t>(player) * 65537 + number);
+    const auto dayNumber = static_cast<std::int32_t>(day / secondsPerDay);
+    RandomSource random(static_cast<std::uint32_t>(player) * 65537 + dayNumber);
     std::vector<StructPromo> offers;
     while (offers.size() < std::size(qualities)) {
         const auto index = static_cast<std::int32_t>(offers.size());
-        const LootTable::Piece& piece = pieces.Pick(qualities[index], chance);
-        const bool isTwice = std::ranges::any_of(offers, [&](const StructPromo& offer) {
-            return offer.itemId == piece.id && offer.type == piece.type;
+        const LootTable::Item& item = lootTable.PickItem(qualities[index], random);
+        const bool isDuplicate = std::ranges::any_of(offers, [&](const StructPromo& offer) {
+            return offer.itemId == item.id && offer.type == item.type;
         });
         // Legendary weapons are never on offer.
-        if (isTwice || (qualities[index] == Quality::Legendary && piece.type == ItemType::WEAPON))
+        if (isDuplicate ||
+            (qualities[index] == Quality::Legendary && item.type == ItemType::WEAPON))
             continue;
-        offers.push_back({.itemId = piece.id,
-                          .type = piece.type,
+        offers.push_back({.itemId = item.id,
+                          .type = item.type,
                           .price = StoreCost(index, TypeStore::PROMO),
-                          .idReceipt = number * 10 + index});
+                          .idReceipt = dayNumber * 10 + index});
     }
     return offers;
 }
 
-PromotionActivity CurrentFestival() {
+PromotionActivity LoadFestival() {
     return records::FromJson<PromotionActivity>(
         GetFileContent(ResourceFolder() / "Json" / "Festival.json"));
 }

@@ -6,6 +6,6 @@ class LootTable;
 // Returns the three equipment items that the store offers the player on one game day. `day` is the
 // start of that day.
 std::vector<StructPromo> OffersOfDay(std::int32_t player, std::int64_t day,
-                                     const LootTable& pieces);
+                                     const LootTable& lootTable);
 
-PromotionActivity CurrentFestival();  // reads the current festival from Festival.json
+PromotionActivity LoadFestival();  // reads the current festival from Festival.json

@@ -3,4 +3,4 @@
 
 // Gives the player everything that they have paid for and not received yet. This does not depend on
 // the phone that placed the order, as it may be lost.
-void GrantPaid(GameServer& server, PlayerRecord& me);
+void GrantPaidOrders(GameServer& server, PlayerRecord& caller);

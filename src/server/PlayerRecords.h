@@ -97,29 +97,29 @@ struct PlayerRecord {
 // again. If a record cannot be read, only that player is missing.
 class PlayerRecords {
 public:
-    PlayerRecords(Database& file, const ServerClock& clock, const LootTable& pieces,
+    PlayerRecords(Database& database, const ServerClock& clock, const LootTable& lootTable,
                   const PromotionActivity& festival, const Logger& log)
-        : file(file), clock(clock), pieces(pieces), festival(festival), log(log) {}
+        : database(database), clock(clock), lootTable(lootTable), festival(festival), log(log) {}
 
-    const PlayerRecord* Find(std::int32_t id) { return Load(id); }
+    const PlayerRecord* Find(std::int32_t id) { return LoadRecord(id); }
     // Returns the players whose IDs the SQL query selects.
     template <class... Values>
     std::vector<const PlayerRecord*> Select(std::string_view sql, const Values&... values) {
         std::vector<const PlayerRecord*> found;
-        for (const auto& [id] : file.Query<std::int32_t>(sql, values...))
-            if (const PlayerRecord* player = Load(id)) found.push_back(player);
+        for (const auto& [id] : database.Query<std::int32_t>(sql, values...))
+            if (const PlayerRecord* player = LoadRecord(id)) found.push_back(player);
         return found;
     }
     PlayerRecord* FindForUpdate(std::int32_t id);
     PlayerRecord& Add(std::string_view openId);
     void Remove(std::int32_t id);
 
-    bool HasChanges() const { return !originals.empty() || !removed.empty(); }
-    void Save();  // writes all changed records into the current transaction
+    bool HasChanges() const { return !originalRecords.empty() || !removedIds.empty(); }
+    void SaveChanges();  // writes all changed records into the current transaction
     // Returns the players whose clients must reload the account, because it was changed by somebody
     // else. `mutationCaller` is the player whose own request has changed their account: their
     // client already knows it.
-    std::vector<std::int32_t> ChangedByOthers(std::int32_t doer) const;
+    std::vector<std::int32_t> ChangedByOthers(std::int32_t mutationCaller) const;
     // Returns the players whose province or visibility on the leaderboards has changed.
     std::vector<std::int32_t> ChangedOnLeaderboards() const;
     void OnCommitted();   // call this after a commit
@@ -127,17 +127,17 @@ public:
     void TrimCache();  // frees memory if there are many records; call this when no record is in use
 
 private:
-    PlayerRecord* Load(std::int32_t id);
+    PlayerRecord* LoadRecord(std::int32_t id);
 
-    Database& file;
+    Database& database;
     const ServerClock& clock;
-    const LootTable& pieces;
+    const LootTable& lootTable;
     const PromotionActivity& festival;
     const Logger& log;
-    std::unordered_map<std::int32_t, PlayerRecord> loaded;
+    std::unordered_map<std::int32_t, PlayerRecord> loadedRecords;
     // The changed players' records as they were before the change.
-    std::map<std::int32_t, PlayerRecord> originals;
-    std::set<std::int32_t> broken;
-    std::vector<std::int32_t> removed;
-    bool hasNewBroken = false;
+    std::map<std::int32_t, PlayerRecord> originalRecords;
+    std::set<std::int32_t> unreadableIds;
+    std::vector<std::int32_t> removedIds;
+    bool hasNewUnreadableIds = false;
 };

@@ -11,18 +11,18 @@ public:
     using result_type = std::uint32_t;
 
     RandomSource() = default;
-    explicit RandomSource(result_type seed) : repeated(seed) {}
+    explicit RandomSource(result_type seed) : seededEngine(seed) {}
 
     static constexpr result_type min() { return 0; }
     static constexpr result_type max() { return std::numeric_limits<result_type>::max(); }
     result_type operator()() {
-        return repeated ? static_cast<result_type>((*repeated)()) : FromSystem();
+        return seededEngine ? static_cast<result_type>((*seededEngine)()) : SystemRandom();
     }
 
 private:
-    static result_type FromSystem();
+    static result_type SystemRandom();
 
-    std::optional<std::mt19937> repeated;
+    std::optional<std::mt19937> seededEngine;
 };
 
-int RandomBelow(int end, RandomSource& chance);  // returns a number from 0 to limit - 1
+int RandomBelow(int limit, RandomSource& random);  // returns a number from 0 to limit - 1

@@ -9,9 +9,9 @@ class RateLimiter {
 public:
     // Returns whether the player may make this many changes now. `now` is in seconds.
     bool CanSpend(std::int32_t player, std::int64_t now, int cost = 1) const;
-    bool Spend(std::int32_t player, std::int64_t now, int cost = 1);
+    bool TrySpend(std::int32_t player, std::int64_t now, int cost = 1);
 
 private:
     // By player ID: time until which the player has used up the limit; past times are removed.
-    std::unordered_map<std::int32_t, std::int64_t> paidUntil;
+    std::unordered_map<std::int32_t, std::int64_t> usedUpUntil;
 };

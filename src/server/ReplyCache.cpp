@@ -3,12 +3,12 @@
 #include "game/account/requests/AccountRequests.h"
 #include "server/EndpointLists.h"
 
-static constexpr std::size_t codeAt = std::string_view(R"({"code":)").size();
+static constexpr std::size_t codeOffset = std::string_view(R"({"code":)").size();
 
 // Saves the number of a request and its reply. Also deletes up to two expired ones. Deleting them
 // all at once could delay a request by thousands of deletions.
-static void SaveRequest(GameServer& server, RequestKey deed, bool isDone,
-                        std::string_view answer = "") {
+static void SaveRequest(GameServer& server, RequestKey requestKey, bool isDone,
+                        std::string_view reply = "") {
     constexpr int hour = 3600;
     const std::int64_t now = server.clock.Now();
     server.database.Execute(
@@ -17,35 +17,37 @@ static void SaveRequest(GameServer& server, RequestKey deed, bool isDone,
         now - hour);
     server.database.Execute(
         "INSERT OR IGNORE INTO deed (player, number, isDone, time, answer) VALUES (?, ?, ?, ?, ?)",
-        deed.player, deed.number, isDone, now, answer);
+        requestKey.player, requestKey.number, isDone, now, reply);
 }
 
-std::optional<SerializedReply> FindCachedReply(GameServer& server, RequestKey deed) {
-    if (deed.number <= 0) return {};
-    const auto answer = server.database.QueryValue<std::string>(
-        "SELECT answer FROM deed WHERE player = ? AND number = ?", deed.player, deed.number);
-    if (!answer) return {};
-    SerializedReply again = alreadyDone;
-    if (!answer->empty())
-        again.text = std::string(*answer).replace(codeAt, 3, std::to_string(alreadyDoneCode));
-    return again;
+std::optional<SerializedReply> FindCachedReply(GameServer& server, RequestKey requestKey) {
+    if (requestKey.number <= 0) return {};
+    const auto reply = server.database.QueryValue<std::string>(
+        "SELECT answer FROM deed WHERE player = ? AND number = ?", requestKey.player,
+        requestKey.number);
+    if (!reply) return {};
+    SerializedReply cachedReply = alreadyDone;
+    if (!reply->empty())
+        cachedReply.json =
+            std::string(*reply).replace(codeOffset, 3, std::to_string(alreadyDoneCode));
+    return cachedReply;
 }
 
-void CacheReply(GameServer& server, RequestKey deed, std::string_view answer) {
-    if (deed.number > 0) SaveRequest(server, deed, true, answer);
+void CacheReply(GameServer& server, RequestKey requestKey, std::string_view reply) {
+    if (requestKey.number > 0) SaveRequest(server, requestKey, true, reply);
 }
 
 // Cancels a request for whose reply the client no longer waits: if it arrives later, it is not
 // executed, because its number is already in use. Fails if the request was executed before.
-static Reply<> CancelMutation(GameServer& server, const PlayerRecord& me,
-                              const CancelMutationRequest& ask) {
-    SaveRequest(server, {me.Id(), ask.number}, false);
+static Reply<> CancelMutation(GameServer& server, const PlayerRecord& caller,
+                              const CancelMutationRequest& request) {
+    SaveRequest(server, {caller.Id(), request.number}, false);
     const auto isDone = server.database.QueryValue<bool>(
-        "SELECT isDone FROM deed WHERE player = ? AND number = ?", me.Id(), ask.number);
+        "SELECT isDone FROM deed WHERE player = ? AND number = ?", caller.Id(), request.number);
     if (*isDone) return alreadyDone;
     return Ok{};
 }
 
 static constexpr Endpoint endpoints[] = {background(route<CancelMutation>)};
 
-std::span<const Endpoint> DeedEndpoints() { return endpoints; }
+std::span<const Endpoint> ReplyCacheEndpoints() { return endpoints; }

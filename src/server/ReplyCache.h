@@ -10,5 +10,5 @@ struct RequestKey {
     std::int32_t player;
     std::int64_t number;  // number that the client has given to the request; 0 if it has none
 };
-std::optional<SerializedReply> FindCachedReply(GameServer& server, RequestKey deed);
-void CacheReply(GameServer& server, RequestKey deed, std::string_view answer);
+std::optional<SerializedReply> FindCachedReply(GameServer& server, RequestKey requestKey);
+void CacheReply(GameServer& server, RequestKey requestKey, std::string_view reply);

@@ -15,14 +15,14 @@ void SetWinRewards(StructInfos& room, const PlayerRecord& player, std::int64_t n
 
 // SavePendingRun stores that the players of a new battle must be rewarded. CreditReport rewards
 // them when the battle reports its results, even after a restart, and never twice.
-void SavePendingRun(GameServer& server, const BattleSetup& order);
+void SavePendingRun(GameServer& server, const BattleSetup& setup);
 void CreditReport(GameServer& server, const BattleReport& report);
 
 struct PlayedRun {
     std::int32_t player = 0;
-    RunOutcome end{};
-    bool hadCard = false;     // whether the player had a season card when the run started
-    bool isCredited = false;  // whether the player was already rewarded when they left the run
+    RunOutcome outcome{};
+    bool hadSeasonCard = false;  // whether the player had a season card when the run started
+    bool isCredited = false;     // whether the player was already rewarded when they left the run
 };
 
 // Rewards the players of a run. Call this when the first player has left, as they expect their
@@ -31,7 +31,7 @@ struct PlayedRun {
 void CreditRun(GameServer& server, const StructInfos& room, const std::vector<PlayedRun>& players);
 
 // Lets the winner of a snowball fight claim moon dust.
-void CreditSnowballs(GameServer& server, const std::vector<PlayedRun>& players);
+void CreditSnowballFight(GameServer& server, const std::vector<PlayedRun>& players);
 
 // Doubles the rewards of the player's last run if they ordered a season card between its end and
 // their return to the home screen, however late the payment arrives.

@@ -3,37 +3,39 @@
 #include "server/Season.h"
 
 struct RankedPrize {
-    int lastPlace;
+    int lastRank;
     Prize prize;
 };
-static constexpr RankedPrize prizes[] = {
+static constexpr RankedPrize rankedPrizes[] = {
     {30, {50, 1000, 4}}, {200, {25, 1001, 3}}, {500, {15, 0, 1}}};
 
-static void Give(PlayerRecord& player, const Prize& prize, std::int64_t now) {
+static void GrantPrize(PlayerRecord& player, const Prize& prize, std::int64_t now) {
     AddClamped(player.me.dream.moonChest0, prize.moonChests);
     player.me.honor = std::max(player.me.honor, prize.honor);
-    auto& own = player.me.achievements;
+    auto& achievements = player.me.achievements;
     if (prize.achievement != 0 &&
-        std::ranges::count(own, prize.achievement, &StructAchievement::achievementId) == 0)
-        own.push_back({prize.achievement, now});
+        std::ranges::count(achievements, prize.achievement, &StructAchievement::achievementId) == 0)
+        achievements.push_back({prize.achievement, now});
 }
 
 void EndRankedSeason(GameServer& server) {
-    const std::int32_t current = SeasonAt(server.clock.Now()).id;
-    const auto last = server.database.QueryValue<std::int32_t>(
+    const std::int32_t currentSeason = SeasonAt(server.clock.Now()).id;
+    const auto lastSeason = server.database.QueryValue<std::int32_t>(
         "SELECT value FROM setting WHERE name = 'rankedSeason'");
-    if (last == current) return;
-    server.database.Execute("INSERT OR REPLACE INTO setting VALUES ('rankedSeason', ?)", current);
-    const auto over = *server.database.QueryValue<std::int32_t>(
-        "SELECT max(season) FROM player WHERE season >= ? AND season < ?", last.value_or(1),
-        current);
-    if (over == 0) return;
-    int place = 0;
+    if (lastSeason == currentSeason) return;
+    server.database.Execute("INSERT OR REPLACE INTO setting VALUES ('rankedSeason', ?)",
+                            currentSeason);
+    const auto endedSeason = *server.database.QueryValue<std::int32_t>(
+        "SELECT max(season) FROM player WHERE season >= ? AND season < ?", lastSeason.value_or(1),
+        currentSeason);
+    if (endedSeason == 0) return;
+    int rank = 0;
     for (const auto& [id] : server.database.Query<std::int32_t>(
-             "SELECT id FROM player WHERE season = ? ORDER BY seasonScore DESC, id LIMIT ?", over,
-             std::end(prizes)[-1].lastPlace))
-        QueuePrize(server, id,
-                   std::ranges::lower_bound(prizes, ++place, {}, &RankedPrize::lastPlace)->prize);
+             "SELECT id FROM player WHERE season = ? ORDER BY seasonScore DESC, id LIMIT ?",
+             endedSeason, std::end(rankedPrizes)[-1].lastRank))
+        QueuePrize(
+            server, id,
+            std::ranges::lower_bound(rankedPrizes, ++rank, {}, &RankedPrize::lastRank)->prize);
 }
 
 void QueuePrize(GameServer& server, std::int32_t player, const Prize& prize) {
@@ -43,14 +45,15 @@ void QueuePrize(GameServer& server, std::int32_t player, const Prize& prize) {
 }
 
 void GrantQueuedPrizes(GameServer& server) {
-    constexpr int atOnce = 20;
+    constexpr int maxPerCall = 20;
     EndRankedSeason(server);
-    const auto due = server.database.Query<std::int32_t, std::int32_t, int, int, int>(
-        "SELECT id, player, moonChests, achievement, honor FROM prize ORDER BY id LIMIT ?", atOnce);
-    for (const auto& [id, winner, moonChests, achievement, honor] : due) {
+    const auto queuedPrizes = server.database.Query<std::int32_t, std::int32_t, int, int, int>(
+        "SELECT id, player, moonChests, achievement, honor FROM prize ORDER BY id LIMIT ?",
+        maxPerCall);
+    for (const auto& [id, winner, moonChests, achievement, honor] : queuedPrizes) {
         if (PlayerRecord* player = server.players.FindForUpdate(winner))
-            Give(*player, {moonChests, achievement, honor}, server.clock.Now());
+            GrantPrize(*player, {moonChests, achievement, honor}, server.clock.Now());
         server.database.Execute("DELETE FROM prize WHERE id = ?", id);
     }
-    if (std::ssize(due) == atOnce) server.ScheduleUpdate();
+    if (std::ssize(queuedPrizes) == maxPerCall) server.ScheduleUpdate();
 }

@@ -9,27 +9,27 @@
 struct ServerClock {
     std::int64_t offset = 0;  // seconds by which it is ahead of the real time
 
-    std::int64_t Now() const { return (moment ? moment : std::time(nullptr)) + offset; }
+    std::int64_t Now() const { return (frozenTime ? frozenTime : std::time(nullptr)) + offset; }
 
     // Returns a time in seconds for timeouts and durations. It never goes back, even if the
     // machine's clock is set back.
     std::int64_t MonotonicSeconds() const {
         const std::int64_t now = Now();
-        passed += std::max<std::int64_t>(now - std::exchange(seen, now), 0);
-        return passed;
+        elapsedSeconds += std::max<std::int64_t>(now - std::exchange(lastNow, now), 0);
+        return elapsedSeconds;
     }
 
     // Stops the clock while a request is handled, so that everything in the request happens in the
     // same second, which the response contains.
     struct FreezeTime {
         explicit FreezeTime(ServerClock& clock) : clock(clock) {
-            clock.moment = std::time(nullptr);
+            clock.frozenTime = std::time(nullptr);
         }
-        ~FreezeTime() { clock.moment = 0; }
+        ~FreezeTime() { clock.frozenTime = 0; }
         ServerClock& clock;
     };
 
 private:
-    std::time_t moment = 0;
-    mutable std::int64_t seen = 0, passed = 0;
+    std::time_t frozenTime = 0;
+    mutable std::int64_t lastNow = 0, elapsedSeconds = 0;
 };

@@ -24,30 +24,31 @@ PlayerRecord& AddPlayer(GameServer& server, std::string_view openId) {
     return player;
 }
 
-struct SignedIn {
+struct SignInResult {
     std::int32_t user;
     std::string token;
     bool isNew;
 };
 
 // Signs a player in. The open ID identifies the player, whichever platform they use to sign in.
-static std::optional<SignedIn> SignIn(GameServer& server, const std::string& type,
-                                      const std::string& openId, std::string_view proof) {
-    const bool isProven = !openId.empty() && server.settings.Has("SignInKey") &&
-                          proof == PlatformToken(type, openId, server.settings.Text("SignInKey"));
+static std::optional<SignInResult> SignIn(GameServer& server, const std::string& type,
+                                          const std::string& openId, std::string_view signature) {
+    const bool isProven =
+        !openId.empty() && server.settings.Has("SignInKey") &&
+        signature == PlatformToken(type, openId, server.settings.GetText("SignInKey"));
     if (!isProven) return {};
-    auto known =
+    auto existingPlayer =
         server.database.QueryValue<std::int32_t>("SELECT id FROM player WHERE openId = ?", openId);
-    if (known && !RestoreAccount(server, *known)) known.reset();
-    const std::int32_t user = known ? *known : AddPlayer(server, openId).Id();
-    return SignedIn{user, NewToken(server.database, user), !known};
+    if (existingPlayer && !RestoreAccount(server, *existingPlayer)) existingPlayer.reset();
+    const std::int32_t user = existingPlayer ? *existingPlayer : AddPlayer(server, openId).Id();
+    return SignInResult{user, CreateToken(server.database, user), !existingPlayer};
 }
 
 // Accepts only known platforms as `type`: the server uses the same key to sign other things, such
 // as order numbers that players choose, and those signatures must not be valid here.
-static Reply<LoginData> Login(GameServer& server, const LoginRequest& ask) {
-    if (std::ranges::count(loginTypes, ask.type) == 0) return Refusal{"NoValidToken", 403};
-    const auto player = SignIn(server, ask.type, ask.openId, ask.token);
+static Reply<LoginData> Login(GameServer& server, const LoginRequest& request) {
+    if (std::ranges::count(loginTypes, request.type) == 0) return Refusal{"NoValidToken", 403};
+    const auto player = SignIn(server, request.type, request.openId, request.token);
     if (!player) return Refusal{"NoValidToken", 403};
     return {{player->token, std::to_string(player->user)},
             player->isNew ? "SuccessSignUp" : "SuccessLogin"};
@@ -64,12 +65,12 @@ static Reply<UserData> LoginMini(GameServer& server, const std::string& type,
     return {{std::to_string(player->user), player->token, player->isNew ? "1" : "0", openId}};
 }
 
-static Reply<UserData> LoginWechatMini(GameServer& server, const LoginWechatMiniRequest& ask) {
-    return LoginMini(server, "wechatmini", ask.code);
+static Reply<UserData> LoginWechatMini(GameServer& server, const LoginWechatMiniRequest& request) {
+    return LoginMini(server, "wechatmini", request.code);
 }
 
-static Reply<UserData> LoginDouyinMini(GameServer& server, const LoginDouyinMiniRequest& ask) {
-    return LoginMini(server, "douyinmini", ask.code);
+static Reply<UserData> LoginDouyinMini(GameServer& server, const LoginDouyinMiniRequest& request) {
+    return LoginMini(server, "douyinmini", request.code);
 }
 
 static constexpr Endpoint endpoints[] = {route<Login>, route<LoginWechatMini>,

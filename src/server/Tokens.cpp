@@ -7,7 +7,7 @@
 #include "engine/encoding/Encoding.h"
 
 // Maximum number of tokens for each player; each phone has one.
-static constexpr int mostTokens = 8;
+static constexpr int maxTokens = 8;
 
 std::string RandomToken() {
     unsigned char bytes[16];
@@ -19,16 +19,17 @@ std::string RandomToken() {
     return text;
 }
 
-std::string NewToken(Database& file, std::int32_t player) {
+std::string CreateToken(Database& database, std::int32_t player) {
     const std::string token = RandomToken();
-    file.Execute("INSERT INTO token (hash, player) VALUES (?, ?)", SHA256(token), player);
-    file.Execute(
+    database.Execute("INSERT INTO token (hash, player) VALUES (?, ?)", SHA256(token), player);
+    database.Execute(
         "DELETE FROM token WHERE player = ? AND rowid NOT IN "
         "(SELECT rowid FROM token WHERE player = ? ORDER BY rowid DESC LIMIT ?)",
-        player, player, mostTokens);
+        player, player, maxTokens);
     return token;
 }
 
-std::optional<std::int32_t> FindPlayerByToken(Database& file, std::string_view token) {
-    return file.QueryValue<std::int32_t>("SELECT player FROM token WHERE hash = ?", SHA256(token));
+std::optional<std::int32_t> FindPlayerByToken(Database& database, std::string_view token) {
+    return database.QueryValue<std::int32_t>("SELECT player FROM token WHERE hash = ?",
+                                             SHA256(token));
 }

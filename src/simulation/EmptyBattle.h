@@ -26,12 +26,13 @@ public:
         app.ProvideIn<BattleScene>(scene, ConnectionSettings{});
     }
 
-    static constexpr int player = 0, enemy = 101;
-    Character& Add(int kind, glm::vec3 place = {}, const StateMachine* machine = nullptr) {
+    static constexpr int playerKind = 0, enemyKind = 101;
+    Character& AddFighter(int kind, glm::vec3 position = {},
+                          const StateMachine* stateMachine = nullptr) {
         Object& object = scene.AddChild(std::to_string(kind));
         object.Add<NetObject>(*scene.Find<NetSession>());
-        object.Add<Transform>(place);
-        if (machine) object.Add<Animator>(*machine);
+        object.Add<Transform>(position);
+        if (stateMachine) object.Add<Animator>(*stateMachine);
         Character& character =
             object.Add<Character>(kind ? &scene.app.Get<Tables>().GetMonster(kind) : nullptr);
         character.hpState.Set({100});

@@ -9,7 +9,7 @@
 #include "game/battle/run/BattleServices.h"
 #include "game/data/UserData.h"
 
-static const BattleContent& TheContent() {
+static const BattleContent& GetBattleContent() {
     static const Tables tables(ResourceFolder(), true);
     static const BattleContent content(tables, ResourceFolder());
     return content;
@@ -29,120 +29,123 @@ struct EnemyKiller : Component {
     }
 };
 
-const Tables& BattleTables() { return TheContent().tables; }
+const Tables& BattleTables() { return GetBattleContent().tables; }
 
-SimPeer::SimPeer(ModeType mode, std::int32_t userId, const SimOptions& setup)
-    : isAutoPlaying(setup.bots), killsEnemies(setup.killsEnemies) {
-    app.log.write = [this](std::string_view line) { failures += std::string(line) + "\n"; };
+SimPeer::SimPeer(ModeType mode, std::int32_t userId, const SimOptions& options)
+    : isAutoPlaying(options.usesBots), killsEnemies(options.killsEnemies) {
+    app.log.writeLine = [this](std::string_view line) { errorLog += std::string(line) + "\n"; };
     const Tables& tables = BattleTables();
-    const auto made = [&](const SimOptions::SimPlayer& guest) {
+    const auto makeUser = [&](const SimOptions::SimPlayer& guest) {
         return UserDataNormalize(tables, guest.user, guest.loadout);
     };
     auto& me = app.Provide<Data>().me;
     me = std::make_shared<StructUser>();
     me->userId = userId;
-    BattleData& battle = RegisterBattleServices(app, TheContent());
-    app.Get<MatchData>().info = {.seed = setup.seed, .mode = setup.mode};
+    BattleData& battle = RegisterBattleServices(app, GetBattleContent());
+    app.Get<MatchData>().info = {.seed = options.seed, .mode = options.mode};
     auto& config = app.Get<Config>();
-    config.willMock = setup.map > 0;
-    config.levelMock = setup.map;
+    config.willMock = options.map > 0;
+    config.levelMock = options.map;
 
     const Role role{mode};
-    BattleParticipants room{.userDataP1 = made(setup.guests.at(0))};
-    if (setup.guests.size() > 1 && !role.IsHostOrHostStory())
-        room.userDataP2 = made(setup.guests[1]);
-    if (setup.boss) room.bosses = {made(*setup.boss)};
-    battle.Init(std::move(room), role, setup.story);
-    if (setup.level > 0) battle.info.levelMap = setup.level;
+    BattleParticipants participants{.userDataP1 = makeUser(options.players.at(0))};
+    if (options.players.size() > 1 && !role.IsHostOrHostStory())
+        participants.userDataP2 = makeUser(options.players[1]);
+    if (options.boss) participants.bosses = {makeUser(*options.boss)};
+    battle.Init(std::move(participants), role, options.story);
+    if (options.enemyLevel > 0) battle.info.levelMap = options.enemyLevel;
 }
 
 Player* SimPeer::Me() const { return app.Get<Fighters>().Me(); }
 
-void SimPeer::JoinBattle(ConnectionSettings access) {
-    BattleScene& scene = BattleScene::Open(app.root.AddChild("BattleScene"), std::move(access));
-    scene.messageShown.Listen(app, [this](const std::string& words) { messages += words + "\n"; });
+void SimPeer::JoinBattle(ConnectionSettings connection) {
+    BattleScene& scene = BattleScene::Open(app.root.AddChild("BattleScene"), std::move(connection));
+    scene.messageShown.Listen(app, [this](const std::string& text) { messages += text + "\n"; });
     scene.toast.Watch(app, [this](const BattleToast& toast) { messages += toast.text + "\n"; });
     const Role role = scene.fighters.role;
     if (role.IsServerOrHost() && killsEnemies) scene.object.Add<EnemyKiller>();
-    if (isAutoPlaying && !role.IsLocalOrRemoteServer()) Bot::Of(app).isAutoPlaying = true;
+    if (isAutoPlaying && !role.IsLocalOrRemoteServer()) Bot::GetOrCreate(app).isAutoPlaying = true;
 }
 
-SimBattle::SimBattle(const NetworkConditions& conditions, std::uint64_t seed, SimOptions wanted)
-    : setup(std::move(wanted)),
+SimBattle::SimBattle(const NetworkConditions& conditions, std::uint64_t seed,
+                     SimOptions requestedOptions)
+    : options(std::move(requestedOptions)),
       network(std::in_place, conditions, seed),
-      server(ModeType::REMOTESERVER, 0, setup) {
-    server.JoinBattle(MakeConnectionSettings(server, Secrets()));
+      server(ModeType::REMOTESERVER, 0, options) {
+    server.JoinBattle(MakeConnectionSettings(server, GetSecrets()));
 }
 
-SimBattle::SimBattle(Sockets, SimOptions wanted)
-    : setup(std::move(wanted)), server(ModeType::REMOTESERVER, 0, setup) {
+SimBattle::SimBattle(UseUdpSockets, SimOptions requestedOptions)
+    : options(std::move(requestedOptions)), server(ModeType::REMOTESERVER, 0, options) {
     address = *Net::ParseAddress("127.0.0.1", 0);
-    server.JoinBattle(MakeConnectionSettings(server, Secrets()));
+    server.JoinBattle(MakeConnectionSettings(server, GetSecrets()));
     address.port = server.port;
 }
 
-std::map<std::int32_t, std::string> SimBattle::Secrets() const {
-    static constexpr const char* words[] = {"first", "second"};
+std::map<std::int32_t, std::string> SimBattle::GetSecrets() const {
+    static constexpr const char* secretTexts[] = {"first", "second"};
     std::map<std::int32_t, std::string> secrets;
-    for (const SimOptions::SimPlayer& guest : setup.guests)
-        secrets[guest.user.profile.user] = words[secrets.size()];
+    for (const SimOptions::SimPlayer& guest : options.players)
+        secrets[guest.user.profile.user] = secretTexts[secrets.size()];
     return secrets;
 }
 
 ConnectionSettings SimBattle::MakeConnectionSettings(SimPeer& peer,
-                                                     std::map<std::int32_t, std::string> known,
-                                                     const Net::ProtocolVersion& edition) {
-    const auto open = [this,
-                       &peer](const Net::Address& local) -> std::unique_ptr<Net::DatagramSocket> {
+                                                     std::map<std::int32_t, std::string> secrets,
+                                                     const Net::ProtocolVersion& version) {
+    const auto openSocket =
+        [this, &peer](const Net::Address& local) -> std::unique_ptr<Net::DatagramSocket> {
         if (!network) {
             auto socket = std::make_unique<Net::UdpSocket>(local);
             peer.port = socket->LocalPort();
             return socket;
         }
         peer.port = local.port ? local.port : ++lastPort;
-        network->cables[peer.port].isCut = peer.isUnplugged;
-        return network->Open(peer.port);
+        network->cables[peer.port].isUnplugged = peer.isUnplugged;
+        return network->OpenSocket(peer.port);
     };
-    return {open, address, edition, std::move(known)};
+    return {openSocket, address, version, std::move(secrets)};
 }
 
-SimPeer& SimBattle::Join(std::int32_t userId) { return Join(userId, Secrets().at(userId)); }
+SimPeer& SimBattle::Join(std::int32_t userId) { return Join(userId, GetSecrets().at(userId)); }
 
 SimPeer& SimBattle::Join(std::int32_t userId, std::string secret,
-                         const Net::ProtocolVersion& edition) {
-    SimPeer& client = clients.emplace_back(ModeType::REMOTECLIENT, userId, setup);
-    client.JoinBattle(MakeConnectionSettings(client, {{userId, std::move(secret)}}, edition));
+                         const Net::ProtocolVersion& version) {
+    SimPeer& client = clients.emplace_back(ModeType::REMOTECLIENT, userId, options);
+    client.JoinBattle(MakeConnectionSettings(client, {{userId, std::move(secret)}}, version));
     return client;
 }
 
 void SimBattle::Run(double seconds) {
-    for (double left = seconds; left > 0; left -= Clock::step) {
-        server.app.Frame();
+    for (double remaining = seconds; remaining > 0; remaining -= Clock::frameDuration) {
+        server.app.RunFrame();
         RunClients();
     }
 }
 
-void SimBattle::RunUntil(const std::function<bool()>& due, double timeout) {
-    for (double left = timeout; !due() && left > 0; left -= Clock::step) Run(Clock::step);
+void SimBattle::RunUntil(const std::function<bool()>& condition, double timeout) {
+    for (double remaining = timeout; !condition() && remaining > 0;
+         remaining -= Clock::frameDuration)
+        Run(Clock::frameDuration);
 }
 
 void SimBattle::RunClients() {
-    for (SimPeer& client : clients) client.app.Frame();
-    if (network) network->now += Clock::step;
+    for (SimPeer& client : clients) client.app.RunFrame();
+    if (network) network->now += Clock::frameDuration;
 }
 
-void SimBattle::SetTimeScale(double pace) {
-    const auto set = [pace](App& peer) {
-        peer.loop.clock.scale = pace;
-        peer.Get<BattleScene>().object.SetActive(pace > 0);
+void SimBattle::SetTimeScale(double timeScale) {
+    const auto setScale = [timeScale](App& peer) {
+        peer.loop.clock.timeScale = timeScale;
+        peer.Get<BattleScene>().object.SetActive(timeScale > 0);
     };
-    set(server.app);
-    for (SimPeer& client : clients) set(client.app);
+    setScale(server.app);
+    for (SimPeer& client : clients) setScale(client.app);
 }
 
-void SimBattle::SetUnplugged(SimPeer& peer, bool isCut) {
-    peer.isUnplugged = isCut;
-    network->cables[peer.port].isCut = isCut;
+void SimBattle::SetUnplugged(SimPeer& peer, bool isUnplugged) {
+    peer.isUnplugged = isUnplugged;
+    network->cables[peer.port].isUnplugged = isUnplugged;
 }
 
 std::string SimBattle::FindDesync() {
@@ -152,8 +155,8 @@ std::string SimBattle::FindDesync() {
     const auto& session = server.app.Get<NetSession>();
     for (const SimPeer& client : clients) {
         if (!client.Me()) continue;
-        const std::string found = session.DifferenceTo(client.app.Get<NetSession>());
-        if (!found.empty()) return found;
+        const std::string difference = session.FindDesync(client.app.Get<NetSession>());
+        if (!difference.empty()) return difference;
     }
     return {};
 }
@@ -161,8 +164,9 @@ std::string SimBattle::FindDesync() {
 BattlePeers SimBattle::Peers() {
     BattlePeers peers{&server.app};
     for (SimPeer& client : clients) {
-        const bool isFirst = client.app.Get<Data>().me->userId == setup.guests[0].user.profile.user;
-        peers.clients[isFirst ? 0 : 1] = &client.app;
+        const bool isPlayer1 =
+            client.app.Get<Data>().me->userId == options.players[0].user.profile.user;
+        peers.clients[isPlayer1 ? 0 : 1] = &client.app;
     }
     return peers;
 }

@@ -29,28 +29,29 @@ struct SimOptions {
         return {{.profile = {.user = userId}}};
     }
 
-    std::vector<SimPlayer> guests = {MakeDefaultPlayer(1), MakeDefaultPlayer(2)};
+    std::vector<SimPlayer> players = {MakeDefaultPlayer(1), MakeDefaultPlayer(2)};
     std::optional<SimPlayer> boss;  // the account whose equipment the player boss uses
     TeamPlayMode mode = TeamPlayMode::PVE;
     std::int32_t seed = 987654321;
-    int map = 0, level = 0;    // 0: the seed decides on the map, the players on the enemies' level
+    int map = 0,
+        enemyLevel = 0;        // 0: the seed decides on the map, the players on the enemies' level
     int story = 0;             // the story's number, for a peer that plays alone
-    bool bots = true;          // the players are controlled by bots; otherwise, they stand still
+    bool usesBots = true;      // the players are controlled by bots; otherwise, they stand still
     bool killsEnemies = true;  // enemies die soon after each room starts
 };
 
 struct SimPeer {
-    SimPeer(ModeType mode, std::int32_t userId, const SimOptions& setup = {});
-    void JoinBattle(ConnectionSettings access);
+    SimPeer(ModeType mode, std::int32_t userId, const SimOptions& options = {});
+    void JoinBattle(ConnectionSettings connection);
 
     Player* Me() const;
     BattleNetClient& Client() const { return app.Get<BattleNetClient>(); }
-    int Pass() const { return app.Get<BattleData>().indexPass.Get(); }
+    int GetPassIndex() const { return app.Get<BattleData>().indexPass.Get(); }
 
     App app;
     std::uint16_t port = 0;  // of the latest connection
     bool isUnplugged = false;
-    std::string failures;
+    std::string errorLog;
     std::string messages;  // all messages shown to the player, in order
 
 private:
@@ -59,21 +60,22 @@ private:
 
 // A simulated battle: a server, and the clients that join it.
 struct SimBattle {
-    explicit SimBattle(const NetworkConditions& conditions = {.delay = 0.05, .loss = 0.1},
-                       std::uint64_t seed = 1, SimOptions setup = {});
+    explicit SimBattle(const NetworkConditions& conditions = {.delay = 0.05,
+                                                              .lossProbability = 0.1},
+                       std::uint64_t seed = 1, SimOptions requestedOptions = {});
     // Uses UDP sockets of this machine instead of a simulated network.
-    struct Sockets {};
-    explicit SimBattle(Sockets, SimOptions setup = {});
+    struct UseUdpSockets {};
+    explicit SimBattle(UseUdpSockets, SimOptions requestedOptions = {});
 
     SimPeer& Join(std::int32_t userId);
     SimPeer& Join(std::int32_t userId, std::string secret,
-                  const Net::ProtocolVersion& edition = {});
+                  const Net::ProtocolVersion& version = {});
 
     void Run(double seconds);
-    void RunUntil(const std::function<bool()>& due, double timeout);
-    void RunClients();               // runs one frame of the clients, but not of the server
-    void SetTimeScale(double pace);  // 0 pauses the game, but messages still arrive
-    void SetUnplugged(SimPeer& peer, bool isCut);
+    void RunUntil(const std::function<bool()>& condition, double timeout);
+    void RunClients();                    // runs one frame of the clients, but not of the server
+    void SetTimeScale(double timeScale);  // 0 pauses the game, but messages still arrive
+    void SetUnplugged(SimPeer& peer, bool isUnplugged);
 
     // Waits until all messages have arrived, then compares everything that the network
     // synchronises. Describes the first difference between the server and a client that has a
@@ -82,17 +84,17 @@ struct SimBattle {
 
     BattlePeers Peers();  // the latest client of each player
 
-    const SimOptions setup;
+    const SimOptions options;
     std::optional<SimNetwork> network;
-    Net::Address address = SimNetwork::At(1);  // address of the server
+    Net::Address address = SimNetwork::AddressOf(1);  // address of the server
     SimPeer server;
     std::deque<SimPeer> clients;
 
 private:
-    std::map<std::int32_t, std::string> Secrets() const;
+    std::map<std::int32_t, std::string> GetSecrets() const;
     ConnectionSettings MakeConnectionSettings(SimPeer& peer,
                                               std::map<std::int32_t, std::string> secrets,
-                                              const Net::ProtocolVersion& edition = {});
+                                              const Net::ProtocolVersion& version = {});
     std::uint16_t lastPort = 1;
 };
 

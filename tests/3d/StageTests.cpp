@@ -11,9 +11,9 @@
 namespace {
 
 // An app with an offscreen window and the game's models.
-struct Theatre {
-    Theatre()
-        : window(app.Provide<Window>(app, Window::Settings{.size = {64, 64}, .offscreen = true})),
+struct OffscreenStage {
+    OffscreenStage()
+        : window(app.Provide<Window>(app, Window::Settings{.size = {64, 64}, .isOffscreen = true})),
           assets(app.Provide<AssetGroups>(ResourceFolder() / "AssetBundles", false, app.log)) {
         assets.InitDependence();
         assets.LoadABFromBattleScene(0);
@@ -22,7 +22,7 @@ struct Theatre {
         app.Provide<Effects>(ResourceFolder() / "Effects.txt", palette);
     }
 
-    Stage& Open() {
+    Stage& OpenStage() {
         Stage& stage = app.root.AddChild("scene").Add<Stage>();
         stage.camera.eye = {0, 10, -10};
         return stage;
@@ -35,10 +35,10 @@ struct Theatre {
 
 // Returns how much of each quarter of the picture is covered, in per cent: upper left, upper right,
 // lower left, lower right.
-std::array<int, 4> Covered(const RenderTarget& surface) {
+std::array<int, 4> GetCoverage(const RenderTarget& target) {
     std::array<int, 4> count{};
-    const auto pixels = surface.Pixels();
-    const glm::ivec2 size = surface.size;
+    const auto pixels = target.ReadPixels();
+    const glm::ivec2 size = target.size;
     for (int y = 0; y < size.y; ++y)
         for (int x = 0; x < size.x; ++x)
             count[y * 2 / size.y * 2 + x * 2 / size.x] += pixels[y * size.x + x].a > 127;
@@ -46,109 +46,110 @@ std::array<int, 4> Covered(const RenderTarget& surface) {
     return count;
 }
 
-int LivingGlObjects() {
-    int living = 0;
+int CountGlObjects() {
+    int objectCount = 0;
     for (unsigned name = 1; name < 4000; ++name)
-        living += glIsTexture(name) + glIsBuffer(name) + glIsVertexArray(name) +
-                  glIsFramebuffer(name) + glIsRenderbuffer(name) + glIsProgram(name) +
-                  glIsShader(name);
-    return living;
+        objectCount += glIsTexture(name) + glIsBuffer(name) + glIsVertexArray(name) +
+                       glIsFramebuffer(name) + glIsRenderbuffer(name) + glIsProgram(name) +
+                       glIsShader(name);
+    return objectCount;
 }
 
 }  // namespace
 
 TEST_CASE("a model is drawn at its position and nowhere else") {
-    Theatre theatre;
-    Stage& stage = theatre.Open();
+    OffscreenStage fixture;
+    Stage& stage = fixture.OpenStage();
     stage.atmosphere.hasSky = false;
-    RenderTarget surface({80, 80});
+    RenderTarget target({80, 80});
     Object& bear = stage.object.AddChild("bear");
     auto& transform = bear.Add<Transform>(glm::vec3(1.5f, 0, 1.5f));
-    bear.Add<ModelRenderer>(theatre.app.Get<Models>().Get(Models::Character, "127"));
+    bear.Add<ModelRenderer>(fixture.app.Get<Models>().Get(Models::Character, "127"));
 
-    stage.Draw(surface);
-    auto covered = Covered(surface);
-    CHECK(covered[1] > 10);  // upper right quarter: the bear is to the right and far away
-    CHECK(covered[0] + covered[2] + covered[3] == 0);
+    stage.Draw(target);
+    auto coverage = GetCoverage(target);
+    CHECK(coverage[1] > 10);  // upper right quarter: the bear is to the right and far away
+    CHECK(coverage[0] + coverage[2] + coverage[3] == 0);
 
     transform.position = {-1.5f, 0, -1.5f};
-    stage.Draw(surface);
-    covered = Covered(surface);
-    CHECK(covered[2] > 10);
-    CHECK(covered[1] + covered[3] == 0);
+    stage.Draw(target);
+    coverage = GetCoverage(target);
+    CHECK(coverage[2] > 10);
+    CHECK(coverage[1] + coverage[3] == 0);
 
     bear.SetActive(false);
-    stage.Draw(surface);
-    CHECK(Covered(surface) == std::array<int, 4>{});
+    stage.Draw(target);
+    CHECK(GetCoverage(target) == std::array<int, 4>{});
 }
 
 TEST_CASE("a floor of many tiles fills the picture without gaps") {
-    Theatre theatre;
-    Stage& stage = theatre.Open();
+    OffscreenStage fixture;
+    Stage& stage = fixture.OpenStage();
     stage.atmosphere.hasSky = false;
     Model block;
     Mesh& mesh = block.subMeshes.emplace_back().mesh;
     mesh.vertices = {{{-3, 0, -3}}, {{-3, 0, 3}}, {{3, 0, 3}}, {{3, 0, -3}}};
     mesh.indices = {0, 2, 1, 0, 3, 2};
-    const auto shape = std::make_shared<const GpuModel>(std::move(block), GpuModel::Flat);
+    const auto tileModel = std::make_shared<const GpuModel>(std::move(block), GpuModel::Flat);
     for (int z = -12; z <= 12; z += 6)
         for (int x = -12; x <= 12; x += 6) {
-            Object& piece = stage.object.AddChild("floor");
-            piece.Add<Transform>(glm::vec3(x, 0, z));
-            piece.Add<ModelRenderer>(shape).kind = ModelInstance::Ground;
+            Object& tile = stage.object.AddChild("floor");
+            tile.Add<Transform>(glm::vec3(x, 0, z));
+            tile.Add<ModelRenderer>(tileModel).kind = ModelInstance::Ground;
         }
-    RenderTarget surface({80, 80});
-    for (float along = 0; along < 6; along += 0.25f) {
-        stage.camera.eye = {along, 10, along - 10};
-        stage.Draw(surface);
-        CHECK(Covered(surface) == std::array{100, 100, 100, 100});
+    RenderTarget target({80, 80});
+    for (float cameraShift = 0; cameraShift < 6; cameraShift += 0.25f) {
+        stage.camera.eye = {cameraShift, 10, cameraShift - 10};
+        stage.Draw(target);
+        CHECK(GetCoverage(target) == std::array{100, 100, 100, 100});
     }
 }
 
 TEST_CASE("a player's outline is visible behind trees and see-through enemies only") {
-    Theatre theatre;
-    Stage& stage = theatre.Open();
-    auto& models = theatre.app.Get<Models>();
+    OffscreenStage fixture;
+    Stage& stage = fixture.OpenStage();
+    auto& models = fixture.app.Get<Models>();
     Object& player = stage.object.AddChild("player");
     player.Add<Transform>(glm::vec3(0, 0, 1.3f));
-    ModelRenderer& figure = player.Add<ModelRenderer>(models.Get(Models::Character, "127"));
+    ModelRenderer& playerRenderer = player.Add<ModelRenderer>(models.Get(Models::Character, "127"));
     Object& tree = stage.object.AddChild("tree");
     tree.Add<Transform>();
-    ModelRenderer& cover = tree.Add<ModelRenderer>(models.Get(Models::Environment, "Tree"));
-    cover.kind = ModelInstance::Prop;
+    ModelRenderer& propRenderer = tree.Add<ModelRenderer>(models.Get(Models::Environment, "Tree"));
+    propRenderer.kind = ModelInstance::Prop;
 
-    RenderTarget surface({80, 80});
+    RenderTarget target({80, 80});
     // Counts the pixels that change when the player becomes visible behind props.
-    const auto changed = [&] {
-        figure.isVisibleBehindProps = false;
-        stage.Draw(surface);
-        const auto before = surface.Pixels();
-        figure.isVisibleBehindProps = true;
-        stage.Draw(surface);
-        const auto after = surface.Pixels();
+    const auto countChangedPixels = [&] {
+        playerRenderer.isVisibleBehindProps = false;
+        stage.Draw(target);
+        const auto pixelsBefore = target.ReadPixels();
+        playerRenderer.isVisibleBehindProps = true;
+        stage.Draw(target);
+        const auto pixelsAfter = target.ReadPixels();
         int count = 0;
-        for (std::size_t i = 0; i < after.size(); ++i)  // a difference of 1 is a rounding error
-            count += std::abs(int(after[i].g) - int(before[i].g)) > 1;
+        for (std::size_t i = 0; i < pixelsAfter.size();
+             ++i)  // a difference of 1 is a rounding error
+            count += std::abs(int(pixelsAfter[i].g) - int(pixelsBefore[i].g)) > 1;
         return count;
     };
-    CHECK(changed() > 100);
-    cover.kind = ModelInstance::Actor;
-    CHECK(changed() == 0);
-    cover.isSeeThrough = true;
-    CHECK(changed() > 100);
+    CHECK(countChangedPixels() > 100);
+    propRenderer.kind = ModelInstance::Actor;
+    CHECK(countChangedPixels() == 0);
+    propRenderer.isSeeThrough = true;
+    CHECK(countChangedPixels() > 100);
     player.Find<Transform>()->position.z = -2.2f;
-    CHECK(changed() == 0);
+    CHECK(countChangedPixels() == 0);
 }
 
 TEST_CASE("the outline of an arm moves with the arm") {
-    Theatre theatre;
-    Stage& stage = theatre.Open();
+    OffscreenStage fixture;
+    Stage& stage = fixture.OpenStage();
     stage.atmosphere.hasSky = false;
     Model model;
     model.skeleton.bones = {{"body"}, {"arm", 0}};
     model.skeleton.inverseBindMatrices.assign(2, glm::mat4(1));
-    const BonePose still, aside{.move = {2.6f, 0, 0}};
-    model.skeleton.clips = {{"idle", 1, 2, {still, aside, still, aside}}};
+    const BonePose restPose, shiftedPose{.translation = {2.6f, 0, 0}};
+    model.skeleton.clips = {{"idle", 1, 2, {restPose, shiftedPose, restPose, shiftedPose}}};
     for (std::uint8_t bone : {0, 1}) {  // two pyramids that touch at x = -1.3, one for each bone
         const float left = bone == 0 ? -1.8f : -1.3f;
         Mesh& mesh = model.subMeshes.emplace_back().mesh;
@@ -164,149 +165,152 @@ TEST_CASE("the outline of an arm moves with the arm") {
     }
     Object& object = stage.object.AddChild("figure");
     object.Add<ModelRenderer>(std::make_shared<const GpuModel>(std::move(model)));
-    theatre.app.Frame();
-    RenderTarget surface({80, 80});
-    stage.Draw(surface);
-    const auto pixels = surface.Pixels();
-    const auto count = [&](int from, int to) {
-        int seen = 0;
+    fixture.app.RunFrame();
+    RenderTarget target({80, 80});
+    stage.Draw(target);
+    const auto pixels = target.ReadPixels();
+    const auto countCoveredPixels = [&](int from, int to) {
+        int coveredPixels = 0;
         for (int y = 0; y < 80; ++y)
-            for (int x = from; x < to; ++x) seen += pixels[y * 80 + x].a > 127;
-        return seen;
+            for (int x = from; x < to; ++x) coveredPixels += pixels[y * 80 + x].a > 127;
+        return coveredPixels;
     };
-    CHECK(count(0, 30) > 20);
-    CHECK(count(30, 50) == 0);
-    CHECK(count(50, 80) > 20);
+    CHECK(countCoveredPixels(0, 30) > 20);
+    CHECK(countCoveredPixels(30, 50) == 0);
+    CHECK(countCoveredPixels(50, 80) > 20);
 }
 
 TEST_CASE("an object in a hand moves with the hand") {
-    Theatre theatre;
-    Stage& stage = theatre.Open();
-    auto& models = theatre.app.Get<Models>();
+    OffscreenStage fixture;
+    Stage& stage = fixture.OpenStage();
+    auto& models = fixture.app.Get<Models>();
     Object& player = stage.object.AddChild("player");
     player.Add<Transform>(glm::vec3(5, 0, 0)).SetYaw(180);
     Object& hand =
-        player.Add<ModelRenderer>(models.Get(Models::Look, "Player")).BoneSocket("R_WepPos");
+        player.Add<ModelRenderer>(models.Get(Models::Look, "Player")).GetBoneSocket("R_WepPos");
     auto& sword = hand.AddChild("sword").Add<Transform>(glm::vec3(0, 0, 0.3f));
-    const glm::vec3 at = hand.Find<Transform>()->WorldPosition();
-    CHECK(at.x < 4.9f);  // the player faces the camera, so the right hand appears on the left
-    CHECK(distance(at, sword.WorldPosition()) == doctest::Approx(0.3f));
-    for (int i = 0; i < 40; ++i) theatre.app.Frame();
+    const glm::vec3 handPosition = hand.Find<Transform>()->WorldPosition();
+    CHECK(handPosition.x <
+          4.9f);  // the player faces the camera, so the right hand appears on the left
+    CHECK(distance(handPosition, sword.WorldPosition()) == doctest::Approx(0.3f));
+    for (int i = 0; i < 40; ++i) fixture.app.RunFrame();
     // The idle animation moves the hand.
-    CHECK(distance(at, hand.Find<Transform>()->WorldPosition()) > 0.001f);
+    CHECK(distance(handPosition, hand.Find<Transform>()->WorldPosition()) > 0.001f);
 }
 
 TEST_CASE("overlapping warning zones of the same colour share one outline") {
-    const auto dashes = [](const std::vector<ActiveWarningZone>& zones) {
+    const auto emitDashes = [](const std::vector<ActiveWarningZone>& zones) {
         std::vector<Particle> fills, dashes;
         EmitZoneParticles(zones, fills, dashes);
         return dashes;
     };
-    const ActiveWarningZone circle{.zone = {.size = 3}, .place = {-2, 0, 0}, .progress = 0.5f};
-    ActiveWarningZone other = circle;
-    CHECK(dashes({circle, other}).size() == dashes({circle}).size());
+    const ActiveWarningZone circle{
+        .zone = {.radiusOrLength = 3}, .position = {-2, 0, 0}, .progress = 0.5f};
+    ActiveWarningZone otherZone = circle;
+    CHECK(emitDashes({circle, otherZone}).size() == emitDashes({circle}).size());
 
     const ActiveWarningZone shapes[] = {
-        {.zone = {.size = 3}, .place = {2, 0, 0}, .progress = 0.5f},
-        {.zone = {.kind = WarningZone::Box, .size = 6, .widthOrAngle = 2},
-         .place = {-2, 0, 0},
+        {.zone = {.radiusOrLength = 3}, .position = {2, 0, 0}, .progress = 0.5f},
+        {.zone = {.kind = WarningZone::Box, .radiusOrLength = 6, .widthOrAngle = 2},
+         .position = {-2, 0, 0},
          .progress = 0.5f},
-        {.zone = {.kind = WarningZone::Fan, .size = 6, .widthOrAngle = 90},
-         .place = {-2, 0, 0},
+        {.zone = {.kind = WarningZone::Fan, .radiusOrLength = 6, .widthOrAngle = 90},
+         .position = {-2, 0, 0},
          .progress = 0.5f},
     };
     for (const ActiveWarningZone& shape : shapes) {
-        const std::size_t whole = dashes({circle}).size() + dashes({shape}).size();
-        const std::vector<Particle> around = dashes({circle, shape});
-        CHECK(around.size() < whole);
-        CHECK(std::ranges::all_of(around, [&](const Particle& dash) {
-            return distance(dash.place, circle.place) > 2.8f;
+        const std::size_t separateCount = emitDashes({circle}).size() + emitDashes({shape}).size();
+        const std::vector<Particle> jointDashes = emitDashes({circle, shape});
+        CHECK(jointDashes.size() < separateCount);
+        CHECK(std::ranges::all_of(jointDashes, [&](const Particle& dash) {
+            return distance(dash.position, circle.position) > 2.8f;
         }));
-        other = shape;
-        other.zone.colour = {0, 0, 1};
-        CHECK(dashes({circle, other}).size() == whole);
+        otherZone = shape;
+        otherZone.zone.colour = {0, 0, 1};
+        CHECK(emitDashes({circle, otherZone}).size() == separateCount);
     }
 }
 
 TEST_CASE("an effect's object is destroyed after its duration") {
-    Theatre theatre;
-    Stage& stage = theatre.Open();
+    OffscreenStage fixture;
+    Stage& stage = fixture.OpenStage();
     RunningEffect* effect = PlayEffect(stage.object, "SparkParticle", {});
     REQUIRE(effect);
     StageFrame frame;
-    effect->Show(frame);
+    effect->AddToFrame(frame);
     CHECK(frame.particles.size() > 0);
     const WeakRef<Object> object = effect->object;
-    for (int i = 0; i < 60; ++i) theatre.app.Frame();
+    for (int i = 0; i < 60; ++i) fixture.app.RunFrame();
     CHECK(!object);
-    theatre.app.log.write = [](std::string_view) {};
+    fixture.app.log.writeLine = [](std::string_view) {};
     CHECK(!PlayEffect(stage.object, "NoSuchEffect", {}));
 
-    const std::weak_ptr coin = theatre.app.Get<Models>().Get(Models::Effect, "Coin");
+    const std::weak_ptr coin = fixture.app.Get<Models>().Get(Models::Effect, "Coin");
     CHECK(!coin.expired());  // the model stays in memory, so that the next coin appears at once
-    theatre.assets.UnloadABFromBattleScene();
+    fixture.assets.UnloadABFromBattleScene();
     CHECK(coin.expired());
 }
 
 TEST_CASE("a paused effect continues at the same speed, and a second pause is ignored") {
-    Theatre theatre;
-    RunningEffect& effect = *PlayEffect(theatre.Open().object, "SickleSlash", {});
+    OffscreenStage fixture;
+    RunningEffect& effect = *PlayEffect(fixture.OpenStage().object, "SickleSlash", {});
     effect.speed = 0.5f;
-    const auto play = [&](int frames) {
-        const float before = effect.moment.age;
-        for (int i = 0; i < frames; ++i) theatre.app.Frame();
-        return effect.moment.age - before;
+    const auto playFrames = [&](int frames) {
+        const float ageBefore = effect.moment.age;
+        for (int i = 0; i < frames; ++i) fixture.app.RunFrame();
+        return effect.moment.age - ageBefore;
     };
-    play(2);
+    playFrames(2);
     effect.PauseFor(0.1);
     effect.PauseFor(1);
-    CHECK(play(5) == 0);
-    play(2);
-    CHECK(play(10) == doctest::Approx(5 / 60.0));
+    CHECK(playFrames(5) == 0);
+    playFrames(2);
+    CHECK(playFrames(10) == doctest::Approx(5 / 60.0));
 }
 
 TEST_CASE("anti-aliasing is reduced only after a whole second of low frame rates") {
     using enum Stage::AntiAliasing;
-    Theatre theatre;
-    Stage& stage = theatre.Open();
+    OffscreenStage fixture;
+    Stage& stage = fixture.OpenStage();
     auto& rate = stage.object.Add<AdaptiveQuality>();
     struct {
-        int pictures;
-        double apart;
-        Stage::AntiAliasing then;
-    } times[] = {
+        int frameCount;
+        double frameInterval;
+        Stage::AntiAliasing expected;
+    } phases[] = {
         {200, 1 / 60.0, Multisample}, {70, 1, Multisample},         {3, 0.15, Multisample},
         {177, 1 / 60.0, Multisample}, {10, 1 / 40.0, Multisample},  {150, 1 / 60.0, Multisample},
         {61, 1 / 45.0, PostProcess},  {300, 1 / 60.0, PostProcess}, {60, 1 / 45.0, Off},
         {60, 1 / 45.0, Off},
     };
-    double now = 1000;
-    for (const auto& time : times) {
-        for (int i = 0; i < time.pictures; ++i) rate.Count(now += time.apart);
-        CHECK(stage.antiAliasing == time.then);
+    double frameTime = 1000;
+    for (const auto& phase : phases) {
+        for (int i = 0; i < phase.frameCount; ++i)
+            rate.CountFrame(frameTime += phase.frameInterval);
+        CHECK(stage.antiAliasing == phase.expected);
     }
 }
 
 TEST_CASE("destroyed stages leave no GPU objects behind") {
-    Theatre theatre;
-    int before = 0;
+    OffscreenStage fixture;
+    int objectCountBefore = 0;
     for (int round = 0; round < 20; ++round) {
-        Stage& stage = theatre.Open();
-        auto& models = theatre.app.Get<Models>();
+        Stage& stage = fixture.OpenStage();
+        auto& models = fixture.app.Get<Models>();
         for (const char* name : {"113", "127", "113"})
             stage.object.AddChild(name).Add<ModelRenderer>(models.Get(Models::Character, name));
         PlayEffect(stage.object, "Hannyas", {});
-        RenderTarget portrait({50 + round, 40}), plain({30, 60}, 1);
+        RenderTarget portrait({50 + round, 40}), unshaded({30, 60}, 1);
         stage.Draw(portrait);
-        stage.Draw(plain);
+        stage.Draw(unshaded);
         stage.antiAliasing = Stage::AntiAliasing(round % 3);
-        stage.Draw(theatre.window.size.Get());
+        stage.Draw(fixture.window.size.Get());
         stage.object.Destroy();
-        theatre.app.Frame();
-        // Without the 10 objects of `portrait` and `plain`, which still exist here.
-        const int living = LivingGlObjects() - 10;
-        if (round > 0) CHECK(living == before);
-        before = living;
+        fixture.app.RunFrame();
+        // Without the 10 objects of `portrait` and `unshaded`, which still exist here.
+        const int objectCount = CountGlObjects() - 10;
+        if (round > 0) CHECK(objectCount == objectCountBefore);
+        objectCountBefore = objectCount;
     }
     CHECK(glGetError() == GL_NO_ERROR);
 }

@@ -6,75 +6,81 @@
 
 // What happens to a request between a phone and the game server. If something is lost, the phone
 // immediately receives an error, as from a proxy.
-enum class Fate {
-    Arrives,
-    ArrivesTwice,
-    IsLost,         // the request does not reach the server
-    LosesAnswer,    // the server executes the request, but its response is lost
-    IsHeldUp,       // the phone receives an error, but the request reaches the server later
-    HasLateAnswer,  // the response is held back until the test calls DeliverDelayed
+enum class Delivery {
+    Delivered,
+    DeliveredTwice,
+    RequestLost,      // the request does not reach the server
+    ResponseLost,     // the server executes the request, but its response is lost
+    RequestDelayed,   // the phone receives an error, but the request reaches the server later
+    ResponseDelayed,  // the response is held back until the test calls DeliverDelayed
 };
 
-inline auto Always(Fate fate) {
-    return [fate](const HttpRequest&) { return fate; };
+inline auto Always(Delivery delivery) {
+    return [delivery](const HttpRequest&) { return delivery; };
 }
 
 // An unreliable connection between phones and a game server: the test decides which requests,
 // responses and notices are lost.
-struct BadLine {
-    explicit BadLine(World& world) : world(world) {
-        port.now = [&world] { return world.server.clock.Now(); };
+struct UnreliableConnection {
+    explicit UnreliableConnection(World& world) : world(world) {
+        proxy.now = [&world] { return world.server.clock.Now(); };
     }
 
-    std::map<std::string_view, Fate> next;  // by path: applies once, to the next request
-    std::function<Fate(const HttpRequest&)> usual = Always(Fate::Arrives);  // for all others
+    std::map<std::string_view, Delivery>
+        nextDeliveries;  // by path: applies once, to the next request
+    std::function<Delivery(const HttpRequest&)> defaultDelivery =
+        Always(Delivery::Delivered);  // for all others
 
-    std::vector<std::function<void()>> late;  // deliver delayed requests and responses
-    void LetArrive() {
-        for (const auto& arrive : std::exchange(late, {})) arrive();
+    std::vector<std::function<void()>> delayed;  // deliver delayed requests and responses
+    void DeliverDelayed() {
+        for (const auto& deliver : std::exchange(delayed, {})) deliver();
     }
 
     // Ends all pending requests for notices with an error.
-    void Break() {
-        for (const auto& respond : std::exchange(waiting, {})) Lose(respond);
+    void FailNoticeRequests() {
+        for (const auto& respond : std::exchange(noticeRequests, {})) RespondWithError(respond);
     }
 
     using Respond = HttpServer::Respond;
-    static void Lose(const Respond& respond) { respond(502, "text/html", ""); }
+    static void RespondWithError(const Respond& respond) { respond(502, "text/html", ""); }
 
-    Fate FateOf(const HttpRequest& request) {
-        const auto chosen = next.find(request.path);
-        return chosen == next.end() ? usual(request) : next.extract(chosen).mapped();
+    Delivery ChooseDelivery(const HttpRequest& request) {
+        const auto chosen = nextDeliveries.find(request.path);
+        return chosen == nextDeliveries.end() ? defaultDelivery(request)
+                                              : nextDeliveries.extract(chosen).mapped();
     }
 
-    void Serve(const HttpRequest& request, const Respond& respond) {
-        if (request.path == AwaitNoticesRequest::path) waiting.push_back(respond);
-        world.server.Serve(request, respond);
+    void HandleOnServer(const HttpRequest& request, const Respond& respond) {
+        if (request.path == AwaitNoticesRequest::path) noticeRequests.push_back(respond);
+        world.server.HandleHttpRequest(request, respond);
     }
 
-    void Carry(const HttpRequest& request, const Respond& respond) {
-        const Respond nobody = [](int, std::string_view, std::string_view) {};
-        const Fate fate = FateOf(request);
-        if (fate == Fate::IsLost) return Lose(respond);
-        if (fate == Fate::IsHeldUp) {
-            late.push_back([this, nobody, path = std::string(request.path),
-                            token = std::string(request.token), body = std::string(request.body)] {
-                Serve({"POST", path, "", token, body}, nobody);
+    void Forward(const HttpRequest& request, const Respond& respond) {
+        const Respond ignoreResponse = [](int, std::string_view, std::string_view) {};
+        const Delivery delivery = ChooseDelivery(request);
+        if (delivery == Delivery::RequestLost) return RespondWithError(respond);
+        if (delivery == Delivery::RequestDelayed) {
+            delayed.push_back([this, ignoreResponse, path = std::string(request.path),
+                               token = std::string(request.token),
+                               body = std::string(request.body)] {
+                HandleOnServer({"POST", path, "", token, body}, ignoreResponse);
             });
-            return Lose(respond);
+            return RespondWithError(respond);
         }
-        if (fate == Fate::ArrivesTwice) Serve(request, nobody);
-        Serve(request, [=, this](int status, std::string_view type, std::string_view text) {
-            if (fate == Fate::LosesAnswer) return Lose(respond);
-            if (fate != Fate::HasLateAnswer) return respond(status, type, text);
-            late.push_back([=, type = std::string(type), text = std::string(text)] {
-                respond(status, type, text);
+        if (delivery == Delivery::DeliveredTwice) HandleOnServer(request, ignoreResponse);
+        HandleOnServer(
+            request, [=, this](int status, std::string_view type, std::string_view text) {
+                if (delivery == Delivery::ResponseLost) return RespondWithError(respond);
+                if (delivery != Delivery::ResponseDelayed) return respond(status, type, text);
+                delayed.push_back([=, type = std::string(type), text = std::string(text)] {
+                    respond(status, type, text);
+                });
             });
-        });
     }
 
     World& world;
-    std::vector<Respond> waiting;
-    HttpServer port{"127.0.0.1", 0,
-                    [this](const auto& request, const auto& respond) { Carry(request, respond); }};
+    std::vector<Respond> noticeRequests;
+    HttpServer proxy{"127.0.0.1", 0, [this](const auto& request, const auto& respond) {
+                         Forward(request, respond);
+                     }};
 };

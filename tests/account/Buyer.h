@@ -18,35 +18,37 @@ struct Buyer : Player {
             scenes.Register("MainScene", [](Object&) {});
             scenes.Load("MainScene");
         }
-        platform.host = [this](const PlatformMessage& message) {
+        platform.sendToHost = [this](const PlatformMessage& message) {
             if (message.messageId == PLATFORM_MESSAGE_APP_CONVERT_PURCHASE)
-                return reports.push_back(message.stringParam1);
-            if (!canPay) return;
+                return reportedPurchases.push_back(message.stringParam1);
+            if (!hasPaymentApp) return;
             if constexpr (requires { this->world; })
-                if (collected == 0) this->world.Paid(ParseOrderNumber(message));
-            const int answer = message.messageId + 1;
-            this->app.loop.Delay(this->app, collectsFor,
-                                 [=, this, collected = collected] { Hear(answer, collected); });
+                if (paymentResult == 0) this->world.ReportPayment(ParseOrderNumber(message));
+            const int responseId = message.messageId + 1;
+            this->app.loop.Delay(this->app, paymentDuration, [=, this, collected = paymentResult] {
+                ReceivePaymentResult(responseId, collected);
+            });
         };
     }
 
-    void Hear(int answer, int collected) {  // simulates a message from the host app
-        platform.OnMessage(R"({"MessageId":")" + std::to_string(answer) + R"(","Param1":")" +
-                           std::to_string(collected) +
+    void ReceivePaymentResult(int responseId,
+                              int result) {  // simulates a message from the host app
+        platform.OnMessage(R"({"MessageId":")" + std::to_string(responseId) + R"(","Param1":")" +
+                           std::to_string(result) +
                            R"(","Param2":"0","Param3":"0","StringParam1":"",)"
                            R"("StringParam2":"","StringParam3":""})");
     }
 
     void Buy(const IapProduct& product, PaymentChannel channel) {
-        pay.Buy(product, channel);
+        payService.Buy(product, channel);
         for (int frame = 0; frame < 100; ++frame) this->Frame();
-        CHECK(!this->screen.isVeiled);
+        CHECK(!this->shownMessages.isLoading);
     }
 
     Platform& platform = this->app.template Provide<Platform>(this->app);
-    PayService& pay = this->app.template Provide<PayService>(this->app);
-    bool canPay = true;        // false: the payment app is not installed
-    int collected = 0;         // result of a payment: 0 means paid, other values are errors
-    double collectsFor = 0.1;  // seconds until the host app responds
-    std::vector<std::string> reports;
+    PayService& payService = this->app.template Provide<PayService>(this->app);
+    bool hasPaymentApp = true;     // false: the payment app is not installed
+    int paymentResult = 0;         // result of a payment: 0 means paid, other values are errors
+    double paymentDuration = 0.1;  // seconds until the host app responds
+    std::vector<std::string> reportedPurchases;
 };

@@ -7,16 +7,17 @@
 // A phone that plays on a game server in the same thread.
 struct PhonePlayer : HeadlessClient {
     // Connects to the game server, or to `proxy`, a server that forwards the requests to it.
-    PhonePlayer(World& world, std::string name, HttpServer* line = nullptr)
+    PhonePlayer(World& world, std::string name, HttpServer* proxy = nullptr)
         : HeadlessClient("http://127.0.0.1:" +
-                         std::to_string(line ? line->Port() : world.server.Port())),
+                         std::to_string(proxy ? proxy->Port() : world.server.Port())),
           world(world) {
-        besides = [&world, line] {
+        afterFrame = [&world, proxy] {
             world.server.Poll();
-            if (line) line->Poll();
+            if (proxy) proxy->Poll();
         };
-        const std::string proof = PlatformToken("qq", name, world.settings.Text("SignInKey"));
-        const Response<LoginData> login = Await(api.Login(LoginType::QQ, name, proof));
+        const std::string platformToken =
+            PlatformToken("qq", name, world.settings.GetText("SignInKey"));
+        const Response<LoginData> login = Await(api.Login(LoginType::QQ, name, platformToken));
         REQUIRE(login);
         storage.SetString("token", login.data.token);
         storage.SetString("userId", login.data.userId);
@@ -30,13 +31,13 @@ struct PhonePlayer : HeadlessClient {
 
     // Changes the account on the game server, for example to add rewards, and reloads it.
     template <class Change>
-    void Grant(Change change) {
-        change(world.server.players.FindForUpdate(data.me->userId)->me);
+    void EditAccount(Change edit) {
+        edit(world.server.players.FindForUpdate(data.me->userId)->me);
         world.server.Commit();
         REQUIRE(Await(account.InfoMe()));
     }
 
-    void Settle() {
+    void WaitUntilSynced() {
         while (!account.IsFullySynced()) Frame();
     }
 
@@ -47,6 +48,6 @@ struct PhonePlayer : HeadlessClient {
 // The second version first waits until the phone has no unfinished requests.
 std::string DifferenceFromServer(const HeadlessClient& phone, World& world);
 inline std::string DifferenceFromServer(PhonePlayer& player) {
-    player.Settle();
+    player.WaitUntilSynced();
     return DifferenceFromServer(player, player.world);
 }

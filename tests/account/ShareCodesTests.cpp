@@ -15,7 +15,8 @@ TEST_CASE("invite codes and share codes are converted from user IDs and back") {
         CHECK(IdDecode(share) == userId);
     }
     CHECK(DecimalToBase32(-100000).empty());
-    for (const char* wrong : {"53p2", "5 P2", "O3P2"}) CHECK(Base32ToDecimal(wrong) == -1);
+    for (const char* invalidCode : {"53p2", "5 P2", "O3P2"})
+        CHECK(Base32ToDecimal(invalidCode) == -1);
     CHECK(IdDecode("NTNwMg") == -1);  // encodes "53p2", which is not a valid code
     CHECK(IdDecode("NTN$") == -1);
 }

@@ -6,7 +6,7 @@
 #include "engine/core/Archive.h"
 #include "tests/TestFolder.h"
 
-static const char* const machineText = R"(
+static const char* const stateMachineText = R"(
 machine enemy
 bool isWalking
 trigger isHit
@@ -49,17 +49,17 @@ namespace {
 
 struct Command {
     int frame;
-    const char* what;  // name of the parameter to set, or "restart" or "speed"
+    const char* parameter;  // name of the parameter to set, or "restart" or "speed"
     float value;
 };
 
 // Returns the clip events in the order in which they fire, each as "frame:handler", for example
 // "15:Growldeep ".
-std::string Play(const char* kind, const std::vector<Command>& script, int frames) {
+std::string PlayScript(const char* machineName, const std::vector<Command>& script, int frames) {
     TestFolder folder;
-    const StateMachines machines(folder.Write("machines.txt", machineText));
+    const StateMachines machines(folder.Write("machines.txt", stateMachineText));
     App app;
-    Animator& animator = app.root.AddChild("actor").Add<Animator>(machines.Get(kind));
+    Animator& animator = app.root.AddChild("actor").Add<Animator>(machines.Get(machineName));
     std::string log;
     animator.eventFired.Listen(animator, [&](const ClipEvent& event) {
         log +=
@@ -68,14 +68,14 @@ std::string Play(const char* kind, const std::vector<Command>& script, int frame
     for (int frame = 0; frame < frames; ++frame) {
         for (const Command& command : script) {
             if (command.frame != frame) continue;
-            if (std::string_view(command.what) == "restart")
+            if (std::string_view(command.parameter) == "restart")
                 animator.Restart();
-            else if (std::string_view(command.what) == "speed")
+            else if (std::string_view(command.parameter) == "speed")
                 animator.speed = command.value;
             else
-                animator.Set(command.what, command.value);
+                animator.Set(command.parameter, command.value);
         }
-        app.Frame();
+        app.RunFrame();
     }
     return log;
 }
@@ -87,8 +87,8 @@ TEST_CASE("clip events fire at their times") {
         const char *name, *machine;
         std::vector<Command> script;
         int frames;
-        const char* called;
-    } plays[] = {
+        const char* expectedEvents;
+    } cases[] = {
         {"a skill plays both phases at the given speeds",
          "bear",
          {{0, "multiPre", 2},
@@ -138,16 +138,17 @@ TEST_CASE("clip events fire at their times") {
          60,
          "7:Step 22:Step "},
     };
-    for (const auto& play : plays) {
-        CAPTURE(play.name);
-        CHECK(Play(play.machine, play.script, play.frames) == play.called);
+    for (const auto& testCase : cases) {
+        CAPTURE(testCase.name);
+        CHECK(PlayScript(testCase.machine, testCase.script, testCase.frames) ==
+              testCase.expectedEvents);
     }
 }
 
 TEST_CASE("errors in a state machine name the line and column") {
     TestFolder folder;
     struct {
-        const char *text, *fault;
+        const char *text, *expectedError;
     } faults[] = {
         {"machine a\nstate Idle idle 1\ngo Idle Walk", "3:9: the machine has no state Walk"},
         {"machine a\nstate Idle idle 1\npre .5 Roar", "3:1: a pre line must be below a skill"},
@@ -155,9 +156,9 @@ TEST_CASE("errors in a state machine name the line and column") {
          "5:13: the machine has no parameter y"},
         {"machine b like a", "1:16: there is no such machine above this line"},
     };
-    for (const auto& [text, fault] : faults) {
+    for (const auto& [text, expectedError] : faults) {
         const auto file = folder.Write("m.txt", text);
-        CHECK_THROWS_WITH_AS(StateMachines{file}, (file.string() + ":" + fault).c_str(),
+        CHECK_THROWS_WITH_AS(StateMachines{file}, (file.string() + ":" + expectedError).c_str(),
                              ContentError);
     }
 }

@@ -6,8 +6,8 @@
 #include "engine/screen/canvas/Label.h"
 
 // A client with an invisible window. Tests send touches to it and run its frames.
-struct HeadlessClient {
-    explicit HeadlessClient(glm::ivec2 size = {540, 960}, float keyboard = 0)
+struct CanvasClient {
+    explicit CanvasClient(glm::ivec2 size = {540, 960}, float keyboard = 0)
         : window(app.Provide<Window>(app, Window::Settings{"", size, true, keyboard})) {
         app.Provide<AssetGroups>(ResourceFolder() / "AssetBundles", false, app.log)
             .InitDependenceTextureAndFont();
@@ -15,16 +15,16 @@ struct HeadlessClient {
     }
 
     void Play(int frames) {
-        while (frames-- > 0) app.Frame();
+        while (frames-- > 0) app.RunFrame();
     }
 
-    void Send(FingerEvent::Phase phase, glm::vec2 at, int finger = 0) {
-        window.touched.Emit({finger, phase, at});
+    void SendTouch(FingerEvent::Phase phase, glm::vec2 position, int finger = 0) {
+        window.touched.Emit({finger, phase, position});
     }
-    void Tap(glm::vec2 at) {
-        Send(FingerEvent::Down, at);
+    void Tap(glm::vec2 position) {
+        SendTouch(FingerEvent::Down, position);
         Play(2);
-        Send(FingerEvent::Up, at);
+        SendTouch(FingerEvent::Up, position);
         Play(1);
     }
     void Tap(const Rect& rect) { Tap(rect.ScreenBox().Middle()); }

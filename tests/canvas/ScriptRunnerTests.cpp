@@ -5,21 +5,21 @@
 #include "tests/TestFolder.h"
 #include "tests/canvas/HeadlessClient.h"
 
-struct DrivenPhone : HeadlessClient {
+struct ScriptedClient : CanvasClient {
     // Runs a script and returns whether it succeeded.
-    bool Drive(const std::string& script) {
-        ScriptRunner driver(app, folder.Write("script", script));
+    bool RunScript(const std::string& script) {
+        ScriptRunner runner(app, folder.Write("script", script));
         window.Run([this] { canvas->Draw(); });
-        return !driver.HasFailed();
+        return !runner.HasFailed();
     }
-    std::string Read(const std::string& name) const {
+    std::string ReadFile(const std::string& name) const {
         std::ifstream file(folder.path / name);
         return {std::istreambuf_iterator<char>(file), {}};
     }
     const TestFolder folder;
 };
 
-TEST_CASE_FIXTURE(DrivenPhone, "a script taps, waits, saves its output and ends") {
+TEST_CASE_FIXTURE(ScriptedClient, "a script taps, waits, saves its output and ends") {
     Rect& list = root.AddChild("list").setTransform(200, 100, 10, 20);
     Rect& button = list.AddChild("button").setTransform(100, 50, 0, 0);
     auto& label = button.Add<Label>("<b>走</b>", TextStyle{.size = 20});
@@ -28,55 +28,55 @@ TEST_CASE_FIXTURE(DrivenPhone, "a script taps, waits, saves its output and ends"
         app.loop.Delay(label, 0.2, [&] { label.text = "到了"; });
     };
     const std::string folderName = folder.path.string() + "/";
-    CHECK(Drive("# the way\ntap list/button\nwait \"到了\" 1\ndump " + folderName + "dump\nshot " +
-                folderName + "shot.png\n"));
+    CHECK(RunScript("# the way\ntap list/button\nwait \"到了\" 1\ndump " + folderName +
+                    "dump\nshot " + folderName + "shot.png\n"));
     CHECK(
-        Read("dump").find(
+        ReadFile("dump").find(
             R"({"path":"page/list/button","rect":[10,20,100,50],"text":"到了","alpha":1,"press":[60,45]})") !=
         std::string::npos);
-    CHECK(Read("shot.png").starts_with("\x89PNG"));
+    CHECK(ReadFile("shot.png").starts_with("\x89PNG"));
 }
 
-TEST_CASE_FIXTURE(DrivenPhone, "a script fails if an element does not appear in time") {
-    CHECK(!Drive("wait nobody 0.1\n"));
+TEST_CASE_FIXTURE(ScriptedClient, "a script fails if an element does not appear in time") {
+    CHECK(!RunScript("wait nobody 0.1\n"));
 }
 
-TEST_CASE_FIXTURE(DrivenPhone, "a script with an unknown command fails") {
-    CHECK(!Drive("dance\n"));
+TEST_CASE_FIXTURE(ScriptedClient, "a script with an unknown command fails") {
+    CHECK(!RunScript("dance\n"));
 }
 
-TEST_CASE_FIXTURE(DrivenPhone,
+TEST_CASE_FIXTURE(ScriptedClient,
                   "a script fails if the window closes, except after its command to leave") {
     Rect& button = root.AddChild("button").setTransform(100, 50, 0, 0);
     button.onClick = [this] { window.Close(); };
-    SUBCASE("closed by tap") { CHECK(!Drive("tap button\nwait 1\n")); }
-    SUBCASE("closed by leave") { CHECK(Drive("leave button\n")); }
+    SUBCASE("closed by tap") { CHECK(!RunScript("tap button\nwait 1\n")); }
+    SUBCASE("closed by leave") { CHECK(RunScript("leave button\n")); }
 }
 
-TEST_CASE_FIXTURE(HeadlessClient,
+TEST_CASE_FIXTURE(CanvasClient,
                   "two fingers are a pinch gesture, and two quick taps a double tap") {
     auto& touch = app.Provide<::Touch>(app);
-    std::string heard;
+    std::string gestures;
     PinchGesture pinch;
     pinch.moved.Listen(pinch, [&](float scale, glm::vec2 middle, glm::vec2) {
-        heard += std::to_string(int(scale * 100)) + "%@" + std::to_string(int(middle.x)) + " ";
+        gestures += std::to_string(int(scale * 100)) + "%@" + std::to_string(int(middle.x)) + " ";
     });
-    TapGesture twice(2, 30);
-    twice.tapped.Listen(twice, [&](glm::vec2) { heard += "twice "; });
+    TapGesture doubleTap(2, 30);
+    doubleTap.tapped.Listen(doubleTap, [&](glm::vec2) { gestures += "twice "; });
     touch.Add(pinch);
-    touch.Add(twice);
+    touch.Add(doubleTap);
 
-    Send(FingerEvent::Down, {100, 100});
-    Send(FingerEvent::Down, {200, 100}, 1);
-    Send(FingerEvent::Move, {250, 100}, 1);
-    Send(FingerEvent::Up, {250, 100}, 1);
-    Send(FingerEvent::Up, {100, 100});
-    CHECK(heard == "150%@175 ");
+    SendTouch(FingerEvent::Down, {100, 100});
+    SendTouch(FingerEvent::Down, {200, 100}, 1);
+    SendTouch(FingerEvent::Move, {250, 100}, 1);
+    SendTouch(FingerEvent::Up, {250, 100}, 1);
+    SendTouch(FingerEvent::Up, {100, 100});
+    CHECK(gestures == "150%@175 ");
 
-    heard.clear();
+    gestures.clear();
     Play(60);
     Tap({100, 100});
     Tap({300, 100});  // too far away for a double tap
     Tap({305, 100});
-    CHECK(heard == "twice ");
+    CHECK(gestures == "twice ");
 }

@@ -9,7 +9,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-std::string Text(std::optional<ByteView> bytes) {
+std::string ToText(std::optional<ByteView> bytes) {
     return bytes ? std::string(reinterpret_cast<const char*>(bytes->data()), bytes->size())
                  : "none";
 }
@@ -22,19 +22,19 @@ TEST_CASE("an archive returns the packed files, and reports any damage") {
     WriteArchive(folder.path / "sfx", {{"picture/star", star}, {"sound/tap", tap}});
     {
         Archive archive(folder.path / "sfx");
-        CHECK(Text(archive.Find("sound/tap")) == "tap!");
-        CHECK(Text(archive.Find("picture/star")).empty());
+        CHECK(ToText(archive.Find("sound/tap")) == "tap!");
+        CHECK(ToText(archive.Find("picture/star")).empty());
         CHECK(!archive.Find("sound/star"));
     }
-    const std::string whole = GetFileContent(folder.path / "sfx");
-    for (std::size_t length = 0; length < whole.size(); ++length) {
-        folder.Write("cut", whole.substr(0, length));
+    const std::string validArchive = GetFileContent(folder.path / "sfx");
+    for (std::size_t length = 0; length < validArchive.size(); ++length) {
+        folder.Write("cut", validArchive.substr(0, length));
         CHECK_THROWS_AS(Archive(folder.path / "cut"), ContentError);
     }
-    for (std::size_t place = 0; place < whole.size(); ++place) {
-        CAPTURE(place);
-        std::string damaged = whole;
-        damaged[place] ^= 1;
+    for (std::size_t position = 0; position < validArchive.size(); ++position) {
+        CAPTURE(position);
+        std::string damaged = validArchive;
+        damaged[position] ^= 1;
         folder.Write("damaged", damaged);
         CHECK_THROWS_AS(Archive(folder.path / "damaged").Find("sound/tap"), ContentError);
     }
@@ -45,28 +45,31 @@ TEST_CASE("a damaged asset is missing until its file is repaired") {
     const TestFolder folder;
     WriteEmptyArchives(folder.path);
     WriteArchive(folder.path / "sfx", {{"sound/tap", folder.Write("tap", "tap!")}});
-    const std::string whole = GetFileContent(folder.path / "sfx");
-    folder.Write("sfx", whole.substr(0, whole.size() - 1) + "?");
+    const std::string validArchive = GetFileContent(folder.path / "sfx");
+    folder.Write("sfx", validArchive.substr(0, validArchive.size() - 1) + "?");
 
     Logger log;
     log.enable = false;
     AssetGroups assets(folder.path, false, log);
     assets.InitDependence();
-    std::vector<std::string> faults;
+    std::vector<std::string> errors;
     const struct Listener : WeakRefTarget {
     } listener;
-    assets.damaged.Listen(listener, [&](const std::string& fault) { faults.push_back(fault); });
-    const auto tap = [&] { return Text(assets.LoadSFXPrefab("tap", AssetGroups::UIType::ALL)); };
-    CHECK(tap() == "none");
-    CHECK(tap() == "none");
-    REQUIRE(faults.size() == 1);
-    CHECK(faults[0].ends_with("sfx: sound/tap is damaged"));
+    assets.damageDetected.Listen(listener,
+                                 [&](const std::string& error) { errors.push_back(error); });
+    const auto loadTap = [&] {
+        return ToText(assets.LoadSFXPrefab("tap", AssetGroups::UIType::ALL));
+    };
+    CHECK(loadTap() == "none");
+    CHECK(loadTap() == "none");
+    REQUIRE(errors.size() == 1);
+    CHECK(errors[0].ends_with("sfx: sound/tap is damaged"));
     assets.ReloadDamaged();
-    CHECK(tap() == "none");
-    CHECK(faults.size() == 2);
+    CHECK(loadTap() == "none");
+    CHECK(errors.size() == 2);
     WriteArchive(folder.path / "sfx", {{"sound/tap", folder.path / "tap"}});
     assets.ReloadDamaged();
-    CHECK(tap() == "tap!");
+    CHECK(loadTap() == "tap!");
 }
 
 TEST_CASE("asset groups are opened for each scene, and a server opens only those that it needs") {
@@ -78,49 +81,50 @@ TEST_CASE("asset groups are opened for each scene, and a server opens only those
     WriteArchive(folder.path / "music3", {{"music/scene6", boss}});
 
     using enum AssetGroups::UIType;
-    std::string printed;
+    std::string logText;
     Logger log;
-    log.write = [&](std::string_view line) { printed += line; };
+    log.writeLine = [&](std::string_view line) { logText += line; };
     AssetGroups assets(folder.path, false, log);
     int opened = 0;
-    struct Bar : WeakRefTarget {
+    struct Listener : WeakRefTarget {
     } bar;
-    assets.opened.Listen(bar, [&] { ++opened; });
+    assets.archiveOpened.Listen(bar, [&] { ++opened; });
 
     assets.InitDependenceTextureAndFont();
     assets.InitDependence();
     CHECK(opened == 10);
-    CHECK(Text(assets.LoadSFXPrefab("tap", ALL)) == "tap!");
-    CHECK(printed.empty());
+    CHECK(ToText(assets.LoadSFXPrefab("tap", ALL)) == "tap!");
+    CHECK(logText.empty());
     CHECK(!assets.LoadSFXPrefab("top", ALL));
-    CHECK(printed == "[GAME] - 未获取到：top");
+    CHECK(logText == "[GAME] - 未获取到：top");
 
     assets.LoadABFromBattleScene(6);  // map 6 uses the music of map 3
-    CHECK(Text(assets.LoadMusicPrefab("scene6", BATTLE)) == "boss!");
-    CHECK(Text(assets.LoadMusicPrefab("boss1", ALL)) == "boss!");
+    CHECK(ToText(assets.LoadMusicPrefab("scene6", BATTLE)) == "boss!");
+    CHECK(ToText(assets.LoadMusicPrefab("boss1", ALL)) == "boss!");
     assets.UnloadABFromBattleScene();
     CHECK(!assets.LoadMusicPrefab("boss1", ALL));
     assets.InitDependence();
     CHECK(opened == 19);
 
-    AssetGroups ofServer(folder.path, true, log);
+    AssetGroups serverAssets(folder.path, true, log);
     int openedByServer = 0;
-    ofServer.opened.Listen(bar, [&] { ++openedByServer; });
-    ofServer.InitDependenceTextureAndFont();
-    ofServer.InitDependence();
+    serverAssets.archiveOpened.Listen(bar, [&] { ++openedByServer; });
+    serverAssets.InitDependenceTextureAndFont();
+    serverAssets.InitDependence();
     CHECK(openedByServer == 3);
 }
 
 TEST_CASE("opening a damaged asset group fails until its file is repaired") {
     const TestFolder folder;
     WriteEmptyArchives(folder.path);
-    const std::string look = GetFileContent(folder.path / "look");
+    const std::string lookArchive = GetFileContent(folder.path / "look");
     const Logger log;
     AssetGroups assets(folder.path, false, log);
-    for (const std::string& broken : {std::string(), look.substr(0, look.size() - 1)}) {
-        folder.Write("look", broken);
+    for (const std::string& brokenArchive :
+         {std::string(), lookArchive.substr(0, lookArchive.size() - 1)}) {
+        folder.Write("look", brokenArchive);
         CHECK_THROWS_AS(assets.InitDependence(), ContentError);
     }
-    folder.Write("look", look);
+    folder.Write("look", lookArchive);
     assets.InitDependence();
 }

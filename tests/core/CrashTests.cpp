@@ -42,7 +42,7 @@ TEST_CASE("a crash writes a file with the signal and the names of the functions"
         const std::filesystem::path file = folder.path / "Crashes.txt";
         const pid_t child = fork();
         if (child == 0) {
-            ReportCrashes(file);
+            InstallCrashHandler(file);
             crash();
             _exit(0);
         }

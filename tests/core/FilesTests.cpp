@@ -13,11 +13,11 @@ namespace fs = std::filesystem;
 
 namespace {
 
-std::string FailureOf(const std::function<void()>& work) {
+std::string ErrorOf(const std::function<void()>& function) {
     try {
-        work();
-    } catch (const ContentError& failure) {
-        const std::string text = failure.what();
+        function();
+    } catch (const ContentError& error) {
+        const std::string text = error.what();
         return text.substr(text.rfind('/', text.find(": ")) + 1);
     }
     return "none";
@@ -28,13 +28,13 @@ std::string FailureOf(const std::function<void()>& work) {
 TEST_CASE("stored values survive a restart, and other users cannot read the file") {
     TestFolder folder;
     Logger log;
-    const std::string odd = " two\nlines\\n = ";
+    const std::string specialText = " two\nlines\\n = ";
     {
         Storage storage(folder.path / "ann", log);
         CHECK(storage.GetInt("music", 1) == 1);
         storage.Batch([&] {
             storage.SetInt("music", 0);
-            storage.SetString("token", odd);
+            storage.SetString("token", specialText);
         });
         storage.SetString("a key", "");
         storage.SetString("gone", "x");
@@ -42,7 +42,7 @@ TEST_CASE("stored values survive a restart, and other users cannot read the file
     }
     Storage storage(folder.path / "ann", log);
     CHECK(storage.GetInt("music", 1) == 0);
-    CHECK(storage.GetString("token") == odd);
+    CHECK(storage.GetString("token") == specialText);
     CHECK(storage.HasKey("a key"));
     CHECK(!storage.HasKey("gone"));
     CHECK(storage.GetInt("token", 5) == 5);
@@ -54,55 +54,55 @@ TEST_CASE("stored values survive a restart, and other users cannot read the file
 
 TEST_CASE("a truncated storage file is renamed, not overwritten") {
     TestFolder folder;
-    std::string printed;
+    std::string logText;
     Logger log;
-    log.write = [&](std::string_view line) { printed += line; };
+    log.writeLine = [&](std::string_view line) { logText += line; };
     Storage(folder.path, log).SetInt("music", 12);
     const fs::path file = folder.path / "StoredValues.txt";
-    const std::string whole = GetFileContent(file);
-    for (std::size_t length = 0; length < whole.size(); ++length) {
-        folder.Write("StoredValues.txt", whole.substr(0, length));
-        printed.clear();
+    const std::string validText = GetFileContent(file);
+    for (std::size_t length = 0; length < validText.size(); ++length) {
+        folder.Write("StoredValues.txt", validText.substr(0, length));
+        logText.clear();
         Storage storage(folder.path, log);
         storage.SetInt("music", 3);
-        CHECK(printed.ends_with("the file was renamed to StoredValues.txt.broken" +
+        CHECK(logText.ends_with("the file was renamed to StoredValues.txt.broken" +
                                 (length == 0 ? "" : std::to_string(length + 1))));
     }
-    CHECK(GetFileContent(folder.path / "StoredValues.txt.broken5") == whole.substr(0, 4));
+    CHECK(GetFileContent(folder.path / "StoredValues.txt.broken5") == validText.substr(0, 4));
 }
 
 TEST_CASE("settings: environment variables win over local ones, and errors name their line") {
     TestFolder folder;
-    const fs::path documented = folder.Write("Settings.txt",
-                                             "# where\nHost = http://here:80\nPort = 7\n"
-                                             "Key = random 6\nSalt = abc\n");
-    const fs::path local = folder.Write("Local.txt", "Port = 8o\nKey=k=1 \r\n");
+    const fs::path defaultFile = folder.Write("Settings.txt",
+                                              "# where\nHost = http://here:80\nPort = 7\n"
+                                              "Key = random 6\nSalt = abc\n");
+    const fs::path localFile = folder.Write("Local.txt", "Port = 8o\nKey=k=1 \r\n");
     setenv("DREAM_Salt", "of this run", 1);
-    const Settings settings(documented, local);
+    const Settings settings(defaultFile, localFile);
     unsetenv("DREAM_Salt");
-    CHECK(settings.Url("Host") == "http://here:80");
-    CHECK(settings.Text("Key") == "k=1");
-    CHECK(settings.Text("Salt") == "of this run");
-    CHECK(FailureOf([&] { settings.Number("Port"); }) == "Local.txt:1: Port is not a number");
-    CHECK(FailureOf([&] { settings.Text("Hots"); }) == "Settings.txt: has no setting Hots");
+    CHECK(settings.GetUrl("Host") == "http://here:80");
+    CHECK(settings.GetText("Key") == "k=1");
+    CHECK(settings.GetText("Salt") == "of this run");
+    CHECK(ErrorOf([&] { settings.GetNumber("Port"); }) == "Local.txt:1: Port is not a number");
+    CHECK(ErrorOf([&] { settings.GetText("Hots"); }) == "Settings.txt: has no setting Hots");
 
-    const Settings alone(documented, folder.path / "none");
-    CHECK(alone.Number("Port") == 7);
-    CHECK(!alone.Has("Key"));
-    CHECK(FailureOf([&] { alone.Text("Key"); }) ==
+    const Settings defaultSettings(defaultFile, folder.path / "none");
+    CHECK(defaultSettings.GetNumber("Port") == 7);
+    CHECK(!defaultSettings.Has("Key"));
+    CHECK(ErrorOf([&] { defaultSettings.GetText("Key"); }) ==
           "Settings.txt:4: Key has no value; ./play --build generates random keys");
-    CHECK(FailureOf([&] { alone.Url("Salt"); }) ==
+    CHECK(ErrorOf([&] { defaultSettings.GetUrl("Salt"); }) ==
           "Settings.txt:5: Salt is not an address such as https://host:port");
 
     struct {
-        const char *line, *failure;
-    } faults[] = {
+        const char *line, *error;
+    } cases[] = {
         {"Prot = 8", "Local.txt:2: there is no setting Prot"},
         {"Port 8", "Local.txt:2: is not of the form NAME = VALUE"},
     };
-    for (const auto& fault : faults) {
-        folder.Write("Local.txt", "# mine\n" + std::string(fault.line));
-        CHECK(FailureOf([&] { Settings(documented, local); }) == fault.failure);
+    for (const auto& testCase : cases) {
+        folder.Write("Local.txt", "# mine\n" + std::string(testCase.line));
+        CHECK(ErrorOf([&] { Settings(defaultFile, localFile); }) == testCase.error);
     }
 }
 
@@ -110,13 +110,13 @@ TEST_CASE("a text file is read word by word, and errors name their line and colu
     TestFolder folder;
     const fs::path file = folder.Write("box.txt", "# a box\n\nbox 2 -.5 # wide\n\tbox one\n");
     std::vector<double> sizes;
-    const std::string failure = FailureOf([&] {
+    const std::string error = ErrorOf([&] {
         ForEachLine(file, [&](Tokenizer& line) {
-            CHECK(line.Take("box"));
+            CHECK(line.SkipIfNext("box"));
             for (double size : line.NextNumbers()) sizes.push_back(size);
-            if (!line.Done()) line.NextNumber();
+            if (!line.IsAtEnd()) line.NextNumber();
         });
     });
     CHECK(sizes == std::vector{2, -0.5});
-    CHECK(failure == "box.txt:4:6: this is not a number");
+    CHECK(error == "box.txt:4:6: this is not a number");
 }

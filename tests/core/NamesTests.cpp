@@ -27,15 +27,15 @@ static std::vector<std::string> TypesIn(const fs::path& file) {
 // If two types have the same name, the linker silently uses the functions of one for both, which
 // corrupts memory.
 TEST_CASE("no two types in the sources have the same name") {
-    std::map<std::string, fs::path> owners;
+    std::map<std::string, fs::path> filesByType;
     for (const auto& entry : fs::recursive_directory_iterator(SourceFolder() / "src")) {
         const fs::path& file = entry.path();
         if (!entry.is_regular_file() || file.parent_path().filename() == "apps") continue;
         for (const std::string& type : TypesIn(file)) {
-            const auto [owner, isNew] = owners.emplace(type, file);
+            const auto [owner, isNew] = filesByType.emplace(type, file);
             CAPTURE(type);
             if (!isNew) CHECK(owner->second.string() == file.string());
         }
     }
-    CHECK(owners.size() > 100);
+    CHECK(filesByType.size() > 100);
 }

@@ -6,46 +6,46 @@
 TEST_CASE("a pool reuses returned objects and removes them after their lifetime") {
     App app;
     auto& pools = app.ProvideIn<GameObjectPoolManager>(app.root.AddChild("scene"));
-    int made = 0;
+    int createdCount = 0;
     auto& sparks = pools.CreatGameObjectPool<Pool>("Spark");
     sparks.prefab = [&](Object& copy) {
         copy.Add<Transform>();
-        ++made;
+        ++createdCount;
     };
-    const auto play = [&](double seconds) {
-        for (int frame = 0; frame < std::lround(seconds * 60); ++frame) app.Frame();
+    const auto runFor = [&](double seconds) {
+        for (int frame = 0; frame < std::lround(seconds * 60); ++frame) app.RunFrame();
     };
 
     CHECK(!sparks.Get({}, -1));
     CHECK(!pools.GetGameObject("Smoke", {}, 1));
     Object& first = *pools.GetGameObject("Spark", {1, 2, 3}, 1);
     CHECK(first.Find<Transform>()->position == glm::vec3(1, 2, 3));
-    play(0.5);
+    runFor(0.5);
     sparks.Remove(first);
     sparks.Remove(first);  // removing an object twice returns it to the pool only once
     CHECK(!first.IsActive());
 
     CHECK(sparks.Get({}, 2) == &first);
-    play(1);  // the lifetime from the first Get would be over by now
+    runFor(1);  // the lifetime from the first Get would be over by now
     CHECK(first.IsActive());
     CHECK(sparks.Get({}, 0) != &first);
-    play(1.1);
+    runFor(1.1);
     CHECK(!first.IsActive());
     CHECK(sparks.Get({}, 0) == &first);
-    play(5);
+    runFor(5);
     CHECK(first.IsActive());
-    CHECK(made == 2);
+    CHECK(createdCount == 2);
 
-    std::vector<WeakRef<Object>> many;
-    for (int i = 0; i < 12; ++i) many.push_back(sparks.Get({}, 0));
-    for (const WeakRef<Object>& copy : many) sparks.Remove(*copy);
-    play(0.1);
-    CHECK(std::ranges::count_if(many, [](const auto& copy) { return bool(copy); }) == 11);
+    std::vector<WeakRef<Object>> copies;
+    for (int i = 0; i < 12; ++i) copies.push_back(sparks.Get({}, 0));
+    for (const WeakRef<Object>& copy : copies) sparks.Remove(*copy);
+    runFor(0.1);
+    CHECK(std::ranges::count_if(copies, [](const auto& copy) { return bool(copy); }) == 11);
 
-    struct Other : Pool {};
-    CHECK_THROWS(pools.CreatGameObjectPool<Other>("Spark"));
+    struct OtherPool : Pool {};
+    CHECK_THROWS(pools.CreatGameObjectPool<OtherPool>("Spark"));
     pools.Destroy();
-    play(0.1);
-    CHECK(std::ranges::none_of(many, [](const auto& copy) { return bool(copy); }));
+    runFor(0.1);
+    CHECK(std::ranges::none_of(copies, [](const auto& copy) { return bool(copy); }));
     CHECK(!pools.GetGameObject("Spark", {}, 0));
 }

@@ -8,26 +8,26 @@ using Numbers = std::vector<std::int32_t>;
 
 // The expected numbers were computed by a separate program in another language.
 TEST_CASE("the random generator returns the same numbers on all platforms") {
-    constexpr std::int32_t least = std::numeric_limits<std::int32_t>::min();
+    constexpr std::int32_t minInt = std::numeric_limits<std::int32_t>::min();
     struct {
         std::int32_t seed;
-        Numbers first;
-        std::int32_t afterMore;  // the 63rd number: the generator has reused its whole table
+        Numbers firstNumbers;
+        std::int32_t number63;  // the 63rd number: the generator has reused its whole table
     } rows[] = {
         {0, {1559595546, 1755192844, 1649316166}, 1922776196},
         {1, {534011718, 237820880, 1002897798}, 259488708},
         {-12345, {143337951, 150666398, 1663795458}, 729885803},  // the sign of the seed is ignored
         {12345, {143337951, 150666398, 1663795458}, 729885803},
         {161803399, {613510103, 1016357251, 1046844936}, 1922520757},
-        {least, {1559595546, 1755192844, 1649316172}, 1922776196},
-        {least + 1, {1559595546, 1755192844, 1649316172}, 1922776196},
+        {minInt, {1559595546, 1755192844, 1649316172}, 1922776196},
+        {minInt + 1, {1559595546, 1755192844, 1649316172}, 1922776196},
     };
     for (const auto& row : rows) {
         CAPTURE(row.seed);
         SeededRandom random(row.seed);
-        for (std::int32_t expected : row.first) CHECK(random.Next() == expected);
+        for (std::int32_t expected : row.firstNumbers) CHECK(random.Next() == expected);
         for (int i = 0; i < 59; ++i) random.Next();
-        CHECK(random.Next() == row.afterMore);
+        CHECK(random.Next() == row.number63);
     }
 }
 

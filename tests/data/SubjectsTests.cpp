@@ -10,12 +10,14 @@ TEST_CASE("observers of a relationship are notified once for each change") {
     struct Page : WeakRefTarget {
     } page;
     GSubjects subjects;
-    std::vector<Relation::Known> heard;
-    subjects.relation.Get(5).Watch(page, [&](Relation::Known type) { heard.push_back(type); });
+    std::vector<Relation::OptionalRelationship> notifications;
+    subjects.relation.Get(5).Watch(
+        page, [&](Relation::OptionalRelationship type) { notifications.push_back(type); });
     subjects.relation.Set(6, RelationshipType::FRIEND);
     subjects.relation.Set(5, RelationshipType::LIKEME);
     subjects.relation.Set(5, RelationshipType::LIKEME);
-    CHECK(heard == std::vector<Relation::Known>{{}, RelationshipType::LIKEME});
+    CHECK(notifications ==
+          std::vector<Relation::OptionalRelationship>{{}, RelationshipType::LIKEME});
     subjects.ResetWhenLeaveMainScene();
     CHECK(!subjects.relation.Get(6).Get());
 }
@@ -23,14 +25,14 @@ TEST_CASE("observers of a relationship are notified once for each change") {
 TEST_CASE("a height that a screen sets itself is kept when the keyboard closes") {
     KeyboardHeight keyboard;
     keyboard.Set(300);
-    keyboard.OnNativeKeyboard(false, 0, 20);
+    keyboard.OnNativeKeyboardChanged(false, 0, 20);
     CHECK(keyboard.Value() == 300);
     keyboard.ClearManualHeight();
-    keyboard.OnNativeKeyboard(false, 0, 20);
+    keyboard.OnNativeKeyboardChanged(false, 0, 20);
     CHECK(keyboard.Value() == 0);
-    keyboard.OnNativeKeyboard(true, 250, 20);
+    keyboard.OnNativeKeyboardChanged(true, 250, 20);
     CHECK(keyboard.Value() == 230);
-    keyboard.OnNativeKeyboard(true, 15, 20);
+    keyboard.OnNativeKeyboardChanged(true, 15, 20);
     CHECK(keyboard.Value() == 0);
 }
 

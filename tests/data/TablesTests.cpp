@@ -29,8 +29,8 @@ TEST_CASE("table rows are found by ID, by several columns and by family") {
 }
 
 TEST_CASE("loading fails with the name of the broken table") {
-    const TestFolder share;
-    fs::copy(ResourceFolder() / "CSV", share.path / "CSV");
+    const TestFolder resourceFolder;
+    fs::copy(ResourceFolder() / "CSV", resourceFolder.path / "CSV");
     const struct {
         const char *text, *fault;
     } cases[] = {
@@ -44,14 +44,15 @@ TEST_CASE("loading fails with the name of the broken table") {
         {"ID,Type,Count\n1,NORMAL,1\n2,NORMAL,1", "Buff-Main.csv: has 2 of 8 rows"},
     };
     for (const auto& [text, fault] : cases) {
-        share.Write("CSV/Buff-Main.csv", text);
-        CHECK_THROWS_WITH(Tables(share.path, true), fault);
+        resourceFolder.Write("CSV/Buff-Main.csv", text);
+        CHECK_THROWS_WITH(Tables(resourceFolder.path, true), fault);
     }
-    fs::copy(ResourceFolder() / "CSV/Buff-Main.csv", share.path / "CSV",
+    fs::copy(ResourceFolder() / "CSV/Buff-Main.csv", resourceFolder.path / "CSV",
              fs::copy_options::overwrite_existing);
-    const std::string words = GetFileContent(share.path / "CSV/Sensi-Main.csv");
-    share.Write("CSV/Sensi-Main.csv", words.substr(0, words.rfind('\n', words.size() / 2)));
-    CHECK_THROWS_WITH(Tables(share.path, true), doctest::Contains("Sensi-Main.csv: has "));
-    fs::remove(share.path / "CSV/Buff-Main.csv");
-    CHECK_THROWS_AS(Tables(share.path, true), ContentError);
+    const std::string wordTable = GetFileContent(resourceFolder.path / "CSV/Sensi-Main.csv");
+    resourceFolder.Write("CSV/Sensi-Main.csv",
+                         wordTable.substr(0, wordTable.rfind('\n', wordTable.size() / 2)));
+    CHECK_THROWS_WITH(Tables(resourceFolder.path, true), doctest::Contains("Sensi-Main.csv: has "));
+    fs::remove(resourceFolder.path / "CSV/Buff-Main.csv");
+    CHECK_THROWS_AS(Tables(resourceFolder.path, true), ContentError);
 }

@@ -11,11 +11,11 @@
 namespace {
 
 // Plays a dialogue with every option and records the commands that it executes.
-struct Talks {
-    explicit Talks(double visit = 0) : visit(visit) {}
+struct DialogueChecker {
+    explicit DialogueChecker(double visit = 0) : visitCount(visit) {}
 
-    void Try(const std::string& node, const std::string& counter) {
-        runner.numbers["$" + counter] = visit;
+    void PlayAllOptions(const std::string& node, const std::string& counter) {
+        runner.numberVariables["$" + counter] = visitCount;
         runner.Start(node);
         for (int lines = 0; runner.CurrentLine() && runner.CurrentLine()->options.empty();
              ++lines) {
@@ -37,9 +37,9 @@ struct Talks {
     }
 
     const Dialogues dialogues{ResourceFolder() / "Dialogues"};
-    std::set<std::string> done;
-    DialogueRunner runner{dialogues, [this](const auto& words) { done.insert(words[1]); }};
-    double visit;
+    std::set<std::string> commands;
+    DialogueRunner runner{dialogues, [this](const auto& words) { commands.insert(words[1]); }};
+    double visitCount;
 };
 
 }  // namespace
@@ -48,36 +48,36 @@ TEST_CASE("every NPC has a dialogue for each visit, and every dialogue ends") {
     for (const NPCData& person : AllNPCs()) {
         if (person.dialogInHostStory) continue;
         CAPTURE(person.id);
-        Talks talks;
+        DialogueChecker checker;
         for (int visit = 0; visit < person.dialogCount; ++visit) {
-            talks.visit = visit;
-            talks.Try("D" + std::to_string(person.id), person.visitCountKey);
+            checker.visitCount = visit;
+            checker.PlayAllOptions("D" + std::to_string(person.id), person.visitCountKey);
         }
-        CHECK(talks.done.contains("Shop") == (person.id == 501));
-        CHECK(talks.done.contains("ChestOpen") == (person.id == 502));
-        CHECK(talks.done.contains("GetTreasure") == (person.gift != 0));
+        CHECK(checker.commands.contains("Shop") == (person.id == 501));
+        CHECK(checker.commands.contains("ChestOpen") == (person.id == 502));
+        CHECK(checker.commands.contains("GetTreasure") == (person.giftTreasure != 0));
     }
 }
 
 TEST_CASE("every dialogue can be reached") {
-    Talks talks;
-    std::vector<std::string> ways = {"D500_1_43_0", "D500_1_44_0", "D512_1_44_0"};
+    DialogueChecker checker;
+    std::vector<std::string> nodesToPlay = {"D500_1_43_0", "D500_1_44_0", "D512_1_44_0"};
     for (const NPCData& person : AllNPCs())
-        if (!person.dialogInHostStory) ways.push_back("D" + std::to_string(person.id));
+        if (!person.dialogInHostStory) nodesToPlay.push_back("D" + std::to_string(person.id));
     std::set<std::string> reached;
-    while (!ways.empty()) {
-        const std::string node = ways.back();
-        ways.pop_back();
+    while (!nodesToPlay.empty()) {
+        const std::string node = nodesToPlay.back();
+        nodesToPlay.pop_back();
         if (node.empty() || !reached.insert(node).second) continue;
         CAPTURE(node);
-        talks.Try(node, "");
-        for (const DialogueStep& step : *talks.dialogues.Find(node)) {
-            if (step.kind == DialogueStep::Pick) ways.push_back(step.next);
+        checker.PlayAllOptions(node, "");
+        for (const DialogueStep& step : *checker.dialogues.FindNode(node)) {
+            if (step.kind == DialogueStep::Pick) nodesToPlay.push_back(step.nextNode);
             if (step.kind == DialogueStep::Do && step.command[1] == "SetParagraph")
-                ways.push_back(node.substr(0, node.rfind('_') + 1) + step.command[2]);
+                nodesToPlay.push_back(node.substr(0, node.rfind('_') + 1) + step.command[2]);
         }
     }
-    for (const auto& [node, steps] : talks.dialogues.Nodes()) {
+    for (const auto& [node, steps] : checker.dialogues.Nodes()) {
         CAPTURE(node);
         CHECK(reached.contains(node));
     }

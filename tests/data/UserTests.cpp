@@ -49,29 +49,29 @@ TEST_CASE("observers of the account are notified only of the parts that changed"
     const struct : WeakRefTarget {
     } watcher;
     Data data;
-    int pieces = 0, dreams = 0, worn = 0;
-    data.account.Watch(watcher, &StructMe::item, [&](const auto&) { ++pieces; });
-    data.account.Watch(watcher, &StructMe::dream, [&](const auto&) { ++dreams; });
+    int itemNotifications = 0, dreamNotifications = 0, equipNotifications = 0;
+    data.account.Watch(watcher, &StructMe::item, [&](const auto&) { ++itemNotifications; });
+    data.account.Watch(watcher, &StructMe::dream, [&](const auto&) { ++dreamNotifications; });
 
     MyAccount account{records::FromJson<StructMe>(R"({
         "item": [{"ItemId": 1, "Type": 1, "PositionB": 1}], "itemScheme": {"Scheme": 2}})")};
     data.me = std::make_shared<StructUser>();
-    const auto show = [&] {
+    const auto updateAccount = [&] {
         UpdateSignedInUser(tables, account, data);
         data.account.Set(account);
     };
-    show();
+    updateAccount();
     CHECK(data.me->relationship == RelationshipType::SELF);
     CHECK(data.me->equipLook[1]->id == 1);
-    const auto before = data.me;
-    data.me->equipLook.rxChanged.Listen(watcher, [&](const auto&) { ++worn; });
+    const auto userBefore = data.me;
+    data.me->equipLook.changed.Listen(watcher, [&](const auto&) { ++equipNotifications; });
     account.dream.moonChest0 = 4;
     for (int pack = 0; pack <= 6; ++pack) account.dream.SetPurchaseDouble(pack);
-    show();
-    CHECK(data.me == before);
-    CHECK(pieces == 2);  // notified of the initial value and of one change
-    CHECK(dreams == 2);
-    CHECK(worn == 0);
+    updateAccount();
+    CHECK(data.me == userBefore);
+    CHECK(itemNotifications == 2);  // notified of the initial value and of one change
+    CHECK(dreamNotifications == 2);
+    CHECK(equipNotifications == 0);
     CHECK(data.account.Get().dream.HasAllPurchaseDouble());
 }
 

@@ -10,7 +10,7 @@
 
 namespace fs = std::filesystem;
 
-static const SensitiveWords& Shipped() {
+static const SensitiveWords& ShippedWords() {
     static const SensitiveWords words(Tables(ResourceFolder()).GetSensitiveWords());
     return words;
 }
@@ -23,7 +23,7 @@ TEST_CASE("the word filter finds forbidden texts, also with common tricks to avo
           "约炮吗",       "傻*逼",  "草泥马",     "CNM",      "死全家",       "一起自杀",
           "法轮功",       "习近平"}) {
         CAPTURE(text);
-        CHECK(Shipped().StringCheck(text));
+        CHECK(ShippedWords().StringCheck(text));
     }
 }
 
@@ -32,7 +32,7 @@ TEST_CASE("the word filter accepts ordinary names") {
     int count = 0;
     for (std::string name; names >> name; ++count) {
         CAPTURE(name);
-        CHECK(!Shipped().StringCheck(name));
+        CHECK(!ShippedWords().StringCheck(name));
     }
     CHECK(count > 300);
 }
@@ -47,7 +47,7 @@ TEST_CASE("the word filter accepts all texts of the game") {
             for (std::string line; std::getline(text, line);) {
                 const bool isChinese =
                     std::ranges::any_of(line, [](char byte) { return std::uint8_t(byte) >= 0xe3; });
-                if (isChinese) CHECK_MESSAGE(!Shipped().StringCheck(line), line);
+                if (isChinese) CHECK_MESSAGE(!ShippedWords().StringCheck(line), line);
             }
         }
 }

@@ -18,14 +18,14 @@ TEST_CASE("items are sorted by suit or position, gems by quality") {
     const auto suitOf = [&](ItemType type, int id) { return tables.GetLook(id, type)->set; };
     REQUIRE(suitOf(ItemType::HEAD, 3) == suitOf(ItemType::WEAPON, 3));
     REQUIRE(suitOf(ItemType::TOP, 17) > suitOf(ItemType::HEAD, 3));
-    const std::vector<LookItem> pieces{{.id = 3, .typeItem = ItemType::WEAPON},
-                                       {.id = 17, .typeItem = ItemType::TOP},
-                                       {.id = 3, .typeItem = ItemType::HEAD},
-                                       {.id = 17, .typeItem = ItemType::WEAPON}};
+    const std::vector<LookItem> items{{.id = 3, .typeItem = ItemType::WEAPON},
+                                      {.id = 17, .typeItem = ItemType::TOP},
+                                      {.id = 3, .typeItem = ItemType::HEAD},
+                                      {.id = 17, .typeItem = ItemType::WEAPON}};
     using List = std::vector<std::string>;
-    CHECK(Names(SortPieces(tables, pieces, PieceOrder::BySuit)) ==
+    CHECK(Names(SortItems(tables, items, ItemOrder::BySuit)) ==
           List{"top17", "weapon17", "head3", "weapon3"});
-    CHECK(Names(SortPieces(tables, pieces, PieceOrder::ByPosition)) ==
+    CHECK(Names(SortItems(tables, items, ItemOrder::ByPosition)) ==
           List{"weapon17", "weapon3", "head3", "top17"});
 
     // Gems 1 to 4 are epic, gems 5 to 8 legendary. Gem 99 does not exist.
@@ -40,43 +40,44 @@ TEST_CASE("items are sorted by suit or position, gems by quality") {
 
 TEST_CASE("comparing an item with the equipped one shows better and worse attributes") {
     const Tables tables(ResourceFolder());
-    const LookItem plain{.id = 1, .count = 1, .typeItem = ItemType::TOP, .quality = 1};
-    LookItem grown = plain;
-    grown.count = 4193;
-    const auto compare = [&](const LookItem& piece, const std::optional<LookItem>& worn) {
+    const LookItem commonItem{.id = 1, .count = 1, .typeItem = ItemType::TOP, .quality = 1};
+    LookItem upgradedItem = commonItem;
+    upgradedItem.count = 4193;
+    const auto compare = [&](const LookItem& item, const std::optional<LookItem>& equipped) {
         StructUser user;
-        user.equipLook.Set(int(piece.typeItem), worn);
-        return Compare(tables, piece, user.equipLook, 30);
+        user.equipLook.Set(int(item.typeItem), equipped);
+        return CompareWithEquipped(tables, item, user.equipLook, 30);
     };
-    const auto lines = [](const std::string& text) { return std::ranges::count(text, '\n'); };
-    const Comparison better = compare(grown, plain);
-    CHECK(lines(better.keys) == lines(better.changes));
-    CHECK(lines(better.keys) == lines(better.values));
+    const auto countLines = [](const std::string& text) { return std::ranges::count(text, '\n'); };
+    const Comparison better = compare(upgradedItem, commonItem);
+    CHECK(countLines(better.keys) == countLines(better.changes));
+    CHECK(countLines(better.keys) == countLines(better.values));
     CHECK(better.changes.find("▲") != std::string::npos);
     CHECK(better.changes.find("▼") == std::string::npos);
-    CHECK(compare(plain, grown).changes.find("▼") != std::string::npos);
-    CHECK(compare(plain, plain).changes.find_first_not_of('\n') == std::string::npos);
+    CHECK(compare(commonItem, upgradedItem).changes.find("▼") != std::string::npos);
+    CHECK(compare(commonItem, commonItem).changes.find_first_not_of('\n') == std::string::npos);
     // Attributes that only the equipped item has are listed, too.
     const LookItem sword{.id = 1, .count = 1, .typeItem = ItemType::WEAPON, .quality = 1};
     const LookItem quick = WithQuality(tables, {.id = 5, .count = 1, .typeItem = ItemType::WEAPON});
-    CHECK(lines(compare(sword, quick).keys) > lines(compare(sword, {}).keys));
+    CHECK(countLines(compare(sword, quick).keys) > countLines(compare(sword, {}).keys));
 }
 
 TEST_CASE("better items are suggested, except those that would break an active suit") {
     const Tables tables(ResourceFolder());
     StructUser user;
-    const auto piece = [&](ItemType type, int id, int count) {
+    const auto makeItem = [&](ItemType type, int id, int count) {
         return WithQuality(tables, {.id = id, .count = count, .typeItem = type});
     };
-    user.itemLook.Set({piece(ItemType::HEAD, 14, 1), piece(ItemType::HEAD, 14, 47),
-                       piece(ItemType::RING, 7, 1), piece(ItemType::TOP, 1, 1)});
-    user.equipLook.Set(int(ItemType::TOP), piece(ItemType::TOP, 14, 5));
-    const std::array<std::int32_t, slots> free{14, 0, 0, 0, 0, 7, 0, 0};
-    CHECK(FindUpgrades(tables, user) == free);
+    user.itemLook.Set({makeItem(ItemType::HEAD, 14, 1), makeItem(ItemType::HEAD, 14, 47),
+                       makeItem(ItemType::RING, 7, 1), makeItem(ItemType::TOP, 1, 1)});
+    user.equipLook.Set(int(ItemType::TOP), makeItem(ItemType::TOP, 14, 5));
+    const std::array<std::int32_t, itemSlotCount> expectedUpgrades{14, 0, 0, 0, 0, 7, 0, 0};
+    CHECK(FindUpgrades(tables, user) == expectedUpgrades);
     for (const LookItem& legend : LegendSuits()[0].Items())
-        user.equipLook.Set(int(legend.typeItem), piece(legend.typeItem, legend.id, 1));
-    const std::array<std::int32_t, slots> atWork{0, 0, 0, 0, 0, 7, 0, 0};
-    CHECK(FindUpgrades(tables, user) == atWork);
-    CHECK(Compare(tables, user.itemLook.Get()[0], user.equipLook, 30).keys.find("级）") !=
-          std::string::npos);
+        user.equipLook.Set(int(legend.typeItem), makeItem(legend.typeItem, legend.id, 1));
+    const std::array<std::int32_t, itemSlotCount> upgradesWithActiveSuit{0, 0, 0, 0, 0, 7, 0, 0};
+    CHECK(FindUpgrades(tables, user) == upgradesWithActiveSuit);
+    CHECK(
+        CompareWithEquipped(tables, user.itemLook.Get()[0], user.equipLook, 30).keys.find("级）") !=
+        std::string::npos);
 }

@@ -28,7 +28,9 @@ struct FakeConnection : WeakRefTarget {
     double offlineUntil = 0;   // Unix seconds; until then, all messages are lost
     double lastOfflineAt = 0;  // when a message was last lost because of that
     // Tests can replace this function to lose certain requests or responses.
-    std::function<Fate(const std::string& path)> chooseFate = [](auto&) { return Fate::Arrives; };
+    std::function<Delivery(const std::string& path)> chooseFate = [](auto&) {
+        return Delivery::Delivered;
+    };
     std::function<void(const std::string& message)> log = [](auto&) {};
 
 private:

@@ -11,7 +11,7 @@ constexpr int paid = 0, failed = -1, cancelled = -2, silent = 1;  // responses o
 struct PaymentTest : TwoPhones {
     PaymentTest() { Enter(); }
     void Enter() {
-        ann.platform.host = [this](const PlatformMessage& message) {
+        ann.platform.sendToHost = [this](const PlatformMessage& message) {
             if (message.messageId == PLATFORM_MESSAGE_ALIPAY)
                 orders.push_back(ParseOrderNumber(message));
         };
@@ -21,7 +21,7 @@ struct PaymentTest : TwoPhones {
     // Ann taps on a product. Returns whether the game opens the payment app with a new order.
     bool TryToOrder(const IapProduct* product) {
         const std::size_t before = orders.size();
-        ann.pay.Buy(*product, PaymentChannel::Alipay);
+        ann.payService.Buy(*product, PaymentChannel::Alipay);
         Play(0.5);
         return orders.size() > before;
     }
@@ -36,7 +36,7 @@ struct PaymentTest : TwoPhones {
         Play(10);
     }
     void Respond(int response) {
-        ann.Hear(PLATFORM_MESSAGE_ALIPAY_CALLBACK, response);
+        ann.ReceivePaymentResult(PLATFORM_MESSAGE_ALIPAY_CALLBACK, response);
         Play(10);
     }
 
@@ -64,10 +64,10 @@ TEST_CASE(
         REQUIRE(test.TryToOrder(test.few));
         if (visitsPaymentApp) test.VisitPaymentApp();
         if (response != silent) test.Respond(response);
-        test.ann.screen.toasts.clear();
-        CHECK(test.ann.pay.HasPendingOrder() == !canOrderAtOnce);
+        test.ann.shownMessages.toasts.clear();
+        CHECK(test.ann.payService.HasPendingOrder() == !canOrderAtOnce);
         CHECK(test.TryToOrder(test.few) == canOrderAtOnce);
-        CHECK(std::ranges::count(test.ann.screen.toasts, pending) == !canOrderAtOnce);
+        CHECK(std::ranges::count(test.ann.shownMessages.toasts, pending) == !canOrderAtOnce);
         test.Play(30);
         CHECK(test.TryToOrder(test.few) == canOrderLater);
     }
@@ -82,7 +82,7 @@ TEST_CASE("payments: a late response about an earlier order does not cancel the 
         test.Respond(response);
         test.VisitPaymentApp();
         CHECK(!test.TryToOrder(test.many));
-        test.world.Paid(test.orders[1]);
+        test.world.ReportPayment(test.orders[1]);
         test.Play(70);
         CHECK(test.ann.AccountData().recharge.total == test.many->amount);
     }
@@ -97,7 +97,7 @@ TEST_CASE(
     test.Respond(cancelled);  // refers to the first order, whose page was replaced by the second
     test.VisitPaymentApp();   // Ann pays the second order
     CHECK(!test.TryToOrder(test.many));
-    test.world.Paid(test.orders[1]);
+    test.world.ReportPayment(test.orders[1]);
     test.Play(70);
     CHECK(test.ann.AccountData().recharge.total == test.many->amount);
 }
@@ -107,7 +107,7 @@ TEST_CASE("payments: an order that was cancelled by mistake cannot be repeated a
     REQUIRE(test.TryToOrder(test.many));
     test.Respond(cancelled);
     test.VisitPaymentApp();
-    test.world.Paid(test.orders[0]);
+    test.world.ReportPayment(test.orders[0]);
     CHECK(!test.TryToOrder(test.many));
 }
 
@@ -122,9 +122,9 @@ TEST_CASE("payments: offline, only a payment that was not cancelled is shown as 
             test.Respond(paid);
         }
         test.annConnection.offlineUntil = Api::never;
-        test.ann.pay.Buy(*test.few, PaymentChannel::Alipay);
+        test.ann.payService.Buy(*test.few, PaymentChannel::Alipay);
         test.Play(12);
-        CHECK(test.ann.screen.toasts.back() == (pays ? pending : "支付遇到了一些问题……"));
+        CHECK(test.ann.shownMessages.toasts.back() == (pays ? pending : "支付遇到了一些问题……"));
     }
 }
 
@@ -152,7 +152,7 @@ TEST_CASE("payments: after a response about one of two orders, the other can be 
     test.Play(60);
     CHECK(!test.TryToOrder(test.few));
     CHECK(!test.TryToOrder(test.many));
-    test.world.Paid(test.orders[0]);
+    test.world.ReportPayment(test.orders[0]);
     test.Play(70);
     CHECK(test.ann.AccountData().recharge.total == test.few->amount);
     CHECK(test.TryToOrder(test.many));
@@ -166,10 +166,10 @@ TEST_CASE("payments: a tap shows the purchase that an earlier order has just bro
         test.Play(30);
     }
     test.Respond(paid);
-    test.ann.screen.toasts.clear();
-    test.world.Paid(test.orders[1]);
+    test.ann.shownMessages.toasts.clear();
+    test.world.ReportPayment(test.orders[1]);
     CHECK(!test.TryToOrder(test.few));
-    CHECK(test.ann.screen.toasts.empty());
+    CHECK(test.ann.shownMessages.toasts.empty());
     CHECK(LoadPurchases(test.ann.storage, std::to_string(test.ann.Id())).size() == 1);
 }
 
@@ -179,7 +179,7 @@ TEST_CASE("payments: a late response about a completed order does not block othe
     test.VisitPaymentApp();
     REQUIRE(test.TryToOrder(test.many));
     test.VisitPaymentApp();
-    test.world.Paid(test.orders[0]);
+    test.world.ReportPayment(test.orders[0]);
     test.Play(70);
     test.Respond(paid);
     CHECK(test.TryToOrder(test.many));
@@ -189,7 +189,7 @@ TEST_CASE(
     "payments: a late response about an order from before a restart does not block new orders") {
     PaymentTest test;
     REQUIRE(test.TryToOrder(test.few));
-    test.world.Paid(test.orders[0]);
+    test.world.ReportPayment(test.orders[0]);
     test.Restart();
     REQUIRE(test.ann.AccountData().recharge.total == test.few->amount);
     REQUIRE(test.TryToOrder(test.few));
@@ -205,7 +205,7 @@ TEST_CASE("payments: a paid product is granted even if the game server is notifi
     test.Respond(paid);
     test.world.server.MoveClock(2 * hour);
     test.Play(70);
-    test.world.Paid(test.orders[0]);
+    test.world.ReportPayment(test.orders[0]);
     test.Play(70);
     CHECK(test.ann.AccountData().recharge.total == test.few->amount);
 }
@@ -213,17 +213,18 @@ TEST_CASE("payments: a paid product is granted even if the game server is notifi
 TEST_CASE(
     "payments: a player who left the guild before its card was granted is told about the refund") {
     PaymentTest test;
-    TestPlayer ann(test.world, "ann", KeepName{});
-    ann.Edit([](PlayerRecord& record) { record.me.profile.moon = 500; });
+    TestPlayer ann(test.world, "ann", KeepProfile{});
+    ann.EditRecord([](PlayerRecord& record) { record.me.profile.moon = 500; });
     test.world.server.database.Execute("INSERT INTO photo VALUES ('badge', ?, x'', x'')", ann.id);
-    const int guild = ann.Get(GuildCreateRequest{"星星", {}, "badge"}).guild.id;
-    test.ann.pay.Buy(*GetIapProductByPackId(PackGuildMonthlyCard), PaymentChannel::Alipay, guild);
+    const int guild = ann.SendRequest(GuildCreateRequest{"星星", {}, "badge"}).guild.id;
+    test.ann.payService.Buy(*GetIapProductByPackId(PackGuildMonthlyCard), PaymentChannel::Alipay,
+                            guild);
     test.Play(10);
     REQUIRE(test.orders.size() == 1);
-    ann.Get(GuildDisbandRequest{guild});
-    test.world.Paid(test.orders[0]);
+    ann.SendRequest(GuildDisbandRequest{guild});
+    test.world.ReportPayment(test.orders[0]);
     test.VisitPaymentApp();
-    CHECK(test.ann.screen.toasts.back() == "你不在这个公会里……");
+    CHECK(test.ann.shownMessages.toasts.back() == "你不在这个公会里……");
 }
 
 TEST_CASE("payments: a tap while the payment app opens does not order the product twice") {
@@ -231,7 +232,7 @@ TEST_CASE("payments: a tap while the payment app opens does not order the produc
     REQUIRE(test.TryToOrder(test.few));
     test.Play(10);
     test.annConnection.maxDelay = 1;
-    test.ann.pay.Buy(*test.few, PaymentChannel::Alipay);
+    test.ann.payService.Buy(*test.few, PaymentChannel::Alipay);
     test.Play(2);  // the new order is being created
     test.ann.platform.SetForeground(false);
     test.Play(10);
@@ -245,10 +246,10 @@ TEST_CASE("payments: a player who has paid twice for a unique product is told ab
         REQUIRE(test.TryToOrder(pack));
         test.Play(10);
     }
-    for (const std::string& order : test.orders) test.world.Paid(order);
+    for (const std::string& order : test.orders) test.world.ReportPayment(order);
     test.VisitPaymentApp();
     CHECK(test.ann.AccountData().recharge.total == pack->amount);
-    CHECK(test.ann.screen.toasts.back() == "已经买过了……");
+    CHECK(test.ann.shownMessages.toasts.back() == "已经买过了……");
 }
 
 TEST_CASE("payments: orders that were stored by earlier versions of the app are still valid") {

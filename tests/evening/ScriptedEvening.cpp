@@ -14,10 +14,10 @@ static json ShownBy(const TestPhone& who) {
     json shown{{"me", AsJson<StructMe>(mine)},
                {"season", AsJson(mine.season)},
                {"guild", AsJson(mine.myGuild.value_or(GuildDetail{}))},
-               {"unread", who.im.unread.Get()},
+               {"unread", who.im.unreadCount.Get()},
                {"isInTeam", who.invites.HasPaired()},
                {"isSearching", who.service->IsMatchmaking()}};
-    for (const auto* talks : {&who.talks->Groups(), &who.talks->Private()})
+    for (const auto* talks : {&who.talks->GuildConversations(), &who.talks->Private()})
         for (const Conversation& talk : *talks)
             shown["talks"].push_back({talk.showName, talk.unreadCount, talk.isPinned});
     return shown;

@@ -8,12 +8,12 @@
 struct LostMessage {
     std::string phone, path;
     int time = 0;                      // 1 for the first request to this path
-    Fate fate{};                       // IsLost or LosesAnswer
+    Delivery fate{};                   // IsLost or LosesAnswer
     bool isOfflineAfterwards = false;  // the phone then loses its connection for 12 seconds
 
     std::string Name() const {
         return phone + " " + path + " " + std::to_string(time) +
-               (fate == Fate::IsLost ? " request" : " answer") +
+               (fate == Delivery::RequestLost ? " request" : " answer") +
                (isOfflineAfterwards ? " onwards" : "");
     }
 };
@@ -23,7 +23,7 @@ struct LostMessage {
 struct ScriptedEvening : TwoPhones {
     explicit ScriptedEvening(LostMessage loss = {}) : loss(std::move(loss)) {
         for (TestPhone* who : {&ann, &bob}) {
-            TestPlayer(world, who->name).Edit([](PlayerRecord& record) {
+            TestPlayer(world, who->name).EditRecord([](PlayerRecord& record) {
                 StructMe& me = record.me;
                 me.profile.star = me.profile.moon = 5000;
                 me.dream.moonChest0 = me.dream.gemChest = 1;
@@ -74,7 +74,7 @@ struct ScriptedEvening : TwoPhones {
     // --- implementation
 
     static bool HasFinished(const TestPhone& who) {
-        return std::ranges::all_of(who.tasks, &Task<>::Done);
+        return std::ranges::all_of(who.tasks, &Task<>::IsDone);
     }
 
     void Wait(const std::function<bool()>& isDue, int line) {
@@ -82,9 +82,10 @@ struct ScriptedEvening : TwoPhones {
             throw std::runtime_error("timeout on line " + std::to_string(line));
     }
 
-    Fate FateOf(TestPhone& who, const std::string& path) {
+    Delivery FateOf(TestPhone& who, const std::string& path) {
         const int time = ++who.requestCounts[path];
-        if (who.name != loss.phone || path != loss.path || time != loss.time) return Fate::Arrives;
+        if (who.name != loss.phone || path != loss.path || time != loss.time)
+            return Delivery::Delivered;
         if (loss.isOfflineAfterwards) who.connection.offlineUntil = FakeSystem::now + 12;
         return loss.fate;
     }

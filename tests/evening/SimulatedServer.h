@@ -5,13 +5,13 @@
 // A game server in the same thread as its clients, on simulated time. It also pretends to host
 // their battles: they open at once, and tests report their results.
 struct SimulatedServer {
-    explicit SimulatedServer(int seed = 1) : fakeSystem(seed) { world.standstill.reset(); }
+    explicit SimulatedServer(int seed = 1) : fakeSystem(seed) { world.frozenTime.reset(); }
 
     void Frame() {
-        FakeSystem::now += Clock::step;
+        FakeSystem::now += Clock::frameDuration;
         if (++frames % 60 == 0) world.server.notices.Update();
-        if (!world.server.battles.HasHost()) world.OfferHost();
-        for (const BattleSetup& order : std::exchange(world.orders, {})) {
+        if (!world.server.battles.HasFreeHost()) world.RegisterBattleServer();
+        for (const BattleSetup& order : std::exchange(world.receivedBattles, {})) {
             battles.push_back({.matchRoomId = order.matchRoomId});
             Report(battles.back(), 7);
         }
@@ -40,7 +40,7 @@ inline void PlayEvenings(int count, const std::function<void(int seed, bool isVe
     const char* seedText = std::getenv("SEED");
     const int first = seedText ? std::atoi(seedText) : 1;
     const bool isOne = seedText && !std::getenv("FUZZ");
-    for (int seed = first; seed < first + (isOne ? 1 : Rounds(count)); ++seed) {
+    for (int seed = first; seed < first + (isOne ? 1 : FuzzRounds(count)); ++seed) {
         CAPTURE(seed);
         play(seed, isOne);
     }

@@ -12,10 +12,12 @@ struct Stranger : TestPlayer {
         (void)IsMatched();
     }
     void CreateTicket() {
-        ticket = Get(CreateTicketRequest{.players = {{.userId = id, .version = GetVersion()}}}).id;
+        ticket =
+            SendRequest(CreateTicketRequest{.players = {{.userId = id, .version = GetVersion()}}})
+                .id;
     }
-    bool IsMatched() { return Get(GetTicketRequest{ticket}).status != "created"; }
-    void Leave() { Get(DeleteTicketRequest{std::exchange(ticket, "")}); }
+    bool IsMatched() { return SendRequest(GetTicketRequest{ticket}).status != "created"; }
+    void Leave() { SendRequest(DeleteTicketRequest{std::exchange(ticket, "")}); }
 
     std::string ticket;
 };
@@ -26,12 +28,12 @@ struct Leaver : Stranger {
 
     bool CanSearch() const { return ticket.empty() && FakeSystem::now >= penalizedUntil; }
     void Continue() {
-        constexpr double leavesAfter = 0.8, penalties[] = {2, 10, 60};  // seconds
+        constexpr double leaveDelay = 0.8, penalties[] = {2, 10, 60};  // seconds
         if (ticket.empty()) return;
         // Search anew, because new players are matched at once.
         if (!neverPolls && !IsMatched()) return Leave();
         if (matchedAt == 0) matchedAt = FakeSystem::now;
-        if (FakeSystem::now < matchedAt + leavesAfter) return;
+        if (FakeSystem::now < matchedAt + leaveDelay) return;
         Leave();
         matchedAt = 0;
         penalizedUntil =
@@ -62,7 +64,7 @@ TEST_CASE(
             who->tasks.push_back(who->Enter());
         }
         REQUIRE(pair.PlayUntil([&] { return ann.scenes.IsHome() && bob.scenes.IsHome(); }));
-        TestPlayer(pair.world, "bob").Edit([&](PlayerRecord& record) {
+        TestPlayer(pair.world, "bob").EditRecord([&](PlayerRecord& record) {
             record.me.profile.medal = areFarApart * 10'000;
         });
 
@@ -80,14 +82,14 @@ TEST_CASE(
         CHECK(pair.PlayUntil(haveMet, 15));
         CHECK(ann.Room() == bob.Room());
         for (const TestPhone* who : {&ann, &bob})
-            CHECK(who->screen.toasts == std::vector<std::string>());
+            CHECK(who->shownMessages.toasts == std::vector<std::string>());
     }
 }
 
 namespace {
 
 // Three players who search for strangers.
-struct Strangers : SimulatedServer {
+struct RandomPlayers : SimulatedServer {
     void Play(double seconds) {
         for (const double end = FakeSystem::now + seconds; FakeSystem::now < end;) Frame();
     }
@@ -106,7 +108,7 @@ struct Strangers : SimulatedServer {
 
 }  // namespace
 
-TEST_CASE_FIXTURE(Strangers,
+TEST_CASE_FIXTURE(RandomPlayers,
                   "strangers: players who cancel matches have to wait longer each time") {
     const auto getPenalty = [&] {
         eve.Leave();
@@ -132,7 +134,7 @@ TEST_CASE_FIXTURE(Strangers,
     const auto fight = [&](double seconds) {
         Play(0.1);
         for (Stranger* player : {&ann, &eve})
-            player->Get(GetRoomRequest{.matchRoomId = battles.back().matchRoomId});
+            player->SendRequest(GetRoomRequest{.matchRoomId = battles.back().matchRoomId});
         Play(seconds);
         battles.back().ends = {{eve.id, RunOutcome::Lost}};
         Report(battles.back(), 7);
@@ -146,25 +148,26 @@ TEST_CASE_FIXTURE(Strangers,
     CHECK(isAbout(getPenalty(), 10));
 
     eve.Leave();
-    eve.Listen();
-    const std::string invite = std::to_string(eve.Get(InviteCreateRequest{}).id);
-    bob.Get(InviteAcceptRequest{std::to_string(eve.id), 0, invite});
+    eve.PollNotices();
+    const std::string invite = std::to_string(eve.SendRequest(InviteCreateRequest{}).id);
+    bob.SendRequest(InviteAcceptRequest{std::to_string(eve.id), 0, invite});
     Play(4);
     eve.ticket = bob.ticket =
-        eve.Get(CreateTicketRequest{"", {{.userId = eve.id}, {.userId = bob.id}}}).id;
+        eve.SendRequest(CreateTicketRequest{"", {{.userId = eve.id}, {.userId = bob.id}}}).id;
     (void)bob.IsMatched();
     CHECK(eve.IsMatched());  // penalties do not apply to friends
     Play(1);
-    const RoomExistedRequest battle{eve.Get(GetTicketRequest{eve.ticket}).assignment->roomId};
-    eve.Get(battle);
-    bob.Get(InviteClearRequest{});
-    CHECK(eve.Refusal(battle) == "NoSuchRoom");  // she would be alone there
+    const RoomExistedRequest battle{
+        eve.SendRequest(GetTicketRequest{eve.ticket}).assignment->roomId};
+    eve.SendRequest(battle);
+    bob.SendRequest(InviteClearRequest{});
+    CHECK(eve.GetRefusal(battle) == "NoSuchRoom");  // she would be alone there
     bob.Leave();
-    CHECK(eve.Refusal(battle) == "NoSuchRoom");
+    CHECK(eve.GetRefusal(battle) == "NoSuchRoom");
 }
 
 TEST_CASE_FIXTURE(
-    Strangers,
+    RandomPlayers,
     "strangers: players who do not connect to their battle have to wait longer each time") {
     bool confirmsRoom = false;
     SUBCASE("and continue to search") {}
@@ -175,8 +178,8 @@ TEST_CASE_FIXTURE(
     for (const int due : {2, 10, 60}) {
         Play(0.1);
         BattleReport& battle = battles.back();
-        ann.Get(RoomExistedRequest{battle.matchRoomId});
-        if (confirmsRoom) eve.Get(RoomExistedRequest{battle.matchRoomId});
+        ann.SendRequest(RoomExistedRequest{battle.matchRoomId});
+        if (confirmsRoom) eve.SendRequest(RoomExistedRequest{battle.matchRoomId});
         for (int second = 0; second < 12; ++second, (void)eve.IsMatched()) Play(1);
         if (confirmsRoom) battle.missing = eve.id;
         for (int times = 0; times < 2; ++times) Report(battle, 7);
@@ -185,18 +188,20 @@ TEST_CASE_FIXTURE(
     }
 }
 
-TEST_CASE_FIXTURE(Strangers,
+TEST_CASE_FIXTURE(RandomPlayers,
                   "strangers: a late request about a cancelled search does not end a newer one") {
     const std::string cancelled =
-        ann.Get(CreateTicketRequest{.players = {{.userId = ann.id, .version = GetVersion()}}}).id;
+        ann.SendRequest(
+               CreateTicketRequest{.players = {{.userId = ann.id, .version = GetVersion()}}})
+            .id;
     ann.Search();
-    ann.Get(DeleteTicketRequest{cancelled});
+    ann.SendRequest(DeleteTicketRequest{cancelled});
     bob.Search();
     Play(1);
     CHECK(ann.IsMatched());
 }
 
-TEST_CASE_FIXTURE(Strangers,
+TEST_CASE_FIXTURE(RandomPlayers,
                   "strangers: a player whose match is cancelled is matched with others at once") {
     ann.Search();
     eve.Search();
@@ -208,9 +213,10 @@ TEST_CASE_FIXTURE(Strangers,
 }
 
 TEST_CASE_FIXTURE(
-    Strangers, "strangers: time in which a player could not be matched does not count as waiting") {
+    RandomPlayers,
+    "strangers: time in which a player could not be matched does not count as waiting") {
     bool isOpen = true;  // whether her app is open
-    eve.Listen([&] { return isOpen; });
+    eve.PollNotices([&] { return isOpen; });
     SUBCASE("because the phone does not poll the ticket") { eve.CreateTicket(); }
     SUBCASE("because the app is closed") {
         eve.Search();
@@ -233,8 +239,10 @@ TEST_CASE_FIXTURE(
 }
 
 TEST_CASE_FIXTURE(
-    Strangers, "strangers: the search starts with the ticket, even if the phone receives it late") {
-    bob.Edit([](PlayerRecord& record) { record.me.profile.medal = 300; });  // some levels apart
+    RandomPlayers,
+    "strangers: the search starts with the ticket, even if the phone receives it late") {
+    bob.EditRecord(
+        [](PlayerRecord& record) { record.me.profile.medal = 300; });  // some levels apart
     ann.Search();
     bob.CreateTicket();
     for (int second = 0; second < 3; ++second, (void)ann.IsMatched()) Play(1);
@@ -242,7 +250,8 @@ TEST_CASE_FIXTURE(
     CHECK(bob.IsMatched());
 }
 
-TEST_CASE_FIXTURE(Strangers, "strangers: a player who is abandoned repeatedly plays in the end") {
+TEST_CASE_FIXTURE(RandomPlayers,
+                  "strangers: a player who is abandoned repeatedly plays in the end") {
     ann.Search();
     for (int times = 0; times < 15 && !ann.IsMatched(); ++times) {
         Play(3);
@@ -251,5 +260,5 @@ TEST_CASE_FIXTURE(Strangers, "strangers: a player who is abandoned repeatedly pl
         eve.Leave();
     }
     Play(1);
-    CHECK(ann.Get(GetTicketRequest{ann.ticket}).status == "matched");
+    CHECK(ann.SendRequest(GetTicketRequest{ann.ticket}).status == "matched");
 }

@@ -18,16 +18,17 @@ struct TestPhone : Buyer<HeadlessClient>, HomeServices {
           world(world),
           connection(connection),
           name(std::move(name)) {
-        besides = [&connection] { connection.Frame(); };
+        afterFrame = [&connection] { connection.Frame(); };
         app.log.enable = false;
         app.Provide<WeakRef<FakeConnection>>(connection);
         scenes.Register("BattleScene", [](Object&) {});
         im.signedInElsewhere.Listen(im, [this] { Logout(app); });
         app.Get<GSubjects>().guildApplyAddSubject.Listen(
             app, [this](const GuildApply& latest) { application = latest.status; });
-        platform.host = [this, collect = platform.host](const PlatformMessage& message) {
-            if (message.messageId == PLATFORM_MESSAGE_ALIPAY && collected == 0)
-                this->world.Paid(ParseOrderNumber(message));
+        platform.sendToHost = [this,
+                               collect = platform.sendToHost](const PlatformMessage& message) {
+            if (message.messageId == PLATFORM_MESSAGE_ALIPAY && paymentResult == 0)
+                this->world.ReportPayment(ParseOrderNumber(message));
             collect(message);
         };
     }
@@ -48,7 +49,8 @@ struct TestPhone : Buyer<HeadlessClient>, HomeServices {
 
     Task<bool> SignIn() {
         if (!storage.HasKey("token")) {
-            const std::string proof = PlatformToken("qq", name, world.settings.Text("SignInKey"));
+            const std::string proof =
+                PlatformToken("qq", name, world.settings.GetText("SignInKey"));
             const Response<LoginData> login = co_await api.Login(LoginType::QQ, name, proof);
             if (!login) co_return false;
             storage.SetString("userId", login.data.userId);
@@ -60,7 +62,7 @@ struct TestPhone : Buyer<HeadlessClient>, HomeServices {
     // Repeats an action every second until it succeeds, or until `isDone` returns true.
     template <class Tap>
     Task<> RetryUntilDone(Tap tap, std::function<bool()> isDone = {}) {
-        const auto isFree = [this] { return !screen.isVeiled; };
+        const auto isFree = [this] { return !shownMessages.isLoading; };
         while (true) {
             if (!isFree()) co_await Until(app.loop, isFree);
             if (bool(co_await tap())) co_return;
@@ -75,9 +77,9 @@ struct TestPhone : Buyer<HeadlessClient>, HomeServices {
         data.nextScene = LoadType::MAIN;
         scenes.Load("MainScene");
         api.SendInBackground<InviteClearRequest>();
-        pay.TrackPendingOrders();
+        payService.TrackPendingOrders();
         co_await Until(app.loop, [this] { return scenes.IsHome(); });
-        pay.ShowNewPurchases();
+        payService.ShowNewPurchases();
     }
 
     // Waits for the task, and then returns whether the condition is true.
@@ -89,9 +91,11 @@ struct TestPhone : Buyer<HeadlessClient>, HomeServices {
     // Waits until the condition is true and confirmed by the game server. Returns false if a toast
     // has reported a failure instead.
     Task<bool> WaitUntilShown(std::function<bool()> condition) {
-        const std::size_t shown = screen.toasts.size();
+        const std::size_t shown = shownMessages.toasts.size();
         const auto isConfirmed = [&] { return account.IsSynced() && condition(); };
-        const auto hasFailed = [&] { return screen.toasts.size() > shown && !screen.isVeiled; };
+        const auto hasFailed = [&] {
+            return shownMessages.toasts.size() > shown && !shownMessages.isLoading;
+        };
         co_await Until(app.loop, [&] { return isConfirmed() || hasFailed(); });
         co_return isConfirmed();
     }
@@ -124,7 +128,7 @@ struct TestPhone : Buyer<HeadlessClient>, HomeServices {
     }
 
     Task<bool> ReportDuel() {
-        const SeasonalRankService::Answer response = co_await season.SendPendingResult();
+        const SeasonalRankService::ResultResponse response = co_await season.SendPendingResult();
         co_return IsFinalResponse(response);
     }
 

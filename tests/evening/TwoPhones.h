@@ -20,7 +20,7 @@ struct TwoPhones : SimulatedServer {
     }
     void Restart(TestPhone& who) {  // the app; its stored data is kept
         const std::string name = who.name;
-        const auto kept = who.kept;
+        const auto kept = who.storageFolder;
         FakeConnection& connection = who.connection;
         std::destroy_at(&who);
         std::construct_at(&who, world, name, connection, kept);

@@ -6,16 +6,16 @@
 
 TEST_CASE("the result of an attack on a guild is sent until the game server responds") {
     World world;
-    BadLine line(world);
+    UnreliableConnection connection(world);
     bool isDown = true;
-    std::vector<std::string> heard;
-    line.usual = [&](const HttpRequest& request) {
-        if (request.path != GuildPkBattleResultRequest::path) return Fate::Arrives;
-        if (isDown) return Fate::IsLost;
-        heard.emplace_back(request.body);
-        return Fate::Arrives;
+    std::vector<std::string> reports;
+    connection.defaultDelivery = [&](const HttpRequest& request) {
+        if (request.path != GuildPkBattleResultRequest::path) return Delivery::Delivered;
+        if (isDown) return Delivery::RequestLost;
+        reports.emplace_back(request.body);
+        return Delivery::Delivered;
     };
-    PhonePlayer ann(world, "ann", &line.port);
+    PhonePlayer ann(world, "ann", &connection.proxy);
     ann.app.Provide<MatchData>();
     ann.app.Provide<Settings>(world.settings);  // contains the key that signs the report
     {
@@ -28,9 +28,9 @@ TEST_CASE("the result of an attack on a guild is sent until the game server resp
     isDown = false;
     GuildWarService afterRestart(ann.app);
     (void)ann.Await(afterRestart.GetGuildPkSeasonInfoAsync());
-    REQUIRE(heard.size() == 1);
-    CHECK(heard[0].starts_with("attackScore=600&defenseScore=100"));
+    REQUIRE(reports.size() == 1);
+    CHECK(reports[0].starts_with("attackScore=600&defenseScore=100"));
     (void)ann.Await(afterRestart.GetGuildPkSeasonInfoAsync());
     // The server refused the result, because the attack does not exist. It is not sent again.
-    CHECK(heard.size() == 1);
+    CHECK(reports.size() == 1);
 }

@@ -4,12 +4,12 @@
 #include "game/data/GameDay.h"
 #include "game/guild/war/GuildWarSeason.h"
 
-static constexpr std::int32_t mine = 7, other = 9;
+static constexpr std::int32_t ownGuild = 7, otherGuild = 9;
 static constexpr std::int64_t now = 1'800'000'000, day = 86400;
 
-static GuildPkSeason Season() {
+static GuildPkSeason MakeSeason() {
     return {.seasonTime = GuildPkSeasonTime{now - day, now + 3 * day, 12},
-            .status = {.id = 1, .guildA = other, .guildB = mine}};
+            .status = {.id = 1, .guildA = otherGuild, .guildB = ownGuild}};
 }
 
 TEST_CASE("a member's state in the guild war depends on the season, opponent and attacks") {
@@ -32,28 +32,28 @@ TEST_CASE("a member's state in the guild war depends on the season, opponent and
     };
     for (const auto& test : cases) {
         CAPTURE(test.name);
-        GuildPkSeason season = Season();
+        GuildPkSeason season = MakeSeason();
         test.change(season);
-        CHECK(GetMyGuildSeasonState(season, mine, now) == test.state);
+        CHECK(GetMyGuildSeasonState(season, ownGuild, now) == test.state);
     }
 }
 
 TEST_CASE("the guild war shows the player's own guild first, and its result") {
     using enum GuildSeasonResult;
-    GuildPkStatus today{.id = 1, .guildA = other, .guildB = mine, .attackScoreB = 2500};
-    CHECK(GetWarMatchup(today, mine).mine.attackScore == 2500);
+    GuildPkStatus today{.id = 1, .guildA = otherGuild, .guildB = ownGuild, .attackScoreB = 2500};
+    CHECK(GetWarMatchup(today, ownGuild).ownSide.attackScore == 2500);
     const GuildSeasonResult results[] = {NONE, LOSE, WIN, DRAW};
     for (int result = 0; result <= 3; ++result) {
         today.result = result;
-        CHECK(GetWarMatchup(today, mine).result == results[result]);
+        CHECK(GetWarMatchup(today, ownGuild).result == results[result]);
     }
-    CHECK(GetWarMatchup(today, other).result == DRAW);
+    CHECK(GetWarMatchup(today, otherGuild).result == DRAW);
     today.result = 2;
-    CHECK(GetWarMatchup(today, other).result == LOSE);
+    CHECK(GetWarMatchup(today, otherGuild).result == LOSE);
 }
 
 TEST_CASE("the guild war shows the remaining days of the season") {
-    GuildPkSeason season = Season();
+    GuildPkSeason season = MakeSeason();
     const std::string year = TimestampToDate(now).substr(0, 4);
     const std::pair<std::int64_t, const char*> ends[] = {{3 * day + 1, " 第 12 赛季 4 天后结束"},
                                                          {2 * day, " 第 12 赛季 2 天后结束"},
@@ -75,7 +75,7 @@ TEST_CASE("malformed buffs of a defender are ignored") {
                                                    {"1:5x", {}},
                                                    {"99:1", {}},
                                                    {"1:-5", {}}};
-    for (const auto& [text, buffs] : texts) CHECK(ReadBuffs(text) == buffs);
+    for (const auto& [text, buffs] : texts) CHECK(ParseBuffs(text) == buffs);
 }
 
 TEST_CASE("a guild attack is scored by the defenders beaten and the health lost") {
@@ -109,11 +109,11 @@ TEST_CASE("a guild attack is scored by the defenders beaten and the health lost"
          {1, 0.9f, {{}, 1, {}, {}, {}}},
          {0, 0, "0"}},
     };
-    for (const auto& test : cases) {
-        CAPTURE(test.name);
-        const GuildWarScore score = ScoreOf(test.attack, test.progress);
-        CHECK(score.attack == test.score.attack);
-        CHECK(score.defense == test.score.defense);
-        CHECK(score.defenseDetail == test.score.defenseDetail);
+    for (const auto& testCase : cases) {
+        CAPTURE(testCase.name);
+        const GuildWarScore score = CalculateGuildWarScore(testCase.attack, testCase.progress);
+        CHECK(score.attack == testCase.score.attack);
+        CHECK(score.defense == testCase.score.defense);
+        CHECK(score.defenseDetail == testCase.score.defenseDetail);
     }
 }

@@ -19,21 +19,21 @@
 
 TEST_CASE("wins in a battle are added to the account's chest progress") {
     const struct {
-        StructDream before;
+        StructDream dreamBefore;
         int wins, points;
         int taskCount, gemCount, gemChest;
     } battles[] = {
         {{.taskCount = 2}, 1, 1, 3, 1, 0},
         {{.taskCount = 0}, 2, 2, 2, 2, 0},
-        {{.gemCount = winsForChest - 1}, 1, 1, 1, 0, winsForChest},
-        {{.gemChest = 1, .gemCount = winsForChest - 1}, 2, 2, 2, 1, winsForChest + 1},
+        {{.gemCount = winsPerChest - 1}, 1, 1, 1, 0, winsPerChest},
+        {{.gemChest = 1, .gemCount = winsPerChest - 1}, 2, 2, 2, 1, winsPerChest + 1},
     };
     for (const auto& battle : battles) {
-        StructDream now = battle.before;
-        CreditWins(now, battle.wins, battle.points);
-        CHECK(now.taskCount == battle.taskCount);
-        CHECK(now.gemCount == battle.gemCount);
-        CHECK(now.gemChest == battle.gemChest);
+        StructDream dream = battle.dreamBefore;
+        CreditWins(dream, battle.wins, battle.points);
+        CHECK(dream.taskCount == battle.taskCount);
+        CHECK(dream.gemCount == battle.gemCount);
+        CHECK(dream.gemChest == battle.gemChest);
     }
 }
 
@@ -41,25 +41,29 @@ TEST_CASE("offers open automatically once a day, but not on the first start") {
     HeadlessClient phone("");
     phone.data.me = std::make_shared<StructUser>();
     const std::int64_t noon = 1781064000, day = 86400;
-    const auto arrive = [](Offers& offers, bool isFirst, LastBattleResult last, std::int64_t now) {
-        return offers.WillPopUp(isFirst, last, now) ? offers.Choose(now) : std::nullopt;
+    const auto enterHome = [](Offers& offers, bool isFirst, LastBattleResult lastResult,
+                              std::int64_t now) {
+        return offers.WillPopUp(isFirst, lastResult, now) ? offers.ChooseOffer(now) : std::nullopt;
     };
-    Offers first(phone.storage, phone.data);
-    CHECK(!arrive(first, true, {}, noon));
-    CHECK(!arrive(first, false, {}, noon));  // after a battle that was aborted
-    CHECK(arrive(first, false, ResultUIType::WIN, noon) == PopupType::LIMITTIMEOLDPLAYER);
-    CHECK(!arrive(first, false, ResultUIType::WIN, noon));
+    Offers firstSession(phone.storage, phone.data);
+    CHECK(!enterHome(firstSession, true, {}, noon));
+    CHECK(!enterHome(firstSession, false, {}, noon));  // after a battle that was aborted
+    CHECK(enterHome(firstSession, false, ResultUIType::WIN, noon) == PopupType::LIMITTIMEOLDPLAYER);
+    CHECK(!enterHome(firstSession, false, ResultUIType::WIN, noon));
 
-    Offers next(phone.storage, phone.data);  // the game was restarted
+    Offers secondSession(phone.storage, phone.data);  // the game was restarted
     phone.data.me->timeCreate = noon;
-    CHECK(!arrive(next, true, {}, noon));
-    CHECK(arrive(next, true, {}, noon + day) == PopupType::LIMITTIME);
-    next.LimitTimePurchased();
-    CHECK(arrive(next, false, ResultUIType::LOSE, noon + day) == PopupType::LIMITTIMEOLDPLAYER);
-    next.LimitTimeOldPlayerPurchased(noon + day);
-    next.LimitTimeOldPlayerPurchased(noon);  // an older purchase is confirmed late
-    for (int win = 1; win <= 3; ++win) CHECK(!arrive(next, false, ResultUIType::WIN, noon + day));
-    CHECK(arrive(next, false, ResultUIType::WINTIRED, noon + day) == PopupType::SEASONCARD);
+    CHECK(!enterHome(secondSession, true, {}, noon));
+    CHECK(enterHome(secondSession, true, {}, noon + day) == PopupType::LIMITTIME);
+    secondSession.LimitTimePurchased();
+    CHECK(enterHome(secondSession, false, ResultUIType::LOSE, noon + day) ==
+          PopupType::LIMITTIMEOLDPLAYER);
+    secondSession.LimitTimeOldPlayerPurchased(noon + day);
+    secondSession.LimitTimeOldPlayerPurchased(noon);  // an older purchase is confirmed late
+    for (int win = 1; win <= 3; ++win)
+        CHECK(!enterHome(secondSession, false, ResultUIType::WIN, noon + day));
+    CHECK(enterHome(secondSession, false, ResultUIType::WINTIRED, noon + day) ==
+          PopupType::SEASONCARD);
 }
 
 TEST_CASE("each level in the table unlocks something with a title and an image") {
@@ -126,44 +130,44 @@ TEST_CASE("a new level earns its achievement once, and the equipment score is se
     World world;
     PhonePlayer player(world, "star");
     Object& home = player.app.root.AddChild("home");
-    std::vector<int> met;
-    auto& fresh = home.Add<AchievementTracker>();
-    fresh.earned.Listen(fresh, [&](int id) { met.push_back(id); });
+    std::vector<int> earnedIds;
+    auto& tracker = home.Add<AchievementTracker>();
+    tracker.earned.Listen(tracker, [&](int id) { earnedIds.push_back(id); });
     auto& scores = home.Add<LookScoreService>();
     const auto play = [&](int frames) {
         while (frames-- > 0) player.Frame();
     };
     play(20);
-    CHECK(met == std::vector{217});  // for the suit that every player starts with
+    CHECK(earnedIds == std::vector{217});  // for the suit that every player starts with
 
     const int medal = player.tables.GetMedalByLevel(10).second->medal;
-    const auto rise = [&](int to) {
-        player.account.UpdateConfirmed([=](StructMe& me) { me.profile.medal = to; });
+    const auto setMedals = [&](int medals) {
+        player.account.UpdateConfirmed([=](StructMe& me) { me.profile.medal = medals; });
     };
-    rise(medal - 1);
-    rise(medal);
+    setMedals(medal - 1);
+    setMedals(medal);
     play(20);
-    CHECK(met == std::vector{217, 100, 101});
-    rise(medal + 1);
+    CHECK(earnedIds == std::vector{217, 100, 101});
+    setMedals(medal + 1);
     play(20);
-    CHECK(met.size() == 3);
+    CHECK(earnedIds.size() == 3);
 
     // An achievement that was bought at a festival, but is still missing in the account.
     const auto& rows = player.tables.GetAllAchievements();
-    const auto festive = std::ranges::find_if(
+    const auto festivalAchievement = std::ranges::find_if(
         rows, [](const AchievementMeta& row) { return row.id >= 90 && row.id <= 99; });
-    REQUIRE(festive != rows.end());
+    REQUIRE(festivalAchievement != rows.end());
     player.account.UpdateConfirmed([&](StructMe& me) {
-        me.promotionActivity = {.id = 1,
-                                .promotions = {{.achievement = festive->id, .hasPurchased = 1}}};
+        me.promotionActivity = {
+            .id = 1, .promotions = {{.achievement = festivalAchievement->id, .hasPurchased = 1}}};
     });
     play(20);
-    CHECK(met.back() == festive->id);
+    CHECK(earnedIds.back() == festivalAchievement->id);
 
     play(180);
     const GPlayerPrefs prefs(player.storage, player.data);
-    const int before = prefs.lastLookScoreA.Get();
-    CHECK(before == scores.score.Get());
+    const int scoreBefore = prefs.lastLookScoreA.Get();
+    CHECK(scoreBefore == scores.score.Get());
     const auto& heads = player.tables.GetLooks(ItemType::HEAD);
     const int legend = std::ranges::find(heads, 4, &LookMeta::quality)->id;
     player.account.UpdateConfirmed([=](StructMe& me) {
@@ -171,35 +175,35 @@ TEST_CASE("a new level earns its achievement once, and the equipment score is se
         me.item.push_back({.itemId = legend, .count = 9, .position = 0});
     });
     play(60);
-    CHECK(prefs.lastLookScoreA.Get() == before);  // not sent yet: more changes may follow
+    CHECK(prefs.lastLookScoreA.Get() == scoreBefore);  // not sent yet: more changes may follow
     play(120);
     CHECK(prefs.lastLookScoreA.Get() == scores.score.Get());
-    CHECK(scores.score.Get() > before);
+    CHECK(scores.score.Get() > scoreBefore);
 
     // If another phone has reported a different score, this phone sends its own again.
-    const auto fetch = [&] {
+    const auto reloadScore = [&] {
         player.Await(player.account.Reload());
         play(180);
         return world.server.players.Find(player.data.me->userId)->me.profile.score;
     };
-    const int own = fetch();
-    world.server.players.FindForUpdate(player.data.me->userId)->me.profile.score = own + 7;
+    const int ownScore = reloadScore();
+    world.server.players.FindForUpdate(player.data.me->userId)->me.profile.score = ownScore + 7;
     world.server.Commit();
-    CHECK(fetch() == own);
+    CHECK(reloadScore() == ownScore);
 }
 
 TEST_CASE("achievements are listed by priority, and recent ones first") {
     const Tables& tables = AllTables();
-    const auto isHeld = [](const AchievementItem& item) { return item.createTime > 0; };
-    const auto none = AllAchievements(tables, {});
-    CHECK(!none.empty());
-    CHECK(std::ranges::none_of(none, isHeld));
-    CHECK(std::ranges::all_of(none, [](const auto& item) { return item.id >= 100; }));
-    const auto some =
+    const auto isEarned = [](const AchievementItem& item) { return item.createTime > 0; };
+    const auto withoutAny = AllAchievements(tables, {});
+    CHECK(!withoutAny.empty());
+    CHECK(std::ranges::none_of(withoutAny, isEarned));
+    CHECK(std::ranges::all_of(withoutAny, [](const auto& item) { return item.id >= 100; }));
+    const auto withTwo =
         AllAchievements(tables, {{.id = 101, .createTime = 5}, {.id = 1, .createTime = 7}});
-    CHECK(std::ranges::count_if(some, isHeld) == 2);
-    CHECK(some.size() == none.size() + 1);
-    CHECK(std::ranges::is_sorted(some, {}, &AchievementItem::priority));
+    CHECK(std::ranges::count_if(withTwo, isEarned) == 2);
+    CHECK(withTwo.size() == withoutAny.size() + 1);
+    CHECK(std::ranges::is_sorted(withTwo, {}, &AchievementItem::priority));
     CHECK(RecentAchievements({{.id = 101, .createTime = 5}, {.id = 1, .createTime = 7}})[0].id ==
           1);
 }
@@ -208,25 +212,25 @@ TEST_CASE("the guild button counts applications and gifts until the player signs
     World world;
     TestPlayer founder(world, "ann"), bob(world, "bob");
     const std::string avatar = std::to_string(founder.id) + "_1";
-    founder.Edit([&](PlayerRecord& record) {
+    founder.EditRecord([&](PlayerRecord& record) {
         record.me.profile.moon = 200;
-        REQUIRE(SavePhoto(world.server.database, founder.id, avatar, Jpeg(32, 32)));
+        REQUIRE(SavePhoto(world.server.database, founder.id, avatar, MakeNoiseJpeg(32, 32)));
     });
-    const std::int32_t id = founder.Get(GuildCreateRequest{"灯塔", {}, avatar}).guild.id;
+    const std::int32_t id = founder.SendRequest(GuildCreateRequest{"灯塔", {}, avatar}).guild.id;
 
     PhonePlayer ann(world, "ann");
     GuildService& guild = ann.app.Provide<GuildService>(ann.app);
-    const auto waiting = [&] {
+    const auto countPending = [&] {
         ann.Await(guild.RefreshMyGuildAsync());
-        guild.RefreshUnread();
+        guild.ReloadUnreadCounts();
         for (int frame = 0; frame < 60; ++frame) ann.Frame();
         return guild.CountPending(world.server.clock.Now());
     };
-    CHECK(waiting() == 0);
-    bob.Get(GuildApplyCreateRequest{id});
-    CHECK(waiting() == 1);
+    CHECK(countPending() == 0);
+    bob.SendRequest(GuildApplyCreateRequest{id});
+    CHECK(countPending() == 1);
     world.server.MoveClock(day);  // gifts are available from the day after joining
-    CHECK(waiting() == 2);
+    CHECK(countPending() == 2);
     ann.api.Logout();
     CHECK(guild.CountPending(world.server.clock.Now()) == 0);
 }

@@ -4,31 +4,31 @@
 #include "engine/jpeg/Jpeg.h"
 
 // Returns an image that is twice as wide as high, and dark except for its top left quarter.
-static Pixels Scene() {
+static Pixels MakePhoto() {
     Pixels photo{64, 32, std::vector<unsigned char>(3 * 64 * 32)};
     for (int y = 0; y < 16; ++y) std::fill_n(&photo.rgb[3 * 64 * std::size_t(y)], 3 * 32, 255);
     return photo;
 }
 
 // Encodes the photo as a JPEG file with the EXIF orientation that a rotated camera stores.
-static std::string Noted(const Pixels& photo, char orientation) {
+static std::string EncodeRotatedJpeg(const Pixels& photo, char orientation) {
     using namespace std::string_literals;
-    const std::string notes = "Exif\0\0MM\0\x2a\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0"s +
-                              orientation + "\0\0\0\0\0\0"s;
-    const auto length = static_cast<char>(notes.size() + 2);
+    const std::string exifData = "Exif\0\0MM\0\x2a\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0"s +
+                                 orientation + "\0\0\0\0\0\0"s;
+    const auto length = static_cast<char>(exifData.size() + 2);
     std::string file = EncodeJpeg(photo);
-    return file.insert(2, "\xff\xe1\0"s + length + notes);
+    return file.insert(2, "\xff\xe1\0"s + length + exifData);
 }
 
 TEST_CASE("photos are rotated by their EXIF orientation") {
     const struct {
         char orientation;
-        bool isRight, isLow;  // where the light quarter is
+        bool isLightRight, isLightLow;  // where the light quarter is
     } cases[] = {{1, false, false}, {2, true, false}, {3, true, true}, {4, false, true},
                  {5, false, false}, {6, true, false}, {7, true, true}, {8, false, true}};
     for (const auto& [orientation, isRight, isLow] : cases) {
         CAPTURE(int(orientation));
-        const auto photo = DecodeJpeg(Noted(Scene(), orientation));
+        const auto photo = DecodeJpeg(EncodeRotatedJpeg(MakePhoto(), orientation));
         REQUIRE(photo);
         CHECK((photo->width > photo->height) == (orientation < 5));
         const int x = photo->width * (isRight ? 3 : 1) / 4, y = photo->height * (isLow ? 3 : 1) / 4;
@@ -39,20 +39,21 @@ TEST_CASE("photos are rotated by their EXIF orientation") {
 }
 
 TEST_CASE("a photo is cropped to a square at its centre") {
-    const std::string file = Noted(Scene(), 6);  // 32 wide and 64 high, light at the top right
-    const auto square = DecodeSquareJpeg(file, 16);
+    const std::string rotatedFile =
+        EncodeRotatedJpeg(MakePhoto(), 6);  // 32 wide and 64 high, light at the top right
+    const auto square = DecodeSquareJpeg(rotatedFile, 16);
     REQUIRE(square);
     CHECK(square->width == 16);
     CHECK(square->height == 16);
-    const auto lightAt = [&](int x, int y) { return square->rgb[3 * (std::size_t(y) * 16 + x)]; };
-    CHECK(lightAt(12, 3) > 200);
-    CHECK(lightAt(3, 3) < 50);
-    CHECK(lightAt(12, 12) < 50);
-    CHECK(DecodeSquareJpeg(file, 1000)->width == 32);
+    const auto getLight = [&](int x, int y) { return square->rgb[3 * (std::size_t(y) * 16 + x)]; };
+    CHECK(getLight(12, 3) > 200);
+    CHECK(getLight(3, 3) < 50);
+    CHECK(getLight(12, 12) < 50);
+    CHECK(DecodeSquareJpeg(rotatedFile, 1000)->width == 32);
 }
 
 TEST_CASE("photos can be decoded at a smaller size, and broken ones are rejected") {
-    const std::string file = Noted(Scene(), 6);
+    const std::string file = EncodeRotatedJpeg(MakePhoto(), 6);
     const auto small = DecodeJpeg(file, 8);
     REQUIRE(small);
     CHECK(small->width == 8);
@@ -66,22 +67,22 @@ TEST_CASE("photos can be decoded at a smaller size, and broken ones are rejected
 }
 
 TEST_CASE("progressive photos are decoded, but not those with thousands of scans") {
-    const Pixels scene = Scene();
+    const Pixels scene = MakePhoto();
     const tjhandle writer = tjInitCompress();
-    unsigned char* made = nullptr;
+    unsigned char* jpegBytes = nullptr;
     unsigned long size = 0;
-    tjCompress2(writer, scene.rgb.data(), scene.width, 0, scene.height, TJPF_RGB, &made, &size,
+    tjCompress2(writer, scene.rgb.data(), scene.width, 0, scene.height, TJPF_RGB, &jpegBytes, &size,
                 TJSAMP_420, 90, TJFLAG_PROGRESSIVE);
-    const std::string photo(reinterpret_cast<char*>(made), size);
-    tjFree(made);
+    const std::string photo(reinterpret_cast<char*>(jpegBytes), size);
+    tjFree(jpegBytes);
     tjDestroy(writer);
-    const std::size_t most = std::size_t(20) * 64 * 32;
-    CHECK(DecodeJpeg(photo, 0, most));
+    const std::size_t maxPixels = std::size_t(20) * 64 * 32;
+    CHECK(DecodeJpeg(photo, 0, maxPixels));
 
-    const std::size_t last = photo.rfind("\xff\xda"), end = photo.size() - 2;
-    std::string slow = photo.substr(0, end);
-    for (int i = 0; i < 5'000; ++i) slow += photo.substr(last, end - last);
-    CHECK(!DecodeJpeg(slow + photo.substr(end), 0, most));
+    const std::size_t lastScan = photo.rfind("\xff\xda"), end = photo.size() - 2;
+    std::string manyScans = photo.substr(0, end);
+    for (int i = 0; i < 5'000; ++i) manyScans += photo.substr(lastScan, end - lastScan);
+    CHECK(!DecodeJpeg(manyScans + photo.substr(end), 0, maxPixels));
     // Data after the end of the image is ignored, even if it looks like more scans.
-    CHECK(DecodeJpeg(photo + slow, 0, most));
+    CHECK(DecodeJpeg(photo + manyScans, 0, maxPixels));
 }

@@ -14,31 +14,33 @@ struct Match {
     Match(World& world, State state, bool isTeam)
         : world(world), isTeam(isTeam), ann(world, Name("ann")), bob(world, Name("bob")) {
         if (isTeam) {
-            for (TestPlayer* player : {&ann, &bob}) player->Listen();
-            const std::string invite = std::to_string(ann.Get(InviteCreateRequest{}).id);
-            bob.Get(InviteAcceptRequest{std::to_string(ann.id), 0, invite});
+            for (TestPlayer* player : {&ann, &bob}) player->PollNotices();
+            const std::string invite = std::to_string(ann.SendRequest(InviteCreateRequest{}).id);
+            bob.SendRequest(InviteAcceptRequest{std::to_string(ann.id), 0, invite});
         }
         if (state >= Created) ticket = Create(ann);
-        if (state >= Searching) ann.Get(GetTicketRequest{ticket});
+        if (state >= Searching) ann.SendRequest(GetTicketRequest{ticket});
         if (state >= Matched) {
-            world.OfferHost();
+            world.RegisterBattleServer();
             const std::string his = isTeam ? ticket : Create(bob);
-            for (int polls = 0; polls < 2; ++polls) bob.Get(GetTicketRequest{his});
-            room = world.orders.back().matchRoomId;
+            for (int polls = 0; polls < 2; ++polls) bob.SendRequest(GetTicketRequest{his});
+            room = world.receivedBattles.back().matchRoomId;
             world.server.battles.HandleReport({room, 7});
         }
-        if (state >= Notified) ann.Get(GetTicketRequest{ticket});
-        if (state >= Connecting) ann.Get(RoomExistedRequest{room});
-        if (state == InBattle) ann.Get(GetRoomRequest{.matchRoomId = room});
+        if (state >= Notified) ann.SendRequest(GetTicketRequest{ticket});
+        if (state >= Connecting) ann.SendRequest(RoomExistedRequest{room});
+        if (state == InBattle) ann.SendRequest(GetRoomRequest{.matchRoomId = room});
         REQUIRE(StateOf(ann) == state);
     }
 
     std::string Name(const char* name) const { return name + std::to_string(version); }
-    State StateOf(const TestPlayer& player) const { return world.server.matches[player.id].state; }
+    State StateOf(const TestPlayer& player) const {
+        return world.server.matchmaker[player.id].state;
+    }
     std::string Create(TestPlayer& player) const {
         std::vector<MatchPlayer> players{{.userId = player.id, .version = version}};
         if (isTeam) players.push_back({.userId = player.id == ann.id ? bob.id : ann.id});
-        return player.Get(CreateTicketRequest{.players = players}).id;
+        return player.SendRequest(CreateTicketRequest{.players = players}).id;
     }
 
     World& world;
@@ -58,9 +60,10 @@ struct Row {
 
 constexpr std::array unchanged{Idle, Created, Searching, Matched, Notified, Connecting, InBattle};
 constexpr std::array allIdle{Idle, Idle, Idle, Idle, Idle, Idle, Idle};
-constexpr std::array idle{Idle, Idle, Idle, Idle}, notified{Notified, Notified, Notified, Notified};
+constexpr std::array idle{Idle, Idle, Idle, Idle},
+    notificationShown{Notified, Notified, Notified, Notified};
 
-void SendBobToBattle(Match& m) { (void)m.bob.Ask(RoomExistedRequest{m.room}); }
+void SendBobToBattle(Match& m) { (void)m.bob.TrySend(RoomExistedRequest{m.room}); }
 
 void Check(const Row& row, bool isTeam) {
     World world;
@@ -87,68 +90,68 @@ TEST_CASE("matchmaker: what requests do to a player who searches alone, and to t
          {Created, Created, Created, Created, Created, Created, Created},
          searching},
         {"/match/ticket",
-         [](Match& m) { (void)m.ann.Ask(GetTicketRequest{m.ticket}); },
+         [](Match& m) { (void)m.ann.TrySend(GetTicketRequest{m.ticket}); },
          {Idle, Searching, Searching, Notified, Notified, Connecting, InBattle},
-         notified},
+         notificationShown},
         {"/match/ticket, while a friend has started a battle",
          [](Match& m) {
              TestPlayer eve(m.world, m.Name("eve"));
-             for (TestPlayer* player : {&m.ann, &eve}) player->Listen();
-             const std::string invite = std::to_string(eve.Get(InviteCreateRequest{}).id);
-             m.ann.Get(InviteAcceptRequest{std::to_string(eve.id), 0, invite});
+             for (TestPlayer* player : {&m.ann, &eve}) player->PollNotices();
+             const std::string invite = std::to_string(eve.SendRequest(InviteCreateRequest{}).id);
+             m.ann.SendRequest(InviteAcceptRequest{std::to_string(eve.id), 0, invite});
              const CreateTicketRequest both{"", {{.userId = eve.id}, {.userId = m.ann.id}}};
-             const std::string ticket = eve.Get(both).id;
-             m.ann.Get(GetTicketRequest{ticket});
+             const std::string ticket = eve.SendRequest(both).id;
+             m.ann.SendRequest(GetTicketRequest{ticket});
          },
          // Two battles of a player are at least three seconds apart.
          {Matched, Matched, Matched, Searching, Searching, Searching, Searching},
          searching},
-        {"/match/stop", [](Match& m) { m.ann.Get(StopSearchRequest{m.ticket}); }, allIdle,
+        {"/match/stop", [](Match& m) { m.ann.SendRequest(StopSearchRequest{m.ticket}); }, allIdle,
          searching},
         {"/match/stop, while the stranger enters the battle",
          [](Match& m) {
              SendBobToBattle(m);
-             m.ann.Get(StopSearchRequest{m.ticket});
+             m.ann.SendRequest(StopSearchRequest{m.ticket});
          },
          {Idle, Idle, Idle, Idle, Notified, Connecting, Idle},
          waiting},
-        {"/match/delete", [](Match& m) { m.ann.Get(DeleteTicketRequest{m.ticket}); }, allIdle,
-         searching},
+        {"/match/delete", [](Match& m) { m.ann.SendRequest(DeleteTicketRequest{m.ticket}); },
+         allIdle, searching},
         {"/match/delete, while the stranger enters the battle",
          [](Match& m) {
              SendBobToBattle(m);
-             m.ann.Get(DeleteTicketRequest{m.ticket});
+             m.ann.SendRequest(DeleteTicketRequest{m.ticket});
          },
          allIdle, waiting},
         {"/api/room/existed",
-         [](Match& m) { (void)m.ann.Ask(RoomExistedRequest{m.room}); },
+         [](Match& m) { (void)m.ann.TrySend(RoomExistedRequest{m.room}); },
          {Idle, Created, Searching, Connecting, Connecting, Connecting, InBattle},
-         notified},
+         notificationShown},
         {"/api/room/existed, after the stranger has closed the app",
          [](Match& m) {
-             m.bob.Listen([] { return false; });
-             (void)m.ann.Ask(RoomExistedRequest{m.room});
+             m.bob.PollNotices([] { return false; });
+             (void)m.ann.TrySend(RoomExistedRequest{m.room});
          },
          {Idle, Created, Searching, Searching, Searching, Connecting, InBattle},
          idle},
         {"/api/room/get/v4",
-         [](Match& m) { (void)m.ann.Ask(GetRoomRequest{.matchRoomId = m.room}); },
+         [](Match& m) { (void)m.ann.TrySend(GetRoomRequest{.matchRoomId = m.room}); },
          {Idle, Created, Searching, InBattle, InBattle, InBattle, InBattle},
-         notified},
+         notificationShown},
         {"/api/invite/away",
-         [](Match& m) { m.ann.Get(InviteAwayRequest{}); },
+         [](Match& m) { m.ann.SendRequest(InviteAwayRequest{}); },
          {InBattle, InBattle, InBattle, InBattle, InBattle, InBattle, InBattle},
          searching},
         {"/api/invite/ready",
-         [](Match& m) { (void)m.ann.Ask(InviteReadyRequest{}); },
+         [](Match& m) { (void)m.ann.TrySend(InviteReadyRequest{}); },
          {Idle, Created, Searching, Matched, Notified, Connecting, Idle},
          {Notified, Notified, Notified, Searching}},
-        {"the sign-in of another app", [](Match& m) { m.ann.Get(LoginChatRequest{}); }, allIdle,
-         searching},
+        {"the sign-in of another app", [](Match& m) { m.ann.SendRequest(LoginChatRequest{}); },
+         allIdle, searching},
         {"/match/stop by the stranger",
          [](Match& m) {
-             const std::string ticket = m.world.server.matches[m.bob.id].search.ticket;
-             m.bob.Get(StopSearchRequest{ticket});
+             const std::string ticket = m.world.server.matchmaker[m.bob.id].search.ticket;
+             m.bob.SendRequest(StopSearchRequest{ticket});
          },
          {Idle, Created, Searching, Searching, Searching, Connecting, InBattle},
          {Idle, Idle, Notified, Notified}},
@@ -164,33 +167,34 @@ TEST_CASE(
          {Created, Created, Created, Created, Created, Created, Created},
          idle},
         {"/match/ticket",
-         [](Match& m) { (void)m.ann.Ask(GetTicketRequest{m.ticket}); },
+         [](Match& m) { (void)m.ann.TrySend(GetTicketRequest{m.ticket}); },
          {Idle, Searching, Searching, Notified, Notified, Connecting, InBattle},
-         notified},
-        {"/match/stop", [](Match& m) { m.ann.Get(StopSearchRequest{m.ticket}); }, allIdle, idle},
+         notificationShown},
+        {"/match/stop", [](Match& m) { m.ann.SendRequest(StopSearchRequest{m.ticket}); }, allIdle,
+         idle},
         {"/match/stop, while the friend enters the battle",
          [](Match& m) {
              SendBobToBattle(m);
-             m.ann.Get(StopSearchRequest{m.ticket});
+             m.ann.SendRequest(StopSearchRequest{m.ticket});
          },
          {Idle, Idle, Idle, Notified, Notified, Connecting, Idle},
          {Connecting, Connecting, Connecting, Connecting}},
         {"/api/room/existed, after the friend has closed the app",
          [](Match& m) {
-             m.bob.Listen([] { return false; });
-             (void)m.ann.Ask(RoomExistedRequest{m.room});
+             m.bob.PollNotices([] { return false; });
+             (void)m.ann.TrySend(RoomExistedRequest{m.room});
          },
-         unchanged, notified},
+         unchanged, notificationShown},
         {"/api/invite/ready",
-         [](Match& m) { m.ann.Get(InviteReadyRequest{}); },
+         [](Match& m) { m.ann.SendRequest(InviteReadyRequest{}); },
          {Idle, Created, Searching, Matched, Notified, Connecting, Idle},
          {Notified, Notified, Notified, Idle}},
         {"the sign-in of another app",
-         [](Match& m) { m.ann.Get(LoginChatRequest{}); },
+         [](Match& m) { m.ann.SendRequest(LoginChatRequest{}); },
          {Idle, Created, Searching, Matched, Notified, Connecting, Idle},
          {Notified, Notified, Notified, Idle}},
         {"/api/invite/clear, which ends the team",
-         [](Match& m) { m.ann.Get(InviteClearRequest{}); },
+         [](Match& m) { m.ann.SendRequest(InviteClearRequest{}); },
          {Idle, Idle, Idle, Idle, Idle, Idle, InBattle},
          idle},
     };

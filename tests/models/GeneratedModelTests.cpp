@@ -6,23 +6,23 @@
 #include "forge/models/Glb.h"
 #include "tests/TestFolder.h"
 
-static const std::string start =
+static const std::string fileStart =
     "group look\n"
     "part beast\n"
     "bone root - 0 .5 0\n"
     "bone L_ear root .2 .3 0\n";
 
-static Model Make(const std::string& text) {
+static Model MakeModel(const std::string& text) {
     TestFolder folder;
     ModelBook book{Palette(folder.Write("palette.txt", "red ff0000\nblue 0000ff\n"))};
-    book.Read(folder.Write("beasts.look", start + text));
+    book.Read(folder.Write("beasts.look", fileStart + text));
     const ModelRecipe& recipe = book.models.at(0);
     const std::string file = ToGlb(GenerateModel(book.palette, recipe), recipe.clips);
     return ReadModel(std::as_bytes(std::span(file)));
 }
 
 TEST_CASE("a model description generates both sides of a body") {
-    const Model model = Make(
+    const Model model = MakeModel(
         "model cat like beast\n"
         "soft .05\n"
         "ball root red 0 0 0 .3\n"
@@ -32,32 +32,32 @@ TEST_CASE("a model description generates both sides of a body") {
         "clip idle 2\n"
         "0 L_ear 0 0 0\n"
         ".5 LR_ear 0 0 30\n");
-    glm::vec3 low(9), high(-9);
+    glm::vec3 minCorner(9), maxCorner(-9);
     int blueLeft = 0, blueRight = 0;
-    for (const SubMesh& piece : model.subMeshes)
-        for (const Vertex& v : piece.mesh.vertices) {
-            low = min(low, v.position);
-            high = max(high, v.position);
-            if (v.colour.b > v.colour.r) ++(v.position.x < 0 ? blueLeft : blueRight);
+    for (const SubMesh& subMesh : model.subMeshes)
+        for (const Vertex& vertex : subMesh.mesh.vertices) {
+            minCorner = min(minCorner, vertex.position);
+            maxCorner = max(maxCorner, vertex.position);
+            if (vertex.colour.b > vertex.colour.r) ++(vertex.position.x < 0 ? blueLeft : blueRight);
         }
-    CHECK(low.y == doctest::Approx(0).epsilon(0.01));  // its feet are on the ground
-    CHECK(low.x == doctest::Approx(-high.x).epsilon(0.05));
+    CHECK(minCorner.y == doctest::Approx(0).epsilon(0.01));  // its feet are on the ground
+    CHECK(minCorner.x == doctest::Approx(-maxCorner.x).epsilon(0.05));
     CHECK(blueLeft > blueRight);  // both ears are blue, and a single blue ball is on the left
     CHECK(blueRight > 0);
 
     const Skeleton& skeleton = model.skeleton;
     REQUIRE(skeleton.FindClip("idle"));
-    CHECK(skeleton.FindClip("idle")->length == 2);
+    CHECK(skeleton.FindClip("idle")->duration == 2);
     const int left = skeleton.FindBone("L_ear"), right = skeleton.FindBone("R_ear");
-    const BonePose* middle =
-        &skeleton.clips[0].poses[skeleton.clips[0].frames / 2 * skeleton.bones.size()];
-    CHECK(middle[left].turn.z == doctest::Approx(-middle[right].turn.z));
-    CHECK(std::abs(middle[left].turn.z) > 0.2f);
+    const BonePose* middlePose =
+        &skeleton.clips[0].poses[skeleton.clips[0].frameCount / 2 * skeleton.bones.size()];
+    CHECK(middlePose[left].rotation.z == doctest::Approx(-middlePose[right].rotation.z));
+    CHECK(std::abs(middlePose[left].rotation.z) > 0.2f);
 }
 
 TEST_CASE("errors in a model description name the line and column") {
     struct {
-        const char *text, *fault;
+        const char *text, *expectedError;
     } faults[] = {
         {"model cat like beast\nball root red 0 0 0\n", "beasts.look:6:19: too few numbers"},
         {"model cat like dog\n", "beasts.look:5:16: there is no model or part dog above this line"},
@@ -68,14 +68,14 @@ TEST_CASE("errors in a model description name the line and column") {
         {"model cat like beast\n\nball root green 0 0 0 1\n",
          "beasts.look:7:6: unknown colour green"},
     };
-    for (const auto& [text, fault] : faults) {
-        std::string told;
+    for (const auto& [text, expectedError] : faults) {
+        std::string message;
         try {
-            Make(text);
+            MakeModel(text);
         } catch (const ContentError& error) {
-            told = error.what();
+            message = error.what();
         }
-        CHECK(told.ends_with(fault));
-        if (!told.ends_with(fault)) MESSAGE(told);
+        CHECK(message.ends_with(expectedError));
+        if (!message.ends_with(expectedError)) MESSAGE(message);
     }
 }

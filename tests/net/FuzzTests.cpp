@@ -8,7 +8,7 @@ using namespace Net;
 
 static constexpr double frame = 1.0 / 60;
 
-static void Change(Bytes& datagram, std::mt19937& random) {
+static void ChangeRandomly(Bytes& datagram, std::mt19937& random) {
     for (auto changes = random() % 4; changes > 0 && !datagram.empty(); --changes)
         datagram[random() % datagram.size()] = std::byte(random());
     if (random() % 8 == 0) datagram.resize(random() % (datagram.size() + 20));
@@ -18,46 +18,50 @@ static void Change(Bytes& datagram, std::mt19937& random) {
 // authentication codes are wrong.
 TEST_CASE("random datagrams do not crash a link") {
     std::mt19937 random(1);
-    int broken = 0;
-    for (int round = Rounds(300); round > 0; --round) {
+    int brokenLinks = 0;
+    for (int round = FuzzRounds(300); round > 0; --round) {
         ReliableLink links[] = {{{}, 0}, {{}, 0}};
-        bool isSound = true;
-        for (double now = frame; isSound && now < 5; now += frame)
+        bool isValid = true;
+        for (double now = frame; isValid && now < 5; now += frame)
             for (int i = 0; i < 2; ++i) {
                 links[i].Send(Bytes(random() % 3'000));
-                for (Bytes body; links[i].Write(now, body); body.clear()) {
+                for (Bytes body; links[i].WriteDatagram(now, body); body.clear()) {
                     std::vector<Bytes> messages;
-                    if (random() % 20 == 0) Change(body, random);
-                    isSound = isSound && links[1 - i].Read(now, body, messages);
+                    if (random() % 20 == 0) ChangeRandomly(body, random);
+                    isValid = isValid && links[1 - i].ReadDatagram(now, body, messages);
                 }
             }
-        broken += !isSound;
+        brokenLinks += !isValid;
     }
-    CHECK(broken > 0);
+    CHECK(brokenLinks > 0);
 }
 
 TEST_CASE("random datagrams crash neither the server nor the client") {
     std::mt19937 random(1);
     int connected = 0;
-    for (int round = Rounds(100); round > 0; --round) {
+    for (int round = FuzzRounds(100); round > 0; --round) {
         // Declared before the transports: they still send datagrams when they are destroyed.
-        std::vector<Bytes> heard;
+        std::vector<Bytes> sentDatagrams;
         SimNetwork network{{.delay = 0.01}};
-        const Authentication guests{.secretOf = [](std::uint64_t user) { return Key{user, 7}; }};
-        ReliableTransport server(network.Open(1), guests, 0);
-        ReliableTransport client(network.Open(2), SimNetwork::At(1), {1, {1, 7}, {}}, 0);
+        const Authentication authentication{.findSecret = [](std::uint64_t user) {
+            return Key{user, 7};
+        }};
+        ReliableTransport server(network.OpenSocket(1), authentication, 0);
+        ReliableTransport client(network.OpenSocket(2), SimNetwork::AddressOf(1), {1, {1, 7}, {}},
+                                 0);
         network.onSend = [&](ByteView datagram) {
-            if (heard.size() < 300) heard.emplace_back(datagram.begin(), datagram.end());
+            if (sentDatagrams.size() < 300)
+                sentDatagrams.emplace_back(datagram.begin(), datagram.end());
         };
-        const auto liar = network.Open(3);
+        const auto attacker = network.OpenSocket(3);
         for (; network.now < 2; network.now += frame) {
-            for (int i = 0; i < 5 && !heard.empty(); ++i) {
-                Bytes datagram = heard[random() % heard.size()];
-                Change(datagram, random);
-                liar->Send(SimNetwork::At(1 + random() % 2), datagram);
+            for (int i = 0; i < 5 && !sentDatagrams.empty(); ++i) {
+                Bytes datagram = sentDatagrams[random() % sentDatagrams.size()];
+                ChangeRandomly(datagram, random);
+                attacker->Send(SimNetwork::AddressOf(1 + random() % 2), datagram);
             }
-            for (const TransportEvent& news : server.Receive(network.now))
-                connected += news.kind == TransportEvent::Kind::Connected;
+            for (const TransportEvent& event : server.Receive(network.now))
+                connected += event.kind == TransportEvent::Kind::Connected;
             client.Receive(network.now);
             client.Send(0, Bytes(10));
             client.Transmit(network.now);

@@ -24,9 +24,10 @@ static std::string Load(HeadlessClient& phone, RemoteImageLoader& loader, const 
 }
 
 TEST_CASE("an image is downloaded once, and invalid files are not cached") {
-    CannedServer server({CannedServer::Answer("<html>"), CannedServer::Answer("picture", "404 No"),
-                         "HTTP/1.1 200 OK\r\nContent-Length: 99\r\n\r\npicture...",
-                         CannedServer::Answer("picture 1"), CannedServer::Answer("picture 2")});
+    CannedServer server(
+        {CannedServer::MakeResponse("<html>"), CannedServer::MakeResponse("picture", "404 No"),
+         "HTTP/1.1 200 OK\r\nContent-Length: 99\r\n\r\npicture...",
+         CannedServer::MakeResponse("picture 1"), CannedServer::MakeResponse("picture 2")});
     HeadlessClient phone(server.Address());
     const auto folder = phone.folder.path / "imageCache";
     RemoteImageLoader loader(phone.app, folder, Decode);
@@ -36,16 +37,16 @@ TEST_CASE("an image is downloaded once, and invalid files are not cached") {
     CHECK(!std::filesystem::exists(folder));
     CHECK(Load(phone, loader, url + "?a") == "picture 1");
     CHECK(Load(phone, loader, url + "?b") == "picture 1");
-    CHECK(server.Asked().size() == 4);
+    CHECK(server.ReceivedRequests().size() == 4);
 
-    for (const auto& kept : std::filesystem::directory_iterator(folder))
-        std::ofstream(kept.path()) << "half a pic";
+    for (const auto& cachedFile : std::filesystem::directory_iterator(folder))
+        std::ofstream(cachedFile.path()) << "half a pic";
     CHECK(Load(phone, loader, url) == "picture 2");
     CHECK(Load(phone, loader, "no address") == "none");
 }
 
 TEST_CASE("the cache removes the images that were not used for the longest time") {
-    CannedServer server({CannedServer::Answer("picture 4")});
+    CannedServer server({CannedServer::MakeResponse("picture 4")});
     HeadlessClient phone(server.Address());
     const auto folder = phone.folder.path / "imageCache";
     const std::string url = server.Address() + "/";
@@ -61,26 +62,28 @@ TEST_CASE("the cache removes the images that were not used for the longest time"
         CHECK(Load(phone, loader, url + "1") == "picture 1");
         CHECK(Load(phone, loader, url + "4") == "picture 4");
     }
-    std::string left;
+    std::string cachedFiles;
     for (int i = 1; i <= 4; ++i)
         if (std::filesystem::exists(folder / CreateMD5(url + std::to_string(i))))
-            left += std::to_string(i);
-    CHECK(left == "134");
+            cachedFiles += std::to_string(i);
+    CHECK(cachedFiles == "134");
 }
 
 TEST_CASE("a photo is uploaded to the signed address, and errors are reported") {
-    const std::string way = R"({"code":200,"data":{"content":"/profile/7_1.JPG?sign=s"}})";
-    CannedServer server({CannedServer::Answer(way), CannedServer::Answer(""),
-                         CannedServer::Answer(way), CannedServer::Answer("", "403 Forbidden"),
-                         CannedServer::Answer(R"({"code":400,"message":"NoStorage"})")});
+    const std::string uploadAddress =
+        R"({"code":200,"data":{"content":"/profile/7_1.JPG?sign=s"}})";
+    CannedServer server({CannedServer::MakeResponse(uploadAddress), CannedServer::MakeResponse(""),
+                         CannedServer::MakeResponse(uploadAddress),
+                         CannedServer::MakeResponse("", "403 Forbidden"),
+                         CannedServer::MakeResponse(R"({"code":400,"message":"NoStorage"})")});
     HeadlessClient phone(server.Address());
     phone.storage.SetString("userId", "7");
     Cos cos(phone.app, server.Address());
     const std::string name = phone.Await(cos.PutPhoto("jpeg"));
     CHECK(name.starts_with("7_"));
-    CHECK(server.Asked()[0].find("fileName=" + name + ".JPG&") != std::string::npos);
-    CHECK(server.Asked()[1].starts_with("PUT /profile/7_1.JPG?sign=s HTTP"));
-    CHECK(server.Asked()[1].ends_with("\r\n\r\njpeg"));
+    CHECK(server.ReceivedRequests()[0].find("fileName=" + name + ".JPG&") != std::string::npos);
+    CHECK(server.ReceivedRequests()[1].starts_with("PUT /profile/7_1.JPG?sign=s HTTP"));
+    CHECK(server.ReceivedRequests()[1].ends_with("\r\n\r\njpeg"));
     CHECK(phone.Await(cos.PutPhoto("jpeg")).empty());
     CHECK(phone.Await(cos.PutPhoto("jpeg")).empty());
 }
@@ -88,13 +91,14 @@ TEST_CASE("a photo is uploaded to the signed address, and errors are reported") 
 static std::string TakePhoto() {
     constexpr int side = 300;
     const std::vector<unsigned char> grey(side * side, 128);
-    const tjhandle camera = tjInitCompress();
-    unsigned char* made = nullptr;
+    const tjhandle compressor = tjInitCompress();
+    unsigned char* jpegBytes = nullptr;
     unsigned long size = 0;
-    tjCompress2(camera, grey.data(), side, 0, side, TJPF_GRAY, &made, &size, TJSAMP_GRAY, 100, 0);
-    std::string jpeg(reinterpret_cast<char*>(made), size);
-    tjFree(made);
-    tjDestroy(camera);
+    tjCompress2(compressor, grey.data(), side, 0, side, TJPF_GRAY, &jpegBytes, &size, TJSAMP_GRAY,
+                100, 0);
+    std::string jpeg(reinterpret_cast<char*>(jpegBytes), size);
+    tjFree(jpegBytes);
+    tjDestroy(compressor);
     return jpeg;
 }
 
@@ -113,6 +117,6 @@ TEST_CASE("an uploaded photo is downloaded once, then read from the cache") {
     const std::string url = cos.GetUrl(photos.data.imageList[0] + ".JPG", ImageType::s256Square);
     const std::string photo = Load(ann, loader, url);
     CHECK(photo.starts_with("\xFF\xD8"));
-    ann.besides = [] {};  // the server no longer responds
+    ann.afterFrame = [] {};  // the server no longer responds
     CHECK(Load(ann, loader, url) == photo);
 }

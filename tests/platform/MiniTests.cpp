@@ -14,33 +14,34 @@ TEST_CASE("links that open the game can invite a friend or start a team") {
     App app;
     app.log.enable = false;
     Mini mini(app);
-    std::vector<Mini::ShareTeamPlayParams> asked;
-    mini.shareTeamPlayParamsRx.Listen(app, [&](const auto& params) { asked.push_back(params); });
-    const std::string code = IdEncode(10007);
+    std::vector<Mini::ShareTeamPlayParams> invitations;
+    mini.shareTeamPlayParamsRx.Listen(app,
+                                      [&](const auto& params) { invitations.push_back(params); });
+    const std::string shareCode = IdEncode(10007);
     const Mini::Query links[] = {
         {},
-        {{"source", "default"}, {"userId", code}},
-        {{"source", "playWithMe"}, {"invitor", code}, {"roomId", "5"}},
+        {{"source", "default"}, {"userId", shareCode}},
+        {{"source", "playWithMe"}, {"invitor", shareCode}, {"roomId", "5"}},
         {{"_team_action", "team_up"}, {"invitor", ""}},
-        {{"_team_action", "create"}, {"invitor", code}},
+        {{"_team_action", "create"}, {"invitor", shareCode}},
     };
     for (const Mini::Query& link : links) {
         mini.CheckShareFriendParams(link);
         mini.CheckShareTeamPlayParams(link);
     }
     CHECK(mini.shareAddFriendUserIdRx.Get() == 10007);
-    REQUIRE(asked.size() == 2);
-    CHECK(asked[0].Invitor == "10007");
-    CHECK(asked[0].RoomId == "5");
-    CHECK(!asked[0].Action);
-    CHECK(!asked[1].Invitor);
+    REQUIRE(invitations.size() == 2);
+    CHECK(invitations[0].Invitor == "10007");
+    CHECK(invitations[0].RoomId == "5");
+    CHECK(!invitations[0].Action);
+    CHECK(!invitations[1].Invitor);
 
     mini.OnAppShow(R"({"scene":990001,"showFrom":1,"query":{"source":"default","userId":"x"}})");
     mini.OnAppShow("{");
     CHECK(mini.scene == "990001");
-    mini.OnAppShow(R"({"showFrom":10,"query":{"_team_action":"team_up","invitor":")" + code +
+    mini.OnAppShow(R"({"showFrom":10,"query":{"_team_action":"team_up","invitor":")" + shareCode +
                    R"("}})");
-    CHECK(asked.size() == 3);
+    CHECK(invitations.size() == 3);
 
     CHECK(!mini.launchByTeamPlayShare);
     mini.CheckIsTeamPlayerShare(links[2]);

@@ -9,55 +9,58 @@
 #include "tests/account/HeadlessClient.h"
 #include "tests/web/CannedServer.h"
 
-struct HostedPhone : HeadlessClient {
-    HostedPhone() : HeadlessClient("http://127.0.0.1:1") {}
+struct PhoneWithHostApp : HeadlessClient {
+    PhoneWithHostApp() : HeadlessClient("http://127.0.0.1:1") {}
 
-    void Say(const std::string& id, const std::string& param1, const std::string& rest = "") {
+    void SendFromHostApp(const std::string& id, const std::string& param1,
+                         const std::string& lastField = "") {
         platform.OnMessage(R"({"MessageId":")" + id + R"(","Param1":")" + param1 +
                            R"(","Param2":"0","Param3":"0","StringParam1":"a","StringParam2":null)" +
-                           (rest.empty() ? R"(,"StringParam3":""})" : rest));
+                           (lastField.empty() ? R"(,"StringParam3":""})" : lastField));
     }
 
     Scenes& scenes = app.Provide<Scenes>(app);
     Platform& platform = app.Provide<Platform>(app);
 };
 
-TEST_CASE_FIXTURE(HostedPhone,
+TEST_CASE_FIXTURE(PhoneWithHostApp,
                   "valid messages of the host app are passed on, and broken ones are ignored") {
-    std::vector<std::int32_t> heard;
+    std::vector<std::int32_t> messageIds;
     platform.messagesEvent.Listen(app, [&](const PlatformMessage& message) {
-        heard.push_back(message.messageId);
-        CHECK(screen.toasts.empty());  // listeners are notified before the game reacts itself
+        messageIds.push_back(message.messageId);
+        CHECK(
+            shownMessages.toasts.empty());  // listeners are notified before the game reacts itself
     });
-    for (const char* broken : {"", "null", "[]", "{", R"({"MessageId":"3"})"})
-        platform.OnMessage(broken);
-    Say("3", "0", "}");      // StringParam3 is missing
-    Say("3", "one");         // not a number
-    Say("3000000000", "0");  // out of range
-    CHECK(heard.empty());
+    for (const char* malformed : {"", "null", "[]", "{", R"({"MessageId":"3"})"})
+        platform.OnMessage(malformed);
+    SendFromHostApp("3", "0", "}");      // StringParam3 is missing
+    SendFromHostApp("3", "one");         // not a number
+    SendFromHostApp("3000000000", "0");  // out of range
+    CHECK(messageIds.empty());
 
-    Say("4", "0");
-    Say("5", "1");
-    Say("5", "0");
-    CHECK(heard == std::vector{4, 5, 5});
-    CHECK(screen.toasts == std::vector<std::string>{"没有安装微信……"});
+    SendFromHostApp("4", "0");
+    SendFromHostApp("5", "1");
+    SendFromHostApp("5", "0");
+    CHECK(messageIds == std::vector{4, 5, 5});
+    CHECK(shownMessages.toasts == std::vector<std::string>{"没有安装微信……"});
 }
 
-TEST_CASE_FIXTURE(HostedPhone,
+TEST_CASE_FIXTURE(PhoneWithHostApp,
                   "a request to the host app is answered by the first message with its number") {
-    int asked = 0;
-    platform.host = [&](const PlatformMessage& question) {
-        asked = question.messageId;
-        Say("22", "-2");  // the response arrives before SendRequest returns
+    int requestedId = 0;
+    platform.sendToHost = [&](const PlatformMessage& request) {
+        requestedId = request.messageId;
+        SendFromHostApp("22", "-2");  // the response arrives before SendRequest returns
     };
-    const PlatformMessage order{.messageId = PLATFORM_MESSAGE_WECHATPAY};
-    Task<PlatformMessage> answer = platform.SendRequest(order, PLATFORM_MESSAGE_WECHATPAY_CALLBACK);
-    CHECK(asked == 21);
-    Say("22", "0");
-    CHECK(Await(std::move(answer)).param1 == -2);
+    const PlatformMessage paymentRequest{.messageId = PLATFORM_MESSAGE_WECHATPAY};
+    Task<PlatformMessage> response =
+        platform.SendRequest(paymentRequest, PLATFORM_MESSAGE_WECHATPAY_CALLBACK);
+    CHECK(requestedId == 21);
+    SendFromHostApp("22", "0");
+    CHECK(Await(std::move(response)).param1 == -2);
 }
 
-TEST_CASE_FIXTURE(HostedPhone, "each SDK is initialised once, even if another one fails") {
+TEST_CASE_FIXTURE(PhoneWithHostApp, "each SDK is initialised once, even if another one fails") {
     struct Recorder : AnalyticsSdk, PushBinding {
         void InitCrashReporter() override { calls += "crashes "; }
         void SetUser(const std::string& userId) override { calls += "user " + userId + " "; }
@@ -69,7 +72,7 @@ TEST_CASE_FIXTURE(HostedPhone, "each SDK is initialised once, even if another on
     app.Provide<Settings>(SourceFolder() / "content/Settings.txt", "");
     app.Provide<PushClient>(app, sdk);
     auto& analytics = app.Provide<Analytics>(app, sdk);
-    platform.host = [&](const PlatformMessage& message) {
+    platform.sendToHost = [&](const PlatformMessage& message) {
         sdk.calls += std::to_string(message.messageId) + " ";
     };
     AwakeSDK(app);
@@ -84,25 +87,25 @@ TEST_CASE_FIXTURE(HostedPhone, "each SDK is initialised once, even if another on
 }
 
 TEST_CASE("the address for push notifications is sent once for each sign-in") {
-    const std::string done = CannedServer::Answer(R"({"code":200})");
-    CannedServer server({done, done, done});
+    const std::string success = CannedServer::MakeResponse(R"({"code":200})");
+    CannedServer server({success, success, success});
     HeadlessClient phone(server.Address());
     PushBinding binding;
     PushClient push(phone.app, binding);
-    const auto asked = [&](std::size_t count) {
-        for (int i = 0; i < 60'000 && server.Asked().size() < count; ++i) phone.Frame();
+    const auto waitForRequests = [&](std::size_t count) {
+        for (int i = 0; i < 60'000 && server.ReceivedRequests().size() < count; ++i) phone.Frame();
         for (int i = 0; i < 20; ++i) phone.Frame();
-        return server.Asked().size();
+        return server.ReceivedRequests().size();
     };
     push.SubmitClientId();
-    CHECK(asked(0) == 0);
+    CHECK(waitForRequests(0) == 0);
     push.OnReceiveClientId("device");  // arrives after the game first tried to submit it
     push.SubmitClientId();
-    CHECK(asked(1) == 1);
+    CHECK(waitForRequests(1) == 1);
     phone.api.Logout();
-    CHECK(asked(1) == 1);
+    CHECK(waitForRequests(1) == 1);
     push.SubmitClientId();
-    CHECK(asked(2) == 2);
+    CHECK(waitForRequests(2) == 2);
 }
 
 TEST_CASE("without an analytics service, events are written to a file") {
@@ -110,7 +113,7 @@ TEST_CASE("without an analytics service, events are written to a file") {
     AnalyticsFile sdk(folder.path);
     sdk.SetUser("7");
     sdk.TrackPurchase("7_1", "60MoonDust", 600, "wechat");
-    const std::string kept = GetFileContent(folder.path / "Analytics.txt");
-    CHECK(kept.find(" login 7\n") != kept.npos);
-    CHECK(kept.find(" charge 7_1 60MoonDust 600 wechat\n") != kept.npos);
+    const std::string fileContent = GetFileContent(folder.path / "Analytics.txt");
+    CHECK(fileContent.find(" login 7\n") != fileContent.npos);
+    CHECK(fileContent.find(" charge 7_1 60MoonDust 600 wechat\n") != fileContent.npos);
 }

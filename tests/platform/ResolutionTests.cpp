@@ -4,7 +4,7 @@
 
 TEST_CASE("weak devices render the world at a lower resolution") {
     struct {
-        DeviceFacts device;
+        DeviceSpecs device;
         float scale;
     } phones[] = {
         {{6143, 1536, 2500}, 0.66667f},

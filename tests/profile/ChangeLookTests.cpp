@@ -18,24 +18,24 @@ TEST_CASE("an appearance that was not saved is reset when its editor closes") {
     GamePhone phone;
     phone.app.Get<AssetGroups>().LoadABFromMainScene();
     phone.app.Provide<Tables>(ResourceFolder());
-    ProvideStage(phone.app);
+    RegisterStageServices(phone.app);
     auto& data = phone.app.Provide<Data>();
     data.me = std::make_shared<StructUser>();
-    const StructAvatar before = data.me->avatar;
+    const StructAvatar avatarBefore = data.me->avatar;
 
     auto& editor = Open<ChangeLookScreen>(phone.app, "VCChangeLook");
     editor.Show();
     phone.Play(30);
-    ScrollView* skins = FindList(editor.object);
-    REQUIRE(skins);
-    Rect& skin = *skins->content.object.Children().front()->Find<Rect>();
-    skin.onClick({skin, {}, {}, 0});
-    phone.Back();
+    ScrollView* skinList = FindList(editor.object);
+    REQUIRE(skinList);
+    Rect& firstSkin = *skinList->content.object.Children().front()->Find<Rect>();
+    firstSkin.onClick({firstSkin, {}, {}, 0});
+    phone.PressBack();
     REQUIRE(phone.root.object.Children().back()->name == "Alert");
 
     // Accepting a friend's invitation closes all screens: the question, and the editor below it.
-    const Task<> leaving = phone.app.Get<Screens>().DismissAllVCs(false, false);
+    const Task<> closing = phone.app.Get<Screens>().DismissAllVCs(false, false);
     phone.Play(20);
-    CHECK(data.me->avatar == before);
-    CHECK(phone.Count() == 0);
+    CHECK(data.me->avatar == avatarBefore);
+    CHECK(phone.CountChildren() == 0);
 }

@@ -5,36 +5,36 @@
 
 TEST_CASE("the search for opponents waits until equipment changes are sent") {
     World world;
-    BadLine line(world);
-    PhonePlayer ann(world, "ann", &line.port);
-    line.next[UseItemSchemeRequest::path] = Fate::HasLateAnswer;
-    const auto wearing = ann.account.ExecuteOptimistic(UseItemSchemeRequest{.scheme = 2});
-    auto finding = ann.season.FindOpponents();
-    while (line.late.empty()) ann.Frame();
+    UnreliableConnection connection(world);
+    PhonePlayer ann(world, "ann", &connection.proxy);
+    connection.nextDeliveries[UseItemSchemeRequest::path] = Delivery::ResponseDelayed;
+    const auto equipping = ann.account.ExecuteOptimistic(UseItemSchemeRequest{.scheme = 2});
+    auto search = ann.season.FindOpponents();
+    while (connection.delayed.empty()) ann.Frame();
     for (int i = 0; i < 60; ++i) ann.Frame();
-    CHECK(!finding.Done());
-    line.LetArrive();
-    CHECK(ann.Await(std::move(finding)));
+    CHECK(!search.IsDone());
+    connection.DeliverDelayed();
+    CHECK(ann.Await(std::move(search)));
 }
 
 TEST_CASE("a paid duel whose response was lost can still be fought") {
     World world;
-    BadLine line(world);
+    UnreliableConnection connection(world);
     TestPlayer bob(world, "bob"), eve(world, "eve");
-    PhonePlayer ann(world, "ann", &line.port);
+    PhonePlayer ann(world, "ann", &connection.proxy);
     ann.api.timeout = 1;
     ann.app.Provide<Settings>(world.settings);
     REQUIRE(ann.Await(ann.season.LoadMySeasonalRank()));
     REQUIRE(ann.Await(ann.season.FindOpponents()));
-    line.usual = Always(Fate::LosesAnswer);
+    connection.defaultDelivery = Always(Delivery::ResponseLost);
     CHECK(!ann.Await(ann.season.StartSeasonalRankMatch(bob.id, 0)));
-    line.usual = Always(Fate::Arrives);
+    connection.defaultDelivery = Always(Delivery::Delivered);
     world.server.MoveClock(hour / 2);
     for (int i = 0; i < 3; ++i) {  // the responses to the automatic retries are lost, too
-        line.next[StartSeasonalRankMatchRequest::path] = Fate::LosesAnswer;
-        while (!line.next.empty() && !ann.account.IsSynced()) ann.Frame();
+        connection.nextDeliveries[StartSeasonalRankMatchRequest::path] = Delivery::ResponseLost;
+        while (!connection.nextDeliveries.empty() && !ann.account.IsSynced()) ann.Frame();
     }
-    ann.Settle();
+    ann.WaitUntilSynced();
     CHECK(!ann.Await(ann.season.StartSeasonalRankMatch(eve.id, 0)));
     CHECK(ann.season.PaidDuel() == SeasonalRankService::Duel{bob.id, 0});
     CHECK(ann.Await(ann.season.StartSeasonalRankMatch(bob.id, 0)));
@@ -47,46 +47,46 @@ TEST_CASE("a paid duel whose response was lost can still be fought") {
 
 TEST_CASE("a duel that starts after signing out is not given to the next player") {
     World world;
-    BadLine line(world);
+    UnreliableConnection connection(world);
     TestPlayer bob(world, "bob");
-    for (const bool isLate : {false, true}) {
-        CAPTURE(isLate);
-        PhonePlayer ann(world, isLate ? "ann" : "eve", &line.port);
+    for (const bool isRetry : {false, true}) {
+        CAPTURE(isRetry);
+        PhonePlayer ann(world, isRetry ? "ann" : "eve", &connection.proxy);
         ann.api.timeout = 1;
         REQUIRE(ann.Await(ann.season.FindOpponents()));
-        if (isLate) {
-            line.usual = Always(Fate::LosesAnswer);
+        if (isRetry) {
+            connection.defaultDelivery = Always(Delivery::ResponseLost);
             CHECK(!ann.Await(ann.season.StartSeasonalRankMatch(bob.id, 0)));
-            line.usual = Always(Fate::Arrives);
+            connection.defaultDelivery = Always(Delivery::Delivered);
         }
-        line.next[StartSeasonalRankMatchRequest::path] = Fate::HasLateAnswer;
-        std::optional<Task<Response<SeasonalRankBossRsp>>> starting;
-        if (!isLate) starting = ann.season.StartSeasonalRankMatch(bob.id, 0);
-        while (line.late.empty()) ann.Frame();
+        connection.nextDeliveries[StartSeasonalRankMatchRequest::path] = Delivery::ResponseDelayed;
+        std::optional<Task<Response<SeasonalRankBossRsp>>> duelStart;
+        if (!isRetry) duelStart = ann.season.StartSeasonalRankMatch(bob.id, 0);
+        while (connection.delayed.empty()) ann.Frame();
         ann.api.Logout();
-        line.LetArrive();
+        connection.DeliverDelayed();
         for (int frame = 0; frame < 60; ++frame) ann.Frame();
         CHECK(!ann.season.PaidDuel());
-        if (starting) CHECK(!starting->Result());
+        if (duelStart) CHECK(!duelStart->Result());
     }
 }
 
 TEST_CASE("a duel counts once if the response to its result is lost") {
     World world;
-    BadLine line(world);
+    UnreliableConnection connection(world);
     TestPlayer bob(world, "bob");
-    PhonePlayer ann(world, "ann", &line.port);
+    PhonePlayer ann(world, "ann", &connection.proxy);
     ann.app.Provide<Settings>(world.settings);
     ann.app.Provide<MatchData>().infoStory.storyEnemyUserId = bob.id;
     REQUIRE(ann.Await(ann.season.LoadMySeasonalRank()));
     REQUIRE(ann.Await(ann.api.Call<LoadSeasonalRanksMatchedRequest>()));
     REQUIRE(ann.Await(ann.season.StartSeasonalRankMatch(bob.id, 0)));
-    ann.Settle();
+    ann.WaitUntilSynced();
     ann.season.SavePendingResult(false, {});
     ann.api.timeout = 1;
-    line.usual = Always(Fate::LosesAnswer);
+    connection.defaultDelivery = Always(Delivery::ResponseLost);
     CHECK(!ann.Await(ann.season.SendPendingResult()));
-    line.usual = Always(Fate::Arrives);
+    connection.defaultDelivery = Always(Delivery::Delivered);
     CHECK(ann.Await(ann.season.SendPendingResult()).message == "AlreadyHasResultLose");
     CHECK(DifferenceFromServer(ann) == "");
     CHECK(ann.data.account.Get().season.battleTotal == 1);

@@ -10,18 +10,18 @@
 TEST_CASE("a boss has at most seven treasures, selected in the order of their tiers") {
     PvpTreasures treasures;
     constexpr std::int32_t fire = 2, cloud = 5;
-    const auto of = [](std::int32_t family, int tier) {
+    const auto makeTreasure = [](std::int32_t family, int tier) {
         return TreasureMeta{.id = 10 * family + tier, .tag1 = family, .tag2 = tier};
     };
-    treasures.Select(of(fire, 2));
+    treasures.Select(makeTreasure(fire, 2));
     CHECK(treasures.selected.Get().empty());
-    for (int tier = 1; tier <= 4; ++tier) treasures.Select(of(fire, tier));
-    for (int tier = 1; tier <= 4; ++tier) treasures.Select(of(cloud, tier));
+    for (int tier = 1; tier <= 4; ++tier) treasures.Select(makeTreasure(fire, tier));
+    for (int tier = 1; tier <= 4; ++tier) treasures.Select(makeTreasure(cloud, tier));
     CHECK(treasures.selected.Get().size() == 7);
-    CHECK(!treasures.IsSelected(of(cloud, 4)));
+    CHECK(!treasures.IsSelected(makeTreasure(cloud, 4)));
 
-    treasures.Unselect(of(fire, 2));
-    CHECK(treasures.IsSelected(of(fire, 1)));
+    treasures.Unselect(makeTreasure(fire, 2));
+    CHECK(treasures.IsSelected(makeTreasure(fire, 1)));
     CHECK(treasures.selected.Get().size() == 4);
 }
 
@@ -51,7 +51,7 @@ TEST_CASE("every fifth duel of a season earns a reward") {
     const struct {
         SeasonalRankStatus season;
         int daysLeft;
-        DuelReward next;
+        DuelReward nextReward;
     } cases[] = {
         {{.battleTotal = 13, .free = 10}, 9, {false, 3}},
         {{.battleTotal = 15, .free = 10}, 9, {true, 5}},

@@ -11,7 +11,7 @@
 #include "tests/Mutate.h"
 #include "tests/server/ServerProcess.h"
 
-using Time = std::chrono::steady_clock;
+using SteadyClock = std::chrono::steady_clock;
 using std::chrono::seconds;
 
 namespace {
@@ -23,33 +23,37 @@ public:
         for (int i = 0; i < 1'000; ++i) {
             const std::string name = "phone" + std::to_string(i);
             const LoginRequest login{name, PlatformToken("qq", name, "sesame"), "qq"};
-            phones.push_back({DataOf<LoginData>(Connection(port).Post(login)).token});
+            phones.push_back({ParseData<LoginData>(Connection(port).Post(login)).token});
         }
     }
 
-    void Listen() {
-        Phone& phone = phones[chance() % phones.size()];
-        const auto now = Time::now();
+    void UpdateRandomPhone() {
+        Phone& phone = phones[randomEngine() % phones.size()];
+        const auto now = SteadyClock::now();
         // A response has arrived, or the server has closed the connection.
-        if (phone.line && IsAnswered(*phone.line)) {
-            phone.line.reset();
-            phone.listensFrom = now + seconds(chance() % 4);
+        if (phone.connection && HasIncomingData(*phone.connection)) {
+            phone.connection.reset();
+            phone.reconnectTime = now + seconds(randomEngine() % 4);
         }
-        if (phone.line && chance() % 40 == 0) Lose(std::move(phone.line));
-        if (!phone.line && now >= phone.listensFrom) {
-            phone.line = std::make_unique<Connection>(port);
-            phone.line->Say(Connection::TextOf(AwaitNoticesRequest{}, phone.token));
+        if (phone.connection && randomEngine() % 40 == 0)
+            LoseConnection(std::move(phone.connection));
+        if (!phone.connection && now >= phone.reconnectTime) {
+            phone.connection = std::make_unique<Connection>(port);
+            phone.connection->SendBytes(
+                Connection::FormatRequest(AwaitNoticesRequest{}, phone.token));
         }
-        while (!lost.empty() && now > lost.front().second) lost.pop_front();
+        while (!lostConnections.empty() && now > lostConnections.front().second)
+            lostConnections.pop_front();
     }
 
     // A stranger sends the first part of a large request. Then a player sends as many requests as
     // possible.
-    void Flood() {
+    void FloodServer() {
         auto stranger = std::make_unique<Connection>(port);
-        stranger->Say("POST /api/login HTTP/1.1\r\nHost: a\r\nContent-Length: 4900000\r\n\r\n" +
-                      std::string(200'000, 'a'));
-        Lose(std::move(stranger));
+        stranger->SendBytes(
+            "POST /api/login HTTP/1.1\r\nHost: a\r\nContent-Length: 4900000\r\n\r\n" +
+            std::string(200'000, 'a'));
+        LoseConnection(std::move(stranger));
         Connection flooder(port);
         for (int i = 0; i < 20; ++i) {
             flooder.Post(LikeRequest{2}, phones[0].token);
@@ -58,68 +62,70 @@ public:
     }
 
     // Returns whether a random player's request gets a response. It is sent up to three times.
-    bool IsServed() {
-        const std::string& token = phones[chance() % phones.size()].token;
-        const auto start = Time::now();
-        std::string answer;
-        for (int tries = 0; tries < 3 && answer.empty(); ++tries)
-            answer = Connection(port).Post(InfoMeRequest{}, token);
-        const double waited = std::chrono::duration<double>(Time::now() - start).count();
-        longest = std::max(longest, waited);
-        late += waited > 3;
-        return !answer.empty();
+    bool IsRequestServed() {
+        const std::string& token = phones[randomEngine() % phones.size()].token;
+        const auto start = SteadyClock::now();
+        std::string response;
+        for (int tries = 0; tries < 3 && response.empty(); ++tries)
+            response = Connection(port).Post(InfoMeRequest{}, token);
+        const double secondsWaited =
+            std::chrono::duration<double>(SteadyClock::now() - start).count();
+        maxResponseSeconds = std::max(maxResponseSeconds, secondsWaited);
+        lateResponses += secondsWaited > 3;
+        return !response.empty();
     }
 
-    std::mt19937 chance{1};
-    double longest = 0;  // the slowest response, in seconds
-    int late = 0;        // number of responses that took more than 3 seconds
+    std::mt19937 randomEngine{1};
+    double maxResponseSeconds = 0;  // the slowest response, in seconds
+    int lateResponses = 0;          // number of responses that took more than 3 seconds
 
 private:
     struct Phone {
         std::string token;
-        std::unique_ptr<Connection> line{};
-        Time::time_point listensFrom{};
+        std::unique_ptr<Connection> connection{};
+        SteadyClock::time_point reconnectTime{};
     };
 
-    static bool IsAnswered(const Connection& line) {
-        pollfd news{line.socket, POLLIN, 0};
-        return poll(&news, 1, 0) > 0;
+    static bool HasIncomingData(const Connection& connection) {
+        pollfd pollRequest{connection.socket, POLLIN, 0};
+        return poll(&pollRequest, 1, 0) > 0;
     }
     // Simulates a phone that has lost its connection: for 30 seconds, the server still sees it as
     // open.
-    void Lose(std::unique_ptr<Connection> line) {
-        lost.emplace_back(std::move(line), Time::now() + seconds(30));
+    void LoseConnection(std::unique_ptr<Connection> connection) {
+        lostConnections.emplace_back(std::move(connection), SteadyClock::now() + seconds(30));
     }
 
     const std::uint16_t port;
     std::vector<Phone> phones;
-    std::deque<std::pair<std::unique_ptr<Connection>, Time::time_point>> lost;
+    std::deque<std::pair<std::unique_ptr<Connection>, SteadyClock::time_point>> lostConnections;
 };
 
 }  // namespace
 
 TEST_CASE("a thousand unstable clients all get responses during request floods") {
     const TestFolder folder;
-    const Settings settings = TestSettings(folder);
-    auto few = std::make_unique<FewFiles>(1024);
+    const Settings settings = MakeTestSettings(folder);
+    auto lowFileLimit = std::make_unique<OpenFileLimit>(1024);
     ServerProcess server(folder.path, settings);
-    few.reset();
-    const FewFiles enough(8'000);
+    lowFileLimit.reset();
+    const OpenFileLimit highFileLimit(8'000);
 
     Crowd crowd(server.port);
-    const int before = server.Megabytes();
-    int asked = 0, unserved = 0;
-    while (asked < Rounds(2'000)) {
-        crowd.Listen();
-        if (crowd.chance() % 500 == 0) crowd.Flood();
-        if (crowd.chance() % 5 > 0) continue;
-        ++asked;
-        unserved += !crowd.IsServed();
+    const int memoryBefore = server.GetMemoryInMegabytes();
+    int requestCount = 0, unservedCount = 0;
+    while (requestCount < FuzzRounds(2'000)) {
+        crowd.UpdateRandomPhone();
+        if (crowd.randomEngine() % 500 == 0) crowd.FloodServer();
+        if (crowd.randomEngine() % 5 > 0) continue;
+        ++requestCount;
+        unservedCount += !crowd.IsRequestServed();
     }
-    MESSAGE(asked, " requests, slowest response ", crowd.longest, " s; ", server.OpenFiles(),
-            " open files; memory grew from ", before, " to ", server.Megabytes(), " MB");
-    CHECK(unserved == 0);
-    CHECK(crowd.late < 2);  // a busy machine may pause once
-    CHECK(server.Megabytes() < 150);
-    CHECK(server.End() == 0);
+    MESSAGE(requestCount, " requests, slowest response ", crowd.maxResponseSeconds, " s; ",
+            server.CountOpenFiles(), " open files; memory grew from ", memoryBefore, " to ",
+            server.GetMemoryInMegabytes(), " MB");
+    CHECK(unservedCount == 0);
+    CHECK(crowd.lateResponses < 2);  // a busy machine may pause once
+    CHECK(server.GetMemoryInMegabytes() < 150);
+    CHECK(server.Stop() == 0);
 }

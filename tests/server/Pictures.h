@@ -6,21 +6,21 @@
 #include <string>
 
 // Returns a JPEG of random noise. No other photo of the same size has a larger file.
-inline std::string Jpeg(int width, int height) {
+inline std::string MakeNoiseJpeg(int width, int height) {
     std::string pixels(std::size_t(3) * width * height, 0);
     std::ranges::generate(pixels, std::mt19937(1));
     const tjhandle writer = tjInitCompress();
-    unsigned char* made = nullptr;
+    unsigned char* buffer = nullptr;
     unsigned long size = 0;
     tjCompress2(writer, reinterpret_cast<const unsigned char*>(pixels.data()), width, 0, height,
-                TJPF_RGB, &made, &size, TJSAMP_444, 100, 0);
-    const std::string jpeg(reinterpret_cast<char*>(made), size);
-    tjFree(made);
+                TJPF_RGB, &buffer, &size, TJSAMP_444, 100, 0);
+    const std::string jpeg(reinterpret_cast<char*>(buffer), size);
+    tjFree(buffer);
     tjDestroy(writer);
     return jpeg;
 }
 
-inline int WidthOf(const std::string& jpeg) {
+inline int GetJpegWidth(const std::string& jpeg) {
     const tjhandle reader = tjInitDecompress();
     int width = 0, height = 0, sampling = 0, colours = 0;
     tjDecompressHeader3(reader, reinterpret_cast<const unsigned char*>(jpeg.data()), jpeg.size(),

@@ -14,18 +14,18 @@ TEST_CASE("the seeded accounts have friends, photos, duels and achievements") {
     for (const std::string& line : lines) {
         const std::string name = line.substr(0, line.find(':'));
         CAPTURE(name);
-        TestPlayer player(world, name, KeepName{});
-        const StructMe me = player.Me();
+        TestPlayer player(world, name, KeepProfile{});
+        const StructMe me = player.GetAccount();
         CHECK((me.profile.welcome == 0) == (name == "new"));
         CHECK((me.profile.banned == 1) == (name == "banned"));
         if (name == "new" || name == "banned") continue;
         CHECK(HasPhoto(world.server.database, me.profile.user, me.profile.image1));
         CHECK(!me.achievements.empty());
-        CHECK(player.Get(FriendsRequest{}).users.size() == 10);
-        CHECK(player.Get(GetPvpRecordsLatest10Request{}).pvpRecords.size() >= 3);
+        CHECK(player.SendRequest(FriendsRequest{}).users.size() == 10);
+        CHECK(player.SendRequest(GetPvpRecordsLatest10Request{}).pvpRecords.size() >= 3);
         CHECK(me.exclusiveAchievement.exclusiveName.empty() == (name != "level30"));
         if (name != "guild") continue;
         CHECK(me.guild->user == player.id);
-        CHECK(player.Get(GuildPkReportGetRequest{1}).logs.size() > 3);
+        CHECK(player.SendRequest(GuildPkReportGetRequest{1}).logs.size() > 3);
     }
 }

@@ -10,60 +10,60 @@
 #include "tests/server/World.h"
 
 static void MakeRich(TestPlayer& player) {
-    player.Edit([](PlayerRecord& record) {
+    player.EditRecord([](PlayerRecord& record) {
         StructMe& me = record.me;
         me.profile.star = me.profile.moon = 1'000'000;
         me.dream.moonChest0 = 25;
         me.dream.taskCount = 100;
         me.dream.gemChest = 20;
         // Copies beyond the number for the highest level are refunded.
-        for (const LookItem& piece : LegendSuits()[0].Items())
-            me.item.push_back({piece.id, 5'000, piece.typeItem});
+        for (const LookItem& item : LegendSuits()[0].Items())
+            me.item.push_back({item.id, 5'000, item.typeItem});
     });
 }
 
 // The account as a client calculates it: clients apply each response and never load the account
 // again.
-struct Reckoning {
+struct ClientAccount {
     StructMe me;
 
-    void Take(const std::vector<ItemRaw>& drawn) {
-        for (const ItemRaw& piece : drawn) {
-            StructItem* owned = GetItemFromRawData(me.item, piece.itemId, piece.type);
-            if (!owned) owned = &me.item.emplace_back(StructItem{piece.itemId, 0, piece.type});
-            owned->count += piece.count;
-            me.profile.star += piece.star;
-            me.profile.moon += piece.moon;
+    void AddItems(const std::vector<ItemRaw>& drawnItems) {
+        for (const ItemRaw& item : drawnItems) {
+            StructItem* owned = GetItemFromRawData(me.item, item.itemId, item.type);
+            if (!owned) owned = &me.item.emplace_back(StructItem{item.itemId, 0, item.type});
+            owned->count += item.count;
+            me.profile.star += item.star;
+            me.profile.moon += item.moon;
         }
     }
 
-    void Take(const StoreDex& draw) {
-        Take(draw.item);
+    void ApplyDraw(const StoreDex& draw) {
+        AddItems(draw.item);
         me.dream.legendCount = draw.legendCount;
         me.dream.wishCount = draw.wishCount;
     }
 };
 
-static void BuyAnything(TestPlayer& player, Reckoning& reckoned, RandomSource& chance) {
-    StructMe& me = reckoned.me;
-    const auto pick = [&](int end) { return RandomBelow(end, chance); };
-    const int kind = pick(5), index = pick(7);
-    if (kind == 0) {
+static void BuyRandomly(TestPlayer& player, ClientAccount& expected, RandomSource& random) {
+    StructMe& me = expected.me;
+    const auto pick = [&](int end) { return RandomBelow(end, random); };
+    const int purchaseType = pick(5), index = pick(7);
+    if (purchaseType == 0) {
         const bool allOpen = pick(2);
-        const auto draw = player.Ask(BuyRequest{.index = index, .allOpen = allOpen}).data;
+        const auto draw = player.TrySend(BuyRequest{.index = index, .allOpen = allOpen}).data;
         if (!draw) return;
         if (index == 6)
-            me.dream.taskCount -= winsForChest * ChestsForWins(me.dream.taskCount, allOpen);
+            me.dream.taskCount -= winsPerChest * CountOpenableChests(me.dream.taskCount, allOpen);
         me.profile.star -= StoreCost(index, TypeStore::STARDREAM);
-        reckoned.Take(*draw);
-    } else if (kind == 1) {
+        expected.ApplyDraw(*draw);
+    } else if (purchaseType == 1) {
         const bool isOneTime = pick(2);
         const MoonChestPrice price = GetMoonChestPrice(isOneTime, me.dream.moonChest0);
-        reckoned.Take(player.Get(GachaMoonChestRequest{isOneTime}));
+        expected.ApplyDraw(player.SendRequest(GachaMoonChestRequest{isOneTime}));
         me.profile.moon -= price.moon;
         me.dream.moonChest0 -= price.tickets;
-    } else if (kind == 2) {
-        const auto gems = player.Ask(BuyGemCaseRequest{.index = index % 4}).data;
+    } else if (purchaseType == 2) {
+        const auto gems = player.TrySend(BuyGemCaseRequest{.index = index % 4}).data;
         if (!gems) return;
         if (index % 4 == 3)
             --me.dream.gemChest;
@@ -73,31 +73,31 @@ static void BuyAnything(TestPlayer& player, Reckoning& reckoned, RandomSource& c
         for (const GemItem& gem : gems->gems)
             for (int scheme = ItemSchemeMin; scheme <= ItemSchemeMax; ++scheme)
                 AddCountByScheme(me.gems, gem.gemId, scheme, gem.count);
-    } else if (kind == 3) {
+    } else if (purchaseType == 3) {
         const StructPromo& offer = me.promoList[index % 3];
-        const BuyPromoRequest ask{offer.idReceipt, offer.itemId, std::int32_t(offer.type)};
-        if (!player.Refusal(ask).empty()) return;
+        const BuyPromoRequest request{offer.idReceipt, offer.itemId, std::int32_t(offer.type)};
+        if (!player.GetRefusal(request).empty()) return;
         me.profile.moon -= StoreCost(index % 3, TypeStore::PROMO);
         me.promoList[index % 3].hasPurchased = 1;
-        reckoned.Take({{offer.itemId, 1, offer.type}});
+        expected.AddItems({{offer.itemId, 1, offer.type}});
     } else {
-        const StructProfile now = player.Get(BuyStarRequest{index % 3}).profile;
+        const StructProfile newProfile = player.SendRequest(BuyStarRequest{index % 3}).profile;
         me.profile.moon -= StoreCost(index % 3, TypeStore::STAR);
         me.profile.star += StoreGain(index % 3);
-        CHECK(now.star == me.profile.star);
+        CHECK(newProfile.star == me.profile.star);
     }
 }
 
-static void ChangeEquipment(TestPlayer& player, Reckoning& reckoned, RandomSource& chance) {
-    StructMe& me = reckoned.me;
-    const auto pick = [&](std::size_t end) { return RandomBelow(static_cast<int>(end), chance); };
+static void ChangeEquipment(TestPlayer& player, ClientAccount& expected, RandomSource& random) {
+    StructMe& me = expected.me;
+    const auto pick = [&](std::size_t end) { return RandomBelow(static_cast<int>(end), random); };
     StructItem& item = me.item[pick(me.item.size())];
     const auto type = static_cast<std::int32_t>(item.type);
     const int scheme = 1 + pick(4);
-    std::vector<std::int32_t>& places = GetGemsByScheme(item, scheme);
-    if (player.Refusal(EquipRequest{item.itemId, type, 2, scheme}).empty())
+    std::vector<std::int32_t>& gemSlots = GetGemsByScheme(item, scheme);
+    if (player.GetRefusal(EquipRequest{item.itemId, type, 2, scheme}).empty())
         Equip(me.item, scheme, item.itemId, item.type);
-    if (!item.isUnlockSlot && player.Refusal(GemSlotsUnlockRequest{item.itemId, type}).empty()) {
+    if (!item.isUnlockSlot && player.GetRefusal(GemSlotsUnlockRequest{item.itemId, type}).empty()) {
         const LookMeta& row = *ShippedTables().GetLook(item.itemId, item.type);
         const Price price = GetGemSlotUnlockPrice(row.quality);
         (price.type == MoneyType::Moon ? me.profile.moon : me.profile.star) -= price.amount;
@@ -105,23 +105,24 @@ static void ChangeEquipment(TestPlayer& player, Reckoning& reckoned, RandomSourc
     }
     if (me.gems.empty()) return;
     const std::int32_t gem = me.gems[pick(me.gems.size())].gemId;
-    if (player.Refusal(AttachOrReplaceGemRequest{item.itemId, type, gem, scheme}).empty()) {
+    if (player.GetRefusal(AttachOrReplaceGemRequest{item.itemId, type, gem, scheme}).empty()) {
         AddCountByScheme(me.gems, gem, scheme, -unitsPerGem);
-        AddGem(places, gem);
+        AddGem(gemSlots, gem);
     }
-    if (places.empty()) return;
-    const int place = pick(places.size());
-    const std::int32_t old = places[place];
-    if (player.Refusal(AttachOrReplaceGemRequest{item.itemId, type, gem, scheme, place, old})
+    if (gemSlots.empty()) return;
+    const int gemSlot = pick(gemSlots.size());
+    const std::int32_t oldGem = gemSlots[gemSlot];
+    if (player
+            .GetRefusal(AttachOrReplaceGemRequest{item.itemId, type, gem, scheme, gemSlot, oldGem})
             .empty()) {
         AddCountByScheme(me.gems, gem, scheme, -unitsPerGem);
-        AddCountByScheme(me.gems, old, scheme, unitsPerGem);
-        ReplaceGem(places, place, gem);
+        AddCountByScheme(me.gems, oldGem, scheme, unitsPerGem);
+        ReplaceGem(gemSlots, gemSlot, gem);
     }
-    if (player.Refusal(UnInlayGemRequest{item.itemId, type, places[place], place, scheme})
+    if (player.GetRefusal(UnInlayGemRequest{item.itemId, type, gemSlots[gemSlot], gemSlot, scheme})
             .empty()) {
-        AddCountByScheme(me.gems, places[place], scheme, unitsPerGem);
-        RemoveGem(places, place);
+        AddCountByScheme(me.gems, gemSlots[gemSlot], scheme, unitsPerGem);
+        RemoveGem(gemSlots, gemSlot);
     }
 }
 
@@ -129,52 +130,56 @@ TEST_CASE("after any purchases and changes, client and server have the same acco
     World world;
     TestPlayer ann(world, "ann");
     MakeRich(ann);
-    Reckoning reckoned{ann.Me()};
-    RandomSource chance(1);
+    ClientAccount expected{ann.GetAccount()};
+    RandomSource random(1);
     for (int step = 0; step < 500; ++step, world.server.MoveClock(10)) {
-        BuyAnything(ann, reckoned, chance);
-        ChangeEquipment(ann, reckoned, chance);
+        BuyRandomly(ann, expected, random);
+        ChangeEquipment(ann, expected, random);
     }
-    const StructMe kept = ann.Me();
-    const StructMe& me = reckoned.me;
-    CHECK(records::ToJson(kept.profile) == records::ToJson(me.profile));
-    CHECK(records::ToJson(kept.item) == records::ToJson(me.item));
-    CHECK(records::ToJson(kept.gems) == records::ToJson(me.gems));
-    CHECK(records::ToJson(kept.promoList) == records::ToJson(me.promoList));
-    CHECK(kept.dream.moonChest0 == me.dream.moonChest0);
-    CHECK(kept.dream.taskCount == me.dream.taskCount);
-    CHECK(kept.dream.gemChest == me.dream.gemChest);
-    CHECK(kept.dream.legendCount == me.dream.legendCount);
+    const StructMe serverAccount = ann.GetAccount();
+    const StructMe& me = expected.me;
+    CHECK(records::ToJson(serverAccount.profile) == records::ToJson(me.profile));
+    CHECK(records::ToJson(serverAccount.item) == records::ToJson(me.item));
+    CHECK(records::ToJson(serverAccount.gems) == records::ToJson(me.gems));
+    CHECK(records::ToJson(serverAccount.promoList) == records::ToJson(me.promoList));
+    CHECK(serverAccount.dream.moonChest0 == me.dream.moonChest0);
+    CHECK(serverAccount.dream.taskCount == me.dream.taskCount);
+    CHECK(serverAccount.dream.gemChest == me.dream.gemChest);
+    CHECK(serverAccount.dream.legendCount == me.dream.legendCount);
 }
 
 TEST_CASE("moon chests contain what the store promises") {
     World world;
     TestPlayer ann(world, "ann");
-    ann.Edit([](PlayerRecord& record) { record.me.dream.moonChest0 = 5000; });
-    CHECK(ann.Refusal(UpdateWishSuitIdRequest{7}) == "NoValidSuitId");
-    CHECK(ann.Refusal(UpdateWishSuitIdRequest{3}) == "");
-    const Suit& wish = LegendSuits()[2];
+    ann.EditRecord([](PlayerRecord& record) { record.me.dream.moonChest0 = 5000; });
+    CHECK(ann.GetRefusal(UpdateWishSuitIdRequest{7}) == "NoValidSuitId");
+    CHECK(ann.GetRefusal(UpdateWishSuitIdRequest{3}) == "");
+    const Suit& wishSuit = LegendSuits()[2];
     int legendary = 0, sinceLegend = 0, sinceWish = 0;
-    StructDream told{.wishSuitId = 3};  // the counters from which the store shows the chances
-    for (int i = 0; i < moonChestsEachDay; ++i, world.server.MoveClock(1)) {
-        const int toLegend = ChestsToLegend(told), toWish = ChestsToWish(told);
-        const StoreDex draw = ann.Get(GachaMoonChestRequest{});
-        const ItemRaw& piece = draw.item.at(0);
-        const int quality = ShippedTables().GetLook(piece.itemId, piece.type)->quality;
+    StructDream shownCounters{.wishSuitId =
+                                  3};  // the counters from which the store shows the chances
+    for (int i = 0; i < maxMoonChestsPerDay; ++i, world.server.MoveClock(1)) {
+        const int toLegend = GetChestsUntilLegend(shownCounters),
+                  toWish = GetChestsUntilWish(shownCounters);
+        const StoreDex draw = ann.SendRequest(GachaMoonChestRequest{});
+        const ItemRaw& item = draw.item.at(0);
+        const int quality = ShippedTables().GetLook(item.itemId, item.type)->quality;
         REQUIRE(draw.item.size() == 1);
         REQUIRE(quality >= 3);
         legendary += quality == 4;
         sinceLegend = quality == 4 ? 0 : sinceLegend + 1;
-        sinceWish = wish.Has({.id = piece.itemId, .typeItem = piece.type}) ? 0 : sinceWish + 1;
+        sinceWish =
+            wishSuit.Contains({.id = item.itemId, .typeItem = item.type}) ? 0 : sinceWish + 1;
         REQUIRE(draw.legendCount == sinceLegend);
         REQUIRE(draw.wishCount == sinceWish);
         REQUIRE((toLegend > 1 || quality == 4));
         REQUIRE((toWish > 1 || sinceWish == 0));
-        told.legendCount = draw.legendCount;
-        told.wishCount = draw.wishCount;
+        shownCounters.legendCount = draw.legendCount;
+        shownCounters.wishCount = draw.wishCount;
     }
-    CHECK(100.0 * legendary / moonChestsEachDay == doctest::Approx(LegendPercent()).epsilon(0.15));
-    CHECK(ann.Refusal(GachaMoonChestRequest{}) == "ExceedTheLimit");
+    CHECK(100.0 * legendary / maxMoonChestsPerDay ==
+          doctest::Approx(GetLegendPercent()).epsilon(0.15));
+    CHECK(ann.GetRefusal(GachaMoonChestRequest{}) == "ExceedTheLimit");
 }
 
 TEST_CASE("items from star chests are as rare as the store promises") {
@@ -183,33 +188,34 @@ TEST_CASE("items from star chests are as rare as the store promises") {
     PlayerRecord& player = *world.server.players.FindForUpdate(ann.id);
     constexpr int pieces = 10'000;
     ChestDraw draw(world.server, player);
-    draw.StarChest(pieces);
-    int drawn[5] = {};
-    for (const ItemRaw& piece : draw.Result().item) {
-        drawn[ShippedTables().GetLook(piece.itemId, piece.type)->quality] += piece.count;
+    draw.OpenStarChest(pieces);
+    int countByQuality[5] = {};
+    for (const ItemRaw& item : draw.FinishDraw().item) {
+        countByQuality[ShippedTables().GetLook(item.itemId, item.type)->quality] += item.count;
         // This ring is only available from level 14 on.
-        CHECK((piece.itemId != 13 || piece.type != ItemType::RING));
+        CHECK((item.itemId != 13 || item.type != ItemType::RING));
     }
-    CHECK(drawn[2] == doctest::Approx(pieces * rarePercent / 100).epsilon(0.08));
-    CHECK(drawn[3] == pieces * EpicPercent(1) / 100);
-    CHECK(drawn[4] == 0);
+    CHECK(countByQuality[2] == doctest::Approx(pieces * rarePercent / 100).epsilon(0.08));
+    CHECK(countByQuality[3] == pieces * GetEpicPercent(1) / 100);
+    CHECK(countByQuality[4] == 0);
 }
 
 TEST_CASE("a refused request does not change the account") {
     World world;
     TestPlayer ann(world, "ann");
-    ann.Edit([](PlayerRecord& record) { record.me.profile.star = record.me.profile.moon = 7; });
-    const StructPromo offer = ann.Me().promoList[0];
-    const std::string before = records::ToJson(ann.Me());
-    CHECK(ann.Refusal(BuyRequest{.index = 1}) == "NoEnoughStar");
-    CHECK(ann.Refusal(BuyRequest{.index = 6}) == "NoEnoughWins");
-    CHECK(ann.Refusal(BuyRequest{.index = 7}) == "NoValidIndex");
-    CHECK(ann.Refusal(GachaMoonChestRequest{}) == "NoEnoughMoon");
-    CHECK(ann.Refusal(BuyPromoRequest{offer.idReceipt, offer.itemId, std::int32_t(offer.type)}) ==
-          "NoValidMoon");
-    CHECK(ann.Refusal(BuyPromoRequest{offer.idReceipt, offer.itemId + 1}) == "NoValidIDReceipt");
-    CHECK(ann.Refusal(BuyGemCaseRequest{.index = 1}) == "NoEnoughMoon");
-    CHECK(ann.Refusal(BuyStarRequest{-1}) == "NoValidIndex");
-    CHECK(ann.Refusal(GemSlotsUnlockRequest{1, 1}) == "NoEnoughStar");
-    CHECK(records::ToJson(ann.Me()) == before);
+    ann.EditRecord(
+        [](PlayerRecord& record) { record.me.profile.star = record.me.profile.moon = 7; });
+    const StructPromo offer = ann.GetAccount().promoList[0];
+    const std::string before = records::ToJson(ann.GetAccount());
+    CHECK(ann.GetRefusal(BuyRequest{.index = 1}) == "NoEnoughStar");
+    CHECK(ann.GetRefusal(BuyRequest{.index = 6}) == "NoEnoughWins");
+    CHECK(ann.GetRefusal(BuyRequest{.index = 7}) == "NoValidIndex");
+    CHECK(ann.GetRefusal(GachaMoonChestRequest{}) == "NoEnoughMoon");
+    CHECK(ann.GetRefusal(BuyPromoRequest{offer.idReceipt, offer.itemId,
+                                         std::int32_t(offer.type)}) == "NoValidMoon");
+    CHECK(ann.GetRefusal(BuyPromoRequest{offer.idReceipt, offer.itemId + 1}) == "NoValidIDReceipt");
+    CHECK(ann.GetRefusal(BuyGemCaseRequest{.index = 1}) == "NoEnoughMoon");
+    CHECK(ann.GetRefusal(BuyStarRequest{-1}) == "NoValidIndex");
+    CHECK(ann.GetRefusal(GemSlotsUnlockRequest{1, 1}) == "NoEnoughStar");
+    CHECK(records::ToJson(ann.GetAccount()) == before);
 }

@@ -37,18 +37,18 @@ struct World {
         {}};
 
     // Registers a battle server, as if it ran on another machine and asked for a battle.
-    void OfferHost() {
-        const auto take = [this](const BattleSetup* order) {
-            if (order) orders.push_back(*order);
+    void RegisterBattleServer() {
+        const auto receiveBattle = [this](const BattleSetup* order) {
+            if (order) receivedBattles.push_back(*order);
         };
-        server.battles.RegisterHost("127.0.0.9", 0, take, [this] { return isHostAlive; });
+        server.battles.RegisterHost("127.0.0.9", 0, receiveBattle, [this] { return isHostAlive; });
     }
-    std::vector<BattleSetup> orders;  // the battles that the battle server has received
+    std::vector<BattleSetup> receivedBattles;  // the battles that the battle server has received
     bool isHostAlive = true;
 
     // Reports an order as paid, as the payment app does. Returns the order's number.
-    std::string Paid(const std::string& order) {
-        const std::string proof = PlatformToken("paid", order, settings.Text("SignInKey")),
+    std::string ReportPayment(const std::string& order) {
+        const std::string proof = PlatformToken("paid", order, settings.GetText("SignInKey")),
                           form = records::ToForm(OrderPaidRequest{order, proof});
         CHECK(!server.HandleRequest({"POST", OrderPaidRequest::path, "", "", form}).isRefusal);
         return order;
@@ -57,83 +57,83 @@ struct World {
     GameServer server{{.folder = folder.path / "data", .port = 0}, ShippedTables(), settings};
     // Stops the clock, so that only `MoveClock` changes the time. The first request over the
     // network starts the clock again.
-    std::optional<ServerClock::FreezeTime> standstill{server.clock};
+    std::optional<ServerClock::FreezeTime> frozenTime{server.clock};
 };
 
 constexpr int hour = 3600, day = 24 * hour;
 
 // Selects the constructor that leaves the account unchanged: a new account has no name yet.
-struct KeepName {};
+struct KeepProfile {};
 
 // A player who signs in when the object is created.
 struct TestPlayer {
-    TestPlayer(World& world, const std::string& name) : TestPlayer(world, name, KeepName{}) {
-        Edit([&](PlayerRecord& record) {
+    TestPlayer(World& world, const std::string& name) : TestPlayer(world, name, KeepProfile{}) {
+        EditRecord([&](PlayerRecord& record) {
             record.me.profile.name = name;
             record.me.profile.welcome = 4;
         });
     }
-    TestPlayer(World& world, const std::string& name, KeepName) : world(world) {
-        const auto answer = Ask(
-            LoginRequest{name, PlatformToken("qq", name, world.settings.Text("SignInKey")), "qq"});
-        REQUIRE(answer.data);
-        token = answer.data->token;
-        id = std::stoi(answer.data->userId);
+    TestPlayer(World& world, const std::string& name, KeepProfile) : world(world) {
+        const auto response = TrySend(LoginRequest{
+            name, PlatformToken("qq", name, world.settings.GetText("SignInKey")), "qq"});
+        REQUIRE(response.data);
+        token = response.data->token;
+        id = std::stoi(response.data->userId);
     }
 
     template <class Request>
-    ResponseClass<typename Request::Data> Ask(const Request& request) {
+    ResponseClass<typename Request::Data> TrySend(const Request& request) {
         const std::string form = records::ToForm(request);
         const SerializedReply reply =
             world.server.HandleRequest({"POST", Request::path, "", token, std::string_view(form)});
-        return records::FromJson<ResponseClass<typename Request::Data>>(reply.text);
+        return records::FromJson<ResponseClass<typename Request::Data>>(reply.json);
     }
 
     // Sends a request that must succeed, and returns its data.
     template <class Request>
-    typename Request::Data Get(const Request& request) {
-        const auto answer = Ask(request);
-        REQUIRE_MESSAGE(answer.code == 200, answer.message);
-        return answer.data.value_or(typename Request::Data{});
+    typename Request::Data SendRequest(const Request& request) {
+        const auto response = TrySend(request);
+        REQUIRE_MESSAGE(response.code == 200, response.message);
+        return response.data.value_or(typename Request::Data{});
     }
 
     // Sends a request and returns the key of its refusal, or "" if it was accepted.
     template <class Request>
-    std::string Refusal(const Request& request) {
-        const auto answer = Ask(request);
-        return answer.code == 200 ? "" : answer.message;
+    std::string GetRefusal(const Request& request) {
+        const auto response = TrySend(request);
+        return response.code == 200 ? "" : response.message;
     }
 
     // Searches for a match with any player. Returns the ticket after the player has asked for its
     // state once.
-    std::string Search() {
-        const MatchTicket ticket = Get(CreateTicketRequest{.players = {{.userId = id}}});
-        return Get(GetTicketRequest{ticket.id}).id;
+    std::string SearchMatch() {
+        const MatchTicket ticket = SendRequest(CreateTicketRequest{.players = {{.userId = id}}});
+        return SendRequest(GetTicketRequest{ticket.id}).id;
     }
 
     // Waits for notices, like an open app that has already received all earlier ones.
-    void Listen(std::function<bool()> isThere = [] { return true; }) {
-        constexpr auto all = std::numeric_limits<std::int64_t>::max();
-        const AwaitNoticesRequest ask{.lastHeard = all, .chatChange = all};
-        world.server.notices.Poll(
-            id, ask, [](std::string_view) {}, std::move(isThere));
+    void PollNotices(std::function<bool()> isConnected = [] { return true; }) {
+        constexpr auto latest = std::numeric_limits<std::int64_t>::max();
+        const AwaitNoticesRequest request{.lastHeard = latest, .chatChange = latest};
+        world.server.notices.HandlePoll(
+            id, request, [](std::string_view) {}, std::move(isConnected));
     }
 
     // Returns all notices since the first call, each as its key and data.
-    std::vector<std::string> Hear() {
-        const auto heard = std::make_shared<std::vector<std::string>>();
-        world.server.notices.Poll(id, {}, [heard](std::string_view text) {
-            const auto told = records::FromJson<ResponseClass<Notices>>(text);
-            for (const Notice& notice : told.data->notices)
-                heard->push_back(notice.key + notice.data);
+    std::vector<std::string> GetNotices() {
+        const auto notices = std::make_shared<std::vector<std::string>>();
+        world.server.notices.HandlePoll(id, {}, [notices](std::string_view text) {
+            const auto response = records::FromJson<ResponseClass<Notices>>(text);
+            for (const Notice& notice : response.data->notices)
+                notices->push_back(notice.key + notice.data);
         });
-        return *heard;
+        return *notices;
     }
 
-    StructMe Me() { return Get(InfoMeRequest{}); }
+    StructMe GetAccount() { return SendRequest(InfoMeRequest{}); }
 
     template <class Change>
-    void Edit(Change change) {
+    void EditRecord(Change change) {
         change(*world.server.players.FindForUpdate(id));
         world.server.Commit();
     }

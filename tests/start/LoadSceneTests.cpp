@@ -19,66 +19,71 @@
 #include "tests/TestFolder.h"
 #include "tests/web/CannedServer.h"
 
-static Rect* Find(App& app, std::string_view text) {
-    for (const Canvas::Element& element : app.Get<Canvas>().Elements())
+static Rect* FindByText(App& app, std::string_view text) {
+    for (const Canvas::Element& element : app.Get<Canvas>().GetVisibleElements())
         if (const auto* label = element.rect->object.Find<Label>(); label && label->text == text)
             return element.rect;
     return nullptr;
 }
 
-static bool Becomes(App& app, const std::function<bool()>& state) {
-    for (int i = 0; i < 900 && !state(); ++i) {
-        app.Frame();
+static bool WaitFor(App& app, const std::function<bool()>& condition) {
+    for (int i = 0; i < 900 && !condition(); ++i) {
+        app.RunFrame();
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
-    return state();
+    return condition();
 }
 
 TEST_CASE("a signed-in player starts on the screen that the server's response requires") {
-    const auto answer = [](std::string_view body) { return CannedServer::Answer(body); };
+    const auto makeResponse = [](std::string_view body) {
+        return CannedServer::MakeResponse(body);
+    };
     struct {
-        const char* what;
-        std::string answer;
+        const char* description;
+        std::string response;
         const char *scene, *text = "";
         bool staysSignedIn = true;
         int welcomeSteps = 4;
     } starts[] = {
-        {"home", answer(R"({"code":200,"data":{"profile":{"user":7,"welcome":4}}})"), "MainScene"},
+        {"home", makeResponse(R"({"code":200,"data":{"profile":{"user":7,"welcome":4}}})"),
+         "MainScene"},
         {"home with an unknown type of item",
-         answer(R"({"code":200,"data":{"profile":{"user":7,"welcome":4},)"
-                R"("item":[{"itemId":1,"type":9,"position":3}]}})"),
+         makeResponse(R"({"code":200,"data":{"profile":{"user":7,"welcome":4},)"
+                      R"("item":[{"itemId":1,"type":9,"position":3}]}})"),
          "MainScene"},
         {"with missing welcome steps",
-         answer(R"({"code":200,"data":{"profile":{"user":7,"welcome":1}}})"), "WelcomeScene"},
+         makeResponse(R"({"code":200,"data":{"profile":{"user":7,"welcome":1}}})"), "WelcomeScene"},
         {"without the photo step",
-         answer(R"({"code":200,"data":{"profile":{"user":7,"welcome":3}}})"), "MainScene", "", true,
-         3},
-        {"banned", answer(R"({"code":200,"data":{"profile":{"user":7,"welcome":4,"banned":1}}})"),
+         makeResponse(R"({"code":200,"data":{"profile":{"user":7,"welcome":3}}})"), "MainScene", "",
+         true, 3},
+        {"banned",
+         makeResponse(R"({"code":200,"data":{"profile":{"user":7,"welcome":4,"banned":1}}})"),
          "LoadScene", "账号封禁"},
-        {"too old", answer(R"({"code":200,"data":{"versionForce":"9.0","profile":{"user":7}}})"),
+        {"too old",
+         makeResponse(R"({"code":200,"data":{"versionForce":"9.0","profile":{"user":7}}})"),
          "LoadScene", "发现新版本"},
-        {"unknown token", answer(R"({"code":401,"message":"NoValidToken"})"), "LoginScene", "",
-         false},
-        {"server error", answer(R"({"code":500,"message":"?"})"), "LoadScene", "重试"},
-        {"no server", CannedServer::hangUp, "LoadScene", "重试"},
+        {"unknown token", makeResponse(R"({"code":401,"message":"NoValidToken"})"), "LoginScene",
+         "", false},
+        {"server error", makeResponse(R"({"code":500,"message":"?"})"), "LoadScene", "重试"},
+        {"no server", CannedServer::closeWithoutResponse, "LoadScene", "重试"},
     };
     for (const auto& start : starts) {
-        CAPTURE(start.what);
+        CAPTURE(start.description);
         // Enough responses for all attempts: the client retries for ten seconds.
-        CannedServer server(std::vector(25, start.answer));
+        CannedServer server(std::vector(25, start.response));
         const TestFolder folder;
         App app;
         app.log.enable = false;
         ProvideClient(app, {.window = {"", {270, 480}, true},
                             .dataFolder = folder.path,
-                            .server = server.Address()});
+                            .serverAddress = server.Address()});
         app.Get<Storage>().SetString("token", "abc");
-        app.Get<Data>().welcomeSteps = start.welcomeSteps;
+        app.Get<Data>().welcomeStepCount = start.welcomeSteps;
         const auto& scenes = app.Get<Scenes>();
         const auto hasArrived = [&] {
-            return scenes.IsCurrent(start.scene) && (!*start.text || Find(app, start.text));
+            return scenes.IsCurrent(start.scene) && (!*start.text || FindByText(app, start.text));
         };
-        CHECK(Becomes(app, hasArrived));
+        CHECK(WaitFor(app, hasArrived));
         CHECK(app.Get<Storage>().HasKey("token") == start.staysSignedIn);
     }
 }
@@ -88,18 +93,18 @@ TEST_CASE("after a loading error, the player can retry") {
     App app;
     app.log.enable = false;
     ProvideClient(app, {.window = {"", {270, 480}, true}, .dataFolder = folder.path});
-    int tries = 0;
+    int attempts = 0;
     app.Get<Scenes>().Register("LoadScene", [&](Object& scene) {
-        scene.Add<LoadScene>([&tries] {
-            if (++tries < 3) throw std::runtime_error("a broken file");
+        scene.Add<LoadScene>([&attempts] {
+            if (++attempts < 3) throw std::runtime_error("a broken file");
         });
     });
-    for (const int before : {1, 2}) {
-        Rect* again = nullptr;
-        REQUIRE(Becomes(app, [&] { return (again = Find(app, "重试")); }));
-        CHECK(tries == before);
-        again->onClick({*again, {}, {}, 0});
-        CHECK(Becomes(app, [&] { return tries == before + 1; }));
+    for (const int expectedAttempts : {1, 2}) {
+        Rect* retryButton = nullptr;
+        REQUIRE(WaitFor(app, [&] { return (retryButton = FindByText(app, "重试")); }));
+        CHECK(attempts == expectedAttempts);
+        retryButton->onClick({*retryButton, {}, {}, 0});
+        CHECK(WaitFor(app, [&] { return attempts == expectedAttempts + 1; }));
     }
 }
 
@@ -110,10 +115,10 @@ TEST_CASE("before the sign-in, only a missing network causes a warning, not a mi
         app.log.enable = false;
         ProvideClient(app, {.window = {"", {270, 480}, true},
                             .dataFolder = folder.path,
-                            .server = "http://127.0.0.1:1",
+                            .serverAddress = "http://127.0.0.1:1",
                             .hasNetwork = hasNetwork});
-        REQUIRE(Becomes(app, [&] { return Find(app, "同意"); }));
-        CHECK(bool(Find(app, "没有办法联网，重启一下试试……")) == !hasNetwork);
+        REQUIRE(WaitFor(app, [&] { return FindByText(app, "同意"); }));
+        CHECK(bool(FindByText(app, "没有办法联网，重启一下试试……")) == !hasNetwork);
     }
 }
 
@@ -123,15 +128,15 @@ TEST_CASE("signing in with an app that is not installed times out") {
     app.log.enable = false;
     ProvideClient(app, {.window = {"", {270, 480}, true}, .dataFolder = folder.path});
     const auto tap = [&](std::string_view text) {
-        Rect* found = nullptr;
-        REQUIRE(Becomes(app, [&] { return (found = Find(app, text)); }));
-        found->onClick({*found, {}, {}, 0});
+        Rect* button = nullptr;
+        REQUIRE(WaitFor(app, [&] { return (button = FindByText(app, text)); }));
+        button->onClick({*button, {}, {}, 0});
     };
     tap("同意");
-    app.Get<Platform>().host = [](const PlatformMessage&) {};
+    app.Get<Platform>().sendToHost = [](const PlatformMessage&) {};
     tap("QQ 登录");
-    CHECK(Becomes(app, [&] { return Find(app, "加载中"); }));
-    CHECK(Becomes(app, [&] { return !Find(app, "加载中"); }));
+    CHECK(WaitFor(app, [&] { return FindByText(app, "加载中"); }));
+    CHECK(WaitFor(app, [&] { return !FindByText(app, "加载中"); }));
 }
 
 TEST_CASE("a new player from a feed chooses an appearance before registering") {
@@ -140,17 +145,17 @@ TEST_CASE("a new player from a feed chooses an appearance before registering") {
     app.log.enable = false;
     ProvideClient(app, {.window = {"", {270, 480}, true},
                         .dataFolder = folder.path,
-                        .server = "http://127.0.0.1:1"});
+                        .serverAddress = "http://127.0.0.1:1"});
     app.Get<Storage>().SetString("token", "abc");
     app.Get<Mini>().isFeedNewUser = true;
-    CHECK(Becomes(app, [&] { return Find(app, "就是这样"); }));
+    CHECK(WaitFor(app, [&] { return FindByText(app, "就是这样"); }));
 }
 
-static Scenes& GoIntoBattle(App& app, const TestFolder& folder, int map) {
+static Scenes& StartBattle(App& app, const TestFolder& folder, int map) {
     app.log.enable = false;
     ProvideClient(app, {.window = {"", {270, 480}, true}, .dataFolder = folder.path});
     auto& scenes = app.Get<Scenes>();
-    REQUIRE(Becomes(app, [&] { return scenes.IsCurrent("LoginScene") && !scenes.isLoading; }));
+    REQUIRE(WaitFor(app, [&] { return scenes.IsCurrent("LoginScene") && !scenes.isLoading; }));
     scenes.Register("BattleScene", [](Object&) {});
     app.Get<Storage>().SetString("token", "abc");
     app.Get<Data>().me = std::make_shared<StructUser>();
@@ -163,26 +168,26 @@ static Scenes& GoIntoBattle(App& app, const TestFolder& folder, int map) {
 TEST_CASE("a player who is signed out while a battle loads returns to the sign-in screen") {
     const TestFolder folder;
     App app;
-    const auto& scenes = GoIntoBattle(app, folder, 1);
-    REQUIRE(Becomes(app, [&] { return scenes.IsCurrent("LoadScene"); }));
-    for (int i = 0; i < 10; ++i) app.Frame();
+    const auto& scenes = StartBattle(app, folder, 1);
+    REQUIRE(WaitFor(app, [&] { return scenes.IsCurrent("LoadScene"); }));
+    for (int i = 0; i < 10; ++i) app.RunFrame();
     app.Get<MatchData>().isInOrEnteringBattleScene = true;
     Logout(app);
     CHECK(!app.Get<MatchData>().isInOrEnteringBattleScene);
-    CHECK(Becomes(app, [&] { return !scenes.isLoading; }));
-    CHECK(Becomes(app, [&] { return scenes.IsCurrent("LoginScene"); }));
+    CHECK(WaitFor(app, [&] { return !scenes.isLoading; }));
+    CHECK(WaitFor(app, [&] { return scenes.IsCurrent("LoginScene"); }));
 }
 
 TEST_CASE("a battle that does not start can be left after 30 seconds") {
     const TestFolder folder;
     App app;
-    const auto& scenes = GoIntoBattle(app, folder, 0);
-    REQUIRE(Becomes(app, [&] { return scenes.IsCurrent("BattleScene"); }));
-    for (int i = 0; i < 31 * 60; ++i) app.Frame();
-    Rect* out = Find(app, "醒来");
-    REQUIRE(out);
-    CHECK(app.Get<Canvas>().HitTest(out->ScreenBox().Middle()) == out);
-    out->onClick({*out, {}, {}, 0});
+    const auto& scenes = StartBattle(app, folder, 0);
+    REQUIRE(WaitFor(app, [&] { return scenes.IsCurrent("BattleScene"); }));
+    for (int i = 0; i < 31 * 60; ++i) app.RunFrame();
+    Rect* exitButton = FindByText(app, "醒来");
+    REQUIRE(exitButton);
+    CHECK(app.Get<Canvas>().HitTest(exitButton->ScreenBox().Middle()) == exitButton);
+    exitButton->onClick({*exitButton, {}, {}, 0});
     CHECK(app.Get<Data>().nextScene == LoadType::MAIN);
 }
 
@@ -190,26 +195,26 @@ TEST_CASE("dialogs are opened on the loading screen, then on the new scene") {
     const TestFolder folder;
     App app;
     ProvideClient(app, {.window = {"", {270, 480}, true}, .dataFolder = folder.path});
-    app.Frame();
-    Rect& next = app.root.AddChild("next").Add<Rect>();
-    app.Get<UiKit>().SetCanvas(next);
+    app.RunFrame();
+    Rect& newCanvas = app.root.AddChild("next").Add<Rect>();
+    app.Get<UiKit>().SetCanvas(newCanvas);
     CHECK(LoadScene::TopCanvas(app).object.name == "LoadSceneCanvas");
     LoadScene::DestroyCanvas(app);
-    app.Frame();
-    CHECK(&LoadScene::TopCanvas(app) == &next);
+    app.RunFrame();
+    CHECK(&LoadScene::TopCanvas(app) == &newCanvas);
 }
 
 TEST_CASE("a missing archive for a battle is named, and the player can retry") {
     const TestFolder folder;
     App app;
-    const auto& scenes = GoIntoBattle(app, folder, 99);
-    REQUIRE(Becomes(app, [&] { return Find(app, "重试"); }));
-    CHECK(Find(app, "游戏文件没有加载好，再试一次吧。\nmusic99"));
+    const auto& scenes = StartBattle(app, folder, 99);
+    REQUIRE(WaitFor(app, [&] { return FindByText(app, "重试"); }));
+    CHECK(FindByText(app, "游戏文件没有加载好，再试一次吧。\nmusic99"));
     CHECK(!scenes.IsCurrent("BattleScene"));
     app.Get<BattleData>().info.map = 1;
-    Rect& again = *Find(app, "重试");
-    again.onClick({again, {}, {}, 0});
-    CHECK(Becomes(app, [&] { return scenes.IsCurrent("BattleScene"); }));
+    Rect& retryButton = *FindByText(app, "重试");
+    retryButton.onClick({retryButton, {}, {}, 0});
+    CHECK(WaitFor(app, [&] { return scenes.IsCurrent("BattleScene"); }));
 }
 
 TEST_CASE("a damaged file is named, and the player can retry") {
@@ -217,13 +222,13 @@ TEST_CASE("a damaged file is named, and the player can retry") {
     App app;
     app.log.enable = false;
     ProvideClient(app, {.window = {"", {270, 480}, true}, .dataFolder = folder.path});
-    REQUIRE(Becomes(app, [&] { return app.Get<Scenes>().IsCurrent("LoginScene"); }));
-    app.Get<AssetGroups>().damaged.Emit("/share/sfx: sound/tap is damaged");
-    REQUIRE(Becomes(app, [&] { return Find(app, "重试"); }));
-    CHECK(Find(app, "游戏文件没有加载好，再试一次吧。\nsfx"));
-    Rect& again = *Find(app, "重试");
-    again.onClick({again, {}, {}, 0});
-    CHECK(Becomes(app, [&] { return !Find(app, "重试"); }));
+    REQUIRE(WaitFor(app, [&] { return app.Get<Scenes>().IsCurrent("LoginScene"); }));
+    app.Get<AssetGroups>().damageDetected.Emit("/share/sfx: sound/tap is damaged");
+    REQUIRE(WaitFor(app, [&] { return FindByText(app, "重试"); }));
+    CHECK(FindByText(app, "游戏文件没有加载好，再试一次吧。\nsfx"));
+    Rect& retryButton = *FindByText(app, "重试");
+    retryButton.onClick({retryButton, {}, {}, 0});
+    CHECK(WaitFor(app, [&] { return !FindByText(app, "重试"); }));
 }
 
 TEST_CASE("the game day changes at the same moment in all time zones") {

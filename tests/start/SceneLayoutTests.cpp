@@ -9,8 +9,8 @@ namespace {
 
 struct SceneLayout {
     const char *scene, *canvas;
-    int welcome;  // number of completed welcome steps; -1 if no player is signed in
-    std::vector<Place> places;
+    int welcomeSteps;  // number of completed welcome steps; -1 if no player is signed in
+    std::vector<ExpectedRect> places;
 };
 
 const std::vector<SceneLayout>& Layouts() {
@@ -50,21 +50,22 @@ const std::vector<SceneLayout>& Layouts() {
 
 // Returns the element that a tap at this position clicks: the topmost one there, or the nearest
 // parent that handles clicks.
-const Rect* WhoIsPressed(const App& app, glm::vec2 at) {
-    const Rect* rect = app.Get<Canvas>().HitTest(at);
+const Rect* FindClickTarget(const App& app, glm::vec2 position) {
+    const Rect* rect = app.Get<Canvas>().HitTest(position);
     while (rect && !rect->onClick) rect = rect->parent;
     return rect;
 }
 
 // Checks that small buttons have a touch area of 7 mm.
-void CheckReach(const App& app) {
+void CheckTouchAreas(const App& app) {
     const float unit = app.Get<UiKit>().unit;
-    for (const Canvas::Element& element : app.Get<Canvas>().Elements()) {
+    for (const Canvas::Element& element : app.Get<Canvas>().GetVisibleElements()) {
         const Box box = element.rect->ScreenBox();
-        if (!element.rect->onClick || element.seen != box || box.Size().y >= 4.8f * unit) continue;
+        if (!element.rect->onClick || element.visibleBox != box || box.Size().y >= 4.8f * unit)
+            continue;
         CAPTURE(element.rect->object.Path());
-        for (const float up : {-2.3f, 2.3f})
-            CHECK(WhoIsPressed(app, box.Middle() + glm::vec2(0, up * unit)) == element.rect);
+        for (const float offset : {-2.3f, 2.3f})
+            CHECK(FindClickTarget(app, box.Middle() + glm::vec2(0, offset * unit)) == element.rect);
     }
 }
 
@@ -75,25 +76,25 @@ TEST_CASE("the first screens have the right layout and large touch areas on all 
         for (const SceneLayout& layout : Layouts()) {
             CAPTURE(size.x);
             CAPTURE(layout.scene);
-            CannedServer server(
-                {CannedServer::Answer(R"({"code":200,"data":{"profile":{"user":7,"welcome":)" +
-                                      std::to_string(layout.welcome) + "}}}")});
+            CannedServer server({CannedServer::MakeResponse(
+                R"({"code":200,"data":{"profile":{"user":7,"welcome":)" +
+                std::to_string(layout.welcomeSteps) + "}}}")});
             const TestFolder folder;
             App app;
             app.log.enable = false;
             ProvideClient(app, {.window = {"", size, true},
                                 .dataFolder = folder.path,
-                                .server = server.Address()});
-            if (layout.welcome >= 0) app.Get<Storage>().SetString("token", "abc");
+                                .serverAddress = server.Address()});
+            if (layout.welcomeSteps >= 0) app.Get<Storage>().SetString("token", "abc");
             app.Get<Storage>().SetInt("accept", 1);
             const Scenes& scenes = app.Get<Scenes>();
             for (int i = 0; i < 900 && !scenes.IsCurrent(layout.scene); ++i) {
-                app.Frame();
+                app.RunFrame();
                 std::this_thread::sleep_for(std::chrono::milliseconds(1));
             }
             REQUIRE(scenes.IsCurrent(layout.scene));
-            for (int i = 0; i < 60; ++i) app.Frame();  // until all animations have ended
-            CheckPlaces(*scenes.Current()->Child(layout.canvas), layout.places);
-            CheckReach(app);
+            for (int i = 0; i < 60; ++i) app.RunFrame();  // until all animations have ended
+            CheckPlaces(*scenes.GetCurrentScene()->Child(layout.canvas), layout.places);
+            CheckTouchAreas(app);
         }
 }

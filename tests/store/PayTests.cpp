@@ -9,8 +9,8 @@
 namespace {
 
 // A player who is signed in to a server with prepared responses.
-struct Buying : Buyer<HeadlessClient> {
-    explicit Buying(const CannedServer& server) : Buyer(server.Address()) {
+struct SignedInBuyer : Buyer<HeadlessClient> {
+    explicit SignedInBuyer(const CannedServer& server) : Buyer(server.Address()) {
         app.log.enable = false;
         storage.SetString("userId", "7");
         data.me = std::make_shared<StructUser>();
@@ -19,13 +19,14 @@ struct Buying : Buyer<HeadlessClient> {
 };
 
 constexpr auto pending = "支付还在确认中，请稍等一会儿……";
-const std::string order = CannedServer::Answer(
+const std::string order = CannedServer::MakeResponse(
     R"({"code":200,"data":{"outTradeNo":"N1","prepayId":"p","timestamp":"1"}})");
-const std::string fault = CannedServer::Answer(R"({"code":500,"message":"ServerFault"})");
-const std::string unpaid = CannedServer::Answer(R"({"code":400,"message":"NoValidOrder"})");
-const std::string paid = CannedServer::Answer(R"({"code":200,"data":{"moon":120}})");
+const std::string serverError =
+    CannedServer::MakeResponse(R"({"code":500,"message":"ServerFault"})");
+const std::string unpaid = CannedServer::MakeResponse(R"({"code":400,"message":"NoValidOrder"})");
+const std::string paid = CannedServer::MakeResponse(R"({"code":200,"data":{"moon":120}})");
 const std::string account =
-    CannedServer::Answer(R"({"code":200,"data":{"profile":{"user":7,"moon":120}}})");
+    CannedServer::MakeResponse(R"({"code":200,"data":{"profile":{"user":7,"moon":120}}})");
 
 }  // namespace
 
@@ -38,19 +39,20 @@ TEST_CASE("products can be bought through both payment services") {
         buyer.Buy(*GetIapProductByPackId(PackOldPlayer), channel);
     }
     // Only the second pack was refused: it is sold once a day.
-    CHECK(buyer.screen.toasts == std::vector<std::string>{"已经买过了……"});
-    CHECK(buyer.reports == std::vector<std::string>{"60MoonDust", "SeasonPass", "15Pack",
-                                                    "60MoonDust", "SeasonPass"});
+    CHECK(buyer.shownMessages.toasts == std::vector<std::string>{"已经买过了……"});
+    CHECK(buyer.reportedPurchases == std::vector<std::string>{"60MoonDust", "SeasonPass", "15Pack",
+                                                              "60MoonDust", "SeasonPass"});
     CHECK(DifferenceFromServer(buyer) == "");
 }
 
 TEST_CASE("a second tap does not order a pack again while the first order is pending") {
     World world;
     Buyer<PhonePlayer> buyer(world, "buyer");
-    buyer.pay.Buy(*GetIapProductByPackId(PackOldPlayer), PaymentChannel::Alipay);
-    int open = 0;
-    for (; buyer.reports.empty(); buyer.Frame()) open += !buyer.screen.isVeiled;
-    CHECK(open <= 1);
+    buyer.payService.Buy(*GetIapProductByPackId(PackOldPlayer), PaymentChannel::Alipay);
+    int framesWithoutLoading = 0;
+    for (; buyer.reportedPurchases.empty(); buyer.Frame())
+        framesWithoutLoading += !buyer.shownMessages.isLoading;
+    CHECK(framesWithoutLoading <= 1);
 }
 
 TEST_CASE("a failed or cancelled purchase adds nothing to the account") {
@@ -58,166 +60,170 @@ TEST_CASE("a failed or cancelled purchase adds nothing to the account") {
     Buyer<PhonePlayer> buyer(world, "buyer");
     const int moon = buyer.data.me->moon;
     for (const int collected : {-2, -1}) {
-        buyer.collected = collected;
+        buyer.paymentResult = collected;
         buyer.Buy(*GetMoonDustIapProductByIndex(5), PaymentChannel::Wechat);
-        CHECK(buyer.screen.toasts.size() == (collected == -1 ? 1 : 0));
+        CHECK(buyer.shownMessages.toasts.size() == (collected == -1 ? 1 : 0));
     }
     CHECK(buyer.data.me->moon == moon);
 }
 
 TEST_CASE("a paid order that is not confirmed yet is not charged again, and is credited once") {
-    for (const std::string& before : {unpaid, fault}) {
-        std::vector<std::string> answers(8, before);
-        answers.insert(answers.begin(), order);
-        answers.insert(answers.end(), {paid, account});
-        CannedServer server(answers);
-        Buying buyer(server);
+    for (const std::string& firstResponse : {unpaid, serverError}) {
+        std::vector<std::string> responses(8, firstResponse);
+        responses.insert(responses.begin(), order);
+        responses.insert(responses.end(), {paid, account});
+        CannedServer server(responses);
+        SignedInBuyer buyer(server);
         for (std::size_t tap = 1; tap <= 2; ++tap) {
-            buyer.pay.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::Wechat);
-            while (buyer.screen.toasts.size() < tap) buyer.Frame();
-            CHECK(buyer.screen.toasts.back() == pending);
+            buyer.payService.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::Wechat);
+            while (buyer.shownMessages.toasts.size() < tap) buyer.Frame();
+            CHECK(buyer.shownMessages.toasts.back() == pending);
         }
         for (int frame = 0; frame < 20 * 60; ++frame) buyer.Frame();
         CHECK(buyer.data.me->moon == 120);
-        CHECK(buyer.reports.size() == 1);
+        CHECK(buyer.reportedPurchases.size() == 1);
         CHECK(LoadPendingOrdersOf(buyer.storage, "7").empty());
-        const auto isOrder = [](const std::string& asked) {
-            return asked.find("/api/pay/wechat HTTP") != std::string::npos;
+        const auto isOrder = [](const std::string& request) {
+            return request.find("/api/pay/wechat HTTP") != std::string::npos;
         };
-        CHECK(std::ranges::count_if(server.Asked(), isOrder) == 1);
+        CHECK(std::ranges::count_if(server.ReceivedRequests(), isOrder) == 1);
     }
 }
 
 TEST_CASE("a player can continue after opening a payment app that does not respond") {
     CannedServer server({order, unpaid, unpaid, unpaid, paid, account});
-    Buying buyer(server);
-    buyer.canPay = false;
-    const auto play = [&](double seconds) {
+    SignedInBuyer buyer(server);
+    buyer.hasPaymentApp = false;
+    const auto runFor = [&](double seconds) {
         for (int frame = 0; frame < 60 * seconds; ++frame) buyer.Frame();
     };
-    buyer.pay.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::Wechat);
-    play(4);
-    CHECK(buyer.screen.isVeiled);
-    play(6);
-    CHECK(!buyer.screen.isVeiled);
-    CHECK(buyer.screen.toasts == std::vector<std::string>{"支付遇到了一些问题……"});
+    buyer.payService.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::Wechat);
+    runFor(4);
+    CHECK(buyer.shownMessages.isLoading);
+    runFor(6);
+    CHECK(!buyer.shownMessages.isLoading);
+    CHECK(buyer.shownMessages.toasts == std::vector<std::string>{"支付遇到了一些问题……"});
     CHECK(LoadPendingOrdersOf(buyer.storage, "7").size() == 1);
     buyer.platform.SetForeground(false);
-    play(0.5);
+    runFor(0.5);
     CHECK(buyer.data.me->moon == 0);
     buyer.platform.SetForeground(true);  // the player returns after paying
-    play(2);
-    CHECK(buyer.screen.toasts.size() == 1);
+    runFor(2);
+    CHECK(buyer.shownMessages.toasts.size() == 1);
     CHECK(buyer.data.me->moon == 120);
-    CHECK(buyer.reports.size() == 1);
+    CHECK(buyer.reportedPurchases.size() == 1);
     CHECK(LoadPendingOrdersOf(buyer.storage, "7").empty());
 }
 
 TEST_CASE("a payment during a connection loss is credited when the connection returns") {
-    CannedServer server({order, CannedServer::hangUp, CannedServer::hangUp, paid, account});
-    Buying buyer(server);
+    CannedServer server({order, CannedServer::closeWithoutResponse,
+                         CannedServer::closeWithoutResponse, paid, account});
+    SignedInBuyer buyer(server);
     buyer.api.timeout = 1;
-    buyer.canPay = false;
-    buyer.pay.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::Wechat);
+    buyer.hasPaymentApp = false;
+    buyer.payService.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::Wechat);
     for (int frame = 0; frame < 60 * 20; ++frame) buyer.Frame();
-    CHECK(buyer.screen.toasts == std::vector<std::string>{pending});
+    CHECK(buyer.shownMessages.toasts == std::vector<std::string>{pending});
     CHECK(buyer.data.me->moon == 120);
 }
 
 TEST_CASE("an order that is pending when its player signs out is kept for their next start") {
     CannedServer server({order, paid, account});
-    Buying buyer(server);
-    buyer.pay.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::Wechat);
+    SignedInBuyer buyer(server);
+    buyer.payService.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::Wechat);
     while (LoadPendingOrdersOf(buyer.storage, "7").empty()) buyer.Frame();
     buyer.api.Logout();
     for (int frame = 0; frame < 60; ++frame) buyer.Frame();
-    CHECK(!buyer.screen.isVeiled);
-    CHECK(buyer.reports.empty());
+    CHECK(!buyer.shownMessages.isLoading);
+    CHECK(buyer.reportedPurchases.empty());
     CHECK(LoadPendingOrdersOf(buyer.storage, "7").size() == 1);
 }
 
 TEST_CASE("a purchase that is confirmed during a battle is shown on the home screen later") {
     CannedServer server({order, paid, account});
-    Buying buyer(server);
+    SignedInBuyer buyer(server);
     buyer.app.Get<Scenes>().isLoading = true;
-    int told = 0;
-    buyer.pay.purchaseFound.Listen(buyer.pay, [&](auto&&) { ++told; });
+    int shownCount = 0;
+    buyer.payService.purchaseFound.Listen(buyer.payService, [&](auto&&) { ++shownCount; });
     buyer.Buy(*GetIapProductById(idSeasonCard), PaymentChannel::Wechat);
-    const auto arrives = [&](int player) {
+    const auto signIn = [&](int player) {
         buyer.data.me = std::make_shared<StructUser>();
         buyer.data.me->userId = player;
-        buyer.pay.ShowNewPurchases();
+        buyer.payService.ShowNewPurchases();
     };
     buyer.api.Logout();
-    arrives(8);
-    CHECK(told == 0);
-    arrives(7);
-    CHECK(told == 1);
-    CHECK(buyer.reports.size() == 1);
+    signIn(8);
+    CHECK(shownCount == 0);
+    signIn(7);
+    CHECK(shownCount == 1);
+    CHECK(buyer.reportedPurchases.size() == 1);
 }
 
 TEST_CASE("a pending order is checked after a restart") {
-    CannedServer before({order, CannedServer::hangUp}), after({fault, paid, account});
-    Buying buyer(before);
+    CannedServer firstServer({order, CannedServer::closeWithoutResponse}),
+        secondServer({serverError, paid, account});
+    SignedInBuyer buyer(firstServer);
     buyer.api.timeout = 1;
-    buyer.pay.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::Wechat);
-    while (buyer.screen.toasts.empty()) buyer.Frame();
+    buyer.payService.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::Wechat);
+    while (buyer.shownMessages.toasts.empty()) buyer.Frame();
 
-    Buying next(after);
-    next.storage.SetString("openOrders", buyer.storage.GetString("openOrders"));
-    next.pay.TrackPendingOrders();
-    for (int frame = 0; frame < 60 * 5; ++frame) next.Frame();
-    CHECK(LoadPendingOrdersOf(next.storage, "7").empty());
-    CHECK(next.reports == std::vector<std::string>{"60MoonDust"});
-    CHECK(next.data.me->moon == 120);
+    SignedInBuyer restarted(secondServer);
+    restarted.storage.SetString("openOrders", buyer.storage.GetString("openOrders"));
+    restarted.payService.TrackPendingOrders();
+    for (int frame = 0; frame < 60 * 5; ++frame) restarted.Frame();
+    CHECK(LoadPendingOrdersOf(restarted.storage, "7").empty());
+    CHECK(restarted.reportedPurchases == std::vector<std::string>{"60MoonDust"});
+    CHECK(restarted.data.me->moon == 120);
 }
 
 TEST_CASE("an order stays pending until the account with the purchase is loaded") {
-    const std::string lost = CannedServer::hangUp;  // no response: the account cannot be loaded
-    CannedServer server({order, paid, lost, lost, lost});
-    Buying buyer(server);
+    const std::string noResponse =
+        CannedServer::closeWithoutResponse;  // no response: the account cannot be loaded
+    CannedServer server({order, paid, noResponse, noResponse, noResponse});
+    SignedInBuyer buyer(server);
     buyer.api.timeout = 1;
-    buyer.pay.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::Wechat);
-    while (buyer.screen.toasts.empty()) buyer.Frame();
-    CHECK(buyer.screen.toasts == std::vector<std::string>{pending});
-    CHECK(buyer.reports.empty());
+    buyer.payService.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::Wechat);
+    while (buyer.shownMessages.toasts.empty()) buyer.Frame();
+    CHECK(buyer.shownMessages.toasts == std::vector<std::string>{pending});
+    CHECK(buyer.reportedPurchases.empty());
     CHECK(LoadPendingOrdersOf(buyer.storage, "7").size() == 1);
 }
 
 TEST_CASE("a product with a pending order is not sold again until the server responds") {
-    CannedServer server({CannedServer::hangUp, CannedServer::hangUp, CannedServer::hangUp});
-    Buying buyer(server);
+    CannedServer server({CannedServer::closeWithoutResponse, CannedServer::closeWithoutResponse,
+                         CannedServer::closeWithoutResponse});
+    SignedInBuyer buyer(server);
     buyer.api.timeout = 1;
     buyer.storage.SetString("openOrders",  // format of earlier versions, without a time
                             R"([{"player":"7","number":"N1","product":1,"channel":0}])");
-    buyer.pay.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::Wechat);
-    while (buyer.screen.toasts.empty()) buyer.Frame();
-    CHECK(buyer.screen.toasts == std::vector<std::string>{pending});
+    buyer.payService.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::Wechat);
+    while (buyer.shownMessages.toasts.empty()) buyer.Frame();
+    CHECK(buyer.shownMessages.toasts == std::vector<std::string>{pending});
 }
 
 TEST_CASE("a chest may contain an item twice, unknown items or nothing") {
-    const std::string odd = CannedServer::Answer(
+    const std::string oddItems = CannedServer::MakeResponse(
         R"({"code":200,"data":{"item":[{"itemId":1,"count":1,"type":1},)"
         R"({"itemId":1,"count":2,"type":1},{"itemId":9999,"count":1,"type":1}]}})");
-    const std::string none = CannedServer::Answer(R"({"code":200,"data":{"item":[]}})");
-    const std::string again =
-        CannedServer::Answer(R"({"code":409,"data":{"item":[{"itemId":1,"count":2,"type":1}]}})");
-    CannedServer server({odd, none, again, fault});
-    Buying buyer(server);
-    const auto drawn = buyer.Await(OpenChest(buyer.app, {GachaType::STARCHEST, 0}));
-    REQUIRE(drawn);
-    CHECK(drawn->fromItems[1].count == 1);
-    CHECK(drawn->toItems[1].count == 3);
-    CHECK(drawn->listDelta[2].quality == 0);
+    const std::string noItems = CannedServer::MakeResponse(R"({"code":200,"data":{"item":[]}})");
+    const std::string repeatedResponse = CannedServer::MakeResponse(
+        R"({"code":409,"data":{"item":[{"itemId":1,"count":2,"type":1}]}})");
+    CannedServer server({oddItems, noItems, repeatedResponse, serverError});
+    SignedInBuyer buyer(server);
+    const auto chest = buyer.Await(OpenChest(buyer.app, {GachaType::STARCHEST, 0}));
+    REQUIRE(chest);
+    CHECK(chest->fromItems[1].count == 1);
+    CHECK(chest->toItems[1].count == 3);
+    CHECK(chest->listDelta[2].quality == 0);
     CHECK(buyer.data.account.Get().item.size() == 2);
     CHECK(!buyer.Await(OpenChest(buyer.app, {GachaType::STARCHEST, 1})));
-    CHECK(buyer.screen.toasts == std::vector<std::string>{"购买失败，网络连接坏了……"});
+    CHECK(buyer.shownMessages.toasts == std::vector<std::string>{"购买失败，网络连接坏了……"});
 
     // The account was not reloaded since, so the items of a repeated response are added to it.
-    const auto repeated = buyer.Await(OpenChest(buyer.app, {GachaType::STARCHEST, 2}));
-    REQUIRE(repeated);
-    CHECK(repeated->fromItems[0].count == 3);
-    CHECK(repeated->toItems[0].count == 5);
+    const auto repeatedChest = buyer.Await(OpenChest(buyer.app, {GachaType::STARCHEST, 2}));
+    REQUIRE(repeatedChest);
+    CHECK(repeatedChest->fromItems[0].count == 3);
+    CHECK(repeatedChest->toItems[0].count == 5);
 }
 
 // --- mini games: the game runs inside another app, the container, which also collects payments
@@ -233,10 +239,10 @@ TEST_CASE("every product can be bought in a mini game") {
         REQUIRE(buyer.Await(buyer.season.LoadMySeasonalRank()));
         for (const IapProduct& product : IapList()) {
             if (product.packId == PackGuildMonthlyCard) continue;  // this player has no guild
-            buyer.Buy(product, *buyer.pay.ContainerChannel());
+            buyer.Buy(product, *buyer.payService.ContainerChannel());
         }
-        CHECK(buyer.screen.toasts.empty());
-        CHECK(buyer.reports.empty());  // the container reports purchases itself
+        CHECK(buyer.shownMessages.toasts.empty());
+        CHECK(buyer.reportedPurchases.empty());  // the container reports purchases itself
         CHECK(DifferenceFromServer(buyer) == "");
         CHECK(buyer.data.account.Get().season.unlockedPaid == 1);
     }
@@ -251,29 +257,32 @@ TEST_CASE("a mini game whose payments cannot be confirmed shows an error each ti
                                                          SimulatedPayment::Paid);
     for (int times = 0; times < 2; ++times)
         buyer.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::MiniWechat);
-    CHECK(buyer.screen.toasts == std::vector<std::string>(2, "支付遇到了一些问题……"));
+    CHECK(buyer.shownMessages.toasts == std::vector<std::string>(2, "支付遇到了一些问题……"));
 }
 
 TEST_CASE("a mini game's payment is credited even if the game server learns of it late") {
-    const std::string opened = CannedServer::Answer(R"({"code":200,"data":{"sessionKey":"s"}})");
-    const std::string content = CannedServer::Answer(R"({"code":200,"data":{"content":"120"}})");
+    const std::string sessionResponse =
+        CannedServer::MakeResponse(R"({"code":200,"data":{"sessionKey":"s"}})");
+    const std::string creditedResponse =
+        CannedServer::MakeResponse(R"({"code":200,"data":{"content":"120"}})");
     const struct {
-        std::vector<std::string> answers, toasts;
+        std::vector<std::string> responses, toasts;
     } cases[] = {
-        {{opened, unpaid, unpaid, content, account}, {}},
-        {{opened, unpaid, unpaid, unpaid, unpaid, unpaid, content, account}, {pending}},
+        {{sessionResponse, unpaid, unpaid, creditedResponse, account}, {}},
+        {{sessionResponse, unpaid, unpaid, unpaid, unpaid, unpaid, creditedResponse, account},
+         {pending}},
     };
     for (const auto& [answers, toasts] : cases) {
         CannedServer server(answers);
-        Buying buyer(server);
+        SignedInBuyer buyer(server);
         buyer.app.Provide<Settings>(SourceFolder() / "content/Settings.txt", "");
         buyer.app.Provide<MiniContainer, SimulatedContainer>(buyer.app, MiniContainer::Kind::Wechat,
                                                              SimulatedPayment::Paid);
-        buyer.pay.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::MiniWechat);
+        buyer.payService.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::MiniWechat);
         for (int frame = 0; frame < 8 * 60; ++frame) buyer.Frame();
-        CHECK(!buyer.screen.isVeiled);
+        CHECK(!buyer.shownMessages.isLoading);
         CHECK(buyer.data.me->moon == 120);
-        CHECK(buyer.screen.toasts == toasts);
+        CHECK(buyer.shownMessages.toasts == toasts);
         CHECK(LoadPendingOrdersOf(buyer.storage, "7").empty());
     }
 }

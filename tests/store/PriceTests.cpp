@@ -26,7 +26,7 @@ TEST_CASE("store prices are valid for every index") {
 TEST_CASE("tickets replace moon dust as the price of moon chests") {
     const struct {
         bool isOneTime;
-        int held;
+        int ticketCount;
         MoonChestPrice price;
     } cases[] = {
         {true, 0, {55, 0}},   {true, 3, {0, 1}},    {false, 0, {500, 0}},
@@ -34,16 +34,16 @@ TEST_CASE("tickets replace moon dust as the price of moon chests") {
     };
     for (const auto& [isOneTime, held, price] : cases)
         CHECK(GetMoonChestPrice(isOneTime, held) == price);
-    CHECK(ChestsForWins(3 * winsForChest - 1, true) == 2);
-    CHECK(ChestsForWins(3 * winsForChest - 1, false) == 1);
-    CHECK(ChestsForWins(winsForChest - 1, true) == 0);
+    CHECK(CountOpenableChests(3 * winsPerChest - 1, true) == 2);
+    CHECK(CountOpenableChests(3 * winsPerChest - 1, false) == 1);
+    CHECK(CountOpenableChests(winsPerChest - 1, true) == 0);
 }
 
 TEST_CASE("the chance of epic items grows with the player's level") {
     const struct {
         int level, percent;
     } cases[] = {{1, 0}, {4, 0}, {5, 1}, {14, 2}, {19, 3}, {20, 4}, {29, 4}, {30, 5}};
-    for (const auto& [level, percent] : cases) CHECK(EpicPercent(level) == percent);
+    for (const auto& [level, percent] : cases) CHECK(GetEpicPercent(level) == percent);
 }
 
 TEST_CASE("the chest rules show the real chances") {
@@ -77,7 +77,7 @@ TEST_CASE("moon chests show how many are left until a guaranteed item") {
     const std::string blue = "<link=\"addWish\"><color=#6CC5EE>", end = "</color></link>";
     const struct {
         int legendCount, wishSuitId, wishCount;
-        std::string promise;
+        std::string expectedText;
     } cases[] = {
         {0, 0, 0, "30 次内必出传说（还剩 30 次）\n未添加心愿，" + blue + "去添加" + end},
         {29, 0, 70, "30 次内必出传说（本次必出）\n未添加心愿，" + blue + "去添加" + end},
@@ -93,11 +93,11 @@ TEST_CASE("moon chests show how many are left until a guaranteed item") {
 }
 
 TEST_CASE("the list of rewards for money spent grows with the amount") {
-    CHECK(RechargesInReach(0) == std::vector{20000, 50000, 90000, 140000, 200000});
-    CHECK(RechargesInReach(100000).back() == 320000);
-    CHECK(RechargesInReach(20'000'000).size() == 170);
-    CHECK(NextRecharge(0) == 20000);
-    CHECK(NextRecharge(140000) == 200000);
-    CHECK(NextRecharge(12345) == 20000);
-    CHECK(NextRecharge(10100000) == 0);
+    CHECK(GetVisibleRecharges(0) == std::vector{20000, 50000, 90000, 140000, 200000});
+    CHECK(GetVisibleRecharges(100000).back() == 320000);
+    CHECK(GetVisibleRecharges(20'000'000).size() == 170);
+    CHECK(GetNextRecharge(0) == 20000);
+    CHECK(GetNextRecharge(140000) == 200000);
+    CHECK(GetNextRecharge(12345) == 20000);
+    CHECK(GetNextRecharge(10100000) == 0);
 }

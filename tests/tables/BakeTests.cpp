@@ -11,41 +11,42 @@
 
 namespace fs = std::filesystem;
 
-struct Slip {
-    const char *file, *written, *instead, *fault;
+struct Mistake {
+    const char *file, *oldText, *newText, *expectedError;
 };
 
 // Runs forge on the game's content with one mistake in it, and returns the error message.
-static std::string FaultOf(const Slip& slip, const std::string& kind,
-                           void (*bake)(const Arguments&), Arguments more) {
+static std::string GetBakeError(const Mistake& mistake, const std::string& kind,
+                                void (*bake)(const Arguments&), Arguments otherArguments) {
     const TestFolder folder;
     fs::copy(SourceFolder() / "content" / kind, folder.path / kind);
-    std::string text = GetFileContent(folder.path / kind / slip.file);
-    const std::size_t at = text.find(slip.written);
+    std::string text = GetFileContent(folder.path / kind / mistake.file);
+    const std::size_t at = text.find(mistake.oldText);
     REQUIRE(at != text.npos);
-    text.replace(at, std::string(slip.written).size(), slip.instead);
-    folder.Write(kind + "/" + slip.file, text);
+    text.replace(at, std::string(mistake.oldText).size(), mistake.newText);
+    folder.Write(kind + "/" + mistake.file, text);
 
-    more.insert(more.begin(), folder.path / kind);
-    more.push_back(folder.path / "share");
-    more.push_back(folder.path / "baked");
+    otherArguments.insert(otherArguments.begin(), folder.path / kind);
+    otherArguments.push_back(folder.path / "share");
+    otherArguments.push_back(folder.path / "baked");
     try {
-        bake(more);
-    } catch (const ContentError& fault) {
+        bake(otherArguments);
+    } catch (const ContentError& error) {
         CHECK(!fs::exists(folder.path / "share"));  // the programs must never get broken content
-        return fault.what();
+        return error.what();
     }
     return "no fault";
 }
 
 TEST_CASE("errors in a table name the file, line and column") {
-    const Slip slips[] = {
-        {"Monster.txt", "滚滚石 | ", "滚滚石 | x", "Monster.txt:5, column hp: \"x"},
+    const Mistake mistakes[] = {
+        {"Monster.txt", "滚滚石 | ", "滚滚石 | x", "Monster.txt:6, column hp: \"x"},
         {"Monster.txt", "104 |", "204 |", "column ID: the game needs row 104"},
-        {"Monster.txt", "滚滚石", "滚滚,石", "Monster.txt:5, column 2: Chinese contains a comma"},
-        {"Look.txt", "critical   | SHOW", "critcal | SHOW", "Look.txt:6, column 3: \"critcal\""},
-        {"Look.txt", "| SHOW  ", "| SHOWX ", "Look.txt:6, column headType: \"SHOWX\" does not fit"},
-        {"Gem.txt", "attack 3", "attack x", "Gem.txt:4, column 5: \"x\" is not a number"},
+        {"Monster.txt", "滚滚石", "滚滚,石", "Monster.txt:6, column 2: Chinese contains a comma"},
+        {"Look.txt", "critical   | SHOW", "critcal | SHOW", "Look.txt:10, column 3: \"critcal\""},
+        {"Look.txt", "| SHOW  ", "| SHOWX ",
+         "Look.txt:10, column headType: \"SHOWX\" does not fit"},
+        {"Gem.txt", "attack 3", "attack x", "Gem.txt:5, column 5: \"x\" is not a number"},
         {"Treasure.txt", "family 19", "family 29", "column Tag1: families must be numbered"},
         {"Medal.txt", "TREASURE 82", "TREASURE 83",
          "Medal.txt:5, column Content: must be the first"},
@@ -55,15 +56,15 @@ TEST_CASE("errors in a table name the file, line and column") {
         {"Rewards.txt", "150", "151", "the shop promises: 928%"},
         {"Festival.txt", "HEAD 7", "HEAD 99", "Festival.txt:8, column 1: there is no such item"},
     };
-    for (const Slip& slip : slips) {
-        const std::string fault =
-            FaultOf(slip, "tables", BakeTables, {SourceFolder() / "content/grids/PassGrids.txt"});
-        CHECK_MESSAGE(fault.find(slip.fault) != fault.npos, fault);
+    for (const Mistake& mistake : mistakes) {
+        const std::string error = GetBakeError(mistake, "tables", BakeTables,
+                                               {SourceFolder() / "content/grids/PassGrids.txt"});
+        CHECK_MESSAGE(error.find(mistake.expectedError) != error.npos, error);
     }
 }
 
 TEST_CASE("errors in a dialogue name the file and line") {
-    const Slip slips[] = {
+    const Mistake mistakes[] = {
         {"story1.txt", "Story CatMove", "Story CatMoove", "story1.txt:11: unknown command"},
         {"story1.txt", "-> D500_1_43_wake", "-> D500", "story1.txt:3: there is no node D500"},
         {"story1.txt", "node D500_1_43_0", "", "story1.txt:2: a file starts with a node"},
@@ -71,14 +72,14 @@ TEST_CASE("errors in a dialogue name the file and line") {
         {"merchant.txt", "\nend", "\n", "an if without its end"},
         {"chest.txt", "D502", "D599", "starts the node D502, which is missing"},
     };
-    for (const Slip& slip : slips) {
-        const std::string fault = FaultOf(slip, "dialogues", BakeDialogues, {});
-        CHECK_MESSAGE(fault.find(slip.fault) != fault.npos, fault);
+    for (const Mistake& mistake : mistakes) {
+        const std::string error = GetBakeError(mistake, "dialogues", BakeDialogues, {});
+        CHECK_MESSAGE(error.find(mistake.expectedError) != error.npos, error);
     }
 }
 
 TEST_CASE("unknown names in a state machine are reported with file and line") {
-    const Slip slips[] = {
+    const Mistake mistakes[] = {
         {"", "pre .02 DashServer", "pre .02 DashServe", "unknown clip event DashServe"},
         {"", "VFX Burst", "VFX Bursst", "no effect Bursst"},
         {"", "Cast BombPoisons", "Cast Bombs", "no hazard Bombs"},
@@ -88,20 +89,21 @@ TEST_CASE("unknown names in a state machine are reported with file and line") {
     };
     const std::string effects = SourceFolder() / "content/effects/effects.txt";
     const std::string text = GetFileContent(SourceFolder() / "content/looks/machines.txt");
-    for (const Slip& slip : slips) {
+    for (const Mistake& mistake : mistakes) {
         const TestFolder folder;
-        std::string wrong = text;
-        const std::size_t at = wrong.find(slip.written);
-        REQUIRE(at != wrong.npos);
-        folder.Write("machines.txt", wrong.replace(at, std::strlen(slip.written), slip.instead));
+        std::string changedText = text;
+        const std::size_t at = changedText.find(mistake.oldText);
+        REQUIRE(at != changedText.npos);
+        folder.Write("machines.txt",
+                     changedText.replace(at, std::strlen(mistake.oldText), mistake.newText));
         const auto line = 1 + std::count(text.begin(), text.begin() + std::ptrdiff_t(at), '\n');
-        std::string fault;
+        std::string error;
         try {
-            CheckMachines({(folder.path / "machines.txt").string(), effects, ""});
+            CheckStateMachines({(folder.path / "machines.txt").string(), effects, ""});
         } catch (const ContentError& found) {
-            fault = found.what();
+            error = found.what();
         }
-        CHECK_MESSAGE(fault.find("machines.txt:" + std::to_string(line)) != fault.npos, fault);
-        CHECK_MESSAGE(fault.find(slip.fault) != fault.npos, fault);
+        CHECK_MESSAGE(error.find("machines.txt:" + std::to_string(line)) != error.npos, error);
+        CHECK_MESSAGE(error.find(mistake.expectedError) != error.npos, error);
     }
 }

@@ -24,112 +24,112 @@ TEST_CASE_FIXTURE(GamePhone, "an item's dialog shows the progress to the next le
                          bar.Child("progressCurrent")->Find<Image>()->fillAmount);
     };
     CHECK(progress(ShowGem) == std::pair(std::string("50 / 100"), 0.5f));
-    CHECK(progress(ShowPlainPiece).second == 1);  // at the highest level
+    CHECK(progress(ShowCommonItem).second == 1);  // at the highest level
 
     // If the content changes while the alert is open, it is laid out again and stays centred.
     auto& alert = *root.object.Children()[0]->Find<AlertProgress>();
     const Rect& holder = *alert.object.Child("holder")->Find<Rect>();
-    const float before = holder.size.y;
+    const float heightBefore = holder.size.y;
     Play(20);
     alert.stringContent += "\n生命";
     alert.textContentValue += "\n8";
     CHECK(alert.RefreshContent() == 3);
-    CHECK(std::abs(holder.size.y - before - 3.2f * 23.004f) <= 1);
+    CHECK(std::abs(holder.size.y - heightBefore - 3.2f * 23.004f) <= 1);
     CHECK(std::abs(holder.ScreenBox().Middle().y - 960) <= 1);
 }
 
 TEST_CASE_FIXTURE(GamePhone,
                   "the second button of a dialog calls its handler once and closes the dialog") {
-    std::string heard;
+    std::string clicks;
     auto& alert = Open<AlertConfirm>(app, "AlertConfirm");
-    alert.OnClick = [&] { heard += "a"; };
-    alert.OnClickVice = [&] { heard += "b"; };
+    alert.OnClick = [&] { clicks += "a"; };
+    alert.OnClickVice = [&] { clicks += "b"; };
     Play(30);
     Tap(*Find(alert.object, "holder/buttonVice"));
-    CHECK(heard == "b");
-    CHECK(Count() == 0);
-    CHECK(Index() == 0);
+    CHECK(clicks == "b");
+    CHECK(CountChildren() == 0);
+    CHECK(TopTouchIndex() == 0);
 }
 
 TEST_CASE_FIXTURE(GamePhone, "a name can be typed with an input method and confirmed once") {
     auto& sheet = Open<NameSheet>(app, "NameSheet");
     Play(30);
     REQUIRE(sheet.field->hasFocus.Get());
-    window.composing.Emit({"xiao'hu'li", 10});
+    window.compositionChanged.Emit({"xiao'hu'li", 10});
     CHECK(sheet.field->Text() == "");
-    window.typed.Emit("小狐狸");
-    window.typed.Emit("🌷🌷");  // one character more than allowed
+    window.textTyped.Emit("小狐狸");
+    window.textTyped.Emit("🌷🌷");  // one character more than allowed
     CHECK(sheet.field->Text() == "小狐狸🌷");
 
     ShowLoading(app);
     window.keyPressed.Emit(
-        {.key = KeyPress::Enter, .down = true, .command = false, .shift = false});
-    CHECK(sheet.confirmed == 0);  // ignored: the name is already being sent
+        {.key = KeyEvent::Enter, .isDown = true, .isCommandHeld = false, .isShiftHeld = false});
+    CHECK(sheet.confirmCount == 0);  // ignored: the name is already being sent
     HideLoading(app);
     Play(1);
     Tap(*Find(sheet.object, "holder/button"));
-    CHECK(sheet.confirmed == 1);
-    CHECK(Count() == 1);  // only closes when the server has accepted the name
+    CHECK(sheet.confirmCount == 1);
+    CHECK(CountChildren() == 1);  // only closes when the server has accepted the name
     ShowAlert("在上面");
     Play(1);
-    Back();  // closes both: a sheet handles the back key even below an alert
-    CHECK(Count() == 0);
+    PressBack();  // closes both: a sheet handles the back key even below an alert
+    CHECK(CountChildren() == 0);
 }
 
 TEST_CASE_FIXTURE(GamePhone, "gems can be chosen again and again until the dialog is dismissed") {
     ShowGems(app);
-    auto& selector = *root.object.Children()[0]->Find<AlertGemsSelector>();
+    auto& dialog = *root.object.Children()[0]->Find<AlertGemsSelector>();
     int chosen = 0, ended = 0;
-    selector.OnItemClick = [&](const GemFacade&) { ++chosen; };
-    selector.OnAlertDismiss = [&] { ++ended; };
+    dialog.OnItemClick = [&](const GemFacade&) { ++chosen; };
+    dialog.OnAlertDismiss = [&] { ++ended; };
     Play(30);
-    Tap(*Find(selector.object, "holder/content/content/GemCell"));
-    Tap(*Find(selector.object, "holder/content/content/GemCell"));
+    Tap(*Find(dialog.object, "holder/content/content/GemCell"));
+    Tap(*Find(dialog.object, "holder/content/content/GemCell"));
     CHECK(chosen == 2);
-    CHECK(Count() == 1);
-    selector.Dismiss();
+    CHECK(CountChildren() == 1);
+    dialog.Dismiss();
     Play(1);
     CHECK(ended == 1);
-    CHECK(Index() == 0);
+    CHECK(TopTouchIndex() == 0);
 }
 
 TEST_CASE_FIXTURE(GamePhone,
                   "the chat bar moves up for emoji and keyboard, and sends only visible text") {
     auto& keyboard = app.Provide<GSubjects>().keyboardHeight;
-    Rect& place = root.AddChild("bar").setTransform(1080, 162, 0, 1758);
-    auto& bar = place.Add<MessageInputField>();
-    std::vector<std::string> sent;
-    bar.OnSubmit = [&](const std::string& text) { sent.push_back(text); };
+    Rect& barRect = root.AddChild("bar").setTransform(1080, 162, 0, 1758);
+    auto& bar = barRect.Add<MessageInputField>();
+    std::vector<std::string> sentTexts;
+    bar.OnSubmit = [&](const std::string& text) { sentTexts.push_back(text); };
     Play(5);
-    const float rest = place.position.y;
+    const float initialY = barRect.position.y;
     const Rect& emoji = *Find(bar.object, "inputHolder/inputEmoji");
     const Rect& send = *Find(bar.object, "buttonSend");
 
     Tap(emoji);
     Play(5);
-    CHECK(place.position.y == doctest::Approx(rest + 29 * 23.004f));
-    keyboard.OnNativeKeyboard(false, 0, 0);  // a late event of the phone's own keyboard
+    CHECK(barRect.position.y == doctest::Approx(initialY + 29 * 23.004f));
+    keyboard.OnNativeKeyboardChanged(false, 0, 0);  // a late event of the phone's own keyboard
     Play(5);
-    CHECK(place.position.y > rest);
+    CHECK(barRect.position.y > initialY);
     Tap(*Find(bar.object, "emojiHolder/emoji8"));
     CHECK(bar.inputField.Text() == "😇");
     Tap(send);
     bar.inputField.SetText(" \u3000\u200b");  // only invisible characters
     Tap(send);
-    CHECK(sent == std::vector<std::string>{"😇"});
+    CHECK(sentTexts == std::vector<std::string>{"😇"});
 
     bar.inputField.Focus();
-    keyboard.OnNativeKeyboard(true, 700, 0);
+    keyboard.OnNativeKeyboardChanged(true, 700, 0);
     Play(5);
-    CHECK(place.position.y == rest + 700);
+    CHECK(barRect.position.y == initialY + 700);
     CHECK(bar.Type() == MessageInputField::KeyboardType::TEXT);
-    keyboard.OnNativeKeyboard(false, 0, 0);
+    keyboard.OnNativeKeyboardChanged(false, 0, 0);
     Play(5);
-    CHECK(place.position.y == rest);
+    CHECK(barRect.position.y == initialY);
     CHECK(!bar.inputField.hasFocus.Get());
 
     Tap(emoji);
-    place.object.Destroy();
+    barRect.object.Destroy();
     Play(1);
     CHECK(keyboard.Value() == 0);
 }
@@ -137,71 +137,72 @@ TEST_CASE_FIXTURE(GamePhone,
 TEST_CASE("the phone's keyboard does not cover the focused field") {
     GamePhone phone({1080, 1920}, 700);
     phone.app.Provide<GSubjects>();
-    Rect& place = phone.root.AddChild("bar").setTransform(1080, 162, 0, 1758);
-    TextField& chat = place.Add<MessageInputField>().inputField;
-    Rect& low = phone.root.AddChild("low").setTransform(500, 100, 0, 1500);
-    TextField& field = AddInputField(low, {});
+    Rect& barRect = phone.root.AddChild("bar").setTransform(1080, 162, 0, 1758);
+    TextField& chat = barRect.Add<MessageInputField>().inputField;
+    Rect& fieldRect = phone.root.AddChild("low").setTransform(500, 100, 0, 1500);
+    TextField& field = AddInputField(fieldRect, {});
     phone.Play(5);
 
     chat.Focus();
     phone.Play(60);
-    CHECK(place.ScreenBox().min.y == 700);
-    CHECK(low.ScreenBox().min.y == 320);  // the other elements do not move
+    CHECK(barRect.ScreenBox().min.y == 700);
+    CHECK(fieldRect.ScreenBox().min.y == 320);  // the other elements do not move
     field.Focus();
     phone.Play(60);
-    CHECK(low.ScreenBox().min.y == doctest::Approx(700 + 23.004f / 2));
+    CHECK(fieldRect.ScreenBox().min.y == doctest::Approx(700 + 23.004f / 2));
     field.Blur();
     phone.Play(60);
-    CHECK(low.ScreenBox().min.y == 320);
+    CHECK(fieldRect.ScreenBox().min.y == 320);
 }
 
 TEST_CASE_FIXTURE(GamePhone,
                   "a list loads page by page, retries after errors, and shortens long names") {
     auto& panel = Open<PanelDialog<InfoSimpleList>>(app, "Users", 39.0f);
     ScrollView& scroll = panel.list.rectScroll;
-    std::string asked;
-    Pager::PageResult answer = Pager::PageResult::More;
-    const auto load = [](App& app, std::string& asked, int page, const Pager::PageResult& answer,
+    std::string requestedPages;
+    Pager::PageResult result = Pager::PageResult::More;
+    const auto load = [](App& app, std::string& requestedPages, int page,
+                         const Pager::PageResult& result,
                          InfoSimpleList& list) -> Task<Pager::PageResult> {
-        asked += std::to_string(page);
+        requestedPages += std::to_string(page);
         co_await Seconds(app.loop, 0.2);
-        if (answer != Pager::PageResult::Failed)
+        if (result != Pager::PageResult::Failed)
             list.UserDataList.Change([](auto& users) {
                 users.resize(users.size() + 12,
                              {.name = "<size=900%>一个名字特别特别特别长的旅行者"});
             });
-        co_return answer;
+        co_return result;
     };
     auto& pager = panel.list.object.Add<Pager>(
-        100.0f, [&](int page) { return load(app, asked, page, answer, panel.list); });
+        100.0f, [&](int page) { return load(app, requestedPages, page, result, panel.list); });
     Play(30);
-    CHECK(asked == "");
+    CHECK(requestedPages == "");
     pager.Restart();
     Play(30);
-    CHECK(asked == "0");
-    const auto toTheEnd = [&] {
-        scroll.SetOffset(scroll.Range() - 1);
+    CHECK(requestedPages == "0");
+    const auto scrollToEnd = [&] {
+        scroll.SetOffset(scroll.MaxOffset() - 1);
         Play(1);
-        scroll.SetOffset(scroll.Range());
+        scroll.SetOffset(scroll.MaxOffset());
         Play(30);
     };
-    answer = Pager::PageResult::Failed;
-    toTheEnd();
-    CHECK(asked == "01");
-    toTheEnd();  // after a failure, the next attempt waits
-    CHECK(asked == "01");
+    result = Pager::PageResult::Failed;
+    scrollToEnd();
+    CHECK(requestedPages == "01");
+    scrollToEnd();  // after a failure, the next attempt waits
+    CHECK(requestedPages == "01");
     Play(60);
-    answer = Pager::PageResult::Last;
-    toTheEnd();
-    toTheEnd();
-    CHECK(asked == "011");
+    result = Pager::PageResult::Last;
+    scrollToEnd();
+    scrollToEnd();
+    CHECK(requestedPages == "011");
     pager.Restart();
     pager.Restart();  // the page that the first call requested is ignored
     Play(30);
-    CHECK(asked == "01100");
+    CHECK(requestedPages == "01100");
 
-    answer = Pager::PageResult::Failed;
-    scroll.SetOffset(scroll.Range());
+    result = Pager::PageResult::Failed;
+    scroll.SetOffset(scroll.MaxOffset());
     pager.Restart();
     Play(30);
     CHECK(!scroll.rect.object.Child("OfferAgain"));  // the retry button would cover the rows
@@ -211,21 +212,21 @@ TEST_CASE_FIXTURE(GamePhone,
     CHECK(scroll.rect.object.Child("Trying"));
     Play(30);
     CHECK(!scroll.rect.object.Child("Trying"));
-    answer = Pager::PageResult::Last;
+    result = Pager::PageResult::Last;
     Tap(*scroll.rect.object.Child("OfferAgain")->Child("button")->Find<Rect>());
     Play(30);
-    CHECK(asked == "01100000");
+    CHECK(requestedPages == "01100000");
     CHECK(!scroll.rect.object.Child("OfferAgain"));
 
     auto& name = *Find(panel.list.cells.front()->object, "nickname")->object.Find<Label>();
     CHECK(name.ShownText().starts_with("<size=900%>"));
     CHECK(name.ShownText().ends_with("…"));
-    CHECK(name.Preferred().x <= name.rect.size.x);
+    CHECK(name.GetTextSize().x <= name.rect.size.x);
 }
 
 TEST_CASE_FIXTURE(GamePhone, "a missing image shows a placeholder and is logged") {
-    std::string logged;
-    app.log.write = [&](std::string_view line) { logged += line; };
+    std::string logText;
+    app.log.writeLine = [&](std::string_view line) { logText += line; };
     root.AddChild("image").setTransform(200, 200, 0, 0).Add<Image>("nowhere");
     Play(1);
     window.MakeCurrent();
@@ -233,7 +234,7 @@ TEST_CASE_FIXTURE(GamePhone, "a missing image shows a placeholder and is logged"
     std::array<std::uint8_t, 4> pixel{};
     glReadPixels(10, 1910, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, pixel.data());
     CHECK(pixel == std::array<std::uint8_t, 4>{232, 241, 248, 255});
-    CHECK(logged.find("nowhere") != logged.npos);
+    CHECK(logText.find("nowhere") != logText.npos);
 }
 
 TEST_CASE_FIXTURE(GamePhone, "links in an item's text edit its gems or explain its suit") {
@@ -245,7 +246,7 @@ TEST_CASE_FIXTURE(GamePhone, "links in an item's text edit its gems or explain i
     };
     for (const char* link : {"unlock", "GemId:3,GemIdx:1", "", "look_suit_999_1"}) tap(link);
     CHECK(commands == "unlock GemId:3,GemIdx:1 ");
-    CHECK(Count() == 0);
+    CHECK(CountChildren() == 0);
     tap("look_suit_201_7");
     Play(1);
     const auto& title = *Find(*root.object.Children()[0], "holder/title")->object.Find<Label>();
@@ -259,8 +260,8 @@ TEST_CASE_FIXTURE(GamePhone, "the dialogs of achievements and treasures show the
         return alert.Child("holder")->Child("content")->Find<Label>()->text;
     };
     const std::int64_t noon = 1767240000;
-    for (const int id : {exclusiveAchievement, 100}) {
-        const std::string thanks = id == exclusiveAchievement ? "以铭记其对澄屿的卓越贡献\n" : "";
+    for (const int id : {exclusiveAchievementId, 100}) {
+        const std::string thanks = id == exclusiveAchievementId ? "以铭记其对澄屿的卓越贡献\n" : "";
         auto& alert =
             ShowAchievement(app, {.id = id, .description = "造了月亮", .createTime = noon});
         CHECK(content() == "造了月亮\n" + thanks + "获得时间：" + TimestampToDate(noon));

@@ -12,12 +12,12 @@ class NameSheet : public InputSheet {
 public:
     using InputSheet::InputSheet;
     void Start() override {
-        SetUI("昵称", [this] { ++confirmed; });
+        SetUI("昵称", [this] { ++confirmCount; });
         field = &AddField(
-            {.characterLimit = 4, .autoFocus = true, .onReturn = [this] { ++confirmed; }});
+            {.characterLimit = 4, .autoFocus = true, .onReturn = [this] { ++confirmCount; }});
     }
     TextField* field = nullptr;
-    int confirmed = 0;
+    int confirmCount = 0;
 };
 
 class StorySheet : public InputSheet {
@@ -43,7 +43,7 @@ inline void ShowGem(App& app) {
     alert.textStory = "0";
 }
 
-inline void ShowPlainPiece(App& app) {
+inline void ShowCommonItem(App& app) {
     auto& alert = Open<AlertProgress>(app, "AlertProgress");
     alert.lookItem = {.count = 1 << 20, .quality = 1};
     alert.quality = 1;
@@ -54,14 +54,14 @@ inline void ShowPlainPiece(App& app) {
     alert.textStory = "0";
 }
 
-inline void ShowJewelledPiece(App& app) {
-    ShowPlainPiece(app);
+inline void ShowItemWithGems(App& app) {
+    ShowCommonItem(app);
     auto& alert = *app.Get<UiKit>().GetCanvas()->object.Children().back()->Find<AlertProgress>();
     alert.lookItem.slotUnlock = true;
     alert.lookItem.attachGems = {1, 2, 3, 5};
 }
 
-inline void ShowGemInPlace(App& app) {
+inline void ShowGemReplacement(App& app) {
     auto& alert = Open<AlertGem4Replace>(app, "AlertGem4Replace");
     alert.stringTitle = "钻石";
     alert.stringImage = "diamond";
@@ -77,8 +77,8 @@ inline void ShowGems(App& app) {
 inline void ShowName(App& app) { Open<NameSheet>(app, "NameSheet"); }
 inline void ShowStory(App& app) { Open<StorySheet>(app, "StorySheet"); }
 
-inline const Rect* Find(const Object& from, std::string_view path) {
-    const Object* object = &from;
+inline const Rect* Find(const Object& root, std::string_view path) {
+    const Object* object = &root;
     while (object && !path.empty()) {
         const std::size_t end = std::min(path.find('/'), path.size());
         object = object->Child(path.substr(0, end));

@@ -4,16 +4,16 @@
 #include "game/ui/view/Screen.h"
 #include "tests/canvas/HeadlessClient.h"
 
-struct GamePhone : HeadlessClient {
+struct GamePhone : CanvasClient {
     explicit GamePhone(glm::ivec2 size = {1080, 1920}, float keyboard = 0)
-        : HeadlessClient(size, keyboard) {
-        ProvideKit(app);
+        : CanvasClient(size, keyboard) {
+        ProvideUiServices(app);
         app.Get<UiKit>().SetCanvas(root);
     }
 
-    void Back() {
+    void PressBack() {
         window.keyPressed.Emit(
-            {.key = KeyPress::Back, .down = true, .command = false, .shift = false});
+            {.key = KeyEvent::Back, .isDown = true, .isCommandHeld = false, .isShiftHeld = false});
         Play(1);
     }
     Alert& ShowAlert(const std::string& content, bool showCloseButton = true) {
@@ -29,15 +29,15 @@ struct GamePhone : HeadlessClient {
         screen.Show();
         return screen;
     }
-    int Index() { return app.Get<Touch>().GetCurrIndex(); }
-    void Drag(glm::vec2 from, glm::vec2 way, int frames) {
-        Send(FingerEvent::Down, from);
+    int TopTouchIndex() { return app.Get<Touch>().GetCurrIndex(); }
+    void Drag(glm::vec2 start, glm::vec2 movement, int frames) {
+        SendTouch(FingerEvent::Down, start);
         for (int i = 1; i <= frames; ++i) {
             Play(1);
-            Send(FingerEvent::Move, from + way * (float(i) / float(frames)));
+            SendTouch(FingerEvent::Move, start + movement * (float(i) / float(frames)));
         }
-        Send(FingerEvent::Up, from + way);
+        SendTouch(FingerEvent::Up, start + movement);
         Play(1);
     }
-    std::size_t Count() const { return root.object.Children().size(); }
+    std::size_t CountChildren() const { return root.object.Children().size(); }
 };

@@ -32,17 +32,17 @@ TEST_CASE("the layout fits the screens of phones and tablets") {
         {{1080, 2400}, 1080, 0, 23.004f, 2, 162, 139, 116, 93},
         {{750, 1334}, 750, 0, 15.975f, 1, 112, 96, 15.975f, 0},
     };
-    for (const auto& s : screens) {
-        const UiKit ui(s.screen);
-        CAPTURE(s.screen.x);
-        CHECK(ui.screenWidthPad() == s.column);
-        CHECK(ui.xPad() == s.xPad);
-        CHECK(ui.unit == doctest::Approx(s.unit));
-        CHECK(ui.lineHeight == s.line);
-        CHECK(ui.getTabbarHeight() == s.tabBar);
-        CHECK(ui.getStatusHeight() == s.status);
-        CHECK(ui.getiPhoneXTop() == doctest::Approx(s.top));
-        CHECK(ui.getiPhoneXBottom() == s.bottom);
+    for (const auto& expected : screens) {
+        const UiKit ui(expected.screen);
+        CAPTURE(expected.screen.x);
+        CHECK(ui.screenWidthPad() == expected.column);
+        CHECK(ui.xPad() == expected.xPad);
+        CHECK(ui.unit == doctest::Approx(expected.unit));
+        CHECK(ui.lineHeight == expected.line);
+        CHECK(ui.getTabbarHeight() == expected.tabBar);
+        CHECK(ui.getStatusHeight() == expected.status);
+        CHECK(ui.getiPhoneXTop() == doctest::Approx(expected.top));
+        CHECK(ui.getiPhoneXBottom() == expected.bottom);
     }
     CHECK(UiKit({1080, 1920}).FontSize(16) == UiKit({1080, 1920}).FontSize(15));
 }
@@ -68,70 +68,72 @@ TEST_CASE("all numbers in a text are found") {
 TEST_CASE_FIXTURE(GamePhone, "the back key closes only the topmost screen or dialog") {
     ShowScreen();
     Play(6);
-    Back();  // ignored while the screen slides in
+    PressBack();  // ignored while the screen slides in
     Play(24);
-    CHECK(Count() == 1);
+    CHECK(CountChildren() == 1);
     ShowAlert("一");
     Play(1);
     ShowAlert("二");
     Play(1);
-    CHECK(Index() == 300);
-    Back();
-    CHECK(Count() == 2);
-    Back();
-    CHECK(Index() == 100);
-    Back();
+    CHECK(TopTouchIndex() == 300);
+    PressBack();
+    CHECK(CountChildren() == 2);
+    PressBack();
+    CHECK(TopTouchIndex() == 100);
+    PressBack();
     Play(30);
-    CHECK(Count() == 0);
-    CHECK(Index() == 0);
+    CHECK(CountChildren() == 0);
+    CHECK(TopTouchIndex() == 0);
 
     ShowAlert("没有别的路", false);
     Play(1);
-    Back();
-    CHECK(Count() == 1);
+    PressBack();
+    CHECK(CountChildren() == 1);
 }
 
 TEST_CASE_FIXTURE(GamePhone, "the back key cancels an action sheet once, even below an alert") {
-    std::string heard;
+    std::string chosenActions;
     auto& sheet = Open<ActionSheet>(app, "ActionSheet");
-    sheet.actions = {{"拍照", [&] { heard += "1"; }}, {"相册", [&] { heard += "2"; }}};
-    sheet.ActionCancel = [&] { heard += "x"; };
+    sheet.actions = {{"拍照", [&] { chosenActions += "1"; }},
+                     {"相册", [&] { chosenActions += "2"; }}};
+    sheet.ActionCancel = [&] { chosenActions += "x"; };
     Play(1);
     ShowAlert("好");
     Play(1);
-    Back();
-    CHECK(heard == "x");
-    CHECK(Count() == 0);
+    PressBack();
+    CHECK(chosenActions == "x");
+    CHECK(CountChildren() == 0);
 
-    auto& next = Open<ActionSheet>(app, "ActionSheet");
-    next.actions = {{"拍照", [&] { heard += "1"; }}, {"相册", [&] { heard += "2"; }}};
+    auto& nextSheet = Open<ActionSheet>(app, "ActionSheet");
+    nextSheet.actions = {{"拍照", [&] { chosenActions += "1"; }},
+                         {"相册", [&] { chosenActions += "2"; }}};
     Play(30);
     const Rect& rows = *root.object.Child("ActionSheet")->Child("actions")->Find<Rect>();
     CHECK(rows.size.y == std::ceil(14 * 23.004f));
     Tap(*rows.object.Child("action2")->Find<Rect>());
-    CHECK(heard == "x2");
+    CHECK(chosenActions == "x2");
 }
 
 TEST_CASE_FIXTURE(GamePhone,
                   "a swipe across an action sheet cancels it without choosing an action") {
-    std::string heard;
-    for (const float way : {600.0f, 30.0f}) {  // in pixels: a swipe, then an unsteady tap
+    std::string chosenActions;
+    for (const float distance : {600.0f, 30.0f}) {  // in pixels: a swipe, then an unsteady tap
         auto& sheet = Open<ActionSheet>(app, "ActionSheet");
-        sheet.actions = {{"解散公会", [&] { heard += "1"; }}};
-        sheet.ActionCancel = [&] { heard += "x"; };
+        sheet.actions = {{"解散公会", [&] { chosenActions += "1"; }}};
+        sheet.ActionCancel = [&] { chosenActions += "x"; };
         Play(30);
         const Object& row = *sheet.object.Child("actions")->Child("action1");
-        const Box place = row.Find<Rect>()->ScreenBox();
-        Drag({place.min.x + 100, place.Middle().y}, {way, 0}, 10);
+        const Box rowBox = row.Find<Rect>()->ScreenBox();
+        Drag({rowBox.min.x + 100, rowBox.Middle().y}, {distance, 0}, 10);
     }
-    CHECK(heard == "x1");
+    CHECK(chosenActions == "x1");
 }
 
 TEST_CASE_FIXTURE(GamePhone, "a drag across a treasure does not choose it") {
     app.Provide<Audio>(app.Provide<Mixer>(), app.Get<AssetGroups>());
     int chosen = 0;
     auto& panel = root.AddChild("TreasurePanel").Add<TreasurePanel>("选择一个强化", 1);
-    const Rect& card = panel.Add([](Rect&) {}, [&](Rect&) { ++chosen; });
+    const Rect& card = panel.AddCard([](Rect&) {}, [&](Rect&) { ++chosen; });
     Play(60);
     Drag(card.ScreenBox().Middle(), {200, 0}, 10);
     CHECK(chosen == 0);
@@ -142,30 +144,30 @@ TEST_CASE_FIXTURE(GamePhone, "a drag across a treasure does not choose it") {
 TEST_CASE_FIXTURE(GamePhone,
                   "an alert is as high as its text, and closes only when it is allowed to") {
     Alert& alert = ShowAlert("一\\n二");
-    int clicks = 0, beside = 0;
+    int clicks = 0, backgroundClicks = 0;
     alert.OnClick = [&] { ++clicks; };
-    alert.OnClickBackground = [&] { ++beside; };
+    alert.OnClickBackground = [&] { ++backgroundClicks; };
     alert.dismissWhenClickAlert = false;
     alert.isAbleToDestroyInAnimShowing = false;
     Play(10);
     Tap({5, 5});
-    CHECK(beside == 0);  // ignored: may be the second tap on the button that opened it
+    CHECK(backgroundClicks == 0);  // ignored: may be the second tap on the button that opened it
     Play(16);
     const Rect& holder = *alert.object.Child("holder")->Find<Rect>();
     const float u = 23.004f, line = std::round(1.875f * u * 1.3f);
     CHECK(holder.size.y == std::ceil(4 * u + 2 * line + 0.7f * u + u + 11 * u));
 
     Tap(holder.ScreenBox().Middle() + glm::vec2(0, holder.size.y / 2 - 10));
-    CHECK(beside == 0);
+    CHECK(backgroundClicks == 0);
     Tap({5, 5});
-    CHECK(beside == 1);
-    CHECK(Count() == 1);
+    CHECK(backgroundClicks == 1);
+    CHECK(CountChildren() == 1);
     Tap(alert.GetButtonXY().Middle());
     CHECK(clicks == 1);
-    CHECK(Count() == 1);
+    CHECK(CountChildren() == 1);
     Play(30);
     Tap({5, 5});
-    CHECK(Count() == 0);
+    CHECK(CountChildren() == 0);
 }
 
 TEST_CASE_FIXTURE(GamePhone, "a quick double tap does not confirm the next question by mistake") {
@@ -176,50 +178,51 @@ TEST_CASE_FIXTURE(GamePhone, "a quick double tap does not confirm the next quest
          }}};
     Play(30);
     const Rect& row = *root.object.Child("ActionSheet")->Child("actions")->Find<Rect>();
-    const glm::vec2 at = row.ScreenBox().Middle();
-    Tap(at);
-    for (int more = 0; more < 3; ++more) {  // the second sheet has opened in the same place
+    const glm::vec2 position = row.ScreenBox().Middle();
+    Tap(position);
+    for (int extraTap = 0; extraTap < 3;
+         ++extraTap) {  // the second sheet has opened in the same place
         Play(10);
-        Tap(at);
+        Tap(position);
     }
     CHECK(guilds == 1);
     Play(16);
-    Tap(at);
+    Tap(position);
     CHECK(guilds == 0);
 }
 
 TEST_CASE_FIXTURE(GamePhone, "repeated taps are accepted after a moment") {
-    int taken = 0;
-    Open<ActionSheet>(app, "ActionSheet").actions = {{"收下", [&] { ++taken; }}};
+    int clicks = 0;
+    Open<ActionSheet>(app, "ActionSheet").actions = {{"收下", [&] { ++clicks; }}};
     Play(2);
     const Rect& row = *root.object.Child("ActionSheet")->Child("actions")->Find<Rect>();
-    for (int taps = 0; taps < 6 && taken == 0; ++taps) {  // taps during one second
+    for (int taps = 0; taps < 6 && clicks == 0; ++taps) {  // taps during one second
         Play(7);
         Tap(row);
     }
-    CHECK(taken == 1);
+    CHECK(clicks == 1);
 }
 
 TEST_CASE_FIXTURE(GamePhone,
                   "a banner that is sliding in does not catch taps for the screen below") {
-    int joined = 0, below = 0;
-    root.onClick = [&] { ++below; };
+    int joinClicks = 0, screenClicks = 0;
+    root.onClick = [&] { ++screenClicks; };
     auto& banner = Open<Notification>(app, "Notification");
     banner.ButtonText = "加入";
-    banner.ButtonAction = [&] { ++joined; };
+    banner.ButtonAction = [&] { ++joinClicks; };
     Play(15);  // the banner has nearly reached its position
     const Rect& button = *banner.object.Child("holder")->Child("button")->Find<Rect>();
     Tap(button);
-    CHECK(joined == 0);
-    CHECK(below == 1);
+    CHECK(joinClicks == 0);
+    CHECK(screenClicks == 1);
     Play(10);
     Tap(button);
-    CHECK(joined == 1);
+    CHECK(joinClicks == 1);
 }
 
 TEST_CASE_FIXTURE(GamePhone, "a swipe to the right closes a screen when it is fast or far enough") {
     struct {
-        glm::vec2 way;
+        glm::vec2 movement;
         int frames;
         bool closes;
     } swipes[] = {
@@ -231,22 +234,22 @@ TEST_CASE_FIXTURE(GamePhone, "a swipe to the right closes a screen when it is fa
         {{40, 0}, 1, false},     // an unsteady tap that a slow phone receives in one frame
     };
     for (const auto& swipe : swipes) {
-        CAPTURE(swipe.way.x);
+        CAPTURE(swipe.movement.x);
         Screen& screen = ShowScreen();
         bool clicked = false;
         Rect& row = screen.holder.AddChild("row").setTransform(1080, 1500, 0, 0);
         row.onClick = [&] { clicked = true; };
         Play(30);
         CHECK(screen.State() == VCState::ACTIVE);
-        Drag({300, 900}, swipe.way, swipe.frames);
+        Drag({300, 900}, swipe.movement, swipe.frames);
         Play(30);
-        CHECK(Count() == (swipe.closes ? 0 : 1));
-        CHECK(clicked == (swipe.way.y == 300));  // an upward movement is a click, not a swipe
+        CHECK(CountChildren() == (swipe.closes ? 0 : 1));
+        CHECK(clicked == (swipe.movement.y == 300));  // an upward movement is a click, not a swipe
         if (swipe.closes) continue;
         CHECK(screen.rect.position.x == 540);
         screen.Dismiss();
         Play(1);
-        CHECK(Index() == 0);
+        CHECK(TopTouchIndex() == 0);
     }
 }
 
@@ -258,8 +261,8 @@ TEST_CASE_FIXTURE(GamePhone, "a tap with a slightly moving finger still clicks")
     list.content.AddChild("row").setTransform(1080, 2000, 0, 0).onClick = [&] { ++clicks; };
     Play(30);
     const float millimetre = window.PixelsPerCentimetre() / 10;
-    for (const glm::vec2 way : {glm::vec2(1, 0), glm::vec2(-1, 0), glm::vec2(0, 1)})
-        Drag({500, 1000}, 1.4f * millimetre * way, 6);
+    for (const glm::vec2 direction : {glm::vec2(1, 0), glm::vec2(-1, 0), glm::vec2(0, 1)})
+        Drag({500, 1000}, 1.4f * millimetre * direction, 6);
     const float edge = list.rect.ScreenBox().min.y + 1;
     Drag({500, edge}, {0, -1.4f * millimetre}, 6);
     CHECK(clicks == 4);
@@ -294,7 +297,7 @@ TEST_CASE_FIXTURE(GamePhone, "dragging an element sideways does not close the sc
     Rect& portrait = screen.holder.AddChild("portrait").setTransform(1080, 300, 0, 0);
     float moved = 0;
     portrait.dragAxis = DragAxis::Horizontal;
-    portrait.onDrag = [&](const TouchEvent& touch) { moved += touch.moved.x; };
+    portrait.onDrag = [&](const TouchEvent& touch) { moved += touch.movement.x; };
     Play(30);
     Drag({300, 1800}, {600, 20}, 20);
     Play(30);
@@ -323,32 +326,32 @@ TEST_CASE_FIXTURE(GamePhone, "a screen's tabs share the width of the bar, and on
 }
 
 TEST_CASE_FIXTURE(GamePhone, "all screens close at once, the newest first") {
-    std::string heard;
+    std::string states;
     for (int i = 0; i < 3; ++i) ShowScreen();
     Play(30);
     CHECK(!root.object.Children()[1]->IsSelfActive());  // hidden: the newest covers it
     app.Get<Screens>().vcState.Listen(*canvas,
-                                      [&](VCState state) { heard += std::to_string(int(state)); });
+                                      [&](VCState state) { states += std::to_string(int(state)); });
     app.loop.Run(*canvas, app.Get<Screens>().DismissAllVCs(false, false));
     Play(1);
-    CHECK(heard == "333444");
-    CHECK(Count() == 0);
-    CHECK(Index() == 0);
+    CHECK(states == "333444");
+    CHECK(CountChildren() == 0);
+    CHECK(TopTouchIndex() == 0);
 }
 
 TEST_CASE_FIXTURE(GamePhone, "returning to the home screen closes everything except new rewards") {
     ShowAlert("好友列表");
     ShowScreen();
-    Alert& news = ShowRewardAlert(app, "获得了 60 月尘！");
+    Alert& rewardAlert = ShowRewardAlert(app, "获得了 60 月尘！");
     ShowAlert("去开启");
     Play(30);
     app.Get<Screens>().CloseAll();
     Play(30);
-    CHECK(Count() == 1);
-    news.Dismiss();
+    CHECK(CountChildren() == 1);
+    rewardAlert.Dismiss();
     Play(1);
-    CHECK(Count() == 0);
-    CHECK(Index() == 0);
+    CHECK(CountChildren() == 0);
+    CHECK(TopTouchIndex() == 0);
 }
 
 TEST_CASE_FIXTURE(GamePhone, "a banner receives the taps on its card, but not those beside it") {
@@ -358,10 +361,10 @@ TEST_CASE_FIXTURE(GamePhone, "a banner receives the taps on its card, but not th
     const Rect& banner = GetOrAddRect(Open<Notification>(app, "Notification").object);
     Play(60);
     const Box card = banner.object.Child("holder")->Find<Rect>()->ScreenBox();
-    const auto& seen = app.Get<Canvas>();
-    CHECK(seen.HitTest(card.Middle()) != &page);
-    for (const glm::vec2 aside : {glm::vec2(0, card.Size().y), glm::vec2(card.Size().x, 0)})
-        CHECK(seen.HitTest(card.Middle() + 0.51f * aside) == &page);
+    const auto& touchCanvas = app.Get<Canvas>();
+    CHECK(touchCanvas.HitTest(card.Middle()) != &page);
+    for (const glm::vec2 direction : {glm::vec2(0, card.Size().y), glm::vec2(card.Size().x, 0)})
+        CHECK(touchCanvas.HitTest(card.Middle() + 0.51f * direction) == &page);
 }
 
 TEST_CASE_FIXTURE(GamePhone,
@@ -374,7 +377,7 @@ TEST_CASE_FIXTURE(GamePhone,
 
     ShowLoading(app, "A");
     ShowLoading(app, "B");
-    CHECK(Count() == 1);
+    CHECK(CountChildren() == 1);
     swipe();
     CHECK(pans == 0);
     const Object& holder = *root.object.Child("Loading")->Child("holder");
@@ -385,14 +388,14 @@ TEST_CASE_FIXTURE(GamePhone,
 
     ShowAlert("还在等");
     Play(1);
-    Back();
-    CHECK(Count() == 2);
+    PressBack();
+    CHECK(CountChildren() == 2);
     root.object.Child("Alert")->Destroy();
 
     HideLoading(app);
     ShowLoading(app, "C");  // opened again in the same frame
     Play(1);
-    CHECK(Count() == 1);
+    CHECK(CountChildren() == 1);
     swipe();
     CHECK(pans == 0);
     HideLoading(app);
@@ -404,10 +407,10 @@ TEST_CASE_FIXTURE(GamePhone,
          second = std::make_optional<LoadingOverlay>(app);
     first.reset();
     Play(1);
-    CHECK(Count() == 1);
+    CHECK(CountChildren() == 1);
     second.reset();
     Play(1);
-    CHECK(Count() == 0);
+    CHECK(CountChildren() == 0);
 }
 
 TEST_CASE_FIXTURE(GamePhone, "toasts, badges and throttled clicks have the right duration") {
@@ -417,7 +420,7 @@ TEST_CASE_FIXTURE(GamePhone, "toasts, badges and throttled clicks have the right
     Play(1);
     const Rect& toast = *app.root.Child("toasts")->Child("Toast")->Find<Rect>();
     CHECK(toast.size.y == std::ceil(5 * 23.004f));
-    CHECK(toast.position.y + toast.Area().max.y == -std::ceil(2 * 23.004f));
+    CHECK(toast.position.y + toast.LocalBox().max.y == -std::ceil(2 * 23.004f));
     Tap({5, 5});
     Play(30);
     CHECK(toast.alpha == 1);  // still visible for a moment after the tap
@@ -462,20 +465,20 @@ TEST_CASE_FIXTURE(GamePhone,
     app.Provide<RemoteImageLoader>(app, folder.path, DecodePhoto);
     Rect& page = root.AddChild("page");
     auto& image = page.AddChild("photo").Add<Image>();
-    auto& other = page.AddChild("row").AddChild("photo").Add<Image>();
+    auto& otherImage = page.AddChild("row").AddChild("photo").Add<Image>();
     int failures = 0;
     app.log.logLevel = LogLevel::Warning;
-    app.log.write = [&failures](std::string_view line) {
+    app.log.writeLine = [&failures](std::string_view line) {
         failures += line.find("下载失败") != std::string_view::npos;
     };
-    for (Image* shown : {&image, &other}) LoadUrlAndInto(*shown, "7_1", ImageType::s256Square);
+    for (Image* shown : {&image, &otherImage}) LoadUrlAndInto(*shown, "7_1", ImageType::s256Square);
     for (int i = 0; i < 3000 && failures == 0; ++i) {
         Play(1);
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
     Play(10);
     REQUIRE(failures == 1);
-    CHECK(other.picture == "empty");
+    CHECK(otherImage.picture == "empty");
 
     // The photo is loaded again automatically, for all images that wait for it.
     const ByteView star = *app.Get<AssetGroups>().FindSprite("star");
@@ -483,15 +486,15 @@ TEST_CASE_FIXTURE(GamePhone,
     folder.Write(file, {reinterpret_cast<const char*>(star.data()), star.size()});
     Play(150);
     const std::string photo = image.picture;
-    CHECK(canvas->pictures.Size(photo) == canvas->pictures.Size("star"));
-    CHECK(other.picture == photo);
+    CHECK(canvas->pictures.GetSize(photo) == canvas->pictures.GetSize("star"));
+    CHECK(otherImage.picture == photo);
 
     std::filesystem::remove(folder.path / file);
-    for (Image* shown : {&image, &other}) LoadUrlAndInto(*shown, "", ImageType::s256Square);
+    for (Image* shown : {&image, &otherImage}) LoadUrlAndInto(*shown, "", ImageType::s256Square);
     CHECK(image.picture == "empty");
     LoadUrlAndInto(image, "7_1", ImageType::s256Square);
     CHECK(image.picture == photo);
     page.object.Destroy();
     Play(1);
-    CHECK(canvas->pictures.Size(photo) == glm::ivec2(0));  // its memory is released
+    CHECK(canvas->pictures.GetSize(photo) == glm::ivec2(0));  // its memory is released
 }

@@ -24,7 +24,7 @@ namespace {
 
 struct Layout {
     void (*open)(Rect& root);
-    std::vector<Place> places;
+    std::vector<ExpectedRect> places;
 };
 
 template <Screen::TitleType type>
@@ -60,7 +60,7 @@ void ShowToast(Rect& root) {
     ToastPlayer(root.app, "雾从海上来，先盖住灯塔，再盖住回家的路。小狐狸把最后一盏灯挂在桅杆上。");
 }
 
-void ShowVeil(Rect& root) { ShowLoading(root.app); }
+void ShowLoadingOverlay(Rect& root) { ShowLoading(root.app); }
 
 void ShowUsers(Rect& root) {
     auto& panel = Open<PanelDialog<InfoSimpleList>>(root.app, "Users", 40.0f);
@@ -121,14 +121,14 @@ const std::vector<Layout>& Layouts() {
          {{"holder/button", 15, 5, 22, text + 20}, {"holder/buttonVice", 15, 5, 6, text + 20}}},
         {ShowSheet,
          {{"", W, H, 0, 0},
-          {"actions", 43, 21, 2 + x, H - bottom - gap - 29},
+          {"actions", 43, 21, 2 + x, H - bottom - sheetGap - 29},
           {"actions/action1", 43, 7, 0, 0},
           {"actions/action2", 43, 7, 0, 7},
           {"actions/action3", 43, 7, 0, 14},
           {"actions/action3/line", 43, line, 0, 0},
-          {"cancel", 43, 7, 2 + x, H - bottom - gap - 7}}},
+          {"cancel", 43, 7, 2 + x, H - bottom - sheetGap - 7}}},
         {ShowToast, {{"", 42, text + 2, (W - 42) / 2, 1 + top}, {"text", 38, text, 2, 1}}},
-        {ShowVeil,
+        {ShowLoadingOverlay,
          {{"", W, H, 0, 0},
           {"holder", 14, 14, (W - 14) / 2, (H - 14) / 2},
           {"holder/image", 5, 5, 4.5f, 3.5f},
@@ -174,14 +174,14 @@ const std::vector<Layout>& Layouts() {
           {"holder/contentStory", 35, story + 4, 4, 29.9f},
           {"holder/contentStory/text", 31, story, 2, 2},
           {"holder/button", 15, 5, 14, story + 35.9f}}},
-        {Show<ShowPlainPiece>,
+        {Show<ShowCommonItem>,
          {{"holder", 43, 35.7f, 2 + x, (H - 35.7f) / 2},
           {"holder/content", 16, 3.2f, 12.5f, 22},
           {"holder/contentValue", 12, 3.2f, 20, 22},
           {"holder/button", 15, 5, 14, 26.7f}}},
-        {Show<ShowJewelledPiece>,
+        {Show<ShowItemWithGems>,
          {{"holder/content", 16, 3.2f, 10.5f, 22}, {"holder/contentValue", 16, 3.2f, 18, 22}}},
-        {Show<ShowGemInPlace>,
+        {Show<ShowGemReplacement>,
          {{"holder", 43, 34.5f, 2 + x, (H - 34.5f) / 2},
           {"holder/content", 12, 6, 12.5f, 17.5f},
           {"holder/contentValue", 12, 6, 18.5f, 17.5f},
@@ -228,10 +228,10 @@ const std::vector<Layout>& Layouts() {
     return layouts;
 }
 
-float PreferredHeight(const Object& shown, std::initializer_list<const char*> paths) {
+float PreferredHeight(const Object& dialog, std::initializer_list<const char*> paths) {
     for (const char* path : paths)
-        if (const Rect* rect = Find(shown, path))
-            if (auto* label = rect->object.Find<Label>()) return label->Preferred(rect->size.x).y;
+        if (const Rect* rect = Find(dialog, path))
+            if (auto* label = rect->object.Find<Label>()) return label->GetTextSize(rect->size.x).y;
     return 0;
 }
 
@@ -250,10 +250,10 @@ TEST_CASE("all dialogs have the right layout on small, tall and wide screens") {
             phone.Play(20);
 
             const Object* toasts = phone.app.root.Child("toasts");
-            const Object& shown = *(toasts ? *toasts : phone.root.object).Children()[0];
+            const Object& dialog = *(toasts ? *toasts : phone.root.object).Children()[0];
             CAPTURE(size.x);
-            CAPTURE(shown.name);
-            CheckPlaces(shown, layout.places, PreferredHeight(shown, {"holder/content", "text"}),
-                        PreferredHeight(shown, {"holder/contentStory/text"}));
+            CAPTURE(dialog.name);
+            CheckPlaces(dialog, layout.places, PreferredHeight(dialog, {"holder/content", "text"}),
+                        PreferredHeight(dialog, {"holder/contentStory/text"}));
         }
 }

@@ -10,14 +10,14 @@ TEST_CASE("a new scene replaces the old one within a frame, and only one change 
     scenes.Register("LoadScene", [&](Object&) { ++transits; });
     scenes.Register("MainScene", [](Object& scene) { scene.AddChild("home"); });
     scenes.Load("MainScene");
-    app.Frame();
+    app.RunFrame();
     REQUIRE(scenes.IsCurrent("MainScene"));
-    WeakRef<Object> home = scenes.Current()->Child("home");
+    WeakRef<Object> home = scenes.GetCurrentScene()->Child("home");
 
     scenes.GoScene(LoadType::LOGIN);
     scenes.GoScene(LoadType::BATTLE);
     CHECK(scenes.IsCurrent("MainScene"));
-    app.Frame();
+    app.RunFrame();
     CHECK(scenes.IsCurrent("LoadScene"));
     CHECK(!home);
     CHECK(data.nextScene == LoadType::LOGIN);
@@ -25,7 +25,7 @@ TEST_CASE("a new scene replaces the old one within a frame, and only one change 
 
     scenes.Load("MainScene");
     scenes.isLoading = false;
-    app.Frame();
+    app.RunFrame();
     CHECK(app.root.Child("scenes")->Children().size() == 1);
     CHECK_THROWS(scenes.Load("NoScene"));
 }

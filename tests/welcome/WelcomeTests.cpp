@@ -43,7 +43,7 @@ TEST_CASE("a cropped photo contains exactly the visible part") {
     struct {
         glm::ivec2 picture;
         float zoom;
-        glm::vec2 way;
+        glm::vec2 movement;
         glm::ivec2 from, size;
     } photos[] = {
         {{4000, 3000}, 1, {0, 0}, {500, 0}, {3000, 3000}},
@@ -59,11 +59,11 @@ TEST_CASE("a cropped photo contains exactly the visible part") {
         CAPTURE(photo.zoom);
         CropFrame frame(photo.picture, side);
         frame.Zoom(photo.zoom, {0, 0});
-        frame.Move(photo.way);
+        frame.Move(photo.movement);
         frame.ClampToLimits();
-        const CropFrame::CropRegion cut = frame.GetCropRegion();
-        CHECK(cut.from == photo.from);
-        CHECK(cut.size == photo.size);
+        const CropFrame::CropRegion region = frame.GetCropRegion();
+        CHECK(region.topLeft == photo.from);
+        CHECK(region.size == photo.size);
     }
 
     CropFrame frame({1000, 1000}, side);

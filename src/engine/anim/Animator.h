@@ -35,29 +35,31 @@ public:
     Event<const ClipEvent&> eventFired;
 
     struct Track {
-        int state = 0;
-        float time = 0;
+        int stateIndex = 0;
+        float clipTime = 0;
     };
     const Track& Current() const { return current; }
     const Track& Previous() const { return previous; }  // the state that is fading out
     // Weight of the previous state's clip: 1 when the fade starts, 0 when it is over.
-    float FadeLeft() const;
-    const State& StateOf(const Track& track) const { return machine.states[track.state]; }
-    float Progress(const Track& track) const { return track.time / StateOf(track).length; }
+    float PreviousWeight() const;
+    const State& GetState(const Track& track) const { return machine.states[track.stateIndex]; }
+    float Progress(const Track& track) const { return track.clipTime / GetState(track).duration; }
     bool IsFadingInto(std::string_view state) const;
 
     const StateMachine& machine;
     float speed = 1;  // factor; 0 pauses the clips, the fades and the events
 
 private:
-    bool Holds(const Transition& way) const;
-    bool TakesTrigger(const Transition& way) const;
-    void Enter(const Transition& way);
-    void Advance(Track& track, float seconds, std::vector<const ClipEvent*>& due) const;
+    bool CanEnter(const Transition& transition) const;
+    bool UsesTrigger(const Transition& transition) const;
+    void StartTransition(const Transition& transition);
+    void AdvanceTrack(Track& track, float seconds,
+                      std::vector<const ClipEvent*>& reachedEvents) const;
 
-    std::vector<float> values;  // current parameter values, in the order of machine.parameters
+    std::vector<float>
+        parameterValues;  // current parameter values, in the order of machine.parameters
     // A parameter or the state has changed since the transitions were checked.
-    bool hasChanged = true;
+    bool needsTransitionCheck = true;
     Track current, previous;
-    float fade = 0, fadeLeft = 0;  // total and remaining seconds of the fade
+    float fadeDuration = 0, remainingFade = 0;  // total and remaining seconds of the fade
 };

@@ -2,89 +2,89 @@
 
 #include "engine/core/Archive.h"
 
-static constexpr float shotRange = 25;
+static constexpr float projectileRange = 25;
 
-std::optional<HitArea> TakeArea(Tokenizer& line) {
+std::optional<HitArea> ReadHitArea(Tokenizer& line) {
     HitArea area;
-    if (line.Take("box"))
+    if (line.SkipIfNext("box"))
         area.kind = HitArea::Box;
-    else if (line.Take("fan"))
+    else if (line.SkipIfNext("fan"))
         area.kind = HitArea::Fan;
-    else if (!line.Take("circle"))
+    else if (!line.SkipIfNext("circle"))
         return {};
     if (area.kind != HitArea::Circle) area.widthOrAngle = line.NextFloat();
-    area.size = line.NextFloat();
-    if (line.Take("at")) {
+    area.radiusOrLength = line.NextFloat();
+    if (line.SkipIfNext("at")) {
         area.x = line.NextFloat();
         area.z = line.NextFloat();
     }
-    if (line.Take("turn")) area.turn = line.NextFloat();
+    if (line.SkipIfNext("turn")) area.yawDegrees = line.NextFloat();
     return area;
 }
 
-static void ReadPlace(Hazard& hazard, Tokenizer& line) {
-    const std::string word = line.Next();
-    if (word == "target")
+static void ReadHazardOption(Hazard& hazard, Tokenizer& line) {
+    const std::string option = line.Next();
+    if (option == "target")
         hazard.origin = Hazard::Target;
-    else if (word == "world")
+    else if (option == "world")
         hazard.origin = Hazard::World;
-    else if (word == "cells") {
+    else if (option == "cells") {
         hazard.origin = Hazard::Cells;
-        hazard.range = static_cast<int>(line.NextNumber());
-        hazard.count = static_cast<int>(line.NextNumber());
-    } else if (word == "ahead")
+        hazard.cellRange = static_cast<int>(line.NextNumber());
+        hazard.cellCount = static_cast<int>(line.NextNumber());
+    } else if (option == "ahead")
         hazard.forwardOffset = line.NextFloat();
-    else if (word == "from")
+    else if (option == "from")
         hazard.muzzle = line.Next();
-    else if (word == "looks")
+    else if (option == "looks")
         hazard.effect = line.Next();
-    else if (word == "held")
+    else if (option == "held")
         hazard.endsWithAttack = true;
-    else if (word == "aimed")
+    else if (option == "aimed")
         hazard.isAimed = true;
-    else if (word == "cut")
+    else if (option == "cut")
         hazard.isBlockedByObstacles = true;
     else
-        throw ContentError("unknown option of a hazard: " + word);
+        throw ContentError("unknown option of a hazard: " + option);
 }
 
 Hazard ReadHazard(Tokenizer& line) {
     Hazard hazard{line.Next()};
     hazard.effect = hazard.name;
-    while (!line.Done()) ReadPlace(hazard, line);
+    while (!line.IsAtEnd()) ReadHazardOption(hazard, line);
     return hazard;
 }
 
-void ReadHazardTrait(Hazard& hazard, const std::string& word, Tokenizer& line) {
-    if (word == "ground") {
-        while (const std::optional<HitArea> area = TakeArea(line)) hazard.areas.push_back(*area);
-    } else if (word == "hurts") {
+void ReadHazardProperty(Hazard& hazard, const std::string& property, Tokenizer& line) {
+    if (property == "ground") {
+        while (const std::optional<HitArea> area = ReadHitArea(line)) hazard.areas.push_back(*area);
+    } else if (property == "hurts") {
         hazard.firstHitTime = hazard.lastHitTime = line.NextFloat();
-        if (line.Take("every")) hazard.hitInterval = line.NextFloat();
-        if (line.Take("until")) hazard.lastHitTime = line.NextFloat();
-    } else if (word == "runs") {
-        hazard.distance = line.NextFloat();
-        hazard.seconds = line.NextFloat();
-        if (line.Take("back")) hazard.returnTime = line.NextFloat();
-    } else if (word == "flies") {
+        if (line.SkipIfNext("every")) hazard.hitInterval = line.NextFloat();
+        if (line.SkipIfNext("until")) hazard.lastHitTime = line.NextFloat();
+    } else if (property == "runs") {
+        hazard.moveDistance = line.NextFloat();
+        hazard.moveDuration = line.NextFloat();
+        if (line.SkipIfNext("back")) hazard.returnTime = line.NextFloat();
+    } else if (property == "flies") {
         const float speed = line.NextFloat();
         if (speed <= 0) throw ContentError("the speed of a projectile must be above 0");
         hazard.isProjectile = true;
-        hazard.distance = shotRange;
-        hazard.seconds = hazard.lastHitTime = shotRange / speed;
-        if (line.Take("homes")) hazard.homing = line.NextFloat();
-    } else if (word == "sounds") {
-        while (!line.Done()) {
+        hazard.moveDistance = projectileRange;
+        hazard.moveDuration = hazard.lastHitTime = projectileRange / speed;
+        if (line.SkipIfNext("homes")) hazard.homingDegreesPerFrame = line.NextFloat();
+    } else if (property == "sounds") {
+        while (!line.IsAtEnd()) {
             HazardSound& sound = hazard.sounds.emplace_back(line.Next());
-            if (line.Take("at")) sound.at = line.NextFloat();
+            if (line.SkipIfNext("at")) sound.delay = line.NextFloat();
         }
-    } else if (word == "leaves") {
+    } else if (property == "leaves") {
         hazard.endEffect = line.Next();
-    } else if (word == "gives") {
+    } else if (property == "gives") {
         hazard.buff = line.Next();
-        hazard.isBuffOnly = line.Take("only");
-        if (!line.Done()) hazard.attackFactor = line.NextFloat();
+        hazard.isBuffOnly = line.SkipIfNext("only");
+        if (!line.IsAtEnd()) hazard.attackFactor = line.NextFloat();
     } else {
-        throw ContentError("unknown property of a hazard: " + word);
+        throw ContentError("unknown property of a hazard: " + property);
     }
 }

@@ -6,14 +6,16 @@ struct HitArea {
     enum Kind { Circle, Box, Fan };
 
     Kind kind = Circle;
-    float size = 0;  // radius of a circle or fan; length of a box, which starts at the attacker
+    float radiusOrLength =
+        0;  // radius of a circle or fan; length of a box, which starts at the attacker
     float widthOrAngle = 0;  // width of a box, degrees of a fan
-    float x = 0, z = 0, turn = 0;
+    float x = 0, z = 0, yawDegrees = 0;
 
-    HitArea Widened(float by) const {  // a negative margin makes the area smaller
-        HitArea wide = *this;
-        wide.size = size + by > 0 ? size + by : 0;
-        if (kind == Box) wide.widthOrAngle = widthOrAngle + 2 * by > 0 ? widthOrAngle + 2 * by : 0;
-        return wide;
+    HitArea Widened(float margin) const {  // a negative margin makes the area smaller
+        HitArea widened = *this;
+        widened.radiusOrLength = radiusOrLength + margin > 0 ? radiusOrLength + margin : 0;
+        if (kind == Box)
+            widened.widthOrAngle = widthOrAngle + 2 * margin > 0 ? widthOrAngle + 2 * margin : 0;
+        return widened;
     }
 };

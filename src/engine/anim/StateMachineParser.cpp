@@ -11,43 +11,43 @@
 
 namespace {
 
-class MachineReader {
+class StateMachineParser {
 public:
-    void Read(Tokenizer& line) {
-        const std::string word = line.Next();
-        if (word == "machine") return Begin(line);
-        if (word == "hazard") return AddHazard(line);
-        if (hazard) return ReadHazardTrait(*hazard, word, line);
+    void ReadLine(Tokenizer& line) {
+        const std::string command = line.Next();
+        if (command == "machine") return BeginStateMachine(line);
+        if (command == "hazard") return AddHazard(line);
+        if (hazard) return ReadHazardProperty(*hazard, command, line);
         if (!machine) throw ContentError("this line must be below a machine or a hazard");
-        if (word == "bool" || word == "int" || word == "float" || word == "trigger")
-            AddParameters(line, word == "trigger");
-        else if (word == "state")
+        if (command == "bool" || command == "int" || command == "float" || command == "trigger")
+            AddParameters(line, command == "trigger");
+        else if (command == "state")
             AddState(line);
-        else if (word == "go")
-            AddWay(line);
-        else if (word == "skill")
+        else if (command == "go")
+            AddTransition(line);
+        else if (command == "skill")
             AddSkill(line);
-        else if (word == "or")
-            AddOtherStrike(line);
-        else if (word == "at" || word == "pre")
-            AddEvent(line, word == "pre");
-        else if (word == "muzzle")
+        else if (command == "or")
+            AddAlternativeStrike(line);
+        else if (command == "at" || command == "pre")
+            AddEvent(line, command == "pre");
+        else if (command == "muzzle")
             AddMuzzle(line);
-        else if (word == "body")
-            ReadBody(line);
-        else if (word == "takes")
-            AddTimes(line);
-        else if (word == "rests")
+        else if (command == "body")
+            ReadBodySize(line);
+        else if (command == "takes")
+            AddSkillVariant(line);
+        else if (command == "rests")
             machine->restTime = line.NextFloat();
-        else if (word == "flinches")
+        else if (command == "flinches")
             machine->flinches = true;
-        else if (word == "keepsHeading")
+        else if (command == "keepsHeading")
             machine->keepsHeading = true;
-        else if (word == "guards")
-            machine->guards = true;
+        else if (command == "guards")
+            machine->hasShield = true;
         else
-            throw ContentError("unknown command " + word);
-        if (!line.Done())
+            throw ContentError("unknown command " + command);
+        if (!line.IsAtEnd())
             throw ContentError("unexpected word at the end of the line: " + line.Next());
     }
 
@@ -56,41 +56,43 @@ public:
 
 private:
     void AddHazard(Tokenizer& line) {
-        const Hazard read = ReadHazard(line);
-        if (hazards.contains(read.name))
-            throw ContentError("there is already a hazard " + read.name);
-        hazard = &(hazards[read.name] = read);
+        const Hazard newHazard = ReadHazard(line);
+        if (hazards.contains(newHazard.name))
+            throw ContentError("there is already a hazard " + newHazard.name);
+        hazard = &(hazards[newHazard.name] = newHazard);
     }
 
-    void Begin(Tokenizer& line) {
+    void BeginStateMachine(Tokenizer& line) {
         hazard = nullptr;
         const std::string name = line.Next();
         if (machines.contains(name)) throw ContentError("there is already a machine " + name);
-        StateMachine start;
-        if (line.Take("like")) {
-            auto other = machines.find(line.Next());
-            if (other == machines.end())
+        StateMachine newMachine;
+        if (line.SkipIfNext("like")) {
+            auto baseMachine = machines.find(line.Next());
+            if (baseMachine == machines.end())
                 throw ContentError("there is no such machine above this line");
-            start = other->second;
+            newMachine = baseMachine->second;
         }
-        machine = &(machines[name] = start);
-        strikes = false;
+        machine = &(machines[name] = newMachine);
+        isAfterSkill = false;
     }
 
     // Each word is NAME or NAME=INITIAL_VALUE.
     void AddParameters(Tokenizer& line, bool isTrigger) {
-        while (!line.Done()) {
-            const std::string word = line.Next();
-            const std::size_t sign = word.find('=');
-            const float start = sign == word.npos ? 0 : ToNumber(word.substr(sign + 1));
-            AddParameter(word.substr(0, sign), start, isTrigger);
+        while (!line.IsAtEnd()) {
+            const std::string definition = line.Next();
+            const std::size_t equalsPosition = definition.find('=');
+            const float initialValue = equalsPosition == definition.npos
+                                           ? 0
+                                           : ToNumber(definition.substr(equalsPosition + 1));
+            AddParameter(definition.substr(0, equalsPosition), initialValue, isTrigger);
         }
     }
 
-    int AddParameter(const std::string& name, float start = 0, bool isTrigger = false) {
-        const int known = machine->FindParameter(name);
-        if (known >= 0) return known;
-        machine->parameters.push_back({name, start, isTrigger});
+    int AddParameter(const std::string& name, float initialValue = 0, bool isTrigger = false) {
+        const int existing = machine->FindParameter(name);
+        if (existing >= 0) return existing;
+        machine->parameters.push_back({name, initialValue, isTrigger});
         return int(machine->parameters.size()) - 1;
     }
 
@@ -103,55 +105,56 @@ private:
     void AddState(Tokenizer& line) {
         State& state = AddState({line.Next()});
         state.clip = line.Next();
-        state.length = ReadLength(line);
-        state.loops = line.Take("loop");
-        if (!line.Done()) state.speedParameter = AddParameter(line.Next(), 1);
-        strikes = false;
+        state.duration = ReadDuration(line);
+        state.loops = line.SkipIfNext("loop");
+        if (!line.IsAtEnd()) state.speedParameter = AddParameter(line.Next(), 1);
+        isAfterSkill = false;
     }
 
-    static float ReadLength(Tokenizer& line) {
-        const float length = line.NextFloat();
-        if (length <= 0) throw ContentError("a duration must be above 0");
-        return length;
+    static float ReadDuration(Tokenizer& line) {
+        const float duration = line.NextFloat();
+        if (duration <= 0) throw ContentError("a duration must be above 0");
+        return duration;
     }
 
-    void AddWay(Tokenizer& line) {
-        Transition way;
-        const std::string from = line.Next();
-        if (from != "any") way.from = StateNamed(from);
-        way.to = StateNamed(line.Next());
-        while (!line.Done()) {
-            if (line.Take("fade"))
-                way.fade = line.NextFloat();
-            else if (line.Take("end"))
-                way.atEnd = true;
+    void AddTransition(Tokenizer& line) {
+        Transition transition;
+        const std::string fromName = line.Next();
+        if (fromName != "any") transition.fromState = FindStateOrThrow(fromName);
+        transition.toState = FindStateOrThrow(line.Next());
+        while (!line.IsAtEnd()) {
+            if (line.SkipIfNext("fade"))
+                transition.fadeDuration = line.NextFloat();
+            else if (line.SkipIfNext("end"))
+                transition.waitsForClipEnd = true;
             else
-                way.conditions.push_back(ToCondition(line.Next()));
+                transition.conditions.push_back(ParseCondition(line.Next()));
         }
-        machine->transitions.push_back(way);
+        machine->transitions.push_back(transition);
     }
 
-    int StateNamed(const std::string& name) const {
-        const int found = machine->FindState(name);
-        if (found < 0) throw ContentError("the machine has no state " + name);
-        return found;
+    int FindStateOrThrow(const std::string& name) const {
+        const int index = machine->FindState(name);
+        if (index < 0) throw ContentError("the machine has no state " + name);
+        return index;
     }
 
     // Formats: NAME, !NAME, NAME=1, NAME>1, NAME<1.
-    Condition ToCondition(std::string word) const {
+    Condition ParseCondition(std::string text) const {
         Condition condition;
-        if (word[0] == '!') {
-            condition.compare = '!';
-            word.erase(0, 1);
+        if (text[0] == '!') {
+            condition.comparisonOperator = '!';
+            text.erase(0, 1);
         }
-        const std::size_t sign = word.find_first_of("=<>");
-        if (sign != word.npos) {
-            condition.compare = word[sign];
-            condition.value = ToNumber(word.substr(sign + 1));
-            word.erase(sign);
+        const std::size_t operatorPosition = text.find_first_of("=<>");
+        if (operatorPosition != text.npos) {
+            condition.comparisonOperator = text[operatorPosition];
+            condition.value = ToNumber(text.substr(operatorPosition + 1));
+            text.erase(operatorPosition);
         }
-        condition.parameter = machine->FindParameter(word);
-        if (condition.parameter < 0) throw ContentError("the machine has no parameter " + word);
+        condition.parameterIndex = machine->FindParameter(text);
+        if (condition.parameterIndex < 0)
+            throw ContentError("the machine has no parameter " + text);
         return condition;
     }
 
@@ -159,109 +162,112 @@ private:
     // parameters stretch them to the times of the skill.
     void AddSkill(Tokenizer& line) {
         const std::string name = line.Next();
-        const std::string pre = "preAttack" + name, strike = "attacking" + name;
-        const std::string preClip = line.Done() ? "windup" : line.Next();
-        const std::string strikeClip = line.Done() ? "attack" : line.Next();
+        const std::string windUpState = "preAttack" + name, strikeState = "attacking" + name;
+        const std::string windUpClip = line.IsAtEnd() ? "windup" : line.Next();
+        const std::string strikeClip = line.IsAtEnd() ? "attack" : line.Next();
         if (machine->states.empty())
             throw ContentError("the idle state must be defined above the first skill");
-        AddParameter(pre);
-        AddParameter(strike);
-        AddState({pre, preClip, 1, false, AddParameter("multiPre", 1), {}});
-        AddState({strike, strikeClip, 1, false, AddParameter("multiAttacking", 1), {}});
-        const std::string idle = machine->states[0].name;
-        for (const std::string& way :
-             {idle + " " + pre + " " + pre, pre + " " + strike + " " + strike,
-              pre + " " + idle + " !" + pre, strike + " " + idle + " !" + strike}) {
-            Tokenizer words(way);
-            AddWay(words);
+        AddParameter(windUpState);
+        AddParameter(strikeState);
+        AddState({windUpState, windUpClip, 1, false, AddParameter("multiPre", 1), {}});
+        AddState({strikeState, strikeClip, 1, false, AddParameter("multiAttacking", 1), {}});
+        const std::string idleState = machine->states[0].name;
+        for (const std::string& transition : {idleState + " " + windUpState + " " + windUpState,
+                                              windUpState + " " + strikeState + " " + strikeState,
+                                              windUpState + " " + idleState + " !" + windUpState,
+                                              strikeState + " " + idleState + " !" + strikeState}) {
+            Tokenizer transitionTokens(transition);
+            AddTransition(transitionTokens);
         }
-        strikes = true;
+        isAfterSkill = true;
     }
 
     // Adds a second strike state with another clip. It is used instead of the last one while the
     // given parameter is set.
-    void AddOtherStrike(Tokenizer& line) {
-        if (!strikes) throw ContentError("an or line must be below a skill");
-        const int strike = int(machine->states.size()) - 1;
-        State other = machine->states[strike];
-        other.name += "Or";
-        other.clip = line.Next();
-        AddState(other);
-        std::vector<Transition>& ways = machine->transitions;
-        const auto usual = std::ranges::find(ways, strike, &Transition::to);
-        Transition there = *usual, back = *std::ranges::find(ways, strike, &Transition::from);
-        there.to = back.from = strike + 1;
-        there.conditions.push_back(ToCondition(line.Next()));
-        ways.insert(usual, there);
-        ways.push_back(back);
-        strikes = false;
+    void AddAlternativeStrike(Tokenizer& line) {
+        if (!isAfterSkill) throw ContentError("an or line must be below a skill");
+        const int strikeIndex = int(machine->states.size()) - 1;
+        State alternative = machine->states[strikeIndex];
+        alternative.name += "Or";
+        alternative.clip = line.Next();
+        AddState(alternative);
+        std::vector<Transition>& transitions = machine->transitions;
+        const auto toStrike = std::ranges::find(transitions, strikeIndex, &Transition::toState);
+        Transition toAlternative = *toStrike, fromAlternative = *std::ranges::find(
+                                                  transitions, strikeIndex, &Transition::fromState);
+        toAlternative.toState = fromAlternative.fromState = strikeIndex + 1;
+        toAlternative.conditions.push_back(ParseCondition(line.Next()));
+        transitions.insert(toStrike, toAlternative);
+        transitions.push_back(fromAlternative);
+        isAfterSkill = false;
     }
 
     // One skill can have several of these lines: each defines another attack with the same clips.
-    void AddTimes(Tokenizer& line) {
-        if (!strikes) throw ContentError("a takes line must be below a skill");
+    void AddSkillVariant(Tokenizer& line) {
+        if (!isAfterSkill) throw ContentError("a takes line must be below a skill");
         Skill skill{machine->states.back().name.substr(std::string("attacking").size())};
-        skill.preAttackTime = ReadLength(line);
-        skill.attackTime = ReadLength(line);
-        while (!line.Done()) AddTrait(skill, line);
+        skill.preAttackTime = ReadDuration(line);
+        skill.attackTime = ReadDuration(line);
+        while (!line.IsAtEnd()) ReadSkillProperty(skill, line);
         machine->skills.push_back(skill);
     }
 
-    static void AddTrait(Skill& skill, Tokenizer& line) {
-        if (const std::optional<HitArea> area = TakeArea(line)) return skill.areas.push_back(*area);
-        const std::string word = line.Next();
-        if (word == "reach")
+    static void ReadSkillProperty(Skill& skill, Tokenizer& line) {
+        if (const std::optional<HitArea> area = ReadHitArea(line))
+            return skill.areas.push_back(*area);
+        const std::string property = line.Next();
+        if (property == "reach")
             skill.skillRange = line.NextFloat();
-        else if (word == "goes")
-            skill.distance = line.NextFloat();
-        else if (word == "touch")
-            skill.dashHitArea = TakeArea(line);
-        else if (word == "casts")
-            skill.casts.push_back(line.Next());
-        else if (word == "turns")
+        else if (property == "goes")
+            skill.dashDistance = line.NextFloat();
+        else if (property == "touch")
+            skill.dashHitArea = ReadHitArea(line);
+        else if (property == "casts")
+            skill.hazardNames.push_back(line.Next());
+        else if (property == "turns")
             skill.speedRotate = line.NextFloat();
-        else if (word == "then")
-            skill.next = line.Next();
-        else if (word == "waits")
+        else if (property == "then")
+            skill.nextSkill = line.Next();
+        else if (property == "waits")
             skill.maxInterval = static_cast<int>(line.NextNumber());
-        else if (word == "first")
-            skill.isFirst = true;
-        else if (word == "follows")
+        else if (property == "first")
+            skill.isFirstInFight = true;
+        else if (property == "follows")
             skill.isSelectable = false;
-        else if (word == "needsTarget")
-            skill.needsTarget = true;
-        else if (word == "open")
+        else if (property == "needsTarget")
+            skill.needsTargetInArea = true;
+        else if (property == "open")
             skill.lowersShield = true;
         else
-            throw ContentError("unknown property of a skill: " + word);
+            throw ContentError("unknown property of a skill: " + property);
     }
 
-    void AddEvent(Tokenizer& line, bool isOfWindUp) {
+    void AddEvent(Tokenizer& line, bool isInWindUp) {
         if (machine->states.empty()) throw ContentError("an event must be below a state");
-        if (isOfWindUp && !strikes) throw ContentError("a pre line must be below a skill");
-        const std::size_t count = machine->states.size();
-        std::vector<ClipEvent>& events = machine->states[count - (isOfWindUp ? 2 : 1)].events;
+        if (isInWindUp && !isAfterSkill) throw ContentError("a pre line must be below a skill");
+        const std::size_t stateCount = machine->states.size();
+        std::vector<ClipEvent>& events = machine->states[stateCount - (isInWindUp ? 2 : 1)].events;
         ClipEvent event;
         event.progress = line.NextFloat();
         if (event.progress < 0 || event.progress >= 1)
             throw ContentError("the point of an event must be at least 0 and below 1");
         event.handler = line.Next();
-        while (!line.Done()) event.argument += (event.argument.empty() ? "" : " ") + line.Next();
+        while (!line.IsAtEnd()) event.argument += (event.argument.empty() ? "" : " ") + line.Next();
         events.push_back(event);
         std::ranges::stable_sort(events, {}, &ClipEvent::progress);
     }
 
     void AddMuzzle(Tokenizer& line) {
         Muzzle muzzle{line.Next()};
-        for (float* number : {&muzzle.x, &muzzle.y, &muzzle.z, &muzzle.yaw})
-            *number = line.NextFloat();
+        for (float* coordinate : {&muzzle.x, &muzzle.y, &muzzle.z, &muzzle.yaw})
+            *coordinate = line.NextFloat();
         machine->muzzles.push_back(muzzle);
     }
 
-    void ReadBody(Tokenizer& line) {
+    void ReadBodySize(Tokenizer& line) {
         machine->radius = line.NextFloat();
         machine->height = line.NextFloat();
-        machine->scale = line.Done() ? 1 : line.NextFloat();
+        machine->scale = line.IsAtEnd() ? 1 : line.NextFloat();
     }
 
     static float ToNumber(const std::string& text) {
@@ -271,14 +277,14 @@ private:
 
     StateMachine* machine = nullptr;  // the machine that is being read
     Hazard* hazard = nullptr;         // the hazard that is being read, if it came after the machine
-    bool strikes = false;  // the last two states are the wind-up and the strike of a skill
+    bool isAfterSkill = false;  // the last two states are the wind-up and the strike of a skill
 };
 
 }  // namespace
 
 StateMachines::StateMachines(const std::filesystem::path& file) {
-    MachineReader reader;
-    ForEachLine(file, [&](Tokenizer& line) { reader.Read(line); });
+    StateMachineParser reader;
+    ForEachLine(file, [&](Tokenizer& line) { reader.ReadLine(line); });
     machines = std::move(reader.machines);
     hazards = std::move(reader.hazards);
 }

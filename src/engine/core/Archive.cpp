@@ -17,12 +17,12 @@ static constexpr std::string_view magic = "ASSETS02";
 
 namespace {
 
-struct Head {
-    std::uint64_t length, sum;
+struct ArchiveHeader {
+    std::uint64_t listSize, listChecksum;
 };
 
 struct EntryHeader {
-    std::uint64_t start, size, sum, nameLength;
+    std::uint64_t offset, size, checksum, nameLength;
 };
 
 // Computes a checksum that changes if any bit of the data changes. It processes eight bytes at a
@@ -39,18 +39,18 @@ std::uint64_t Checksum(ByteView bytes) {
     return sum;
 }
 
-ByteView BytesOf(std::string_view text) { return std::as_bytes(std::span(text)); }
+ByteView AsBytes(std::string_view text) { return std::as_bytes(std::span(text)); }
 
-ByteView Map(const std::filesystem::path& file) {
-    int handle = open(file.c_str(), O_RDONLY | O_CLOEXEC);
-    struct stat facts {};
-    if (handle < 0 || fstat(handle, &facts) != 0) {
-        if (handle >= 0) close(handle);
+ByteView MapFile(const std::filesystem::path& file) {
+    int descriptor = open(file.c_str(), O_RDONLY | O_CLOEXEC);
+    struct stat fileStatus {};
+    if (descriptor < 0 || fstat(descriptor, &fileStatus) != 0) {
+        if (descriptor >= 0) close(descriptor);
         throw ContentError(file.string() + ": cannot be read");
     }
-    auto size = static_cast<std::size_t>(facts.st_size);
-    void* start = size ? mmap(nullptr, size, PROT_READ, MAP_PRIVATE, handle, 0) : MAP_FAILED;
-    close(handle);
+    auto size = static_cast<std::size_t>(fileStatus.st_size);
+    void* start = size ? mmap(nullptr, size, PROT_READ, MAP_PRIVATE, descriptor, 0) : MAP_FAILED;
+    close(descriptor);
     if (start == MAP_FAILED)
         throw ContentError(file.string() + ": is empty or cannot be mapped into memory");
     return {static_cast<const std::byte*>(start), size};
@@ -59,62 +59,62 @@ ByteView Map(const std::filesystem::path& file) {
 // Reads values one after the other from the list of assets in an archive.
 class Reader {
 public:
-    Reader(ByteView bytes, const std::filesystem::path& file) : rest(bytes), file(file) {}
+    Reader(ByteView bytes, const std::filesystem::path& file) : remaining(bytes), file(file) {}
 
-    std::string_view Text(std::uint64_t length) {
-        if (length > rest.size())
+    std::string_view ReadText(std::uint64_t length) {
+        if (length > remaining.size())
             throw ContentError(file.string() + ": is incomplete: its list of assets is cut off");
-        std::string_view text(reinterpret_cast<const char*>(rest.data()), length);
-        rest = rest.subspan(length);
+        std::string_view text(reinterpret_cast<const char*>(remaining.data()), length);
+        remaining = remaining.subspan(length);
         return text;
     }
 
-    bool IsAtEnd() const { return rest.empty(); }
+    bool IsAtEnd() const { return remaining.empty(); }
 
     template <class T>
-    T Take() {
+    T ReadValue() {
         T value;
-        std::memcpy(&value, Text(sizeof value).data(), sizeof value);
+        std::memcpy(&value, ReadText(sizeof value).data(), sizeof value);
         return value;
     }
 
 private:
-    ByteView rest;
+    ByteView remaining;
     const std::filesystem::path& file;
 };
 
-std::vector<Archive::Entry> ReadEntries(ByteView mapped, const std::filesystem::path& file) {
-    Reader reader(mapped, file);
-    if (mapped.size() < magic.size() || reader.Text(magic.size()) != magic)
+std::vector<Archive::Entry> ReadEntries(ByteView mappedFile, const std::filesystem::path& file) {
+    Reader reader(mappedFile, file);
+    if (mappedFile.size() < magic.size() || reader.ReadText(magic.size()) != magic)
         throw ContentError(file.string() + ": is not an asset archive of this version");
-    const auto head = reader.Take<Head>();
-    const ByteView list = BytesOf(reader.Text(head.length));
-    if (Checksum(list) != head.sum)
+    const auto header = reader.ReadValue<ArchiveHeader>();
+    const ByteView list = AsBytes(reader.ReadText(header.listSize));
+    if (Checksum(list) != header.listChecksum)
         throw ContentError(file.string() + ": its list of assets is damaged");
     std::vector<Archive::Entry> entries;
-    for (Reader places(list, file); !places.IsAtEnd();) {
-        const auto place = places.Take<EntryHeader>();
-        std::string_view name = places.Text(place.nameLength);
-        if (place.start > mapped.size() || place.size > mapped.size() - place.start)
+    for (Reader listReader(list, file); !listReader.IsAtEnd();) {
+        const auto entry = listReader.ReadValue<EntryHeader>();
+        std::string_view name = listReader.ReadText(entry.nameLength);
+        if (entry.offset > mappedFile.size() || entry.size > mappedFile.size() - entry.offset)
             throw ContentError(file.string() + ": is incomplete: it does not contain all of " +
                                std::string(name));
-        entries.push_back({name, mapped.subspan(place.start, place.size), place.sum});
+        entries.push_back({name, mappedFile.subspan(entry.offset, entry.size), entry.checksum});
     }
     return entries;
 }
 
 }  // namespace
 
-Archive::Archive(const std::filesystem::path& file) : file(file), mapped(Map(file)) {
+Archive::Archive(const std::filesystem::path& file) : file(file), mappedFile(MapFile(file)) {
     try {
-        entries = ReadEntries(mapped, file);
+        entries = ReadEntries(mappedFile, file);
     } catch (...) {
-        munmap(const_cast<std::byte*>(mapped.data()), mapped.size());
+        munmap(const_cast<std::byte*>(mappedFile.data()), mappedFile.size());
         throw;
     }
 }
 
-Archive::~Archive() { munmap(const_cast<std::byte*>(mapped.data()), mapped.size()); }
+Archive::~Archive() { munmap(const_cast<std::byte*>(mappedFile.data()), mappedFile.size()); }
 
 std::optional<ByteView> Archive::Find(std::string_view asset) const {
     auto found = std::ranges::lower_bound(entries, asset, {}, &Entry::name);
@@ -126,25 +126,25 @@ std::optional<ByteView> Archive::Find(std::string_view asset) const {
 }
 
 void WriteArchive(const std::filesystem::path& archive, const std::vector<PackedFile>& files) {
-    std::uint64_t start = magic.size() + sizeof(Head);
-    for (const PackedFile& packed : files) start += sizeof(EntryHeader) + packed.asset.size();
+    std::uint64_t start = magic.size() + sizeof(ArchiveHeader);
+    for (const PackedFile& packed : files) start += sizeof(EntryHeader) + packed.assetName.size();
 
-    const auto textOf = [](const auto& value) {
+    const auto toRawBytes = [](const auto& value) {
         return std::string(reinterpret_cast<const char*>(&value), sizeof value);
     };
     std::string list;
     for (const PackedFile& packed : files) {
         const std::string bytes = GetFileContent(packed.file);
-        list +=
-            textOf(EntryHeader{start, bytes.size(), Checksum(BytesOf(bytes)), packed.asset.size()});
-        list += packed.asset;
+        list += toRawBytes(
+            EntryHeader{start, bytes.size(), Checksum(AsBytes(bytes)), packed.assetName.size()});
+        list += packed.assetName;
         start += bytes.size();
     }
-    const std::filesystem::path aside = archive.string() + ".new";
-    std::ofstream out(aside, std::ios::binary);
-    out << magic << textOf(Head{list.size(), Checksum(BytesOf(list))}) << list;
+    const std::filesystem::path temporaryFile = archive.string() + ".new";
+    std::ofstream out(temporaryFile, std::ios::binary);
+    out << magic << toRawBytes(ArchiveHeader{list.size(), Checksum(AsBytes(list))}) << list;
     for (const PackedFile& packed : files) out << GetFileContent(packed.file);
     out.close();
     if (!out) throw ContentError(archive.string() + ": cannot be written");
-    std::filesystem::rename(aside, archive);
+    std::filesystem::rename(temporaryFile, archive);
 }

@@ -38,12 +38,12 @@ public:
 
 private:
     const std::filesystem::path file;
-    ByteView mapped;
+    ByteView mappedFile;
     std::vector<Entry> entries;
 };
 
 struct PackedFile {
-    std::string asset;
+    std::string assetName;
     std::filesystem::path file;
 };
 // Writes an archive that contains these files, which must be sorted by asset name. It is written

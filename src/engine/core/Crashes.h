@@ -3,4 +3,4 @@
 
 // Installs signal handlers that append a report to the file if this process crashes: the signal and
 // a backtrace. Function names in the backtrace are mangled; c++filt makes them readable.
-void ReportCrashes(const std::filesystem::path& file);
+void InstallCrashHandler(const std::filesystem::path& file);

@@ -23,43 +23,44 @@ namespace {
 
 class OpenFile {
 public:
-    OpenFile(const fs::path& path, int flags) : path(path), file(open(path.c_str(), flags, 0600)) {
-        if (file < 0) Fail();
+    OpenFile(const fs::path& path, int flags)
+        : path(path), descriptor(open(path.c_str(), flags, 0600)) {
+        if (descriptor < 0) ThrowError();
     }
-    ~OpenFile() { close(file); }
+    ~OpenFile() { close(descriptor); }
     OpenFile(const OpenFile&) = delete;
 
     void Write(std::string_view text) {
         while (!text.empty()) {
-            ssize_t written = write(file, text.data(), text.size());
-            if (written < 0) Fail();
+            ssize_t written = write(descriptor, text.data(), text.size());
+            if (written < 0) ThrowError();
             text.remove_prefix(written);
         }
     }
     void Sync() {
-        if (fsync(file) != 0) Fail();
+        if (fsync(descriptor) != 0) ThrowError();
     }
 
 private:
-    [[noreturn]] void Fail() const {
+    [[noreturn]] void ThrowError() const {
         throw std::system_error(errno, std::generic_category(), path.string());
     }
 
     const fs::path& path;
-    const int file;
+    const int descriptor;
 };
 
 }  // namespace
 
 void WriteFileAtomically(const fs::path& file, std::string_view text) {
-    const fs::path aside = file.string() + ".new";
-    fs::remove(aside);  // do not reuse it: another user may have opened it
+    const fs::path temporaryFile = file.string() + ".new";
+    fs::remove(temporaryFile);  // do not reuse it: another user may have opened it
     {
-        OpenFile out(aside, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC);
+        OpenFile out(temporaryFile, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC);
         out.Write(text);
         out.Sync();
     }
-    fs::rename(aside, file);
+    fs::rename(temporaryFile, file);
     const fs::path folder = file.has_parent_path() ? file.parent_path() : ".";
     OpenFile(folder, O_RDONLY | O_DIRECTORY | O_CLOEXEC).Sync();
 }

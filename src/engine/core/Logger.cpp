@@ -5,37 +5,38 @@
 
 static constexpr std::string_view tag = "GAME";
 
-void Logger::LogDebug(std::string_view message, Place place) const {
-    Log(LogLevel::Debug, message, place);
+void Logger::LogDebug(std::string_view message, SourceLocation location) const {
+    Log(LogLevel::Debug, message, location);
 }
 
-void Logger::LogWarning(std::string_view message, Place place) const {
-    Log(LogLevel::Warning, message, place);
+void Logger::LogWarning(std::string_view message, SourceLocation location) const {
+    Log(LogLevel::Warning, message, location);
 }
 
-void Logger::LogError(std::string_view message, Place place) const {
-    Log(LogLevel::Error, message, place);
+void Logger::LogError(std::string_view message, SourceLocation location) const {
+    Log(LogLevel::Error, message, location);
 }
 
-void Logger::LogError(const std::exception& failure, Place place) const {
-    Log(LogLevel::Error, failure.what(), place);
+void Logger::LogError(const std::exception& failure, SourceLocation location) const {
+    Log(LogLevel::Error, failure.what(), location);
 }
 
-void Logger::Log(LogLevel level, std::string_view message, const Place& place) const {
+void Logger::Log(LogLevel level, std::string_view message, const SourceLocation& location) const {
     if (!enable || level < logLevel) return;
     std::string line = "[" + std::string(tag) + "] - ";
     if (fileAndLineEnable) {
-        std::string_view file = place.file_name();
+        std::string_view file = location.file_name();
         file.remove_prefix(file.rfind('/') + 1);
-        line += std::string(file) + ":" + std::to_string(place.line()) + " - ";
+        line += std::string(file) + ":" + std::to_string(location.line()) + " - ";
     }
     if (!context.empty()) line += context + ": ";
     line += message;
-    if (write) return write(line);
-    static constexpr const char* names[] = {"debug", "warning", "error"};
+    if (writeLine) return writeLine(line);
+    static constexpr const char* levelNames[] = {"debug", "warning", "error"};
     const std::time_t now = std::time(nullptr);
     std::tm time{};
-    char clock[32];
-    std::strftime(clock, sizeof clock, "%F %T", localtime_r(&now, &time));
-    std::fprintf(stderr, "%s %s %s\n", clock, names[static_cast<int>(level)], line.c_str());
+    char timestamp[32];
+    std::strftime(timestamp, sizeof timestamp, "%F %T", localtime_r(&now, &time));
+    std::fprintf(stderr, "%s %s %s\n", timestamp, levelNames[static_cast<int>(level)],
+                 line.c_str());
 }

@@ -11,12 +11,16 @@ enum class LogLevel { Debug, Warning, Error };
 // only errors.
 class Logger {
 public:
-    using Place = std::source_location;
+    using SourceLocation = std::source_location;
 
-    void LogDebug(std::string_view message, Place place = Place::current()) const;
-    void LogWarning(std::string_view message, Place place = Place::current()) const;
-    void LogError(std::string_view message, Place place = Place::current()) const;
-    void LogError(const std::exception& failure, Place place = Place::current()) const;
+    void LogDebug(std::string_view message,
+                  SourceLocation location = SourceLocation::current()) const;
+    void LogWarning(std::string_view message,
+                    SourceLocation location = SourceLocation::current()) const;
+    void LogError(std::string_view message,
+                  SourceLocation location = SourceLocation::current()) const;
+    void LogError(const std::exception& failure,
+                  SourceLocation location = SourceLocation::current()) const;
 
     bool enable = true;
     bool fileAndLineEnable = false;
@@ -24,8 +28,8 @@ public:
     std::string context;                  // if set, each message starts with it: "battle 17"
 
     // Receives each line. If it is empty, lines are written to standard error.
-    std::function<void(std::string_view line)> write;
+    std::function<void(std::string_view line)> writeLine;
 
 private:
-    void Log(LogLevel level, std::string_view message, const Place& place) const;
+    void Log(LogLevel level, std::string_view message, const SourceLocation& location) const;
 };

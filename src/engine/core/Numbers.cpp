@@ -8,14 +8,14 @@ template <class Number>
 std::optional<Number> ReadNumber(std::string_view text) {
     Number number{};
     const char* end = text.data() + text.size();
-    const auto read = [&] {
+    const auto result = [&] {
         // On phones, std::from_chars does not support floating-point numbers.
         if constexpr (std::is_floating_point_v<Number>)
             return fast_float::from_chars(text.data(), end, number);
         else
             return std::from_chars(text.data(), end, number);
     }();
-    if (read.ec != std::errc() || read.ptr != end) return {};
+    if (result.ec != std::errc() || result.ptr != end) return {};
     return number;
 }
 

@@ -37,15 +37,16 @@ void Pool::Remove(Object& copy) {
 
 void Pool::Destroy() { queue.clear(); }
 
-void GameObjectPoolInfo::ScheduleReturn(std::string from, float seconds) {
-    poolName = std::move(from);
+void GameObjectPoolInfo::ScheduleReturn(std::string sourcePool, float seconds) {
+    poolName = std::move(sourcePool);
     if (seconds == 0) return;
-    wait = app.loop.Delay(*this, seconds, [this] {
+    returnTimer = app.loop.Delay(*this, seconds, [this] {
         app.Get<GameObjectPoolManager>().RemoveGameObject(poolName, object);
     });
 }
 
-void GameObjectPoolManager::Add(const std::unique_ptr<Pool>& pool, const std::string& poolName) {
+void GameObjectPoolManager::AddPool(const std::unique_ptr<Pool>& pool,
+                                    const std::string& poolName) {
     if (!parent) parent = &object.AddChild("GameObjectPoolManager");
     pool->Init(poolName, parent->AddChild(poolName));
 }

@@ -8,9 +8,9 @@
 // value.
 inline std::int32_t Rounded(double amount) {
     if (std::isnan(amount)) return 0;
-    constexpr double most = std::numeric_limits<std::int32_t>::max();
-    constexpr double least = std::numeric_limits<std::int32_t>::min();
-    return static_cast<std::int32_t>(std::fmin(std::fmax(std::nearbyint(amount), least), most));
+    constexpr double max = std::numeric_limits<std::int32_t>::max();
+    constexpr double min = std::numeric_limits<std::int32_t>::min();
+    return static_cast<std::int32_t>(std::fmin(std::fmax(std::nearbyint(amount), min), max));
 }
 
 inline double Rounded(double amount, int decimals) {

@@ -11,11 +11,11 @@ public:
     explicit SeededRandom(std::int32_t seed);
 
     std::int32_t Next();                    // 0 to 2147483646
-    std::int32_t Next(std::int32_t below);  // 0 to below - 1
+    std::int32_t Next(std::int32_t limit);  // 0 to below - 1
 
 private:
     std::array<std::int32_t, 56> table{};  // the first element is unused
-    int first = 0, second = 21;
+    int firstIndex = 0, secondIndex = 21;
 };
 
 // Returns the numbers 1 to `max` in random order.

@@ -14,21 +14,21 @@
 class Settings {
 public:
     Settings();  // reads the settings files that belong to this program
-    Settings(const std::filesystem::path& documented, const std::filesystem::path& local);
+    Settings(const std::filesystem::path& defaultsFile, const std::filesystem::path& overridesFile);
 
     // Returns false if the setting is empty. The features that need it are then disabled.
     bool Has(std::string_view name) const;
 
-    std::string Text(std::string_view name) const;
-    int Number(std::string_view name) const;
-    std::string Url(std::string_view name) const;  // http or https, without a slash at the end
+    std::string GetText(std::string_view name) const;
+    int GetNumber(std::string_view name) const;
+    std::string GetUrl(std::string_view name) const;  // http or https, without a slash at the end
 
 private:
     struct Setting {
-        std::string value, place;
+        std::string value, location;
     };
 
-    void Read(const std::filesystem::path& file, bool isDocumented);
+    void ReadFile(const std::filesystem::path& file, bool isDefaultsFile);
     const Setting& Find(std::string_view name) const;
 
     std::map<std::string, Setting, std::less<>> settings;

@@ -12,10 +12,10 @@ class Tokenizer {
 public:
     explicit Tokenizer(std::string_view line, std::string source = "");
 
-    bool Done() const { return next == tokens.size(); }
+    bool IsAtEnd() const { return nextIndex == tokens.size(); }
     std::string Next();
     // If the next word is `expected`, skips it and returns true.
-    bool Take(std::string_view expected);
+    bool SkipIfNext(std::string_view expected);
     bool HasNumber() const;
     double NextNumber();
     std::vector<double> NextNumbers();  // all numbers before the next word that is not a number
@@ -33,9 +33,10 @@ private:
     };
     const std::string source;  // FILE:LINE, for error messages
     std::vector<Token> tokens;
-    std::size_t next = 0;
+    std::size_t nextIndex = 0;
 };
 
-// Calls `read` for each line of the file that contains words. If `read` throws an exception, it is
-// rethrown as a ContentError with the file, line and column.
-void ForEachLine(const std::filesystem::path& file, const std::function<void(Tokenizer&)>& read);
+// Calls `handleLine` for each line of the file that contains words. If `handleLine` throws an
+// exception, it is rethrown as a ContentError with the file, line and column.
+void ForEachLine(const std::filesystem::path& file,
+                 const std::function<void(Tokenizer&)>& handleLine);

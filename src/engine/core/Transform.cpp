@@ -4,19 +4,19 @@
 
 #include "engine/core/App.h"
 
-static const Transform* OuterOf(const Object& object) {
-    for (const Object* above = object.parent; above; above = above->parent)
-        if (const auto* transform = above->Find<Transform>()) return transform;
+static const Transform* FindParentTransform(const Object& object) {
+    for (const Object* ancestor = object.parent; ancestor; ancestor = ancestor->parent)
+        if (const auto* transform = ancestor->Find<Transform>()) return transform;
     return nullptr;
 }
 
 Transform::Transform(Object& object, glm::vec3 position)
-    : Component(object), position(position), parent(OuterOf(object)) {}
+    : Component(object), position(position), parent(FindParentTransform(object)) {}
 
 glm::mat4 Transform::ToWorld() const {
-    glm::mat4 own = glm::translate(glm::mat4(1), position) * glm::mat4_cast(rotation) *
-                    glm::scale(glm::mat4(1), scale);
-    return parent ? parent->ToWorld() * own : own;
+    glm::mat4 localMatrix = glm::translate(glm::mat4(1), position) * glm::mat4_cast(rotation) *
+                            glm::scale(glm::mat4(1), scale);
+    return parent ? parent->ToWorld() * localMatrix : localMatrix;
 }
 
 glm::vec3 Transform::WorldPosition() const {
@@ -27,14 +27,15 @@ glm::quat Transform::WorldRotation() const {
     return parent ? parent->WorldRotation() * rotation : rotation;
 }
 
-void Transform::SetWorld(glm::vec3 at, glm::quat turned) {
-    position = parent ? glm::vec3(glm::inverse(parent->ToWorld()) * glm::vec4(at, 1)) : at;
-    rotation = parent ? glm::inverse(parent->WorldRotation()) * turned : turned;
+void Transform::SetWorld(glm::vec3 worldPosition, glm::quat worldRotation) {
+    position = parent ? glm::vec3(glm::inverse(parent->ToWorld()) * glm::vec4(worldPosition, 1))
+                      : worldPosition;
+    rotation = parent ? glm::inverse(parent->WorldRotation()) * worldRotation : worldRotation;
 }
 
 float Transform::Yaw() const {
-    glm::vec3 ahead = rotation * glm::vec3(0, 0, 1);
-    return glm::degrees(std::atan2(ahead.x, ahead.z));
+    glm::vec3 forward = rotation * glm::vec3(0, 0, 1);
+    return glm::degrees(std::atan2(forward.x, forward.z));
 }
 
 void Transform::SetYaw(float degrees) {

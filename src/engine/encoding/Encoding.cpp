@@ -10,7 +10,7 @@
 #include "engine/core/Emoji.h"
 #include "engine/core/Unicode.h"
 
-static std::string Hexadecimal(std::span<const unsigned char> bytes, std::string_view digits) {
+static std::string ToHexadecimal(std::span<const unsigned char> bytes, std::string_view digits) {
     std::string text;
     for (unsigned char byte : bytes) {
         text += digits[byte >> 4];
@@ -19,12 +19,12 @@ static std::string Hexadecimal(std::span<const unsigned char> bytes, std::string
     return text;
 }
 
-static std::string Digest(const EVP_MD* kind, std::string_view bytes,
-                          std::string_view digits = "0123456789abcdef") {
+static std::string ComputeDigest(const EVP_MD* algorithm, std::string_view bytes,
+                                 std::string_view digits = "0123456789abcdef") {
     std::array<unsigned char, EVP_MAX_MD_SIZE> digest;
     unsigned size = 0;
-    EVP_Digest(bytes.data(), bytes.size(), digest.data(), &size, kind, nullptr);
-    return Hexadecimal(std::span(digest).first(size), digits);
+    EVP_Digest(bytes.data(), bytes.size(), digest.data(), &size, algorithm, nullptr);
+    return ToHexadecimal(std::span(digest).first(size), digits);
 }
 
 // Replaces each character that does not exist in ASCII by a question mark.
@@ -39,33 +39,34 @@ static std::string ToAscii(std::string_view text) {
 }
 
 std::string CreateMD5(std::string_view text) {
-    return Digest(EVP_md5(), ToAscii(text), "0123456789ABCDEF");
+    return ComputeDigest(EVP_md5(), ToAscii(text), "0123456789ABCDEF");
 }
 
-std::string SHA1(std::string_view bytes) { return Digest(EVP_sha1(), bytes); }
+std::string SHA1(std::string_view bytes) { return ComputeDigest(EVP_sha1(), bytes); }
 
-std::string SHA256(std::string_view bytes) { return Digest(EVP_sha256(), bytes); }
+std::string SHA256(std::string_view bytes) { return ComputeDigest(EVP_sha256(), bytes); }
 
 std::string HMAC_SHA1(std::string_view bytes, std::string_view key) {
     std::array<unsigned char, EVP_MAX_MD_SIZE> digest;
     unsigned size = 0;
     HMAC(EVP_sha1(), key.data(), static_cast<int>(key.size()),
          reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size(), digest.data(), &size);
-    return Hexadecimal(std::span(digest).first(size), "0123456789abcdef");
+    return ToHexadecimal(std::span(digest).first(size), "0123456789abcdef");
 }
 
-static constexpr std::string_view letters =
+static constexpr std::string_view base64Alphabet =
     "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_";
 
 std::string Base64Encode(std::string_view bytes) {
     std::string text;
     std::uint32_t bits = 0;
-    int count = 0;  // number of bits that are not encoded yet
+    int bitCount = 0;  // number of bits that are not encoded yet
     for (unsigned char byte : bytes) {
         bits = bits << 8 | byte;
-        for (count += 8; count >= 6; count -= 6) text += letters[bits >> (count - 6) & 63];
+        for (bitCount += 8; bitCount >= 6; bitCount -= 6)
+            text += base64Alphabet[bits >> (bitCount - 6) & 63];
     }
-    if (count > 0) text += letters[bits << (6 - count) & 63];
+    if (bitCount > 0) text += base64Alphabet[bits << (6 - bitCount) & 63];
     return text;
 }
 
@@ -74,27 +75,29 @@ std::optional<std::string> Base64Decode(std::string_view text) {
     if (text.size() % 4 == 1) return {};
     std::string bytes;
     std::uint32_t bits = 0;
-    int count = 0;
+    int bitCount = 0;
     for (char letter : text) {
-        const std::size_t value = letters.find(letter == '+' ? '-' : letter == '/' ? '_' : letter);
-        if (value == letters.npos) return {};
+        const std::size_t value = base64Alphabet.find(letter == '+'   ? '-'
+                                                      : letter == '/' ? '_'
+                                                                      : letter);
+        if (value == base64Alphabet.npos) return {};
         bits = bits << 6 | static_cast<std::uint32_t>(value);
-        count += 6;
-        if (count < 8) continue;
-        count -= 8;
-        bytes += static_cast<char>(bits >> count);
+        bitCount += 6;
+        if (bitCount < 8) continue;
+        bitCount -= 8;
+        bytes += static_cast<char>(bits >> bitCount);
     }
     return bytes;
 }
 
 std::string RemoveEmojis(std::string_view text) {
-    std::string rest;
+    std::string result;
     bool isEmoji = false;
     while (!text.empty()) {
-        const std::string_view from = text;
-        const char32_t c = TakeCharacter(text);
+        const std::string_view oldText = text;
+        const char32_t c = RemoveFirstCharacter(text);
         isEmoji = c > 0xffff || (isEmoji && IsEmojiJoiner(c));
-        if (!isEmoji) rest += from.substr(0, from.size() - text.size());
+        if (!isEmoji) result += oldText.substr(0, oldText.size() - text.size());
     }
-    return rest;
+    return result;
 }

@@ -19,7 +19,8 @@ std::optional<Pixels> DecodeJpeg(std::string_view file, int minSide = 0,
                                  std::size_t maxPixels = 1 << 30);
 
 // Both functions return the middle of the photo as a square, which is at most `side` pixels wide.
-std::optional<Pixels> DecodeSquareJpeg(std::string_view file, int side, std::size_t most = 1 << 30);
+std::optional<Pixels> DecodeSquareJpeg(std::string_view file, int side,
+                                       std::size_t maxPixels = 1 << 30);
 Pixels CropToSquare(const Pixels& photo, int side);
 
 std::string EncodeJpeg(const Pixels& photo, int quality = 90);

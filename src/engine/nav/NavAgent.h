@@ -16,10 +16,10 @@ public:
     float radius = 0.5f;
     float speed = 3;  // world units per second
     // If false, the agent neither moves nor blocks others, and may be anywhere.
-    bool enabled = true;
-    bool stopped = true;
-    bool frozen = false;   // if true, the agent does not walk, even if `stopped` is false
-    bool pushable = true;  // whether other agents can push it; false for players and bosses
+    bool isEnabled = true;
+    bool isStopped = true;
+    bool isFrozen = false;   // if true, the agent does not walk, even if `isStopped` is false
+    bool isPushable = true;  // whether other agents can push it; false for players and bosses
 
     // Velocity at which the agent walks, without pushes. The body should face in this direction.
     glm::vec3 velocity{};
@@ -28,11 +28,11 @@ public:
 
 private:
     friend void StepAgents(const NavMesh&, std::span<NavAgent* const>, float);
-    glm::vec3 Stride(const NavMesh& mesh, const glm::vec3& from, float reach);
+    glm::vec3 NextStep(const NavMesh& mesh, const glm::vec3& from, float maxDistance);
 
     std::vector<glm::vec3> path;  // the remaining corners, then the goal
     // Destination for which `path` was computed; position after the last step.
-    glm::vec3 goal{}, lastPosition{};
+    glm::vec3 pathDestination{}, lastPosition{};
     int stepsSincePathfinding = 0;
 };
 

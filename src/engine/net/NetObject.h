@@ -40,8 +40,8 @@ private:
 
     // These lists are in order of construction, which must be the same on all peers: messages
     // identify variables and calls by their index.
-    std::vector<NetComponent*> parts;
-    std::vector<NetVariableBase*> values;
+    std::vector<NetComponent*> netComponents;
+    std::vector<NetVariableBase*> variables;
     std::vector<RemoteCallBase*> serverCalls, clientCalls;
 
     NetId id = 0;

@@ -12,13 +12,14 @@
 namespace Net {
 
 // Size of the socket's buffer for datagrams that arrive during a long frame.
-static constexpr int bufferBytes = 1 << 20;
+static constexpr int receiveBufferBytes = 1 << 20;
 
 // Returns true for IPv4 addresses, and for the address "any", which is all zeros.
 static bool IsIPv4(const Address& address) {
-    static constexpr std::array<std::uint8_t, 12> mapped{0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 255, 255};
+    static constexpr std::array<std::uint8_t, 12> ipv4Prefix{0, 0, 0, 0, 0,   0,
+                                                             0, 0, 0, 0, 255, 255};
     return address.ip == Address{}.ip ||
-           std::ranges::equal(mapped, std::span(address.ip).first(12));
+           std::ranges::equal(ipv4Prefix, std::span(address.ip).first(12));
 }
 
 // An address in the format of the socket functions. Converts it from and to Address.
@@ -27,33 +28,33 @@ struct SystemAddress {
     socklen_t length = sizeof storage;
 
     SystemAddress() {}  // a socket function fills it later
-    SystemAddress(const Address& address, bool isOld) : storage{} {
-        if (isOld) {
-            auto& old = *reinterpret_cast<sockaddr_in*>(&storage);
-            old.sin_family = AF_INET;
-            old.sin_port = htons(address.port);
-            std::memcpy(&old.sin_addr, &address.ip[12], 4);
-            length = sizeof old;
+    SystemAddress(const Address& address, bool isIPv4) : storage{} {
+        if (isIPv4) {
+            auto& ipv4 = *reinterpret_cast<sockaddr_in*>(&storage);
+            ipv4.sin_family = AF_INET;
+            ipv4.sin_port = htons(address.port);
+            std::memcpy(&ipv4.sin_addr, &address.ip[12], 4);
+            length = sizeof ipv4;
         } else {
-            auto& modern = *reinterpret_cast<sockaddr_in6*>(&storage);
-            modern.sin6_family = AF_INET6;
-            modern.sin6_port = htons(address.port);
-            std::ranges::copy(address.ip, modern.sin6_addr.s6_addr);
-            length = sizeof modern;
+            auto& ipv6 = *reinterpret_cast<sockaddr_in6*>(&storage);
+            ipv6.sin6_family = AF_INET6;
+            ipv6.sin6_port = htons(address.port);
+            std::ranges::copy(address.ip, ipv6.sin6_addr.s6_addr);
+            length = sizeof ipv6;
         }
     }
 
-    Address Read() const {
+    Address ToAddress() const {
         Address address;
         if (storage.ss_family == AF_INET) {
-            const auto& old = *reinterpret_cast<const sockaddr_in*>(&storage);
-            address.port = ntohs(old.sin_port);
+            const auto& ipv4 = *reinterpret_cast<const sockaddr_in*>(&storage);
+            address.port = ntohs(ipv4.sin_port);
             address.ip[10] = address.ip[11] = 0xff;
-            std::memcpy(&address.ip[12], &old.sin_addr, 4);
+            std::memcpy(&address.ip[12], &ipv4.sin_addr, 4);
         } else {
-            const auto& modern = *reinterpret_cast<const sockaddr_in6*>(&storage);
-            address.port = ntohs(modern.sin6_port);
-            std::ranges::copy(modern.sin6_addr.s6_addr, address.ip.begin());
+            const auto& ipv6 = *reinterpret_cast<const sockaddr_in6*>(&storage);
+            address.port = ntohs(ipv6.sin6_port);
+            std::ranges::copy(ipv6.sin6_addr.s6_addr, address.ip.begin());
         }
         return address;
     }
@@ -62,17 +63,17 @@ struct SystemAddress {
 };
 
 UdpSocket::UdpSocket(const Address& local) {
-    constexpr int kind = SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC;
-    handle = socket(AF_INET6, kind, 0);
+    constexpr int type = SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC;
+    handle = socket(AF_INET6, type, 0);
     isIPv4Only = handle < 0;
-    if (isIPv4Only) handle = socket(AF_INET, kind, 0);
+    if (isIPv4Only) handle = socket(AF_INET, type, 0);
     if (handle < 0) {
         failure = "cannot open a UDP socket: " + std::string(std::strerror(errno));
         return;
     }
     const int off = 0;
     if (!isIPv4Only) setsockopt(handle, IPPROTO_IPV6, IPV6_V6ONLY, &off, sizeof off);
-    setsockopt(handle, SOL_SOCKET, SO_RCVBUF, &bufferBytes, sizeof bufferBytes);
+    setsockopt(handle, SOL_SOCKET, SO_RCVBUF, &receiveBufferBytes, sizeof receiveBufferBytes);
     SystemAddress address(local, isIPv4Only);
     if (bind(handle, address.Get(), address.length) != 0)
         failure =
@@ -89,35 +90,35 @@ void UdpSocket::Send(const Address& to, ByteView datagram) {
 }
 
 bool UdpSocket::Receive(Address& from, Bytes& datagram) {
-    if (taken == arrived && !Fetch()) return false;
-    from = addresses[taken];
-    const std::byte* start = &room[taken * longestDatagram];
-    datagram.assign(start, start + sizes[taken]);
-    ++taken;
+    if (nextInBatch == batchCount && !ReceiveBatch()) return false;
+    from = senderAddresses[nextInBatch];
+    const std::byte* start = &buffer[nextInBatch * maxDatagramBytes];
+    datagram.assign(start, start + datagramSizes[nextInBatch]);
+    ++nextInBatch;
     return true;
 }
 
-bool UdpSocket::Fetch() {
+bool UdpSocket::ReceiveBatch() {
     // The last call has received fewer datagrams than it could, so the socket was empty.
-    const bool wasLast = arrived > 0 && arrived < atOnce;
-    arrived = taken = 0;
-    if (wasLast) return false;
-    std::array<SystemAddress, atOnce> senders;
-    std::array<iovec, atOnce> places;
-    std::array<mmsghdr, atOnce> heads{};
-    for (std::size_t i = 0; i < atOnce; ++i) {
-        places[i] = {&room[i * longestDatagram], longestDatagram};
-        heads[i].msg_hdr = {.msg_name = senders[i].Get(),
-                            .msg_namelen = senders[i].length,
-                            .msg_iov = &places[i],
-                            .msg_iovlen = 1};
+    const bool wasSocketEmpty = batchCount > 0 && batchCount < batchSize;
+    batchCount = nextInBatch = 0;
+    if (wasSocketEmpty) return false;
+    std::array<SystemAddress, batchSize> senders;
+    std::array<iovec, batchSize> buffers;
+    std::array<mmsghdr, batchSize> messageHeaders{};
+    for (std::size_t i = 0; i < batchSize; ++i) {
+        buffers[i] = {&buffer[i * maxDatagramBytes], maxDatagramBytes};
+        messageHeaders[i].msg_hdr = {.msg_name = senders[i].Get(),
+                                     .msg_namelen = senders[i].length,
+                                     .msg_iov = &buffers[i],
+                                     .msg_iovlen = 1};
     }
-    const int count = recvmmsg(handle, heads.data(), atOnce, 0, nullptr);
+    const int count = recvmmsg(handle, messageHeaders.data(), batchSize, 0, nullptr);
     if (count <= 0) return false;
-    arrived = static_cast<std::size_t>(count);
-    for (std::size_t i = 0; i < arrived; ++i) {
-        sizes[i] = heads[i].msg_len;
-        addresses[i] = senders[i].Read();
+    batchCount = static_cast<std::size_t>(count);
+    for (std::size_t i = 0; i < batchCount; ++i) {
+        datagramSizes[i] = messageHeaders[i].msg_len;
+        senderAddresses[i] = senders[i].ToAddress();
     }
     return true;
 }
@@ -125,7 +126,7 @@ bool UdpSocket::Fetch() {
 std::uint16_t UdpSocket::LocalPort() const {
     SystemAddress address;
     getsockname(handle, address.Get(), &address.length);
-    return address.Read().port;
+    return address.ToAddress().port;
 }
 
 std::optional<Address> ParseAddress(const std::string& ip, std::uint16_t port) {

@@ -13,14 +13,14 @@
 #include <atomic>
 #include <string_view>
 
-static std::atomic<bool> keepsLocks = false;
-static std::atomic<int> kept = 0;
+static std::atomic<bool> isFixActive = false;
+static std::atomic<int> delayedMutexCount = 0;
 
 void InstallDriverMutexFix() {
     const std::string_view driver(reinterpret_cast<const char*>(glGetString(GL_RENDERER)));
-    if (driver.find("llvmpipe") != driver.npos) keepsLocks = true;
+    if (driver.find("llvmpipe") != driver.npos) isFixActive = true;
 }
-int CountDelayedMutexes() { return kept; }
+int CountDelayedMutexes() { return delayedMutexCount; }
 
 #ifdef __GLIBC__
 #include <dlfcn.h>
@@ -29,17 +29,17 @@ int CountDelayedMutexes() { return kept; }
 
 #include <ctime>
 
-extern "C" int pthread_mutex_destroy(pthread_mutex_t* lock) noexcept {
+extern "C" int pthread_mutex_destroy(pthread_mutex_t* mutex) noexcept {
     static const auto destroy =
         reinterpret_cast<int (*)(pthread_mutex_t*)>(dlsym(RTLD_NEXT, "pthread_mutex_destroy"));
-    if (!keepsLocks || lock->__data.__owner == gettid()) return destroy(lock);
-    if (pthread_mutex_trylock(lock) == 0) {
-        pthread_mutex_unlock(lock);
+    if (!isFixActive || mutex->__data.__owner == gettid()) return destroy(mutex);
+    if (pthread_mutex_trylock(mutex) == 0) {
+        pthread_mutex_unlock(mutex);
     } else {
-        ++kept;
-        const timespec latest{.tv_sec = std::time(nullptr) + 10};
-        if (pthread_mutex_timedlock(lock, &latest) == 0) pthread_mutex_unlock(lock);
+        ++delayedMutexCount;
+        const timespec deadline{.tv_sec = std::time(nullptr) + 10};
+        if (pthread_mutex_timedlock(mutex, &deadline) == 0) pthread_mutex_unlock(mutex);
     }
-    return destroy(lock);
+    return destroy(mutex);
 }
 #endif

@@ -10,32 +10,32 @@
 
 // Owns an OpenGL object, such as a texture, and deletes it in the destructor. The OpenGL context
 // must still exist at that time. `name` is the number by which OpenGL knows the object.
-template <void (*remove)(unsigned name)>
+template <void (*deleteObject)(unsigned name)>
 class GlObject {
 public:
     GlObject() = default;
-    explicit GlObject(unsigned name) : name(name) {}
-    GlObject(GlObject&& other) noexcept : name(std::exchange(other.name, 0)) {}
+    explicit GlObject(unsigned id) : id(id) {}
+    GlObject(GlObject&& other) noexcept : id(std::exchange(other.id, 0)) {}
     GlObject& operator=(GlObject&& other) noexcept {
-        std::swap(name, other.name);
+        std::swap(id, other.id);
         return *this;
     }
     ~GlObject() {
-        if (name) remove(name);
+        if (id) deleteObject(id);
     }
 
-    operator unsigned() const { return name; }
+    operator unsigned() const { return id; }
 
 private:
-    unsigned name = 0;
+    unsigned id = 0;
 };
 
-void DeleteTexture(unsigned name);
-void DeleteBuffer(unsigned name);
-void DeleteVertexArray(unsigned name);
-void DeleteFramebuffer(unsigned name);
-void DeleteRenderbuffer(unsigned name);
-void DeleteProgram(unsigned name);
+void DeleteTexture(unsigned id);
+void DeleteBuffer(unsigned id);
+void DeleteVertexArray(unsigned id);
+void DeleteFramebuffer(unsigned id);
+void DeleteRenderbuffer(unsigned id);
+void DeleteProgram(unsigned id);
 
 using GlTexture = GlObject<DeleteTexture>;
 using GlBuffer = GlObject<DeleteBuffer>;
@@ -49,12 +49,13 @@ GlVertexArray MakeVertexArray();
 GlFramebuffer MakeFramebuffer();
 GlRenderbuffer MakeRenderbuffer();
 
-bool DrawsBySoftware();  // true if the processor draws because there is no graphics card
+bool IsSoftwareRendering();  // true if the processor draws because there is no graphics card
 
 // Compiles and links a shader program. Both sources are inserted after the GLSL version and
 // `defines`; the fragment shader also gets a default precision for floats. Throws std::logic_error
 // with the compiler's messages.
-GlProgram MakeProgram(std::string_view defines, std::string_view vertex, std::string_view fragment);
+GlProgram MakeShaderProgram(std::string_view defines, std::string_view vertexShader,
+                            std::string_view fragmentShader);
 
 // Creates an RGBA texture with linear filtering and leaves it bound. If `pixels` is null, its
 // content is undefined.

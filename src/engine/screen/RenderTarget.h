@@ -10,18 +10,19 @@ public:
     // Four samples per pixel give smooth edges; one sample is faster.
     explicit RenderTarget(glm::ivec2 size, int samples = 4);
 
-    void Begin();   // from now on, OpenGL draws into this image
-    void Finish();  // OpenGL draws into the previous target again
+    void BeginDrawing();   // from now on, OpenGL draws into this image
+    void FinishDrawing();  // OpenGL draws into the previous target again
 
     // Copies the image to the current target, scaled between these two corners.
-    void Copy(glm::ivec2 from, glm::ivec2 to) const;
-    std::vector<glm::u8vec4> Pixels() const;  // the top row comes first
+    void CopyToCurrentTarget(glm::ivec2 minCorner, glm::ivec2 maxCorner) const;
+    std::vector<glm::u8vec4> ReadPixels() const;  // the top row comes first
 
     const glm::ivec2 size;
     const GlTexture texture;
 
 private:
-    GlFramebuffer picture, sampled;  // the second one is used only with several samples per pixel
-    GlRenderbuffer colours, depths;
-    int before = 0;  // the framebuffer that OpenGL drew into before BeginDrawing
+    GlFramebuffer framebuffer,
+        multisampleFramebuffer;  // the second one is used only with several samples per pixel
+    GlRenderbuffer colourBuffer, depthBuffer;
+    int previousFramebuffer = 0;  // the framebuffer that OpenGL drew into before BeginDrawing
 };

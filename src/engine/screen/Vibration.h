@@ -12,11 +12,11 @@ public:
     Vibration(const Vibration&) = delete;
 
     void Vibrate();
-    void Set(bool on);  // switches vibration on or off and saves this setting
-    bool IsOn() const { return isOn; }
+    void SetEnabled(bool enabled);  // switches vibration on or off and saves this setting
+    bool IsEnabled() const { return isEnabled; }
 
 private:
     Storage& storage;
-    bool isOn, isOpen = false;
+    bool isEnabled, isInitialized = false;
     _SDL_Haptic* motor = nullptr;
 };

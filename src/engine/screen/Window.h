@@ -19,10 +19,10 @@ struct FingerEvent {
     enum Phase { Down, Move, Up, Cancelled };
     int id;  // 0 to 9: a new finger gets the lowest free number
     Phase phase;
-    glm::vec2 at;
+    glm::vec2 position;
 };
 
-struct KeyPress {
+struct KeyEvent {
     // Back: the phone's back key, or Escape.
     static constexpr int Back = 27, Enter = 13, Backspace = 8, Delete = 127;
     static constexpr int Left = 256, Right = 257, Up = 258, Down = 259, Home = 260, End = 261;
@@ -30,13 +30,13 @@ struct KeyPress {
     int key;  // one of the constants above, or the character on the key in lower case, such as 'a'
     // True when the key is pressed, false when it is released. While a key is held, this is
     // reported again and again, except for Back.
-    bool down;
-    bool command;  // the Ctrl or Cmd key is held, as for "copy"
-    bool shift;
+    bool isDown;
+    bool isCommandHeld;  // the Ctrl or Cmd key is held, as for "copy"
+    bool isShiftHeld;
 };
 
 // Text that an input method is composing and has not committed yet. Empty when there is none.
-struct Composing {
+struct Composition {
     std::string text;
     int caret = 0;  // position of the caret in `text`, in characters
 };
@@ -48,7 +48,7 @@ public:
     struct Settings {
         std::string title;
         glm::ivec2 size{540, 960};
-        bool offscreen = false;  // true: draws into memory and needs no display
+        bool isOffscreen = false;  // true: draws into memory and needs no display
         // On a desktop: height in pixels of a simulated phone keyboard; 0: no keyboard.
         float simulatedKeyboardHeight = 0;
     };
@@ -61,17 +61,19 @@ public:
     // Offscreen, one image is drawn after each logic frame: a slow machine then plays the same
     // game, only more slowly.
     void Run(const std::function<void()>& draw);
-    void Close() { open = false; }
+    void Close() { isOpen = false; }
 
     // Makes this window's OpenGL context current. Needed before drawing outside of Run.
     void MakeCurrent();
     void SaveScreenshot(const std::string& file) const;  // saves the last drawn image as PNG or JPG
 
-    float PixelsPerCentimetre() const { return static_cast<float>(size.Get().x) / phoneWidth; }
+    float PixelsPerCentimetre() const {
+        return static_cast<float>(size.Get().x) / phoneWidthInCentimetres;
+    }
 
     // Opens the keyboard for editing a text. The input method needs the position and height of the
     // caret so that its suggestions do not cover the text.
-    void StartTyping(glm::vec2 caret, float height);
+    void StartTyping(glm::vec2 caretPosition, float caretHeight);
     void StopTyping();
     bool HasScreenKeyboard() const;  // true if a keyboard appears on the screen when typing starts
     std::string Clipboard() const;
@@ -79,63 +81,64 @@ public:
     // Opens the address in the phone's browser, or in the app that is registered for it. Returns
     // false if neither exists.
     bool OpenURL(const std::string& address);
-    void AskForAttention();  // flashes the window if the player is using another one
+    void RequestAttention();  // flashes the window if the player is using another one
 
-    Event<> drawn;  // a frame has been drawn and will be shown next
+    Event<> frameDrawn;  // a frame has been drawn and will be shown next
     Event<const FingerEvent&> touched;
     Event<glm::vec2 /*at*/, float /*pixels up*/> scrolled;  // the mouse wheel was turned
-    Event<const KeyPress&> keyPressed;
-    Event<const std::string&> typed;
-    Event<const Composing&> composing;
+    Event<const KeyEvent&> keyPressed;
+    Event<const std::string&> textTyped;
+    Event<const Composition&> compositionChanged;
     // Size in pixels of the image that the game draws. It never changes: when the window is
     // resized, the same image is scaled to fit.
     Property<glm::ivec2> size;
     // Height in pixels that the phone's keyboard covers at the bottom.
     Property<float> keyboardHeight;
-    Property<bool> focused{true};  // false while the player uses another window
-    Property<bool> paused{false};  // true while the window is hidden; nothing is drawn then
+    Property<bool> isFocused{true};  // false while the player uses another window
+    Property<bool> isPaused{false};  // true while the window is hidden; nothing is drawn then
 
-    const bool offscreen;
+    const bool isOffscreen;
 
 private:
     // Centimetres; desktop windows are treated like a phone of this width.
-    static constexpr float phoneWidth = 6.8f;
-    static constexpr int mostFingers = 10;
+    static constexpr float phoneWidthInCentimetres = 6.8f;
+    static constexpr int maxFingers = 10;
 
-    void Receive();
-    void Handle(const SDL_Event& event);
+    void HandlePendingEvents();
+    void HandleEvent(const SDL_Event& event);
     void HandleKey(const SDL_Event& event);
     void HandleMouse(const SDL_Event& event);
     void HandleWheel(const SDL_Event& event);
     void HandleFinger(const SDL_Event& event);
-    void HandleWindow(const SDL_Event& event);
+    void HandleWindowEvent(const SDL_Event& event);
     // `windowFraction` is the position as a fraction of the window's size, from the top left.
-    void Touch(std::int64_t theirs, FingerEvent::Phase phase, glm::vec2 share);
-    glm::vec2 PixelAt(glm::vec2 share) const;
+    void HandleTouch(std::int64_t platformId, FingerEvent::Phase phase, glm::vec2 windowFraction);
+    glm::vec2 ToGamePixel(glm::vec2 windowFraction) const;
     void Pause();
-    void StayAwake() const;
-    bool ShowsSixtyASecond() const;
-    float KeyboardNow() const;
+    void UpdateScreenSaver() const;
+    bool HasSixtyHertzDisplay() const;
+    float GetKeyboardHeight() const;
 
     // The part of the window that shows the game, in pixels from the bottom left.
     struct Viewport {
-        glm::vec2 from, to;
+        glm::vec2 minCorner, maxCorner;
     };
     Viewport ComputeViewport() const;
-    void Show(const std::function<void()>& draw);
+    void DrawFrame(const std::function<void()>& draw);
 
     App& app;
     SDL_Window* window = nullptr;
-    void* context = nullptr;
-    bool open = true;
+    void* glContext = nullptr;
+    bool isOpen = true;
     glm::ivec2 drawableSize{0};  // current size of the window in pixels
     // Used only while the window's size differs from `size`: the game is drawn here and then
     // scaled.
-    std::unique_ptr<RenderTarget> picture;
+    std::unique_ptr<RenderTarget> gameImage;
     const float simulatedKeyboardHeight;
-    static constexpr std::int64_t noFinger = -1, mouse = -2;
-    std::array<std::int64_t, mostFingers> fingers;  // index: our finger id; value: the platform's
-    double touchedAt = 0;                           // Clock::realTime of the last touch
+    static constexpr std::int64_t noFingerId = -1, mouseId = -2;
+    std::array<std::int64_t, maxFingers>
+        platformIds;           // index: our finger id; value: the platform's
+    double lastTouchTime = 0;  // Clock::realTime of the last touch
     // Events for this window that have not been handled yet. Other windows may add to them.
-    std::vector<SDL_Event> arrived;
+    std::vector<SDL_Event> pendingEvents;
 };

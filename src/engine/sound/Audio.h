@@ -20,9 +20,9 @@ public:
     // These functions play an effect once, in addition to all other sounds. Their names distinguish
     // short effects, longer ones, and those that must start without delay. Currently all of them
     // start at once.
-    // PlayShort can skip the beginning of the effect: `from` is the number of seconds.
-    void PlayShort(std::string_view name, UIType type, double from = 0) {
-        Play(name, false, type, from);
+    // PlayShort can skip the beginning of the effect: `startSeconds` is the number of seconds.
+    void PlayShort(std::string_view name, UIType type, double startSeconds = 0) {
+        Play(name, false, type, startSeconds);
     }
     void PlayShortDown(std::string_view name, UIType type) { Play(name, true, type); }
     void PlayShortNoDelay(std::string_view name, bool volumeDown, UIType type) {
@@ -37,7 +37,7 @@ public:
 
     // Decodes an effect in advance, so that it starts without delay when it is played for the first
     // time.
-    void Prepare(std::string_view name, UIType type) { Load(name, type); }
+    void Preload(std::string_view name, UIType type) { Load(name, type); }
 
     // These functions play an effect from a sound source that belongs to the object and ends with
     // it. The loop replaces everything that this source is playing.
@@ -54,7 +54,7 @@ public:
     bool sfxOn = true;  // the player's setting; effects that are already playing continue
 
 private:
-    void Play(std::string_view name, bool volumeDown, UIType type, double from = 0);
+    void Play(std::string_view name, bool volumeDown, UIType type, double startSeconds = 0);
     SoundClip Load(std::string_view name, UIType type);
 
     Mixer& mixer;

@@ -27,22 +27,23 @@ public:
     void Update() override;
 
 private:
-    struct Deck {
+    struct MusicChannel {
         std::shared_ptr<TrackPlayer> player;
-        Loop::TweenId fade = 0;
+        Loop::TweenId fadeTween = 0;
     };
 
-    void Begin(std::string_view name, SoundBytes file);
-    void FadeOut(double seconds, std::function<void()> then = {});
-    void FadeTo(Deck& deck, float volume, double seconds, std::function<void()> then = {});
+    void StartTrack(std::string_view name, SoundBytes file);
+    void FadeOut(double seconds, std::function<void()> onFinished = {});
+    void FadeTo(MusicChannel& channel, float volume, double seconds,
+                std::function<void()> onFinished = {});
 
     const AssetGroups& assets;
     std::string_view nameMusicCurrent;
-    Deck decks[2];
-    Deck* musicCurrent = &decks[0];
+    MusicChannel channels[2];
+    MusicChannel* musicCurrent = &channels[0];
     // Start and end of the loop in seconds; 0 if the track has no loop.
     double loopTimeStart = 0, loopTimeEnd = 0;
     // True: the loop starts at full volume while the end of the track still fades out.
-    bool rings = false;
+    bool loopStartsAtFullVolume = false;
     bool isChanging = false, isLooping = false;
 };

@@ -6,7 +6,7 @@
 #include "engine/sound/Music.h"
 #include "engine/sound/Speaker.h"
 
-void ProvideSound(App& app) {
+void ProvideSoundServices(App& app) {
     const auto& assets = app.Get<AssetGroups>();
     const auto& storage = app.Get<Storage>();
     Mixer& mixer = app.Provide<Mixer>();
@@ -14,11 +14,11 @@ void ProvideSound(App& app) {
     Audio& audio = app.Provide<Audio>(mixer, assets);
     audio.sfxOn = storage.GetInt("sfx", 1) == 1;
     if (auto* window = app.Find<Window>())
-        window->paused.Watch(app, [&](bool isPaused) { audio.Pause(isPaused); });
+        window->isPaused.Watch(app, [&](bool isPaused) { audio.Pause(isPaused); });
 
-    Object& sound = app.root.AddChild("sound");
-    Music& music = app.ProvideIn<Music>(sound, mixer, assets);
+    Object& soundObject = app.root.AddChild("sound");
+    Music& music = app.ProvideIn<Music>(soundObject, mixer, assets);
     music.musicOn = storage.GetInt("music", 1) == 1;
     music.Mute(!music.musicOn);
-    sound.Add<Speaker>(mixer);
+    soundObject.Add<Speaker>(mixer);
 }

@@ -15,11 +15,11 @@ public:
     void Update() override;
 
 private:
-    void Open();
+    void OpenDevice();
 
     Mixer& mixer;
-    std::uint32_t device = 0;
-    bool wasOpen = false;
-    double lastAttempt = 0;  // Clock::realTime of the last attempt to open the device
-    std::vector<float> unheard;
+    std::uint32_t deviceId = 0;
+    bool hasBeenOpen = false;
+    double lastOpenAttempt = 0;  // Clock::realTime of the last attempt to open the device
+    std::vector<float> discardedSamples;
 };

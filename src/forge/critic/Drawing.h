@@ -10,12 +10,14 @@ public:
     ~Drawing();
     Drawing(const Drawing&) = delete;
 
-    void Colour(double red, double green, double blue);  // for everything that is drawn afterwards
-    void Rectangle(double left, double top, double width, double height);
-    void Text(double left, double bottom, const std::string& text);
+    void SetColour(double red, double green,
+                   double blue);  // for everything that is drawn afterwards
+    void FillRectangle(double left, double top, double width, double height);
+    void DrawText(double left, double bottom, const std::string& text);
     void Save(const std::string& file) const;  // as a PNG file
 
-    double left = 0, top = 0;  // origin of the coordinates that are passed to the functions above
+    double originX = 0,
+           originY = 0;  // origin of the coordinates that are passed to the functions above
 
 private:
     cairo_surface_t* const surface;

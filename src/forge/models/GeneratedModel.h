@@ -5,7 +5,7 @@
 struct GeneratedModel {
     std::vector<Bone> bones;
     std::map<std::string, Mesh> layers;  // by layer, such as "hair"
-    float size = 1;  // scale factor that has been applied to the bones and meshes
+    float scale = 1;  // scale factor that has been applied to the bones and meshes
 };
 
 GeneratedModel GenerateModel(const Palette& palette,

@@ -9,26 +9,26 @@
 using DistanceField = std::function<float(glm::vec3)>;
 
 // A primitive at its position in the model's rest pose.
-struct PlacedForm {
-    const Primitive* form;
+struct PlacedPrimitive {
+    const Primitive* primitive;
     int bone;
-    glm::vec3 place, colour;
-    glm::quat turn;
+    glm::vec3 position, colour;
+    glm::quat rotation;
 
     // Only solid primitives have a Distance.
-    bool IsSolid() const { return form->kind <= Primitive::Box; }
-    glm::vec3 ToLocal(glm::vec3 p) const { return conjugate(turn) * (p - place); }
+    bool IsSolid() const { return primitive->kind <= Primitive::Box; }
+    glm::vec3 ToLocal(glm::vec3 p) const { return conjugate(rotation) * (p - position); }
     float Distance(glm::vec3 p) const;
-    float Reach() const;  // radius of a sphere that encloses it
+    float BoundingRadius() const;  // radius of a sphere that encloses it
 };
 
 glm::vec3 Gradient(const DistanceField& field, glm::vec3 p);
-glm::vec3 OntoSurface(const DistanceField& field, glm::vec3 p);
+glm::vec3 ProjectOntoSurface(const DistanceField& field, glm::vec3 p);
 
 // Returns the surface where the field is 0, within the box from `low` to `high`. `cell` is the size
 // of the triangles.
 Mesh Polygonize(const DistanceField& field, glm::vec3 low, glm::vec3 high, float cell);
 // Returns the mesh of a Ball, Capsule or Box, without normals.
-Mesh MakeConvexMesh(const PlacedForm& form, int squares);
+Mesh MakeConvexMesh(const PlacedPrimitive& placed, int squares);
 // Returns the mesh of a Ring, Lathe, Plate or Rope, with normals.
-Mesh MakeSurfaceMesh(const PlacedForm& form);
+Mesh MakeSurfaceMesh(const PlacedPrimitive& placed);

@@ -37,35 +37,37 @@ private:
 
 // Returns the shape, enlarged by `radius` pixels on all sides. The distances to the shape are
 // computed in two passes over the image: one from the top left, one back from the bottom right.
-Mask Grow(const Mask& shape, ivec2 size, float radius) {
+Mask EnlargeShape(const Mask& shape, ivec2 size, float radius) {
     constexpr float diagonal = 1.41f;
-    Mask away = Mask::Make(
+    Mask distances = Mask::Make(
         size, [&](int x, int y) { return shape.At(x, y) > 0.5f ? 0 : radius + diagonal; });
     const auto visit = [&](int x, int y, int back) {
-        const auto from = [&](int dx, int dy, float way) {
+        const auto updateFrom = [&](int dx, int dy, float stepLength) {
             const ivec2 other(x + dx * back, y + dy * back);
             if (other.x >= 0 && other.y >= 0 && other.x < size.x && other.y < size.y)
-                away(x, y) = std::min(away(x, y), away.At(other.x, other.y) + way);
+                distances(x, y) =
+                    std::min(distances(x, y), distances.At(other.x, other.y) + stepLength);
         };
-        from(-1, 0, 1);
-        from(0, -1, 1);
-        from(-1, -1, diagonal);
-        from(1, -1, diagonal);
+        updateFrom(-1, 0, 1);
+        updateFrom(0, -1, 1);
+        updateFrom(-1, -1, diagonal);
+        updateFrom(1, -1, diagonal);
     };
     for (int y = 0; y < size.y; ++y)
         for (int x = 0; x < size.x; ++x) visit(x, y, 1);
     for (int y = size.y - 1; y >= 0; --y)
         for (int x = size.x - 1; x >= 0; --x) visit(x, y, -1);
-    return Mask::Make(
-        size, [&](int x, int y) { return glm::clamp(radius + 0.5f - away.At(x, y), 0.0f, 1.0f); });
+    return Mask::Make(size, [&](int x, int y) {
+        return glm::clamp(radius + 0.5f - distances.At(x, y), 0.0f, 1.0f);
+    });
 }
 
 // Blurs an image in one direction: each pixel becomes the mean of its neighbours that are up to
 // `radius` pixels away. The sum is updated from pixel to pixel.
 Mask Blur(const Mask& mask, ivec2 size, int radius, bool isAcross) {
     Mask blurred(size);
-    const int lines = isAcross ? size.y : size.x, length = isAcross ? size.x : size.y;
-    for (int line = 0; line < lines; ++line) {
+    const int lineCount = isAcross ? size.y : size.x, length = isAcross ? size.x : size.y;
+    for (int line = 0; line < lineCount; ++line) {
         const auto at = [&](int i) { return isAcross ? mask.At(i, line) : mask.At(line, i); };
         float sum = 0;
         for (int i = -radius; i < radius; ++i) sum += at(i);
@@ -82,47 +84,48 @@ vec4 Over(vec4 upper, vec4 lower) { return upper + lower * (1 - upper.a); }
 
 }  // namespace
 
-void AddStickerEdge(Thumbnail& photo, float edge) {
-    const ivec2 size = photo.size;
-    const Mask shape =
-        Mask::Make(size, [&](int x, int y) { return float(photo.pixels[y * size.x + x].a) / 255; });
-    const Mask white = Grow(shape, size, edge);
-    const int soft = int(edge * 0.8f), lower = int(edge * 0.7f);
+void AddStickerEdge(Thumbnail& thumbnail, float edgeWidth) {
+    const ivec2 size = thumbnail.size;
+    const Mask shape = Mask::Make(
+        size, [&](int x, int y) { return float(thumbnail.pixels[y * size.x + x].a) / 255; });
+    const Mask white = EnlargeShape(shape, size, edgeWidth);
+    const int blurRadius = int(edgeWidth * 0.8f), shadowOffset = int(edgeWidth * 0.7f);
     Mask shadow = white;
     for (const bool isAcross : {true, false, true, false})
-        shadow = Blur(shadow, size, soft, isAcross);
+        shadow = Blur(shadow, size, blurRadius, isAcross);
     for (int y = 0; y < size.y; ++y)
         for (int x = 0; x < size.x; ++x) {
-            const vec4 shade = vec4(0.16f, 0.16f, 0.34f, 1) * (0.34f * shadow.At(x, y - lower));
+            const vec4 shade =
+                vec4(0.16f, 0.16f, 0.34f, 1) * (0.34f * shadow.At(x, y - shadowOffset));
             const vec4 rim = vec4(1) * white.At(x, y);
-            u8vec4& pixel = photo.pixels[y * size.x + x];
+            u8vec4& pixel = thumbnail.pixels[y * size.x + x];
             pixel = ToBytes(Over(vec4(pixel) / 255.0f, Over(rim, shade)));
         }
 }
 
-Thumbnail Halve(const Thumbnail& photo) {
-    Thumbnail half{photo.size / 2, {}};
-    half.pixels.reserve(photo.pixels.size() / 4);
+Thumbnail Halve(const Thumbnail& thumbnail) {
+    Thumbnail half{thumbnail.size / 2, {}};
+    half.pixels.reserve(thumbnail.pixels.size() / 4);
     for (int y = 0; y < half.size.y; ++y)
         for (int x = 0; x < half.size.x; ++x) {
-            const u8vec4* upper = &photo.pixels[2 * y * photo.size.x + 2 * x];
-            const u8vec4* lower = upper + photo.size.x;
+            const u8vec4* upper = &thumbnail.pixels[2 * y * thumbnail.size.x + 2 * x];
+            const u8vec4* lower = upper + thumbnail.size.x;
             const vec4 sum = vec4(upper[0]) + vec4(upper[1]) + vec4(lower[0]) + vec4(lower[1]);
             half.pixels.push_back(ToBytes(sum / (4 * 255.0f)));
         }
     return half;
 }
 
-void SavePng(const Thumbnail& photo, const std::filesystem::path& file) {
-    std::vector<u8vec4> pixels = photo.pixels;
+void SavePng(const Thumbnail& thumbnail, const std::filesystem::path& file) {
+    std::vector<u8vec4> pixels = thumbnail.pixels;
     // PNG files store colours that are not multiplied by their alpha.
     for (u8vec4& pixel : pixels) {
         const vec4 colour = vec4(pixel) / 255.0f;
         if (pixel.a > 0) pixel = ToBytes(vec4(glm::vec3(colour) / colour.a, colour.a));
     }
     const std::unique_ptr<SDL_Surface, void (*)(SDL_Surface*)> surface(
-        SDL_CreateRGBSurfaceWithFormatFrom(pixels.data(), photo.size.x, photo.size.y, 32,
-                                           photo.size.x * 4, SDL_PIXELFORMAT_RGBA32),
+        SDL_CreateRGBSurfaceWithFormatFrom(pixels.data(), thumbnail.size.x, thumbnail.size.y, 32,
+                                           thumbnail.size.x * 4, SDL_PIXELFORMAT_RGBA32),
         SDL_FreeSurface);
     if (!surface || IMG_SavePNG(surface.get(), file.c_str()) != 0)
         throw ContentError(file.string() + ": " + SDL_GetError());

@@ -10,10 +10,10 @@ struct Thumbnail {
 };
 
 // Returns the image at half its width and height.
-Thumbnail Halve(const Thumbnail& photo);
+Thumbnail Halve(const Thumbnail& thumbnail);
 
 // Makes the image look like the other stickers in the interface: adds a white edge, `edgeWidth`
 // pixels wide, and a soft shadow below.
-void AddStickerEdge(Thumbnail& photo, float edge);
+void AddStickerEdge(Thumbnail& thumbnail, float edgeWidth);
 
-void SavePng(const Thumbnail& photo, const std::filesystem::path& file);  // throws ContentError
+void SavePng(const Thumbnail& thumbnail, const std::filesystem::path& file);  // throws ContentError

@@ -18,29 +18,31 @@ struct SoundEffect {
         std::vector<double> pitch;  // in hertz; used instead of `keys`
         std::vector<double> bend;   // changes of the pitch in semitones
         // Frequencies in hertz of a low-pass, a high-pass and a band-pass filter.
-        std::vector<double> low, high, band;
-        double resonance = 0.7;       // how much the filters amplify their frequency
-        double at = 0, length = 0.3;  // seconds
-        double attack = 0.002;        // seconds until the full volume is reached
-        double hold = -1;  // fraction of the duration at full volume; -1 selects a default
+        std::vector<double> lowPass, highPass, bandPass;
+        double resonance = 0.7;            // how much the filters amplify their frequency
+        double start = 0, duration = 0.3;  // seconds
+        double attack = 0.002;             // seconds until the full volume is reached
+        double holdFraction = -1;  // fraction of the duration at full volume; -1 selects a default
         // Changes of the pitch: how many per second, and semitones.
         double vibratoRate = 0, vibratoDepth = 0;
         // Changes of the volume: how many per second, and 0 to 1.
         double tremoloRate = 0, tremoloDepth = 0;
         double fmRatio = 0, fmIndex = 0;  // frequency modulation
-        double drive = 0;                 // distortion; 0 turns it off
-        double density = 60;              // pops per second of the source "crackle"
-        int times = 1;                    // number of repetitions
+        double distortion = 0;            // distortion; 0 turns it off
+        double popsPerSecond = 60;        // pops per second of the source "crackle"
+        int repetitions = 1;              // number of repetitions
         // Seconds between repetitions. If `randomSpan` is above 0, they start at random times
         // within that many seconds instead.
-        double every = 0, within = 0;
-        double step = 0, fade = 0;  // change per repetition, in semitones and decibels
-        double level = 0;           // decibels, compared with the other layers
+        double interval = 0, randomSpan = 0;
+        double semitonesPerRepetition = 0,
+               decibelsPerRepetition = 0;  // change per repetition, in semitones and decibels
+        double level = 0;                  // decibels, compared with the other layers
     };
 
     std::string name;
     std::vector<Layer> layers;
-    double shift = 0, stretch = 1;  // semitones that are added, factor for all durations
+    double semitoneShift = 0,
+           durationFactor = 1;  // semitones that are added, factor for all durations
     // Semitones that each version adds; the game plays the versions in turn.
     std::vector<double> versions = {0};
     double reverbSeconds = 0.8, reverbMix = 0;
@@ -51,4 +53,4 @@ struct SoundEffect {
 std::vector<SoundEffect> ReadEffects(const std::filesystem::path& file);  // throws ContentError
 
 // Generates a sound. The name is the random seed, so the sound is the same in every build.
-Samples Render(const SoundEffect& effect, Sampler& sampler);
+Samples GenerateSound(const SoundEffect& effect, Sampler& sampler);

@@ -8,8 +8,8 @@ double LoudestMoment(const Wave& wave);  // loudness of the loudest 0.2 seconds;
 double MeanLoudness(const Wave& wave);   // suits music: ignores pauses and soft passages
 
 // Returns the sound as the small speaker of a phone plays it: with hardly anything below 450 Hz.
-Wave OnPhone(Wave wave);
+Wave SimulatePhoneSpeaker(Wave wave);
 
 // Returns the loudness in windows of this length. Each window starts a quarter of the length after
 // the previous one.
-std::vector<double> LoudnessOver(const Wave& wave, double seconds);
+std::vector<double> MeasureLoudness(const Wave& wave, double windowSeconds);

@@ -8,13 +8,13 @@ void BakeDialogues(const Arguments& arguments) {
     if (arguments.size() != 3)
         throw ContentError(
             "wrong number of arguments; usage: forge dialogues SOURCES RESOURCES OUTPUT_FOLDER");
-    const fs::path sources = arguments[0], share = arguments[1];
+    const fs::path sources = arguments[0], resourceFolder = arguments[1];
     std::string faults;
     for (const std::string& fault : CheckDialogues(Dialogues(sources))) faults += "\n" + fault;
     if (!faults.empty()) throw ContentError(faults);
 
-    fs::remove_all(share / "Dialogues");
-    fs::create_directories(share / "Dialogues");
+    fs::remove_all(resourceFolder / "Dialogues");
+    fs::create_directories(resourceFolder / "Dialogues");
     for (const fs::directory_entry& file : fs::directory_iterator(sources))
-        if (file.path().extension() == ".txt") fs::copy(file, share / "Dialogues");
+        if (file.path().extension() == ".txt") fs::copy(file, resourceFolder / "Dialogues");
 }

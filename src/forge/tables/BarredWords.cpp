@@ -5,7 +5,8 @@
 #include "forge/tables/TableWriter.h"
 
 // Returns all words for which a pattern stands: 卖号 and 买号 for [卖买]号.
-static std::vector<std::u32string> Spellings(const SourceLine& line, std::u32string_view pattern) {
+static std::vector<std::u32string> ExpandPattern(const SourceLine& line,
+                                                 std::u32string_view pattern) {
     std::vector<std::u32string> spellings{U""};
     while (!pattern.empty()) {
         std::u32string_view letters = pattern.substr(0, 1);
@@ -19,21 +20,21 @@ static std::vector<std::u32string> Spellings(const SourceLine& line, std::u32str
         }
         pattern.remove_prefix(length);
         std::vector<std::u32string> longer;
-        for (const std::u32string& begun : spellings)
-            for (const char32_t letter : letters) longer.push_back(begun + letter);
+        for (const std::u32string& prefix : spellings)
+            for (const char32_t letter : letters) longer.push_back(prefix + letter);
         spellings = std::move(longer);
     }
     return spellings;
 }
 
-static std::u32string InCapitals(std::u32string word) {
+static std::u32string ToUpperCase(std::u32string word) {
     for (char32_t& letter : word)
         if (letter < 128) letter = char32_t(std::toupper(int(letter)));
     return word;
 }
 
-static std::u32string InTraditional(std::u32string word) {
-    constexpr std::u32string_view simple =
+static std::u32string ToTraditionalChinese(std::u32string word) {
+    constexpr std::u32string_view simplified =
         U"挂练账帐号卖买维电报码银钱赚贷赌场网药贩鸦枪弹军约阴乱恋强骚货贱妈吗马爷杂种废残"
         U"脑杀习泽东邓锦涛温宝独台纳兰国组织轮圣门会传发实验证内领费肤个黄视频图儿处养龟专"
         U"帮乐动级肾体诱换袭扑抠钻诉说鸡头荡秽进别听过烧农楼员戏统开带价装备币转扫红书机给"
@@ -43,36 +44,38 @@ static std::u32string InTraditional(std::u32string word) {
         U"腦殺習澤東鄧錦濤溫寶獨臺納蘭國組織輪聖門會傳發實驗證內領費膚個黃視頻圖兒處養龜專"
         U"幫樂動級腎體誘換襲撲摳鑽訴說雞頭蕩穢進別聽過燒農樓員戲統開帶價裝備幣轉掃紅書機給"
         U"單職結鳥筆";
-    static_assert(simple.size() == traditional.size());
+    static_assert(simplified.size() == traditional.size());
     for (char32_t& letter : word)
-        if (const std::size_t at = simple.find(letter); at != simple.npos) letter = traditional[at];
+        if (const std::size_t at = simplified.find(letter); at != simplified.npos)
+            letter = traditional[at];
     return word;
 }
 
-static std::u32string Spread(const std::u32string& word, char32_t between) {
+static std::u32string InsertBetween(const std::u32string& word, char32_t separator) {
     std::u32string spread;
     for (const char32_t letter : word) {
-        if (!spread.empty()) spread += between;
+        if (!spread.empty()) spread += separator;
         spread += letter;
     }
     return spread;
 }
 
-void AddBarredWords(const std::filesystem::path& folder, Sheets& sheets) {
-    TableWriter& sheet = sheets.emplace_back("Sensi", "Words");
+void AddBarredWords(const std::filesystem::path& folder, TableWriters& tables) {
+    TableWriter& table = tables.emplace_back("Sensi", "Words");
     const std::vector<SourceLine> lines = ReadSource(folder / "Sensi.txt");
     for (std::size_t i = 1; i < lines.size(); ++i) {
         std::vector<std::u32string> all;
-        for (const std::string& pattern : lines[i].Words(0))
-            for (const std::u32string& word : Spellings(lines[i], DecodeUtf8(pattern)))
-                for (const std::u32string& cased : {word, InCapitals(word), InTraditional(word)}) {
+        for (const std::string& pattern : lines[i].SplitCell(0))
+            for (const std::u32string& word : ExpandPattern(lines[i], DecodeUtf8(pattern)))
+                for (const std::u32string& cased :
+                     {word, ToUpperCase(word), ToTraditionalChinese(word)}) {
                     all.push_back(cased);
-                    for (const char32_t between : std::u32string_view(U" \u3000.·*-_"))
-                        all.push_back(Spread(cased, between));
+                    for (const char32_t separator : std::u32string_view(U" \u3000.·*-_"))
+                        all.push_back(InsertBetween(cased, separator));
                 }
         std::ranges::sort(all);
-        const auto twice = std::ranges::unique(all);
-        all.erase(twice.begin(), twice.end());
-        for (const std::u32string& word : all) sheet.Add(lines[i], {EncodeUtf8(word)});
+        const auto duplicates = std::ranges::unique(all);
+        all.erase(duplicates.begin(), duplicates.end());
+        for (const std::u32string& word : all) table.Add(lines[i], {EncodeUtf8(word)});
     }
 }

@@ -9,33 +9,34 @@ namespace {
 
 using Monsters = std::vector<MonsterData>;
 
-std::ptrdiff_t Count(const PassGrid& room, std::int32_t code) {
+std::ptrdiff_t CountCells(const PassGrid& room, std::int32_t code) {
     std::ptrdiff_t count = 0;
     for (const auto& row : room.rows) count += std::ranges::count(row, code);
     return count;
 }
 
 // Returns the ids of the enemies that the room's grid specifies. The others are chosen at random.
-std::set<std::int32_t> Named(const PassGrid& room) {
-    std::set<std::int32_t> named;
+std::set<std::int32_t> PlacedEnemies(const PassGrid& room) {
+    std::set<std::int32_t> ids;
     for (const auto& row : room.rows)
         for (std::int32_t code : row)
-            if (Cell::IsEnemy(code)) named.insert(code);
-    return named;
+            if (Cell::IsEnemy(code)) ids.insert(code);
+    return ids;
 }
 
 bool HasBoss(const PassGrid& room, const Monsters& monsters, bool isPlayer) {
     return std::ranges::any_of(monsters, [&](const MonsterData& row) {
         return row.IsBoss() && (row.melee == MonsterRole::PLAYERBOSS) == isPlayer &&
-               Count(room, row.id) > 0;
+               CountCells(room, row.id) > 0;
     });
 }
 
-Monsters CheckMonsters(const std::filesystem::path& share, const PassGrids& grids, Faults& faults) {
-    CheckedTable<MonsterData> monsters(share, "Monster", faults);
+Monsters CheckMonsters(const std::filesystem::path& folder, const PassGrids& grids,
+                       Faults& faults) {
+    CheckedTable<MonsterData> monsters(folder, "Monster", faults);
     monsters.ExpectUniqueIds();
     for (const auto& [map, rooms] : grids.Maps())
-        for (const auto& [number, room] : rooms) monsters.ExpectIds(Named(room));
+        for (const auto& [number, room] : rooms) monsters.ExpectIds(PlacedEnemies(room));
 
     for (const MonsterData& row : monsters.rows)
         monsters.Expect(row.hp > 0 && row.attack > 0, row, "HP, Attack", "must be above 0");
@@ -51,16 +52,16 @@ Monsters CheckMonsters(const std::filesystem::path& share, const PassGrids& grid
     return monsters.rows;
 }
 
-bool Fits(TerrainType type, const PassGrid& room, const Monsters& monsters) {
+bool FitsType(TerrainType type, const PassGrid& room, const Monsters& monsters) {
     if (type == TerrainType::STORY || type == TerrainType::WAIT) return true;
-    return (type == TerrainType::CHEST) == (Count(room, NPCData::Chest) == 1) &&
-           (type == TerrainType::MERCHANT) == (Count(room, NPCData::Merchant) > 0) &&
+    return (type == TerrainType::CHEST) == (CountCells(room, NPCData::Chest) == 1) &&
+           (type == TerrainType::MERCHANT) == (CountCells(room, NPCData::Merchant) > 0) &&
            (type == TerrainType::PLAYERBOSS) == HasBoss(room, monsters, true);
 }
 
-void CheckRooms(const std::filesystem::path& share, int map, const std::map<int, PassGrid>& rooms,
+void CheckRooms(const std::filesystem::path& folder, int map, const std::map<int, PassGrid>& rooms,
                 const Monsters& monsters, Faults& faults) {
-    CheckedTable<TerrainData> terrain(share, "Terrain" + std::to_string(map), faults);
+    CheckedTable<TerrainData> terrain(folder, "Terrain" + std::to_string(map), faults);
     terrain.ExpectUniqueIds();
     for (const auto& [number, room] : rooms) terrain.ExpectIds({number});
 
@@ -70,26 +71,26 @@ void CheckRooms(const std::filesystem::path& share, int map, const std::map<int,
         auto room = rooms.find(row.id);
         terrain.Expect(room != rooms.end(), row, "ID", "the map has no such room");
         if (room == rooms.end()) continue;
-        terrain.Expect(Fits(row.type, room->second, monsters), row, "Type",
+        terrain.Expect(FitsType(row.type, room->second, monsters), row, "Type",
                        "does not match the contents of the room");
         terrain.Expect(row.type != TerrainType::BOSS || HasBoss(room->second, monsters, false), row,
                        "Type", "must not be BOSS, because there is no boss in the room");
     }
     if (map == 6) return;  // map 6 has a single room and is not part of any run
-    const std::pair<TerrainType, int> least[] = {
+    const std::pair<TerrainType, int> minCounts[] = {
         {TerrainType::NORMAL, 6},   {TerrainType::EVENT, 1}, {TerrainType::CHEST, 1},
         {TerrainType::MERCHANT, 1}, {TerrainType::BOSS, 1},  {TerrainType::PLAYERBOSS, 1}};
-    for (const auto& [type, count] : least)
+    for (const auto& [type, count] : minCounts)
         terrain.Expect(counts[type] >= count, "Type",
                        "there are too few rooms of some type for a run");
 }
 
-void CheckStories(const std::filesystem::path& share, const PassGrids& grids,
+void CheckStories(const std::filesystem::path& folder, const PassGrids& grids,
                   const Monsters& monsters, Faults& faults) {
-    CheckedTable<StoryData> stories(share, "Story", faults);
+    CheckedTable<StoryData> stories(folder, "Story", faults);
     stories.ExpectUniqueIds();
-    stories.ExpectIds(Range(1, 6));
-    stories.ExpectIds(Range(12, 16));
+    stories.ExpectIds(NumberRange(1, 6));
+    stories.ExpectIds(NumberRange(12, 16));
     for (const StoryData& row : stories.rows) {
         std::istringstream pass(row.pass);
         bool isFirst = true;
@@ -102,8 +103,8 @@ void CheckStories(const std::filesystem::path& share, const PassGrids& grids,
             }
             const PassGrid& grid = map->second.at(room);
             stories.Expect(
-                row.id == 1 ||
-                    (isFirst ? Count(grid, NPCData::Chest) == 2 : HasBoss(grid, monsters, true)),
+                row.id == 1 || (isFirst ? CountCells(grid, NPCData::Chest) == 2
+                                        : HasBoss(grid, monsters, true)),
                 row, "Pass",
                 "must be a room with two chests, followed by rooms with recorded players");
         }
@@ -111,10 +112,10 @@ void CheckStories(const std::filesystem::path& share, const PassGrids& grids,
     }
 }
 
-void CheckBuffs(const std::filesystem::path& share, Faults& faults) {
-    CheckedTable<BuffData> buffs(share, "Buff", faults);
+void CheckBuffs(const std::filesystem::path& folder, Faults& faults) {
+    CheckedTable<BuffData> buffs(folder, "Buff", faults);
     buffs.ExpectUniqueIds();
-    buffs.ExpectIds(Range(1, 8));
+    buffs.ExpectIds(NumberRange(1, 8));
     for (const BuffData& row : buffs.rows)
         buffs.Expect((row.type == BuffType::ADDITIVE) == (row.id == 1 || row.id == 6), row, "Type",
                      "must be ADDITIVE for fire (1) and poison (6), and only for them");
@@ -122,9 +123,9 @@ void CheckBuffs(const std::filesystem::path& share, Faults& faults) {
 
 }  // namespace
 
-void CheckBattles(const std::filesystem::path& share, const PassGrids& grids, Faults& faults) {
-    const Monsters monsters = CheckMonsters(share, grids, faults);
-    for (const auto& [map, rooms] : grids.Maps()) CheckRooms(share, map, rooms, monsters, faults);
-    CheckStories(share, grids, monsters, faults);
-    CheckBuffs(share, faults);
+void CheckBattles(const std::filesystem::path& folder, const PassGrids& grids, Faults& faults) {
+    const Monsters monsters = CheckMonsters(folder, grids, faults);
+    for (const auto& [map, rooms] : grids.Maps()) CheckRooms(folder, map, rooms, monsters, faults);
+    CheckStories(folder, grids, monsters, faults);
+    CheckBuffs(folder, faults);
 }

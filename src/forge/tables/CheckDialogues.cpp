@@ -9,8 +9,8 @@ namespace {
 
 // A command for the keyword `do` in dialogues, with the number of words that follow it.
 struct Command {
-    std::string_view who, what;
-    std::size_t arguments = 0;
+    std::string_view target, action;
+    std::size_t argumentCount = 0;
 };
 constexpr Command commands[] = {{"Dialogue", "Name"},    {"Story", "SetParagraph", 1},
                                 {"Story", "ReviveCat"},  {"Story", "CatMove"},
@@ -19,17 +19,17 @@ constexpr Command commands[] = {{"Dialogue", "Name"},    {"Story", "SetParagraph
                                 {"502", "ChestOpen"},    {"504", "PlayCorgi"},
                                 {"505", "PlayCatCloud"}, {"512", "ShowText"}};
 
-bool IsKnown(const std::vector<std::string>& words) {
+bool IsKnownCommand(const std::vector<std::string>& words) {
     if (words.size() < 2) return false;
     if (words[0] == "SFXShort") return words.size() == 2;
     if (words[1] == "GetTreasure")  // an NPC can only give its own treasure
-        return words.size() == 3 && std::ranges::any_of(AllNPCs(), [&](const NPCData& person) {
-                   return words[0] == std::to_string(person.id) &&
-                          words[2] == std::to_string(person.gift);
+        return words.size() == 3 && std::ranges::any_of(AllNPCs(), [&](const NPCData& npc) {
+                   return words[0] == std::to_string(npc.id) &&
+                          words[2] == std::to_string(npc.giftTreasure);
                });
     return std::ranges::any_of(commands, [&](const Command& command) {
-        return command.who == words[0] && command.what == words[1] &&
-               command.arguments == words.size() - 2;
+        return command.target == words[0] && command.action == words[1] &&
+               command.argumentCount == words.size() - 2;
     });
 }
 
@@ -38,40 +38,42 @@ bool IsKnown(const std::vector<std::string>& words) {
 constexpr struct {
     std::int32_t person;
     const char* node;
-} chapters[] = {{500, "D500_1_43_0"}, {500, "D500_1_44_0"}, {512, "D512_1_44_0"}};
+} storyNodes[] = {{500, "D500_1_43_0"}, {500, "D500_1_44_0"}, {512, "D512_1_44_0"}};
 
 // The treasure that can be received first on each map. Some dialogue must contain each of these
 // commands.
-constexpr const char* gifts[] = {"503 GetTreasure 119", "511 GetTreasure 120",
-                                 "510 GetTreasure 118", "505 GetTreasure 115",
-                                 "509 GetTreasure 117"};
+constexpr const char* requiredGifts[] = {"503 GetTreasure 119", "511 GetTreasure 120",
+                                         "510 GetTreasure 118", "505 GetTreasure 115",
+                                         "509 GetTreasure 117"};
 
-constexpr std::size_t lettersOfLines = 48, lettersOfPicks = 10;
+constexpr std::size_t maxLineLength = 48, maxPickLength = 10;
 
-std::size_t Letters(const std::string& text) {
+std::size_t CountCharacters(const std::string& text) {
     return std::ranges::count_if(text, [](char c) { return (c & 0xc0) != 0x80; });
 }
 
-void Replace(std::string& text, const std::string& part, const std::string& by) {
-    for (std::size_t at; (at = text.find(part)) != text.npos;) text.replace(at, part.size(), by);
+void Replace(std::string& text, const std::string& part, const std::string& replacement) {
+    for (std::size_t at; (at = text.find(part)) != text.npos;)
+        text.replace(at, part.size(), replacement);
 }
 
-std::string Joined(const std::vector<std::string>& words) {
+std::string JoinWords(const std::vector<std::string>& words) {
     std::string text;
     for (const std::string& word : words) text += (text.empty() ? "" : " ") + word;
     return text;
 }
 
-class Check {
+class DialogueCheck {
 public:
-    explicit Check(const Dialogues& dialogues) : dialogues(dialogues) {
+    explicit DialogueCheck(const Dialogues& dialogues) : dialogues(dialogues) {
         for (const auto& [name, steps] : dialogues.Nodes())
             for (const DialogueStep& step : steps) CheckStep(step);
-        for (const NPCData& person : AllNPCs())
-            if (!person.dialogInHostStory) CheckStart("D" + std::to_string(person.id), person);
-        for (const auto& chapter : chapters) CheckStart(chapter.node, *FindNPCData(chapter.person));
-        for (const char* gift : gifts)
-            if (!done.contains(gift))
+        for (const NPCData& npc : AllNPCs())
+            if (!npc.dialogInHostStory) CheckStart("D" + std::to_string(npc.id), npc);
+        for (const auto& chapter : storyNodes)
+            CheckStart(chapter.node, *FindNPCData(chapter.person));
+        for (const char* gift : requiredGifts)
+            if (!usedCommands.contains(gift))
                 faults.push_back(std::string("no dialogue contains the command ") + gift);
     }
 
@@ -79,43 +81,45 @@ public:
 
 private:
     void CheckStep(const DialogueStep& step) {
-        const auto want = [&](bool holds, const std::string& fault) {
+        const auto expect = [&](bool holds, const std::string& fault) {
             if (!holds) faults.push_back(step.location + ": " + fault);
         };
         if (step.kind == DialogueStep::Do) {
-            const std::string command = Joined(step.command);
-            want(IsKnown(step.command), "unknown command \"" + command + "\"");
-            done.insert(command);
+            const std::string command = JoinWords(step.command);
+            expect(IsKnownCommand(step.command), "unknown command \"" + command + "\"");
+            usedCommands.insert(command);
             return;
         }
-        want(step.next.empty() || dialogues.Find(step.next), "there is no node " + step.next);
+        expect(step.nextNode.empty() || dialogues.FindNode(step.nextNode),
+               "there is no node " + step.nextNode);
 
-        std::string seen = ExpandMarkup(step.text);
-        Replace(seen, "（点击气泡对话）", "");
-        Replace(seen, "{$name}", "七个字的名字");
-        for (std::size_t start; (start = seen.find('<')) != seen.npos;) {
-            const std::size_t end = std::min(seen.find('>', start), seen.size() - 1);
-            const std::string tag = seen.substr(start, end - start + 1);
+        std::string visibleText = ExpandMarkup(step.text);
+        Replace(visibleText, "（点击气泡对话）", "");
+        Replace(visibleText, "{$name}", "七个字的名字");
+        for (std::size_t start; (start = visibleText.find('<')) != visibleText.npos;) {
+            const std::size_t end = std::min(visibleText.find('>', start), visibleText.size() - 1);
+            const std::string tag = visibleText.substr(start, end - start + 1);
             const bool isKnown = tag == "</color>" || tag == "</size>" ||
                                  tag.starts_with("<color=#") || tag.starts_with("<size=");
-            want(isKnown, "unknown tag " + tag);
-            seen.erase(start, tag.size());
+            expect(isKnown, "unknown tag " + tag);
+            visibleText.erase(start, tag.size());
         }
-        const std::size_t room = step.kind == DialogueStep::Pick ? lettersOfPicks : lettersOfLines;
-        want(Letters(seen) <= room,
-             "the text is longer than " + std::to_string(room) + " characters");
+        const std::size_t maxLength =
+            step.kind == DialogueStep::Pick ? maxPickLength : maxLineLength;
+        expect(CountCharacters(visibleText) <= maxLength,
+               "the text is longer than " + std::to_string(maxLength) + " characters");
     }
 
     // Checks that the first node of an NPC exists. If visits to the NPC are counted, the node must
     // contain a text for each of them.
-    void CheckStart(const std::string& node, const NPCData& person) {
-        const std::vector<DialogueStep>* steps = dialogues.Find(node);
+    void CheckStart(const std::string& node, const NPCData& npc) {
+        const std::vector<DialogueStep>* steps = dialogues.FindNode(node);
         if (!steps) {
             faults.push_back("the game starts the node " + node + ", which is missing");
             return;
         }
-        const std::string counter = std::string("$") + person.visitCountKey;
-        for (int visit = 0; *person.visitCountKey && visit < person.dialogCount; ++visit) {
+        const std::string counter = std::string("$") + npc.visitCountKey;
+        for (int visit = 0; *npc.visitCountKey && visit < npc.dialogCount; ++visit) {
             const auto holds = [&](const DialogueCondition& condition) {
                 return condition.variable == counter && condition.IsMet(visit);
             };
@@ -129,11 +133,11 @@ private:
     }
 
     const Dialogues& dialogues;
-    std::set<std::string> done;
+    std::set<std::string> usedCommands;
 };
 
 }  // namespace
 
 std::vector<std::string> CheckDialogues(const Dialogues& dialogues) {
-    return Check(dialogues).faults;
+    return DialogueCheck(dialogues).faults;
 }

@@ -7,8 +7,8 @@
 
 namespace {
 
-constexpr const char* tableOf[] = {"Head",    "Top",  "Bottom", "Weapon",
-                                   "Jewelry", "Ring", "Pet",    "Mount"};
+constexpr const char* tableNames[] = {"Head",    "Top",  "Bottom", "Weapon",
+                                      "Jewelry", "Ring", "Pet",    "Mount"};
 
 // Ids of items that players only wear during a battle, because of a treasure or a story. They
 // cannot be owned.
@@ -19,32 +19,32 @@ const std::map<ItemType, std::set<std::int32_t>> costumes = {
     {ItemType::WEAPON, {8}},
 };
 
-constexpr std::int32_t singer = 19;
+constexpr std::int32_t singersWeapon = 19;
 
-std::map<std::int32_t, float> Given(const LookMeta& row) {
-    std::map<std::int32_t, float> given{{row.k1, row.v1}, {row.k2, row.v2}, {row.k3, row.v3},
-                                        {row.k4, row.v4}, {row.k5, row.v5}, {row.k6, row.v6}};
-    given.erase(0);
-    return given;
+std::map<std::int32_t, float> AttributesOf(const LookMeta& row) {
+    std::map<std::int32_t, float> attributes{{row.k1, row.v1}, {row.k2, row.v2}, {row.k3, row.v3},
+                                             {row.k4, row.v4}, {row.k5, row.v5}, {row.k6, row.v6}};
+    attributes.erase(0);
+    return attributes;
 }
 
-std::set<std::int32_t> Keys(const LookMeta& row) {
+std::set<std::int32_t> AttributeKeysOf(const LookMeta& row) {
     std::set<std::int32_t> keys;
-    for (const auto& [key, value] : Given(row)) keys.insert(key);
+    for (const auto& [key, value] : AttributesOf(row)) keys.insert(key);
     return keys;
 }
 
-auto OfThePiece(const LookMeta& row) {
+auto FieldsSameOnAllLevels(const LookMeta& row) {
     return std::tie(row.title, row.quality, row.set, row.story, row.skinExpose, row.type,
                     row.slashColor, row.headType, row.topType);
 }
 
 // Returns the ids of all items of this type that belong to a suit, or only those of legendary
 // suits.
-std::set<std::int32_t> InSuits(ItemType type, bool isLegendary) {
+std::set<std::int32_t> ItemsInSuits(ItemType type, bool isLegendary) {
     std::set<std::int32_t> ids;
     const auto add = [&](std::span<const Suit> suits) {
-        for (const Suit& suit : suits) ids.insert(suit.pieces[static_cast<int>(type)]);
+        for (const Suit& suit : suits) ids.insert(suit.itemIds[static_cast<int>(type)]);
     };
     add(LegendSuits());
     if (!isLegendary) add(NormalSuits());
@@ -54,22 +54,22 @@ std::set<std::int32_t> InSuits(ItemType type, bool isLegendary) {
 
 class LookCheck {
 public:
-    LookCheck(const std::filesystem::path& share, ItemType type, Faults& faults)
-        : type(type), looks(share, tableOf[static_cast<int>(type)], faults) {}
+    LookCheck(const std::filesystem::path& folder, ItemType type, Faults& faults)
+        : type(type), looks(folder, tableNames[static_cast<int>(type)], faults) {}
 
-    void Run(const std::set<std::int32_t>& named, CheckedTable<LookScoreMeta>& scores) {
-        std::set<std::int32_t> owned;
-        std::map<std::int32_t, std::vector<const LookMeta*>> pieces;
+    void Run(const std::set<std::int32_t>& knownAttributes, CheckedTable<LookScoreMeta>& scores) {
+        std::set<std::int32_t> itemsWithSet;
+        std::map<std::int32_t, std::vector<const LookMeta*>> levelsOfItem;
         for (const LookMeta& row : looks.rows) {
-            pieces[row.id].push_back(&row);
-            if (row.set > 0) owned.insert(row.id);
+            levelsOfItem[row.id].push_back(&row);
+            if (row.set > 0) itemsWithSet.insert(row.id);
         }
-        looks.Expect(owned == InSuits(type, false), "Set",
+        looks.Expect(itemsWithSet == ItemsInSuits(type, false), "Set",
                      "must be above 0 for items that belong to a suit, and 0 for all others");
         if (costumes.contains(type)) looks.ExpectIds(costumes.at(type));
 
-        for (const auto& [id, rows] : pieces) {
-            CheckPiece(*rows[0], named);
+        for (const auto& [id, rows] : levelsOfItem) {
+            CheckItem(*rows[0], knownAttributes);
             CheckLevels(rows);
         }
         for (const LookMeta& row : looks.rows)
@@ -84,41 +84,41 @@ public:
     }
 
 private:
-    void CheckPiece(const LookMeta& first, const std::set<std::int32_t>& named) {
+    void CheckItem(const LookMeta& first, const std::set<std::int32_t>& knownAttributes) {
         looks.Expect(
-            (first.quality == Quality::Legendary) == InSuits(type, true).contains(first.id), first,
-            "Quality", "must be 4 for items of legendary suits, and lower for all others");
-        std::set<std::int32_t> keys = Keys(first);
-        looks.Expect(std::ranges::includes(named, keys), first, "K1 to K6",
+            (first.quality == Quality::Legendary) == ItemsInSuits(type, true).contains(first.id),
+            first, "Quality", "must be 4 for items of legendary suits, and lower for all others");
+        std::set<std::int32_t> keys = AttributeKeysOf(first);
+        looks.Expect(std::ranges::includes(knownAttributes, keys), first, "K1 to K6",
                      "each attribute needs a row in Equip");
         keys.insert({1, 2, 4, 7});
         looks.Expect(keys.size() <= 6, first, "K1 to K6",
                      "an item can have at most six attributes, including those of its gems");
         if (type != ItemType::WEAPON) return;
-        looks.Expect(first.type != WeaponType::NONE && Given(first)[9] > 0, first, "Type",
+        looks.Expect(first.type != WeaponType::NONE && AttributesOf(first)[9] > 0, first, "Type",
                      "a weapon needs a type and a range");
         looks.Expect(
             first.slashColor.size() == 6 &&
                 first.slashColor.find_first_not_of("0123456789ABCDEF") == std::string::npos,
             first, "SlashColor", "must be a colour: six hexadecimal digits with capital letters");
-        looks.Expect(first.id != singer || first.type == WeaponType::STAFF, first, "Type",
+        looks.Expect(first.id != singersWeapon || first.type == WeaponType::STAFF, first, "Type",
                      "the weapon of the singer must be a staff");
     }
 
     void CheckLevels(const std::vector<const LookMeta*>& rows) {
         const LookMeta& first = *rows[0];
         std::int32_t level = 2 * first.quality - 1;
-        const LookMeta* before = &first;
+        const LookMeta* previous = &first;
         for (const LookMeta* row : rows) {
             looks.Expect(row->level == level++, *row, "Level",
                          "must increase by 1 and start at 1, 3, 5 or 7, depending on the quality");
-            looks.Expect(OfThePiece(*row) == OfThePiece(first), *row, "Title to TopType",
-                         "must be the same on all levels");
-            bool grows = Keys(*row) == Keys(first);
-            for (const auto& [key, value] : Given(*row))
-                grows = grows && std::abs(value) >= std::abs(Given(*before)[key]);
+            looks.Expect(FieldsSameOnAllLevels(*row) == FieldsSameOnAllLevels(first), *row,
+                         "Title to TopType", "must be the same on all levels");
+            bool grows = AttributeKeysOf(*row) == AttributeKeysOf(first);
+            for (const auto& [key, value] : AttributesOf(*row))
+                grows = grows && std::abs(value) >= std::abs(AttributesOf(*previous)[key]);
             looks.Expect(grows, *row, "V1 to V6", "must not decrease from one level to the next");
-            before = row;
+            previous = row;
         }
         looks.Expect(level == 31, first, "Level", "the last level must be 30");
     }
@@ -127,8 +127,8 @@ private:
     CheckedTable<LookMeta> looks;
 };
 
-void CheckSuitSkills(const std::filesystem::path& share, Faults& faults) {
-    CheckedTable<EquipSuitMeta> skills(share, "EquipSuit", faults);
+void CheckSuitSkills(const std::filesystem::path& folder, Faults& faults) {
+    CheckedTable<EquipSuitMeta> skills(folder, "EquipSuit", faults);
     for (const Suit& suit : LegendSuits())
         for (int level = 7; level <= 30; ++level)
             skills.Expect(std::ranges::count_if(skills.rows,
@@ -141,14 +141,14 @@ void CheckSuitSkills(const std::filesystem::path& share, Faults& faults) {
                               " for level " + std::to_string(level));
 }
 
-void CheckGems(const std::filesystem::path& share, const std::set<std::int32_t>& named,
+void CheckGems(const std::filesystem::path& folder, const std::set<std::int32_t>& knownAttributes,
                Faults& faults) {
-    CheckedTable<GemMeta> gems(share, "Gem", faults);
+    CheckedTable<GemMeta> gems(folder, "Gem", faults);
     gems.ExpectUniqueIds();
     std::set<std::pair<GemType, std::int32_t>> kinds;
     for (const GemMeta& row : gems.rows) {
         kinds.emplace(row.type, row.quality);
-        gems.Expect(named.contains(row.k1), row, "K1", "needs a row in Equip");
+        gems.Expect(knownAttributes.contains(row.k1), row, "K1", "needs a row in Equip");
         // The icon of a gem is named k and 20 + id. Some of these names already belong to other
         // icons.
         const std::int32_t icon = 20 + row.id;
@@ -164,10 +164,10 @@ void CheckGems(const std::filesystem::path& share, const std::set<std::int32_t>&
 
 }  // namespace
 
-void CheckEquipment(const std::filesystem::path& share, Faults& faults) {
-    CheckedTable<EquipData> names(share, "Equip", faults);
+void CheckEquipment(const std::filesystem::path& folder, Faults& faults) {
+    CheckedTable<EquipData> names(folder, "Equip", faults);
     names.ExpectUniqueIds();
-    names.ExpectIds(Range(1, 11));
+    names.ExpectIds(NumberRange(1, 11));
     names.ExpectIds({100, 101, 102, 105});
     for (const Suit& suit : LegendSuits()) names.ExpectIds({suit.equipId});
     for (const EquipData& row : names.rows)
@@ -175,10 +175,10 @@ void CheckEquipment(const std::filesystem::path& share, Faults& faults) {
             names.Expect(!row.description.starts_with(taken), row, "Description",
                          "is also used as the name of a link, and this name is already taken");
 
-    const std::set<std::int32_t> named = names.All(&EquipData::id);
-    CheckedTable<LookScoreMeta> scores(share, "LookScore", faults);
-    for (int type = 0; type < slots; ++type)
-        LookCheck(share, ItemType(type), faults).Run(named, scores);
-    CheckSuitSkills(share, faults);
-    CheckGems(share, named, faults);
+    const std::set<std::int32_t> knownAttributes = names.ValuesOf(&EquipData::id);
+    CheckedTable<LookScoreMeta> scores(folder, "LookScore", faults);
+    for (int type = 0; type < itemSlotCount; ++type)
+        LookCheck(folder, ItemType(type), faults).Run(knownAttributes, scores);
+    CheckSuitSkills(folder, faults);
+    CheckGems(folder, knownAttributes, faults);
 }

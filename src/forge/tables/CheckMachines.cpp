@@ -12,12 +12,12 @@ namespace {
 
 // Finds effects, buffs, skills and other things that the file of state machines mentions, but that
 // do not exist. It throws errors without a location, and ForEachLine adds it.
-class MachineCheck {
+class StateMachineCheck {
 public:
-    MachineCheck(const std::filesystem::path& text, const std::filesystem::path& effectText)
+    StateMachineCheck(const std::filesystem::path& text, const std::filesystem::path& effectText)
         : machines(text) {
         ForEachLine(effectText, [&](Tokenizer& line) {
-            if (line.Take("effect")) effects.insert(line.Next());
+            if (line.SkipIfNext("effect")) effects.insert(line.Next());
         });
     }
 
@@ -25,70 +25,70 @@ public:
         const std::string word = line.Next();
         if (word == "machine") machine = &machines.Get(line.Next());
         if (word == "hazard") CheckHazard(line);
-        if (word == "leaves") WantEffect(line.Next());
-        if (word == "gives") WantBuff(line.Next());
+        if (word == "leaves") ExpectEffect(line.Next());
+        if (word == "gives") ExpectBuff(line.Next());
         if (word == "takes") CheckSkill(line);
-        if (word == "at" || word == "pre") CheckCall(line);
+        if (word == "at" || word == "pre") CheckClipEvent(line);
     }
 
 private:
     void CheckHazard(Tokenizer& line) const {
-        WantEffect(machines.GetHazard(line.Next()).effect);
-        while (!line.Done())
-            if (line.Next() == "from") WantMuzzle(line.Next());
+        ExpectEffect(machines.GetHazard(line.Next()).effect);
+        while (!line.IsAtEnd())
+            if (line.Next() == "from") ExpectMuzzle(line.Next());
     }
 
     void CheckSkill(Tokenizer& line) {
         hasCasts = false;
-        while (!line.Done()) {
+        while (!line.IsAtEnd()) {
             const std::string word = line.Next();
             if (word == "casts") {
                 machines.GetHazard(line.Next());
                 hasCasts = true;
             }
-            if (word == "then") WantSkill(line.Next());
+            if (word == "then") ExpectSkill(line.Next());
         }
     }
 
-    void CheckCall(Tokenizer& line) const {
+    void CheckClipEvent(Tokenizer& line) const {
         line.Next();  // skips the time
         const std::string handler = line.Next();
         if (!std::ranges::count(gameplayClipEvents, handler) &&
             !std::ranges::count(visualClipEvents, handler))
             throw ContentError("unknown clip event " + handler);
-        if (handler == "VFX") WantEffect(line.Next());
+        if (handler == "VFX") ExpectEffect(line.Next());
         if (handler == "SpawnMini") machines.Get(line.Next());
-        if (handler == "Cast" && line.Done()) WantCasts();
-        if (handler == "CreateArrow" || (handler == "Cast" && !line.Done()))
+        if (handler == "Cast" && line.IsAtEnd()) ExpectCasts();
+        if (handler == "CreateArrow" || (handler == "Cast" && !line.IsAtEnd()))
             machines.GetHazard(line.Next());
-        while (!line.Done())
-            if (line.Next() == "from") WantMuzzle(line.Next());
+        while (!line.IsAtEnd())
+            if (line.Next() == "from") ExpectMuzzle(line.Next());
     }
 
     // An effect can also have numbered variants, as those of the four kings: NAME1, NAME2 and so
     // on.
-    void WantEffect(const std::string& name) const {
+    void ExpectEffect(const std::string& name) const {
         if (!effects.contains(name) && !effects.contains(name + "1"))
             throw ContentError("there is no effect " + name);
     }
 
-    static void WantBuff(const std::string& name) {
+    static void ExpectBuff(const std::string& name) {
         for (const records::Enumerator& buff : records::enumeratorsOf<BuffNameType>)
             if (buff.name == name) return;
         throw ContentError("there is no buff " + name);
     }
 
-    void WantMuzzle(const std::string& name) const {
+    void ExpectMuzzle(const std::string& name) const {
         if (std::ranges::find(machine->muzzles, name, &Muzzle::name) == machine->muzzles.end())
             throw ContentError("there is no muzzle " + name);
     }
 
-    void WantCasts() const {
+    void ExpectCasts() const {
         if (!hasCasts)
             throw ContentError("Cast needs a hazard, here or after casts in the line of the skill");
     }
 
-    void WantSkill(const std::string& name) const {
+    void ExpectSkill(const std::string& name) const {
         if (std::ranges::find(machine->skills, name, &Skill::name) == machine->skills.end())
             throw ContentError("there is no skill " + name);
     }
@@ -101,10 +101,10 @@ private:
 
 }  // namespace
 
-void CheckMachines(const Arguments& arguments) {
+void CheckStateMachines(const Arguments& arguments) {
     if (arguments.size() != 3)
         throw ContentError(
             "wrong number of arguments; usage: forge machines MACHINES EFFECTS OUTPUT_FOLDER");
-    MachineCheck check(arguments[0], arguments[1]);
+    StateMachineCheck check(arguments[0], arguments[1]);
     ForEachLine(arguments[0], [&](Tokenizer& line) { check.Read(line); });
 }

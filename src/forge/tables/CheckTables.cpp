@@ -14,38 +14,38 @@ double TextWidth(std::string_view text) {
     return width;
 }
 
-static void CheckCities(const std::filesystem::path& share, Faults& faults) {
+static void CheckCities(const std::filesystem::path& folder, Faults& faults) {
     const auto provinces =
-        records::FromJson<Provinces>(GetFileContent(share / "Json" / "City.json"));
-    const auto want = [&](bool holds, const std::string& wish) {
-        if (!holds) faults.push_back({"City.json", -1, "any", wish});
+        records::FromJson<Provinces>(GetFileContent(folder / "Json" / "City.json"));
+    const auto expect = [&](bool holds, const std::string& requirement) {
+        if (!holds) faults.push_back({"City.json", -1, "any", requirement});
     };
-    want(provinces.size() == 34, "there must be 34 provinces");
+    expect(provinces.size() == 34, "there must be 34 provinces");
     for (const auto& [code, province] : provinces) {
-        want(!province.n.empty() && !province.c.empty(),
-             "province " + std::to_string(code) + " needs a name and cities");
+        expect(!province.n.empty() && !province.c.empty(),
+               "province " + std::to_string(code) + " needs a name and cities");
         for (const auto& [city, data] : province.c)
-            want(city / 100 == code && !data.n.empty(),
-                 "city " + std::to_string(city) +
-                     " must start with the number of its province and needs a name");
+            expect(city / 100 == code && !data.n.empty(),
+                   "city " + std::to_string(city) +
+                       " must start with the number of its province and needs a name");
     }
 }
 
-static void CheckWords(const std::filesystem::path& share, Faults& faults) {
-    CheckedTable<SensiData> words(share, "Sensi", faults);
+static void CheckWords(const std::filesystem::path& folder, Faults& faults) {
+    CheckedTable<SensiData> words(folder, "Sensi", faults);
     for (const SensiData& row : words.rows)
         words.Expect(TextWidth(row.words) >= 1, row, "Words",
                      "must have at least two letters or one Chinese character, or it blocks too "
                      "many messages");
 }
 
-std::vector<TableFault> CheckTables(const std::filesystem::path& share, const PassGrids& grids) {
+std::vector<TableFault> CheckTables(const std::filesystem::path& folder, const PassGrids& grids) {
     Faults faults;
-    CheckEquipment(share, faults);
-    CheckBattles(share, grids, faults);
-    CheckTreasures(share, faults);
-    CheckLevels(share, faults);
-    CheckCities(share, faults);
-    CheckWords(share, faults);
+    CheckEquipment(folder, faults);
+    CheckBattles(folder, grids, faults);
+    CheckTreasures(folder, faults);
+    CheckLevels(folder, faults);
+    CheckCities(folder, faults);
+    CheckWords(folder, faults);
     return faults;
 }

@@ -14,4 +14,4 @@ struct TableFault {
 // Checks that the tables in a folder are consistent and contain everything that the game needs.
 // Returns all mistakes. Throws records::CellError if the content of a cell does not have the type
 // of its column.
-std::vector<TableFault> CheckTables(const std::filesystem::path& share, const PassGrids& grids);
+std::vector<TableFault> CheckTables(const std::filesystem::path& folder, const PassGrids& grids);

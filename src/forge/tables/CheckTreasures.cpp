@@ -1,7 +1,7 @@
 #include "forge/tables/CheckedTable.h"
 #include "game/data/Terms.h"
 
-static std::string UnknownTerm(std::string_view text) {
+static std::string FindUnknownTerm(std::string_view text) {
     for (std::size_t start = 0; (start = text.find('<', start)) != text.npos; ++start) {
         const std::string_view term = text.substr(start + 1, text.find('>', start) - start - 1);
         if (!IsTerm(term)) return std::string(term);
@@ -9,25 +9,25 @@ static std::string UnknownTerm(std::string_view text) {
     return {};
 }
 
-void CheckTreasures(const std::filesystem::path& share, Faults& faults) {
-    CheckedTable<TreasureMeta> treasures(share, "Treasure", faults);
+void CheckTreasures(const std::filesystem::path& folder, Faults& faults) {
+    CheckedTable<TreasureMeta> treasures(folder, "Treasure", faults);
     treasures.ExpectUniqueIds();
-    treasures.ExpectIds(Range(58, 137));
+    treasures.ExpectIds(NumberRange(58, 137));
     std::set<std::int32_t> families, forBosses;
     for (const TreasureMeta& row : treasures.rows) {
         treasures.Expect(TextWidth(row.title) <= 7, row, "Title",
                          "must have at most 7 Chinese characters");
         treasures.Expect(TextWidth(row.content) <= 28, row, "Content",
                          "must have at most 28 Chinese characters");
-        const std::string unknown = UnknownTerm(row.description);
+        const std::string unknown = FindUnknownTerm(row.description);
         treasures.Expect(unknown.empty(), row, "Description",
                          "the game has no explanation for <" + unknown + ">");
         if (row.tag2 == 1) families.insert(row.tag1);
         if (row.pvpMode == 1) forBosses.insert(row.tag1);
     }
-    const std::set<std::int32_t> tags = treasures.All(&TreasureMeta::tag1);
-    treasures.Expect(families == tags && tags == Range(1, static_cast<std::int32_t>(tags.size())),
-                     "Tag1",
-                     "families must be numbered from 1 without gaps, and each needs a first tier");
+    const std::set<std::int32_t> tags = treasures.ValuesOf(&TreasureMeta::tag1);
+    treasures.Expect(
+        families == tags && tags == NumberRange(1, static_cast<std::int32_t>(tags.size())), "Tag1",
+        "families must be numbered from 1 without gaps, and each needs a first tier");
     treasures.Expect(forBosses.size() >= 7, "PvpMode", "must be 1 for at least seven families");
 }

@@ -15,38 +15,38 @@ namespace {
 struct Attribute {
     std::string_view name;
     int key;
-    double base, themeShares = 1;
+    double baseValue, themeFactor = 1;
 };
 constexpr Attribute attributes[] = {
     {"hp", 1, 100, 0.4}, {"attack", 2, 12, 0.4}, {"damage", 3, 2},   {"defence", 4, 6},
     {"haste", 5, 0.03},  {"critical", 6, 0.03},  {"wound", 7, 0.08}, {"pace", 8, 10},
     {"coins", 10, 3},    {"pet", 11, 0.05},
 };
-constexpr int range = 9;
+constexpr int rangeKey = 9;
 
 // A theme that adds a fixed value, whatever the quality and level of the item.
-struct Feature {
+struct ThemeFeature {
     std::string_view name;
     int key;
     double value;
 };
-constexpr Feature features[] = {{"heavy", 5, -0.1},
-                                {"catcloud", 100, 1},
-                                {"horse", 101, 1},
-                                {"moon", 102, 1},
-                                {"zero", 105, 1}};
+constexpr ThemeFeature features[] = {{"heavy", 5, -0.1},
+                                     {"catcloud", 100, 1},
+                                     {"horse", 101, 1},
+                                     {"moon", 102, 1},
+                                     {"zero", 105, 1}};
 
-struct Share {
+struct AttributeFactor {
     std::string_view attribute;
-    double shares;
+    double factor;
 };
 
 // A kind of equipment, with the attributes that all items of this kind increase.
-struct Kind {
+struct EquipmentKind {
     std::string_view name;
-    std::vector<Share> gives;
+    std::vector<AttributeFactor> attributeFactors;
 };
-const Kind kinds[] = {
+const EquipmentKind kinds[] = {
     {"Head", {{"hp", 0.6}}},
     {"Top", {{"hp", 1}, {"defence", 0.6}}},
     {"Bottom", {{"hp", 0.6}, {"defence", 0.4}}},
@@ -58,12 +58,14 @@ const Kind kinds[] = {
 };
 
 // How much an item's attributes grow with its quality (1 to 4).
-constexpr double strength[] = {0, 1, 1.35, 1.8, 2.4};
+constexpr double qualityFactors[] = {0, 1, 1.35, 1.8, 2.4};
 constexpr int maxLevel = 30;
 
 int FirstLevel(int quality) { return 2 * quality - 1; }
 
-double GrowthOf(int quality, int level) { return strength[quality] * (1 + 0.25 * (level - 1)); }
+double GrowthOf(int quality, int level) {
+    return qualityFactors[quality] * (1 + 0.25 * (level - 1));
+}
 
 template <class List>
 auto Find(const List& list, std::string_view name) {
@@ -77,163 +79,172 @@ const Attribute& FindAttribute(const SourceLine& line, std::size_t cell, std::st
 }
 
 // Keys of attributes with the values that are added.
-using Given = std::vector<std::pair<int, double>>;
+using AttributeValues = std::vector<std::pair<int, double>>;
 
-void Put(Given& given, int key, double value) {
-    auto there = std::ranges::find(given, key, &Given::value_type::first);
-    if (there == given.end()) there = given.insert(there, {key, 0});
-    there->second = value;
+void SetValue(AttributeValues& values, int key, double value) {
+    auto found = std::ranges::find(values, key, &AttributeValues::value_type::first);
+    if (found == values.end()) found = values.insert(found, {key, 0});
+    found->second = value;
 }
 
-std::vector<TableWriter::Cell> Columns(const SourceLine& line, Given given) {
-    if (given.size() > 6) line.Fail(0, "an item can increase at most six attributes");
-    given.resize(6);
+std::vector<TableWriter::Cell> AttributeCells(const SourceLine& line, AttributeValues values) {
+    if (values.size() > 6) line.Fail(0, "an item can increase at most six attributes");
+    values.resize(6);
     std::vector<TableWriter::Cell> cells;
-    for (const auto& [key, value] : given) cells.push_back(key);
-    for (const auto& [key, value] : given) cells.push_back(value);
+    for (const auto& [key, value] : values) cells.push_back(key);
+    for (const auto& [key, value] : values) cells.push_back(value);
     return cells;
 }
-constexpr auto pieceColumns =
+constexpr auto itemColumns =
     "ID Level Title Quality Set Story SkinExpose Type SlashColor HeadType TopType K1 K2 K3 K4 K5 "
     "K6 "
     "V1 V2 V3 V4 V5 V6";
 constexpr auto gemColumns = "ID Name Type Quality Story K1 K2 K3 K4 K5 K6 V1 V2 V3 V4 V5 V6";
 
-struct Piece {
+struct EquipmentItem {
     const SourceLine& line;
-    const Kind& kind;
-    int quality = 0, place = 0;  // of the suit; `suitOrder` is its position in sorted lists
-    std::vector<Share> shares;
-    std::vector<Feature> features;
-    std::string weapon = "NONE", slash = "0", head = "HIDE", top = "Normal";
+    const EquipmentKind& kind;
+    int quality = 0, suitOrder = 0;  // of the suit; `suitOrder` is its position in sorted lists
+    std::vector<AttributeFactor> attributeFactors;
+    std::vector<ThemeFeature> features;
+    std::string weaponType = "NONE", slashColour = "0", headType = "HIDE", topType = "Normal";
 
-    Given At(int level) const;
-    void AddTo(TableWriter& sheet) const;
+    AttributeValues ValuesAt(int level) const;
+    void AddTo(TableWriter& table) const;
 };
 
-Given Piece::At(int level) const {
-    Given given;
-    for (const Share& share : shares) {
-        const Attribute& attribute = *Find(attributes, share.attribute);
-        const double first = attribute.base * share.shares;
+AttributeValues EquipmentItem::ValuesAt(int level) const {
+    AttributeValues values;
+    for (const AttributeFactor& attributeFactor : attributeFactors) {
+        const Attribute& attribute = *Find(attributes, attributeFactor.attribute);
+        const double firstValue = attribute.baseValue * attributeFactor.factor;
         if (attribute.name == "hp" || attribute.name == "attack") {
-            Put(given, attribute.key, std::nearbyint(first * GrowthOf(quality, level)));
+            SetValue(values, attribute.key, std::nearbyint(firstValue * GrowthOf(quality, level)));
         } else {  // other attributes grow much more slowly
-            const double of = first * std::pow(strength[quality], 0.5) * (1 + 0.06 * (level - 1));
-            Put(given, attribute.key, RoundedToThousandths(of));
+            const double value =
+                firstValue * std::pow(qualityFactors[quality], 0.5) * (1 + 0.06 * (level - 1));
+            SetValue(values, attribute.key, RoundedToThousandths(value));
         }
     }
-    if (weapon != "NONE")
-        Put(given, range, weapon == "STAFF" ? 750 : weapon == "DUALSWORD" ? 200 : 220);
-    for (const Feature& feature : features) Put(given, feature.key, feature.value);
-    return given;
+    if (weaponType != "NONE")
+        SetValue(values, rangeKey,
+                 weaponType == "STAFF"       ? 750
+                 : weaponType == "DUALSWORD" ? 200
+                                             : 220);
+    for (const ThemeFeature& feature : features) SetValue(values, feature.key, feature.value);
+    return values;
 }
 
-void Piece::AddTo(TableWriter& sheet) const {
-    const std::string number = line.Words(0, 2)[1];
+void EquipmentItem::AddTo(TableWriter& table) const {
+    const std::string number = line.SplitCell(0, 2)[1];
     for (int level = FirstLevel(quality); level <= maxLevel; ++level) {
-        std::vector<TableWriter::Cell> cells{number,  level,  line[1], quality, place, line[4],
-                                             "False", weapon, slash,   head,    top};
-        std::ranges::move(Columns(line, At(level)), std::back_inserter(cells));
-        sheet.Add(line, std::move(cells));
+        std::vector<TableWriter::Cell> cells{number,      level,    line[1], quality,
+                                             suitOrder,   line[4],  "False", weaponType,
+                                             slashColour, headType, topType};
+        std::ranges::move(AttributeCells(line, ValuesAt(level)), std::back_inserter(cells));
+        table.Add(line, std::move(cells));
     }
 }
 
-Piece ReadPiece(const SourceLine& line, int quality, int place) {
-    std::string name = line.Words(0, 2)[0];
+EquipmentItem ReadItem(const SourceLine& line, int quality, int suitOrder) {
+    std::string name = line.SplitCell(0, 2)[0];
     name[0] = static_cast<char>(std::toupper(name[0]));
-    const Kind* kind = Find(kinds, name);
+    const EquipmentKind* kind = Find(kinds, name);
     if (!kind) line.Fail(0, "\"" + name + "\" is not a kind of equipment");
 
-    Piece piece{line, *kind, quality, place, kind->gives};
-    for (const std::string& theme : line.Words(2)) {
+    EquipmentItem item{line, *kind, quality, suitOrder, kind->attributeFactors};
+    for (const std::string& theme : line.SplitCell(2)) {
         if (theme == "-") continue;
-        if (const Feature* feature = Find(features, theme)) {
-            piece.features.push_back(*feature);
+        if (const ThemeFeature* feature = Find(features, theme)) {
+            item.features.push_back(*feature);
             continue;
         }
         const Attribute& attribute = FindAttribute(line, 2, theme);
-        auto share = std::ranges::find(piece.shares, attribute.name, &Share::attribute);
-        if (share == piece.shares.end()) share = piece.shares.insert(share, {attribute.name, 0});
-        share->shares += attribute.themeShares;
+        auto attributeFactor =
+            std::ranges::find(item.attributeFactors, attribute.name, &AttributeFactor::attribute);
+        if (attributeFactor == item.attributeFactors.end())
+            attributeFactor = item.attributeFactors.insert(attributeFactor, {attribute.name, 0});
+        attributeFactor->factor += attribute.themeFactor;
     }
     if (name == "Weapon") {
-        const std::vector<std::string> look = line.Words(3, 2);
-        piece.weapon = look[0];
-        piece.slash = look[1];
+        const std::vector<std::string> look = line.SplitCell(3, 2);
+        item.weaponType = look[0];
+        item.slashColour = look[1];
     }
-    if (name == "Head") piece.head = line[3];
-    if (name == "Top") piece.top = line[3];
-    return piece;
+    if (name == "Head") item.headType = line[3];
+    if (name == "Top") item.topType = line[3];
+    return item;
 }
 
-void AddPieces(const std::filesystem::path& folder, Sheets& sheets) {
-    const std::size_t first = sheets.size();
-    for (const Kind& kind : kinds) sheets.emplace_back(std::string(kind.name), pieceColumns);
+void AddItems(const std::filesystem::path& folder, TableWriters& tables) {
+    const std::size_t first = tables.size();
+    for (const EquipmentKind& kind : kinds)
+        tables.emplace_back(std::string(kind.name), itemColumns);
 
-    int quality = 0, place = 0;
+    int quality = 0, suitOrder = 0;
     for (const SourceLine& line : ReadSource(folder / "Look.txt")) {
         if (line[0].starts_with("suit")) {
             // The last word is the name of the suit.
-            const std::vector<std::string> words = line.Words(0);
+            const std::vector<std::string> words = line.SplitCell(0);
             if (words.size() < 3) line.Fail(0, "a suit needs a quality and a position");
-            quality = line.ToWhole(0, words[1]);
-            place = line.ToWhole(0, words[2]);
+            quality = line.ToInteger(0, words[1]);
+            suitOrder = line.ToInteger(0, words[2]);
             if (quality < 1 || quality > 4) line.Fail(0, "the quality must be 1 to 4");
             continue;
         }
-        const Piece piece = ReadPiece(line, quality, place);
-        piece.AddTo(sheets[first + (&piece.kind - kinds)]);
+        const EquipmentItem item = ReadItem(line, quality, suitOrder);
+        item.AddTo(tables[first + (&item.kind - kinds)]);
     }
 }
 
 // Adds the points that an item is worth in the equipment ranking, by kind, quality and level.
-void AddLookScores(Sheets& sheets) {
+void AddLookScores(TableWriters& tables) {
     const SourceLine here{"Equipment.cpp"};
-    TableWriter& sheet = sheets.emplace_back("LookScore", "ID Quality Level Type Score");
+    TableWriter& table = tables.emplace_back("LookScore", "ID Quality Level Type Score");
     int id = 0;
-    for (const Kind& kind : kinds) {
+    for (const EquipmentKind& kind : kinds) {
         std::string type(kind.name);
         std::ranges::transform(type, type.begin(), [](char c) { return std::toupper(c); });
         for (int quality = 1; quality <= 4; ++quality)
             for (int level = FirstLevel(quality); level <= maxLevel; ++level)
-                sheet.Add(here, {++id, quality, level, type,
+                table.Add(here, {++id, quality, level, type,
                                  std::nearbyint(10 * GrowthOf(quality, level))});
     }
 }
 
-void AddSuitSkills(const std::filesystem::path& folder, Sheets& sheets) {
-    TableWriter& sheet = sheets.emplace_back("EquipSuit", "ID EquipId Level Value1 Value2");
+void AddSuitSkills(const std::filesystem::path& folder, TableWriters& tables) {
+    TableWriter& table = tables.emplace_back("EquipSuit", "ID EquipId Level Value1 Value2");
     int id = 0;
     for (const SourceLine& line : ReadSource(folder / "EquipSuit.txt"))
         for (int level = FirstLevel(4); level <= maxLevel; ++level) {
-            const double share = (level - 7) / 23.0;
+            const double progress = (level - 7) / 23.0;
             const auto between = [&](std::size_t cell) {
-                const double first = line.Number(cell), last = line.Number(cell + 1);
-                const double value = first + (last - first) * share;
+                const double first = line.ReadCellNumber(cell),
+                             last = line.ReadCellNumber(cell + 1);
+                const double value = first + (last - first) * progress;
                 return last < 10 ? RoundedToThousandths(value) : std::nearbyint(value);
             };
-            sheet.Add(line, {++id, line[0], level, between(1), between(3)});
+            table.Add(line, {++id, line[0], level, between(1), between(3)});
         }
 }
 
-void AddGems(const std::filesystem::path& folder, Sheets& sheets) {
-    TableWriter& sheet = sheets.emplace_back("Gem", gemColumns);
+void AddGems(const std::filesystem::path& folder, TableWriters& tables) {
+    TableWriter& table = tables.emplace_back("Gem", gemColumns);
     for (const SourceLine& line : ReadSource(folder / "Gem.txt")) {
-        const std::vector<std::string> gives = line.Words(4, 2);
+        const std::vector<std::string> gives = line.SplitCell(4, 2);
         std::vector<TableWriter::Cell> cells{line[0], line[1], line[2], line[3], line[5]};
-        std::ranges::move(
-            Columns(line, {{FindAttribute(line, 4, gives[0]).key, line.ToNumber(4, gives[1])}}),
-            std::back_inserter(cells));
-        sheet.Add(line, std::move(cells));
+        std::ranges::move(AttributeCells(line, {{FindAttribute(line, 4, gives[0]).key,
+                                                 line.ToNumber(4, gives[1])}}),
+                          std::back_inserter(cells));
+        table.Add(line, std::move(cells));
     }
 }
 
 }  // namespace
 
-void AddEquipment(const std::filesystem::path& folder, Sheets& sheets) {
-    AddPieces(folder, sheets);
-    AddLookScores(sheets);
-    AddSuitSkills(folder, sheets);
-    AddGems(folder, sheets);
+void AddEquipment(const std::filesystem::path& folder, TableWriters& tables) {
+    AddItems(folder, tables);
+    AddLookScores(tables);
+    AddSuitSkills(folder, tables);
+    AddGems(folder, tables);
 }

@@ -3,29 +3,29 @@
 #include "forge/tables/Source.h"
 
 template <class Enum>
-static Enum ToValue(const SourceLine& line, const std::string& word) {
+static Enum ParseEnum(const SourceLine& line, const std::string& word) {
     for (const records::Enumerator& known : records::enumeratorsOf<Enum>)
         if (known.name == word) return static_cast<Enum>(known.value);
     line.Fail(0, "\"" + word + "\" is unknown");
 }
 
 static void ReadGift(const SourceLine& line, const Tables& tables, PromotionItem& item) {
-    const std::vector<std::string> words = line.Words(0);
-    item.type = ToValue<PromotionType>(line, words[0]);
+    const std::vector<std::string> words = line.SplitCell(0);
+    item.type = ParseEnum<PromotionType>(line, words[0]);
     if (item.type == PromotionType::PromotionTypeAchievement) {
-        item.achievement = line.ToWhole(0, line.Words(0, 2)[1]);
+        item.achievement = line.ToInteger(0, line.SplitCell(0, 2)[1]);
         if (!tables.GetAchievementById(item.achievement))
             line.Fail(0, "there is no such achievement");
     } else if (item.type == PromotionType::PromotionSpecifiedLookItem) {
-        item.itemType = ToValue<ItemType>(line, line.Words(0, 3)[1]);
-        item.itemId = line.ToWhole(0, words[2]);
+        item.itemType = ParseEnum<ItemType>(line, line.SplitCell(0, 3)[1]);
+        item.itemId = line.ToInteger(0, words[2]);
         if (!tables.GetLook(item.itemId, item.itemType)) line.Fail(0, "there is no such item");
     }
 }
 
 PromotionActivity ReadFestival(const std::filesystem::path& file, const Tables& tables) {
     const std::vector<SourceLine> lines = ReadSource(file);
-    PromotionActivity festival{.id = lines.at(0).ToWhole(0, lines[0][0]), .title = lines[0][1]};
+    PromotionActivity festival{.id = lines.at(0).ToInteger(0, lines[0][0]), .title = lines[0][1]};
     for (std::size_t i = 1; i < lines.size(); ++i) {
         const SourceLine& line = lines[i];
         PromotionItem& item =
@@ -37,7 +37,7 @@ PromotionActivity ReadFestival(const std::filesystem::path& file, const Tables& 
                                                            .button = line[4]});
         ReadGift(line, tables, item);
         if (line.cells.size() == 5) continue;
-        for (const std::string& word : line.Words(5))
+        for (const std::string& word : line.SplitCell(5))
             item.tagText += (item.tagText.empty() ? "" : "\n") + word;
     }
     return festival;

@@ -3,65 +3,66 @@
 
 #include "forge/tables/TableWriter.h"
 
-static void AddMedals(const std::filesystem::path& folder, Sheets& sheets) {
-    TableWriter& sheet = sheets.emplace_back("Medal", "ID Level Medal Type Content");
+static void AddMedals(const std::filesystem::path& folder, TableWriters& tables) {
+    TableWriter& table = tables.emplace_back("Medal", "ID Level Medal Type Content");
     int id = 0, level = 0;
     for (const SourceLine& line : ReadSource(folder / "Medal.txt")) {
         ++level;
-        if (line.cells.size() == 1) sheet.Add(line, {++id, level, line[0], "NONE", "0"});
+        if (line.cells.size() == 1) table.Add(line, {++id, level, line[0], "NONE", "0"});
         for (std::size_t cell = 1; cell < line.cells.size(); ++cell) {
-            const std::vector<std::string> opens = line.Words(cell, 2);
-            sheet.Add(line, {++id, level, line[0], opens[0], opens[1]});
+            const std::vector<std::string> unlocked = line.SplitCell(cell, 2);
+            table.Add(line, {++id, level, line[0], unlocked[0], unlocked[1]});
         }
     }
 }
 
-static void AddGrowth(const std::filesystem::path& folder, Sheets& sheets) {
+static void AddGrowth(const std::filesystem::path& folder, TableWriters& tables) {
     const std::vector<SourceLine> lines = ReadSource(folder / "Growth.txt");
     std::string columns = "Level";
     for (const SourceLine& line : lines) columns += " " + line[0];
-    TableWriter& sheet = sheets.emplace_back("Growth", columns);
+    TableWriter& table = tables.emplace_back("Growth", columns);
     for (int level = 1; level <= 30; ++level) {
         std::vector<TableWriter::Cell> cells{level};
         for (const SourceLine& line : lines) {
-            const double first = line.Number(1), last = line.Number(2), bend = line.Number(3);
-            cells.push_back(
-                RoundedToThousandths(first + (last - first) * std::pow((level - 1) / 29.0, bend)));
+            const double first = line.ReadCellNumber(1), last = line.ReadCellNumber(2),
+                         exponent = line.ReadCellNumber(3);
+            cells.push_back(RoundedToThousandths(
+                first + (last - first) * std::pow((level - 1) / 29.0, exponent)));
         }
-        sheet.Add(lines[0], std::move(cells));
+        table.Add(lines[0], std::move(cells));
     }
 }
 
 // Returns whether the paid reward is a legendary item that the player chooses. Otherwise it is moon
 // dust.
-static bool IsPick(const std::string& track, int step) {
+static bool IsLegendaryChoice(const std::string& track, int step) {
     return step == 5 || (track == "level" && (step == 15 || step == 25));
 }
 
-static void AddRewards(const std::filesystem::path& folder, Sheets& sheets) {
+static void AddRewards(const std::filesystem::path& folder, TableWriters& tables) {
     const std::string columns = " SpecialAmount SpecialType GeneralAmount GeneralType Description";
     TableWriter levels("LevelReward", "ID Level" + columns);
     TableWriter battles("SeasonalRankReward", "ID Battle" + columns);
     int level = 1, battle = 0, ids[2] = {};
     for (const SourceLine& line : ReadSource(folder / "Rewards.txt")) {
-        const std::vector<std::string> until = line.Words(0, 2);
-        const bool isLevel = until[0] == "level";
-        if (!isLevel && until[0] != "battle") line.Fail(0, "must start with level or battle");
+        const std::vector<std::string> lastStep = line.SplitCell(0, 2);
+        const bool isLevel = lastStep[0] == "level";
+        if (!isLevel && lastStep[0] != "battle") line.Fail(0, "must start with level or battle");
         int& step = isLevel ? level : battle;
-        while (step < line.ToWhole(0, until[1])) {
+        while (step < line.ToInteger(0, lastStep[1])) {
             step += isLevel ? 1 : 5;
-            const bool pick = IsPick(until[0], step);
+            const bool isLegendaryChoice = IsLegendaryChoice(lastStep[0], step);
             (isLevel ? levels : battles)
-                .Add(line, {++ids[isLevel], step, pick ? "1" : line[1], pick ? "Equipment" : "Moon",
-                            line[2], "Moon", "0"});
+                .Add(line, {++ids[isLevel], step, isLegendaryChoice ? "1" : line[1],
+                            isLegendaryChoice ? "Equipment" : "Moon", line[2], "Moon", "0"});
         }
     }
-    sheets.push_back(std::move(levels));
-    sheets.push_back(std::move(battles));
+    tables.push_back(std::move(levels));
+    tables.push_back(std::move(battles));
 }
 
-void AddLevels(const std::filesystem::path& folder, Sheets& sheets) {
-    AddMedals(folder, sheets);
-    AddGrowth(folder, sheets);
-    AddRewards(folder, sheets);
+void AddLevels(const std::filesystem::path& folder, TableWriters& tables) {
+    AddMedals(folder, tables);
+    AddGrowth(folder, tables);
+    AddRewards(folder, tables);
 }

@@ -12,11 +12,11 @@ struct SourceLine {
 
     std::string Location() const { return file + ":" + std::to_string(line); }
     const std::string& operator[](std::size_t cell) const;
-    std::vector<std::string> Words(std::size_t cell) const;
-    std::vector<std::string> Words(std::size_t cell, std::size_t count) const;
-    double Number(std::size_t cell) const { return ToNumber(cell, (*this)[cell]); }
+    std::vector<std::string> SplitCell(std::size_t cell) const;
+    std::vector<std::string> SplitCell(std::size_t cell, std::size_t count) const;
+    double ReadCellNumber(std::size_t cell) const { return ToNumber(cell, (*this)[cell]); }
     double ToNumber(std::size_t cell, const std::string& word) const;
-    int ToWhole(std::size_t cell, const std::string& word) const;
+    int ToInteger(std::size_t cell, const std::string& word) const;
     [[noreturn]] void Fail(std::size_t cell, const std::string& fault) const;
 };
 

@@ -18,18 +18,19 @@ TableWriter::TableWriter(std::string name, const std::string& columns) : name(st
     }
 }
 
-void TableWriter::Add(const SourceLine& from, std::vector<Cell> cells) {
+void TableWriter::Add(const SourceLine& source, std::vector<Cell> cells) {
     // There must be no line feed at the end: the game would read an empty row after it.
     for (std::size_t i = 0; i < columns.size(); ++i) {
-        if (i == cells.size()) from.Fail(i, columns[i] + " is missing");
+        if (i == cells.size()) source.Fail(i, columns[i] + " is missing");
         const std::string& cell = cells[i].text;
-        if (cell.empty()) from.Fail(i, columns[i] + " is empty");
+        if (cell.empty()) source.Fail(i, columns[i] + " is empty");
         if (cell.find_first_of(",\"") != cell.npos)
-            from.Fail(i, columns[i] + " contains a comma or quotation mark; use the Chinese ones");
+            source.Fail(i,
+                        columns[i] + " contains a comma or quotation mark; use the Chinese ones");
         text += (i ? "," : "\n") + cell;
     }
-    if (cells.size() > columns.size()) from.Fail(columns.size(), "the table has no such column");
-    places.push_back(from.Location());
+    if (cells.size() > columns.size()) source.Fail(columns.size(), "the table has no such column");
+    locations.push_back(source.Location());
 }
 
 double RoundedToThousandths(double value) {

@@ -15,26 +15,26 @@ public:
     };
 
     TableWriter(std::string name, const std::string& columns);  // `columns` are separated by spaces
-    void Add(const SourceLine& from, std::vector<Cell> cells);
+    void Add(const SourceLine& source, std::vector<Cell> cells);
 
-    std::string File() const { return name + "-Main.csv"; }
+    std::string GetFileName() const { return name + "-Main.csv"; }
     const std::string& Text() const { return text; }
-    const std::string& Location(std::size_t row) const { return places.at(row); }
-    std::size_t CountRows() const { return places.size(); }
+    const std::string& Location(std::size_t row) const { return locations.at(row); }
+    std::size_t CountRows() const { return locations.size(); }
 
     const std::string name;
 
 private:
-    std::vector<std::string> columns, places;
+    std::vector<std::string> columns, locations;
     std::string text;
 };
 
 // Each of these functions reads source files in `folder` and adds the tables that are made from
 // them.
-using Sheets = std::vector<TableWriter>;
-void AddEquipment(const std::filesystem::path& folder, Sheets& sheets);
-void AddBattles(const std::filesystem::path& folder, const PassGrids& grids, Sheets& sheets);
-void AddLevels(const std::filesystem::path& folder, Sheets& sheets);
-void AddBarredWords(const std::filesystem::path& folder, Sheets& sheets);
+using TableWriters = std::vector<TableWriter>;
+void AddEquipment(const std::filesystem::path& folder, TableWriters& tables);
+void AddBattles(const std::filesystem::path& folder, const PassGrids& grids, TableWriters& tables);
+void AddLevels(const std::filesystem::path& folder, TableWriters& tables);
+void AddBarredWords(const std::filesystem::path& folder, TableWriters& tables);
 
 double RoundedToThousandths(double value);

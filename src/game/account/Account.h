@@ -47,63 +47,65 @@ public:
     // executed it. If the player has made the same request again by then, it is not called: that
     // request gets the response instead.
     template <class Request>
-    Task<Response<typename Request::Data>> Execute(const Request& ask,
-                                                   LateCallback<Request> late = {}) {
-        return RunDetached(app.loop, *this, RunMutation(ask, {}, std::move(late)));
+    Task<Response<typename Request::Data>> Execute(const Request& request,
+                                                   LateCallback<Request> onLateResponse = {}) {
+        return RunDetached(app.loop, *this, RunMutation(request, {}, std::move(onLateResponse)));
     }
     template <class Request, class... Fields>
     Task<Response<typename Request::Data>> Execute(Fields... fields) {
-        const Request ask{std::move(fields)...};
-        return Execute(ask);
+        const Request request{std::move(fields)...};
+        return Execute(request);
     }
     // Like Execute, but the player sees the change at once. It is undone if the game server refuses
     // it.
     template <class Request>
-    Task<Response<typename Request::Data>> ExecuteOptimistic(const Request& ask) {
-        const auto show = [ask](const AccountState& account) { ApplyMutation(account, ask, {}); };
-        return RunDetached(app.loop, *this, RunMutation(ask, show, {}));
+    Task<Response<typename Request::Data>> ExecuteOptimistic(const Request& request) {
+        const auto change = [request](const AccountState& account) {
+            ApplyMutation(account, request, {});
+        };
+        return RunDetached(app.loop, *this, RunMutation(request, change, {}));
     }
     // Like Execute, but for requests that the client sends by itself, such as one for a new
     // achievement. If the request times out and was executed after all, the player is not notified,
     // and the player's own later requests are still sent.
     template <class Request>
-    Task<Response<typename Request::Data>> ExecuteInBackground(const Request& ask) {
-        return RunDetached(app.loop, *this, RunMutation(ask, {}, {}, true));
+    Task<Response<typename Request::Data>> ExecuteInBackground(const Request& request) {
+        return RunDetached(app.loop, *this, RunMutation(request, {}, {}, true));
     }
     // Requests data from the game server while no mutation is in flight, so that the response
     // includes all earlier changes. Times out like any other request if the game server does not
     // respond, even if mutations are still pending.
     template <class Request>
-    Task<Response<typename Request::Data>> Query(Request ask) {
-        const double since = app.loop.clock.realTime;
+    Task<Response<typename Request::Data>> Query(Request request) {
+        const double requestedAt = app.loop.clock.realTime;
         while (true) {
-            if (!co_await WaitUntilNoneInFlight(since)) co_return {};
-            const int before = sent;
-            auto outcome = co_await api.Call(ask, DeadlineFor(since));
-            if (!outcome || sent == before) co_return outcome;
+            if (!co_await WaitUntilNoneInFlight(requestedAt)) co_return {};
+            const int sentBefore = sentCount;
+            auto response = co_await api.Call(request, DeadlineFor(requestedAt));
+            if (!response || sentCount == sentBefore) co_return response;
             lastResponseAt = app.loop.clock.realTime;
         }
     }
     // Returns true if no mutation is being sent. Some may still wait behind one that has timed out.
     bool HasNoneInFlight() const {
-        return deeds.empty() || deeds.front().state == Mutation::State::Unconfirmed;
+        return mutations.empty() || mutations.front().state == Mutation::State::Unconfirmed;
     }
     // Returns true if no mutation is being sent or waiting to be sent.
-    bool HasNonePending() const { return HasNoneInFlight() && deeds.size() <= 1; }
-    bool IsSynced() const { return deeds.empty() && renewal.IsIdle(); }
+    bool HasNonePending() const { return HasNoneInFlight() && mutations.size() <= 1; }
+    bool IsSynced() const { return mutations.empty() && accountReloader.IsIdle(); }
     bool IsFullySynced() const;  // also checks the data that was added by AddSyncedPart
 
     // Changes a part of the confirmed account to what the game server has sent. Changes of
     // ExecuteOptimistic that are not confirmed yet remain visible.
-    void UpdateConfirmed(const std::function<void(MyAccount&)>& part);
+    void UpdateConfirmed(const std::function<void(MyAccount&)>& change);
 
     // Reloads the whole account as soon as no mutation is in flight. Call it after changes that the
     // client cannot compute. Retries until the game server responds.
-    void RequestReload() { renewal.Request(); }
+    void RequestReload() { accountReloader.Request(); }
     // Like RequestReload, but also waits until the first attempt has ended, with or without
     // success.
     Task<> Reload();
-    bool IsReloaded() const { return renewal.IsIdle(); }
+    bool IsReloaded() const { return accountReloader.IsIdle(); }
     // Adds data that has its own requests and is reloaded after each reload of the account. Reload
     // does not wait for it. `fetch` returns whether the game server has responded, and is called
     // again until then.
@@ -125,7 +127,7 @@ private:
         State state = State::Waiting;
         std::string_view path;  // the path of the request
         std::string form;
-        RequestId number;
+        RequestId requestId;
         // The change that the player sees before the game server has accepted it. It is hidden
         // after a timeout.
         AccountChange optimisticChange;
@@ -141,57 +143,61 @@ private:
     using MutationIterator = std::list<Mutation>::iterator;
 
     template <class Request>
-    static void ApplyMutation(const AccountState& account, const Request& ask,
-                              const typename Request::Data& answer) {
-        constexpr bool isIncluded = requires { ApplyChange(account, ask, answer); };
+    static void ApplyMutation(const AccountState& account, const Request& request,
+                              const typename Request::Data& response) {
+        constexpr bool isIncluded = requires { ApplyChange(account, request, response); };
         static_assert(isIncluded, "include the header in which its ApplyChange is declared");
-        ApplyChange(account, ask, answer);
+        ApplyChange(account, request, response);
     }
     template <class Request>
-    Task<Response<typename Request::Data>> RunMutation(Request ask, AccountChange shown,
-                                                       LateCallback<Request> late,
-                                                       bool isReport = false) {
-        Response<typename Request::Data> outcome;
-        const MutationIterator deed =
-            QueueMutation(Request::path, records::ToForm(ask), std::move(shown), isReport);
-        if (late)
-            deed->fetchLateResponse = [this, ask, late](RequestId number) {
-                return FetchLateResponse(ask, number, late);
+    Task<Response<typename Request::Data>> RunMutation(Request request,
+                                                       AccountChange optimisticChange,
+                                                       LateCallback<Request> onLateResponse,
+                                                       bool isBackground = false) {
+        Response<typename Request::Data> response;
+        const MutationIterator mutation = QueueMutation(Request::path, records::ToForm(request),
+                                                        std::move(optimisticChange), isBackground);
+        if (onLateResponse)
+            mutation->fetchLateResponse = [this, request, onLateResponse](RequestId requestId) {
+                return FetchLateResponse(request, requestId, onLateResponse);
             };
-        if (co_await WaitForTurn(deed)) outcome = co_await api.CallWithId(ask, deed->number);
-        const bool isBooked =
-            Finish(deed, outcome.status, outcome.serverTime,
-                   [&](const AccountState& account) { ApplyMutation(account, ask, outcome.data); });
-        if (outcome.status == RequestStatus::AlreadyDone) {
-            if (!isBooked) co_await WaitForReload();
-            outcome.status = RequestStatus::Ok;
+        if (co_await WaitForTurn(mutation))
+            response = co_await api.CallWithId(request, mutation->requestId);
+        const bool isApplied = Finish(
+            mutation, response.status, response.serverTime,
+            [&](const AccountState& account) { ApplyMutation(account, request, response.data); });
+        if (response.status == RequestStatus::AlreadyDone) {
+            if (!isApplied) co_await WaitForReload();
+            response.status = RequestStatus::Ok;
         }
-        co_return outcome;
+        co_return response;
     }
     template <class Request>
-    Task<LateResponse> FetchLateResponse(Request ask, RequestId number,
-                                         LateCallback<Request> late) {
-        auto outcome = co_await api.CallWithId(ask, number);
-        const auto tell = [late, data = std::move(outcome.data)] { late(data); };
-        co_return {.status = outcome.status, .data = tell};
+    Task<LateResponse> FetchLateResponse(Request request, RequestId requestId,
+                                         LateCallback<Request> onLateResponse) {
+        auto response = co_await api.CallWithId(request, requestId);
+        const auto notifyCaller = [onLateResponse, data = std::move(response.data)] {
+            onLateResponse(data);
+        };
+        co_return {.status = response.status, .data = notifyCaller};
     }
     // Returns when a request times out that was made at `requestedAt`. Both are times of
     // Clock::realTime.
-    double DeadlineFor(double since) const;
-    Task<bool> WaitUntilNoneInFlight(double since);
-    MutationIterator QueueMutation(std::string_view path, std::string form, AccountChange shown,
-                                   bool isReport);
-    Task<bool> WaitForTurn(MutationIterator deed);
+    double DeadlineFor(double requestedAt) const;
+    Task<bool> WaitUntilNoneInFlight(double requestedAt);
+    MutationIterator QueueMutation(std::string_view path, std::string form,
+                                   AccountChange optimisticChange, bool isBackground);
+    Task<bool> WaitForTurn(MutationIterator mutation);
     // Removes a mutation from the queue after its response, or marks it as unconfirmed after a
     // timeout. Returns whether its change was applied.
-    bool Finish(MutationIterator deed, RequestStatus ending, std::int64_t now,
-                const AccountChange& book);
+    bool Finish(MutationIterator mutation, RequestStatus status, std::int64_t serverTime,
+                const AccountChange& change);
     Task<RequestStatus> ResolveUnconfirmed();
 
-    Task<Response<>> LoadMe();
-    Task<RequestStatus> Fetch();
+    Task<Response<>> LoadAfterSignIn();
+    Task<RequestStatus> ReloadOnce();
     Task<> WaitForReload();  // waits for a reload that was already requested
-    void ApplyTo(MyAccount& me, const AccountChange& book, std::int64_t now) const;
+    void ApplyTo(MyAccount& me, const AccountChange& change, std::int64_t now) const;
     void Publish();
 
     App& app;
@@ -199,13 +205,13 @@ private:
     Api& api;
     const Tables& tables;
     // Oldest first. Only the first one can have the state Sent or Unconfirmed.
-    std::list<Mutation> deeds;
-    int sent = 0;  // number of mutations that were sent so far
+    std::list<Mutation> mutations;
+    int sentCount = 0;  // number of mutations that were sent so far
     // When the game server last responded to a mutation or query, as Clock::realTime.
     double lastResponseAt = 0;
     // The account on the game server. What the player sees also includes optimistic changes.
     MyAccount confirmed;
-    int shows = 0;
-    Reloader renewal{app, [this] { return Fetch(); }};
-    std::list<Reloader> parts;
+    int publishCount = 0;
+    Reloader accountReloader{app, [this] { return ReloadOnce(); }};
+    std::list<Reloader> partReloaders;
 };

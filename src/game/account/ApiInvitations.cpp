@@ -3,9 +3,9 @@
 #include "game/data/AppVersion.h"
 
 Task<Response<InviteCreateModel>> Api::InviteCreate(bool fromDouyinMini) {
-    const InviteCreateRequest ask{fromDouyinMini, GetVersion()};
+    const InviteCreateRequest request{fromDouyinMini, GetVersion()};
     // The empty text prevents a toast: InviteService handles this refusal.
-    return WithErrorToast(Call(ask), "组队遇到了一些问题……", {{"AlreadyInTeam", ""}});
+    return WithErrorToast(Call(request), "组队遇到了一些问题……", {{"AlreadyInTeam", ""}});
 }
 
 void Api::InviteQuit(bool isP1, std::string idInvite) {
@@ -13,8 +13,8 @@ void Api::InviteQuit(bool isP1, std::string idInvite) {
 }
 
 Task<Response<InviteAcceptModel>> Api::InviteAccept(std::string toUserId, std::string idInvite) {
-    const InviteAcceptRequest ask{std::move(toUserId), GetVersion(), std::move(idInvite)};
-    return WithErrorToast(WithLoadingOverlay(app, Call(ask)), "加入遇到了一些问题……",
+    const InviteAcceptRequest request{std::move(toUserId), GetVersion(), std::move(idInvite)};
+    return WithErrorToast(WithLoadingOverlay(app, Call(request)), "加入遇到了一些问题……",
                           {{"InviteExpired", "组队过期了……"},
                            {"NoValidP2", "小队人满了……"},
                            {"VersionMeNeedUpdate", "游戏版本太低啦，快去升级！"},
@@ -24,6 +24,6 @@ Task<Response<InviteAcceptModel>> Api::InviteAccept(std::string toUserId, std::s
 }
 
 Task<Response<InviteAcceptModel>> Api::InviteApproved(std::string idInvite) {
-    const InviteApprovedRequest ask{std::move(idInvite)};
-    return WithErrorToast(Call(ask), "", {{"InviteExpired", "好友加入遇到了一些问题……"}});
+    const InviteApprovedRequest request{std::move(idInvite)};
+    return WithErrorToast(Call(request), "", {{"InviteExpired", "好友加入遇到了一些问题……"}});
 }

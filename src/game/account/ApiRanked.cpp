@@ -4,26 +4,27 @@
 #include "game/account/requests/BattleSign.h"
 #include "game/account/requests/RankedRequests.h"
 
-std::string Api::Sign(std::string_view token, std::string_view state,
-                      std::initializer_list<std::int32_t> scores) const {
+std::string Api::SignResult(std::string_view token, std::string_view state,
+                            std::initializer_list<std::int32_t> scores) const {
     const Settings& settings = app.Get<Settings>();
-    const std::string salt = settings.Has("BattleSalt") ? settings.Text("BattleSalt") : "";
-    return BattleSign(token, state, salt, data.me->userId, scores);
+    const std::string salt = settings.Has("BattleSalt") ? settings.GetText("BattleSalt") : "";
+    return SignBattleResult(token, state, salt, data.me->userId, scores);
 }
 
 Task<Response<>> Api::GuildPkBattleResultAsync(int attackScore, int defenseScore, std::string token,
                                                const ResultStateReq& battle, std::string buff,
                                                std::string defenseScoreDetail) {
     const std::string state = records::ToJson(battle);
-    const std::string sign = Sign(token, state, {attackScore, defenseScore});
-    return Call<GuildPkBattleResultRequest>(attackScore, defenseScore, token, state, sign, buff,
-                                            defenseScoreDetail);
+    const std::string signature = SignResult(token, state, {attackScore, defenseScore});
+    return Call<GuildPkBattleResultRequest>(attackScore, defenseScore, token, state, signature,
+                                            buff, defenseScoreDetail);
 }
 
 Task<Response<SeasonalRankResultRsp>> Api::ResultSeasonalRankBattle(int enemy, bool hasWon,
                                                                     std::string token,
                                                                     const ResultStateReq& battle) {
     const std::string state = records::ToJson(battle);
-    const std::string sign = Sign(token, state, {hasWon});
-    return Call<ResultSeasonalRankBattleRequest>(enemy, std::int32_t(hasWon), token, state, sign);
+    const std::string signature = SignResult(token, state, {hasWon});
+    return Call<ResultSeasonalRankBattleRequest>(enemy, std::int32_t(hasWon), token, state,
+                                                 signature);
 }

@@ -15,11 +15,11 @@ public:
     virtual void ShowLoading(std::string_view text) = 0;
     virtual void HideLoading() = 0;
 
-    int waits = 0;  // number of LoadingOverlay objects that exist
+    int overlayCount = 0;  // number of LoadingOverlay objects that exist
 };
 
 inline void ToastPlayer(const App& app, std::string_view text) {
-    if (auto* screen = app.Find<MessageDisplay>()) screen->Toast(text);
+    if (auto* display = app.Find<MessageDisplay>()) display->Toast(text);
 }
 
 // Shows the loading overlay as long as at least one object of this class exists. Create it in the
@@ -27,14 +27,14 @@ inline void ToastPlayer(const App& app, std::string_view text) {
 class LoadingOverlay {
 public:
     explicit LoadingOverlay(const App& app) : app(app) {
-        auto* screen = app.Find<MessageDisplay>();
-        if (!screen) return;
-        ++screen->waits;
-        screen->ShowLoading("加载中");
+        auto* display = app.Find<MessageDisplay>();
+        if (!display) return;
+        ++display->overlayCount;
+        display->ShowLoading("加载中");
     }
     ~LoadingOverlay() {
-        auto* screen = app.Find<MessageDisplay>();
-        if (screen && --screen->waits == 0) screen->HideLoading();
+        auto* display = app.Find<MessageDisplay>();
+        if (display && --display->overlayCount == 0) display->HideLoading();
     }
     LoadingOverlay(const LoadingOverlay&) = delete;
 
@@ -44,6 +44,6 @@ private:
 
 template <class T>
 Task<T> WithLoadingOverlay(const App& app, Task<T> work) {
-    const LoadingOverlay waits(app);
+    const LoadingOverlay overlay(app);
     co_return co_await work;
 }

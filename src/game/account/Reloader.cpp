@@ -9,26 +9,26 @@ void Reloader::Request() {
 }
 
 Task<> Reloader::LoadWithRetries() {
-    constexpr double firstPause = 1, longestPause = 15;
-    const std::weak_ptr<StructUser> whose = player;
-    double pause = firstPause;
+    constexpr double minRetryDelay = 1, maxRetryDelay = 15;
+    const std::weak_ptr<StructUser> requestedFor = player;
+    double retryDelay = minRetryDelay;
     while (state != State::Current) {
         state = State::Loading;
-        const RequestStatus ending = co_await fetch();
-        if (!data.IsSignedIn(whose)) co_return;
-        if (ending == RequestStatus::Refused ||
-            (ending == RequestStatus::Ok && state == State::Loading))
+        const RequestStatus status = co_await fetch();
+        if (!data.IsSignedIn(requestedFor)) co_return;
+        if (status == RequestStatus::Refused ||
+            (status == RequestStatus::Ok && state == State::Loading))
             state = State::Current;
         if (state != State::Loading) continue;  // loaded, refused, or requested again
 
         state = State::WaitingToRetry;
-        const double next = app.loop.clock.realTime + pause;
-        pause = std::min(2 * pause, longestPause);
-        const auto isDue = [&] {
-            return app.loop.clock.realTime >= next || state != State::WaitingToRetry ||
-                   !data.IsSignedIn(whose);
+        const double retryAt = app.loop.clock.realTime + retryDelay;
+        retryDelay = std::min(2 * retryDelay, maxRetryDelay);
+        const auto isWaitOver = [&] {
+            return app.loop.clock.realTime >= retryAt || state != State::WaitingToRetry ||
+                   !data.IsSignedIn(requestedFor);
         };
-        co_await Until(app.loop, isDue);
-        if (!data.IsSignedIn(whose)) co_return;
+        co_await Until(app.loop, isWaitOver);
+        if (!data.IsSignedIn(requestedFor)) co_return;
     }
 }

@@ -3,23 +3,23 @@
 #include "engine/encoding/Encoding.h"
 
 // 0, 1, I and O are missing, as they are easily confused.
-static constexpr std::string_view letters = "23456789ABCDEFGHJKLMNPQRSTUVWXYZ";
+static constexpr std::string_view base32Digits = "23456789ABCDEFGHJKLMNPQRSTUVWXYZ";
 // Added to user IDs, so that the first players do not get very short codes.
 static constexpr std::uint32_t offset = 100000;
 
 std::string DecimalToBase32(std::int32_t userId) {
     std::string code;
-    for (auto rest = static_cast<std::int32_t>(static_cast<std::uint32_t>(userId) + offset);
-         rest > 0; rest /= 32)
-        code.insert(code.begin(), letters[rest % 32]);
+    for (auto remaining = static_cast<std::int32_t>(static_cast<std::uint32_t>(userId) + offset);
+         remaining > 0; remaining /= 32)
+        code.insert(code.begin(), base32Digits[remaining % 32]);
     return code;
 }
 
 std::int32_t Base32ToDecimal(std::string_view code) {
     std::uint32_t value = 0;
     for (char letter : code) {
-        const std::size_t digit = letters.find(letter);
-        if (digit == letters.npos) return -1;
+        const std::size_t digit = base32Digits.find(letter);
+        if (digit == base32Digits.npos) return -1;
         value = value * 32 + static_cast<std::uint32_t>(digit);
     }
     return static_cast<std::int32_t>(value - offset);

@@ -10,21 +10,21 @@ static bool ReachesLevel(const Tables& tables, int level, int medal) {
 }
 
 static bool OwnsSuit(const Suit& suit, const std::vector<StructItem>& items) {
-    return std::ranges::all_of(suit.Items(), [&](const LookItem& piece) {
+    return std::ranges::all_of(suit.Items(), [&](const LookItem& suitItem) {
         return std::ranges::any_of(items, [&](const StructItem& item) {
-            return item.itemId == piece.id && item.type == piece.typeItem;
+            return item.itemId == suitItem.id && item.type == suitItem.typeItem;
         });
     });
 }
 
 bool HasEarnedAchievement(const Tables& tables, int achievementId, int medal,
                           const std::vector<StructItem>& items) {
-    constexpr int firstLevel = 100, lastLevel = 105, allLooks = 200, countOfLooks = 84;
+    constexpr int firstLevel = 100, lastLevel = 105, allItemsId = 200, allItemsCount = 84;
     if (achievementId >= firstLevel && achievementId <= lastLevel)
         return ReachesLevel(tables, (achievementId - firstLevel + 1) * 5, medal);
-    if (achievementId == allLooks) return items.size() >= countOfLooks;
+    if (achievementId == allItemsId) return items.size() >= allItemsCount;
     for (const auto suits : {LegendSuits(), NormalSuits()})
         for (const Suit& suit : suits)
-            if (suit.achievement == achievementId) return OwnsSuit(suit, items);
+            if (suit.achievementId == achievementId) return OwnsSuit(suit, items);
     return false;
 }

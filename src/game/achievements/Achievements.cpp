@@ -7,9 +7,9 @@
 #include "game/data/UserData.h"
 
 static bool CanAnybodyEarn(int id) { return id >= 100 && id <= 999; }
-static bool IsOfFestival(int id) { return id >= 90 && id <= 99; }
+static bool IsFestivalAchievement(int id) { return id >= 90 && id <= 99; }
 
-static const AchievementItem* Find(const std::vector<AchievementItem>& held, int id) {
+static const AchievementItem* FindAchievement(const std::vector<AchievementItem>& held, int id) {
     const auto found = std::ranges::find(held, id, &AchievementItem::id);
     return found == held.end() ? nullptr : &*found;
 }
@@ -17,12 +17,12 @@ static const AchievementItem* Find(const std::vector<AchievementItem>& held, int
 std::vector<AchievementItem> AllAchievements(const Tables& tables,
                                              const std::vector<AchievementItem>& held) {
     std::vector<AchievementItem> all;
-    for (const bool forAnybody : {false, true})
+    for (const bool areForEverybody : {false, true})
         for (const AchievementMeta& row : tables.GetAllAchievements()) {
-            if (CanAnybodyEarn(row.id) != forAnybody) continue;
-            if (const AchievementItem* item = Find(held, row.id))
+            if (CanAnybodyEarn(row.id) != areForEverybody) continue;
+            if (const AchievementItem* item = FindAchievement(held, row.id))
                 all.push_back(*item);
-            else if (forAnybody)
+            else if (areForEverybody)
                 all.push_back(ToAchievementItem(row));
         }
     std::ranges::stable_sort(all, {}, &AchievementItem::priority);
@@ -57,7 +57,7 @@ void AchievementTracker::Update() {
     if (!checkAt || app.loop.clock.time < *checkAt || !data.me) return;
     checkAt.reset();
     for (const AchievementMeta& row : tables.GetAllAchievements())
-        if (!Find(data.me->achievementItems.Get(), row.id) && IsEarned(row.id) &&
+        if (!FindAchievement(data.me->achievementItems.Get(), row.id) && IsEarned(row.id) &&
             reported.insert(row.id).second)
             earned.Emit(row.id);
 }
@@ -65,7 +65,7 @@ void AchievementTracker::Update() {
 bool AchievementTracker::IsEarned(int id) const {
     // Players get the achievement of a festival by claiming it. It counts as earned from then on,
     // even if the game server only stores it after the player's next visit to the home screen.
-    if (IsOfFestival(id))
+    if (IsFestivalAchievement(id))
         return std::ranges::any_of(data.account.Get().promotionActivity.promotions,
                                    [id](const PromotionItem& item) {
                                        return item.hasPurchased && item.achievement == id;

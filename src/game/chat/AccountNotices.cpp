@@ -23,8 +23,8 @@ AccountNotices::AccountNotices(App& app) : app(app), data(app.Get<Data>()) {
     app.Get<ImClient>().noticeReceived.Listen(*this, [this](const Notice& notice) {
         if (data.me) HandleNotice(notice);
     });
-    app.Get<ImClient>().newMessages.Listen(*this, [this](const std::vector<ChatMessage>& news) {
-        if (data.me && std::ranges::any_of(news, IsGuildSystemMessage)) ReloadGuild();
+    app.Get<ImClient>().newMessages.Listen(*this, [this](const std::vector<ChatMessage>& messages) {
+        if (data.me && std::ranges::any_of(messages, IsGuildSystemMessage)) ReloadGuild();
     });
 }
 
@@ -34,15 +34,15 @@ void AccountNotices::HandleNotice(const Notice& notice) {
     if (notice.key == NoticeKey::runBooked)
         return app.loop.Run(*this, HandleRunReward(notice.data));
     if (notice.key == NoticeKey::groupApplicationAdded)
-        return app.Get<GuildService>().RefreshUnread();
+        return app.Get<GuildService>().ReloadUnreadCounts();
     if (ChangesAccount(notice.key)) app.Get<Account>().RequestReload();
     if (notice.key == NoticeKey::inviteMoonAdd) moonAdded.Emit(moonForInvitation);
 }
 
 // Likes that arrive during a battle are reported after it, but only the latest one.
-Task<> AccountNotices::ReportLike(std::string by) {
-    const bool isWaiting = std::exchange(pendingLiker, std::move(by)).has_value();
-    if (isWaiting) co_return;
+Task<> AccountNotices::ReportLike(std::string likerName) {
+    const bool isPending = std::exchange(pendingLiker, std::move(likerName)).has_value();
+    if (isPending) co_return;
     const std::weak_ptr<StructUser> player = data.me;
     const bool& isInBattle = app.Get<MatchData>().isInOrEnteringBattleScene;
     if (isInBattle) co_await Until(app.loop, [&] { return !isInBattle; });
@@ -59,17 +59,18 @@ void AccountNotices::OnPhotoBanned(std::string_view name) {
 
 // Waits until the account includes the run's reward. An earlier reload may already bring it: the
 // stardust shows that, because every credited run earns some.
-Task<> AccountNotices::HandleRunReward(std::string told) {
-    const auto run = records::FromJson<CreditedRun>(told);
+Task<> AccountNotices::HandleRunReward(std::string runJson) {
+    const auto run = records::FromJson<CreditedRun>(runJson);
     auto& account = app.Get<Account>();
-    const int withRun = data.account.Get().profile.star + run.brought.star;
+    const int starsWithReward = data.account.Get().profile.star + run.brought.star;
     account.RequestReload();
-    co_await Until(
-        app.loop, [&] { return account.IsSynced() || data.account.Get().profile.star >= withRun; });
+    co_await Until(app.loop, [&] {
+        return account.IsSynced() || data.account.Get().profile.star >= starsWithReward;
+    });
     lastRun.Set(run);
 }
 
 void AccountNotices::ReloadGuild() {
     app.Get<Account>().RequestReload();
-    app.Get<GuildService>().RefreshUnread();
+    app.Get<GuildService>().ReloadUnreadCounts();
 }

@@ -19,10 +19,10 @@ public:
 
 private:
     void HandleNotice(const Notice& notice);
-    Task<> ReportLike(std::string by);
+    Task<> ReportLike(std::string likerName);
     void ReloadGuild();
     void OnPhotoBanned(std::string_view name);
-    Task<> HandleRunReward(std::string told);
+    Task<> HandleRunReward(std::string runJson);
 
     App& app;
     const Data& data;

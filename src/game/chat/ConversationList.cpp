@@ -18,27 +18,28 @@ static constexpr auto IsAbove = [](const auto& one, const auto& other) {
 
 ConversationList::ConversationList(App& app)
     : app(app), im(app.Get<ImClient>()), player(app.Get<Data>().me) {
-    Restore();
-    im.conversationsChanged.Listen(*this, [this](const auto& news) {
-        if (isLoading) pendingChanges.insert(pendingChanges.end(), news.begin(), news.end());
-        Update(news);
+    LoadCache();
+    im.conversationsChanged.Listen(*this, [this](const auto& changes) {
+        if (isLoading) pendingChanges.insert(pendingChanges.end(), changes.begin(), changes.end());
+        Update(changes);
     });
     im.newMessages.Listen(*this, [this](const auto& messages) {
         for (const ChatMessage& message : messages) OnMessage(message);
     });
-    im.sent.Listen(*this, [this](const auto& message) { OnMessage(message); });
-    app.Get<Data>().account.Watch(*this, &StructMe::guild,
-                                  [this](const auto&) { Update(std::exchange(ofOtherGuild, {})); });
+    im.messageSent.Listen(*this, [this](const auto& message) { OnMessage(message); });
+    app.Get<Data>().account.Watch(*this, &StructMe::guild, [this](const auto&) {
+        Update(std::exchange(otherGuildConversations, {}));
+    });
     im.hasLoginChat.Watch(*this, [this](ImClient::IMStatus status) {
         if (status == ImClient::IMStatus::SUCCESS && !hasLoadedOnce) LoadMore();
     });
     app.Get<Api>().loggingOut.Listen(*this, [this] {
-        Save();
+        SaveCache();
         player.reset();
     });
 }
 
-ConversationList::~ConversationList() { Save(); }
+ConversationList::~ConversationList() { SaveCache(); }
 
 // --- loading pages of conversations
 
@@ -50,9 +51,9 @@ void ConversationList::LoadMore() {
 }
 
 Task<> ConversationList::LoadPage() {
-    constexpr double pause = 3;
+    constexpr double retryDelay = 3;
     Response<Conversations> page;
-    while (!(page = co_await im.GetConversations(nextPage))) co_await Seconds(app.loop, pause);
+    while (!(page = co_await im.GetConversations(nextPage))) co_await Seconds(app.loop, retryDelay);
     isLoading = false;
     AddPage(page.data.conversations);
 }
@@ -61,35 +62,38 @@ Task<> ConversationList::LoadPage() {
 // again.
 void ConversationList::AddPage(const std::vector<Conversation>& page) {
     hasMore = page.size() == std::size_t(nextPage.count);
-    if (!std::exchange(hasLoadedOnce, true)) groups.clear(), others.clear();
+    if (!std::exchange(hasLoadedOnce, true))
+        guildConversations.clear(), privateConversations.clear();
     if (hasMore) nextPage = {.isPinned = page.back().isPinned, .moved = page.back().moved};
     Merge(page);
     Update(std::exchange(pendingChanges, {}));
 }
 
 void ConversationList::Merge(const std::vector<Conversation>& page) {
-    for (const Conversation& one : page)
-        if (one.conversationType == SessionType::Group)
-            TakeGroup(one);
-        else if (Find(others, one.conversationID) == others.end())
-            Put(one);
+    for (const Conversation& conversation : page)
+        if (conversation.conversationType == SessionType::Group)
+            SetGuildConversation(conversation);
+        else if (Find(privateConversations, conversation.conversationID) ==
+                 privateConversations.end())
+            Insert(conversation);
 }
 
-void ConversationList::TakeGroup(const Conversation& one) {
-    (IsOwnGuild(one) ? groups : ofOtherGuild) = {one};
+void ConversationList::SetGuildConversation(const Conversation& one) {
+    (IsOwnGuild(one) ? guildConversations : otherGuildConversations) = {one};
 }
 
-void ConversationList::Put(const Conversation& one) {
-    others.insert(std::ranges::upper_bound(others, one, IsAbove), one);
+void ConversationList::Insert(const Conversation& conversation) {
+    privateConversations.insert(
+        std::ranges::upper_bound(privateConversations, conversation, IsAbove), conversation);
 }
 
 // Keeps a conversation that has newer messages than the deletion: the response to a deletion may
 // arrive late.
 void ConversationList::Remove(const Conversation& deleted) {
-    for (auto* list : {&groups, &ofOtherGuild, &others})
-        std::erase_if(*list, [&](const Conversation& one) {
-            const bool isOlder = deleted.moved == 0 || one.moved < deleted.moved;
-            return isOlder && one.conversationID == deleted.conversationID;
+    for (auto* list : {&guildConversations, &otherGuildConversations, &privateConversations})
+        std::erase_if(*list, [&](const Conversation& conversation) {
+            const bool isOlder = deleted.moved == 0 || conversation.moved < deleted.moved;
+            return isOlder && conversation.conversationID == deleted.conversationID;
         });
 }
 
@@ -97,41 +101,43 @@ void ConversationList::Remove(const Conversation& deleted) {
 
 // Skips conversations that belong below the loaded pages, such as an old one whose friend has a new
 // name: they appear when their page is loaded.
-void ConversationList::Update(const std::vector<Conversation>& news) {
+void ConversationList::Update(const std::vector<Conversation>& changes) {
     if (!hasLoadedOnce) return;
-    std::erase_if(groups, [this](const Conversation& one) { return !IsOwnGuild(one); });
-    for (Conversation one : news) {
-        if (one.isDeleted) {
-            Remove(one);
+    std::erase_if(guildConversations, [this](const Conversation& one) { return !IsOwnGuild(one); });
+    for (Conversation conversation : changes) {
+        if (conversation.isDeleted) {
+            Remove(conversation);
             continue;
         }
-        if (one.conversationType == SessionType::Group) {
-            TakeGroup(one);
+        if (conversation.conversationType == SessionType::Group) {
+            SetGuildConversation(conversation);
             continue;
         }
-        const auto listed = Find(others, one.conversationID);
-        const bool isListed = listed != others.end();
-        const bool isSame =
-            isListed && listed->latestMsg == one.latestMsg && listed->isPinned == one.isPinned;
+        const auto existing = Find(privateConversations, conversation.conversationID);
+        const bool isListed = existing != privateConversations.end();
+        const bool isUnchanged = isListed && existing->latestMsg == conversation.latestMsg &&
+                                 existing->isPinned == conversation.isPinned;
         // Host apps set no sort key.
-        if (one.moved == 0) one.moved = isSame ? listed->moved : AboveAll();
-        if (isListed) others.erase(listed);
-        if (!hasMore || !IsAbove(nextPage, one)) Put(one);
+        if (conversation.moved == 0)
+            conversation.moved = isUnchanged ? existing->moved : GetTopSortKey();
+        if (isListed) privateConversations.erase(existing);
+        if (!hasMore || !IsAbove(nextPage, conversation)) Insert(conversation);
     }
     ScheduleUpdate();
 }
 
-std::int64_t ConversationList::AboveAll() const {
-    std::int64_t top = 0;
-    for (const Conversation& one : others) top = std::max(top, one.moved);
-    return top + 1;
+std::int64_t ConversationList::GetTopSortKey() const {
+    std::int64_t topSortKey = 0;
+    for (const Conversation& conversation : privateConversations)
+        topSortKey = std::max(topSortKey, conversation.moved);
+    return topSortKey + 1;
 }
 
 void ConversationList::MoveToTop(std::string_view conversationId, std::int64_t sortKey) {
-    const auto listed = Find(others, conversationId);
-    if (listed == others.end()) return;
+    const auto listed = Find(privateConversations, conversationId);
+    if (listed == privateConversations.end()) return;
     Conversation one = *listed;
-    one.moved = sortKey == 0 ? AboveAll() : std::max(one.moved, sortKey);
+    one.moved = sortKey == 0 ? GetTopSortKey() : std::max(one.moved, sortKey);
     Update({one});
 }
 
@@ -149,11 +155,11 @@ bool ConversationList::IsOwnGuild(const Conversation& conversation) const {
 // --- cache for the next start
 
 void ConversationList::ScheduleUpdate() {
-    constexpr double window = 0.02, saveDelay = 3;  // seconds
-    if (pendingSave == 0) pendingSave = app.loop.Delay(*this, saveDelay, [this] { Save(); });
-    if (std::exchange(isRefreshDue, true)) return;
-    app.loop.Delay(*this, window, [this] {
-        isRefreshDue = false;
+    constexpr double updateDelay = 0.02, saveDelay = 3;  // seconds
+    if (pendingSave == 0) pendingSave = app.loop.Delay(*this, saveDelay, [this] { SaveCache(); });
+    if (std::exchange(isUpdateScheduled, true)) return;
+    app.loop.Delay(*this, updateDelay, [this] {
+        isUpdateScheduled = false;
         changed.Emit();
     });
 }
@@ -163,16 +169,19 @@ std::string ConversationList::CacheKey() const {
     return data.me ? "Conversations:" + std::to_string(data.me->userId) : "";
 }
 
-void ConversationList::Restore() {
-    const std::string kept = app.Get<Storage>().GetString(CacheKey());
-    if (const auto known = records::TryFromJson<std::vector<Conversation>>(kept)) Merge(*known);
+void ConversationList::LoadCache() {
+    const std::string cachedJson = app.Get<Storage>().GetString(CacheKey());
+    if (const auto cachedConversations =
+            records::TryFromJson<std::vector<Conversation>>(cachedJson))
+        Merge(*cachedConversations);
 }
 
-void ConversationList::Save() {
+void ConversationList::SaveCache() {
     if (pendingSave == 0) return;
     app.loop.Stop(std::exchange(pendingSave, 0));
     if (!app.Get<Data>().IsSignedIn(player)) return;
-    std::vector<Conversation> all = groups;
-    all.insert(all.end(), others.begin(), others.end());
-    app.Get<Storage>().SetString(CacheKey(), records::ToJson(all));
+    std::vector<Conversation> allConversations = guildConversations;
+    allConversations.insert(allConversations.end(), privateConversations.begin(),
+                            privateConversations.end());
+    app.Get<Storage>().SetString(CacheKey(), records::ToJson(allConversations));
 }

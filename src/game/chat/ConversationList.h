@@ -14,8 +14,8 @@ public:
     ~ConversationList();
 
     // The chat of the player's guild, or empty.
-    const std::vector<Conversation>& Groups() const { return groups; }
-    const std::vector<Conversation>& Private() const { return others; }
+    const std::vector<Conversation>& GuildConversations() const { return guildConversations; }
+    const std::vector<Conversation>& Private() const { return privateConversations; }
     bool IsLoaded() const { return hasLoadedOnce; }  // false while the list comes from the cache
     Event<> changed;                                 // emitted once for all changes within 20 ms
 
@@ -23,23 +23,23 @@ public:
 
     // Writes pending changes to the phone's storage immediately. They are otherwise written after a
     // few seconds, because each write blocks the frame thread until the data is on disk.
-    void Save();
+    void SaveCache();
 
     // Changes that the chat reports. Update and MoveToTop do nothing until the first page is
     // loaded.
     void AddPage(const std::vector<Conversation>& page);
-    void Update(const std::vector<Conversation>& news);
+    void Update(const std::vector<Conversation>& changes);
     // Without a sort key, the conversation moves above all others.
     void MoveToTop(std::string_view conversationId, std::int64_t sortKey = 0);
 
 private:
     Task<> LoadPage();
     void OnMessage(const ChatMessage& message);
-    void TakeGroup(const Conversation& one);
-    void Put(const Conversation& one);
+    void SetGuildConversation(const Conversation& conversation);
+    void Insert(const Conversation& one);
     void Remove(const Conversation& deleted);
-    std::int64_t AboveAll() const;
-    void Restore();
+    std::int64_t GetTopSortKey() const;
+    void LoadCache();
     void ScheduleUpdate();
     void Merge(const std::vector<Conversation>& page);
     bool IsOwnGuild(const Conversation& conversation) const;
@@ -47,11 +47,12 @@ private:
 
     App& app;
     ImClient& im;
-    std::weak_ptr<StructUser> player;          // owner of the list; null after signing out
-    std::vector<Conversation> groups, others;  // only the pages loaded so far
-    ConversationsRequest nextPage;             // requests the conversations below the loaded ones
-    std::vector<Conversation> ofOtherGuild;    // the player may turn out to have joined it
+    std::weak_ptr<StructUser> player;  // owner of the list; null after signing out
+    std::vector<Conversation> guildConversations,
+        privateConversations;       // only the pages loaded so far
+    ConversationsRequest nextPage;  // requests the conversations below the loaded ones
+    std::vector<Conversation> otherGuildConversations;  // the player may turn out to have joined it
     std::vector<Conversation> pendingChanges;  // received while a page loads, which may lack them
-    bool hasLoadedOnce = false, hasMore = true, isLoading = false, isRefreshDue = false;
+    bool hasLoadedOnce = false, hasMore = true, isLoading = false, isUpdateScheduled = false;
     Loop::TweenId pendingSave = 0;  // 0 while there are no unsaved changes
 };

@@ -23,10 +23,10 @@ public:
     // When messages arrive, these events are emitted in this order. They include changes by the
     // player's own requests, but not the player's own messages.
     Event<const std::vector<Conversation>&> conversationsChanged;
-    Property<std::int32_t> unread;  // unread messages in all conversations
+    Property<std::int32_t> unreadCount;  // unread messages in all conversations
     Event<const std::vector<ChatMessage>&> newMessages;
-    Event<const ChatMessage&> sent;    // a message by this player was delivered
-    Event<const ChatMessage&> failed;  // a message by this player could not be sent
+    Event<const ChatMessage&> messageSent;    // a message by this player was delivered
+    Event<const ChatMessage&> messageFailed;  // a message by this player could not be sent
 
     // Either `toUserId` or `groupId` must be empty.
     ChatMessage CreateMessage(std::string_view toUserId, std::string_view groupId) const;
@@ -58,7 +58,7 @@ private:
     std::int32_t PlayerId() const { return data.me ? data.me->userId : 0; }
     Task<> TrackPlayer();
     Task<> RunSession();
-    Task<bool> LoginOnce(RequestId number);
+    Task<bool> LoginOnce(RequestId requestId);
     Task<> PollNotices();
     Task<> Reconnect();
     Task<Response<ChatNews>> Sync();
@@ -73,13 +73,13 @@ private:
             Failed,       // the player can send it again
             Unconfirmed,  // the request timed out: the message may have arrived
         };
-        ChatMessage text;
+        ChatMessage message;
         State state = State::Sending;
         bool isDiscarded = false;  // it had failed before its conversation was deleted
     };
-    std::vector<OutboxEntry>::iterator Find(const ChatMessage& text);
-    void RemoveFromOutbox(const ChatMessage& arrived);
-    Task<> SendQueued(ChatMessage text);
+    std::vector<OutboxEntry>::iterator FindInOutbox(const ChatMessage& message);
+    void RemoveFromOutbox(const ChatMessage& delivered);
+    Task<> SendQueued(ChatMessage message);
     Task<Response<ChatMessage>> SendInOrder(ChatMessage message);
     Task<Response<>> CheckContent(const ChatMessage& message);
     Task<> ResolveUnconfirmed(std::string conversationId);
@@ -87,15 +87,15 @@ private:
     void ConfirmDelivery(const ChatMessage& message);
     void OnDelivered(const ChatMessage& message);
 
-    Task<Response<Conversation>> Delete(std::string conversationId);
-    void RemoveDiscarded(const std::vector<Conversation>& news);
+    Task<Response<Conversation>> RequestDeletion(std::string conversationId);
+    void RemoveDiscarded(const std::vector<Conversation>& changes);
 
     App& app;
     const Data& data;
     Api& api;
     Api pollingApi;  // for notices, with a longer timeout
     std::string token;
-    std::int64_t lastHeard = 0, lastChange = 0;
+    std::int64_t lastNoticeNumber = 0, lastChatChange = 0;
     std::list<std::string> sendQueue;  // ids of messages in sending order: one is sent at a time
     std::vector<OutboxEntry> outbox;   // of all players who signed in since the app started
 };

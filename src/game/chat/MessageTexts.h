@@ -3,18 +3,18 @@
 
 // Returns whether both are the same message. The sender must match, too, because phones choose the
 // ids themselves. Always false without an id: some host apps set none.
-bool IsSame(const ChatMessage& one, const ChatMessage& other);
+bool IsSameMessage(const ChatMessage& one, const ChatMessage& other);
 bool IsInvitation(const ChatMessage& message);     // an invitation to play together
 bool IsSystemMessage(const ChatMessage& message);  // about a guild event, not written by a player
 
 // Returns what the chat shows for a message: its text, or a description of it.
-std::string TextOf(const ChatMessage& message);
+std::string GetMessageText(const ChatMessage& message);
 
 // Returns the latest message, or nothing if there is none or it cannot be parsed.
-std::optional<ChatMessage> LatestOf(const Conversation& conversation);
+std::optional<ChatMessage> GetLatestMessage(const Conversation& conversation);
 
 // Returns the text below the conversation's name in the list of conversations.
-std::string PreviewOf(const Conversation& conversation, std::int32_t me);
+std::string GetPreviewText(const Conversation& conversation, std::int32_t myId);
 
 // Returns the text that players see when their message is refused.
 std::string_view GetSendErrorText(std::string_view refusal);

@@ -10,17 +10,17 @@ inline constexpr std::string_view appVersion = "1.0.0";
 // compared and sent. Missing parts count as 0, a fourth part is ignored. Returns nothing if a part
 // is not a number.
 inline std::optional<std::int32_t> VersionToInt(std::string_view version) {
-    std::int32_t whole = 0;
+    std::int32_t result = 0;
     for (const std::int32_t weight : {10000, 100, 1}) {
         if (version.empty()) break;
         const std::string_view part = version.substr(0, version.find('.'));
         std::int32_t number = 0;
         const auto [end, error] = std::from_chars(part.data(), part.data() + part.size(), number);
         if (error != std::errc() || end != part.data() + part.size()) return {};
-        whole += number * weight;
+        result += number * weight;
         version.remove_prefix(std::min(part.size() + 1, version.size()));
     }
-    return whole;
+    return result;
 }
 
 inline std::int32_t GetVersion() { return *VersionToInt(appVersion); }

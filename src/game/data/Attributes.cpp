@@ -9,7 +9,7 @@
 void AttrsWrapper::Scale(float factor) {
     for (Pair& pair : pairs) {
         const auto key = static_cast<AttrKey>(pair.key);
-        if (pair.key < 1 || pair.key >= firstAbility || key == AttrKey::AttackRange) continue;
+        if (pair.key < 1 || pair.key >= firstAbilityKey || key == AttrKey::AttackRange) continue;
         if (key == AttrKey::AttackSpeed && pair.value < 0) continue;
         pair.value *= factor;
     }
@@ -35,15 +35,15 @@ float AttrsWrapper::Get(AttrKey key) const {
     return 0;
 }
 
-AttrsWrapper::Span AttrsWrapper::GetAttrSpanDesc(const Tables& tables) const {
-    Span span;
+AttrsWrapper::TextColumns AttrsWrapper::GetAttrSpanDesc(const Tables& tables) const {
+    TextColumns columns;
     for (const Pair& pair : pairs) {
         if (pair.key <= 0) continue;
-        const char* newLine = span.keys.empty() ? "" : "\n";
-        span.keys += newLine + GetAttrKeyLine(tables, pair.key);
-        span.values += newLine + GetAttrValueLine(tables, pair.key, pair.value);
+        const char* newLine = columns.keys.empty() ? "" : "\n";
+        columns.keys += newLine + GetAttrKeyLine(tables, pair.key);
+        columns.values += newLine + GetAttrValueLine(tables, pair.key, pair.value);
     }
-    return span;
+    return columns;
 }
 
 std::string GetAttrKeyLine(const Tables& tables, std::int32_t key) {
@@ -51,7 +51,7 @@ std::string GetAttrKeyLine(const Tables& tables, std::int32_t key) {
 }
 
 std::string GetAttrValueLine(const Tables& tables, std::int32_t key, float value) {
-    if (key >= firstAbility) return AttributeLink(tables.GetEquip(key).description, 12);
+    if (key >= firstAbilityKey) return AttributeLink(tables.GetEquip(key).description, 12);
     switch (static_cast<AttrKey>(key)) {
         case AttrKey::AttackSpeed:
             if (value <= 0)

@@ -20,7 +20,7 @@ enum class AttrKey : std::int32_t {
     Coin,
     PetAttackMultiplier,
 };
-constexpr std::int32_t firstAbility = 100;
+constexpr std::int32_t firstAbilityKey = 100;
 
 // The attributes of an item or a gem: up to six, each of them once.
 class AttrsWrapper {
@@ -51,10 +51,10 @@ public:
     const std::array<Pair, 6>& Pairs() const { return pairs; }
 
     // Text in two columns with the same number of lines: names with icons, and values.
-    struct Span {
+    struct TextColumns {
         std::string keys, values;
     };
-    Span GetAttrSpanDesc(const Tables& tables) const;
+    TextColumns GetAttrSpanDesc(const Tables& tables) const;
 
 private:
     void Scale(float factor);

@@ -2,5 +2,5 @@
 
 #include "game/data/StructMe.h"
 
-Data::Data() : held(std::make_unique<Property<MyAccount>>()), account(*held) {}
+Data::Data() : accountStorage(std::make_unique<Property<MyAccount>>()), account(*accountStorage) {}
 Data::~Data() = default;

@@ -26,7 +26,7 @@ public:
     bool inReview = false;  // an app store is reviewing this version: purchases and chat are hidden
     // Number of steps in which new players set up their profile; 3 on vivo phones, which skip the
     // photo.
-    int welcomeSteps = 4;
+    int welcomeStepCount = 4;
     // True if the player left the last battle in the regular way, not by losing the connection.
     // Only then does the home screen show the reward.
     bool safeQuitFlag = false;
@@ -42,7 +42,7 @@ public:
 
 private:
     // A pointer, so that this header does not need to include the definition of MyAccount.
-    const std::unique_ptr<Property<MyAccount>> held;
+    const std::unique_ptr<Property<MyAccount>> accountStorage;
 
 public:
     // The player's account, the same record as on the game server. `me` is derived from it. Only

@@ -4,15 +4,15 @@
 
 void DialogueRunner::Start(const std::string& node) {
     Stop();
-    steps = dialogues.Find(node);
+    steps = dialogues.FindNode(node);
     AdvanceToLine();
 }
 
 void DialogueRunner::Stop() {
     steps = nullptr;
-    at = 0;
+    stepIndex = 0;
     optionTargets.clear();
-    shown.reset();
+    currentLine.reset();
 }
 
 void DialogueRunner::Next() {
@@ -27,17 +27,17 @@ void DialogueRunner::Choose(std::size_t option) {
 
 bool DialogueRunner::AreConditionsMet(const DialogueStep& step) const {
     return std::ranges::all_of(step.conditions, [this](const DialogueCondition& condition) {
-        const auto number = numbers.find(condition.variable);
-        return condition.IsMet(number == numbers.end() ? 0 : number->second);
+        const auto variable = numberVariables.find(condition.variable);
+        return condition.IsMet(variable == numberVariables.end() ? 0 : variable->second);
     });
 }
 
-std::string DialogueRunner::TextOf(const DialogueStep& step) const {
+std::string DialogueRunner::GetDisplayText(const DialogueStep& step) const {
     std::string text = step.text;
-    for (const auto& [name, value] : texts) {
-        const std::string place = "{" + name + "}";
-        for (std::size_t found; (found = text.find(place)) != text.npos;)
-            text.replace(found, place.size(), value);
+    for (const auto& [name, value] : textVariables) {
+        const std::string placeholder = "{" + name + "}";
+        for (std::size_t position; (position = text.find(placeholder)) != text.npos;)
+            text.replace(position, placeholder.size(), value);
     }
     return ExpandMarkup(std::move(text));
 }
@@ -45,24 +45,24 @@ std::string DialogueRunner::TextOf(const DialogueStep& step) const {
 // Continues until there is a line to show. Commands before it are executed; they can start another
 // dialogue or end this one.
 void DialogueRunner::AdvanceToLine() {
-    shown.reset();
-    while (steps && at < steps->size()) {
-        const DialogueStep& step = (*steps)[at];
+    currentLine.reset();
+    while (steps && stepIndex < steps->size()) {
+        const DialogueStep& step = (*steps)[stepIndex];
         if (!AreConditionsMet(step)) {
-            ++at;
+            ++stepIndex;
             continue;
         }
-        if (shown && step.kind != DialogueStep::Pick) return;
-        ++at;
+        if (currentLine && step.kind != DialogueStep::Pick) return;
+        ++stepIndex;
         if (step.kind == DialogueStep::Do) {
-            command(step.command);
+            handleCommand(step.command);
         } else if (step.kind == DialogueStep::Say) {
-            shown = {step.speaker, TextOf(step), {}};
+            currentLine = {step.speaker, GetDisplayText(step), {}};
         } else {
-            if (!shown) shown.emplace();
-            shown->options.push_back(TextOf(step));
-            optionTargets.push_back(step.next);
+            if (!currentLine) currentLine.emplace();
+            currentLine->options.push_back(GetDisplayText(step));
+            optionTargets.push_back(step.nextNode);
         }
     }
-    if (!shown) Stop();
+    if (!currentLine) Stop();
 }

@@ -7,9 +7,9 @@
 // Leads a player through a dialogue, one line at a time. A line can have options to choose from.
 class DialogueRunner {
 public:
-    using Command = std::function<void(const std::vector<std::string>& words)>;
-    DialogueRunner(const Dialogues& dialogues, Command command)
-        : dialogues(dialogues), command(std::move(command)) {}
+    using CommandHandler = std::function<void(const std::vector<std::string>& words)>;
+    DialogueRunner(const Dialogues& dialogues, CommandHandler handleCommand)
+        : dialogues(dialogues), handleCommand(std::move(handleCommand)) {}
 
     // Starts at this node; if it does not exist, the dialogue ends at once.
     void Start(const std::string& node);
@@ -22,21 +22,22 @@ public:
         // What the player can answer; empty if there is no choice.
         std::vector<std::string> options;
     };
-    const std::optional<DialogueLine>& CurrentLine() const { return shown; }
+    const std::optional<DialogueLine>& CurrentLine() const { return currentLine; }
 
-    std::map<std::string, double> numbers;  // values of variables by name, such as "$Merchant"
-    std::map<std::string, std::string> texts;
+    std::map<std::string, double>
+        numberVariables;  // values of variables by name, such as "$Merchant"
+    std::map<std::string, std::string> textVariables;
 
 private:
     void AdvanceToLine();
     bool AreConditionsMet(const DialogueStep& step) const;
-    std::string TextOf(const DialogueStep& step) const;
+    std::string GetDisplayText(const DialogueStep& step) const;
 
     const Dialogues& dialogues;
-    const Command command;
+    const CommandHandler handleCommand;
     const std::vector<DialogueStep>* steps = nullptr;
-    std::size_t at = 0;
+    std::size_t stepIndex = 0;
     // The node to which each option leads; "" ends the dialogue.
     std::vector<std::string> optionTargets;
-    std::optional<DialogueLine> shown;
+    std::optional<DialogueLine> currentLine;
 };

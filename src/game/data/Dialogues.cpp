@@ -13,75 +13,75 @@ namespace fs = std::filesystem;
 namespace {
 
 // Parses one line of a dialogue file from left to right.
-class Line {
+class LineParser {
 public:
-    explicit Line(std::string_view text) : rest(Trimmed(text)) {}
+    explicit LineParser(std::string_view text) : remaining(Trimmed(text)) {}
 
-    bool Done() const { return rest.empty(); }
+    bool IsAtEnd() const { return remaining.empty(); }
 
-    bool Take(std::string_view word) {
-        if (!rest.starts_with(word)) return false;
-        rest = Trimmed(rest.substr(word.size()));
+    bool SkipPrefix(std::string_view word) {
+        if (!remaining.starts_with(word)) return false;
+        remaining = Trimmed(remaining.substr(word.size()));
         return true;
     }
 
     // Returns the next word, or the text between quotes.
-    std::string Word() {
-        if (Done()) Fail("the line is incomplete: more words must follow");
-        const bool isQuoted = rest[0] == '"';
-        const std::size_t end = rest.find(isQuoted ? '"' : ' ', isQuoted);
-        if (isQuoted && end == rest.npos) Fail("a closing quote is missing");
-        const std::string word(rest.substr(isQuoted, end - isQuoted));
-        rest = Trimmed(rest.substr(std::min(end + isQuoted, rest.size())));
+    std::string ReadWord() {
+        if (IsAtEnd()) Fail("the line is incomplete: more words must follow");
+        const bool isQuoted = remaining[0] == '"';
+        const std::size_t end = remaining.find(isQuoted ? '"' : ' ', isQuoted);
+        if (isQuoted && end == remaining.npos) Fail("a closing quote is missing");
+        const std::string word(remaining.substr(isQuoted, end - isQuoted));
+        remaining = Trimmed(remaining.substr(std::min(end + isQuoted, remaining.size())));
         return word;
     }
 
-    std::string Rest() {
-        if (Done()) Fail("the line is incomplete: more words must follow");
-        return std::string(std::exchange(rest, {}));
+    std::string ReadRemaining() {
+        if (IsAtEnd()) Fail("the line is incomplete: more words must follow");
+        return std::string(std::exchange(remaining, {}));
     }
 
-    DialogueCondition Condition() {
-        DialogueCondition condition{.variable = Word(), .comparison = Word()};
-        constexpr std::string_view signs[] = {"==", "!=", "<", "<=", ">", ">="};
+    DialogueCondition ReadCondition() {
+        DialogueCondition condition{.variable = ReadWord(), .comparison = ReadWord()};
+        constexpr std::string_view operators[] = {"==", "!=", "<", "<=", ">", ">="};
         if (!condition.variable.starts_with('$')) Fail("the name of a variable must start with $");
-        if (std::ranges::find(signs, condition.comparison) == std::end(signs))
+        if (std::ranges::find(operators, condition.comparison) == std::end(operators))
             Fail("\"" + condition.comparison +
                  "\" is not a comparison: use ==, !=, <, <=, > or >=");
-        const std::string number = Word();
+        const std::string number = ReadWord();
         const char* end = number.data() + number.size();
         if (std::from_chars(number.data(), end, condition.number).ptr != end)
             Fail("\"" + number + "\" is not a number");
         return condition;
     }
 
-    [[noreturn]] static void Fail(const std::string& fault) { throw ContentError(fault); }
+    [[noreturn]] static void Fail(const std::string& error) { throw ContentError(error); }
 
 private:
-    std::string_view rest;
+    std::string_view remaining;
 };
 
-DialogueStep ReadStep(Line& line) {
+DialogueStep ReadStep(LineParser& line) {
     DialogueStep step;
-    if (line.Take("say ")) {
-        step.text = line.Rest();
+    if (line.SkipPrefix("say ")) {
+        step.text = line.ReadRemaining();
         const std::size_t colon = step.text.find(": ");
         if (colon != step.text.npos && step.text.find(' ') > colon) {
             step.speaker = step.text.substr(0, colon);
             step.text.erase(0, colon + 2);
         }
-    } else if (line.Take("pick ")) {
+    } else if (line.SkipPrefix("pick ")) {
         step.kind = DialogueStep::Pick;
-        step.text = line.Word();
-        if (line.Take("-> ")) step.next = line.Word();
-        if (line.Take("if ")) step.conditions.push_back(line.Condition());
-    } else if (line.Take("do ")) {
+        step.text = line.ReadWord();
+        if (line.SkipPrefix("-> ")) step.nextNode = line.ReadWord();
+        if (line.SkipPrefix("if ")) step.conditions.push_back(line.ReadCondition());
+    } else if (line.SkipPrefix("do ")) {
         step.kind = DialogueStep::Do;
-        while (!line.Done()) step.command.push_back(line.Word());
+        while (!line.IsAtEnd()) step.command.push_back(line.ReadWord());
     } else {
-        Line::Fail("a line must start with node, say, pick, do, if or end");
+        LineParser::Fail("a line must start with node, say, pick, do, if or end");
     }
-    if (!line.Done()) Line::Fail("the line has too many words");
+    if (!line.IsAtEnd()) LineParser::Fail("the line has too many words");
     return step;
 }
 
@@ -110,9 +110,10 @@ std::string ExpandMarkup(std::string text) {
         {"<歌者>", "<color=#FFB362>「歌者」琳妮娅</color>"},
         {"<守望者>", "<color=#AC91FF>「守望者」维伦迪</color>"},
     };
-    for (const auto& [tag, words] : tags)
-        for (std::size_t at = 0; (at = text.find(tag, at)) != text.npos; at += words.size())
-            text.replace(at, tag.size(), words);
+    for (const auto& [tag, markup] : tags)
+        for (std::size_t position = 0; (position = text.find(tag, position)) != text.npos;
+             position += markup.size())
+            text.replace(position, tag.size(), markup);
     return text;
 }
 
@@ -129,47 +130,48 @@ Dialogues::Dialogues(const fs::path& folder) {
     if (!fs::is_directory(folder))
         throw ContentError(folder.string() + ": there is no such folder");
     for (const fs::directory_entry& file : fs::directory_iterator(folder))
-        if (file.path().extension() == ".txt") Read(file);
+        if (file.path().extension() == ".txt") ParseFile(file);
 }
 
-void Dialogues::Read(const fs::path& file) {
+void Dialogues::ParseFile(const fs::path& file) {
     std::istringstream lines(GetFileContent(file));
     std::vector<DialogueStep>* node = nullptr;
     std::vector<DialogueCondition> conditions;  // conditions of all `if` blocks that are still open
-    int number = 0;
+    int lineNumber = 0;
     for (std::string text; std::getline(lines, text);) {
-        const std::string place = file.string() + ":" + std::to_string(++number);
-        Line line(text);
-        if (line.Done() || line.Take("#")) continue;
+        const std::string location = file.string() + ":" + std::to_string(++lineNumber);
+        LineParser line(text);
+        if (line.IsAtEnd() || line.SkipPrefix("#")) continue;
         try {
-            if (line.Take("node ")) {
-                if (!conditions.empty()) Line::Fail("the node above has an if without its end");
-                const auto [added, isNew] = nodes.try_emplace(line.Rest());
-                if (!isNew) Line::Fail("another node has the same name");
+            if (line.SkipPrefix("node ")) {
+                if (!conditions.empty())
+                    LineParser::Fail("the node above has an if without its end");
+                const auto [added, isNew] = nodes.try_emplace(line.ReadRemaining());
+                if (!isNew) LineParser::Fail("another node has the same name");
                 node = &added->second;
             } else if (!node) {
-                Line::Fail("a file starts with a node");
-            } else if (line.Take("if ")) {
-                conditions.push_back(line.Condition());
-            } else if (line.Take("end")) {
-                if (conditions.empty()) Line::Fail("this end does not belong to an if");
+                LineParser::Fail("a file starts with a node");
+            } else if (line.SkipPrefix("if ")) {
+                conditions.push_back(line.ReadCondition());
+            } else if (line.SkipPrefix("end")) {
+                if (conditions.empty()) LineParser::Fail("this end does not belong to an if");
                 conditions.pop_back();
             } else {
                 DialogueStep step = ReadStep(line);
                 step.conditions.insert(step.conditions.begin(), conditions.begin(),
                                        conditions.end());
-                step.location = place;
+                step.location = location;
                 node->push_back(std::move(step));
             }
-        } catch (const ContentError& fault) {
-            throw ContentError(place + ": " + fault.what());
+        } catch (const ContentError& error) {
+            throw ContentError(location + ": " + error.what());
         }
     }
     if (!conditions.empty())
         throw ContentError(file.string() + ": the last node has an if without its end");
 }
 
-const std::vector<DialogueStep>* Dialogues::Find(const std::string& node) const {
+const std::vector<DialogueStep>* Dialogues::FindNode(const std::string& node) const {
     auto found = nodes.find(node);
     return found == nodes.end() ? nullptr : &found->second;
 }

@@ -30,7 +30,7 @@ struct DialogueStep {
     enum Kind { Say, Pick, Do } kind{};
     std::vector<DialogueCondition> conditions;  // the step is skipped unless all of them are met
     std::string speaker, text;                  // a variable in the text is written as {$name}
-    std::string next;  // node to which a `pick` leads; "" ends the dialogue
+    std::string nextNode;  // node to which a `pick` leads; "" ends the dialogue
     // Words of a `do` step: the object that acts (for sounds: SFXShort), its action, and arguments.
     std::vector<std::string> command;
     std::string location;  // file and line, for error messages
@@ -45,11 +45,11 @@ public:
     // Reads all files of a folder. Throws ContentError with the file and line of the first mistake.
     explicit Dialogues(const std::filesystem::path& folder);
 
-    const std::vector<DialogueStep>* Find(const std::string& node) const;
+    const std::vector<DialogueStep>* FindNode(const std::string& node) const;
     const std::map<std::string, std::vector<DialogueStep>>& Nodes() const { return nodes; }
 
 private:
-    void Read(const std::filesystem::path& file);
+    void ParseFile(const std::filesystem::path& file);
 
     std::map<std::string, std::vector<DialogueStep>> nodes;
 };

@@ -2,34 +2,34 @@
 
 // A screen may read a value while the player is being signed out. The key then has the user id 0,
 // which belongs to nobody.
-std::string GPlayerPrefs::KeyOf(std::string_view name) const {
-    const bool isOfPlayer = name.starts_with(':');
-    return (isOfPlayer ? std::to_string(data.me ? data.me->userId : 0) : "") + std::string(name);
+std::string GPlayerPrefs::GetStorageKey(std::string_view name) const {
+    const bool isPerPlayer = name.starts_with(':');
+    return (isPerPlayer ? std::to_string(data.me ? data.me->userId : 0) : "") + std::string(name);
 }
 
 template <class T>
 T GPlayerPrefs::Value<T>::Get() const {
-    return prefs.storage.GetInt(Key(), missing);
+    return prefs.storage.GetInt(GetStorageKey(), defaultValue);
 }
 
 template <>
 bool GPlayerPrefs::Value<bool>::Get() const {
-    return prefs.storage.GetInt(Key(), missing) == 1;
+    return prefs.storage.GetInt(GetStorageKey(), defaultValue) == 1;
 }
 
 template <>
 std::string GPlayerPrefs::Value<std::string>::Get() const {
-    return prefs.storage.GetString(Key());
+    return prefs.storage.GetString(GetStorageKey());
 }
 
 template <class T>
 void GPlayerPrefs::Value<T>::Set(const T& value) const {
-    prefs.storage.SetInt(Key(), value);
+    prefs.storage.SetInt(GetStorageKey(), value);
 }
 
 template <>
 void GPlayerPrefs::Value<std::string>::Set(const std::string& value) const {
-    prefs.storage.SetString(Key(), value);
+    prefs.storage.SetString(GetStorageKey(), value);
 }
 
 template class GPlayerPrefs::Value<std::int32_t>;
@@ -41,9 +41,9 @@ static std::string GroupKey(std::string_view groupId) {
 }
 
 bool GPlayerPrefs::GetGroupNotificationEnabled(std::string_view groupId) const {
-    return groupId.empty() || storage.GetInt(KeyOf(GroupKey(groupId)), 1) == 1;
+    return groupId.empty() || storage.GetInt(GetStorageKey(GroupKey(groupId)), 1) == 1;
 }
 
 void GPlayerPrefs::SetGroupNotificationEnabled(std::string_view groupId, bool enable) const {
-    storage.SetInt(KeyOf(GroupKey(groupId)), enable);
+    storage.SetInt(GetStorageKey(GroupKey(groupId)), enable);
 }

@@ -9,7 +9,7 @@ void KeyboardHeight::Set(float newHeight) {
 
 void KeyboardHeight::SetValue(float newHeight) { height.Set(std::max(newHeight, 0.0f)); }
 
-void KeyboardHeight::OnNativeKeyboard(bool isShown, float pixels, float bottomInset) {
+void KeyboardHeight::OnNativeKeyboardChanged(bool isShown, float pixels, float bottomInset) {
     if (isShown) {
         hasManualHeight = false;
         SetValue(pixels - bottomInset);

@@ -10,9 +10,9 @@
 // them. A watched relationship reports its current value first, then every change.
 class Relation {
 public:
-    using Known = std::optional<RelationshipType>;
+    using OptionalRelationship = std::optional<RelationshipType>;
 
-    Property<Known>& Get(int userId) { return relationships[userId]; }
+    Property<OptionalRelationship>& Get(int userId) { return relationships[userId]; }
     void Set(int userId, RelationshipType type) {
         Get(userId).Set(type);
         changed.Emit(userId, type);
@@ -21,12 +21,12 @@ public:
 
     // User id and new relationship; for lists of many players.
     Event<int, RelationshipType> changed;
-    Event<int, bool> starred;     // a friend's user id, and whether the player has starred them
-    std::list<int> pendingLikes;  // user ids whose like or unlike the server has not confirmed
-    int deleted = 0;              // user id of the friend whom the player removed last
+    Event<int, bool> starChanged;  // a friend's user id, and whether the player has starred them
+    std::list<int> pendingLikes;   // user ids whose like or unlike the server has not confirmed
+    int lastRemovedFriend = 0;     // user id of the friend whom the player removed last
 
 private:
-    std::map<int, Property<Known>> relationships;
+    std::map<int, Property<OptionalRelationship>> relationships;
 };
 
 // Height in pixels that the phone's keyboard, or a panel that replaces it, covers at the bottom of
@@ -44,7 +44,7 @@ public:
     void Reset() { Set(0); }
 
     // Called when the phone's keyboard has appeared, disappeared or changed its height.
-    void OnNativeKeyboard(bool isShown, float pixels, float bottomInset);
+    void OnNativeKeyboardChanged(bool isShown, float pixels, float bottomInset);
 
 private:
     Property<float> height;

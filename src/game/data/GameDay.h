@@ -9,10 +9,10 @@ class Settings;
 
 // Makes this process use the game's time zone instead of the machine's, so that phones and game
 // server agree on the day. Call it before any thread is started.
-void UseTimeZone(const Settings& settings);
+void SetTimeZone(const Settings& settings);
 
-constexpr int firstHour = 6;  // hour at which a game day starts
-constexpr std::int64_t secondsADay = 86400;
+constexpr int gameDayStartHour = 6;  // hour at which a game day starts
+constexpr std::int64_t secondsPerDay = 86400;
 
 std::int64_t TimeStampToStartOfDay(std::int64_t time);
 std::int64_t TimeStampToEndOfDay(std::int64_t time);
@@ -21,7 +21,7 @@ std::int64_t TimeStampToStartOfMonth(std::int64_t time);
 std::int64_t TimeStampToEndOfMonth(std::int64_t time);  // start of the next month
 
 // Returns whether it is between midnight and 06:00. Ranked duels and the guild war pause then.
-bool IsRestTime(std::int64_t time);
+bool IsNightlyPause(std::int64_t time);
 
 int GetGameWeekday(std::int64_t time);  // weekday of the game day; 0 is Sunday
 

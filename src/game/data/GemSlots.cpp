@@ -10,23 +10,23 @@ void AddCountByScheme(std::vector<GemItem>& gems, std::int32_t gemId, int scheme
     GetCountByScheme(*gem, scheme) += count;
 }
 
-void AddGem(std::vector<std::int32_t>& places, std::int32_t gemId) {
-    const auto empty = std::ranges::find_if(places, [](std::int32_t gem) { return gem < 1; });
-    if (empty == places.end()) {
-        places.push_back(gemId);
+void AddGem(std::vector<std::int32_t>& gemSlots, std::int32_t gemId) {
+    const auto emptySlot = std::ranges::find_if(gemSlots, [](std::int32_t gem) { return gem < 1; });
+    if (emptySlot == gemSlots.end()) {
+        gemSlots.push_back(gemId);
     } else {
-        *empty = gemId;
+        *emptySlot = gemId;
     }
 }
 
-void ReplaceGem(std::vector<std::int32_t>& places, int place, std::int32_t gemId) {
-    if (std::ssize(places) <= place) places.resize(place + 1);
-    places[place] = gemId;
+void ReplaceGem(std::vector<std::int32_t>& gemSlots, int slot, std::int32_t gemId) {
+    if (std::ssize(gemSlots) <= slot) gemSlots.resize(slot + 1);
+    gemSlots[slot] = gemId;
 }
 
 // Does nothing if there is no such gem, which can happen while the client's account is out of date.
-void RemoveGem(std::vector<std::int32_t>& places, int place) {
-    if (std::ssize(places) <= place) return;
-    places.erase(places.begin() + place);
-    places.push_back(0);
+void RemoveGem(std::vector<std::int32_t>& gemSlots, int slot) {
+    if (std::ssize(gemSlots) <= slot) return;
+    gemSlots.erase(gemSlots.begin() + slot);
+    gemSlots.push_back(0);
 }

@@ -52,37 +52,38 @@ std::optional<GemFacade> ToGemFacade(const Tables& tables, const LookItem& gem, 
 
 // Returns the gem ids in the gem slots that a player can see; 0 is an empty slot. Other players do
 // not see empty slots.
-static std::vector<std::int32_t> Places(const LookItem& piece, bool myself) {
-    std::vector<std::int32_t> gems = piece.attachGems;
+static std::vector<std::int32_t> GetVisibleGemSlots(const LookItem& item, bool myself) {
+    std::vector<std::int32_t> gems = item.attachGems;
     if (myself) {
-        gems.resize(std::max<std::size_t>(gems.size(), piece.quality * 2));
+        gems.resize(std::max<std::size_t>(gems.size(), item.quality * 2));
     } else {
         std::erase_if(gems, [](std::int32_t gem) { return gem < 1; });
     }
     return gems;
 }
 
-static std::string GemsLine(const LookItem& piece, bool myself) {
-    if (!piece.slotUnlock) return AttributeLink(CommandUnlock, 16);
-    const std::vector<std::int32_t> gems = Places(piece, myself);
+static std::string FormatGemSlots(const LookItem& item, bool myself) {
+    if (!item.slotUnlock) return AttributeLink(CommandUnlock, 16);
+    const std::vector<std::int32_t> gems = GetVisibleGemSlots(item, myself);
     const std::size_t lineBreak = gems.size() >= 7 ? 3 : gems.size() >= 5 ? 2 : gems.size();
     std::string line;
     for (std::size_t i = 0; i < gems.size(); ++i) {
-        const std::string place = std::to_string(gems[i]) + "," + CommandGemIdx + std::to_string(i);
+        const std::string gemAndSlot =
+            std::to_string(gems[i]) + "," + CommandGemIdx + std::to_string(i);
         line += gems[i] < 1 ? " " + AttributeLink(CommandAddGem, 17)
-                            : " " + AttributeLink(CommandGemID + place, 20 + gems[i]);
+                            : " " + AttributeLink(CommandGemID + gemAndSlot, 20 + gems[i]);
         if (i == lineBreak) line += "\n";
     }
     return line;
 }
 
-AttrsWrapper::Span GetGemSpanDesc(const LookItem& piece, bool myself) {
-    const bool isShown = myself || (piece.slotUnlock && !Places(piece, false).empty());
+AttrsWrapper::TextColumns GetGemSpanDesc(const LookItem& item, bool myself) {
+    const bool isShown = myself || (item.slotUnlock && !GetVisibleGemSlots(item, false).empty());
     if (!isShown) return {};
-    return {AttributeIcon(15) + "宝石", GemsLine(piece, myself)};
+    return {AttributeIcon(15) + "宝石", FormatGemSlots(item, myself)};
 }
 
-int GetGemsDisplayCount(const LookItem& piece, bool myself) {
-    if (!piece.slotUnlock) return myself;
-    return static_cast<int>(Places(piece, myself).size());
+int GetGemsDisplayCount(const LookItem& item, bool myself) {
+    if (!item.slotUnlock) return myself;
+    return static_cast<int>(GetVisibleGemSlots(item, myself).size());
 }

@@ -20,7 +20,7 @@ struct GemFacade {
     std::string title, story, imageUri;
     int leftCount = 0;  // gems that the current loadout does not use, in hundredths
     int quality = 0;
-    AttrsWrapper::Span attributes;
+    AttrsWrapper::TextColumns attributes;
 };
 std::optional<GemFacade> ToGemFacade(const Tables& tables, const LookItem& gem, int itemScheme);
 
@@ -34,5 +34,5 @@ inline constexpr const char* CommandGemIdx = "GemIdx:";
 
 // Returns the row of gem slots that is shown below an item's attributes, or empty texts if there is
 // nothing to show. Only the item's owner (`myself`) sees empty and locked slots.
-AttrsWrapper::Span GetGemSpanDesc(const LookItem& piece, bool myself);
-int GetGemsDisplayCount(const LookItem& piece, bool myself);  // number of icons in that row
+AttrsWrapper::TextColumns GetGemSpanDesc(const LookItem& item, bool myself);
+int GetGemsDisplayCount(const LookItem& item, bool myself);  // number of icons in that row

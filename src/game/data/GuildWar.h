@@ -5,7 +5,7 @@
 #include "game/data/StructUserRaw.h"
 
 // Guilds in a group of the ranking: ranks 1 to 50, 51 to 100 and so on.
-constexpr int guildsInGroup = 50;
+constexpr int guildsPerRankGroup = 50;
 
 struct Guild4Pk {
     std::int32_t guild = 0, score = 0, rank = 0;
@@ -64,7 +64,7 @@ struct GuildPkBattle {
     std::string buff;
     RECORD(GuildPkBattle, boss, token, attackScore, buff)
 
-    int FirstStanding() const { return attackScore / 1000; }
+    int GetFirstUndefeated() const { return attackScore / 1000; }
 };
 
 struct GuildPkReportDaily {

@@ -13,7 +13,7 @@ struct ItemScheme {
     bool operator==(const ItemScheme&) const = default;
 };
 
-constexpr std::int32_t ItemScheme::*SchemeFor(ItemSchemeType purpose) {
+constexpr std::int32_t ItemScheme::*GetSchemeField(ItemSchemeType purpose) {
     return purpose == ItemSchemeType::SeasonRank ? &ItemScheme::schemeBoss
            : purpose == ItemSchemeType::GuildWar ? &ItemScheme::schemeGuildWar
                                                  : &ItemScheme::scheme;

@@ -4,7 +4,7 @@
 // Types of equipment. There is one slot for each type.
 ENUM(ItemType, HEAD, TOP, BOTTOM, WEAPON, JEWELRY, RING, PET, MOUNT)
 
-constexpr int slots = 8;
+constexpr int itemSlotCount = 8;
 constexpr std::int32_t unequippedPosition = 8;  // position of an item that is not equipped
 
 // Types of gems; each type increases a different attribute.

@@ -14,30 +14,30 @@ const char* GetItemSchemeName(int scheme) {
 }
 
 template <class Value>
-static Value& Pick(int scheme, Value& a, Value& b, Value& c, Value& d) {
+static Value& SelectByScheme(int scheme, Value& a, Value& b, Value& c, Value& d) {
     return scheme == 2 ? b : scheme == 3 ? c : scheme == 4 ? d : a;
 }
 
 std::int32_t& GetPositionByScheme(StructItem& item, int scheme) {
-    return Pick(scheme, item.position, item.positionB, item.positionC, item.positionD);
+    return SelectByScheme(scheme, item.position, item.positionB, item.positionC, item.positionD);
 }
 std::int32_t GetPositionByScheme(const StructItem& item, int scheme) {
-    return Pick(scheme, item.position, item.positionB, item.positionC, item.positionD);
+    return SelectByScheme(scheme, item.position, item.positionB, item.positionC, item.positionD);
 }
 std::vector<std::int32_t>& GetGemsByScheme(StructItem& item, int scheme) {
-    return Pick(scheme, item.gems, item.gemsB, item.gemsC, item.gemsD);
+    return SelectByScheme(scheme, item.gems, item.gemsB, item.gemsC, item.gemsD);
 }
 const std::vector<std::int32_t>& GetGemsByScheme(const StructItem& item, int scheme) {
-    return Pick(scheme, item.gems, item.gemsB, item.gemsC, item.gemsD);
+    return SelectByScheme(scheme, item.gems, item.gemsB, item.gemsC, item.gemsD);
 }
 std::int32_t& GetCountByScheme(GemItem& gem, int scheme) {
-    return Pick(scheme, gem.count, gem.countB, gem.countC, gem.countD);
+    return SelectByScheme(scheme, gem.count, gem.countB, gem.countC, gem.countD);
 }
 std::int32_t GetCountByScheme(const GemItem& gem, int scheme) {
-    return Pick(scheme, gem.count, gem.countB, gem.countC, gem.countD);
+    return SelectByScheme(scheme, gem.count, gem.countB, gem.countC, gem.countD);
 }
 std::int32_t GetCountByScheme(const LookItem& gem, int scheme) {
-    return Pick(scheme, gem.count, gem.countB, gem.countC, gem.countD);
+    return SelectByScheme(scheme, gem.count, gem.countB, gem.countC, gem.countD);
 }
 
 const StructItem* GetItemFromRawData(const std::vector<StructItem>& items, int id, ItemType type) {
@@ -51,11 +51,11 @@ StructItem* GetItemFromRawData(std::vector<StructItem>& items, int id, ItemType 
 }
 
 bool Unload(std::vector<StructItem>& items, int scheme, ItemType type) {
-    auto worn = std::ranges::find_if(items, [=](const StructItem& item) {
+    auto equipped = std::ranges::find_if(items, [=](const StructItem& item) {
         return GetPositionByScheme(item, scheme) == static_cast<std::int32_t>(type);
     });
-    if (worn == items.end()) return false;
-    GetPositionByScheme(*worn, scheme) = unequippedPosition;
+    if (equipped == items.end()) return false;
+    GetPositionByScheme(*equipped, scheme) = unequippedPosition;
     return true;
 }
 
@@ -68,29 +68,30 @@ bool Equip(std::vector<StructItem>& items, int scheme, int id, ItemType type) {
 }
 
 // Items of unknown types come from a newer version of the game and are skipped.
-static bool IsKnown(ItemType type) { return static_cast<std::size_t>(type) < slots; }
+static bool IsKnownType(ItemType type) { return static_cast<std::size_t>(type) < itemSlotCount; }
 
 NormalizedItems ItemNormalize(const Tables& tables, const std::vector<StructItem>& items,
                               int scheme) {
     // If two items are in the same slot, the later one is equipped and the other one is not.
-    std::array<const StructItem*, slots> worn{};
+    std::array<const StructItem*, itemSlotCount> equipped{};
     for (const StructItem& item : items) {
         const std::int32_t position = GetPositionByScheme(item, scheme);
-        if (IsKnown(item.type) && position >= 0 && position < slots) worn[position] = &item;
+        if (IsKnownType(item.type) && position >= 0 && position < itemSlotCount)
+            equipped[position] = &item;
     }
     NormalizedItems normalized;
     for (const StructItem& item : items) {
-        if (!IsKnown(item.type)) continue;
-        LookItem piece = WithQuality(tables, {.id = item.itemId,
-                                              .count = item.count,
-                                              .typeItem = item.type,
-                                              .slotUnlock = item.isUnlockSlot,
-                                              .attachGems = GetGemsByScheme(item, scheme)});
-        auto slot = std::ranges::find(worn, &item);
-        if (slot == worn.end()) {
-            normalized.itemLook.push_back(std::move(piece));
+        if (!IsKnownType(item.type)) continue;
+        LookItem lookItem = WithQuality(tables, {.id = item.itemId,
+                                                 .count = item.count,
+                                                 .typeItem = item.type,
+                                                 .slotUnlock = item.isUnlockSlot,
+                                                 .attachGems = GetGemsByScheme(item, scheme)});
+        auto slot = std::ranges::find(equipped, &item);
+        if (slot == equipped.end()) {
+            normalized.itemLook.push_back(std::move(lookItem));
         } else {
-            normalized.equipLook[slot - worn.begin()] = std::move(piece);
+            normalized.equipLook[slot - equipped.begin()] = std::move(lookItem);
         }
     }
     return normalized;

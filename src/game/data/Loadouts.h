@@ -29,8 +29,8 @@ bool Equip(std::vector<StructItem>& items, int scheme, int id, ItemType type);
 bool Unload(std::vector<StructItem>& items, int scheme, ItemType type);
 
 struct NormalizedItems {
-    std::vector<LookItem> itemLook;                        // items that are not equipped
-    std::array<std::optional<LookItem>, slots> equipLook;  // equipped items by slot
+    std::vector<LookItem> itemLook;                                // items that are not equipped
+    std::array<std::optional<LookItem>, itemSlotCount> equipLook;  // equipped items by slot
 };
 NormalizedItems ItemNormalize(const Tables& tables, const std::vector<StructItem>& items,
                               int scheme);

@@ -6,10 +6,10 @@ int GetScore(const GemMeta& gem) {
     return gem.quality == Quality::Legendary ? 20 : gem.quality == Quality::Epic ? 10 : 0;
 }
 
-int GetScore(const Tables& tables, const LookItem& piece) {
-    const LookScoreMeta* row = GetLookScore(tables, WithQuality(tables, piece));
+int GetScore(const Tables& tables, const LookItem& item) {
+    const LookScoreMeta* row = GetLookScore(tables, WithQuality(tables, item));
     int score = row ? row->score : 0;
-    for (const std::int32_t id : piece.attachGems)
+    for (const std::int32_t id : item.attachGems)
         if (const GemMeta* gem = tables.FindGem(id)) score += GetScore(*gem);
     return score;
 }

@@ -4,14 +4,14 @@
 // The equipment score: one number for the strength of gems and items. Players see it, and are
 // ranked by it.
 int GetScore(const GemMeta& gem);
-int GetScore(const Tables& tables, const LookItem& piece);  // includes the item's gems
+int GetScore(const Tables& tables, const LookItem& item);  // includes the item's gems
 
 // Returns the total score of the equipped items. `equipLook` contains an item or nothing for each
 // slot.
 template <class Looks>
 int GetEquippedLooksScore(const Tables& tables, const Looks& equipLook) {
     int score = 0;
-    for (const std::optional<LookItem>& piece : equipLook)
-        if (piece) score += GetScore(tables, *piece);
+    for (const std::optional<LookItem>& item : equipLook)
+        if (item) score += GetScore(tables, *item);
     return score;
 }

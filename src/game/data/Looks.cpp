@@ -5,74 +5,77 @@
 #include "game/data/Gems.h"
 #include "game/data/Quality.h"
 
-static constexpr int plain[] = {1,    3,    7,    13,   23,   43,   93,   193,  293,  393,
-                                493,  593,  793,  993,  1193, 1393, 1593, 1793, 1993, 2193,
-                                2393, 2593, 2793, 2993, 3193, 3393, 3593, 3793, 3993, 4193};
-static constexpr int rare[] = {1,   3,   7,   13,  23,  43,  63,  83,  103, 123,
-                               173, 223, 273, 323, 373, 423, 473, 523, 573, 623,
-                               673, 723, 773, 823, 873, 923, 973, 1023};
-static constexpr int epic[] = {1,   3,   7,   13,  19,  25,  31,  37,  43,  63,  83,  103, 123,
-                               143, 168, 193, 218, 243, 268, 293, 318, 343, 368, 393, 418, 443};
-static constexpr int legendary[] = {1,  3,  5,  7,  9,  11, 13, 15, 17, 19, 21, 23,
-                                    25, 27, 29, 31, 33, 35, 37, 39, 41, 43, 45, 47};
+static constexpr int copiesForPlain[] = {
+    1,    3,    7,    13,   23,   43,   93,   193,  293,  393,  493,  593,  793,  993,  1193,
+    1393, 1593, 1793, 1993, 2193, 2393, 2593, 2793, 2993, 3193, 3393, 3593, 3793, 3993, 4193};
+static constexpr int copiesForRare[] = {1,   3,   7,   13,  23,  43,  63,  83,  103, 123,
+                                        173, 223, 273, 323, 373, 423, 473, 523, 573, 623,
+                                        673, 723, 773, 823, 873, 923, 973, 1023};
+static constexpr int copiesForEpic[] = {1,   3,   7,   13,  19,  25,  31,  37,  43,
+                                        63,  83,  103, 123, 143, 168, 193, 218, 243,
+                                        268, 293, 318, 343, 368, 393, 418, 443};
+static constexpr int copiesForLegendary[] = {1,  3,  5,  7,  9,  11, 13, 15, 17, 19, 21, 23,
+                                             25, 27, 29, 31, 33, 35, 37, 39, 41, 43, 45, 47};
 
-std::span<const int> CopiesPerLevel(int quality) {
+std::span<const int> GetCopiesForLevels(int quality) {
     switch (quality) {
         case 1:
-            return plain;
+            return copiesForPlain;
         case 2:
-            return rare;
+            return copiesForRare;
         case 3:
-            return epic;
+            return copiesForEpic;
         case 4:
-            return legendary;
+            return copiesForLegendary;
         default:
             return {};
     }
 }
 
-static int Reached(std::span<const int> counts, int count) {
-    return static_cast<int>(std::ranges::upper_bound(counts, count) - counts.begin());
+static int CountReachedSteps(std::span<const int> copiesForLevels, int count) {
+    return static_cast<int>(std::ranges::upper_bound(copiesForLevels, count) -
+                            copiesForLevels.begin());
 }
 
-static int LevelAfter(int reached, int quality) {
-    return std::min(LookMaxLevel, 2 * quality - 1 + std::max(reached - 1, 0));
+static int GetLevelAfterSteps(int reachedSteps, int quality) {
+    return std::min(LookMaxLevel, 2 * quality - 1 + std::max(reachedSteps - 1, 0));
 }
 
-int GetLookLevel(const LookItem& piece) {
-    const std::span<const int> counts = CopiesPerLevel(piece.quality);
-    if (counts.empty()) return 0;
-    return LevelAfter(Reached(counts, piece.count), piece.quality);
+int GetLookLevel(const LookItem& item) {
+    const std::span<const int> copiesForLevels = GetCopiesForLevels(item.quality);
+    if (copiesForLevels.empty()) return 0;
+    return GetLevelAfterSteps(CountReachedSteps(copiesForLevels, item.count), item.quality);
 }
 
 LookLevel CountToLevel(int count, int quality) {
-    const std::span<const int> counts = CopiesPerLevel(quality);
-    if (counts.empty()) return {};
-    const int reached = Reached(counts, count);
-    const int level = LevelAfter(reached, quality);
+    const std::span<const int> copiesForLevels = GetCopiesForLevels(quality);
+    if (copiesForLevels.empty()) return {};
+    const int reachedSteps = CountReachedSteps(copiesForLevels, count);
+    const int level = GetLevelAfterSteps(reachedSteps, quality);
     // At the highest level the progress bar is full. Before the first copy, the bar has the length
     // of the first level.
-    const int step = std::clamp(reached, 1, static_cast<int>(counts.size()) - 1);
-    const int size = counts[step] - counts[step - 1];
-    if (level == LookMaxLevel) return {level, size, size};
-    return {level, std::max(count - (reached ? counts[reached - 1] : 0), 0), size};
+    const int step = std::clamp(reachedSteps, 1, static_cast<int>(copiesForLevels.size()) - 1);
+    const int copiesInStep = copiesForLevels[step] - copiesForLevels[step - 1];
+    if (level == LookMaxLevel) return {level, copiesInStep, copiesInStep};
+    return {level, std::max(count - (reachedSteps ? copiesForLevels[reachedSteps - 1] : 0), 0),
+            copiesInStep};
 }
 
-std::string GetImageUri(const LookItem& piece) {
+std::string GetImageUri(const LookItem& item) {
     static constexpr const char* names[] = {"head",    "top",  "bottom", "weapon",
                                             "jewelry", "ring", "pet",    "mount"};
-    const auto type = static_cast<std::size_t>(piece.typeItem);
-    return type < slots ? names[type] + std::to_string(piece.id) : "";
+    const auto type = static_cast<std::size_t>(item.typeItem);
+    return type < itemSlotCount ? names[type] + std::to_string(item.id) : "";
 }
 
-LookItem WithQuality(const Tables& tables, LookItem piece) {
-    const LookMeta* row = tables.GetLook(piece.id, piece.typeItem);
-    piece.quality = row ? row->quality : 0;
-    return piece;
+LookItem WithQuality(const Tables& tables, LookItem item) {
+    const LookMeta* row = tables.GetLook(item.id, item.typeItem);
+    item.quality = row ? row->quality : 0;
+    return item;
 }
 
-const LookScoreMeta* GetLookScore(const Tables& tables, const LookItem& piece) {
-    return tables.GetLookScore(piece.quality, GetLookLevel(piece), piece.typeItem);
+const LookScoreMeta* GetLookScore(const Tables& tables, const LookItem& item) {
+    return tables.GetLookScore(item.quality, GetLookLevel(item), item.typeItem);
 }
 
 // Returns the factor for an item's attributes at a player level. Epic and legendary items only
@@ -83,31 +86,32 @@ static float GrowthFactor(const Tables& tables, int quality, int playerLevel) {
     return quality == Quality::Epic ? growth.growthPurple : growth.growthOrange;
 }
 
-AttrsWrapper GetAttrsWrapper(const Tables& tables, const LookItem& piece, int playerLevel) {
-    const LookMeta* row = tables.GetLook(piece.id, GetLookLevel(piece), piece.typeItem);
+AttrsWrapper GetAttrsWrapper(const Tables& tables, const LookItem& item, int playerLevel) {
+    const LookMeta* row = tables.GetLook(item.id, GetLookLevel(item), item.typeItem);
     if (!row) return {};
-    AttrsWrapper all(*row, GrowthFactor(tables, row->quality, playerLevel));
-    for (std::int32_t gem : piece.attachGems)
-        if (const GemMeta* row = tables.FindGem(gem)) all.Add(AttrsWrapper(*row));
-    return all;
+    AttrsWrapper total(*row, GrowthFactor(tables, row->quality, playerLevel));
+    for (std::int32_t gem : item.attachGems)
+        if (const GemMeta* row = tables.FindGem(gem)) total.Add(AttrsWrapper(*row));
+    return total;
 }
 
-std::optional<LookFacade> ToLookFacade(const Tables& tables, const LookItem& piece, bool myself,
+std::optional<LookFacade> ToLookFacade(const Tables& tables, const LookItem& item, bool myself,
                                        int playerLevel) {
-    const LookMeta* story = tables.GetLook(piece.id, LookStoryLevel, piece.typeItem);
-    if (!story) return {};
-    LookItem known = piece;
-    known.quality = story->quality;
+    const LookMeta* row = tables.GetLook(item.id, LookStoryLevel, item.typeItem);
+    if (!row) return {};
+    LookItem itemWithQuality = item;
+    itemWithQuality.quality = row->quality;
 
     LookFacade facade{
-        .title = story->title,
-        .story = story->story,
-        .imageUri = GetImageUri(known),
-        .level = GetLookLevel(known),
-        .quality = known.quality,
-        .attributes = GetAttrsWrapper(tables, known, playerLevel).GetAttrSpanDesc(tables)};
+        .title = row->title,
+        .story = row->story,
+        .imageUri = GetImageUri(itemWithQuality),
+        .level = GetLookLevel(itemWithQuality),
+        .quality = itemWithQuality.quality,
+        .attributes =
+            GetAttrsWrapper(tables, itemWithQuality, playerLevel).GetAttrSpanDesc(tables)};
     facade.attributesAndGems = facade.attributes;
-    const AttrsWrapper::Span gems = GetGemSpanDesc(known, myself);
+    const AttrsWrapper::TextColumns gems = GetGemSpanDesc(itemWithQuality, myself);
     if (!gems.keys.empty()) {
         facade.attributesAndGems.keys += "\n" + gems.keys;
         facade.attributesAndGems.values += "\n" + gems.values;

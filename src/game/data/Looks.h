@@ -13,9 +13,9 @@ inline constexpr int LookStoryLevel = 10;
 
 // Returns how many copies an item of this quality must have in total to reach each of its levels.
 // Empty for unknown qualities.
-std::span<const int> CopiesPerLevel(int quality);
+std::span<const int> GetCopiesForLevels(int quality);
 
-int GetLookLevel(const LookItem& piece);  // 0 while its quality is unknown
+int GetLookLevel(const LookItem& item);  // 0 while its quality is unknown
 
 struct LookLevel {
     // The level, the copies collected since then, and the copies needed from there to the next
@@ -24,26 +24,26 @@ struct LookLevel {
 };
 LookLevel CountToLevel(int count, int quality);
 
-std::string GetImageUri(const LookItem& piece);
+std::string GetImageUri(const LookItem& item);
 
 // Sets the item's quality from the tables. Call it for every item that the game server has sent.
-LookItem WithQuality(const Tables& tables, LookItem piece);
+LookItem WithQuality(const Tables& tables, LookItem item);
 
-const LookScoreMeta* GetLookScore(const Tables& tables, const LookItem& piece);
+const LookScoreMeta* GetLookScore(const Tables& tables, const LookItem& item);
 
 // The texts and numbers that screens show about an item.
 struct LookFacade {
     std::string title, story, imageUri;
     int level = 0, quality = 0;
-    AttrsWrapper::Span attributes;         // includes the attributes of the gems
-    AttrsWrapper::Span attributesAndGems;  // the same, and a row of gem icons
+    AttrsWrapper::TextColumns attributes;         // includes the attributes of the gems
+    AttrsWrapper::TextColumns attributesAndGems;  // the same, and a row of gem icons
 };
 
 // Returns what an item and its gems add to the attributes of a player of this level. Empty if the
 // tables do not contain the item's level.
-AttrsWrapper GetAttrsWrapper(const Tables& tables, const LookItem& piece, int playerLevel);
+AttrsWrapper GetAttrsWrapper(const Tables& tables, const LookItem& item, int playerLevel);
 
 // `myself` is true if the item belongs to the player who looks at it. Returns nothing if this
 // version of the game does not know the item.
-std::optional<LookFacade> ToLookFacade(const Tables& tables, const LookItem& piece, bool myself,
+std::optional<LookFacade> ToLookFacade(const Tables& tables, const LookItem& item, bool myself,
                                        int playerLevel);

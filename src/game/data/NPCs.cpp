@@ -6,7 +6,7 @@
 
 using enum NPCData::LookAtPlayerType;
 
-static constexpr NPCData people[] = {
+static constexpr NPCData npcs[] = {
     {.id = NPCData::Cat,
      .willLookAtPlayer = BODY,
      .bodyRadius = 0.6f,
@@ -26,23 +26,23 @@ static constexpr NPCData people[] = {
     {NPCData::Vahaya, HEAD, 0.7f, 12, "Vahaya", 26, 1, TreasureId::Shawl},
 };
 
-std::span<const NPCData> AllNPCs() { return people; }
+std::span<const NPCData> AllNPCs() { return npcs; }
 
 const NPCData* FindNPCData(std::int32_t id) {
     if (id == NPCData::MerchantOfLake) id = NPCData::Merchant;
     if (id == NPCData::ChestOfLake) id = NPCData::Chest;
-    const auto* person = std::ranges::find(people, id, &NPCData::id);
-    return person == std::end(people) ? nullptr : person;
+    const auto* npc = std::ranges::find(npcs, id, &NPCData::id);
+    return npc == std::end(npcs) ? nullptr : npc;
 }
 
-bool IsGift(std::int32_t treasure) {
-    return treasure != 0 && std::ranges::count(people, treasure, &NPCData::gift) > 0;
+bool IsNPCGift(std::int32_t treasure) {
+    return treasure != 0 && std::ranges::count(npcs, treasure, &NPCData::giftTreasure) > 0;
 }
 
-int SetDialogLoopCount(Storage& storage, const NPCData& person, bool isTest) {
-    if (!*person.visitCountKey) return 0;
-    const int visit = storage.GetInt(person.visitCountKey, 0);
-    const int first = isTest ? 0 : person.repeatFrom;
-    storage.SetInt(person.visitCountKey, visit + 1 < person.dialogCount ? visit + 1 : first);
+int SetDialogLoopCount(Storage& storage, const NPCData& npc, bool isTest) {
+    if (!*npc.visitCountKey) return 0;
+    const int visit = storage.GetInt(npc.visitCountKey, 0);
+    const int firstRepeated = isTest ? 0 : npc.repeatFrom;
+    storage.SetInt(npc.visitCountKey, visit + 1 < npc.dialogCount ? visit + 1 : firstRepeated);
     return visit;
 }

@@ -36,7 +36,7 @@ struct NPCData {
     // Each of the first `dialogCount` visits has a dialogue of its own. Afterwards they are
     // repeated, starting with number `repeatFrom`.
     int dialogCount = 1, repeatFrom = 0;
-    std::int32_t gift = 0;           // id of the treasure that it can give to a player; 0 if none
+    std::int32_t giftTreasure = 0;   // id of the treasure that it can give to a player; 0 if none
     bool dialogInHostStory = false;  // its dialogues belong to a chapter of the story
 };
 std::span<const NPCData> AllNPCs();
@@ -44,8 +44,8 @@ std::span<const NPCData> AllNPCs();
 // accepted, too.
 const NPCData* FindNPCData(std::int32_t id);
 
-bool IsGift(std::int32_t treasure);
+bool IsNPCGift(std::int32_t treasure);
 
 // Counts a visit and returns the number of earlier visits. After the last dialogue, the count
 // starts again at `repeatFrom`, or at 0 if `isTest` is set.
-int SetDialogLoopCount(Storage& storage, const NPCData& person, bool isTest = false);
+int SetDialogLoopCount(Storage& storage, const NPCData& npc, bool isTest = false);

@@ -15,34 +15,34 @@ bool GetIsLevelUp(const Tables& tables, int medal, int medalLast) {
     return GetLevel(tables, medal).level > GetLevel(tables, medalLast).level;
 }
 
-int ChestsForWins(int wins, bool allOpen) {
-    const int chests = wins / winsForChest;
+int CountOpenableChests(int wins, bool allOpen) {
+    const int chests = wins / winsPerChest;
     return allOpen ? chests : std::min(chests, 1);
 }
 
 bool HasChest(const StructDream& dream) {
-    return dream.taskCount >= winsForChest || dream.gemChest > 0;
+    return dream.taskCount >= winsPerChest || dream.gemChest > 0;
 }
 
 void CreditWins(StructDream& dream, int wins, int points) {
     dream.taskCount += wins;
     dream.gemCount += points;
-    if (dream.gemCount < winsForChest) return;
-    dream.gemCount -= winsForChest;
-    dream.gemChest += winsForChest;
+    if (dream.gemCount < winsPerChest) return;
+    dream.gemCount -= winsPerChest;
+    dream.gemChest += winsPerChest;
 }
 
 void CountBattleForGift(StructSevenDays& gift) {
     if (gift.ongoing && !gift.hasReceived && gift.days <= 7) ++gift.battleCount;
 }
 
-int BattlesToday(const StructMe& me) {
+int CountBattlesToday(const StructMe& me) {
     return me.dream.battle < me.timestamp ? 0 : me.dream.battleCount;
 }
 
-bool IsUnderBattleLimit(const StructMe& me) { return BattlesToday(me) < BattleCountEachDay; }
+bool IsUnderBattleLimit(const StructMe& me) { return CountBattlesToday(me) < BattleCountEachDay; }
 
-float DayProgress(std::int64_t now) {
-    const auto left = float(TimeStampToEndOfDay(now) - now);
-    return std::clamp(1 - left / secondsADay, 0.0f, 1.0f);
+float GetDayProgress(std::int64_t now) {
+    const auto secondsLeft = float(TimeStampToEndOfDay(now) - now);
+    return std::clamp(1 - secondsLeft / secondsPerDay, 0.0f, 1.0f);
 }

@@ -18,15 +18,16 @@ bool GetIsLevelUp(const Tables& tables, int medal, int medalLast);
 
 // Wins for one chest with equipment. Points are exchanged for chests with gems as soon as there are
 // this many; each point brings one chest.
-constexpr int winsForChest = 3;
-int ChestsForWins(int wins, bool allOpen);  // chests that the player can open now: all, or only one
+constexpr int winsPerChest = 3;
+int CountOpenableChests(int wins,
+                        bool allOpen);  // chests that the player can open now: all, or only one
 bool HasChest(const StructDream& dream);
 void CreditWins(StructDream& dream, int wins, int points);
 void CountBattleForGift(StructSevenDays& gift);  // for the gifts of a new player's first seven days
 
 // Only this many battles on each game day bring experience.
 constexpr int BattleCountEachDay = 24;
-int BattlesToday(const StructMe& me);
+int CountBattlesToday(const StructMe& me);
 bool IsUnderBattleLimit(const StructMe& me);
 
-float DayProgress(std::int64_t now);  // fraction of the game day that has passed
+float GetDayProgress(std::int64_t now);  // fraction of the game day that has passed

@@ -169,7 +169,7 @@ struct AchievementMeta {
 ENUM(LevelRewardType, Star, Moon, Equipment)
 
 // The rewards for reaching a level: `special` ones for players who have bought the paid track,
-// `general` ones for everybody.
+// `genericAddress` ones for everybody.
 struct LevelRewardMeta {
     std::int32_t id = 0, level = 0, specialAmount = 0;
     LevelRewardType specialType{};

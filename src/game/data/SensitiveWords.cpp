@@ -6,7 +6,8 @@
 #include "engine/core/Unicode.h"
 #include "game/data/Texts.h"
 
-SensitiveWords::SensitiveWords(std::vector<std::string> all) : words(std::move(all)) {
+SensitiveWords::SensitiveWords(std::vector<std::string> forbiddenWords)
+    : words(std::move(forbiddenWords)) {
     std::erase(words, "");
     std::ranges::sort(words);
 }
@@ -15,15 +16,16 @@ SensitiveWords::SensitiveWords(std::vector<std::string> all) : words(std::move(a
 // of the text reduces this range.
 std::size_t SensitiveWords::SensitiveWordsLength(std::string_view text,
                                                  std::size_t beginIndex) const {
-    std::ranges::subrange left(words);
+    std::ranges::subrange candidates(words);
     std::size_t longest = 0;
-    for (std::size_t length = 0; beginIndex + length < text.size() && !left.empty(); ++length) {
-        const auto byteOf = [length](const std::string& word) {
+    for (std::size_t length = 0; beginIndex + length < text.size() && !candidates.empty();
+         ++length) {
+        const auto byteAt = [length](const std::string& word) {
             return length < word.size() ? int(std::uint8_t(word[length])) : -1;
         };
-        left = std::ranges::equal_range(left, int(std::uint8_t(text[beginIndex + length])), {},
-                                        byteOf);
-        if (!left.empty() && left.front().size() == length + 1) longest = length + 1;
+        candidates = std::ranges::equal_range(
+            candidates, int(std::uint8_t(text[beginIndex + length])), {}, byteAt);
+        if (!candidates.empty() && candidates.front().size() == length + 1) longest = length + 1;
     }
     return longest;
 }
@@ -36,7 +38,7 @@ bool SensitiveWords::StringCheck(std::string_view text) const {
 
 // Returns whether a character looks like another one. This applies to parts of Chinese characters,
 // to the combining dots of kana, and to characters that exist twice for old encodings.
-static bool LooksLikeAnother(char32_t c) {
+static bool IsLookalikeCharacter(char32_t c) {
     return (0x2e80 <= c && c <= 0x2fdf) || c == 0x3099 || c == 0x309a ||
            (0xf900 <= c && c <= 0xfaff) || (0x2f800 <= c && c <= 0x2fa1f);
 }
@@ -44,24 +46,24 @@ static bool IsChinese(char32_t c) { return 0x3400 <= c && c <= 0x9fff; }
 
 bool IsMisleadingName(std::string_view name) {
     const std::u32string characters = DecodeUtf8(name);
-    if (IsBlank(name) || std::ranges::any_of(characters, LooksLikeAnother)) return true;
+    if (IsBlank(name) || std::ranges::any_of(characters, IsLookalikeCharacter)) return true;
     std::u32string chinese;  // the name without all other characters
     std::ranges::copy_if(characters, std::back_inserter(chinese), IsChinese);
-    constexpr std::u32string_view makers[] = {U"官方",   U"客服",     U"管理员",
-                                              U"管理員", U"工作人员", U"工作人員"};
+    constexpr std::u32string_view staffTitles[] = {U"官方",   U"客服",     U"管理员",
+                                                   U"管理員", U"工作人员", U"工作人員"};
     // Only at the start: 生态系统 (ecosystem) is allowed.
-    constexpr std::u32string_view first[] = {U"系统", U"系統"};
-    return std::ranges::any_of(makers,
+    constexpr std::u32string_view staffPrefixes[] = {U"系统", U"系統"};
+    return std::ranges::any_of(staffTitles,
                                [&](auto word) { return chinese.find(word) != chinese.npos; }) ||
-           std::ranges::any_of(first, [&](auto word) { return chinese.starts_with(word); });
+           std::ranges::any_of(staffPrefixes, [&](auto word) { return chinese.starts_with(word); });
 }
 
-std::string FindNameError(std::string_view kind, std::string_view name,
+std::string FindNameError(std::string_view fieldName, std::string_view name,
                           const SensitiveWords& words) {
-    const std::string its(kind);
-    if (name.find(' ') != name.npos) return its + "里有空格……";
-    if (name.find_first_of("<>/@\\") != name.npos) return its + "不能包含特殊字符……";
-    if (name.empty()) return its + "不能是空的……";
+    const std::string prefix(fieldName);
+    if (name.find(' ') != name.npos) return prefix + "里有空格……";
+    if (name.find_first_of("<>/@\\") != name.npos) return prefix + "不能包含特殊字符……";
+    if (name.empty()) return prefix + "不能是空的……";
     return ContainsSensitiveWord(words, name) || IsMisleadingName(name) ? "内容提交失败，请重试。"
                                                                         : "";
 }

@@ -6,7 +6,7 @@
 // Finds forbidden words in texts that players write for others.
 class SensitiveWords {
 public:
-    explicit SensitiveWords(std::vector<std::string> all);
+    explicit SensitiveWords(std::vector<std::string> forbiddenWords);
 
     bool StringCheck(std::string_view text) const;  // whether the text contains a forbidden word
     // Returns the length in bytes of the longest forbidden word that starts at this index; 0 if
@@ -23,5 +23,5 @@ bool IsMisleadingName(std::string_view name);
 
 // Returns an error text for a name that a player has chosen, or an empty text if it is allowed. The
 // error text starts with `fieldName`, for example 昵称 (nickname).
-std::string FindNameError(std::string_view kind, std::string_view name,
+std::string FindNameError(std::string_view fieldName, std::string_view name,
                           const SensitiveWords& words);

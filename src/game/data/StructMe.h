@@ -55,12 +55,12 @@ struct StructDream {
            timeStamp, battle, battleCount, taskCount, card, giftStar, giftMoon, gemChest, gemCount)
     bool operator==(const StructDream&) const = default;
 
-    static constexpr int packs = 6;
+    static constexpr int packCount = 6;
     bool HasPurchaseDouble(int pack) const { return purchaseDoubleState >> (pack & 31) & 1; }
     void SetPurchaseDouble(int pack) {
-        if (pack >= 0 && pack < packs) purchaseDoubleState |= 1 << pack;
+        if (pack >= 0 && pack < packCount) purchaseDoubleState |= 1 << pack;
     }
-    bool HasAllPurchaseDouble() const { return purchaseDoubleState == (1 << packs) - 1; }
+    bool HasAllPurchaseDouble() const { return purchaseDoubleState == (1 << packCount) - 1; }
 };
 
 // Money that the player has paid in total, and the highest amount whose reward was claimed. Both

@@ -1,3 +1,3 @@
 #include "game/data/StructUser.h"
 
-StructUser::StructUser() : equipLook(slots) {}
+StructUser::StructUser() : equipLook(itemSlotCount) {}

@@ -22,13 +22,13 @@ struct LookItem {
 
     bool IsGem() const { return typeGem > GemType::NONE; }
     // Returns whether both are the same item, even if its level or its gems have changed.
-    bool IsSamePiece(const LookItem& other) const {
+    bool IsSameItem(const LookItem& other) const {
         return id == other.id && typeItem == other.typeItem;
     }
 };
 
 // Id of the achievement whose name and description are different for each player who has it.
-constexpr std::int32_t exclusiveAchievement = 1;
+constexpr std::int32_t exclusiveAchievementId = 1;
 
 struct AchievementItem {
     std::int32_t id = 0;

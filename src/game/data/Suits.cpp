@@ -38,90 +38,93 @@ static constexpr Suit normalSuits[] = {
 std::span<const Suit> LegendSuits() { return legendSuits; }
 std::span<const Suit> NormalSuits() { return normalSuits; }
 
-bool Suit::Has(const LookItem& piece) const {
-    return piece.id > 0 && pieces.at(static_cast<std::size_t>(piece.typeItem)) == piece.id;
+bool Suit::Contains(const LookItem& item) const {
+    return item.id > 0 && itemIds.at(static_cast<std::size_t>(item.typeItem)) == item.id;
 }
 
 std::vector<LookItem> Suit::Items() const {
     std::vector<LookItem> items;
-    for (int type = 0; type < slots; ++type)
-        if (pieces[type]) items.push_back({.id = pieces[type], .typeItem = ItemType(type)});
+    for (int type = 0; type < itemSlotCount; ++type)
+        if (itemIds[type]) items.push_back({.id = itemIds[type], .typeItem = ItemType(type)});
     return items;
 }
 
-static constexpr int lowestLevel = 7;  // lowest level of a legendary item
+static constexpr int minLegendaryLevel = 7;  // lowest level of a legendary item
 
-const Suit* GetSuit(const LookItem& piece) {
-    if (piece.quality != Quality::Legendary) return nullptr;
+const Suit* GetLegendSuit(const LookItem& item) {
+    if (item.quality != Quality::Legendary) return nullptr;
     auto suit =
-        std::ranges::find_if(legendSuits, [&](const Suit& suit) { return suit.Has(piece); });
+        std::ranges::find_if(legendSuits, [&](const Suit& suit) { return suit.Contains(item); });
     return suit == std::end(legendSuits) ? nullptr : suit;
 }
 
 // Returns the lowest level among the items of a suit, or 0 if the suit is not complete.
-static int LevelOfWhole(const Suit& suit, auto&& pieces) {
-    std::ptrdiff_t missing = std::ranges::count_if(suit.pieces, [](int id) { return id > 0; });
+static int GetCompleteSuitLevel(const Suit& suit, auto&& items) {
+    std::ptrdiff_t missingCount =
+        std::ranges::count_if(suit.itemIds, [](int id) { return id > 0; });
     int lowest = LookMaxLevel;
-    for (const LookItem& piece : pieces) {
-        if (!suit.Has(piece)) continue;
-        --missing;
-        lowest = std::min(lowest, GetLookLevel(piece));
+    for (const LookItem& item : items) {
+        if (!suit.Contains(item)) continue;
+        --missingCount;
+        lowest = std::min(lowest, GetLookLevel(item));
     }
-    return missing > 0 ? 0 : lowest;
+    return missingCount > 0 ? 0 : lowest;
 }
 
-static std::vector<LookItem> Pieces(const EquipLook& worn) {
-    std::vector<LookItem> pieces;
-    for (const auto& piece : worn)
-        if (piece) pieces.push_back(*piece);
-    return pieces;
+static std::vector<LookItem> ToItemList(const EquipLook& equipped) {
+    std::vector<LookItem> items;
+    for (const auto& item : equipped)
+        if (item) items.push_back(*item);
+    return items;
 }
 
-SuitState GetSuitActiveAndLevel(const LookItem& piece, const EquipLook& worn,
+SuitState GetSuitActiveAndLevel(const LookItem& item, const EquipLook& equipped,
                                 const std::vector<LookItem>* owned) {
-    const Suit* suit = GetSuit(piece);
+    const Suit* suit = GetLegendSuit(item);
     if (!suit) return {};
-    if (const int level = LevelOfWhole(*suit, Pieces(worn))) return {true, level};
-    const int level = owned ? LevelOfWhole(*suit, *owned) : 0;
-    return {false, level ? level : lowestLevel};
+    if (const int level = GetCompleteSuitLevel(*suit, ToItemList(equipped))) return {true, level};
+    const int level = owned ? GetCompleteSuitLevel(*suit, *owned) : 0;
+    return {false, level ? level : minLegendaryLevel};
 }
 
-AttrsWrapper::Span GetSuitEffectAttrSpan(const Tables& tables, const LookItem& piece,
-                                         SuitState state, bool show) {
-    const Suit* suit = GetSuit(piece);
+AttrsWrapper::TextColumns GetSuitEffectAttrSpan(const Tables& tables, const LookItem& item,
+                                                SuitState state, bool showsState) {
+    const Suit* suit = GetLegendSuit(item);
     if (!suit) return {};
     const std::string level = std::to_string(state.level);
     std::string line = AttributeIcon(11) + tables.GetEquip(suit->equipId).cn;
-    if (show) line += state.active ? "（" + level + " 级）" : "（待激活）";
+    if (showsState) line += state.active ? "（" + level + " 级）" : "（待激活）";
     const std::string command =
         CommandSuitPrefix + ("_" + std::to_string(suit->equipId)) + "_" + level;
     return {line, AttributeLink(command, 12)};
 }
 
-static void Fill(std::string& text, const std::string& place, const std::string& value) {
-    for (std::size_t at = 0; (at = text.find(place, at)) != text.npos; at += value.size())
-        text.replace(at, place.size(), value);
+static void ReplaceAll(std::string& text, const std::string& placeholder,
+                       const std::string& value) {
+    for (std::size_t position = 0; (position = text.find(placeholder, position)) != text.npos;
+         position += value.size())
+        text.replace(position, placeholder.size(), value);
 }
 
 std::optional<SuitText> GetSuitText(const Tables& tables, int equipId, int level) {
     const EquipSuitMeta* values = tables.GetSuitEquip(equipId, level);
     if (!values) return {};
     const EquipData& skill = tables.GetEquip(equipId);
-    const bool areShares = equipId == 201 || equipId == 203;
-    const auto shown = [=](float value) {
-        return areShares ? PercentToDisplay(value * 100) : FloatToDisplay(value);
+    const bool arePercentages = equipId == 201 || equipId == 203;
+    const auto format = [=](float value) {
+        return arePercentages ? PercentToDisplay(value * 100) : FloatToDisplay(value);
     };
     std::string content = skill.description;
-    Fill(content, "{1}", shown(values->value1));
-    Fill(content, "{2}", shown(values->value2));
+    ReplaceAll(content, "{1}", format(values->value1));
+    ReplaceAll(content, "{2}", format(values->value2));
     return SuitText{skill.cn + "（" + std::to_string(level) + " 级）",
                     ExpandTerms(content + "\n＊套装效果随对应装备的等级成长。")};
 }
 
-SuitInfo GetSuitInfoOfLooks(const Tables& tables, const EquipLook& worn) {
+SuitInfo GetSuitInfoOfLooks(const Tables& tables, const EquipLook& equipped) {
     SuitInfo info;
     for (const Suit& suit : legendSuits) {
-        const int level = LevelOfWhole(suit, Pieces(worn));
+        const int level = GetCompleteSuitLevel(suit, ToItemList(equipped));
         const EquipSuitMeta* row = level ? tables.GetSuitEquip(suit.equipId, level) : nullptr;
         if (row) info = {true, suit.equipId, level, row->value1, row->value2};
     }

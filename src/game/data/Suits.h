@@ -10,20 +10,20 @@
 // are equipped. The skill has the lowest level among these items.
 struct Suit {
     const char* title;
-    std::int32_t suitId;       // id for wishing for a legendary suit; 0 for other suits
-    std::int32_t equipId;      // id of its skill in the table Equip; 0 if it has none
-    std::int32_t achievement;  // id of the achievement for owning the complete suit
+    std::int32_t suitId;         // id for wishing for a legendary suit; 0 for other suits
+    std::int32_t equipId;        // id of its skill in the table Equip; 0 if it has none
+    std::int32_t achievementId;  // id of the achievement for owning the complete suit
     // Item ids by item type; 0 if the suit has no such item.
-    std::array<std::int32_t, slots> pieces;
+    std::array<std::int32_t, itemSlotCount> itemIds;
 
-    bool Has(const LookItem& piece) const;
+    bool Contains(const LookItem& item) const;
     std::vector<LookItem> Items() const;  // with id and type only, in the order on the screen
 };
 
 std::span<const Suit> LegendSuits();
 std::span<const Suit> NormalSuits();
 
-const Suit* GetSuit(const LookItem& piece);  // the item's legendary suit; null if it has none
+const Suit* GetLegendSuit(const LookItem& item);  // the item's legendary suit; null if it has none
 
 struct SuitState {
     bool active = false;
@@ -31,13 +31,13 @@ struct SuitState {
 };
 // Returns what screens show about an item's suit. If the suit is not active, its level is that of
 // the items in `owned`, which is the inventory of players who look at their own suit.
-SuitState GetSuitActiveAndLevel(const LookItem& piece, const EquipLook& worn,
+SuitState GetSuitActiveAndLevel(const LookItem& item, const EquipLook& equipped,
                                 const std::vector<LookItem>* owned = nullptr);
 
 // Returns a line about an item's legendary suit and a link to its description. Both are empty if
 // there is no such suit. If `showsState` is true, the line tells whether the suit is active.
-AttrsWrapper::Span GetSuitEffectAttrSpan(const Tables& tables, const LookItem& piece,
-                                         SuitState state, bool show);
+AttrsWrapper::TextColumns GetSuitEffectAttrSpan(const Tables& tables, const LookItem& item,
+                                                SuitState state, bool showsState);
 // Start of the command of that link. "_", the equipId, "_" and the level follow.
 inline constexpr const char* CommandSuitPrefix = "look_suit";
 
@@ -48,4 +48,4 @@ struct SuitText {
 // Returns nothing if the tables do not contain this level.
 std::optional<SuitText> GetSuitText(const Tables& tables, int equipId, int level);
 
-SuitInfo GetSuitInfoOfLooks(const Tables& tables, const EquipLook& worn);
+SuitInfo GetSuitInfoOfLooks(const Tables& tables, const EquipLook& equipped);

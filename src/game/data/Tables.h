@@ -22,9 +22,9 @@ using Provinces = std::vector<std::pair<std::int32_t, ProvinceData>>;
 // functions that return a reference throw std::out_of_range.
 class Tables {
 public:
-    // Reads the folders CSV and Json in the folder `share`. Throws ContentError or RecordError if a
-    // file has a mistake or too few rows. The error names the file and, for a wrong cell, its line
-    // and column. Servers do not need the list of cities.
+    // Reads the folders CSV and MakeJson in the folder `share`. Throws ContentError or RecordError
+    // if a file has a mistake or too few rows. The error names the file and, for a wrong cell, its
+    // line and column. Servers do not need the list of cities.
     explicit Tables(const std::filesystem::path& share, bool isServer = false);
 
     // These three functions throw std::invalid_argument if there is no such type.
@@ -48,7 +48,7 @@ public:
     const TreasureMeta* FindTreasure(int id) const;
     const TreasureMeta* GetTreasureByTag(int tag1, int tag2) const;
     // Number of treasure families; their tag1 goes from 1 to this number.
-    int CountFamilies() const;
+    int CountTreasureFamilies() const;
     // Returns the treasures that bosses with a player's equipment can have: a list for each family,
     // with the lowest tier first.
     std::vector<std::vector<TreasureMeta>> GetCanEnhanceTreasures() const;
@@ -73,9 +73,9 @@ public:
     const Provinces& GetCityDex() const;
     std::vector<std::string> GetSensitiveWords() const;
 
-    static constexpr int maps = 6;
+    static constexpr int mapCount = 6;
 
 private:
-    struct All;
-    std::shared_ptr<const All> all;
+    struct Content;
+    std::shared_ptr<const Content> content;
 };

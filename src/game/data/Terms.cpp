@@ -8,7 +8,7 @@ namespace {
 
 struct Term {
     std::string_view name, color, explanation;
-    std::string_view shown = name;
+    std::string_view displayName = name;
 };
 
 constexpr Term terms[] = {
@@ -37,10 +37,11 @@ std::string ExpandTerms(std::string text) {
     for (const Term& term : terms) {
         const std::string tag = "<" + std::string(term.name) + ">";
         std::string line = "\n＊<color=";
-        line.append(term.color).append(">").append(term.shown);
+        line.append(term.color).append(">").append(term.displayName);
         line.append("</color>：").append(term.explanation);
-        for (std::size_t at = 0; (at = text.find(tag, at)) != text.npos; at += line.size())
-            text.replace(at, tag.size(), line);
+        for (std::size_t position = 0; (position = text.find(tag, position)) != text.npos;
+             position += line.size())
+            text.replace(position, tag.size(), line);
     }
     return text;
 }

@@ -9,7 +9,7 @@ bool ContainsSensitiveWord(const SensitiveWords& words, std::string_view text) {
     return words.StringCheck(NormalizeName(text));
 }
 
-bool IsAllowed(const SensitiveWords& words, std::string_view text, TextRule rule) {
+bool IsAllowedText(const SensitiveWords& words, std::string_view text, TextRule rule) {
     const std::u32string characters = DecodeUtf8(text);
     if (characters.size() > rule.maxLength) return false;
     if (std::size_t(std::ranges::count(characters, U'\n')) >= rule.maxLines) return false;

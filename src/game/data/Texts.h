@@ -9,9 +9,9 @@ struct TextRule {
     std::size_t maxLines = 1;  // includes empty lines
     bool isName = false;       // must not be empty or misleading, or contain spaces or markup
 };
-constexpr TextRule nickname{.maxLength = 16, .isName = true},
-    guildName{.maxLength = 32, .isName = true};
-constexpr TextRule chatLine{.maxLength = 100}, longText{.maxLength = 100, .maxLines = 8};
+constexpr TextRule nicknameRule{.maxLength = 16, .isName = true},
+    guildNameRule{.maxLength = 32, .isName = true};
+constexpr TextRule chatMessageRule{.maxLength = 100}, longTextRule{.maxLength = 100, .maxLines = 8};
 
 // Returns whether a text contains a forbidden word, even if invisible characters separate its
 // letters.
@@ -19,4 +19,4 @@ bool ContainsSensitiveWord(const SensitiveWords& words, std::string_view text);
 
 // Returns whether a text keeps the limits, consists of visible characters that phones can display,
 // and contains no forbidden word.
-bool IsAllowed(const SensitiveWords& words, std::string_view text, TextRule rule);
+bool IsAllowedText(const SensitiveWords& words, std::string_view text, TextRule rule);

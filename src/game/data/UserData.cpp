@@ -6,26 +6,26 @@
 #include "game/data/Looks.h"
 #include "game/data/StructMe.h"
 
-static StructProfileAfter ProfileOf(const StructProfile& from) {
-    return {
-        .images = {from.image1, from.image2, from.image3, from.image4, from.image5, from.image6},
-        .name = from.name,
-        .gender = from.gender == 1 ? "男" : "女",
-        .city = from.city,
-        .constellation = from.constellation,
-        .me = from.me,
-        .daily = from.daily,
-        .dream = from.dream,
-        .banned = from.banned};
+static StructProfileAfter ProfileOf(const StructProfile& profile) {
+    return {.images = {profile.image1, profile.image2, profile.image3, profile.image4,
+                       profile.image5, profile.image6},
+            .name = profile.name,
+            .gender = profile.gender == 1 ? "男" : "女",
+            .city = profile.city,
+            .constellation = profile.constellation,
+            .me = profile.me,
+            .daily = profile.daily,
+            .dream = profile.dream,
+            .banned = profile.banned};
 }
 
-static StructAvatar AvatarOf(const StructProfile& from) {
+static StructAvatar AvatarOf(const StructProfile& profile) {
     StructAvatar avatar;  // has default values for what the player has not chosen
-    if (from.hair) avatar.hair = from.hair;
-    if (from.hairColor) avatar.hairColor = from.hairColor;
-    if (from.eye) avatar.eye = from.eye;
-    if (from.eyeColor) avatar.eyeColor = from.eyeColor;
-    if (from.skinColor) avatar.skinColor = from.skinColor;
+    if (profile.hair) avatar.hair = profile.hair;
+    if (profile.hairColor) avatar.hairColor = profile.hairColor;
+    if (profile.eye) avatar.eye = profile.eye;
+    if (profile.eyeColor) avatar.eyeColor = profile.eyeColor;
+    if (profile.skinColor) avatar.skinColor = profile.skinColor;
     return avatar;
 }
 
@@ -51,11 +51,11 @@ static std::vector<AchievementItem> AchievementsOf(const Tables& tables,
         items.back().createTime = time;
         return &items.back();
     };
-    const StructExclusiveAchievement& own = user.exclusiveAchievement;
-    if (!own.exclusiveName.empty())
-        if (AchievementItem* item = add(exclusiveAchievement, own.exclusiveCreateTime)) {
-            item->name = own.exclusiveName;
-            item->description = own.exclusiveDescription;
+    const StructExclusiveAchievement& exclusive = user.exclusiveAchievement;
+    if (!exclusive.exclusiveName.empty())
+        if (AchievementItem* item = add(exclusiveAchievementId, exclusive.exclusiveCreateTime)) {
+            item->name = exclusive.exclusiveName;
+            item->description = exclusive.exclusiveDescription;
             item->priority = 0;
         }
     for (const StructAchievement& earned : user.achievements)
@@ -70,74 +70,77 @@ static std::vector<TreasureMeta> TreasuresOf(const Tables& tables, const StructU
     return rows;
 }
 
-static void Fill(StructUser& user, const Tables& tables, const StructUserRaw& from, int scheme) {
-    user.userId = from.profile.user;
-    user.star = from.profile.star;
-    user.moon = from.profile.moon;
-    user.medalLast = from.profile.medalLast;
-    user.score = from.profile.score;
-    user.welcome = from.profile.welcome;
-    user.profile = ProfileOf(from.profile);
-    user.avatar = AvatarOf(from.profile);
+static void FillUser(StructUser& user, const Tables& tables, const StructUserRaw& source,
+                     int scheme) {
+    user.userId = source.profile.user;
+    user.star = source.profile.star;
+    user.moon = source.profile.moon;
+    user.medalLast = source.profile.medalLast;
+    user.score = source.profile.score;
+    user.welcome = source.profile.welcome;
+    user.profile = ProfileOf(source.profile);
+    user.avatar = AvatarOf(source.profile);
 
-    user.relationship = from.relationship;
-    user.starred = from.starred;
-    user.seasonCard = from.card;
-    user.honor = from.honor;
+    user.relationship = source.relationship;
+    user.starred = source.starred;
+    user.seasonCard = source.card;
+    user.honor = source.honor;
 
-    NormalizedItems items = ItemNormalize(tables, from.item, scheme);
+    NormalizedItems items = ItemNormalize(tables, source.item, scheme);
     user.itemLook.Set(std::move(items.itemLook));
-    for (int slot = 0; slot < slots; ++slot)
+    for (int slot = 0; slot < itemSlotCount; ++slot)
         if (items.equipLook[slot] != user.equipLook[slot])
             user.equipLook.Set(slot, std::move(items.equipLook[slot]));
 
-    user.medal.Set(from.profile.medal);
-    user.guild.Set(from.guild);
-    user.achievementItems.Set(AchievementsOf(tables, from));
-    user.wearingAchievementId.Set(from.exclusiveAchievement.wearId);
-    user.pvpEnhanceTreasures.Set(TreasuresOf(tables, from));
+    user.medal.Set(source.profile.medal);
+    user.guild.Set(source.guild);
+    user.achievementItems.Set(AchievementsOf(tables, source));
+    user.wearingAchievementId.Set(source.exclusiveAchievement.wearId);
+    user.pvpEnhanceTreasures.Set(TreasuresOf(tables, source));
 }
 
-std::shared_ptr<StructUser> UserDataNormalize(const Tables& tables, const StructUserRaw& from,
+std::shared_ptr<StructUser> UserDataNormalize(const Tables& tables, const StructUserRaw& source,
                                               int scheme) {
     auto user = std::make_shared<StructUser>();
-    Fill(*user, tables, from, scheme);
+    FillUser(*user, tables, source, scheme);
     return user;
 }
 
 void UpdateSignedInUser(const Tables& tables, const StructMe& account, Data& data) {
     data.me->timeCreate = account.timeCreate;
     data.me->onlineVisible = account.onlineVisible;
-    Fill(*data.me, tables,
-         {.profile = account.profile,
-          .item = account.item,
-          .exclusiveAchievement = account.exclusiveAchievement,
-          .achievements = account.achievements,
-          .pvpEnhanceTreasures = account.pvpEnhanceTreasures,
-          .relationship = RelationshipType::SELF,
-          .card = account.dream.card,
-          .guild = account.guild,
-          .honor = account.honor},
-         account.itemScheme.scheme);
+    FillUser(*data.me, tables,
+             {.profile = account.profile,
+              .item = account.item,
+              .exclusiveAchievement = account.exclusiveAchievement,
+              .achievements = account.achievements,
+              .pvpEnhanceTreasures = account.pvpEnhanceTreasures,
+              .relationship = RelationshipType::SELF,
+              .card = account.dream.card,
+              .guild = account.guild,
+              .honor = account.honor},
+             account.itemScheme.scheme);
 }
 
-static std::string CityText(const Tables& tables, int city, bool withCity) {
+static std::string FormatCity(const Tables& tables, int city, bool withCity) {
     for (const auto& [code, province] : tables.GetCityDex()) {
         if (code != city / 100) continue;
         for (const auto& [cityCode, data] : province.c)
             if (cityCode == city)
                 return !withCity || data.n == province.n ? province.n : province.n + " " + data.n;
     }
-    return undecided;
+    return notEnteredText;
 }
 
-std::string InfoDataCity(const Tables& tables, int city) { return CityText(tables, city, true); }
-std::string InfoDataCity1(const Tables& tables, int city) { return CityText(tables, city, false); }
+std::string InfoDataCity(const Tables& tables, int city) { return FormatCity(tables, city, true); }
+std::string InfoDataCity1(const Tables& tables, int city) {
+    return FormatCity(tables, city, false);
+}
 
-LookItem Convert2LookItem(const Tables& tables, const ItemRaw& given) {
-    return WithQuality(tables, {.id = given.itemId,
-                                .count = given.count,
-                                .typeItem = given.type,
-                                .star = given.star,
-                                .moon = given.moon});
+LookItem Convert2LookItem(const Tables& tables, const ItemRaw& item) {
+    return WithQuality(tables, {.id = item.itemId,
+                                .count = item.count,
+                                .typeItem = item.type,
+                                .star = item.star,
+                                .moon = item.moon});
 }

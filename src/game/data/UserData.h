@@ -11,13 +11,14 @@ struct StructMe;
 
 // Converts a player from the form that the game server sends. `scheme` is the loadout whose items
 // are equipped.
-std::shared_ptr<StructUser> UserDataNormalize(const Tables& tables, const StructUserRaw& user,
+std::shared_ptr<StructUser> UserDataNormalize(const Tables& tables, const StructUserRaw& source,
                                               int scheme);
 
 // Updates `data.me`, the signed-in player, from the account.
 void UpdateSignedInUser(const Tables& tables, const StructMe& account, Data& data);
 
-inline constexpr const char* undecided = "还没想好";  // shown if a player has not entered something
+inline constexpr const char* notEnteredText =
+    "还没想好";  // shown if a player has not entered something
 
 // Returns the province and the city for the code of a city.
 std::string InfoDataCity(const Tables& tables, int city);
@@ -27,4 +28,4 @@ std::string InfoDataCity1(const Tables& tables, int city);  // the province only
 AchievementItem ToAchievementItem(const AchievementMeta& row);
 
 // Converts an item that a chest, a purchase or a gift has given.
-LookItem Convert2LookItem(const Tables& tables, const ItemRaw& given);
+LookItem Convert2LookItem(const Tables& tables, const ItemRaw& item);

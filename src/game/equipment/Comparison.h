@@ -8,9 +8,9 @@
 struct Comparison {
     std::string keys, values, changes;
 };
-Comparison Compare(const Tables& tables, const LookItem& piece, const EquipLook& worn,
-                   int playerLevel);
+Comparison CompareWithEquipped(const Tables& tables, const LookItem& item,
+                               const EquipLook& equippedItems, int playerLevel);
 
 // Returns the ID of the best unused item for each item type, if it has a higher score than the
 // equipped one. Otherwise 0. Also 0 if the equipped item belongs to an active suit.
-std::array<std::int32_t, slots> FindUpgrades(const Tables& tables, const StructUser& user);
+std::array<std::int32_t, itemSlotCount> FindUpgrades(const Tables& tables, const StructUser& user);

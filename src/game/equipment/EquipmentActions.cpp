@@ -4,59 +4,61 @@
 #include "game/equipment/EquipmentChanges.h"
 #include "game/match/MatchmakingService.h"
 
-static constexpr auto notWorn = "装备失败，网络连接坏了……";
+static constexpr auto equipFailedText = "装备失败，网络连接坏了……";
 
-bool CheckCanChange(const App& app, std::string_view what) {
-    const std::string whyNot = WhyEquipmentLocked(app, what);
-    if (!whyNot.empty()) ToastPlayer(app, whyNot);
-    return whyNot.empty();
+bool CheckCanChange(const App& app, std::string_view subject) {
+    const std::string reason = WhyEquipmentLocked(app, subject);
+    if (!reason.empty()) ToastPlayer(app, reason);
+    return reason.empty();
 }
 
 static int Scheme(const App& app) { return app.Get<Data>().account.Get().itemScheme.scheme; }
 
 void EquipItem(App& app, int id, ItemType type) {
     if (!CheckCanChange(app, "装备")) return;
-    const EquipRequest ask{.itemEquip = id, .type = std::int32_t(type), .scheme = Scheme(app)};
-    (void)app.Get<Api>().WithErrorToast(app.Get<Account>().ExecuteOptimistic(ask), notWorn);
+    const EquipRequest request{.itemEquip = id, .type = std::int32_t(type), .scheme = Scheme(app)};
+    (void)app.Get<Api>().WithErrorToast(app.Get<Account>().ExecuteOptimistic(request),
+                                        equipFailedText);
 }
 
 void UnequipItem(App& app, ItemType type) {
-    const bool isWorn = app.Get<Data>().me->equipLook[int(type)].has_value();
-    if (type == ItemType::WEAPON || !isWorn || !CheckCanChange(app, "装备")) return;
-    const UnloadRequest ask{.position = std::int32_t(type), .scheme = Scheme(app)};
-    (void)app.Get<Api>().WithErrorToast(app.Get<Account>().ExecuteOptimistic(ask), notWorn);
+    const bool isEquipped = app.Get<Data>().me->equipLook[int(type)].has_value();
+    if (type == ItemType::WEAPON || !isEquipped || !CheckCanChange(app, "装备")) return;
+    const UnloadRequest request{.position = std::int32_t(type), .scheme = Scheme(app)};
+    (void)app.Get<Api>().WithErrorToast(app.Get<Account>().ExecuteOptimistic(request),
+                                        equipFailedText);
 }
 
 void UseLoadout(App& app, int scheme, ItemSchemeType purpose) {
     if (!CheckCanChange(app, "装备")) return;
-    const UseItemSchemeRequest ask{scheme, std::int32_t(purpose)};
-    (void)app.Get<Api>().WithErrorToast(app.Get<Account>().ExecuteOptimistic(ask),
+    const UseItemSchemeRequest request{scheme, std::int32_t(purpose)};
+    (void)app.Get<Api>().WithErrorToast(app.Get<Account>().ExecuteOptimistic(request),
                                         "使用装备方案失败，网络连接坏了……");
 }
 
 // Returns the ID of the gem in a gem slot, or 0 if the slot is empty.
-static int GemAt(const App& app, int id, ItemType type, int place) {
+static int GetGemInSlot(const App& app, int id, ItemType type, int gemSlot) {
     const StructItem* item = GetItemFromRawData(app.Get<Data>().account.Get().item, id, type);
     if (!item) return 0;
     const std::vector<std::int32_t>& gems = GetGemsByScheme(*item, Scheme(app));
-    return place >= 0 && place < std::ssize(gems) ? gems[place] : 0;
+    return gemSlot >= 0 && gemSlot < std::ssize(gems) ? gems[gemSlot] : 0;
 }
 
-static Task<Response<>> Refused() { co_return {RequestStatus::Refused}; }
+static Task<Response<>> MakeRefusedResponse() { co_return {RequestStatus::Refused}; }
 
 Task<Response<>> InlayGem(App& app, int id, ItemType type, int gem, std::optional<int> gemSlot) {
-    if (!CheckCanChange(app, "宝石")) return Refused();
-    AttachOrReplaceGemRequest ask{id, std::int32_t(type), gem, Scheme(app)};
-    if (const int old = gemSlot ? GemAt(app, id, type, *gemSlot) : 0; old > 0) {
-        ask.position = *gemSlot;
-        ask.oldGemId = old;
+    if (!CheckCanChange(app, "宝石")) return MakeRefusedResponse();
+    AttachOrReplaceGemRequest request{id, std::int32_t(type), gem, Scheme(app)};
+    if (const int oldGem = gemSlot ? GetGemInSlot(app, id, type, *gemSlot) : 0; oldGem > 0) {
+        request.position = *gemSlot;
+        request.oldGemId = oldGem;
     }
-    return app.Get<Account>().Execute(ask);
+    return app.Get<Account>().Execute(request);
 }
 
 Task<Response<>> UnInlayGem(App& app, int id, ItemType type, int gemSlot) {
-    if (!CheckCanChange(app, "宝石")) return Refused();
-    const UnInlayGemRequest ask{id, std::int32_t(type), GemAt(app, id, type, gemSlot), gemSlot,
-                                Scheme(app)};
-    return app.Get<Account>().Execute(ask);
+    if (!CheckCanChange(app, "宝石")) return MakeRefusedResponse();
+    const UnInlayGemRequest request{id, std::int32_t(type), GetGemInSlot(app, id, type, gemSlot),
+                                    gemSlot, Scheme(app)};
+    return app.Get<Account>().Execute(request);
 }

@@ -6,25 +6,25 @@
 #include "game/data/Gems.h"
 #include "game/data/Loadouts.h"
 
-std::vector<LookItem> SortPieces(const Tables& tables, std::vector<LookItem> pieces,
-                                 PieceOrder order) {
-    for (LookItem& piece : pieces)
-        if (const LookMeta* row = tables.GetLook(piece.id, piece.typeItem)) piece.set = row->set;
-    std::ranges::stable_sort(pieces, {}, [order](const LookItem& piece) {
-        const int type = piece.typeItem == ItemType::WEAPON ? -1 : int(piece.typeItem);
-        return order == PieceOrder::ByPosition ? std::tuple(type, -piece.set)
-                                               : std::tuple(-piece.set, int(piece.typeItem));
+std::vector<LookItem> SortItems(const Tables& tables, std::vector<LookItem> items,
+                                ItemOrder order) {
+    for (LookItem& item : items)
+        if (const LookMeta* row = tables.GetLook(item.id, item.typeItem)) item.set = row->set;
+    std::ranges::stable_sort(items, {}, [order](const LookItem& item) {
+        const int type = item.typeItem == ItemType::WEAPON ? -1 : int(item.typeItem);
+        return order == ItemOrder::ByPosition ? std::tuple(type, -item.set)
+                                              : std::tuple(-item.set, int(item.typeItem));
     });
-    return pieces;
+    return items;
 }
 
 std::vector<LookItem> GetUnusedGems(const Tables& tables, const std::vector<GemItem>& gems,
                                     int scheme, int minCount) {
-    std::vector<LookItem> free;
+    std::vector<LookItem> unusedGems;
     for (const GemItem& gem : gems)
         if (GetCountByScheme(gem, scheme) >= minCount)
-            if (auto item = ToLookItem(tables, gem)) free.push_back(std::move(*item));
+            if (auto item = ToLookItem(tables, gem)) unusedGems.push_back(std::move(*item));
     std::ranges::stable_sort(
-        free, {}, [](const LookItem& gem) { return std::pair(-gem.quality, gem.typeGem); });
-    return free;
+        unusedGems, {}, [](const LookItem& gem) { return std::pair(-gem.quality, gem.typeGem); });
+    return unusedGems;
 }

@@ -5,9 +5,8 @@
 
 // Return the player's items and gems in the order in which screens show them.
 
-enum class PieceOrder { BySuit, ByPosition };
-std::vector<LookItem> SortPieces(const Tables& tables, std::vector<LookItem> pieces,
-                                 PieceOrder order);
+enum class ItemOrder { BySuit, ByPosition };
+std::vector<LookItem> SortItems(const Tables& tables, std::vector<LookItem> items, ItemOrder order);
 
 // Returns the gems of which at least `minCount` hundredths are not used in the loadout.
 std::vector<LookItem> GetUnusedGems(const Tables& tables, const std::vector<GemItem>& gems,

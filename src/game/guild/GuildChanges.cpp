@@ -6,16 +6,18 @@
 #include "game/store/StoreChanges.h"
 
 void ApplyChange(const AccountState& account, const GuildCreateRequest&,
-                 const GuildResponse& founded) {
+                 const GuildResponse& response) {
     account.me.profile.moon -= guildPriceMoon;
-    account.me.guild = founded.guild;
+    account.me.guild = response.guild;
 }
 
-void ApplyChange(const AccountState& account, const GuildUpdateRequest& ask, const GuildResponse&) {
-    for (const auto& [flag, asked, held] : guildTexts) {
-        const std::string& text = ask.*asked;
-        if (account.me.guild && ask.flag & flag)
-            (*account.me.guild).*held = held == &Guild::name ? NormalizeName(text) : text;
+void ApplyChange(const AccountState& account, const GuildUpdateRequest& request,
+                 const GuildResponse&) {
+    for (const auto& [flag, requestField, guildField] : guildTextFields) {
+        const std::string& text = request.*requestField;
+        if (account.me.guild && request.flag & flag)
+            (*account.me.guild).*guildField =
+                guildField == &Guild::name ? NormalizeName(text) : text;
     }
 }
 
@@ -27,20 +29,22 @@ void ApplyChange(const AccountState& account, const GuildDisbandRequest&, const 
     account.me.guild.reset();
 }
 
-void ApplyChange(const AccountState& account, const GuildGiftFreeRequest&, const StoreDex& drawn) {
+void ApplyChange(const AccountState& account, const GuildGiftFreeRequest&,
+                 const StoreDex& chestContents) {
     account.guild.freeAt = account.now;
-    ApplyDraw(account.me, drawn);
+    ApplyDraw(account.me, chestContents);
 }
 
-void ApplyChange(const AccountState& account, const GuildGiftPaidRequest&, const StoreDex& drawn) {
+void ApplyChange(const AccountState& account, const GuildGiftPaidRequest&,
+                 const StoreDex& chestContents) {
     account.guild.paidAt = account.now;
-    ApplyDraw(account.me, drawn);
+    ApplyDraw(account.me, chestContents);
 }
 
 void ResetRewardProgress(GuildStats& member) { member.rewardProgress %= fullGuildProgress; }
 
 void ApplyChange(const AccountState& account, const GuildRewardProgressClaimRequest&,
-                 const BasicClass& moon) {
+                 const BasicClass& response) {
     ResetRewardProgress(account.guild);
-    AddClamped(account.me.profile.moon, moon.Number().value_or(0));
+    AddClamped(account.me.profile.moon, response.ToNumber().value_or(0));
 }

@@ -8,22 +8,26 @@ struct GuildTextField {
     std::string GuildUpdateRequest::*requestField;
     std::string Guild::*guildField;
 };
-constexpr GuildTextField guildTexts[] = {{1, &GuildUpdateRequest::guildName, &Guild::name},
-                                         {2, &GuildUpdateRequest::guildAnnounce, &Guild::announce},
-                                         {4, &GuildUpdateRequest::guildAvatar, &Guild::avatar}};
+constexpr GuildTextField guildTextFields[] = {
+    {1, &GuildUpdateRequest::guildName, &Guild::name},
+    {2, &GuildUpdateRequest::guildAnnounce, &Guild::announce},
+    {4, &GuildUpdateRequest::guildAvatar, &Guild::avatar}};
 
 // These apply an accepted guild request to the player's account, on the game server and on the
 // phone.
 
-void ApplyChange(const AccountState& account, const GuildCreateRequest& ask,
-                 const GuildResponse& founded);
-void ApplyChange(const AccountState& account, const GuildUpdateRequest& ask, const GuildResponse&);
-void ApplyChange(const AccountState& account, const GuildExitRequest& ask, const GuildResponse&);
-void ApplyChange(const AccountState& account, const GuildDisbandRequest& ask, const GuildResponse&);
-void ApplyChange(const AccountState& account, const GuildGiftFreeRequest& ask,
-                 const StoreDex& drawn);
-void ApplyChange(const AccountState& account, const GuildGiftPaidRequest& ask,
-                 const StoreDex& drawn);
-void ApplyChange(const AccountState& account, const GuildRewardProgressClaimRequest& ask,
-                 const BasicClass& moon);
+void ApplyChange(const AccountState& account, const GuildCreateRequest& request,
+                 const GuildResponse& response);
+void ApplyChange(const AccountState& account, const GuildUpdateRequest& request,
+                 const GuildResponse&);
+void ApplyChange(const AccountState& account, const GuildExitRequest& request,
+                 const GuildResponse&);
+void ApplyChange(const AccountState& account, const GuildDisbandRequest& request,
+                 const GuildResponse&);
+void ApplyChange(const AccountState& account, const GuildGiftFreeRequest& request,
+                 const StoreDex& chestContents);
+void ApplyChange(const AccountState& account, const GuildGiftPaidRequest& request,
+                 const StoreDex& chestContents);
+void ApplyChange(const AccountState& account, const GuildRewardProgressClaimRequest& request,
+                 const BasicClass& response);
 void ResetRewardProgress(GuildStats& member);  // keeps the progress beyond a full reward

@@ -22,7 +22,7 @@ GuildService::GuildService(App& app) : app(app), data(app.Get<Data>()) {
 }
 
 void GuildService::Reset() {
-    lastCompletedRequest = ++lastRequest;
+    lastCompletedNumber = ++lastRequestNumber;
     newApplyCount.Set(0);
     pkUnreadCount.Set(0);
     ClearDraft();
@@ -44,39 +44,40 @@ const std::optional<GuildDetail>& GuildService::MyGuild() const {
 }
 
 Task<bool> GuildService::RefreshMyGuildAsync(bool slimMode) {
-    return RunDetached(app.loop, *this, Refresh(slimMode));
+    return RunDetached(app.loop, *this, LoadMyGuild(slimMode));
 }
 
-Task<bool> GuildService::Refresh(bool slimMode) {
-    const int id = MyGuildId(), turn = ++lastRequest;
-    if (id < 1) {
-        lastCompletedRequest = turn;
+Task<bool> GuildService::LoadMyGuild(bool slimMode) {
+    const int guildId = MyGuildId(), requestNumber = ++lastRequestNumber;
+    if (guildId < 1) {
+        lastCompletedNumber = requestNumber;
         ClearMyGuild();
         co_return hasResponse = true;
     }
-    Response<GuildDetail> detail =
-        co_await app.Get<Account>().Query(GuildDetailGetRequest{id, slimMode});
-    if (turn != lastRequest) {
-        if (detail.status == RequestStatus::NoResponse)
+    Response<GuildDetail> response =
+        co_await app.Get<Account>().Query(GuildDetailGetRequest{guildId, slimMode});
+    if (requestNumber != lastRequestNumber) {
+        if (response.status == RequestStatus::NoResponse)
             co_return false;  // the newest request will not get a response either
-        co_await Until(app.loop, [this] { return lastCompletedRequest == lastRequest; });
+        co_await Until(app.loop, [this] { return lastCompletedNumber == lastRequestNumber; });
         co_return hasResponse;
     }
-    lastCompletedRequest = turn;
-    hasResponse = detail || detail.status == RequestStatus::Refused;
-    if (MyGuildId() != id) co_return true;  // the player has changed guilds meanwhile
-    const bool isOut = detail ? detail.data.stats.guildId != id : detail.message == "GuildNotFound";
+    lastCompletedNumber = requestNumber;
+    hasResponse = response || response.status == RequestStatus::Refused;
+    if (MyGuildId() != guildId) co_return true;  // the player has changed guilds meanwhile
+    const bool hasLeft =
+        response ? response.data.stats.guildId != guildId : response.message == "GuildNotFound";
     auto& account = app.Get<Account>();
-    if (isOut) {
+    if (hasLeft) {
         ClearMyGuild();
         account.RequestReload();
-    } else if (detail && detail.data.guild.id == id) {
-        detail.data.guild.applyStatus = GuildApplyStatus::None;
+    } else if (response && response.data.guild.id == guildId) {
+        response.data.guild.applyStatus = GuildApplyStatus::None;
         account.UpdateConfirmed([&](MyAccount& me) {
-            me.guild = detail.data.guild;
-            me.myGuild = detail.data;
+            me.guild = response.data.guild;
+            me.myGuild = response.data;
         });
-    } else if (MyGuild() && MyGuild()->guild.id != id) {
+    } else if (MyGuild() && MyGuild()->guild.id != guildId) {
         // The stored details are about the previous guild.
         account.UpdateConfirmed([](MyAccount& me) { me.myGuild.reset(); });
     }
@@ -85,8 +86,9 @@ Task<bool> GuildService::Refresh(bool slimMode) {
 
 void GuildService::ClearMyGuild() {
     // Switches the chat notifications of this guild on again, in case the player comes back to it.
-    if (const auto& left = MyGuild(); left && left->guild.id > 0)
-        app.Get<GPlayerPrefs>().SetGroupNotificationEnabled(std::to_string(left->guild.id), true);
+    if (const auto& previousGuild = MyGuild(); previousGuild && previousGuild->guild.id > 0)
+        app.Get<GPlayerPrefs>().SetGroupNotificationEnabled(std::to_string(previousGuild->guild.id),
+                                                            true);
     app.Get<Account>().UpdateConfirmed([](MyAccount& me) { me.myGuild = GuildDetail{}; });
     MarkAppliesRead(0);
     pkUnreadCount.Set(0);
@@ -94,29 +96,29 @@ void GuildService::ClearMyGuild() {
 
 // --- unread counts and gifts
 
-void GuildService::RefreshUnread() { unreadReloader.Request(); }
+void GuildService::ReloadUnreadCounts() { unreadReloader.Request(); }
 
 Task<RequestStatus> GuildService::FetchUnreadCounts() {
     const auto& prefs = app.Get<GPlayerPrefs>();
-    const int id = MyGuildId();
-    if (id < 1) {
+    const int guildId = MyGuildId();
+    if (guildId < 1) {
         MarkAppliesRead(0);
         pkUnreadCount.Set(0);
         co_return RequestStatus::Ok;
     }
     const std::weak_ptr<StructUser> player = data.me;
     auto& api = app.Get<Api>();
-    auto askingApplies = api.Call<GuildApplyUnreadCountRequest>(prefs.lastGuildApplyReadId.Get());
-    auto askingReports = api.Call<GuildPkUnreadRequest>();
-    const Response<BasicClass> applies = co_await askingApplies;
-    const Response<GuildPkUnreadResponse> reports = co_await askingReports;
-    if (!data.IsSignedIn(player) || MyGuildId() != id) co_return RequestStatus::Ok;
-    if (applies) {
-        prefs.newGuildApplyCount.Set(int(applies.data.Number().value_or(0)));
+    auto appliesRequest = api.Call<GuildApplyUnreadCountRequest>(prefs.lastGuildApplyReadId.Get());
+    auto reportsRequest = api.Call<GuildPkUnreadRequest>();
+    const Response<BasicClass> appliesResponse = co_await appliesRequest;
+    const Response<GuildPkUnreadResponse> reportsResponse = co_await reportsRequest;
+    if (!data.IsSignedIn(player) || MyGuildId() != guildId) co_return RequestStatus::Ok;
+    if (appliesResponse) {
+        prefs.newGuildApplyCount.Set(int(appliesResponse.data.ToNumber().value_or(0)));
         newApplyCount.Set(prefs.newGuildApplyCount.Get());
     }
-    if (reports) pkUnreadCount.Set(reports.data.content);
-    co_return IsFinalResponse(applies) ? reports.status : applies.status;
+    if (reportsResponse) pkUnreadCount.Set(reportsResponse.data.content);
+    co_return IsFinalResponse(appliesResponse) ? reportsResponse.status : appliesResponse.status;
 }
 
 void GuildService::MarkAppliesRead(int newestId) {
@@ -130,13 +132,13 @@ void GuildService::MarkAppliesRead(int newestId) {
 }
 
 int GuildService::CountPending(std::int64_t now) const {
-    const std::optional<GuildDetail>& mine = MyGuild();
-    const bool hasReward = mine && mine->stats.rewardProgress >= fullGuildProgress;
+    const std::optional<GuildDetail>& myGuild = MyGuild();
+    const bool hasReward = myGuild && myGuild->stats.rewardProgress >= fullGuildProgress;
     return newApplyCount.Get() + pkUnreadCount.Get() + hasReward + CountGifts(now);
 }
 
 int GuildService::CountGifts(std::int64_t now) const {
-    const std::optional<GuildDetail>& mine = MyGuild();
-    if (!mine || mine->guild.id < 1) return 0;
-    return IsFreeGiftAvailable(*mine, now) + IsPaidGiftAvailable(*mine, now);
+    const std::optional<GuildDetail>& myGuild = MyGuild();
+    if (!myGuild || myGuild->guild.id < 1) return 0;
+    return IsFreeGiftAvailable(*myGuild, now) + IsPaidGiftAvailable(*myGuild, now);
 }

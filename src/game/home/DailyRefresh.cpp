@@ -15,9 +15,9 @@ void DailyRefresh::Update() {
 // Update() calls this again after the delay if the account is still yesterday's: the phone's clock
 // may be ahead of the server's, or the network may be down.
 Task<> DailyRefresh::ReloadAccount() {
-    constexpr double pause = 60;
+    constexpr double retryDelay = 60;
     isReloading = true;
     co_await app.Get<Account>().Reload();
-    co_await Seconds(app.loop, pause);
+    co_await Seconds(app.loop, retryDelay);
     isReloading = false;
 }

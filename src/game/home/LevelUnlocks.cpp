@@ -5,7 +5,7 @@
 #include "game/data/Looks.h"
 
 // from this level on, players fight the bosses that copy other players
-static constexpr int levelOfDuels = 6;
+static constexpr int duelsUnlockLevel = 6;
 
 static const char* GetMapStory(std::string_view map) {
     static constexpr struct {
@@ -33,7 +33,7 @@ static const char* GetMapStory(std::string_view map) {
     return "";
 }
 
-static constexpr const char* ownBossText =
+static constexpr const char* bossFormText =
     "有概率化身首领\n"
     "自动入侵其他玩家的梦境\n"
     "成功将获得 <sprite name=\"star\"> 星尘和 <sprite name=\"medal\"> 经验奖励\n"
@@ -82,10 +82,11 @@ std::optional<LookItem> GetUnlockedItem(const MedalData& row) {
         .typeItem = content.substr(0, plus) == "4" ? ItemType::JEWELRY : ItemType::RING};
 }
 
-static LevelUnlock GetLookUnlock(const Tables& tables, const MedalData& row) {
-    LevelUnlock unlock{.note = "机制", .title = "", .picture = "", .quality = 3, .explanation = {}};
-    const auto piece = GetUnlockedItem(row);
-    const auto facade = piece ? ToLookFacade(tables, *piece, true, 1) : std::nullopt;
+static LevelUnlock GetItemUnlock(const Tables& tables, const MedalData& row) {
+    LevelUnlock unlock{
+        .category = "机制", .title = "", .picture = "", .quality = 3, .explanation = {}};
+    const auto item = GetUnlockedItem(row);
+    const auto facade = item ? ToLookFacade(tables, *item, true, 1) : std::nullopt;
     if (!facade) return unlock;
     unlock.title = facade->title;
     unlock.picture = facade->imageUri;
@@ -94,11 +95,11 @@ static LevelUnlock GetLookUnlock(const Tables& tables, const MedalData& row) {
 }
 
 LevelUnlock GetLevelUnlock(const Tables& tables, const MedalData& row) {
-    const bool isOfDuels = row.level == levelOfDuels;
+    const bool unlocksDuels = row.level == duelsUnlockLevel;
     switch (row.type) {
         case MedalType::TREASURE: {
             const TreasureMeta* treasure = tables.FindTreasure(ParseInteger(row.content));
-            if (!treasure) return {.note = "强化", .quality = 1};
+            if (!treasure) return {.category = "强化", .quality = 1};
             return {"强化",
                     treasure->title,
                     treasure->icon,
@@ -114,17 +115,17 @@ LevelUnlock GetLevelUnlock(const Tables& tables, const MedalData& row) {
         case MedalType::STORY:
             return {"剧情", row.content == "1" ? "第一章" : "", "story" + row.content, 0, {}};
         case MedalType::MECHANISM:
-            if (isOfDuels)
-                return {"机制", "首领形态", "pvpBoss", 4, {"首领形态", ownBossText, "pvpBoss", 4}};
+            if (unlocksDuels)
+                return {"机制", "首领形态", "pvpBoss", 4, {"首领形态", bossFormText, "pvpBoss", 4}};
             return {"机制",
                     "星尘宝箱品质",
                     "mechanism",
                     3,
                     {"星尘宝箱品质", "史诗概率已提升至 " + row.content, "mechanism", 3}};
         case MedalType::EQUIP:
-            return GetLookUnlock(tables, row);
+            return GetItemUnlock(tables, row);
         case MedalType::MODE:
-            if (isOfDuels)
+            if (unlocksDuels)
                 return {"玩法",
                         row.content,
                         "seasonRankScore",
@@ -133,6 +134,6 @@ LevelUnlock GetLevelUnlock(const Tables& tables, const MedalData& row) {
                          "seasonRankScore", 4}};
             return {"玩法", row.content, "guild", 4, {"公会", guildText, "guild", 4}};
         default:
-            return {.note = "机制"};
+            return {.category = "机制"};
     }
 }

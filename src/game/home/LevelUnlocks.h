@@ -13,7 +13,7 @@ struct Explanation {
 
 // What a row of the level table unlocks, as the level screen shows it.
 struct LevelUnlock {
-    std::string note, title, picture;
+    std::string category, title, picture;
     int quality = 0;  // quality that colours the picture's frame; 0: no frame
     Explanation explanation;
 };

@@ -15,12 +15,12 @@ public:
 
 private:
     struct Scores {
-        std::array<int, 4> ofLoadouts;
+        std::array<int, 4> loadoutScores;
         int scheme;
         bool operator==(const Scores&) const = default;
     };
     Scores ComputeScores() const;
-    Scores LastSent() const;
+    Scores GetLastSentScores() const;
     void SaveSentScores(const Scores& sent) const;
     Task<> SendScores();
 

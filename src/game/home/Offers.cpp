@@ -4,27 +4,28 @@
 #include "game/data/PlayerLevel.h"
 #include "game/data/StructMe.h"
 
-static constexpr const char* newPlayerPack = "CommercializeLimitTime";
-static constexpr const char* dailyPack = "CommercializeLimitTimeOldPlayer";
+static constexpr const char* newPlayerPackKey = "CommercializeLimitTime";
+static constexpr const char* dailyPackKey = "CommercializeLimitTimeOldPlayer";
 
-std::string Offers::KeyOf(const char* pack) const {
+std::string Offers::GetStorageKey(const char* pack) const {
     return pack + std::to_string(data.me ? data.me->userId : 0);
 }
 
 bool Offers::WillShowLimitTimeNewPlayer(std::int64_t now) const {
     return data.me && now <= data.me->timeCreate + newPlayerSeconds &&
-           !storage.HasKey(KeyOf(newPlayerPack));
+           !storage.HasKey(GetStorageKey(newPlayerPackKey));
 }
 
 bool Offers::WillShowLimitTimeOldPlayer(std::int64_t now) const {
-    return storage.GetString(KeyOf(dailyPack)) != GetToday(now);
+    return storage.GetString(GetStorageKey(dailyPackKey)) != GetToday(now);
 }
 
-void Offers::LimitTimePurchased() { storage.SetInt(KeyOf(newPlayerPack), 1); }
+void Offers::LimitTimePurchased() { storage.SetInt(GetStorageKey(newPlayerPackKey), 1); }
 
-void Offers::LimitTimeOldPlayerPurchased(std::int64_t at) {
-    const std::string latest = storage.GetString(KeyOf(dailyPack));
-    storage.SetString(KeyOf(dailyPack), std::max(latest, GetToday(at)));
+void Offers::LimitTimeOldPlayerPurchased(std::int64_t purchasedAt) {
+    const std::string lastPurchaseDay = storage.GetString(GetStorageKey(dailyPackKey));
+    storage.SetString(GetStorageKey(dailyPackKey),
+                      std::max(lastPurchaseDay, GetToday(purchasedAt)));
 }
 
 std::vector<PopupType> Offers::GetCount(const Tables& tables, std::int64_t now) const {
@@ -41,20 +42,20 @@ std::vector<PopupType> Offers::GetCount(const Tables& tables, std::int64_t now) 
     return offers;
 }
 
-std::optional<PopupType> Offers::Choose(std::int64_t now) const {
+std::optional<PopupType> Offers::ChooseOffer(std::int64_t now) const {
     if (WillShowLimitTimeNewPlayer(now)) return PopupType::LIMITTIME;
     if (WillShowLimitTimeOldPlayer(now)) return PopupType::LIMITTIMEOLDPLAYER;
     if (data.me && data.me->HasSeasonCard(now)) return {};
     return PopupType::SEASONCARD;
 }
 
-bool Offers::WillPopUp(bool isFirstTimeHome, const LastBattleResult& last, std::int64_t now) {
+bool Offers::WillPopUp(bool isFirstTimeHome, const LastBattleResult& lastBattle, std::int64_t now) {
     const std::string today = GetToday(now);
     if (isFirstTimeHome) return WillPopUpByTrigger(today, PopupTrigger::LAUNCH);
-    if (last == ResultUIType::WIN || last == ResultUIType::WINTIRED)
+    if (lastBattle == ResultUIType::WIN || lastBattle == ResultUIType::WINTIRED)
         return ++countGoodDream == (isFirstDayLaunch ? 1 : 4) &&
                WillPopUpByTrigger(today, PopupTrigger::GOODDREAM);
-    if (last == ResultUIType::LOSE || last == ResultUIType::LOSEBOSS)
+    if (lastBattle == ResultUIType::LOSE || lastBattle == ResultUIType::LOSEBOSS)
         return ++countBadDream == 1 && WillPopUpByTrigger(today, PopupTrigger::BADDREAM);
     return false;
 }

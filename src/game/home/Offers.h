@@ -44,20 +44,20 @@ public:
 
     // WillPopUp returns whether an offer opens by itself now. Call it once for each visit to the
     // home screen, because it counts the battles. ChooseOffer returns the offer to open.
-    bool WillPopUp(bool isFirstTimeHome, const LastBattleResult& last, std::int64_t now);
-    std::optional<PopupType> Choose(std::int64_t now) const;
+    bool WillPopUp(bool isFirstTimeHome, const LastBattleResult& lastBattle, std::int64_t now);
+    std::optional<PopupType> ChooseOffer(std::int64_t now) const;
 
     // how long an account counts as new
-    static constexpr std::int64_t newPlayerSeconds = secondsADay;
+    static constexpr std::int64_t newPlayerSeconds = secondsPerDay;
     bool WillShowLimitTimeNewPlayer(std::int64_t now) const;
     bool WillShowLimitTimeOldPlayer(std::int64_t now) const;
     void LimitTimePurchased();
     // `purchasedAt` is passed in because the confirmation can arrive on the day after the purchase.
-    void LimitTimeOldPlayerPurchased(std::int64_t at);
+    void LimitTimeOldPlayerPurchased(std::int64_t purchasedAt);
 
 private:
     bool WillPopUpByTrigger(const std::string& today, PopupTrigger trigger);
-    std::string KeyOf(const char* pack) const;
+    std::string GetStorageKey(const char* pack) const;
 
     Storage& storage;
     const Data& data;

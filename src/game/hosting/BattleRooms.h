@@ -19,33 +19,35 @@ public:
         bool isLocal = false;  // only for clients on this machine, with one battle at a time
     };
     // Throws if the content for battles is missing or invalid.
-    BattleRooms(const Tables& tables, const Options& place);
+    BattleRooms(const Tables& tables, const Options& options);
 
-    void Open(BattleSetup order);
+    void OpenBattle(BattleSetup setup);
     std::vector<BattleReport> TakeReports();  // returns the reports since the last call
     bool HasReports();
-    std::size_t Count() const { return host.Count(); }
-    bool IsFull() const;              // whether all ports are in use
-    std::string PortFailure() const;  // why no port is free for another battle; "" if one is free
+    std::size_t CountBattles() const { return host.CountBattles(); }
+    bool IsFull() const;  // whether all ports are in use
+    std::string GetPortFailure()
+        const;  // why no port is free for another battle; "" if one is free
     std::string GetProtocolVersion() const;  // version of the battle's rules and tables
     double TakeMaxFrameDelay() { return host.TakeMaxFrameDelay(); }  // see BattleHost
 
 private:
-    std::unique_ptr<App> Make(const BattleSetup& order, std::vector<PlayerOutcome>& ends);
-    std::uint16_t Start(App& battle, const BattleSetup& order) const;
-    std::unique_ptr<Net::UdpSocket> OpenPort(const Net::Address& address) const;
-    void Report(BattleReport report);
-    bool HasLeft(const std::string& matchRoomId, std::int32_t userId);
-    void Forget(const BattleSetup& order);
+    std::unique_ptr<App> CreateBattle(const BattleSetup& setup,
+                                      std::vector<PlayerOutcome>& outcomes);
+    std::uint16_t StartBattle(App& battle, const BattleSetup& setup) const;
+    std::unique_ptr<Net::UdpSocket> OpenFreePort(const Net::Address& address) const;
+    void AddReport(BattleReport report);
+    bool HasNewerBattle(const std::string& matchRoomId, std::int32_t userId);
+    void ForgetPlayers(const BattleSetup& setup);
     class LeaverCheck;
 
     const BattleContent content;
     const Net::ProtocolVersion protocolVersion;
-    const Options place;
+    const Options options;
     const Net::Address address;
     std::mutex mutex;  // protects `reports` and `latestRoomByPlayer`
     std::vector<BattleReport> reports;
     // The latest battle for which each player was matched; the keys are user ids.
-    std::map<std::int32_t, std::string> latestRoomOf;
+    std::map<std::int32_t, std::string> latestRoomByPlayer;
     BattleHost host;
 };

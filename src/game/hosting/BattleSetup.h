@@ -58,7 +58,7 @@ struct BattleSetupRequest {
 
 struct BattleReportRequest {
     static constexpr std::string_view path = "/battle/report";
-    using Data = Nothing;
+    using Data = NoData;
     std::string key;
     BattleReport report;
     RECORD(BattleReportRequest, key, report)

@@ -12,25 +12,27 @@ public:
         std::string address;  // address at which players reach the battles
         BattleRooms::Options rooms{};
     };
-    BattleWorker(App& app, const Tables& tables, Options place);
+    BattleWorker(App& app, const Tables& tables, Options options);
 
     // Call this 60 times a second. The battles have threads of their own and do not wait for it.
     void Frame();
 
     void Drain();  // asks for no more battles; those that are running continue
     // Also checks for reports, because the last battle can end between two frames.
-    bool IsDrained() { return rooms.Count() == 0 && !rooms.HasReports() && unsentReports == 0; }
+    bool IsDrained() {
+        return rooms.CountBattles() == 0 && !rooms.HasReports() && unsentReports == 0;
+    }
 
 private:
     Task<> PollForBattles();
-    void LogProblem(const std::string& trouble);
+    void LogProblem(const std::string& problem);
     Task<> SendReport(BattleReport report);
 
     App& app;
-    const Options place;
-    std::optional<Api> orders;  // asks for battles; empty after Drain()
+    const Options options;
+    std::optional<Api> setupApi;  // asks for battles; empty after Drain()
     Api reportApi;
     BattleRooms rooms;
-    std::string trouble;    // the problem that was logged last; "" if there is none
-    int unsentReports = 0;  // reports that the game server has not received yet
+    std::string lastProblem;  // the problem that was logged last; "" if there is none
+    int unsentReports = 0;    // reports that the game server has not received yet
 };

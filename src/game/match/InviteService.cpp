@@ -142,7 +142,7 @@ Task<> InviteService::PollTeam() {
         nextPollAt = Api::never;
         const InviteReadyRequest ready{team.Get().isP1, GetInviteId()};
         Task<Response<TeamModel>> request = api.Call(ready);
-        co_await Until(app.loop, [&] { return now >= nextPollAt || request.Done(); });
+        co_await Until(app.loop, [&] { return now >= nextPollAt || request.IsDone(); });
         if (now >= nextPollAt) continue;
         const Response<TeamModel> response = request.Result();
         const std::string id = std::to_string(response.data.id);
@@ -161,7 +161,7 @@ Task<> InviteService::PollTeam() {
 
 void InviteService::ApplyTeam(const TeamModel& current) {
     const bool isNew = current.id != team.Get().id;
-    if (isNew) app.Get<GSubjects>().relation.deleted = 0;
+    if (isNew) app.Get<GSubjects>().relation.lastRemovedFriend = 0;
     team.Set(current);
     if (isNew) pendingInvitation.Set({});
     if (isNew && current.isP1) ToastPlayer(app, "好友加入了小队！");
@@ -173,7 +173,8 @@ void InviteService::OnTeamEnded() {
     if (!HasPaired()) return;
     const std::int32_t partner = team.Get().partner.profile.user;
     team.Set({});
-    if (app.Get<GSubjects>().relation.deleted != partner) ToastPlayer(app, "好友离开了小队……");
+    if (app.Get<GSubjects>().relation.lastRemovedFriend != partner)
+        ToastPlayer(app, "好友离开了小队……");
 }
 
 void InviteService::InviteQuit() {

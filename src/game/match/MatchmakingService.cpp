@@ -178,7 +178,7 @@ Task<> MatchmakingService::SearchForAnyone() {
                              .level = GetLevel(app.Get<Tables>(), me.medal.Get()).level,
                              .city = me.profile.city / 100,
                              .version = GetVersion()};
-    ticketRequest = {app.Get<Settings>().Text("ConfigIdSingle"), {player}};
+    ticketRequest = {app.Get<Settings>().GetText("ConfigIdSingle"), {player}};
     const Response<MatchTicket> ticket = co_await CreateTicket();
     ticket ? co_await PollTicket() : Fail(ticket.message);
 }
@@ -189,7 +189,7 @@ Task<> MatchmakingService::SearchWithFriend(TeamPlayMode mode) {
     co_await WaitForEquipmentSync();
     const TeamModel team = invites.team.Get();
     const std::string invite = std::to_string(team.id);
-    ticketRequest = {app.Get<Settings>().Text("ConfigIdTeam"), {}};
+    ticketRequest = {app.Get<Settings>().GetText("ConfigIdTeam"), {}};
     for (const std::int32_t player : {app.Get<Data>().me->userId, team.partner.profile.user})
         ticketRequest.players.push_back(
             {.userId = player, .version = GetVersion(), .mode = int(mode)});

@@ -6,7 +6,7 @@
 #include "engine/core/WallClock.h"
 #include "game/account/requests/AccountRequests.h"
 
-static constexpr double secondsToUpload = 60;
+static constexpr double uploadTimeout = 60;
 
 std::string Cos::GetUrl(std::string_view file, ImageType type) const {
     const char* const style = type == ImageType::l1024Square ? "/ls" : "/ss";
@@ -14,21 +14,21 @@ std::string Cos::GetUrl(std::string_view file, ImageType type) const {
 }
 
 Task<bool> Cos::PutUrlAsync(std::string file, std::string jpeg) {
-    const Response<BasicClass> way = co_await app.Get<Api>().Call<ImageSignRequest>(file);
-    if (!way || way.data.content.empty()) co_return false;
-    WebRequest request(imageHost + way.data.content, std::move(jpeg));
-    request.timeout = secondsToUpload;
-    const WebResponse answer = co_await app.Get<Web>().Put(request);
-    if (!answer.Succeeded())
+    const Response<BasicClass> signedPath = co_await app.Get<Api>().Call<ImageSignRequest>(file);
+    if (!signedPath || signedPath.data.content.empty()) co_return false;
+    WebRequest request(imageHost + signedPath.data.content, std::move(jpeg));
+    request.timeout = uploadTimeout;
+    const WebResponse response = co_await app.Get<Web>().Put(request);
+    if (!response.Succeeded())
         app.log.LogWarning(file + ": the photo was not uploaded, HTTP status " +
-                           std::to_string(answer.status) + " " + answer.failure);
-    co_return answer.Succeeded();
+                           std::to_string(response.status) + " " + response.failure);
+    co_return response.Succeeded();
 }
 
 Task<std::string> Cos::PutPhoto(std::string jpeg) {
     const std::string name = app.Get<Storage>().GetString("userId") + "_" +
                              std::to_string(app.Get<WallClock>().NowInMilliseconds()) +
                              std::to_string(std::random_device{}() % 1000);
-    const bool isThere = co_await PutUrlAsync(name + ".JPG", std::move(jpeg));
-    co_return isThere ? name : "";
+    const bool isUploaded = co_await PutUrlAsync(name + ".JPG", std::move(jpeg));
+    co_return isUploaded ? name : "";
 }

@@ -6,21 +6,23 @@
 // the frame, with y up.
 class CropFrame {
 public:
-    CropFrame(glm::ivec2 picture, float side);
+    CropFrame(glm::ivec2 imageSize, float side);
 
     static constexpr float maxScale = 1.5f;  // maximum after ClampToLimits
 
-    void Move(glm::vec2 way);
-    void Zoom(float times, glm::vec2 around);  // keeps the point `fixedPoint` in place
+    void Move(glm::vec2 movement);
+    void Zoom(float factor, glm::vec2 fixedPoint);  // keeps the point `fixedPoint` in place
     // Changes scale and position so that the image covers the frame. Call this when the player has
     // lifted their fingers.
     void ClampToLimits();
 
-    glm::vec2 DisplaySize() const { return fitted * scale; }  // size of the image on the screen
+    glm::vec2 DisplaySize() const {
+        return minDisplaySize * scale;
+    }  // size of the image on the screen
 
     // The part of the image inside the frame, in image pixels from its top left corner.
     struct CropRegion {
-        glm::ivec2 from, size;
+        glm::ivec2 topLeft, size;
     };
     CropRegion GetCropRegion() const;
 
@@ -28,7 +30,7 @@ public:
     float scale = 1;      // 1: the smallest size at which the image covers the frame
 
 private:
-    const glm::ivec2 picture;
+    const glm::ivec2 imageSize;
     const float side;
-    const glm::vec2 fitted;
+    const glm::vec2 minDisplaySize;
 };

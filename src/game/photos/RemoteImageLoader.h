@@ -14,19 +14,20 @@ public:
     // Returns null if the bytes are not an image.
     using Decode = std::function<std::shared_ptr<Bitmap>(std::string_view bytes)>;
     RemoteImageLoader(App& app, std::filesystem::path folder, Decode decode,
-                      std::uintmax_t bytesKept = 100 << 20);
+                      std::uintmax_t maxCacheBytes = 100 << 20);
 
     // Returns null if the image cannot be loaded. Destroying the Task cancels the download.
     Task<std::shared_ptr<Bitmap>> Load(std::string url);
 
 private:
-    std::filesystem::path FileOf(std::string_view url) const;
-    std::shared_ptr<Bitmap> Read(const std::filesystem::path& file) const;
+    std::filesystem::path GetCachePath(std::string_view url) const;
+    std::shared_ptr<Bitmap> ReadFromCache(const std::filesystem::path& file) const;
     void SaveToCache(const std::filesystem::path& file, std::string_view bytes);
 
     App& app;
     const std::filesystem::path folder;
     const Decode decode;
-    const std::uintmax_t bytesKept;
-    std::future<void> clearing;  // deletes old files on another thread, as there can be thousands
+    const std::uintmax_t maxCacheBytes;
+    std::future<void>
+        cacheCleanup;  // deletes old files on another thread, as there can be thousands
 };

@@ -16,7 +16,7 @@ void AnalyticsFile::Init(const std::string&, const std::string& channel,
     Write("start " + channel + " " + gameVersion);
 }
 
-void AnalyticsFile::InitCrashReporter() { ReportCrashes(folder / "Crashes.txt"); }
+void AnalyticsFile::InitCrashReporter() { InstallCrashHandler(folder / "Crashes.txt"); }
 void AnalyticsFile::SetUser(const std::string& userId) { Write("login " + userId); }
 void AnalyticsFile::ClearUser() { Write("logout"); }
 

@@ -11,7 +11,7 @@
 #include "game/platform/MiniContainer.h"
 
 std::string Mini::GetURL() const {
-    return app.Get<Settings>().Url("MiniHost") + "/mini/" + std::to_string(GetVersion()) +
+    return app.Get<Settings>().GetUrl("MiniHost") + "/mini/" + std::to_string(GetVersion()) +
            "/webgl/";
 }
 
@@ -24,7 +24,7 @@ static std::optional<std::string> Find(const Mini::Query& query, const char* key
     return found == query.end() ? std::nullopt : std::optional(found->second);
 }
 
-static std::string TextAt(const nlohmann::json& object, const char* key) {
+static std::string GetText(const nlohmann::json& object, const char* key) {
     const auto found = object.find(key);
     if (found == object.end()) return "";
     return found->is_string() ? found->get<std::string>() : found->dump();
@@ -32,16 +32,16 @@ static std::string TextAt(const nlohmann::json& object, const char* key) {
 
 void Mini::OnAppShow(const std::string& parameters) {
     app.log.LogDebug("DouyinMini_OnAppShow, param: " + parameters);
-    const auto shown = nlohmann::json::parse(parameters, nullptr, false);
-    if (!shown.is_object()) return;
-    scene = TextAt(shown, "scene");
+    const auto event = nlohmann::json::parse(parameters, nullptr, false);
+    if (!event.is_object()) return;
+    scene = GetText(event, "scene");
     constexpr const char* fromLink = "10";
-    if (TextAt(shown, "showFrom") != fromLink)
+    if (GetText(event, "showFrom") != fromLink)
         return app.log.LogDebug("非通过 schema 唤起，忽略处理");
     Query query;
-    const auto asked = shown.find("query");
-    if (asked != shown.end() && asked->is_object())
-        for (const auto& [key, value] : asked->items())
+    const auto linkQuery = event.find("query");
+    if (linkQuery != event.end() && linkQuery->is_object())
+        for (const auto& [key, value] : linkQuery->items())
             if (value.is_string()) query[key] = value;
     CheckAppLaunchOptions(query);
 }
@@ -109,13 +109,13 @@ void Mini::Download(std::span<const char* const> bundles) {
 Task<> Mini::Download(std::string bundle) {
     WebRequest request(GetURL() + "StreamingAssets/AssetBundles/" + bundle);
     request.timeout = 600;
-    request.bytesAllowed = 256 << 20;
-    const WebResponse answer = co_await app.Get<Web>().Get(request);
-    app.log.LogDebug(answer.Succeeded() ? "下载完成：" + bundle
-                                        : "下载失败：" + bundle + answer.failure);
+    request.maxResponseBytes = 256 << 20;
+    const WebResponse response = co_await app.Get<Web>().Get(request);
+    app.log.LogDebug(response.Succeeded() ? "下载完成：" + bundle
+                                          : "下载失败：" + bundle + response.failure);
 }
 
-static int TakePart(std::string_view& version) {
+static int ReadVersionPart(std::string_view& version) {
     if (version.empty()) return 0;
     const std::string_view part = version.substr(0, version.find('.'));
     const auto number = ReadNumber<std::int32_t>(part);
@@ -127,7 +127,7 @@ static int TakePart(std::string_view& version) {
 
 int VersionCompare(std::string_view first, std::string_view second) {
     while (!first.empty() || !second.empty()) {
-        const int a = TakePart(first), b = TakePart(second);
+        const int a = ReadVersionPart(first), b = ReadVersionPart(second);
         if (a != b) return a < b ? -1 : 1;
     }
     return 0;

@@ -9,20 +9,20 @@
 #include "game/ui/Scenes.h"
 
 void Platform::SendMessageToHost(const PlatformMessage& message) const {
-    if (host) host(message);
+    if (sendToHost) sendToHost(message);
 }
 
-Task<PlatformMessage> Platform::SendRequest(PlatformMessage question, std::int32_t answerId) {
-    if (!host) co_return {.messageId = answerId, .param1 = -1};
+Task<PlatformMessage> Platform::SendRequest(PlatformMessage request, std::int32_t responseId) {
+    if (!sendToHost) co_return {.messageId = responseId, .param1 = -1};
     struct : WeakRefTarget {
         std::optional<PlatformMessage> message;
-    } answer;
-    messagesEvent.Listen(answer, [&answer, answerId](const PlatformMessage& message) {
-        if (message.messageId == answerId && !answer.message) answer.message = message;
+    } response;
+    messagesEvent.Listen(response, [&response, responseId](const PlatformMessage& message) {
+        if (message.messageId == responseId && !response.message) response.message = message;
     });
-    SendMessageToHost(question);
-    co_await Until(app.loop, [&answer] { return answer.message.has_value(); });
-    co_return *answer.message;
+    SendMessageToHost(request);
+    co_await Until(app.loop, [&response] { return response.message.has_value(); });
+    co_return *response.message;
 }
 
 void Platform::SetForeground(bool isShown) {
@@ -33,16 +33,16 @@ void Platform::SetForeground(bool isShown) {
 ExternalAppTimeout::ExternalAppTimeout(const Platform& platform)
     : platform(platform), foregroundSince(platform.foregroundSince) {
     constexpr double launchTimeout = 6;
-    due = platform.app.loop.clock.realTime + launchTimeout;
+    deadline = platform.app.loop.clock.realTime + launchTimeout;
 }
 
 bool ExternalAppTimeout::HasExpired() {
     constexpr double returnTimeout = 1;
     const double now = platform.app.loop.clock.realTime;
     if (std::exchange(foregroundSince, platform.foregroundSince) != platform.foregroundSince)
-        due = now + returnTimeout;
-    if (!platform.isInForeground || now < due) return false;
-    due = std::numeric_limits<double>::infinity();
+        deadline = now + returnTimeout;
+    if (!platform.isInForeground || now < deadline) return false;
+    deadline = std::numeric_limits<double>::infinity();
     return true;
 }
 
@@ -63,17 +63,18 @@ static bool ReadText(const nlohmann::json& message, const char* key, std::string
 }
 
 void Platform::OnMessage(std::string_view json) {
-    const auto read = nlohmann::json::parse(json, nullptr, false);
-    if (read.is_null()) return;
+    const auto parsed = nlohmann::json::parse(json, nullptr, false);
+    if (parsed.is_null()) return;
     PlatformMessage message;
-    const bool isWhole = read.is_object() && ReadNumber(read, "MessageId", message.messageId) &&
-                         ReadNumber(read, "Param1", message.param1) &&
-                         ReadNumber(read, "Param2", message.param2) &&
-                         ReadNumber(read, "Param3", message.param3) &&
-                         ReadText(read, "StringParam1", message.stringParam1) &&
-                         ReadText(read, "StringParam2", message.stringParam2) &&
-                         ReadText(read, "StringParam3", message.stringParam3);
-    if (!isWhole)
+    const bool isComplete = parsed.is_object() &&
+                            ReadNumber(parsed, "MessageId", message.messageId) &&
+                            ReadNumber(parsed, "Param1", message.param1) &&
+                            ReadNumber(parsed, "Param2", message.param2) &&
+                            ReadNumber(parsed, "Param3", message.param3) &&
+                            ReadText(parsed, "StringParam1", message.stringParam1) &&
+                            ReadText(parsed, "StringParam2", message.stringParam2) &&
+                            ReadText(parsed, "StringParam3", message.stringParam3);
+    if (!isComplete)
         return app.log.LogWarning(
             "ignored a message from the host app: it must be a JSON object with seven texts");
     messagesEvent.Emit(message);

@@ -79,11 +79,11 @@ public:
     explicit Platform(App& app) : app(app) {}
 
     // Passes the game's messages to the host app. Without it, they are dropped.
-    std::function<void(const PlatformMessage&)> host;
+    std::function<void(const PlatformMessage&)> sendToHost;
     void SendMessageToHost(const PlatformMessage& message) const;
     // Sends a message and returns the first message that arrives with the id `responseId`. There is
     // no timeout. If there is no host app, the request fails at once.
-    Task<PlatformMessage> SendRequest(PlatformMessage question, std::int32_t answerId);
+    Task<PlatformMessage> SendRequest(PlatformMessage request, std::int32_t responseId);
 
     // The host app calls this with a JSON object that consists of seven texts. Anything else is
     // ignored.
@@ -115,5 +115,5 @@ public:
 
 private:
     const Platform& platform;
-    double due, foregroundSince;
+    double deadline, foregroundSince;
 };

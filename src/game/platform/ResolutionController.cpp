@@ -14,13 +14,13 @@ static int ProcessorFrequency() {
     int kilohertz = 0;
     if (std::ifstream("/sys/devices/system/cpu/cpu0/cpufreq/cpuinfo_max_freq") >> kilohertz)
         return kilohertz / 1000;
-    std::ifstream facts("/proc/cpuinfo");
-    for (std::string line; std::getline(facts, line);)
+    std::ifstream cpuInfo("/proc/cpuinfo");
+    for (std::string line; std::getline(cpuInfo, line);)
         if (line.starts_with("cpu MHz")) return std::atoi(line.c_str() + line.find(':') + 1);
     return 0;
 }
 
-DeviceFacts ReadDeviceFacts() {
+DeviceSpecs ReadDeviceSpecs() {
     const long bytes = sysconf(_SC_PHYS_PAGES) * sysconf(_SC_PAGE_SIZE);
     const int memory = static_cast<int>(bytes / (1 << 20));
     // Phones share their memory with the graphics processor.
@@ -45,15 +45,16 @@ bool IsVivo(std::string deviceName) {
     return deviceName.find("vivo") != deviceName.npos;
 }
 
-static int Score(int value, int high, int middle, int forHigh, int forMiddle, int forLow) {
-    if (value > high) return forHigh;
-    return value > middle ? forMiddle : forLow;
+static int GetPoints(int value, int high, int middle, int pointsForHigh, int pointsForMiddle,
+                     int pointsForLow) {
+    if (value > high) return pointsForHigh;
+    return value > middle ? pointsForMiddle : pointsForLow;
 }
 
-float RenderScale(const DeviceFacts& device, const Logger& log) {
-    const int score = Score(device.graphicsMemory, 3072, 1536, 30, 15, 5) +
-                      Score(device.memory, 8192, 6143, 40, 25, 10) +
-                      Score(device.processorFrequency, 3000, 2500, 30, 15, 5);
+float RenderScale(const DeviceSpecs& device, const Logger& log) {
+    const int score = GetPoints(device.graphicsMemory, 3072, 1536, 30, 15, 5) +
+                      GetPoints(device.memory, 8192, 6143, 40, 25, 10) +
+                      GetPoints(device.processorFrequency, 3000, 2500, 30, 15, 5);
     log.LogDebug("系统内存: " + std::to_string(device.memory) +
                  "MB, 显存: " + std::to_string(device.graphicsMemory) +
                  "MB, 处理器频率: " + std::to_string(device.processorFrequency) +

@@ -1,12 +1,12 @@
 #pragma once
 #include "engine/core/Logger.h"
 
-struct DeviceFacts {
+struct DeviceSpecs {
     int memory, graphicsMemory;  // MB
     int processorFrequency;      // MHz
 };
 
-DeviceFacts ReadDeviceFacts();
+DeviceSpecs ReadDeviceSpecs();
 
 // Returns whether this is a phone by vivo. On these phones, new players skip the step for the
 // photo.
@@ -15,4 +15,4 @@ std::string DeviceName();  // empty if it is unknown
 
 // Returns the factor for the resolution of the game's world: weak devices draw fewer pixels. The
 // user interface always has the full resolution.
-float RenderScale(const DeviceFacts& device, const Logger& log);
+float RenderScale(const DeviceSpecs& device, const Logger& log);

@@ -75,7 +75,7 @@ public:
     void OnNotificationMessageClicked(const std::string& notification) const;
 
 private:
-    void Send();
+    void SendClientId();
 
     App& app;
     PushBinding& binding;

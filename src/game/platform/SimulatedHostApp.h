@@ -7,7 +7,7 @@
 enum class SimulatedPayment : std::int32_t { Paid = 0, Failed = -1, Cancelled = -2 };
 
 // Returns the number of the order for which the game requests a payment.
-std::string ParseOrderNumber(const PlatformMessage& question);
+std::string ParseOrderNumber(const PlatformMessage& request);
 
 // Replaces the host app on machines that have none. It signs in one player and responds to every
 // payment after a short delay, as if the player had been in another app. It also replaces the
@@ -16,31 +16,31 @@ class SimulatedHostApp : public WeakRefTarget, public PushBinding {
 public:
     // `account` is the player who is signed in. If it is empty, a new account name is created and
     // stored in the app's Storage.
-    SimulatedHostApp(App& app, std::string account, SimulatedPayment payer);
+    SimulatedHostApp(App& app, std::string account, SimulatedPayment simulatedPayment);
 
     void initPush(PushClient& client) override;
-    void Notify();  // does nothing before initPush was called
-    Event<> notified;
+    void ShowNotification();  // does nothing before initPush was called
+    Event<> notificationShown;
 
 private:
     void OnMessage(const PlatformMessage& message);
     Task<> SignInByQQ();
     Task<> SignInByWechat();
-    Task<> Pay(std::string order, std::int32_t answerId);
-    void Answer(std::int32_t id, std::int32_t result, const std::string& text = "");
+    Task<> Pay(std::string order, std::int32_t responseId);
+    void SendResponse(std::int32_t id, std::int32_t result, const std::string& text = "");
     std::string CreateSignInToken(std::string_view type) const;
 
     App& app;
     const std::string account;
     const SimulatedPayment simulatedPayment;
-    PushClient* push = nullptr;
+    PushClient* pushClient = nullptr;
 };
 
 // Replaces the container of a mini game in the same way.
 class SimulatedContainer : public MiniContainer {
 public:
-    SimulatedContainer(App& app, Kind kind, SimulatedPayment payer)
-        : MiniContainer(kind), app(app), simulatedPayment(payer) {}
+    SimulatedContainer(App& app, Kind kind, SimulatedPayment simulatedPayment)
+        : MiniContainer(kind), app(app), simulatedPayment(simulatedPayment) {}
 
     Task<std::string> Login() override;
     Task<int> Pay(MiniPayment payment) override;

@@ -12,73 +12,75 @@ using enum RelationshipType;
 static Task<std::optional<RelationshipType>> FetchRelationship(App& app, int userId) {
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
-    const Response<StructUserRaw> told = co_await app.Get<Api>().Call<InfoRequest>(userId);
-    if (!told || !data.IsSignedIn(player)) co_return std::nullopt;
-    co_return told.data.relationship;
+    const Response<StructUserRaw> response = co_await app.Get<Api>().Call<InfoRequest>(userId);
+    if (!response || !data.IsSignedIn(player)) co_return std::nullopt;
+    co_return response.data.relationship;
 }
 
-static RelationshipType NextRelationship(RelationshipType now, bool likes) {
-    const bool isLiked = now == LIKEME || now == FRIEND;
-    return likes ? isLiked ? FRIEND : MELIKE : isLiked ? LIKEME : NONE;
+static RelationshipType NextRelationship(RelationshipType current, bool isLike) {
+    const bool isLiked = current == LIKEME || current == FRIEND;
+    return isLike ? isLiked ? FRIEND : MELIKE : isLiked ? LIKEME : NONE;
 }
 
-static Task<Response<>> SetLiked(App& app, int userId, bool likes) {
+static Task<Response<>> SetLiked(App& app, int userId, bool isLike) {
     const Data& data = app.Get<Data>();
     Relation& relation = app.Get<GSubjects>().relation;
     const std::weak_ptr<StructUser> player = data.me;
-    const auto before = relation.Get(userId).Get();
-    if (before) relation.Set(userId, NextRelationship(*before, likes));
-    const auto shown = relation.Get(userId).Get();
+    const auto oldRelationship = relation.Get(userId).Get();
+    if (oldRelationship) relation.Set(userId, NextRelationship(*oldRelationship, isLike));
+    const auto newRelationship = relation.Get(userId).Get();
 
     // Waits until earlier taps for the same player have been sent, which may take several attempts.
-    const auto turn = relation.pendingLikes.insert(relation.pendingLikes.end(), userId);
-    const auto isDue = [&] {
-        return std::find(relation.pendingLikes.begin(), turn, userId) == turn;
+    const auto queuePosition = relation.pendingLikes.insert(relation.pendingLikes.end(), userId);
+    const auto isFirstForUser = [&] {
+        return std::find(relation.pendingLikes.begin(), queuePosition, userId) == queuePosition;
     };
-    if (!isDue()) co_await Until(app.loop, isDue);
-    Response<> outcome;
+    if (!isFirstForUser()) co_await Until(app.loop, isFirstForUser);
+    Response<> response;
     if (data.IsSignedIn(player)) {
         auto& api = app.Get<Api>();
-        outcome = co_await (likes ? api.Like(userId) : api.Dislike(userId));
+        response = co_await (isLike ? api.Like(userId) : api.Dislike(userId));
     }
     // The server may have accepted the like even without a success: if the response was lost, or if
     // an earlier like exists already. Then the relationship is loaded again.
-    const bool isRefused = outcome.status == RequestStatus::Refused && outcome.message != "Existed";
-    std::optional<RelationshipType> told;
-    if (data.IsSignedIn(player) && (!before || (!outcome && !isRefused)))
-        told = co_await FetchRelationship(app, userId);
+    const bool isRefused =
+        response.status == RequestStatus::Refused && response.message != "Existed";
+    std::optional<RelationshipType> actualRelationship;
+    if (data.IsSignedIn(player) && (!oldRelationship || (!response && !isRefused)))
+        actualRelationship = co_await FetchRelationship(app, userId);
     // If the player has tapped again since, the screen already shows that newer choice.
-    const auto next = relation.pendingLikes.erase(turn);
+    const auto nextInQueue = relation.pendingLikes.erase(queuePosition);
     const bool isLatest =
-        std::find(next, relation.pendingLikes.end(), userId) == relation.pendingLikes.end();
-    if (!data.IsSignedIn(player) || !isLatest) co_return outcome;
-    if (told)
-        relation.Set(userId, *told);
-    else if (before && !outcome && relation.Get(userId).Get() == shown)
-        relation.Set(userId, *before);
-    co_return outcome;
+        std::find(nextInQueue, relation.pendingLikes.end(), userId) == relation.pendingLikes.end();
+    if (!data.IsSignedIn(player) || !isLatest) co_return response;
+    if (actualRelationship)
+        relation.Set(userId, *actualRelationship);
+    else if (oldRelationship && !response && relation.Get(userId).Get() == newRelationship)
+        relation.Set(userId, *oldRelationship);
+    co_return response;
 }
 
 Task<Response<>> Like(App& app, int userId) {
     return RunDetached(app.loop, app.Get<Api>(), SetLiked(app, userId, true));
 }
 
-static Task<Response<>> Delete(App& app, int userId) {
+static Task<Response<>> SendRemoval(App& app, int userId) {
     Relation& relation = app.Get<GSubjects>().relation;
-    relation.deleted = userId;
-    const Response<> outcome = co_await SetLiked(app, userId, false);
-    if (!outcome && relation.Get(userId).Get() == FRIEND) relation.deleted = 0;
-    co_return outcome;
+    relation.lastRemovedFriend = userId;
+    const Response<> response = co_await SetLiked(app, userId, false);
+    if (!response && relation.Get(userId).Get() == FRIEND) relation.lastRemovedFriend = 0;
+    co_return response;
 }
 
 Task<Response<>> RemoveFriend(App& app, int userId) {
-    return RunDetached(app.loop, app.Get<Api>(), Delete(app, userId));
+    return RunDetached(app.loop, app.Get<Api>(), SendRemoval(app, userId));
 }
 
 static Task<Response<>> UnlikeUnlessFriends(App& app, int userId) {
-    const std::optional<RelationshipType> told = co_await FetchRelationship(app, userId);
-    if (told) app.Get<GSubjects>().relation.Set(userId, *told);
-    if (told == FRIEND) {
+    const std::optional<RelationshipType> actualRelationship =
+        co_await FetchRelationship(app, userId);
+    if (actualRelationship) app.Get<GSubjects>().relation.Set(userId, *actualRelationship);
+    if (actualRelationship == FRIEND) {
         ToastPlayer(app, "已经是好友了……");
         co_return {RequestStatus::Refused};
     }

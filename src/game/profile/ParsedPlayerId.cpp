@@ -11,13 +11,14 @@ static constexpr std::string_view special = "<>/@\\";
 
 ParsedPlayerId ParsePlayerId(std::string_view text, std::int32_t myId) {
     if (text.empty()) return {.error = "玩家 ID 不能是空的……"};
-    const std::string entry = RemoveEmojis(text);
-    if (entry.find(' ') != entry.npos) return {.error = "玩家 ID 里有空格……"};
-    if (entry.find_first_of(special) != entry.npos) return {.error = "玩家 ID 不能包含特殊字符……"};
+    const std::string cleanText = RemoveEmojis(text);
+    if (cleanText.find(' ') != cleanText.npos) return {.error = "玩家 ID 里有空格……"};
+    if (cleanText.find_first_of(special) != cleanText.npos)
+        return {.error = "玩家 ID 不能包含特殊字符……"};
     std::int64_t number = 0;
-    const char* end = entry.data() + entry.size();
-    const auto read = std::from_chars(entry.data(), end, number);
-    const bool isNumber = read.ec == std::errc() && read.ptr == end &&
+    const char* end = cleanText.data() + cleanText.size();
+    const auto parsed = std::from_chars(cleanText.data(), end, number);
+    const bool isNumber = parsed.ec == std::errc() && parsed.ptr == end &&
                           number <= std::numeric_limits<std::int32_t>::max();
     if (!isNumber) return {.error = "玩家 ID 不对……"};
     if (number - displayedIdOffset == myId) return {.error = "不能自己点赞自己……"};
@@ -26,15 +27,15 @@ ParsedPlayerId ParsePlayerId(std::string_view text, std::int32_t myId) {
 }
 
 // Returns the part after or before `sign`, or the whole text unless `sign` occurs exactly once.
-static std::string_view Part(std::string_view text, std::string_view sign, bool after) {
-    const std::size_t at = text.find(sign);
-    if (at == text.npos || text.find(sign, at + sign.size()) != text.npos) return text;
-    return after ? text.substr(at + sign.size()) : text.substr(0, at);
+static std::string_view GetPart(std::string_view text, std::string_view sign, bool isAfter) {
+    const std::size_t position = text.find(sign);
+    if (position == text.npos || text.find(sign, position + sign.size()) != text.npos) return text;
+    return isAfter ? text.substr(position + sign.size()) : text.substr(0, position);
 }
 
 ParsedPlayerId ParseInviteCode(std::string_view text, std::int32_t myId) {
-    const std::string entry = RemoveEmojis(text);
-    std::string code(Part(Part(entry, "：", true), "，", false));
+    const std::string cleanText = RemoveEmojis(text);
+    std::string code(GetPart(GetPart(cleanText, "：", true), "，", false));
     for (char& letter : code)
         if (letter >= 'a' && letter <= 'z') letter += 'A' - 'a';
     if (code.find(' ') != code.npos) return {.error = "邀请码里有空格……"};

@@ -4,54 +4,54 @@
 #include "engine/core/Unicode.h"
 #include "game/data/AddClamped.h"
 
-void ApplyChange(const AccountState& account, const InfoMeUpdateRequest& ask, Nothing) {
+void ApplyChange(const AccountState& account, const InfoMeUpdateRequest& request, NoData) {
     StructProfile& profile = account.me.profile;
-    const std::int32_t number = ReadNumber<std::int32_t>(ask.value).value_or(0);
-    if (ask.key == "name") profile.name = NormalizeName(ask.value);
-    if (ask.key == "me") profile.me = ask.value;
-    if (ask.key == "daily") profile.daily = ask.value;
-    if (ask.key == "dream") profile.dream = ask.value;
-    if (ask.key == "gender") profile.gender = number;
-    if (ask.key == "city") profile.city = number;
+    const std::int32_t number = ReadNumber<std::int32_t>(request.value).value_or(0);
+    if (request.key == "name") profile.name = NormalizeName(request.value);
+    if (request.key == "me") profile.me = request.value;
+    if (request.key == "daily") profile.daily = request.value;
+    if (request.key == "dream") profile.dream = request.value;
+    if (request.key == "gender") profile.gender = number;
+    if (request.key == "city") profile.city = number;
 }
 
 static void CompleteWelcomeStep(const AccountState& account, int step) {
-    std::int32_t& passed = account.me.profile.welcome;
-    passed = std::max(passed, step);
+    std::int32_t& completedStep = account.me.profile.welcome;
+    completedStep = std::max(completedStep, step);
 }
 
 // Stores neither the name nor the id number, only the gender: the number's second-to-last digit is
 // odd for men.
-void ApplyChange(const AccountState& account, const WelcomeRealNameRequest& ask, Nothing) {
-    account.me.profile.gender = ask.id.at(16) % 2 == 1 ? 1 : 2;
+void ApplyChange(const AccountState& account, const WelcomeRealNameRequest& request, NoData) {
+    account.me.profile.gender = request.id.at(16) % 2 == 1 ? 1 : 2;
     CompleteWelcomeStep(account, 1);
 }
 
-void ApplyChange(const AccountState& account, const WelcomeNameRequest& ask, Nothing) {
-    account.me.profile.name = NormalizeName(ask.name);
+void ApplyChange(const AccountState& account, const WelcomeNameRequest& request, NoData) {
+    account.me.profile.name = NormalizeName(request.name);
     CompleteWelcomeStep(account, 2);
 }
 
 template <class Request>
-static void ChangeLook(const AccountState& account, const Request& ask) {
+static void ChangeLook(const AccountState& account, const Request& request) {
     StructProfile& profile = account.me.profile;
-    profile.hair = ask.hair;
-    profile.hairColor = ask.hairColor;
-    profile.eye = ask.eye;
-    profile.eyeColor = ask.eyeColor;
-    profile.skinColor = ask.skinColor;
+    profile.hair = request.hair;
+    profile.hairColor = request.hairColor;
+    profile.eye = request.eye;
+    profile.eyeColor = request.eyeColor;
+    profile.skinColor = request.skinColor;
 }
 
-void ApplyChange(const AccountState& account, const WelcomeAvatarRequest& ask, Nothing) {
-    ChangeLook(account, ask);
+void ApplyChange(const AccountState& account, const WelcomeAvatarRequest& request, NoData) {
+    ChangeLook(account, request);
     CompleteWelcomeStep(account, 3);
 }
 
-void ApplyChange(const AccountState& account, const UpdateAvatarRequest& ask, Nothing) {
-    ChangeLook(account, ask);
+void ApplyChange(const AccountState& account, const UpdateAvatarRequest& request, NoData) {
+    ChangeLook(account, request);
 }
 
-void ApplyChange(const AccountState& account, const WelcomeImageRequest&, Nothing) {
+void ApplyChange(const AccountState& account, const WelcomeImageRequest&, NoData) {
     CompleteWelcomeStep(account, 4);
 }
 
@@ -68,8 +68,8 @@ void ApplyChange(const AccountState& account, const DeleteImageRequest&, const I
     SetPhotos(account, photos);
 }
 
-void ApplyChange(const AccountState& account, const SetOnlineVisibleRequest& ask, Nothing) {
-    account.me.onlineVisible = ask.visible;
+void ApplyChange(const AccountState& account, const SetOnlineVisibleRequest& request, NoData) {
+    account.me.onlineVisible = request.visible;
 }
 
 void ApplyChange(const AccountState& account, const OnboardingUpdateRequest&,
@@ -78,10 +78,10 @@ void ApplyChange(const AccountState& account, const OnboardingUpdateRequest&,
     AddClamped(account.me.profile.moon, moonForTask);
 }
 
-void ApplyChange(const AccountState& account, const DiffuseInputRequest&, Nothing) {
+void ApplyChange(const AccountState& account, const DiffuseInputRequest&, NoData) {
     AddClamped(account.me.profile.moon, moonForInvitation);
 }
 
 void ApplyChange(const AccountState& account, const SetActivityRequest&, const BasicClass& moon) {
-    AddClamped(account.me.profile.moon, moon.Number().value_or(0));
+    AddClamped(account.me.profile.moon, moon.ToNumber().value_or(0));
 }

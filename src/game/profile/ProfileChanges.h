@@ -6,21 +6,21 @@
 // These apply an accepted request about the player's profile or the steps of the sign-up to the
 // account.
 
-void ApplyChange(const AccountState& account, const InfoMeUpdateRequest& ask, Nothing);
-void ApplyChange(const AccountState& account, const WelcomeRealNameRequest& ask, Nothing);
-void ApplyChange(const AccountState& account, const WelcomeNameRequest& ask, Nothing);
-void ApplyChange(const AccountState& account, const WelcomeAvatarRequest& ask, Nothing);
-void ApplyChange(const AccountState& account, const WelcomeImageRequest& ask, Nothing);
-void ApplyChange(const AccountState& account, const UpdateAvatarRequest& ask, Nothing);
-void ApplyChange(const AccountState& account, const ImageUploadRequest& ask,
+void ApplyChange(const AccountState& account, const InfoMeUpdateRequest& request, NoData);
+void ApplyChange(const AccountState& account, const WelcomeRealNameRequest& request, NoData);
+void ApplyChange(const AccountState& account, const WelcomeNameRequest& request, NoData);
+void ApplyChange(const AccountState& account, const WelcomeAvatarRequest& request, NoData);
+void ApplyChange(const AccountState& account, const WelcomeImageRequest& request, NoData);
+void ApplyChange(const AccountState& account, const UpdateAvatarRequest& request, NoData);
+void ApplyChange(const AccountState& account, const ImageUploadRequest& request,
                  const ImageData& photos);
-void ApplyChange(const AccountState& account, const DeleteImageRequest& ask,
+void ApplyChange(const AccountState& account, const DeleteImageRequest& request,
                  const ImageData& photos);
-void ApplyChange(const AccountState& account, const SetOnlineVisibleRequest& ask, Nothing);
-void ApplyChange(const AccountState& account, const OnboardingUpdateRequest& ask,
+void ApplyChange(const AccountState& account, const SetOnlineVisibleRequest& request, NoData);
+void ApplyChange(const AccountState& account, const OnboardingUpdateRequest& request,
                  const BasicClass& tasks);
-void ApplyChange(const AccountState& account, const DiffuseInputRequest& ask, Nothing);
-void ApplyChange(const AccountState& account, const SetActivityRequest& ask,
+void ApplyChange(const AccountState& account, const DiffuseInputRequest& request, NoData);
+void ApplyChange(const AccountState& account, const SetActivityRequest& request,
                  const BasicClass& moon);
 
 constexpr int moonForTask = 100, moonForInvitation = 100;

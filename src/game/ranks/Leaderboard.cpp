@@ -3,24 +3,24 @@
 #include <cmath>
 #include <cstdio>
 
-std::vector<int> ComputeRanks(const std::vector<pantheonData>& players, bool areShared) {
-    std::vector<int> places;
+std::vector<int> ComputeRanks(const std::vector<pantheonData>& players, bool areTiesShared) {
+    std::vector<int> ranks;
     for (int i = 0; i < std::ssize(players); ++i) {
-        const bool isTie = areShared && i > 0 && players[i].score == players[i - 1].score;
-        places.push_back(isTie ? places.back() : i + 1);
+        const bool isTie = areTiesShared && i > 0 && players[i].score == players[i - 1].score;
+        ranks.push_back(isTie ? ranks.back() : i + 1);
     }
-    return places;
+    return ranks;
 }
 
-std::string FormatRank(int place) {
-    if (place < 1) return "-";
-    if (place >= 10000) return std::to_string(place / 10000) + "W";
-    return place > 1000 ? std::to_string(place / 1000) + "K" : std::to_string(place);
+std::string FormatRank(int rank) {
+    if (rank < 1) return "-";
+    if (rank >= 10000) return std::to_string(rank / 10000) + "W";
+    return rank > 1000 ? std::to_string(rank / 1000) + "K" : std::to_string(rank);
 }
 
-std::string FormatPercentile(int place, int total) {
-    const double share = total > 0 ? double(total - place) / total : 0;
+std::string FormatPercentile(int rank, int total) {
+    const double fraction = total > 0 ? double(total - rank) / total : 0;
     char text[32];
-    std::snprintf(text, sizeof text, "%.2f", std::floor(share * 10000 + 1e-6) / 100);
+    std::snprintf(text, sizeof text, "%.2f", std::floor(fraction * 10000 + 1e-6) / 100);
     return std::string("超过 ") + text + "% 的玩家";
 }

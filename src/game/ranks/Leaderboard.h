@@ -6,10 +6,10 @@
 
 // Functions for ranks on leaderboards, which start at 1.
 
-// Returns the rank of each player. If `areShared` is true, players with the same score have the
+// Returns the rank of each player. If `areTiesShared` is true, players with the same score have the
 // same rank, as on the leaderboard for equipment.
-std::vector<int> ComputeRanks(const std::vector<pantheonData>& players, bool areShared);
+std::vector<int> ComputeRanks(const std::vector<pantheonData>& players, bool areTiesShared);
 
-std::string FormatRank(int place);  // returns "-" without a rank, "2K" for 2,500
+std::string FormatRank(int rank);  // returns "-" without a rank, "2K" for 2,500
 // returns a text that says how many percent of all players have a lower rank
-std::string FormatPercentile(int place, int total);
+std::string FormatPercentile(int rank, int total);

@@ -3,9 +3,9 @@
 #include "game/account/Api.h"
 #include "game/account/requests/RankedRequests.h"
 
-void PvpService::RefreshPvpRecordsUnreadCountAsync() { app.loop.Run(*this, Refresh()); }
+void PvpService::RefreshPvpRecordsUnreadCountAsync() { app.loop.Run(*this, FetchUnreadCount()); }
 
-Task<> PvpService::Refresh() {
+Task<> PvpService::FetchUnreadCount() {
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
     const auto unread = co_await app.Get<Api>().Call<GetPvpRecordsUnreadCountRequest>();

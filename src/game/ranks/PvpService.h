@@ -11,7 +11,7 @@ public:
     Property<int> rxPvpRecordsUnreadCount;
 
 private:
-    Task<> Refresh();
+    Task<> FetchUnreadCount();
 
     App& app;
 };

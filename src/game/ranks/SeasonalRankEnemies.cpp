@@ -2,10 +2,12 @@
 
 #include <algorithm>
 
-static std::string From(int score, int step) { return std::to_string(score / step * step) + "+"; }
+static std::string FormatMinimum(int score, int step) {
+    return std::to_string(score / step * step) + "+";
+}
 
-std::string FormatApproximateScore(int score) { return From(score, 100); }
+std::string FormatApproximateScore(int score) { return FormatMinimum(score, 100); }
 
 std::string FormatApproximateEquipScore(int score) {
-    return score < 1000 ? From(score, 100) : From(std::min(score, 6000), 1000);
+    return score < 1000 ? FormatMinimum(score, 100) : FormatMinimum(std::min(score, 6000), 1000);
 }

@@ -25,7 +25,7 @@ public:
     Property<SeasonalRankTime> season;
     // The players in the same group as the signed-in player. They are loaded together with the
     // season.
-    Property<std::vector<SeasonalRankInfo>> group;
+    Property<std::vector<SeasonalRankInfo>> groupPlayers;
 
     // Returns how many days of the season are left, including the last one. Returns 0 before and
     // after the season.
@@ -50,21 +50,21 @@ public:
     // The result of a duel is stored on this phone until the game server has answered, even if the
     // app is restarted. All functions that need the player's current rank send it first.
     void SavePendingResult(bool hasWon, ResultStateReq state);
-    using Answer = Response<SeasonalRankResultRsp>;
+    using ResultResponse = Response<SeasonalRankResultRsp>;
     // returns the last response again if there is nothing to send
-    Task<Answer> SendPendingResult();
+    Task<ResultResponse> SendPendingResult();
 
 private:
-    Task<Answer> SendPending();
-    Task<Answer> Send(const std::string& text);
-    Task<Response<SeasonalRankBossRsp>> Start(Duel wanted);
+    Task<ResultResponse> SendPendingAsync();
+    Task<ResultResponse> SendReport(const std::string& text);
+    Task<Response<SeasonalRankBossRsp>> RequestDuel(Duel requested);
 
     App& app;
-    Answer lastResponse{.status = RequestStatus::Refused};
-    struct Paid {
+    ResultResponse lastResponse{.status = RequestStatus::Refused};
+    struct Payment {
         Duel duel;
-        SeasonalRankBossRsp answer;
-        std::int64_t until;
+        SeasonalRankBossRsp response;
+        std::int64_t validUntil;
     };
-    std::optional<Paid> paid;
+    std::optional<Payment> payment;
 };

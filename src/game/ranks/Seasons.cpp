@@ -15,14 +15,18 @@ std::string FormatSeason(int number, int daysLeft, std::int64_t now) {
 }
 
 DuelReward GetNextDuelReward(const SeasonalRankStatus& season, int daysLeft) {
-    static constexpr int last = 120;
+    static constexpr int maxRewardedDuels = 120;
     const bool isBought = season.unlockedPaid != 0, hasLegend = season.legend5 != 0;
-    const int counted = std::min(season.battleTotal, last);
+    const int rewardedDuels = std::min(season.battleTotal, maxRewardedDuels);
     // The first reward of the season pass is a legendary item, which `paid` does not include.
-    const int paid = isBought && hasLegend ? std::max(season.paid, DuelReward::duels) : season.paid;
-    const int waiting = std::max(counted - season.free, isBought ? counted - paid : 0);
-    const bool awaitsLegend = isBought && !hasLegend && season.battleTotal >= DuelReward::duels;
-    if (awaitsLegend || waiting >= DuelReward::duels) return {true, DuelReward::duels};
-    if (season.battleTotal > last || daysLeft < 1) return {};
-    return {false, waiting};
+    const int paid =
+        isBought && hasLegend ? std::max(season.paid, DuelReward::duelsPerReward) : season.paid;
+    const int unclaimedDuels =
+        std::max(rewardedDuels - season.free, isBought ? rewardedDuels - paid : 0);
+    const bool canClaimLegend =
+        isBought && !hasLegend && season.battleTotal >= DuelReward::duelsPerReward;
+    if (canClaimLegend || unclaimedDuels >= DuelReward::duelsPerReward)
+        return {true, DuelReward::duelsPerReward};
+    if (season.battleTotal > maxRewardedDuels || daysLeft < 1) return {};
+    return {false, unclaimedDuels};
 }

@@ -10,9 +10,9 @@ std::string FormatSeason(int number, int daysLeft, std::int64_t now);
 // The progress to the next reward for ranked duels. Players get one for every five duels of a
 // season.
 struct DuelReward {
-    static constexpr int duels = 5;
+    static constexpr int duelsPerReward = 5;
     bool isReady = false;
-    int fought = 0;  // duels since the last reward
+    int duelsDone = 0;  // duels since the last reward
     bool operator==(const DuelReward&) const = default;
 };
 DuelReward GetNextDuelReward(const SeasonalRankStatus& season, int daysLeft);

@@ -13,7 +13,7 @@
 #include "game/ranks/SeasonalRankService.h"
 
 static const char* GetErrorText(const std::string& refusal) {
-    static constexpr std::pair<const char*, const char*> words[] = {
+    static constexpr std::pair<const char*, const char*> texts[] = {
         {"BattleTimesLimit", noDuelsLeftText},
         {"NoEnoughStar", "<sprite name=\"star\">星尘不够……"},
         {"NotInSeason", "这个赛季结束啦！"},
@@ -22,7 +22,7 @@ static const char* GetErrorText(const std::string& refusal) {
         {"NoValidTime", "休赛中（0:00-6:00），早点休息噢！"},
         {"NoValidVersion", "游戏版本太低啦，快去升级！"},
     };
-    for (const auto& [key, text] : words)
+    for (const auto& [key, text] : texts)
         if (refusal == key) return text;
     return "挑战遇到了一些问题……";
 }
@@ -30,26 +30,26 @@ static const char* GetErrorText(const std::string& refusal) {
 // Returns one of the stories for ranked duels. They differ only in the map.
 static int PickRandomStory() {
     static constexpr int first = 2, last = 6;
-    std::random_device chance;
-    return std::uniform_int_distribution(first, last)(chance);
+    std::random_device randomDevice;
+    return std::uniform_int_distribution(first, last)(randomDevice);
 }
 
 Task<> StartDuel(App& app, int enemy, int revengeRecordId) {
     // A friend may have joined the player's team since the player chose the duel.
-    const std::string why = WhyBusy(app, revengeRecordId > 0 ? "反击" : "玩排位赛");
-    if (!why.empty()) co_return app.Get<MessageDisplay>().Alert(why);
-    std::optional<LoadingOverlay> veil(app);
-    std::optional<EnteringBattleGuard> ahead(app);
-    auto& season = app.Get<SeasonalRankService>();
-    const auto duel = co_await season.StartSeasonalRankMatch(enemy, revengeRecordId);
-    ahead.reset();
+    const std::string reason = WhyBusy(app, revengeRecordId > 0 ? "反击" : "玩排位赛");
+    if (!reason.empty()) co_return app.Get<MessageDisplay>().Alert(reason);
+    std::optional<LoadingOverlay> overlay(app);
+    std::optional<EnteringBattleGuard> guard(app);
+    auto& rankService = app.Get<SeasonalRankService>();
+    const auto duel = co_await rankService.StartSeasonalRankMatch(enemy, revengeRecordId);
+    guard.reset();
     if (!duel || !duel.data.boss) {
-        veil.reset();
+        overlay.reset();
         co_return app.Get<MessageDisplay>().Alert(
-            duel.status == RequestStatus::NoResponse ? noNetwork : GetErrorText(duel.message));
+            duel.status == RequestStatus::NoResponse ? noNetworkText : GetErrorText(duel.message));
     }
     const auto boss = UserDataNormalize(app.Get<Tables>(), *duel.data.boss, 1);
     if (!co_await LaunchStory(app, {PickRandomStory(), enemy, revengeRecordId, {boss}}))
         co_return ToastPlayer(app, "匹配失败了……");
-    season.ClearPaidDuel();
+    rankService.ClearPaidDuel();
 }

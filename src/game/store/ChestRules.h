@@ -6,8 +6,8 @@
 // Texts that explain to players what chests contain. They are created from the numbers that the
 // game server uses to draw items.
 
-std::string LegendOdds();               // such as "6.8%", for each moon chest
-std::string EpicOdds(int playerLevel);  // two lines; it depends on the player's level
+std::string GetLegendOddsText();               // such as "6.8%", for each moon chest
+std::string GetEpicOddsText(int playerLevel);  // two lines; it depends on the player's level
 
 std::string StarChestRules(int playerLevel);
 std::string MoonChestRules();

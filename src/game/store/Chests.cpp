@@ -6,7 +6,7 @@
 #include "game/data/Looks.h"
 #include "game/store/Prices.h"
 
-int EpicPercent(int playerLevel) {
+int GetEpicPercent(int playerLevel) {
     if (playerLevel >= 30) return 5;
     return std::min(playerLevel / 5, 4);
 }
@@ -27,47 +27,47 @@ void MarkOpened(StructDream& dream, const StarChest& chest, std::int64_t now) {
     dream.*chest.openedAt = std::max(now, dream.timeStamp + 1);
 }
 
-int LegendPerMille(int chestsSinceLast) {
-    constexpr int patience = 15;
-    if (chestsSinceLast >= legendGuarantee - 1) return 1000;
-    return chestsSinceLast < patience ? 50 : 87;
+int GetLegendPerMille(int chestsSinceLast) {
+    constexpr int chestsAtBaseChance = 15;
+    if (chestsSinceLast >= maxChestsUntilLegend - 1) return 1000;
+    return chestsSinceLast < chestsAtBaseChance ? 50 : 87;
 }
 
-double LegendPercent() {
-    double chestsToLegend = 0, isStillWaiting = 1;
-    for (int since = 0; since < legendGuarantee; ++since) {
-        chestsToLegend += isStillWaiting;
-        isStillWaiting *= 1 - LegendPerMille(since) / 1000.0;
+double GetLegendPercent() {
+    double chestsToLegend = 0, probabilityOfNone = 1;
+    for (int chestsSinceLast = 0; chestsSinceLast < maxChestsUntilLegend; ++chestsSinceLast) {
+        chestsToLegend += probabilityOfNone;
+        probabilityOfNone *= 1 - GetLegendPerMille(chestsSinceLast) / 1000.0;
     }
     return 100 / chestsToLegend;
 }
 
 bool IsMaxLevel(int count, int quality) {
-    const std::span<const int> counts = CopiesPerLevel(quality);
+    const std::span<const int> counts = GetCopiesForLevels(quality);
     return !counts.empty() && count >= counts.back();
 }
 
 bool HasMaxLevelItem(const Tables& tables, const std::vector<StructItem>& items, int id,
                      ItemType type) {
-    const StructItem* held = GetItemFromRawData(items, id, type);
+    const StructItem* ownedItem = GetItemFromRawData(items, id, type);
     const LookMeta* row = tables.GetLook(id, type);
-    return held && row && IsMaxLevel(held->count, row->quality);
+    return ownedItem && row && IsMaxLevel(ownedItem->count, row->quality);
 }
 
-int ChestsToWish(const StructDream& dream) { return wishGuarantee - dream.wishCount; }
+int GetChestsUntilWish(const StructDream& dream) { return maxChestsUntilWish - dream.wishCount; }
 
-int ChestsToLegend(const StructDream& dream) {
-    const int chests = legendGuarantee - dream.legendCount;
-    return dream.wishSuitId == 0 ? chests : std::min(chests, ChestsToWish(dream));
+int GetChestsUntilLegend(const StructDream& dream) {
+    const int chests = maxChestsUntilLegend - dream.legendCount;
+    return dream.wishSuitId == 0 ? chests : std::min(chests, GetChestsUntilWish(dream));
 }
 
 MoonChestPrice GetMoonChestPrice(bool isOneTime, int ticketsHeld) {
-    constexpr int ten = 10, perTicket = 50;
+    constexpr int ten = 10, moonPerTicket = 50;
     if (isOneTime)
         return ticketsHeld > 0 ? MoonChestPrice{0, 1}
                                : MoonChestPrice{StoreCost(0, TypeStore::MOONDREAM), 0};
     const int tickets = std::clamp(ticketsHeld, 0, ten);
-    return {StoreCost(3, TypeStore::MOONDREAM) - perTicket * tickets, tickets};
+    return {StoreCost(3, TypeStore::MOONDREAM) - moonPerTicket * tickets, tickets};
 }
 
 std::int32_t* GetLegendClaimFlag(StructLevelReward& claimed, int level) {

@@ -8,16 +8,16 @@ class Tables;
 // Contents, prices and limits of chests. The game server uses these numbers to draw items, and the
 // texts for players contain them.
 
-constexpr int piecesInGifts = 7;  // items in a star chest that players win or get as a gift
+constexpr int itemsInGiftChest = 7;  // items in a star chest that players win or get as a gift
 // On these weekdays, the free gift is a moon chest. 0 is Sunday.
 constexpr int moonGiftWeekday = 2, guildMoonGiftWeekday = 5;
 
-constexpr int rarePercent = 16;    // percentage of rare items in star chests
-int EpicPercent(int playerLevel);  // percentage of epic items
+constexpr int rarePercent = 16;       // percentage of rare items in star chests
+int GetEpicPercent(int playerLevel);  // percentage of epic items
 
 // The star chests of the store. Each can be opened once per game day; the first one is free.
 struct StarChest {
-    int pieces;
+    int itemCount;
     std::int64_t StructDream::*openedAt;
 };
 inline constexpr StarChest starChests[] = {
@@ -33,16 +33,16 @@ constexpr int winChestIndex = 6;  // index of the star chest that players get fo
 
 // A moon chest contains one item, which is epic or legendary. At the latest, the 30th chest
 // contains a legendary one.
-constexpr int legendGuarantee = 30;
+constexpr int maxChestsUntilLegend = 30;
 // At the latest, the 90th moon chest contains an item of the suit that the player has wished for.
-constexpr int wishGuarantee = 90;
-constexpr int moonChestsEachDay = 5000;
-int LegendPerMille(int chestsSinceLast);  // probability for the next chest
-double LegendPercent();                   // average over many chests, including the guarantee
+constexpr int maxChestsUntilWish = 90;
+constexpr int maxMoonChestsPerDay = 5000;
+int GetLegendPerMille(int chestsSinceLast);  // probability for the next chest
+double GetLegendPercent();                   // average over many chests, including the guarantee
 
 // Return the number of chests until the next guaranteed item: 1 if it is in the next chest.
-int ChestsToLegend(const StructDream& dream);
-int ChestsToWish(const StructDream& dream);
+int GetChestsUntilLegend(const StructDream& dream);
+int GetChestsUntilWish(const StructDream& dream);
 
 // The price of one or ten moon chests. Each ticket that the player owns pays for one chest.
 struct MoonChestPrice {
@@ -68,7 +68,7 @@ struct GemCase {
     GemDraw draw;
 };
 inline constexpr GemCase gemCases[] = {{1, {3, 25, 40}}, {1, {4, 75, 90}}, {10, {4, 75, 90}}};
-constexpr int gemCasesEachDay = 300;
+constexpr int maxGemCasesPerDay = 300;
 // Index of the gem chest that players earn in battles.
 constexpr int winGemChestIndex = 3;
 // Contents of the gem chest that players earn in battles.

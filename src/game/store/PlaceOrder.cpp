@@ -15,48 +15,51 @@ namespace {
 // Calls the function for this kind of product: moon dust, the season card and packs have different
 // requests.
 template <class Data>
-Task<Response<Data>> Choose(const IapProduct& product, const auto& moon, const auto& card,
-                            const auto& pack) {
+Task<Response<Data>> CallForProduct(const IapProduct& product, const auto& moon, const auto& card,
+                                    const auto& pack) {
     if (product.packId == 0) return moon(product.id - 1);
     return product.id == idSeasonCard ? card() : pack(product.packId);
 }
 
-Task<int> ResultIn(Task<PlatformMessage> answer) { co_return (co_await answer).param1; }
+Task<int> GetResultCode(Task<PlatformMessage> response) { co_return (co_await response).param1; }
 
-std::function<Task<int>()> ByHostApp(App& app, PlatformMessage question, std::int32_t answerId) {
-    return [&app, question = std::move(question), answerId] {
-        return ResultIn(app.Get<Platform>().SendRequest(question, answerId));
+std::function<Task<int>()> MakeHostPayment(App& app, PlatformMessage message,
+                                           std::int32_t responseId) {
+    return [&app, question = std::move(message), responseId] {
+        return GetResultCode(app.Get<Platform>().SendRequest(question, responseId));
     };
 }
 
 Task<std::optional<PlacedOrder>> OrderByWechat(App& app, const IapProduct& product) {
     auto& api = app.Get<Api>();
-    auto asked = Choose<WechatPayData>(
+    auto orderRequest = CallForProduct<WechatPayData>(
         product, [&](int index) { return api.Call<WechatPrepayRequest>(index); },
         [&] { return api.Call<WechatCardPrepayRequest>(); },
         [&](int packId) { return api.Call<WechatPackPrepayRequest>(packId); });
-    const Response<WechatPayData> order = co_await asked;
+    const Response<WechatPayData> order = co_await orderRequest;
     if (!order) co_return std::nullopt;
-    PlatformMessage question{.messageId = PLATFORM_MESSAGE_WECHATPAY,
-                             .param1 = std::atoi(order.data.timestamp.c_str()),
-                             .stringParam1 = order.data.prepayId,
-                             .stringParam2 = order.data.sign,
-                             .stringParam3 = order.data.nonceStr};
-    co_return PlacedOrder{order.data.outTradeNo, "",
-                          ByHostApp(app, std::move(question), PLATFORM_MESSAGE_WECHATPAY_CALLBACK)};
+    PlatformMessage message{.messageId = PLATFORM_MESSAGE_WECHATPAY,
+                            .param1 = std::atoi(order.data.timestamp.c_str()),
+                            .stringParam1 = order.data.prepayId,
+                            .stringParam2 = order.data.sign,
+                            .stringParam3 = order.data.nonceStr};
+    co_return PlacedOrder{
+        order.data.outTradeNo, "",
+        MakeHostPayment(app, std::move(message), PLATFORM_MESSAGE_WECHATPAY_CALLBACK)};
 }
 
 Task<std::optional<PlacedOrder>> OrderByAlipay(App& app, const IapProduct& product) {
     auto& api = app.Get<Api>();
-    auto asked = Choose<AlipayData>(
+    auto orderRequest = CallForProduct<AlipayData>(
         product, [&](int index) { return api.Call<AlipayPrepayRequest>(index); },
         [&] { return api.Call<AlipayCardPrepayRequest>(); },
         [&](int packId) { return api.Call<AlipayPackPrepayRequest>(packId); });
-    const Response<AlipayData> order = co_await asked;
+    const Response<AlipayData> order = co_await orderRequest;
     if (!order) co_return std::nullopt;
-    PlatformMessage question{.messageId = PLATFORM_MESSAGE_ALIPAY, .stringParam1 = order.data.info};
-    co_return PlacedOrder{order.data.outTradeNo, "",
-                          ByHostApp(app, std::move(question), PLATFORM_MESSAGE_ALIPAY_CALLBACK)};
+    PlatformMessage message{.messageId = PLATFORM_MESSAGE_ALIPAY, .stringParam1 = order.data.info};
+    co_return PlacedOrder{
+        order.data.outTradeNo, "",
+        MakeHostPayment(app, std::move(message), PLATFORM_MESSAGE_ALIPAY_CALLBACK)};
 }
 
 // Places an order in a mini game, which creates the order number itself.
@@ -72,17 +75,17 @@ Task<std::optional<PlacedOrder>> OrderInContainer(App& app, const IapProduct& pr
     payment.signData = records::ToJson(SignData{
         .goodsPrice = product.amount, .outTradeNo = order.number, .productId = product.productId});
     if (container.kind == MiniContainer::Kind::Douyin) {
-        const Response<> opened =
+        const Response<> response =
             co_await api.Call<MiniPrePayDouyinRequest>(order.number, type, index);
-        if (!opened) co_return std::nullopt;
+        if (!response) co_return std::nullopt;
     } else {
         std::string code = co_await container.Login();
-        const Response<MiniPrepayClass> opened = co_await api.Call<MiniPrePayRequest>(
+        const Response<MiniPrepayClass> response = co_await api.Call<MiniPrePayRequest>(
             std::move(code), payment.signData, order.number, type, index);
-        if (!opened) co_return std::nullopt;
-        order.session = opened.data.sessionKey;
-        payment.paySig = opened.data.paySig;
-        payment.signature = opened.data.signature;
+        if (!response) co_return std::nullopt;
+        order.sessionKey = response.data.sessionKey;
+        payment.paySig = response.data.paySig;
+        payment.signature = response.data.signature;
     }
     order.startPayment = [&container, payment] { return container.Pay(payment); };
     co_return order;

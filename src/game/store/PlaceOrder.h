@@ -6,7 +6,7 @@
 #include "game/store/PayService.h"
 
 struct PlacedOrder {
-    std::string number, session;
+    std::string number, sessionKey;
     // Opens the payment app. The result is 0 if the player has paid.
     std::function<Task<int>()> startPayment;
 };

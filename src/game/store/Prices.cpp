@@ -37,7 +37,7 @@ std::string GetRichTextByMoneyType(MoneyType type) {
     return type == MoneyType::Star ? RichTextStar : RichTextMoon;
 }
 
-std::string RichTextOf(const Price& price) {
+std::string GetPriceText(const Price& price) {
     return GetRichTextByMoneyType(price.type) + std::to_string(price.amount);
 }
 

@@ -29,5 +29,5 @@ constexpr auto RichTextStar = R"(<sprite name="star">)";
 constexpr auto SignMultiplication = "×";
 
 std::string GetRichTextByMoneyType(MoneyType type);
-std::string RichTextOf(const Price& price);
+std::string GetPriceText(const Price& price);
 std::string ShowPrice(int amountCNY);

@@ -21,26 +21,26 @@ static constexpr IapProduct products[] = {
 std::span<const IapProduct> IapList() { return products; }
 
 template <class Matches>
-static const IapProduct* Find(Matches matches) {
+static const IapProduct* FindProduct(Matches matches) {
     const auto found = std::ranges::find_if(products, matches);
     return found == std::end(products) ? nullptr : found;
 }
 
 const IapProduct* GetIapProductById(std::int32_t id) {
-    return Find([=](const IapProduct& product) { return product.id == id; });
+    return FindProduct([=](const IapProduct& product) { return product.id == id; });
 }
 
 const IapProduct* GetIapProductByProductId(std::string_view productId) {
-    return Find([=](const IapProduct& product) { return product.productId == productId; });
+    return FindProduct([=](const IapProduct& product) { return product.productId == productId; });
 }
 
 const IapProduct* GetMoonDustIapProductByIndex(std::int32_t index) {
-    constexpr int packsOfDust = 6;
-    return index >= 0 && index < packsOfDust ? &products[index] : nullptr;
+    constexpr int moonDustPackCount = 6;
+    return index >= 0 && index < moonDustPackCount ? &products[index] : nullptr;
 }
 
 const IapProduct* GetIapProductByPackId(std::int32_t packId) {
-    return Find([=](const IapProduct& product) {
+    return FindProduct([=](const IapProduct& product) {
         return product.packId == packId && product.id > idSeasonCard;
     });
 }
@@ -53,14 +53,14 @@ MiniProduct ToMiniProduct(const IapProduct& product) {
     return {MiniPack, product.packId};
 }
 
-const IapProduct* FindMiniProduct(const MiniProduct& named) {
-    switch (named.type) {
+const IapProduct* FindMiniProduct(const MiniProduct& miniProduct) {
+    switch (miniProduct.type) {
         case MiniMoonDust:
-            return GetMoonDustIapProductByIndex(named.index);
+            return GetMoonDustIapProductByIndex(miniProduct.index);
         case MiniSeasonCard:
             return GetIapProductById(idSeasonCard);
         case MiniPack:
-            return GetIapProductByPackId(named.index);
+            return GetIapProductByPackId(miniProduct.index);
         default:
             return nullptr;
     }

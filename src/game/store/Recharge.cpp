@@ -4,21 +4,21 @@
 
 std::vector<int> CumulativeRechargeList() {
     constexpr int evenSteps = 166, first = 200000, step = 60000;
-    std::vector<int> sums{20000, 50000, 90000, 140000};
-    for (int i = 0; i < evenSteps; ++i) sums.push_back(first + step * i);
-    return sums;
+    std::vector<int> steps{20000, 50000, 90000, 140000};
+    for (int i = 0; i < evenSteps; ++i) steps.push_back(first + step * i);
+    return steps;
 }
 
-std::vector<int> RechargesInReach(int total) {
-    constexpr int reach = 240000;
-    std::vector<int> sums = CumulativeRechargeList();
-    std::erase_if(sums, [total](int sum) { return sum - reach >= total; });
-    return sums;
+std::vector<int> GetVisibleRecharges(int total) {
+    constexpr int visibleRange = 240000;
+    std::vector<int> steps = CumulativeRechargeList();
+    std::erase_if(steps, [total](int sum) { return sum - visibleRange >= total; });
+    return steps;
 }
 
-int NextRecharge(int received) {
-    const std::vector<int> sums = CumulativeRechargeList();
-    const auto last = std::ranges::find(sums, received);
-    if (last == sums.end()) return sums.front();
-    return last + 1 == sums.end() ? 0 : *(last + 1);
+int GetNextRecharge(int received) {
+    const std::vector<int> steps = CumulativeRechargeList();
+    const auto last = std::ranges::find(steps, received);
+    if (last == steps.end()) return steps.front();
+    return last + 1 == steps.end() ? 0 : *(last + 1);
 }

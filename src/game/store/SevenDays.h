@@ -24,4 +24,4 @@ struct SevenGiftItem {
 constexpr int winsForGift = 7;
 // For each day, the number of moon chests. 0: the gift is a star chest.
 constexpr int moonChestsOfGift[] = {0, 1, 0, 1, 0, 0, 20};
-std::array<SevenGiftItem, 7> SevenGifts(const StructSevenDays& gifts);
+std::array<SevenGiftItem, 7> GetSevenDaysGifts(const StructSevenDays& gifts);

@@ -7,75 +7,78 @@
 #include "game/store/Chests.h"
 #include "game/store/Prices.h"
 
-static void AddPiece(StructMe& me, std::int32_t id, std::int32_t type, int count = 1) {
+static void AddItem(StructMe& me, std::int32_t id, std::int32_t type, int count = 1) {
     StructItem* item = GetItemFromRawData(me.item, id, ItemType(type));
     if (!item) item = &me.item.emplace_back(StructItem{.itemId = id, .type = ItemType(type)});
     AddClamped(item->count, count);
 }
 
-static void TakePieces(StructMe& me, const std::vector<ItemRaw>& pieces) {
-    for (const ItemRaw& piece : pieces) {
-        AddPiece(me, piece.itemId, std::int32_t(piece.type), piece.count);
-        AddClamped(me.profile.star, piece.star);
-        AddClamped(me.profile.moon, piece.moon);
+static void AddDrawnItems(StructMe& me, const std::vector<ItemRaw>& items) {
+    for (const ItemRaw& item : items) {
+        AddItem(me, item.itemId, std::int32_t(item.type), item.count);
+        AddClamped(me.profile.star, item.star);
+        AddClamped(me.profile.moon, item.moon);
     }
 }
 
 void ApplyDraw(StructMe& me, const StoreDex& drawn) {
     me.dream.legendCount = drawn.legendCount;
     me.dream.wishCount = drawn.wishCount;
-    TakePieces(me, drawn.item);
+    AddDrawnItems(me, drawn.item);
 }
 
 // --- purchases with dust
 
-void ApplyChange(const AccountState& account, const BuyRequest& ask, const StoreDex& drawn) {
+void ApplyChange(const AccountState& account, const BuyRequest& request, const StoreDex& drawn) {
     StructMe& me = account.me;
-    if (ask.index == winChestIndex) {
-        me.dream.taskCount -= ChestsForWins(me.dream.taskCount, ask.allOpen) * winsForChest;
+    if (request.index == winChestIndex) {
+        me.dream.taskCount -=
+            CountOpenableChests(me.dream.taskCount, request.allOpen) * winsPerChest;
     } else {
-        MarkOpened(me.dream, starChests[ask.index], account.now);
-        me.profile.star -= StoreCost(ask.index, TypeStore::STARDREAM);
+        MarkOpened(me.dream, starChests[request.index], account.now);
+        me.profile.star -= StoreCost(request.index, TypeStore::STARDREAM);
     }
     ApplyDraw(me, drawn);
 }
 
-void ApplyChange(const AccountState& account, const GachaMoonChestRequest& ask,
+void ApplyChange(const AccountState& account, const GachaMoonChestRequest& request,
                  const StoreDex& drawn) {
     StructMe& me = account.me;
-    const MoonChestPrice price = GetMoonChestPrice(ask.isOneTime, me.dream.moonChest0);
+    const MoonChestPrice price = GetMoonChestPrice(request.isOneTime, me.dream.moonChest0);
     me.dream.dreamMoon = account.now;
-    me.dream.dreamMoonCount += MoonChestCount(ask.isOneTime);
+    me.dream.dreamMoonCount += MoonChestCount(request.isOneTime);
     me.dream.moonChest0 -= price.tickets;
     me.profile.moon -= price.moon;
     ApplyDraw(me, drawn);
 }
 
-void ApplyChange(const AccountState& account, const UpdateWishSuitIdRequest& ask, Nothing) {
-    account.me.dream.wishSuitId = ask.suitId;
+void ApplyChange(const AccountState& account, const UpdateWishSuitIdRequest& request, NoData) {
+    account.me.dream.wishSuitId = request.suitId;
 }
 
-void ApplyChange(const AccountState& account, const BuyStarRequest&, const StructUserRaw& answer) {
-    account.me.profile.star = answer.profile.star;
-    account.me.profile.moon = answer.profile.moon;
+void ApplyChange(const AccountState& account, const BuyStarRequest&,
+                 const StructUserRaw& response) {
+    account.me.profile.star = response.profile.star;
+    account.me.profile.moon = response.profile.moon;
 }
 
-void ApplyChange(const AccountState& account, const BuyPromoRequest& ask, Nothing) {
+void ApplyChange(const AccountState& account, const BuyPromoRequest& request, NoData) {
     for (StructPromo& offer : account.me.promoList) {
-        if (offer.idReceipt != ask.idReceipt) continue;
+        if (offer.idReceipt != request.idReceipt) continue;
         offer.hasPurchased = 1;
         account.me.profile.moon -= offer.price;
     }
-    AddPiece(account.me, ask.idItem, ask.typeItem);
+    AddItem(account.me, request.idItem, request.typeItem);
 }
 
-void ApplyChange(const AccountState& account, const BuyGemCaseRequest& ask, const GemsData& drawn) {
+void ApplyChange(const AccountState& account, const BuyGemCaseRequest& request,
+                 const GemsData& drawn) {
     StructMe& me = account.me;
-    if (ask.index == winGemChestIndex)
-        me.dream.gemChest -= ask.allOpen ? me.dream.gemChest : 1;
+    if (request.index == winGemChestIndex)
+        me.dream.gemChest -= request.allOpen ? me.dream.gemChest : 1;
     else
-        (ask.index == 0 ? me.profile.star : me.profile.moon) -=
-            StoreCost(ask.index, TypeStore::GEMCASE);
+        (request.index == 0 ? me.profile.star : me.profile.moon) -=
+            StoreCost(request.index, TypeStore::GEMCASE);
     for (const GemItem& gem : drawn.gems)
         for (int scheme = ItemSchemeMin; scheme <= ItemSchemeMax; ++scheme)
             AddCountByScheme(me.gems, gem.gemId, scheme, GetCountByScheme(gem, scheme));
@@ -96,7 +99,7 @@ void ApplyChange(const AccountState& account, const GiftPaidRequest&, const Stor
 void ApplyChange(const AccountState& account, const ClaimStarGiftOfSevenRequest&,
                  const SevenDaysGiftStar& drawn) {
     account.me.sevenDays.hasReceived = true;
-    TakePieces(account.me, drawn.item);
+    AddDrawnItems(account.me, drawn.item);
 }
 
 void ApplyChange(const AccountState& account, const ClaimMoonGiftOfSevenRequest&,
@@ -107,57 +110,57 @@ void ApplyChange(const AccountState& account, const ClaimMoonGiftOfSevenRequest&
 
 // --- rewards
 
-static void GainMoon(StructMe& me, const BasicClass& moon) {
-    AddClamped(me.profile.moon, moon.Number().value_or(0));
+static void AddMoon(StructMe& me, const BasicClass& moon) {
+    AddClamped(me.profile.moon, moon.ToNumber().value_or(0));
 }
 
-void ApplyChange(const AccountState& account, const GetLevelMoonRewardRequest& ask,
+void ApplyChange(const AccountState& account, const GetLevelMoonRewardRequest& request,
                  const BasicClass& moon) {
     StructLevelReward& claimed = account.me.levelReward;
-    (ask.type ? claimed.paid : claimed.free) = ask.level;
-    GainMoon(account.me, moon);
+    (request.type ? claimed.paid : claimed.free) = request.level;
+    AddMoon(account.me, moon);
 }
 
-void ApplyChange(const AccountState& account, const GetSeasonalRankMoonRewardRequest& ask,
+void ApplyChange(const AccountState& account, const GetSeasonalRankMoonRewardRequest& request,
                  const BasicClass& moon) {
-    (ask.type ? account.season.paid : account.season.free) = ask.battle;
-    GainMoon(account.me, moon);
+    (request.type ? account.season.paid : account.season.free) = request.battle;
+    AddMoon(account.me, moon);
 }
 
-void ApplyChange(const AccountState& account, const LevelRewardReceiveRequest& ask,
+void ApplyChange(const AccountState& account, const LevelRewardReceiveRequest& request,
                  const BasicClass&) {
-    if (std::int32_t* received = GetLegendClaimFlag(account.me.levelReward, ask.level))
-        *received = 1;
-    AddPiece(account.me, ask.itemId, ask.itemType);
+    if (std::int32_t* claimFlag = GetLegendClaimFlag(account.me.levelReward, request.level))
+        *claimFlag = 1;
+    AddItem(account.me, request.itemId, request.itemType);
 }
 
-void ApplyChange(const AccountState& account, const SeasonalRankRewardReceiveRequest& ask,
+void ApplyChange(const AccountState& account, const SeasonalRankRewardReceiveRequest& request,
                  const BasicClass&) {
     account.season.legend5 = 1;
-    AddPiece(account.me, ask.itemId, ask.itemType);
+    AddItem(account.me, request.itemId, request.itemType);
 }
 
-void ApplyChange(const AccountState& account, const RechargeReceiveRequest& ask,
+void ApplyChange(const AccountState& account, const RechargeReceiveRequest& request,
                  const BasicClass& sum) {
-    account.me.recharge.received = std::int32_t(sum.Number().value_or(0));
-    AddPiece(account.me, ask.item, ask.type);
+    account.me.recharge.received = std::int32_t(sum.ToNumber().value_or(0));
+    AddItem(account.me, request.item, request.type);
 }
 
 void ApplyChange(const AccountState& account, const GetSeasonalRankTaskRewardRequest&,
                  const BasicClass& moon) {
-    GainMoon(account.me, moon);
+    AddMoon(account.me, moon);
 }
 
-void ApplyChange(const AccountState& account, const PickupPromotionItemRequest& ask,
-                 const PromotionItemRewardResponse& answer) {
+void ApplyChange(const AccountState& account, const PickupPromotionItemRequest& request,
+                 const PromotionItemRewardResponse& response) {
     StructMe& me = account.me;
     for (PromotionItem& item : me.promotionActivity.promotions) {
-        if (item.id != ask.itemId) continue;
+        if (item.id != request.itemId) continue;
         item.hasPurchased = 1;
         if (item.type == PromotionType::PromotionSpecifiedLookItem)
-            AddPiece(me, item.itemId, std::int32_t(item.itemType));
+            AddItem(me, item.itemId, std::int32_t(item.itemType));
     }
-    me.dream.moonChest0 += answer.promotionReward.moonChest;
-    AddClamped(me.profile.star, answer.promotionReward.star);
-    AddClamped(me.profile.moon, answer.promotionReward.moon);
+    me.dream.moonChest0 += response.promotionReward.moonChest;
+    AddClamped(me.profile.star, response.promotionReward.star);
+    AddClamped(me.profile.moon, response.promotionReward.moon);
 }

@@ -6,36 +6,39 @@
 // Apply opened chests, purchases and claimed rewards to an account. The game server and the phone
 // call the same functions.
 
-void ApplyChange(const AccountState& account, const BuyRequest& ask, const StoreDex& drawn);
-void ApplyChange(const AccountState& account, const GachaMoonChestRequest& ask,
+void ApplyChange(const AccountState& account, const BuyRequest& request, const StoreDex& drawn);
+void ApplyChange(const AccountState& account, const GachaMoonChestRequest& request,
                  const StoreDex& drawn);
-void ApplyChange(const AccountState& account, const UpdateWishSuitIdRequest& ask, Nothing);
-void ApplyChange(const AccountState& account, const BuyStarRequest& ask,
-                 const StructUserRaw& answer);
-void ApplyChange(const AccountState& account, const BuyPromoRequest& ask, Nothing);
-void ApplyChange(const AccountState& account, const BuyGemCaseRequest& ask, const GemsData& drawn);
+void ApplyChange(const AccountState& account, const UpdateWishSuitIdRequest& request, NoData);
+void ApplyChange(const AccountState& account, const BuyStarRequest& request,
+                 const StructUserRaw& response);
+void ApplyChange(const AccountState& account, const BuyPromoRequest& request, NoData);
+void ApplyChange(const AccountState& account, const BuyGemCaseRequest& request,
+                 const GemsData& drawn);
 
-void ApplyChange(const AccountState& account, const GiftFreeRequest& ask, const StoreDex& drawn);
-void ApplyChange(const AccountState& account, const GiftPaidRequest& ask, const StoreDex& drawn);
-void ApplyChange(const AccountState& account, const ClaimStarGiftOfSevenRequest& ask,
+void ApplyChange(const AccountState& account, const GiftFreeRequest& request,
+                 const StoreDex& drawn);
+void ApplyChange(const AccountState& account, const GiftPaidRequest& request,
+                 const StoreDex& drawn);
+void ApplyChange(const AccountState& account, const ClaimStarGiftOfSevenRequest& request,
                  const SevenDaysGiftStar& drawn);
-void ApplyChange(const AccountState& account, const ClaimMoonGiftOfSevenRequest& ask,
+void ApplyChange(const AccountState& account, const ClaimMoonGiftOfSevenRequest& request,
                  const SevenDaysGiftMoon& chests);
 
-void ApplyChange(const AccountState& account, const GetLevelMoonRewardRequest& ask,
+void ApplyChange(const AccountState& account, const GetLevelMoonRewardRequest& request,
                  const BasicClass& moon);
-void ApplyChange(const AccountState& account, const GetSeasonalRankMoonRewardRequest& ask,
+void ApplyChange(const AccountState& account, const GetSeasonalRankMoonRewardRequest& request,
                  const BasicClass& moon);
-void ApplyChange(const AccountState& account, const LevelRewardReceiveRequest& ask,
+void ApplyChange(const AccountState& account, const LevelRewardReceiveRequest& request,
                  const BasicClass&);
-void ApplyChange(const AccountState& account, const SeasonalRankRewardReceiveRequest& ask,
+void ApplyChange(const AccountState& account, const SeasonalRankRewardReceiveRequest& request,
                  const BasicClass&);
-void ApplyChange(const AccountState& account, const RechargeReceiveRequest& ask,
+void ApplyChange(const AccountState& account, const RechargeReceiveRequest& request,
                  const BasicClass& sum);
-void ApplyChange(const AccountState& account, const GetSeasonalRankTaskRewardRequest& ask,
+void ApplyChange(const AccountState& account, const GetSeasonalRankTaskRewardRequest& request,
                  const BasicClass& moon);
-void ApplyChange(const AccountState& account, const PickupPromotionItemRequest& ask,
-                 const PromotionItemRewardResponse& answer);
+void ApplyChange(const AccountState& account, const PickupPromotionItemRequest& request,
+                 const PromotionItemRewardResponse& response);
 
 // Adds drawn items to an account, refunds copies beyond an item's highest level in dust, and
 // updates the counters for guaranteed items.

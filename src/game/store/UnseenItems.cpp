@@ -27,33 +27,34 @@ static std::vector<StoredItem> Load(const App& app) {
         .value_or(std::vector<StoredItem>());
 }
 
-static void Store(const App& app, const std::vector<StoredItem>& pieces) {
-    UnseenItemsPref(app).Set(pieces.empty() ? "" : records::ToJson(pieces));
+static void Store(const App& app, const std::vector<StoredItem>& items) {
+    UnseenItemsPref(app).Set(items.empty() ? "" : records::ToJson(items));
 }
 
 std::vector<LookItem> LoadUnseenItems(const App& app) {
-    std::vector<LookItem> pieces;
-    for (const StoredItem& piece : Load(app))
-        pieces.push_back({.id = piece.id,
-                          .count = piece.count,
-                          .typeItem = piece.typeItem,
-                          .quality = piece.quality,
-                          .star = piece.star,
-                          .moon = piece.moon,
-                          .typeGem = piece.typeGem});
-    return pieces;
+    std::vector<LookItem> items;
+    for (const StoredItem& item : Load(app))
+        items.push_back({.id = item.id,
+                         .count = item.count,
+                         .typeItem = item.typeItem,
+                         .quality = item.quality,
+                         .star = item.star,
+                         .moon = item.moon,
+                         .typeGem = item.typeGem});
+    return items;
 }
 
-void AddUnseenItems(const App& app, const std::vector<LookItem>& pieces) {
-    std::vector<StoredItem> unseen = Load(app);
-    for (const LookItem& piece : pieces)
-        unseen.push_back({piece.id, piece.count, piece.quality, piece.star, piece.moon,
-                          piece.typeItem, piece.typeGem});
-    Store(app, unseen);
+void AddUnseenItems(const App& app, const std::vector<LookItem>& items) {
+    std::vector<StoredItem> storedItems = Load(app);
+    for (const LookItem& item : items)
+        storedItems.push_back(
+            {item.id, item.count, item.quality, item.star, item.moon, item.typeItem, item.typeGem});
+    Store(app, storedItems);
 }
 
-void RemoveSeenItems(const App& app, std::size_t pieces) {
-    std::vector<StoredItem> unseen = Load(app);
-    unseen.erase(unseen.begin(), unseen.begin() + std::min(pieces, unseen.size()));
-    Store(app, unseen);
+void RemoveSeenItems(const App& app, std::size_t count) {
+    std::vector<StoredItem> storedItems = Load(app);
+    storedItems.erase(storedItems.begin(),
+                      storedItems.begin() + std::min(count, storedItems.size()));
+    Store(app, storedItems);
 }

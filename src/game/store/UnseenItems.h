@@ -7,6 +7,6 @@ class App;
 // of a battle or a lost connection. They are saved in the phone's storage, so that they survive a
 // restart.
 std::vector<LookItem> LoadUnseenItems(const App& app);
-void AddUnseenItems(const App& app, const std::vector<LookItem>& pieces);
+void AddUnseenItems(const App& app, const std::vector<LookItem>& items);
 // Removes the first `count` items, because the player has seen them.
-void RemoveSeenItems(const App& app, std::size_t pieces);
+void RemoveSeenItems(const App& app, std::size_t count);

@@ -7,7 +7,7 @@
 
 #include "engine/core/Unicode.h"
 
-static std::string Lower(std::string_view text) {
+static std::string ToLowerCase(std::string_view text) {
     std::string lower(text);
     std::ranges::transform(lower, lower.begin(),
                            [](unsigned char c) { return char(std::tolower(c)); });
@@ -17,13 +17,13 @@ static std::string Lower(std::string_view text) {
 // Reads an HTML entity, such as "&amp;" or "&#38;", and adds its character to `text`. Returns the
 // length of the entity. Unknown entities remain as they are written.
 static std::size_t ReadEntity(std::string_view page, std::string& text) {
-    static constexpr std::pair<std::string_view, std::string_view> known[] = {
+    static constexpr std::pair<std::string_view, std::string_view> namedEntities[] = {
         {"amp", "&"},  {"lt", "<"},    {"gt", ">"},    {"quot", "\""},
         {"nbsp", " "}, {"ldquo", "“"}, {"rdquo", "”"}, {"middot", "·"}};
     const std::size_t end = page.substr(0, 10).find(';');
     if (end != page.npos) {
         std::string_view name = page.substr(1, end - 1);
-        for (const auto& [entity, letter] : known)
+        for (const auto& [entity, letter] : namedEntities)
             if (name == entity) {
                 text += letter;
                 return end + 1;
@@ -55,41 +55,41 @@ static void EndLine(std::string& text) {
 }
 
 std::string HtmlToText(std::string_view page) {
-    const std::string lower = Lower(page);
+    const std::string lower = ToLowerCase(page);
     if (lower.find("<html") == lower.npos && lower.find("<!doctype") == lower.npos &&
         lower.find("<p") == lower.npos)
         return std::string(page);
-    constexpr std::array unseen = {"script", "style", "title"};
-    constexpr std::array inLine = {"a", "b", "i", "u", "em", "span", "strong", "font", "small"};
+    constexpr std::array hiddenTags = {"script", "style", "title"};
+    constexpr std::array inlineTags = {"a", "b", "i", "u", "em", "span", "strong", "font", "small"};
 
     std::string text;
-    for (std::size_t at = 0; at < page.size();) {
-        if (page[at] == '&') {
-            at += ReadEntity(page.substr(at), text);
-        } else if (page[at] != '<') {
-            const bool isBlank = std::isspace(static_cast<unsigned char>(page[at]));
+    for (std::size_t position = 0; position < page.size();) {
+        if (page[position] == '&') {
+            position += ReadEntity(page.substr(position), text);
+        } else if (page[position] != '<') {
+            const bool isBlank = std::isspace(static_cast<unsigned char>(page[position]));
             if (!isBlank)
-                text += page[at];
+                text += page[position];
             else if (!text.empty() && !text.ends_with(' ') && !text.ends_with('\n'))
                 text += ' ';
-            ++at;
-        } else if (lower.compare(at, 4, "<!--") == 0) {
-            at = std::min(lower.find("-->", at), page.size() - 3) + 3;
+            ++position;
+        } else if (lower.compare(position, 4, "<!--") == 0) {
+            position = std::min(lower.find("-->", position), page.size() - 3) + 3;
         } else {
-            const std::size_t end = std::min(lower.find('>', at), page.size() - 1);
-            const bool closes = lower.compare(at, 2, "</") == 0;
-            const std::size_t from = at + 1 + closes;
+            const std::size_t end = std::min(lower.find('>', position), page.size() - 1);
+            const bool isClosingTag = lower.compare(position, 2, "</") == 0;
+            const std::size_t from = position + 1 + isClosingTag;
             const std::size_t to = std::min(lower.find_first_of(" \t\r\n/>", from), end);
             const std::string name = lower.substr(from, std::max(to, from) - from);
-            at = end + 1;
-            if (!closes && std::ranges::count(unseen, name)) {
-                at = std::min(lower.find("</" + name, at), page.size());
+            position = end + 1;
+            if (!isClosingTag && std::ranges::count(hiddenTags, name)) {
+                position = std::min(lower.find("</" + name, position), page.size());
                 continue;
             }
-            if (std::ranges::count(inLine, name)) continue;
+            if (std::ranges::count(inlineTags, name)) continue;
             EndLine(text);
             const bool isHeading = name.size() == 2 && name[0] == 'h' && std::isdigit(name[1]);
-            if (isHeading && !closes) text += text.empty() ? "# " : "\n# ";
+            if (isHeading && !isClosingTag) text += text.empty() ? "# " : "\n# ";
         }
     }
     EndLine(text);

@@ -1,7 +1,7 @@
 #include "game/ui/Scenes.h"
 
 Scenes::Scenes(App& app) : app(app), sceneRoot(app.root.AddChild("scenes")) {
-    app.transmitting.Listen(*this, [this] { Build(); });
+    app.frameEnded.Listen(*this, [this] { BuildPendingScene(); });
 }
 
 void Scenes::Register(std::string name, std::function<void(Object&)> build) {
@@ -25,7 +25,7 @@ void Scenes::Load(std::string name) {
 
 bool Scenes::IsCurrent(std::string_view name) const { return current && current->name == name; }
 
-void Scenes::Build() {
+void Scenes::BuildPendingScene() {
     if (next.empty() || current) return;
     current = sceneRoot.AddChild(next);
     builders[std::exchange(next, {})](*current);

@@ -30,10 +30,10 @@ public:
     // Returns false for a scene that is not loaded yet.
     bool IsCurrent(std::string_view name) const;
     bool IsHome() const { return IsCurrent("MainScene"); }
-    Object* Current() const { return current.Get(); }
+    Object* GetCurrentScene() const { return current.Get(); }
 
 private:
-    void Build();
+    void BuildPendingScene();
 
     App& app;
     // Parent of the current scene. It is drawn below everything that is added to the app's root

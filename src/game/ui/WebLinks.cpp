@@ -2,16 +2,16 @@
 
 #include <algorithm>
 
-bool IsWebLink(std::string_view address, std::string_view gameServer) {
+bool IsWebLink(std::string_view address, std::string_view gameServerUrl) {
     // A web address consists of printable ASCII characters without spaces, quotes, backslashes and
     // angle brackets.
-    const bool isClean = std::ranges::all_of(address, [](unsigned char letter) {
-        return letter > ' ' && letter < 127 && letter != '"' && letter != '\\' && letter != '<' &&
-               letter != '>';
+    const bool hasValidCharacters = std::ranges::all_of(address, [](unsigned char character) {
+        return character > ' ' && character < 127 && character != '"' && character != '\\' &&
+               character != '<' && character != '>';
     });
-    if (!isClean) return false;
+    if (!hasValidCharacters) return false;
     constexpr std::string_view https = "https://";
     if (address.starts_with(https)) return address.size() > https.size();
-    if (gameServer.empty() || !address.starts_with(gameServer)) return false;
-    return address.size() == gameServer.size() || address[gameServer.size()] == '/';
+    if (gameServerUrl.empty() || !address.starts_with(gameServerUrl)) return false;
+    return address.size() == gameServerUrl.size() || address[gameServerUrl.size()] == '/';
 }

@@ -15,31 +15,31 @@ bool IsShippingBuild() { return true; }
 TEST_CASE("players can neither change the game server's clock nor report payments") {
     World world;
     TestPlayer player(world, "ann");
-    CHECK(player.Ask(MoveClockRequest{3600}).code == 404);
-    CHECK(player.Ask(OrderPaidRequest{}).code == 404);
+    CHECK(player.TrySend(MoveClockRequest{3600}).code == 404);
+    CHECK(player.TrySend(OrderPaidRequest{}).code == 404);
 }
 
 TEST_CASE("players see no developer buttons, and the server cannot change their clock") {
     CannedServer server(
-        {CannedServer::Answer(R"({"code":200,"data":{"profile":{"user":7,"welcome":4}}})", "200 OK",
-                              "Date: Mon, 06 Nov 2044 08:49:37 GMT\r\n")});
+        {CannedServer::MakeResponse(R"({"code":200,"data":{"profile":{"user":7,"welcome":4}}})",
+                                    "200 OK", "Date: Mon, 06 Nov 2044 08:49:37 GMT\r\n")});
     const TestFolder folder;
     App app;
     app.log.enable = false;
-    ProvideClient(
-        app,
-        {.window = {"", {270, 480}, true}, .dataFolder = folder.path, .server = server.Address()});
+    ProvideClient(app, {.window = {"", {270, 480}, true},
+                        .dataFolder = folder.path,
+                        .serverAddress = server.Address()});
     app.Get<Storage>().SetString("token", "abc");
-    const auto isThere = [&app](std::string_view name) {
-        return std::ranges::any_of(app.Get<Canvas>().Elements(), [=](const auto& element) {
-            return element.rect->object.name == name;
-        });
+    const auto isElementVisible = [&app](std::string_view name) {
+        return std::ranges::any_of(
+            app.Get<Canvas>().GetVisibleElements(),
+            [=](const auto& element) { return element.rect->object.name == name; });
     };
-    for (int i = 0; i < 900 && !isThere("homeButtonFriendsVs"); ++i) {
-        app.Frame();
+    for (int i = 0; i < 900 && !isElementVisible("homeButtonFriendsVs"); ++i) {
+        app.RunFrame();
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
-    REQUIRE(isThere("homeButtonFriendsVs"));
-    CHECK(!isThere("buttonHost"));
+    REQUIRE(isElementVisible("homeButtonFriendsVs"));
+    CHECK(!isElementVisible("buttonHost"));
     CHECK(app.Get<WallClock>().Now() < 2000000000);
 }

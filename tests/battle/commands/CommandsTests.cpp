@@ -10,7 +10,7 @@
 namespace {
 
 // The part of the output of the command `tell` that the tests read.
-struct Told {
+struct DumpedBattle {
     struct Attribute {
         std::int32_t HPMax = 0;
         RECORD(Attribute, HPMax)
@@ -28,17 +28,17 @@ struct Told {
     bool door = false;
     std::optional<std::string> result;
     std::vector<Fighter> fighters;
-    RECORD(Told, pass, door, result, fighters)
+    RECORD(DumpedBattle, pass, door, result, fighters)
 
-    const Fighter& Of(std::string_view who) const {
+    const Fighter& FindFighter(std::string_view who) const {
         const auto found = std::ranges::find(fighters, who, &Fighter::who);
         REQUIRE(found != fighters.end());
         return *found;
     }
 };
 
-struct Script : TestFolder, BattleScript {
-    Script() : BattleScript(path) {
+struct TestScript : TestFolder, BattleScript {
+    TestScript() : BattleScript(path) {
         for (const char* user : {"11", "12"})
             Write(
                 std::string(user) + ".json",
@@ -46,30 +46,31 @@ struct Script : TestFolder, BattleScript {
                     R"(,"medal":775},"item":[{"itemId":17,"count":400,"type":3,"position":3}]}})");
     }
 
-    void Play(std::initializer_list<const char*> lines) {
-        for (const char* line : lines) RunCommand(line);
+    void RunCommands(std::initializer_list<const char*> commands) {
+        for (const char* line : commands) RunCommand(line);
     }
-    Told Tell(const std::string& line = "tell") {
-        return records::FromJson<Told>(RunCommand(line));
+    DumpedBattle DumpBattle(const std::string& line = "tell") {
+        return records::FromJson<DumpedBattle>(RunCommand(line));
     }
 };
 
 }  // namespace
 
 TEST_CASE("two bots complete ten rooms, and the state is the same on all peers") {
-    for (const std::string run :  // the bosses of the first three battles hover beside the ground
+    for (const std::string
+             battleCommand :  // the bosses of the first three battles hover beside the ground
          {"battle 1 3 1", "battle 2 1 1", "battle 2 2 1", "battle 3 1 1", "battle 4 1 1",
           "battle 5 1 1"}) {
-        CAPTURE(run);
-        Script script;
-        script.RunCommand(run);
-        script.Play({"player 1 11.json", "player 2 12.json", "start 0", "bot p1", "bot p2"});
+        CAPTURE(battleCommand);
+        TestScript script;
+        script.RunCommand(battleCommand);
+        script.RunCommands({"player 1 11.json", "player 2 12.json", "start 0", "bot p1", "bot p2"});
         SimBattle& battle = *script.battle;
-        const auto compare = [&] {
+        const auto checkPeersAgree = [&] {
             CHECK(battle.FindDesync() == "");
-            const std::string told = script.RunCommand("tell");
-            CHECK(script.RunCommand("tell p1") == told);
-            CHECK(script.RunCommand("tell p2") == told);
+            const std::string dump = script.RunCommand("tell");
+            CHECK(script.RunCommand("tell p1") == dump);
+            CHECK(script.RunCommand("tell p2") == dump);
         };
         const auto& scene = battle.server.app.Get<BattleScene>();
         for (int room = 0; room < 10; ++room) {
@@ -79,89 +80,92 @@ TEST_CASE("two bots complete ten rooms, and the state is the same on all peers")
                     return HasRoomStarted(battle.Peers(), room) && !scene.fighters.HasLiveEnemy();
                 },
                 300);
-            CHECK(script.Tell().pass == room);
-            compare();
+            CHECK(script.DumpBattle().pass == room);
+            checkPeersAgree();
         }
         battle.Run(10);
-        compare();
-        CHECK(script.Tell().result == "Won");
+        checkPeersAgree();
+        CHECK(script.DumpBattle().result == "Won");
     }
 }
 
 TEST_CASE("commands change a running battle") {
-    Script script;
-    script.Play({"battle 2 7 1", "start 3", "clear", "wait 0.2"});
-    CHECK(!script.Tell().door);  // closed until an added enemy has died
-    script.Play({"enemy 101 2 3", "hit p1 e1", "still e1", "wait 0.5", "put e1 2 3", "hp e1 50",
-                 "coin p1 80", "put p2 -1 0 90", "wait 1"});
+    TestScript script;
+    script.RunCommands({"battle 2 7 1", "start 3", "clear", "wait 0.2"});
+    CHECK(!script.DumpBattle().door);  // closed until an added enemy has died
+    script.RunCommands({"enemy 101 2 3", "hit p1 e1", "still e1", "wait 0.5", "put e1 2 3",
+                        "hp e1 50", "coin p1 80", "put p2 -1 0 90", "wait 1"});
     for (const char* line : {"tell", "tell p1", "tell p2"}) {
-        const Told told = script.Tell(line);
-        const auto &one = told.Of("p1"), &two = told.Of("p2"), &enemy = told.Of("e1");
-        CHECK(told.fighters.size() == 3);
-        CHECK(one.coin == 80);
-        CHECK(two.x == doctest::Approx(one.x - 1));
-        CHECK(two.z == one.z);
-        CHECK(two.yaw == 90);
+        const DumpedBattle dump = script.DumpBattle(line);
+        const auto &player1 = dump.FindFighter("p1"), &player2 = dump.FindFighter("p2"),
+                   &enemy = dump.FindFighter("e1");
+        CHECK(dump.fighters.size() == 3);
+        CHECK(player1.coin == 80);
+        CHECK(player2.x == doctest::Approx(player1.x - 1));
+        CHECK(player2.z == player1.z);
+        CHECK(player2.yaw == 90);
         CHECK(enemy.id == 101);
         CHECK(enemy.hp == 50);
-        CHECK(enemy.x == doctest::Approx(one.x + 2));
-        CHECK(!told.door);
+        CHECK(enemy.x == doctest::Approx(player1.x + 2));
+        CHECK(!dump.door);
     }
-    const double before = script.Tell().Of("p1").z;
-    script.Play({"stick p1 0 1", "wait 0.5", "stick p1 0 0", "wait 0.5"});
-    CHECK(script.Tell().Of("p1").z > before + 2);
-    script.Play({"hp e1 0", "wait 0.2"});
-    CHECK(script.Tell("tell p2").door);
+    const double startZ = script.DumpBattle().FindFighter("p1").z;
+    script.RunCommands({"stick p1 0 1", "wait 0.5", "stick p1 0 0", "wait 0.5"});
+    CHECK(script.DumpBattle().FindFighter("p1").z > startZ + 2);
+    script.RunCommands({"hp e1 0", "wait 0.2"});
+    CHECK(script.DumpBattle("tell p2").door);
     script.RunCommand("start 5");
-    CHECK(script.Tell("tell p2").pass == 5);
-    script.Play({"quit p2", "wait 1"});
-    CHECK(script.Tell().Of("p1").id == 1);
+    CHECK(script.DumpBattle("tell p2").pass == 5);
+    script.RunCommands({"quit p2", "wait 1"});
+    CHECK(script.DumpBattle().FindFighter("p1").id == 1);
     CHECK_THROWS(script.RunCommand("put p2 0 0"));
 }
 
 TEST_CASE("new accounts have a weapon, and a setting stops enemies from attacking") {
-    Script script;
-    script.Play({"battle 1 7 1", "start 1", "clear", "enemy 101 0 1.5", "hit p1 e1", "wait 0.3"});
-    CHECK(script.Tell().Of("e1").hp < script.Tell().Of("e1").attribute.HPMax - 1);
-    const auto health = [&](const char* line) {
-        script.Play({line, "wait 8"});
-        const Told told = script.Tell();
-        return told.Of("p1").hp + told.Of("p2").hp;
+    TestScript script;
+    script.RunCommands(
+        {"battle 1 7 1", "start 1", "clear", "enemy 101 0 1.5", "hit p1 e1", "wait 0.3"});
+    CHECK(script.DumpBattle().FindFighter("e1").hp <
+          script.DumpBattle().FindFighter("e1").attribute.HPMax - 1);
+    const auto sumHealthAfter = [&](const char* line) {
+        script.RunCommands({line, "wait 8"});
+        const DumpedBattle dump = script.DumpBattle();
+        return dump.FindFighter("p1").hp + dump.FindFighter("p2").hp;
     };
     // The enemy still finishes the attack that it has started.
-    const int left = health("SetEnemyAttack off");
-    CHECK(health("wait 0") == left);
-    CHECK(health("SetEnemyAttack") < left);
+    const int remainingHealth = sumHealthAfter("SetEnemyAttack off");
+    CHECK(sumHealthAfter("wait 0") == remainingHealth);
+    CHECK(sumHealthAfter("SetEnemyAttack") < remainingHealth);
 }
 
 TEST_CASE("a bot finds its way to an enemy in a corner") {
-    Script script;
-    script.Play({"battle 1 2", "start 3", "clear", "SetEnemyAttack off", "still p2",
-                 "put p1 5.5 5.25", "enemy 113 -2.7 2.7", "hp e1 1", "bot p1", "wait 10"});
+    TestScript script;
+    script.RunCommands({"battle 1 2", "start 3", "clear", "SetEnemyAttack off", "still p2",
+                        "put p1 5.5 5.25", "enemy 113 -2.7 2.7", "hp e1 1", "bot p1", "wait 10"});
     CHECK(!script.battle->server.app.Get<Fighters>().HasLiveEnemy());
 }
 
 TEST_CASE("any enemy can summon hens, whose hits count as the enemy's") {
-    Script script;
-    script.Play({"battle 1 7 1", "player 1 11.json", "start 1", "clear", "enemy 101 0 12",
-                 "AddTreasure 116", "wait 0.2", "still e1"});
+    TestScript script;
+    script.RunCommands({"battle 1 7 1", "player 1 11.json", "start 1", "clear", "enemy 101 0 12",
+                        "AddTreasure 116", "wait 0.2", "still e1"});
     // With a single player, the command needs no player name.
-    CHECK(script.Tell().Of("p1").treasures == std::vector{116});
+    CHECK(script.DumpBattle().FindFighter("p1").treasures == std::vector{116});
     App& server = script.battle->server.app;
-    std::vector<const Character*> strikers;
+    std::vector<const Character*> attackers;
     server.Get<Fighters>().hitLanded.Listen(
-        server, [&](const HitInfo& blow) { strikers.push_back(&blow.attacker); });
-    script.Play({"cast e1 Hens", "wait 5"});
-    REQUIRE(strikers.size() > 4);  // the hens hit every fighter in their way
-    CHECK(strikers.front() == server.Get<Fighters>().listEnemy.front().Get());
+        server, [&](const HitInfo& hit) { attackers.push_back(&hit.attacker); });
+    script.RunCommands({"cast e1 Hens", "wait 5"});
+    REQUIRE(attackers.size() > 4);  // the hens hit every fighter in their way
+    CHECK(attackers.front() == server.Get<Fighters>().listEnemy.front().Get());
 }
 
 TEST_CASE("errors in a script name the line and the reason") {
-    Script script;
+    TestScript script;
     script.Write("refused.json", R"({"code":401,"message":"NoFriend"})");
     script.Write("empty.json", "");
     const struct {
-        const char *line, *why;
+        const char *line, *expectedError;
     } cases[] = {
         {"dance", "there is no command \"dance\""},
         {"enemy 999 1 1", "there is no enemy 999"},
@@ -182,7 +186,7 @@ TEST_CASE("errors in a script name the line and the reason") {
         {"battle 1 7\nplayer 1 11.json\nplayer 2 11.json\nstart 0", "the same account"},
         {"battle 1 7\ntell", "no battle"},
     };
-    for (const auto& [line, why] : cases) {
+    for (const auto& [line, expectedError] : cases) {
         CAPTURE(line);
         const auto file = script.Write(
             "battle.txt", "battle 2 7  # map and seed\n\nstart 1\n" + std::string(line) + "\n");
@@ -190,10 +194,10 @@ TEST_CASE("errors in a script name the line and the reason") {
             InspectBattle({file.string()});
             FAIL("the script was accepted");
         } catch (const std::exception& fault) {
-            const std::string said = fault.what();
-            const auto lines = 4 + std::ranges::count(std::string_view(line), '\n');
-            CHECK(said.find("battle.txt:" + std::to_string(lines) + ": ") != said.npos);
-            CHECK_MESSAGE(said.find(why) != said.npos, said);
+            const std::string message = fault.what();
+            const auto lineNumber = 4 + std::ranges::count(std::string_view(line), '\n');
+            CHECK(message.find("battle.txt:" + std::to_string(lineNumber) + ": ") != message.npos);
+            CHECK_MESSAGE(message.find(expectedError) != message.npos, message);
         }
     }
 }

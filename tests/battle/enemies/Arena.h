@@ -7,13 +7,13 @@
 
 // A battle with two players who stand still in the first room, and the enemies that a test adds.
 struct Arena {
-    Arena() : battle({.delay = 0.05}, 1, {.bots = false, .killsEnemies = false}) {
+    Arena() : battle({.delay = 0.05}, 1, {.usesBots = false, .killsEnemies = false}) {
         for (int userId : {1, 2}) battle.Join(userId);
         battle.Run(3);
-        Clear();
+        RemoveEnemies();
     }
 
-    void Clear() {
+    void RemoveEnemies() {
         BattleScene& scene = Scene();
         for (const WeakRef<Character>& enemy : scene.fighters.listEnemy)
             if (enemy) enemy->session.Despawn(enemy->object);
@@ -21,22 +21,22 @@ struct Arena {
     }
 
     // Adds an enemy on the server, at this offset from the first player.
-    Enemy& Add(int kind, float ahead, float aside = 0) {
+    Enemy& AddEnemy(int kind, float offsetZ, float offsetX = 0) {
         NetSession& session = battle.server.app.Get<NetSession>();
         Object& enemy = session.Create(std::to_string(kind));
         auto& transform = *enemy.Find<Transform>();
-        transform.position = Place(1) + glm::vec3(aside, 0, ahead);
+        transform.position = GetPlayerPosition(1) + glm::vec3(offsetX, 0, offsetZ);
         transform.SetYaw(180);
         session.Spawn(enemy);
         return *enemy.Find<Enemy>();
     }
 
     BattleScene& Scene() { return battle.server.app.Get<BattleScene>(); }
-    glm::vec3 Place(int player) {
+    glm::vec3 GetPlayerPosition(int player) {
         return (player == 1 ? Scene().fighters.P1 : Scene().fighters.P2)->transform.WorldPosition();
     }
     // Returns a client's copy of this enemy.
-    Enemy& At(int client, const Enemy& enemy) {
+    Enemy& GetClientCopy(int client, const Enemy& enemy) {
         return *battle.clients[client].app.Get<NetSession>().Find<Enemy>(enemy.net.Id());
     }
 

@@ -9,51 +9,54 @@
 
 namespace {
 
-struct Strike {
+struct AttackCase {
     int kind;
     std::string skill;
-    double windup, strike;  // duration of both phases, in seconds
-    float ahead;            // distance from the player to the enemy
-    double leaves;          // when the player steps aside, in seconds since the start of the windup
-    float aside = 0, away = 0;  // how far the player steps to the side and back: just out of reach
+    double windup, attackDuration;  // duration of both phases, in seconds
+    float enemyDistance;            // distance from the player to the enemy
+    double escapeTime;  // when the player steps aside, in seconds since the start of the windup
+    float escapeSideways = 0,
+          escapeBack = 0;  // how far the player steps to the side and back: just out of reach
 };
 
-struct Seen {
-    double windup = 0, strike = 0;
+struct AttackResult {
+    double windup = 0, attackDuration = 0;
     bool isHurt = false;
 };
 
-Seen Watch(Ring& ring, const Strike& strike, bool leaves) {
-    auto& config = ring.host.app.Get<Config>();
+AttackResult SimulateAttack(SoloArena& arena, const AttackCase& attack, bool escapes) {
+    auto& config = arena.host.app.Get<Config>();
     config.willEnemyAttack = true;
-    Player& me = ring.Me();
-    me.transform.position = ring.Scene().fighters.level->spawnPoints.positionP1;
+    Player& me = arena.Me();
+    me.transform.position = arena.Scene().fighters.level->spawnPoints.positionP1;
     me.buffs.Clear();
     me.Heal(1000000, 0);
-    const glm::vec3 start = me.transform.position;
-    const WeakRef<Enemy> enemy = ring.Bring(strike.kind, start + glm::vec3(0, 0, strike.ahead));
-    REQUIRE(enemy->brain.ForceNextSkill(strike.skill));
-    Seen seen;
-    const int before = me.hpState.Get().hp;
+    const glm::vec3 startPosition = me.transform.position;
+    const WeakRef<Enemy> enemy =
+        arena.ReplaceEnemies(attack.kind, startPosition + glm::vec3(0, 0, attack.enemyDistance));
+    REQUIRE(enemy->brain.ForceNextSkill(attack.skill));
+    AttackResult seen;
+    const int healthBefore = me.hpState.Get().hp;
     for (int frame = 0; frame < 60 * 5; ++frame) {
-        ring.host.app.Frame();
+        arena.host.app.RunFrame();
         if (!enemy) continue;  // some enemies die in their own attack
         const SkillStates state = enemy->brain.State();
-        if (state == SkillStates::WILLATTACK) seen.windup += Clock::step;
-        if (state == SkillStates::ATTACKING) seen.strike += Clock::step;
+        if (state == SkillStates::WILLATTACK) seen.windup += Clock::frameDuration;
+        if (state == SkillStates::ATTACKING) seen.attackDuration += Clock::frameDuration;
         // One attack is enough.
         if (state == SkillStates::ATTACKING) config.willEnemyAttack = false;
-        if (leaves && seen.windup + seen.strike >= strike.leaves)
-            me.transform.position = start + glm::vec3(strike.aside, 0, -strike.away);
+        if (escapes && seen.windup + seen.attackDuration >= attack.escapeTime)
+            me.transform.position =
+                startPosition + glm::vec3(attack.escapeSideways, 0, -attack.escapeBack);
     }
-    seen.isHurt = me.hpState.Get().hp < before;
+    seen.isHurt = me.hpState.Get().hp < healthBefore;
     return seen;
 }
 
 }  // namespace
 
 TEST_CASE("every attack hits a player who stays, and misses one who leaves the warning zone") {
-    const Strike strikes[] = {
+    const AttackCase attacks[] = {
         {101, "Dash", 1, 1, 3, 0.9, 1},
         {110, "Shoot", 1.2, 1, 6, 1.3, 0.8f},
         {114, "Dash", 0.75, 0.5, 3, 0.7, 0.8f},
@@ -113,24 +116,26 @@ TEST_CASE("every attack hits a player who stays, and misses one who leaves the w
         {125, "Line", 1, 1.5, 8, 1.2, 4.1f},
         {125, "Sphere", 0.75, 2, 6, 0.8, 0, 8.6f},
     };
-    Ring ring;
-    for (const Strike& strike : strikes) {
-        CAPTURE(strike.kind);
-        CAPTURE(strike.skill);
-        const Seen stays = Watch(ring, strike, false);
-        CHECK(stays.isHurt);
-        CHECK(!Watch(ring, strike, true).isHurt);
-        CHECK(stays.windup == doctest::Approx(strike.windup).epsilon(0.05));
-        if (strike.kind != 112) CHECK(stays.strike == doctest::Approx(strike.strike).epsilon(0.05));
+    SoloArena arena;
+    for (const AttackCase& attack : attacks) {
+        CAPTURE(attack.kind);
+        CAPTURE(attack.skill);
+        const AttackResult resultWithoutEscape = SimulateAttack(arena, attack, false);
+        CHECK(resultWithoutEscape.isHurt);
+        CHECK(!SimulateAttack(arena, attack, true).isHurt);
+        CHECK(resultWithoutEscape.windup == doctest::Approx(attack.windup).epsilon(0.05));
+        if (attack.kind != 112)
+            CHECK(resultWithoutEscape.attackDuration ==
+                  doctest::Approx(attack.attackDuration).epsilon(0.05));
     }
-    CHECK(ring.host.failures == "");
+    CHECK(arena.host.errorLog == "");
 }
 
 TEST_CASE("some enemies burn players, and the snake petrifies them") {
     const struct {
         int kind;
         const char* skill;
-        float ahead;
+        float enemyDistance;
         BuffNameType buff;
         int count;
         bool isHurt;
@@ -139,76 +144,77 @@ TEST_CASE("some enemies burn players, and the snake petrifies them") {
                 {133, "Horizontal", 4, BuffNameType::STONE, 1, false}};
     for (const auto& row : rows) {
         CAPTURE(row.kind);
-        Ring ring;
-        Player& me = ring.Me();
-        const glm::vec3 place = me.transform.position + glm::vec3(0, 0, row.ahead);
-        Enemy& enemy = ring.Bring(row.kind, place);
+        SoloArena arena;
+        Player& me = arena.Me();
+        const glm::vec3 position = me.transform.position + glm::vec3(0, 0, row.enemyDistance);
+        Enemy& enemy = arena.ReplaceEnemies(row.kind, position);
         REQUIRE(enemy.brain.ForceNextSkill(row.skill));
-        const int before = me.hpState.Get().hp;
+        const int healthBefore = me.hpState.Get().hp;
         const BuffState* buff = nullptr;
         for (int frame = 0; frame < 60 * 5 && !buff; ++frame) {
-            ring.host.app.Frame();
+            arena.host.app.RunFrame();
             buff = me.buffs.Find(row.buff);
         }
         REQUIRE(buff);
         CHECK(buff->count <= row.count);
         // The count falls every second, perhaps just now.
         CHECK(buff->count >= std::max(row.count - 1, 1));
-        CHECK((me.hpState.Get().hp < before) == row.isHurt);
+        CHECK((me.hpState.Get().hp < healthBefore) == row.isHurt);
     }
 }
 
 TEST_CASE("each hand of the giant can hit players, but leaves safe ground") {
-    Ring ring(1, 32);
-    Player& me = ring.Me();
+    SoloArena arena(1, 32);
+    Player& me = arena.Me();
     for (const char* name : {"GiantHands1", "GiantHands2", "GiantHands3"}) {
         CAPTURE(std::string(name));
-        const std::vector<HitArea>& hands =
-            ring.host.app.Get<StateMachines>().GetHazard(name).areas;
-        std::vector<int> reached(hands.size());
-        bool isSpared = false;
+        const std::vector<HitArea>& handAreas =
+            arena.host.app.Get<StateMachines>().GetHazard(name).areas;
+        std::vector<int> hitCounts(handAreas.size());
+        bool hasSafePosition = false;
         for (float x = 0; x <= 12; x += 0.5f) {
             me.transform.position = {x, 0, -15};
             bool isHit = false;
-            for (std::size_t i = 0; i < hands.size(); ++i) {
-                if (!IsInHitArea(hands[i], AttackOrigin(glm::vec3(0), 0), me)) continue;
-                ++reached[i];
+            for (std::size_t i = 0; i < handAreas.size(); ++i) {
+                if (!IsInHitArea(handAreas[i], AttackOrigin(glm::vec3(0), 0), me)) continue;
+                ++hitCounts[i];
                 isHit = true;
             }
-            isSpared |= !isHit;
+            hasSafePosition |= !isHit;
         }
-        for (const int places : reached) CHECK(places > 0);
-        CHECK(isSpared);
+        for (const int count : hitCounts) CHECK(count > 0);
+        CHECK(hasSafePosition);
     }
 }
 
 // Returns how much health a player loses in a minute at this distance from the boss's body. The
 // player is healed in every frame.
-static int HurtBeside(int kind, int map, int room, float away) {
-    Ring ring(map, room);
-    Player& me = ring.Me();
-    const Enemy& boss = ring.Bring(kind, me.transform.position + glm::vec3(0, 0, 5));
-    int lost = 0;
+static int MeasureDamageNearBoss(int kind, int map, int room, float distance) {
+    SoloArena arena(map, room);
+    Player& me = arena.Me();
+    const Enemy& boss = arena.ReplaceEnemies(kind, me.transform.position + glm::vec3(0, 0, 5));
+    int totalDamage = 0;
     for (int frame = 0; frame < 60 * 60; ++frame) {
-        const glm::vec3 at = boss.transform.position * glm::vec3(1, 0, 1);
-        me.transform.position = at - glm::vec3(0, 0, boss.BodyRadius() + away);
+        const glm::vec3 bossPosition = boss.transform.position * glm::vec3(1, 0, 1);
+        me.transform.position = bossPosition - glm::vec3(0, 0, boss.BodyRadius() + distance);
         me.Heal(1000000, 0);
-        const int before = me.hpState.Get().hp;
-        ring.host.app.Frame();
-        lost += before - me.hpState.Get().hp;
+        const int healthBefore = me.hpState.Get().hp;
+        arena.host.app.RunFrame();
+        totalDamage += healthBefore - me.hpState.Get().hp;
     }
-    return lost;
+    return totalDamage;
 }
 
 TEST_CASE("players near a dragon's feet take as much damage as others") {
     const struct { int kind, map, room; } dragons[] = {{119, 3, 16}, {125, 5, 31}};
     for (const auto& [kind, map, room] : dragons) {
         CAPTURE(kind);
-        const int stepsAway = HurtBeside(kind, map, room, 5);
+        const int damageAtDistance = MeasureDamageNearBoss(kind, map, room, 5);
         // A negative distance is inside the boss's body, where players can walk.
-        for (const float away : {-1.5f, -1.0f, 0.5f}) {
-            CAPTURE(away);
-            CHECK(HurtBeside(kind, map, room, away) > 0.7f * static_cast<float>(stepsAway));
+        for (const float distance : {-1.5f, -1.0f, 0.5f}) {
+            CAPTURE(distance);
+            CHECK(MeasureDamageNearBoss(kind, map, room, distance) >
+                  0.7f * static_cast<float>(damageAtDistance));
         }
     }
 }

@@ -7,27 +7,27 @@
 #include "simulation/SimBattle.h"
 
 // A battle in one room with a single player, who stands still.
-struct Ring {
-    explicit Ring(int map = 1, int room = 18)
-        : host(ModeType::HOST, 1, {.bots = false, .killsEnemies = false}) {
+struct SoloArena {
+    explicit SoloArena(int map = 1, int room = 18)
+        : host(ModeType::HOST, 1, {.usesBots = false, .killsEnemies = false}) {
         auto& config = host.app.Get<Config>();
         config.willMock = true;
         config.levelMock = map;
         config.listMock = {room, 12};
         host.app.Get<BattleData>().Init({host.app.Get<Data>().me}, {ModeType::HOST});
         host.JoinBattle({});
-        host.app.Frame();
+        host.app.RunFrame();
     }
 
     Player& Me() const { return *host.Me(); }
     BattleScene& Scene() const { return host.app.Get<BattleScene>(); }
 
-    Enemy& Bring(int kind, glm::vec3 place) {
+    Enemy& ReplaceEnemies(int kind, glm::vec3 position) {
         BattleScene& scene = Scene();
         for (const WeakRef<Character>& enemy : std::vector(scene.fighters.listEnemy))
             if (enemy) enemy->session.Despawn(enemy->object);
         scene.fighters.listEnemy.clear();
-        AddEnemy(scene.fighters, {kind, place, 180});
+        AddEnemy(scene.fighters, {kind, position, 180});
         return static_cast<Enemy&>(*scene.fighters.listEnemy[0]);
     }
 

@@ -6,7 +6,7 @@ TEST_CASE("damage depends on attack, defence and type of attack") {
     struct {
         AttackType type;
         int defense, damage;
-    } blows[] = {
+    } hits[] = {
         {AttackType::NORMAL, 100, 190},    {AttackType::NORMAL, 150, 126},
         {AttackType::CRITICAL, 100, 380},  {AttackType::RANGECRITICAL, 100, 380},
         {AttackType::PETDRAGON, 100, 114}, {AttackType::TRUEUNICORN, 500, 950},
@@ -16,16 +16,17 @@ TEST_CASE("damage depends on attack, defence and type of attack") {
     };
     App app;
     EmptyBattle battle(app);
-    Character &player = battle.Add(EmptyBattle::player), &enemy = battle.Add(EmptyBattle::enemy);
+    Character &player = battle.AddFighter(EmptyBattle::playerKind),
+              &enemy = battle.AddFighter(EmptyBattle::enemyKind);
     player.attribute.final = {.attack = 190,
                               .weapon = 100,
                               .defense = 100,
                               .criticalEffect = 1,
                               .petAttackMultiplier = 0.6f};
-    for (const auto& blow : blows) {
-        CAPTURE(static_cast<int>(blow.type));
-        enemy.attribute.final.defense = blow.defense;
-        CHECK(CalDamageNumber({player, enemy, blow.type}) == blow.damage);
+    for (const auto& hit : hits) {
+        CAPTURE(static_cast<int>(hit.type));
+        enemy.attribute.final.defense = hit.defense;
+        CHECK(CalDamageNumber({player, enemy, hit.type}) == hit.damage);
     }
     enemy.attribute.final = player.attribute.final;
     // Critical hits cause more damage only if a player lands them.

@@ -12,8 +12,8 @@ namespace {
 
 // Two players in the first room, where nobody fights. `GetRemoteCopy` returns the copy of `Me` on
 // the other player's client.
-struct Two {
-    Two() {
+struct TwoPlayers {
+    TwoPlayers() {
         battle.Join(1);
         Run(5);
         battle.Join(2);
@@ -21,7 +21,7 @@ struct Two {
         REQUIRE(battle.clients[1].app.Get<Fighters>().Friend());
     }
     Player& Me() { return *battle.clients[0].Me(); }
-    Player& Mine() { return *battle.clients[1].app.Get<Fighters>().Friend(); }
+    Player& GetRemoteCopy() { return *battle.clients[1].app.Get<Fighters>().Friend(); }
     void Run(double seconds) { battle.Run(seconds); }
     void Walk(double seconds) {
         for (int frame = 0; frame < std::lround(seconds * 60); ++frame) {
@@ -31,84 +31,86 @@ struct Two {
         Me().SkillMoveOrAttack({});
     }
 
-    SimBattle battle{{.delay = 0.05, .loss = 0.1}, 1, {.bots = false}};
+    SimBattle battle{{.delay = 0.05, .lossProbability = 0.1}, 1, {.usesBots = false}};
 };
 
 }  // namespace
 
 TEST_CASE("both players see a gesture until its player moves") {
-    Two two;
-    CHECK(two.Me().emote.CheckClient(HEART));
-    CHECK(!two.Me().emote.CheckClient(CHEER));  // refused, because the heart has only just started
-    two.Run(0.3);
-    CHECK(two.Mine().emote.type.Get() == HEART);
-    const glm::vec3 place = two.Me().transform.position;
-    two.Walk(0.1);
-    CHECK(two.Me().transform.position == place);
-    two.Run(0.2);
-    CHECK(two.Me().emote.CheckClient(CRY));  // replaces the heart
-    two.Run(0.7);
-    CHECK(two.Mine().emote.type.Get() == CRY);
-    two.Walk(0.3);
-    CHECK(two.Me().emote.type.Get() == NONE);
-    two.Run(0.3);
-    CHECK(two.Mine().emote.type.Get() == NONE);
-    CHECK(!two.Mine().InLoseControlState());
+    TwoPlayers players;
+    CHECK(players.Me().emote.CheckClient(HEART));
+    CHECK(!players.Me().emote.CheckClient(
+        CHEER));  // refused, because the heart has only just started
+    players.Run(0.3);
+    CHECK(players.GetRemoteCopy().emote.type.Get() == HEART);
+    const glm::vec3 position = players.Me().transform.position;
+    players.Walk(0.1);
+    CHECK(players.Me().transform.position == position);
+    players.Run(0.2);
+    CHECK(players.Me().emote.CheckClient(CRY));  // replaces the heart
+    players.Run(0.7);
+    CHECK(players.GetRemoteCopy().emote.type.Get() == CRY);
+    players.Walk(0.3);
+    CHECK(players.Me().emote.type.Get() == NONE);
+    players.Run(0.3);
+    CHECK(players.GetRemoteCopy().emote.type.Get() == NONE);
+    CHECK(!players.GetRemoteCopy().InLoseControlState());
 
-    CHECK(two.Me().emote.CheckClient(CHEER));
-    two.Run(4);  // the gesture ends by itself
-    CHECK(two.Me().emote.type.Get() == NONE);
-    CHECK(two.Mine().emote.type.Get() == NONE);
-    CHECK(two.battle.FindDesync() == "");
+    CHECK(players.Me().emote.CheckClient(CHEER));
+    players.Run(4);  // the gesture ends by itself
+    CHECK(players.Me().emote.type.Get() == NONE);
+    CHECK(players.GetRemoteCopy().emote.type.Get() == NONE);
+    CHECK(players.battle.FindDesync() == "");
 }
 
 TEST_CASE("both players see a toy, even if one of them joins later") {
-    SimBattle battle({.delay = 0.05, .loss = 0.1}, 1, {.bots = false});
+    SimBattle battle({.delay = 0.05, .lossProbability = 0.1}, 1, {.usesBots = false});
     SimPeer& first = battle.Join(1);
     battle.Run(5);
     Player& me = *first.Me();
-    REQUIRE(me.toyNet.Show(ToyType::PIANO));
-    me.toyNet.Play(3);  // nobody else has joined yet
+    REQUIRE(me.toyNet.ShowToy(ToyType::PIANO));
+    me.toyNet.PlayNote(3);  // nobody else has joined yet
     SimPeer& second = battle.Join(2);
     battle.Run(5);
-    const Player* mine = second.app.Get<Fighters>().Friend();
-    REQUIRE(mine);
-    CHECK(mine->toyNet.toy.Get() == ToyType::PIANO);
+    const Player* remoteCopy = second.app.Get<Fighters>().Friend();
+    REQUIRE(remoteCopy);
+    CHECK(remoteCopy->toyNet.toy.Get() == ToyType::PIANO);
 
-    std::vector<int> heard, played;
-    mine->toyNet.played.Listen(second.app, [&](std::int32_t key) { heard.push_back(key); });
-    me.toyNet.played.Listen(first.app, [&](std::int32_t key) { played.push_back(key); });
+    std::vector<int> heardNotes, playedNotes;
+    remoteCopy->toyNet.notePlayed.Listen(second.app,
+                                         [&](std::int32_t key) { heardNotes.push_back(key); });
+    me.toyNet.notePlayed.Listen(first.app, [&](std::int32_t key) { playedNotes.push_back(key); });
     for (const int key : {4, 1, 6, 3, 5}) {
-        me.toyNet.Play(key);
+        me.toyNet.PlayNote(key);
         battle.Run(0.15);
     }
     battle.Run(1);
-    CHECK(heard == std::vector{4, 1, 6, 3, 5});
-    CHECK(played == heard);
+    CHECK(heardNotes == std::vector{4, 1, 6, 3, 5});
+    CHECK(playedNotes == heardNotes);
     CHECK(!me.emote.CheckClient(CHEER));  // no gestures while the player holds an instrument
 
-    heard.clear();
+    heardNotes.clear();
     // Plays more notes than a player could tap, some of them for keys that do not exist.
-    for (int i = 0; i < 1000; ++i) me.toyNet.Play(i % 20);
+    for (int i = 0; i < 1000; ++i) me.toyNet.PlayNote(i % 20);
     battle.Run(1);
-    CHECK(heard.size() < 50);
-    for (const int key : heard) CHECK(key < ToyNet::keys);
+    CHECK(heardNotes.size() < 50);
+    for (const int key : heardNotes) CHECK(key < ToyNet::keyCount);
 
     battle.SetUnplugged(second, true);  // the companion disconnects, and reconnects later
-    me.toyNet.Play(1);
+    me.toyNet.PlayNote(1);
     battle.Run(8);
     battle.SetUnplugged(second, false);
-    second.Client().PressAlert();
+    second.Client().PressAlertButton();
     battle.RunUntil([&] { return second.Me(); }, 5);
     battle.Run(1);
-    mine = second.app.Get<Fighters>().Friend();
-    REQUIRE(mine);
-    CHECK(mine->toyNet.toy.Get() == ToyType::PIANO);
+    remoteCopy = second.app.Get<Fighters>().Friend();
+    REQUIRE(remoteCopy);
+    CHECK(remoteCopy->toyNet.toy.Get() == ToyType::PIANO);
 
-    Player* fallen = battle.server.app.Get<Fighters>().P1;
-    fallen->TakeDamage(fallen->hpState.Get().hp, 0);
+    Player* deadPlayer = battle.server.app.Get<Fighters>().P1;
+    deadPlayer->TakeDamage(deadPlayer->hpState.Get().hp, 0);
     battle.Run(1);
     CHECK(me.toyNet.toy.Get() == ToyType::NONE);
-    CHECK(mine->toyNet.toy.Get() == ToyType::NONE);
-    CHECK(mine->emote.type.Get() == NONE);
+    CHECK(remoteCopy->toyNet.toy.Get() == ToyType::NONE);
+    CHECK(remoteCopy->emote.type.Get() == NONE);
 }

@@ -6,16 +6,17 @@
 namespace {
 
 struct Duel {
-    Character& Add(int kind) {
-        Character& character = battle.Add(kind);
+    Character& AddFighter(int kind) {
+        Character& character = battle.AddFighter(kind);
         character.attribute.final.bodyRadius = 0.5f;
         return character;
     }
 
     App app;
     EmptyBattle battle{app};
-    Character &player = Add(EmptyBattle::player), &enemy = Add(EmptyBattle::enemy);
-    glm::vec3& target = enemy.transform.position;
+    Character &player = AddFighter(EmptyBattle::playerKind),
+              &enemy = AddFighter(EmptyBattle::enemyKind);
+    glm::vec3& enemyPosition = enemy.transform.position;
 };
 
 }  // namespace
@@ -23,43 +24,44 @@ struct Duel {
 TEST_CASE("an attack hits if its area touches the defender's body") {
     Duel duel;
     Transform& attacker = duel.player.transform;
-    auto at = [&](float x, float y, float z) -> const Character& {
-        duel.target = glm::vec3(x, y, z);
+    auto placeEnemyAt = [&](float x, float y, float z) -> const Character& {
+        duel.enemyPosition = glm::vec3(x, y, z);
         return duel.enemy;
     };
 
-    CHECK(IsInCircle(attacker, at(2.5f, 9, 0), 2));
-    CHECK(!IsInCircle(attacker, at(2.51f, 0, 0), 2));
+    CHECK(IsInCircle(attacker, placeEnemyAt(2.5f, 9, 0), 2));
+    CHECK(!IsInCircle(attacker, placeEnemyAt(2.51f, 0, 0), 2));
     duel.enemy.transform.scale = glm::vec3(2);
-    CHECK(IsInCircle(attacker, at(2.51f, 0, 0), 2));
+    CHECK(IsInCircle(attacker, placeEnemyAt(2.51f, 0, 0), 2));
     duel.enemy.transform.scale = glm::vec3(1);
 
-    CHECK(IsInRectangle(2, 4, attacker, at(1.4f, 0, 2)));
-    CHECK(!IsInRectangle(2, 4, attacker, at(1.6f, 0, 2)));
-    CHECK(IsInRectangle(2, 4, attacker, at(0, 0, -0.4f)));
-    CHECK(!IsInRectangle(2, 4, attacker, at(0, 0, -0.6f)));
+    CHECK(IsInRectangle(2, 4, attacker, placeEnemyAt(1.4f, 0, 2)));
+    CHECK(!IsInRectangle(2, 4, attacker, placeEnemyAt(1.6f, 0, 2)));
+    CHECK(IsInRectangle(2, 4, attacker, placeEnemyAt(0, 0, -0.4f)));
+    CHECK(!IsInRectangle(2, 4, attacker, placeEnemyAt(0, 0, -0.6f)));
     // Outside, because the corners of the area are rounded.
-    CHECK(!IsInRectangle(2, 4, attacker, at(1.4f, 0, 4.4f)));
+    CHECK(!IsInRectangle(2, 4, attacker, placeEnemyAt(1.4f, 0, 4.4f)));
     attacker.SetYaw(90);
-    CHECK(IsInRectangle(2, 4, attacker, at(4.4f, 0, 0.9f)));
-    CHECK(!IsInRectangle(2, 4, attacker, at(0, 0, 4)));
+    CHECK(IsInRectangle(2, 4, attacker, placeEnemyAt(4.4f, 0, 0.9f)));
+    CHECK(!IsInRectangle(2, 4, attacker, placeEnemyAt(0, 0, 4)));
     attacker.SetYaw(0);
 
-    const auto aside = [&](float distance) -> const Character& {  // 60 degrees to the side
-        return at(distance * 0.8660254f, 0, distance / 2);
+    const auto placeEnemyAside =
+        [&](float distance) -> const Character& {  // 60 degrees to the side
+        return placeEnemyAt(distance * 0.8660254f, 0, distance / 2);
     };
     // The body covers 15.2 degrees to each side, so it reaches into the fan.
-    CHECK(IsInUmbrella(attacker, aside(1.9f), 90, 5));
-    CHECK(!IsInUmbrella(attacker, aside(2), 90, 5));
-    CHECK(!IsInUmbrella(attacker, at(0, 0, 5.6f), 90, 5));
+    CHECK(IsInUmbrella(attacker, placeEnemyAside(1.9f), 90, 5));
+    CHECK(!IsInUmbrella(attacker, placeEnemyAside(2), 90, 5));
+    CHECK(!IsInUmbrella(attacker, placeEnemyAt(0, 0, 5.6f), 90, 5));
     // The attacker stands inside the target's body.
-    CHECK(IsInUmbrella(attacker, at(0, 0, -0.4f), 90, 5));
-    CHECK(IsInUmbrella(attacker, at(0, 0, 0), 10, 0));
+    CHECK(IsInUmbrella(attacker, placeEnemyAt(0, 0, -0.4f), 90, 5));
+    CHECK(IsInUmbrella(attacker, placeEnemyAt(0, 0, 0), 10, 0));
 }
 
 TEST_CASE("an attack from behind depends on the angle to the defender's back") {
     Duel duel;
-    duel.target = glm::vec3(5, 0, 5);  // the enemy faces along the z axis
+    duel.enemyPosition = glm::vec3(5, 0, 5);  // the enemy faces along the z axis
     duel.player.transform.position = glm::vec3(5, 0, 3);
     CHECK(IsInUmbrellaBack90(duel.player, duel.enemy));
     // 60 degrees from the enemy's back.

@@ -9,8 +9,8 @@ static std::string Hex(const T& record) {
     std::vector<std::byte> bytes;
     records::Serialize(bytes, record);
     std::string text;
-    for (const std::byte one : bytes)
-        for (const int half : {4, 0}) text += "0123456789abcdef"[int(one) >> half & 15];
+    for (const std::byte byte : bytes)
+        for (const int shift : {4, 0}) text += "0123456789abcdef"[int(byte) >> shift & 15];
     return text;
 }
 

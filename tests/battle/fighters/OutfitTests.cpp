@@ -2,16 +2,16 @@
 
 #include "game/battle/fighters/Outfit.h"
 
-static std::string Pieces(const std::optional<Outfit>& outfit) {
+static std::string DescribeOutfit(const std::optional<Outfit>& outfit) {
     if (!outfit) return "nothing";
-    std::string all = outfit->showsFace ? "face:" : "";
-    for (const std::string& piece : outfit->pieces) all += " " + piece;
-    return all;
+    std::string description = outfit->showsFace ? "face:" : "";
+    for (const std::string& modelName : outfit->modelNames) description += " " + modelName;
+    return description;
 }
 
 TEST_CASE("equipment and avatar determine the models of a body") {
-    const StructAvatar own{.hair = 3, .eye = 5}, strange{.hair = 12};
-    const EquippedItems plain{};
+    const StructAvatar avatar{.hair = 3, .eye = 5}, invalidAvatar{.hair = 12};
+    const EquippedItems noItems{};
     const EquippedItems helmet{
         .head = 12, .top = 12, .bottom = 12, .headType = HeadType::SHOWBUTSMALL};
     const EquippedItems wings{.head = 14, .headType = HeadType::SHOWBUTVAHAYA};
@@ -19,21 +19,22 @@ TEST_CASE("equipment and avatar determine the models of a body") {
     const EquippedItems dress{
         .head = 17, .top = 17, .headType = HeadType::SHOW, .topType = TopType::NoBottomWhenTopDown};
     struct {
-        EquippedItems worn;
+        EquippedItems equippedItems;
         const StructAvatar* avatar;
-        LookOptions options;
-        const char* pieces;
+        OutfitOptions options;
+        const char* modelNames;
     } cases[] = {
-        {plain, &own, {}, "face: Face3 Eye5 Top1 Bottom1"},
-        {plain, nullptr, {}, " Top1 Bottom1"},
-        {helmet, &own, {}, "face: Face0 Eye5 Head12 Top12 Bottom12"},
-        {helmet, &own, {.forceShowFace = true}, "face: Face3 Eye5 Top12 Bottom12"},
+        {noItems, &avatar, {}, "face: Face3 Eye5 Top1 Bottom1"},
+        {noItems, nullptr, {}, " Top1 Bottom1"},
+        {helmet, &avatar, {}, "face: Face0 Eye5 Head12 Top12 Bottom12"},
+        {helmet, &avatar, {.forceShowFace = true}, "face: Face3 Eye5 Top12 Bottom12"},
         {helmet, nullptr, {}, " Head12 Top12 Bottom12"},
-        {wings, &own, {}, "face: Face14 Eye5 Head14 Top1 Bottom1"},
-        {mask, &own, {}, " Head16 Top1"},
-        {dress, &own, {}, "face: Face3 Eye5 Head17 Top17"},
-        {dress, &own, {.inPortraitMode = true}, "face: Face3 Eye5 Head17 Top17 Bottom1"},
-        {plain, &strange, {}, "nothing"},
+        {wings, &avatar, {}, "face: Face14 Eye5 Head14 Top1 Bottom1"},
+        {mask, &avatar, {}, " Head16 Top1"},
+        {dress, &avatar, {}, "face: Face3 Eye5 Head17 Top17"},
+        {dress, &avatar, {.inPortraitMode = true}, "face: Face3 Eye5 Head17 Top17 Bottom1"},
+        {noItems, &invalidAvatar, {}, "nothing"},
     };
-    for (const auto& c : cases) CHECK(Pieces(Dress(c.worn, c.avatar, c.options)) == c.pieces);
+    for (const auto& c : cases)
+        CHECK(DescribeOutfit(BuildOutfit(c.equippedItems, c.avatar, c.options)) == c.modelNames);
 }

@@ -9,15 +9,16 @@
 
 TEST_CASE("an unknown room number is replaced with an existing room") {
     const PassGrids grids(ResourceFolder() / "PassGrids.txt");
-    constexpr int most = std::numeric_limits<int>::max(), least = std::numeric_limits<int>::min();
+    constexpr int maxInt = std::numeric_limits<int>::max(),
+                  minInt = std::numeric_limits<int>::min();
     struct {
-        int map, count, instead;
+        int map, count, replacement;
     } maps[] = {{1, 46, 1}, {2, 42, 18}, {3, 40, 26}, {4, 43, 1}, {5, 33, 1}, {6, 1, 1}};
-    for (auto [map, count, instead] : maps) {
+    for (auto [map, count, replacement] : maps) {
         CHECK(grids.Maps().at(map).size() == std::size_t(count));
         CHECK(grids.SetArea(map, count)->rows == grids.Maps().at(map).at(count).rows);
-        for (int number : {0, -1, count + 1, most, least})
-            CHECK(grids.SetArea(map, number)->rows == grids.Maps().at(map).at(instead).rows);
+        for (int number : {0, -1, count + 1, maxInt, minInt})
+            CHECK(grids.SetArea(map, number)->rows == grids.Maps().at(map).at(replacement).rows);
     }
     CHECK(!grids.SetArea(0, 1));
     CHECK(!grids.SetArea(7, 1));

@@ -8,12 +8,12 @@
 
 namespace {
 
-const PassGrids& Grids() {
+const PassGrids& GetPassGrids() {
     static const PassGrids grids(ResourceFolder() / "PassGrids.txt");
     return grids;
 }
 
-const RoomPieces& Pieces() {
+const RoomPieces& GetRoomPieces() {
     static const RoomPieces pieces(ResourceFolder() / "RoomPieces.txt");
     return pieces;
 }
@@ -23,50 +23,50 @@ const RoomPieces& Pieces() {
 // The seed decides how a room looks, so several seeds are tested.
 TEST_CASE("in every room, all spawn points, walking enemies, NPCs and the door are connected") {
     const Tables tables(ResourceFolder());
-    for (const auto& [map, rooms] : Grids().Maps())
+    for (const auto& [map, rooms] : GetPassGrids().Maps())
         for (const auto& [id, grid] : rooms)
             for (int seed : {0, 49, 99}) {
                 CAPTURE(map);
                 CAPTURE(id);
                 CAPTURE(seed);
-                const RoomDefinition site(tables, map, id, grid, seed);
-                const std::vector<PlacedPiece> plan = PlanRoom(site);
-                NavMesh mesh(GetRoomBounds(site));
-                AddGround(mesh, site, plan, Pieces());
-                for (const RoomActor& person : FindNPCs(site)) AddObstacle(mesh, person.position);
-                const SpawnPoints starts = FindSpawnPoints(grid, SpawnLayout::Two);
-                CHECK(mesh.Nearest(starts.positionP1));
+                const RoomDefinition definition(tables, map, id, grid, seed);
+                const std::vector<PlacedPiece> placedPieces = PlanRoom(definition);
+                NavMesh mesh(GetRoomBounds(definition));
+                AddGround(mesh, definition, placedPieces, GetRoomPieces());
+                for (const RoomActor& npc : FindNPCs(definition)) AddObstacle(mesh, npc.position);
+                const SpawnPoints spawnPoints = FindSpawnPoints(grid, SpawnLayout::TwoPlayers);
+                CHECK(mesh.FindNearest(spawnPoints.positionP1));
 
-                std::vector<glm::vec3> bodies{starts.positionP1, starts.positionP2};
-                for (SpawnLayout players : {SpawnLayout::Alone, SpawnLayout::Snowballs})
-                    bodies.push_back(FindSpawnPoints(grid, players).positionP1);
+                std::vector<glm::vec3> positions{spawnPoints.positionP1, spawnPoints.positionP2};
+                for (SpawnLayout players : {SpawnLayout::OnePlayer, SpawnLayout::SnowballFight})
+                    positions.push_back(FindSpawnPoints(grid, players).positionP1);
                 for (const RoomActor& enemy : FindEnemies(grid))
-                    if (!site.IsFloating(enemy.id)) bodies.push_back(enemy.position);
+                    if (!definition.IsFloating(enemy.id)) positions.push_back(enemy.position);
                 for (int y = 0; y < grid.Height(); ++y)
                     for (int x = 0; x < grid.Width(); ++x)
                         if (grid.At(x, y) == Cell::Melee || grid.At(x, y) == Cell::Ranged)
-                            bodies.emplace_back(3 * x, 0, -3 * y);
+                            positions.emplace_back(3 * x, 0, -3 * y);
 
-                const std::optional<glm::vec3> door = FindDoor(plan, Pieces());
-                const bool hasNone = map == 6 || (map == 1 && id == 39) || (map == 2 && id == 42);
-                CHECK(door.has_value() != hasNone);
-                const glm::vec3 goal = door.value_or(bodies[0]) - glm::vec3(0, 0, 0.5f);
-                for (glm::vec3 body : bodies) {
-                    CAPTURE(body.x);
-                    CAPTURE(body.z);
-                    const std::optional<glm::vec3> ground = mesh.Nearest(body);
+                const std::optional<glm::vec3> door = FindDoor(placedPieces, GetRoomPieces());
+                const bool hasNoDoor = map == 6 || (map == 1 && id == 39) || (map == 2 && id == 42);
+                CHECK(door.has_value() != hasNoDoor);
+                const glm::vec3 pathEnd = door.value_or(positions[0]) - glm::vec3(0, 0, 0.5f);
+                for (glm::vec3 position : positions) {
+                    CAPTURE(position.x);
+                    CAPTURE(position.z);
+                    const std::optional<glm::vec3> ground = mesh.FindNearest(position);
                     REQUIRE(ground);
-                    CHECK(glm::distance(*ground, body) < 0.3f);
-                    const std::vector<glm::vec3> way = mesh.FindPath(body, goal);
-                    REQUIRE(!way.empty());
-                    CHECK(glm::distance(way.back(), goal) < 0.6f);
+                    CHECK(glm::distance(*ground, position) < 0.3f);
+                    const std::vector<glm::vec3> path = mesh.FindPath(position, pathEnd);
+                    REQUIRE(!path.empty());
+                    CHECK(glm::distance(path.back(), pathEnd) < 0.6f);
                 }
-                for (const RoomActor& actor : FindNPCs(site)) {
-                    CAPTURE(actor.id);
-                    const std::vector<glm::vec3> way = mesh.FindPath(bodies[0], actor.position);
-                    REQUIRE(!way.empty());
-                    CHECK(glm::distance(way.back(), actor.position) <
-                          2 + FindNPCData(actor.id)->bodyRadius);
+                for (const RoomActor& npc : FindNPCs(definition)) {
+                    CAPTURE(npc.id);
+                    const std::vector<glm::vec3> path = mesh.FindPath(positions[0], npc.position);
+                    REQUIRE(!path.empty());
+                    CHECK(glm::distance(path.back(), npc.position) <
+                          2 + FindNPCData(npc.id)->bodyRadius);
                 }
             }
 }

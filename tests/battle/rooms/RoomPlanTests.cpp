@@ -27,15 +27,17 @@ TEST_CASE("walls separate the floor from the void and match their neighbours") {
 TEST_CASE("the grounds of the four kings are at their places in and beside the hall") {
     const PassGrid hall = *PassGrids(ResourceFolder() / "PassGrids.txt").SetArea(2, 39);
     const RoomPieces pieces(ResourceFolder() / "RoomPieces.txt");
-    std::vector<glm::vec3> grounds;
+    std::vector<glm::vec3> groundCentres;
     for (const PlacedPiece& piece : PlanRoom({Tables(ResourceFolder()), 2, 39, hall})) {
         if (!piece.name.starts_with("PlaneDotNav")) continue;
-        const std::vector<glm::vec2>& corners = pieces.Find(piece.name)->grounds.at(0).corners;
-        const glm::vec2 middle = (corners[0] + corners[2]) / 2.0f;
-        grounds.push_back(piece.position + glm::vec3(middle.x, 0, middle.y));
+        const std::vector<glm::vec2>& corners =
+            pieces.Find(piece.name)->groundPolygons.at(0).corners;
+        const glm::vec2 centre = (corners[0] + corners[2]) / 2.0f;
+        groundCentres.push_back(piece.position + glm::vec3(centre.x, 0, centre.y));
     }
-    const glm::vec3 wanted[] = {
+    const glm::vec3 expectedCentres[] = {
         {6, -1.5f, 0}, {18, -1.5f, 0}, {-1.5f, -1.5f, -3.6f}, {25.5f, -1.5f, -3.6f}};
-    REQUIRE(grounds.size() == 4);
-    for (int king = 0; king < 4; ++king) CHECK(distance(grounds[king], wanted[king]) < 1e-5f);
+    REQUIRE(groundCentres.size() == 4);
+    for (int king = 0; king < 4; ++king)
+        CHECK(distance(groundCentres[king], expectedCentres[king]) < 1e-5f);
 }

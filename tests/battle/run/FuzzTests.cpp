@@ -8,12 +8,12 @@
 
 // Returns a random remote call in the format that clients use: for any object, with random
 // arguments.
-static Net::Bytes AnyCall(std::mt19937& random) {
+static Net::Bytes MakeRandomCall(std::mt19937& random) {
     static constexpr std::size_t sizes[] = {0, 4, 8, 10, 12, 16, 24};
-    static constexpr std::uint8_t ends[] = {0, 1, 2, 3, 127, 128, 255};
+    static constexpr std::uint8_t edgeValues[] = {0, 1, 2, 3, 127, 128, 255};
     Net::Bytes arguments(random() % 8 == 0 ? random() % 200 : sizes[random() % std::size(sizes)]);
-    for (std::byte& each : arguments)
-        if (random() % 3 == 0) each = std::byte(ends[random() % std::size(ends)]);
+    for (std::byte& byte : arguments)
+        if (random() % 3 == 0) byte = std::byte(edgeValues[random() % std::size(edgeValues)]);
     // In most calls, this is the ID of a fighter.
     if (!arguments.empty()) arguments[0] = std::byte(random() % 40);
     Net::Bytes call{std::byte{0}};
@@ -26,35 +26,35 @@ static Net::Bytes AnyCall(std::mt19937& random) {
 
 TEST_CASE("random messages from a manipulated client do not disturb the other player") {
     std::mt19937 random(1);
-    int joined = 0;
-    for (int round = Rounds(3); round > 0; --round) {
+    int joinCount = 0;
+    for (int round = FuzzRounds(3); round > 0; --round) {
         SimBattle battle({.delay = 0.02}, round);
-        SimPeer& honest = battle.Join(1);
-        std::unique_ptr<Net::ReliableTransport> liar;
+        SimPeer& honestClient = battle.Join(1);
+        std::unique_ptr<Net::ReliableTransport> fuzzingClient;
         for (int frame = 0; frame < 60 * 60; ++frame) {
             const double now = battle.network->now;
-            if (!liar)
-                liar = std::make_unique<Net::ReliableTransport>(
-                    battle.network->Open(static_cast<std::uint16_t>(1000 + frame)), battle.address,
-                    Net::Ticket{2, Net::DeriveKey("second"), {}}, now);
+            if (!fuzzingClient)
+                fuzzingClient = std::make_unique<Net::ReliableTransport>(
+                    battle.network->OpenSocket(static_cast<std::uint16_t>(1000 + frame)),
+                    battle.address, Net::Ticket{2, Net::DeriveKey("second"), {}}, now);
             bool isLost = false;
-            for (const Net::TransportEvent& news : liar->Receive(now)) {
-                joined += news.kind == Net::TransportEvent::Kind::Connected;
-                isLost = isLost || news.kind == Net::TransportEvent::Kind::Disconnected;
+            for (const Net::TransportEvent& event : fuzzingClient->Receive(now)) {
+                joinCount += event.kind == Net::TransportEvent::Kind::Connected;
+                isLost = isLost || event.kind == Net::TransportEvent::Kind::Disconnected;
             }
-            if (frame % 3 == 0) liar->Send(0, AnyCall(random));
-            liar->Transmit(now);
-            if (isLost) liar.reset();
-            battle.Run(Clock::step);
+            if (frame % 3 == 0) fuzzingClient->Send(0, MakeRandomCall(random));
+            fuzzingClient->Transmit(now);
+            if (isLost) fuzzingClient.reset();
+            battle.Run(Clock::frameDuration);
         }
-        CHECK(honest.Me());
+        CHECK(honestClient.Me());
         CHECK(battle.FindDesync() == "");
-        std::istringstream failures(battle.server.failures);
+        std::istringstream failures(battle.server.errorLog);
         for (std::string line; std::getline(failures, line);)
             CHECK_MESSAGE((line.find("received invalid network data") != line.npos ||
                            // The error for a chosen treasure that was not offered.
                            line.find("服务端不包含") != line.npos),
                           line);
     }
-    CHECK(joined > 0);
+    CHECK(joinCount > 0);
 }

@@ -10,34 +10,35 @@
 
 TEST_CASE("the protocol version changes only with content that affects battles") {
     namespace fs = std::filesystem;
-    const fs::path copy = fs::temp_directory_path() / ("edition" + std::to_string(getpid()));
-    fs::create_directory(copy);
-    fs::copy(ResourceFolder() / "CSV", copy / "CSV", fs::copy_options::recursive);
+    const fs::path contentCopy = fs::temp_directory_path() / ("edition" + std::to_string(getpid()));
+    fs::create_directory(contentCopy);
+    fs::copy(ResourceFolder() / "CSV", contentCopy / "CSV", fs::copy_options::recursive);
     std::string machines = GetFileContent(ResourceFolder() / "Machines.txt");
-    const auto tell = [&](const char* old, const char* now) {
-        machines.replace(machines.find(old), std::strlen(old), now);
-        std::ofstream(copy / "Machines.txt") << machines;
+    const auto replaceText = [&](const char* oldText, const char* newText) {
+        machines.replace(machines.find(oldText), std::strlen(oldText), newText);
+        std::ofstream(contentCopy / "Machines.txt") << machines;
     };
-    tell("", "");
-    const Net::ProtocolVersion before = ComputeProtocolVersion(copy);
-    tell("# ---- map 1", "# ---- the first map");
-    tell("ChangeSlashColor 8A7BB8", "ChangeSlashColor 8A7BB9");
-    tell("sounds dark15 dark12 at 1\n", "sounds dark12 at 2\n");
-    tell("leaves PoisonPool\n", "");
-    tell("ArrowDragon looks ArrowMeteor", "ArrowDragon");
-    tell("at .05 AnimAudioPlay 0", "at .07 AnimAudioPlay 1");
-    std::ofstream(copy / "Settings.txt") << "another server";
-    std::ofstream(copy / "CSV/Sensi-Main.csv", std::ios::app) << "\nanother word";
-    CHECK(ComputeProtocolVersion(copy) == before);
-    std::ofstream(copy / "CSV/Gem-Main.csv", std::ios::app) << " ";
-    CHECK(ComputeProtocolVersion(copy).content != before.content);
-    CHECK(ComputeProtocolVersion(copy).build == before.build);
-    for (const auto& [old, now] : {std::pair("reach 7", "reach 8"),
-                                   {"at .2 Damage 1", "at .3 Damage 1"},
-                                   {"looks ArrowNinja", "looks ArrowNinja aimed"}}) {
-        const Net::ProtocolVersion next = ComputeProtocolVersion(copy);
-        tell(old, now);
-        CHECK_MESSAGE(ComputeProtocolVersion(copy).content != next.content, std::string(now));
+    replaceText("", "");
+    const Net::ProtocolVersion before = ComputeProtocolVersion(contentCopy);
+    replaceText("# ---- map 1", "# ---- the first map");
+    replaceText("ChangeSlashColor 8A7BB8", "ChangeSlashColor 8A7BB9");
+    replaceText("sounds dark15 dark12 at 1\n", "sounds dark12 at 2\n");
+    replaceText("leaves PoisonPool\n", "");
+    replaceText("ArrowDragon looks ArrowMeteor", "ArrowDragon");
+    replaceText("at .05 AnimAudioPlay 0", "at .07 AnimAudioPlay 1");
+    std::ofstream(contentCopy / "Settings.txt") << "another server";
+    std::ofstream(contentCopy / "CSV/Sensi-Main.csv", std::ios::app) << "\nanother word";
+    CHECK(ComputeProtocolVersion(contentCopy) == before);
+    std::ofstream(contentCopy / "CSV/Gem-Main.csv", std::ios::app) << " ";
+    CHECK(ComputeProtocolVersion(contentCopy).content != before.content);
+    CHECK(ComputeProtocolVersion(contentCopy).build == before.build);
+    for (const auto& [oldText, newText] : {std::pair("reach 7", "reach 8"),
+                                           {"at .2 Damage 1", "at .3 Damage 1"},
+                                           {"looks ArrowNinja", "looks ArrowNinja aimed"}}) {
+        const Net::ProtocolVersion previous = ComputeProtocolVersion(contentCopy);
+        replaceText(oldText, newText);
+        CHECK_MESSAGE(ComputeProtocolVersion(contentCopy).content != previous.content,
+                      std::string(newText));
     }
-    fs::remove_all(copy);
+    fs::remove_all(contentCopy);
 }

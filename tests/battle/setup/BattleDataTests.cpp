@@ -17,8 +17,9 @@ const BattleContent& Content() {
 
 // One peer of a battle between players of the given levels. Level 0 means that there is no such
 // player.
-struct Peer {
-    explicit Peer(ModeType mode, MatchStruct match = {.seed = 987654321, .mode = TeamPlayMode::PVE})
+struct TestPeer {
+    explicit TestPeer(ModeType mode,
+                      MatchStruct match = {.seed = 987654321, .mode = TeamPlayMode::PVE})
         : role{mode},
           data(app.Provide<Data>()),
           battle(RegisterBattleServices(app, Content())),
@@ -27,12 +28,12 @@ struct Peer {
         this->match.info = match;
     }
 
-    const BattleDataStruct& Init(int levelP1, int levelP2 = 0, int story = 0) {
-        battle.Init({User(7, levelP1), User(8, levelP2)}, role, story);
+    const BattleDataStruct& InitBattle(int levelP1, int levelP2 = 0, int story = 0) {
+        battle.Init({MakeUser(7, levelP1), MakeUser(8, levelP2)}, role, story);
         return battle.info;
     }
 
-    std::shared_ptr<StructUser> User(int id, int level) const {
+    std::shared_ptr<StructUser> MakeUser(int id, int level) const {
         if (level == 0) return nullptr;
         auto user = std::make_shared<StructUser>();
         user->userId = id;
@@ -51,16 +52,17 @@ struct Peer {
 }  // namespace
 
 TEST_CASE("the server and both clients generate the same rooms") {
-    Peer server(ModeType::REMOTESERVER), one(ModeType::REMOTECLIENT), two(ModeType::REMOTECLIENT);
-    const BattleDataStruct& run = server.Init(9, 2);
-    CHECK(run.listPassID.size() == 10);
-    for (Peer* client : {&one, &two}) {
-        const BattleDataStruct& same = client->Init(9, 2);
-        CHECK(same.map == run.map);
-        CHECK(same.levelMap == run.levelMap);
-        CHECK(same.listPassID == run.listPassID);
+    TestPeer server(ModeType::REMOTESERVER), client1(ModeType::REMOTECLIENT),
+        client2(ModeType::REMOTECLIENT);
+    const BattleDataStruct& serverBattle = server.InitBattle(9, 2);
+    CHECK(serverBattle.listPassID.size() == 10);
+    for (TestPeer* client : {&client1, &client2}) {
+        const BattleDataStruct& clientBattle = client->InitBattle(9, 2);
+        CHECK(clientBattle.map == serverBattle.map);
+        CHECK(clientBattle.levelMap == serverBattle.levelMap);
+        CHECK(clientBattle.listPassID == serverBattle.listPassID);
         for (std::size_t i = 0; i < 10; ++i)
-            CHECK(same.listTerrain[i].rows == run.listTerrain[i].rows);
+            CHECK(clientBattle.listTerrain[i].rows == serverBattle.listTerrain[i].rows);
     }
 }
 
@@ -75,8 +77,8 @@ TEST_CASE("players' levels unlock maps and determine the enemies' level") {
     };
     for (const auto& match : matches)
         for (int seed = -1; seed < 5; ++seed) {
-            Peer peer(ModeType::REMOTESERVER, {.seed = seed, .mode = TeamPlayMode::PVE});
-            const BattleDataStruct& battle = peer.Init(match.levelP1, match.levelP2);
+            TestPeer peer(ModeType::REMOTESERVER, {.seed = seed, .mode = TeamPlayMode::PVE});
+            const BattleDataStruct& battle = peer.InitBattle(match.levelP1, match.levelP2);
             CHECK(battle.levelMap == match.levelMap);
             CHECK(battle.map == match.maps[seed + 1]);
         }
@@ -84,34 +86,34 @@ TEST_CASE("players' levels unlock maps and determine the enemies' level") {
 
 TEST_CASE("snowball fights, stories and developer settings define their own rooms") {
     using Rooms = std::vector<std::int32_t>;
-    Peer snowballs(ModeType::REMOTECLIENT, {.mode = TeamPlayMode::SNOWBALL});
-    CHECK(snowballs.Init(9, 9).map == 2);
+    TestPeer snowballs(ModeType::REMOTECLIENT, {.mode = TeamPlayMode::SNOWBALL});
+    CHECK(snowballs.InitBattle(9, 9).map == 2);
     CHECK(snowballs.battle.info.listPassID == Rooms{42});
-    CHECK(snowballs.battle.Kind().isSnowballs);
+    CHECK(snowballs.battle.Kind().isSnowballFight);
 
-    Peer story(ModeType::HOSTSTORY);
+    TestPeer story(ModeType::HOSTSTORY);
     story.config.willMock = true;
     story.config.levelMock = 5;
-    CHECK(story.Init(1, 0, 1).map == 1);
+    CHECK(story.InitBattle(1, 0, 1).map == 1);
     CHECK(story.battle.info.listPassID == Rooms{39, 40, 41, 42, 43, 44});
     CHECK(!story.battle.Kind().hasEquipmentAbilities);
-    for (const int ranked : {2, 6}) {
-        story.Init(1, 0, ranked);
-        CHECK(story.battle.Kind().won == ResultUIType::WINRANK);
+    for (const int rankedStory : {2, 6}) {
+        story.InitBattle(1, 0, rankedStory);
+        CHECK(story.battle.Kind().resultIfWon == ResultUIType::WINRANK);
     }
-    story.Init(1, 0, 12);
-    CHECK(story.battle.Kind().won == ResultUIType::WINGUILDWAR);
-    CHECK_THROWS(story.Init(1, 0, 7));
+    story.InitBattle(1, 0, 12);
+    CHECK(story.battle.Kind().resultIfWon == ResultUIType::WINGUILDWAR);
+    CHECK_THROWS(story.InitBattle(1, 0, 7));
 
-    Peer developer(ModeType::HOST);
+    TestPeer developer(ModeType::HOST);
     developer.config.willMock = true;
     developer.config.levelMock = 5;
-    CHECK(developer.Init(1).listPassID.size() == 10);
+    CHECK(developer.InitBattle(1).listPassID.size() == 10);
     CHECK(developer.battle.info.map == 5);
     developer.config.listMock = {21, 22};
-    CHECK(developer.Init(1).listPassID == Rooms{21, 22});
+    CHECK(developer.InitBattle(1).listPassID == Rooms{21, 22});
     developer.config.listMock.resize(21, 1);
-    CHECK_THROWS(developer.Init(1));
+    CHECK_THROWS(developer.InitBattle(1));
 }
 
 TEST_CASE("developer settings only apply to battles with a single player") {
@@ -133,8 +135,8 @@ TEST_CASE("developer settings only apply to battles with a single player") {
 }
 
 TEST_CASE("the battle knows the type of the current room and whether it is the last") {
-    Peer server(ModeType::REMOTESERVER);
-    server.Init(1, 1);
+    TestPeer server(ModeType::REMOTESERVER);
+    server.InitBattle(1, 1);
     CHECK(!server.battle.IsInLastPass());
     server.battle.indexPass.Set(4);
     CHECK(server.battle.GetCurrentPassType() == TerrainType::CHEST);

@@ -21,15 +21,15 @@ TEST_CASE("all peers draw the same random numbers and offer the same treasures")
     for (int expected : {17, 48, 6}) CHECK(server.GetValuePlayer(SlotType::P1) == expected);
     CHECK(server.GetValuePlayer(SlotType::P2) == 81);
 
-    CHECK(server.PoolOf(SlotType::P1).treasures == Numbers{58, 82, 78, 98, 106, 110});
-    CHECK(server.PoolOf(SlotType::P2).treasures == Numbers{106, 66, 78, 94, 70, 90});
+    CHECK(server.GetPool(SlotType::P1).treasures == Numbers{58, 82, 78, 98, 106, 110});
+    CHECK(server.GetPool(SlotType::P2).treasures == Numbers{106, 66, 78, 94, 70, 90});
     // Treasure 94 only helps a companion, so a player without one is not offered it.
-    const NetRandom alone(123456789, {30, 1, false}, AllTables(), true);
-    CHECK(alone.PoolOf(SlotType::P2).treasures == Numbers{106, 66, 78, 70, 90});
+    const NetRandom randomOfSinglePlayer(123456789, {30, 1, false}, AllTables(), true);
+    CHECK(randomOfSinglePlayer.GetPool(SlotType::P2).treasures == Numbers{106, 66, 78, 70, 90});
     server.RemoveTreasure(SlotType::P1, 58, {});
     server.RemoveTreasure(SlotType::P1, 106, {});
-    CHECK(server.PoolOf(SlotType::P1).treasures == Numbers{107, 82, 110, 78, 98, 59});
-    CHECK(server.PoolOf(SlotType::P1).seed == 170029872);
+    CHECK(server.GetPool(SlotType::P1).treasures == Numbers{107, 82, 110, 78, 98, 59});
+    CHECK(server.GetPool(SlotType::P1).seed == 170029872);
     server.RemoveTreasure(SlotType::P2, 66, {});
     CHECK(server.GetValueTreasureID(SlotType::P2, 3) == Numbers{78, 70, 94});
 }
@@ -39,30 +39,30 @@ TEST_CASE("the world's random numbers repeat after 100 draws, and only the serve
     const int first = server.GetValueWorld();
     CHECK(client.GetValueWorld() == first);
     CHECK(client.GetValueWorld() == first);
-    Numbers drawn{first};
-    for (int i = 1; i < 100; ++i) drawn.push_back(server.GetValueWorld());
+    Numbers drawnNumbers{first};
+    for (int i = 1; i < 100; ++i) drawnNumbers.push_back(server.GetValueWorld());
     CHECK(server.indexWorld.Get() == 0);
     CHECK(server.GetValueWorld() == first);
-    std::ranges::sort(drawn);
-    for (int i = 0; i < 100; ++i) CHECK(drawn[i] == i + 1);
+    std::ranges::sort(drawnNumbers);
+    for (int i = 0; i < 100; ++i) CHECK(drawnNumbers[i] == i + 1);
 }
 
 TEST_CASE("a chosen treasure is replaced with the next one of its family") {
     NetRandom random(1, {}, AllTables(), true);
-    const Numbers first = random.PoolOf(SlotType::P1).treasures;
-    auto offers = [&](int id) {
-        return std::ranges::count(random.PoolOf(SlotType::P1).treasures, id) == 1;
+    const Numbers first = random.GetPool(SlotType::P1).treasures;
+    auto isOffered = [&](int id) {
+        return std::ranges::count(random.GetPool(SlotType::P1).treasures, id) == 1;
     };
     // The next tier of a treasure has the next ID.
     random.RemoveTreasure(SlotType::P1, first[0], {});
-    CHECK(offers(first[0] + 1));
+    CHECK(isOffered(first[0] + 1));
     random.RemoveTreasure(SlotType::P1, first[1], {first[1] + 1});
-    CHECK(!offers(first[1] + 1));
+    CHECK(!isOffered(first[1] + 1));
     random.RemoveTreasure(SlotType::P1, first[0] + 1, {});
     random.RemoveTreasure(SlotType::P1, first[0] + 2, {});
     random.RemoveTreasure(SlotType::P1, first[0] + 3, {});
-    CHECK(random.PoolOf(SlotType::P1).treasures.size() == 4);
+    CHECK(random.GetPool(SlotType::P1).treasures.size() == 4);
 
-    random.Restore(SlotType::P1, {{first[2] + 1, first[3]}, 7});
+    random.RestorePool(SlotType::P1, {{first[2] + 1, first[3]}, 7});
     CHECK(random.GetValueMerchant(SlotType::P1) == Numbers{121, first[3], first[2] + 1});
 }

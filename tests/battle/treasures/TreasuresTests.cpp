@@ -19,38 +19,39 @@ static void CheckTreasuresAgree(SimBattle& battle) {
         if (!peer.Me()) continue;
         const auto& client = peer.app.Get<BattleScene>();
         for (const SlotType slot : {SlotType::P1, SlotType::P2}) {
-            const auto playerOf = [&](const BattleScene& scene) -> const Player& {
+            const auto getPlayer = [&](const BattleScene& scene) -> const Player& {
                 return *(slot == SlotType::P1 ? scene.fighters.P1 : scene.fighters.P2);
             };
-            const Treasures &here = playerOf(client).treasures, &there = playerOf(server).treasures;
-            CHECK(here.state.treasureList == there.state.treasureList);
-            CHECK(here.Offer() == there.Offer());
-            CHECK(client.netRandom.PoolOf(slot).treasures ==
-                  server.netRandom.PoolOf(slot).treasures);
-            CHECK(client.netRandom.PoolOf(slot).seed == server.netRandom.PoolOf(slot).seed);
+            const Treasures &clientTreasures = getPlayer(client).treasures,
+                            &serverTreasures = getPlayer(server).treasures;
+            CHECK(clientTreasures.state.treasureList == serverTreasures.state.treasureList);
+            CHECK(clientTreasures.GetOffer() == serverTreasures.GetOffer());
+            CHECK(client.netRandom.GetPool(slot).treasures ==
+                  server.netRandom.GetPool(slot).treasures);
+            CHECK(client.netRandom.GetPool(slot).seed == server.netRandom.GetPool(slot).seed);
         }
     }
 }
 
 TEST_CASE("each treasure family in Treasure.txt has one source file with the matching IDs") {
     const Tables tables(ResourceFolder());
-    std::set<std::int32_t> written;
+    std::set<std::int32_t> familiesWithFile;
     for (const TreasureFamily* family : families) {
-        std::set<std::int32_t> own;
+        std::set<std::int32_t> familyNumbers;
         for (const TreasureEffect& row : family->rows) {
             if (row.id == anyTreasure) continue;
             const TreasureMeta* treasure = tables.FindTreasure(row.id);
-            if (treasure) own.insert(treasure->tag1);
+            if (treasure) familyNumbers.insert(treasure->tag1);
             const bool isSuit = row.id >= SuitOfMoon;
             CHECK_MESSAGE((treasure || isSuit), "Treasure.txt has no treasure ", row.id);
         }
-        CHECK_MESSAGE(own.size() <= 1, "the IDs in TreasureIds.h and Treasure.txt differ near ",
-                      family->rows[0].id);
-        written.merge(own);
+        CHECK_MESSAGE(familyNumbers.size() <= 1,
+                      "the IDs in TreasureIds.h and Treasure.txt differ near ", family->rows[0].id);
+        familiesWithFile.merge(familyNumbers);
     }
     for (std::int32_t id = 1; id < SuitOfMoon; ++id)
         if (const TreasureMeta* treasure = tables.FindTreasure(id))
-            CHECK_MESSAGE(written.contains(treasure->tag1),
+            CHECK_MESSAGE(familiesWithFile.contains(treasure->tag1),
                           "no file in treasures/families implements treasure ", id);
 }
 
@@ -70,59 +71,59 @@ TEST_CASE("each cleared room offers three treasures, and all peers agree on the 
     battle.Run(5);
     CheckTreasuresAgree(battle);
     battle.Run(100);
-    CHECK(battle.server.Pass() == 9);
+    CHECK(battle.server.GetPassIndex() == 9);
     CHECK(scene.fighters.P1->treasures.state.treasureList.size() >= 4);
     CHECK(scene.fighters.P2->treasures.state.treasureList.size() >= 4);
     CheckTreasuresAgree(battle);
-    CHECK(battle.server.failures == "");
+    CHECK(battle.server.errorLog == "");
 }
 
 TEST_CASE("the server grants one treasure per room, and only one of the three offered") {
-    SimBattle battle({.delay = 0.05, .loss = 0.1}, 1, {.bots = false});
+    SimBattle battle({.delay = 0.05, .lossProbability = 0.1}, 1, {.usesBots = false});
     SimPeer& client = battle.Join(1);
     battle.Join(2);
     battle.Run(6);
     battle.server.app.Get<BattleNetManager>().GoToRoom(1);
-    Treasures& mine = client.Me()->treasures;
+    Treasures& myTreasures = client.Me()->treasures;
     battle.Run(2);
-    CHECK(mine.Offer() == Ids{});  // no treasures are offered while enemies are alive
+    CHECK(myTreasures.GetOffer() == Ids{});  // no treasures are offered while enemies are alive
     battle.Run(5);
-    const Ids offer = mine.Offer();
+    const Ids offer = myTreasures.GetOffer();
     REQUIRE(offer.size() == 3);
     const auto& server = battle.server.app.Get<Fighters>().P1->treasures;
 
-    mine.Pick(client.app.Get<BattleScene>().netRandom.PoolOf(SlotType::P1).treasures[3]);
-    CHECK(mine.Offer() == Ids{});
+    myTreasures.Pick(client.app.Get<BattleScene>().netRandom.GetPool(SlotType::P1).treasures[3]);
+    CHECK(myTreasures.GetOffer() == Ids{});
     battle.Run(1);
     CHECK(server.state.treasureList == Ids{});
-    CHECK(battle.server.failures.find("服务端不包含，数据错误") != std::string::npos);
-    CHECK(mine.Offer() == offer);
+    CHECK(battle.server.errorLog.find("服务端不包含，数据错误") != std::string::npos);
+    CHECK(myTreasures.GetOffer() == offer);
 
     battle.SetUnplugged(client, true);  // the connection is lost while the player chooses
     battle.Run(7);
     battle.SetUnplugged(client, false);
     battle.Run(5);
     REQUIRE(client.Me());
-    Treasures& again = client.Me()->treasures;
-    CHECK(again.Offer() == offer);
+    Treasures& treasuresAfterReturn = client.Me()->treasures;
+    CHECK(treasuresAfterReturn.GetOffer() == offer);
 
-    again.Pick(offer[1]);
-    again.Pick(offer[0]);
+    treasuresAfterReturn.Pick(offer[1]);
+    treasuresAfterReturn.Pick(offer[0]);
     battle.Run(1);
-    const auto& given = battle.server.app.Get<Fighters>().P1->treasures;
-    CHECK(given.state.treasureList == Ids{offer[1]});
-    CHECK(again.Offer() == Ids{});
+    const auto& serverTreasures = battle.server.app.Get<Fighters>().P1->treasures;
+    CHECK(serverTreasures.state.treasureList == Ids{offer[1]});
+    CHECK(treasuresAfterReturn.GetOffer() == Ids{});
     CheckTreasuresAgree(battle);
 }
 
 TEST_CASE("chests of ranked duels offer every suitable treasure family once") {
     const Tables& tables = BattleTables();
-    const std::vector<std::int32_t> order = ShuffledFamilies(tables, 7, false);
+    const std::vector<std::int32_t> order = GetShuffledFamilies(tables, 7, false);
     for (std::int32_t family = 1; family <= 19; ++family) {
         CAPTURE(family);
         // Family 9 needs a companion, family 14 an NPC who gives it.
-        const bool needsOthers = family == 9 || family == 14;
-        CHECK(std::ranges::count(order, family) == !needsOthers);
+        const bool isExcluded = family == 9 || family == 14;
+        CHECK(std::ranges::count(order, family) == !isExcluded);
     }
-    CHECK(order != ShuffledFamilies(tables, 8, false));
+    CHECK(order != GetShuffledFamilies(tables, 8, false));
 }

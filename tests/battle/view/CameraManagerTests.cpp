@@ -6,11 +6,12 @@
 
 namespace {
 
-struct Battle : Theatre, EmptyBattle {
-    Battle(int map, std::vector<std::int32_t> rooms) : EmptyBattle(app, map, std::move(rooms)) {
+struct CameraBattle : OffscreenClient, EmptyBattle {
+    CameraBattle(int map, std::vector<std::int32_t> rooms)
+        : EmptyBattle(app, map, std::move(rooms)) {
         scene.Add<Stage>();
     }
-    glm::vec3 Eye() const { return scene.Find<Stage>()->camera.eye; }
+    glm::vec3 GetCameraPosition() const { return scene.Find<Stage>()->camera.eye; }
 };
 
 }  // namespace
@@ -21,55 +22,55 @@ TEST_CASE("the camera's height depends on the map and the room") {
         float height;
     } cases[] = {{1, 5, 40}, {1, 39, 30}, {2, 5, 40}, {2, 42, 60}, {3, 5, 50}, {5, 3, 40}};
     for (const auto& [map, pass, height] : cases) {
-        Battle battle(map, {pass});
+        CameraBattle battle(map, {pass});
         auto& camera = battle.scene.Add<CameraManager>();
-        camera.me = battle.Add(EmptyBattle::player, {6, 0, -9});
+        camera.me = battle.AddFighter(EmptyBattle::playerKind, {6, 0, -9});
         camera.LookAtPlayer();
         battle.Play(0.05);
-        CHECK(distance(battle.Eye(), glm::vec3(6, height, -9 - height)) < 0.01f);
+        CHECK(distance(battle.GetCameraPosition(), glm::vec3(6, height, -9 - height)) < 0.01f);
     }
 }
 
 TEST_CASE("the camera moves smoothly to the companion when the player dies") {
-    Battle battle(1, {5});
+    CameraBattle battle(1, {5});
     auto& camera = battle.scene.Add<CameraManager>();
-    Character &me = battle.Add(EmptyBattle::player, {0, 0, 0}),
-              &companion = battle.Add(EmptyBattle::player, {12, 0, 0});
+    Character &me = battle.AddFighter(EmptyBattle::playerKind, {0, 0, 0}),
+              &companion = battle.AddFighter(EmptyBattle::playerKind, {12, 0, 0});
     camera.me = me;
     camera.companion = companion;
     camera.LookAtPlayer();
     battle.Play(0.05);
-    CHECK(battle.Eye().x == doctest::Approx(0));
+    CHECK(battle.GetCameraPosition().x == doctest::Approx(0));
 
     me.TakeDamage(100, 0);
     camera.LookAtPlayer();
     battle.Play(0.1);
-    CHECK(battle.Eye().x > 3);
-    CHECK(battle.Eye().x < 11);
+    CHECK(battle.GetCameraPosition().x > 3);
+    CHECK(battle.GetCameraPosition().x < 11);
     battle.Play(1);
     companion.transform.position.x = 20;
     battle.Play(0.03);
-    CHECK(battle.Eye().x == doctest::Approx(20));
+    CHECK(battle.GetCameraPosition().x == doctest::Approx(20));
 
     companion.TakeDamage(100, 0);  // now there is nobody left to follow
     camera.LookAtPlayer();
     battle.Play(0.1);
-    CHECK(battle.Eye().x == doctest::Approx(20));
+    CHECK(battle.GetCameraPosition().x == doctest::Approx(20));
 }
 
 TEST_CASE("the camera returns to its normal angle after a shake") {
-    Battle battle(1, {5});
+    CameraBattle battle(1, {5});
     auto& camera = battle.scene.Add<CameraManager>();
     battle.Play(0.05);
-    const auto tilt = [&] {
-        return distance(battle.scene.Find<Stage>()->camera.turn, glm::vec3(45, 0, 0));
+    const auto getTilt = [&] {
+        return distance(battle.scene.Find<Stage>()->camera.rotation, glm::vec3(45, 0, 0));
     };
     camera.Shake(CameraManager::ShakeType::VeryStrong);
     battle.Play(0.03);
-    CHECK(tilt() > 0.3f);
+    CHECK(getTilt() > 0.3f);
     camera.Shake(CameraManager::ShakeType::Strong);
     battle.Play(0.55);
-    CHECK(tilt() > 0.1f);  // the first shake, which takes longer, still goes on
+    CHECK(getTilt() > 0.1f);  // the first shake, which takes longer, still goes on
     battle.Play(2.6);
-    CHECK(tilt() < 0.001f);
+    CHECK(getTilt() < 0.001f);
 }

@@ -11,7 +11,7 @@
 #include "simulation/SimBattle.h"
 
 TEST_CASE("the arrow points to enemies, then to a dead companion, and then to the door") {
-    SimBattle battle({.delay = 0.02}, 1, {.bots = false, .killsEnemies = false});
+    SimBattle battle({.delay = 0.02}, 1, {.usesBots = false, .killsEnemies = false});
     for (const int userId : {1, 2}) battle.Join(userId);
     battle.Run(2);
     battle.server.app.Get<BattleNetManager>().GoToRoom(1);
@@ -21,33 +21,33 @@ TEST_CASE("the arrow points to enemies, then to a dead companion, and then to th
     REQUIRE(fighters.HasLiveEnemy());
     battle.clients[0].Me()->FoundEnemy();
     const auto* nearest = fighters.P1->session.Find<Character>(fighters.P1->enemyNearest);
-    CHECK(GuideGoal(fighters) == nearest->transform.WorldPosition());
+    CHECK(FindGuideTarget(fighters) == nearest->transform.WorldPosition());
 
     server.P2->TakeDamage(1000000, 0);
     for (const WeakRef<Character>& enemy : std::vector(server.listEnemy))
         enemy->TakeDamage(1000000, 0);
     battle.Run(0.5);
-    CHECK(GuideGoal(fighters) == fighters.P2->transform.WorldPosition());
+    CHECK(FindGuideTarget(fighters) == fighters.P2->transform.WorldPosition());
     server.P2->hpState.Set({100, 0});
     battle.Run(0.5);
-    CHECK(GuideGoal(fighters) == fighters.level->door->transform.WorldPosition());
+    CHECK(FindGuideTarget(fighters) == fighters.level->door->transform.WorldPosition());
 }
 
 TEST_CASE("before a ranked duel, the arrow points to the closed chests and then to the door") {
     const SimOptions::SimPlayer boss{{.profile = {.user = 9}}};
     SimPeer host(ModeType::HOSTSTORY, 1,
-                 {.boss = boss, .story = 2, .bots = false, .killsEnemies = false});
+                 {.boss = boss, .story = 2, .usesBots = false, .killsEnemies = false});
     host.JoinBattle({});
-    for (int frame = 0; frame < 10; ++frame) host.app.Frame();
+    for (int frame = 0; frame < 10; ++frame) host.app.RunFrame();
     const auto& fighters = host.app.Get<Fighters>();
     const std::vector<Object*>& chests = fighters.level->listNPC;
     auto& fight = *host.app.Get<BattleScene>().object.Find<TimedFight>();
     REQUIRE(chests.size() == 2);
     for (const int nearest : {1, 0}) {
-        const glm::vec3 place = chests[nearest]->Find<Transform>()->WorldPosition();
-        if (nearest == 1) host.Me()->transform.position = place;
-        CHECK(GuideGoal(fighters) == place);
-        fight.Choose(nearest, fight.OfferOf(nearest).at(0));
+        const glm::vec3 position = chests[nearest]->Find<Transform>()->WorldPosition();
+        if (nearest == 1) host.Me()->transform.position = position;
+        CHECK(FindGuideTarget(fighters) == position);
+        fight.ChooseFamily(nearest, fight.GetChestOffer(nearest).at(0));
     }
-    CHECK(GuideGoal(fighters) == fighters.level->door->transform.WorldPosition());
+    CHECK(FindGuideTarget(fighters) == fighters.level->door->transform.WorldPosition());
 }

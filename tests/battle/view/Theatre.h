@@ -8,20 +8,21 @@
 #include "game/data/Tables.h"
 
 // A client with an offscreen window and all visual content of the game.
-struct Theatre {
-    Theatre()
-        : window(app.Provide<Window>(app, Window::Settings{.size = {54, 96}, .offscreen = true})) {
+struct OffscreenClient {
+    OffscreenClient()
+        : window(
+              app.Provide<Window>(app, Window::Settings{.size = {54, 96}, .isOffscreen = true})) {
         auto& assets = app.Provide<AssetGroups>(ResourceFolder() / "AssetBundles", false, app.log);
         assets.InitDependence();
         assets.LoadABFromBattleScene(0);
         app.Provide<Tables>(ResourceFolder());
         app.Provide<Touch>(app);
-        ProvideStage(app);
-        app.log.write = [this](std::string_view line) { log += line; };
+        RegisterStageServices(app);
+        app.log.writeLine = [this](std::string_view line) { log += line; };
     }
 
     void Play(double seconds) {
-        for (int i = 0; i < int(seconds * 60 + 0.5); ++i) app.Frame();
+        for (int i = 0; i < int(seconds * 60 + 0.5); ++i) app.RunFrame();
     }
 
     App app;

@@ -8,10 +8,10 @@ class AdaptiveQuality final : public Component {
 public:
     explicit AdaptiveQuality(Object& object);
 
-    void Count(double now);  // called for each frame; `now` is the real time in seconds
+    void CountFrame(double now);  // called for each frame; `now` is the real time in seconds
 
 private:
     Stage& stage;
-    double last = 0, sum = 0;
-    int count = 0;
+    double lastFrameTime = 0, totalSeconds = 0;
+    int frameCount = 0;
 };

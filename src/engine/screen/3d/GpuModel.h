@@ -6,26 +6,26 @@
 // same model.
 class GpuModel {
 public:
-    static constexpr std::size_t mostBones = 64;
+    static constexpr std::size_t maxBones = 64;
 
     // What the model is used for. Only figures have outlines, and flat models cast no shadow:
     // leaving these out saves time when the model is loaded.
-    enum Use { Figure, Prop, Flat };
-    explicit GpuModel(Model model, Use use = Figure);  // throws ContentError
+    enum Use { Actor, Prop, Flat };
+    explicit GpuModel(Model model, Use use = Actor);  // throws ContentError
 
     struct Section {  // a part of the model that is drawn with one call
-        int first = 0, count = 0;
-        int texture = -1;
+        int firstIndex = 0, indexCount = 0;
+        int textureIndex = -1;
     };
 
     const Skeleton skeleton;
-    glm::vec3 middle{0}, half{0};  // middle and half size of the box around the model
+    glm::vec3 middle{0}, halfSize{0};  // middle and half size of the box around the model
     std::vector<Section> sections;
-    Section coarse;    // the whole model with few triangles, for shadows
-    Section outlined;  // the same for outlines, with more triangles than `shadowSection`
+    Section shadowSection;   // the whole model with few triangles, for shadows
+    Section outlineSection;  // the same for outlines, with more triangles than `shadowSection`
     std::vector<GlTexture> textures;
-    GlVertexArray array;
+    GlVertexArray vertexArray;
 
 private:
-    GlBuffer vertices, indices;
+    GlBuffer vertexBuffer, indexBuffer;
 };

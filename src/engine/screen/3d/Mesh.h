@@ -23,15 +23,15 @@ struct Mesh {
 };
 
 struct BonePose {
-    glm::vec3 move{0};
-    glm::quat turn{1, 0, 0, 0};
+    glm::vec3 translation{0};
+    glm::quat rotation{1, 0, 0, 0};
     glm::vec3 scale{1};
 
-    glm::mat4 Matrix() const;
+    glm::mat4 ToMatrix() const;
 };
 
 struct Bone {
     std::string name;
-    int parent = -1;  // index of the parent bone, which is always an earlier one; -1: none
-    BonePose rest;    // position relative to the parent when no clip is playing
+    int parent = -1;    // index of the parent bone, which is always an earlier one; -1: none
+    BonePose restPose;  // position relative to the parent when no clip is playing
 };

@@ -9,8 +9,9 @@
 
 struct Clip {
     std::string name;
-    float length = 0;  // seconds
-    int frames = 0;    // number of poses, at equal intervals from the start to the end of the clip
+    float duration = 0;  // seconds
+    int frameCount =
+        0;  // number of poses, at equal intervals from the start to the end of the clip
     std::vector<BonePose> poses;  // index: frame * number of bones + bone
 };
 

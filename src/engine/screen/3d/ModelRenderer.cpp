@@ -1,83 +1,83 @@
 #include "engine/screen/3d/ModelRenderer.h"
 
-static Transform& TransformOf(Object& object) {
+static Transform& GetOrAddTransform(Object& object) {
     auto* transform = object.Find<Transform>();
     return transform ? *transform : object.Add<Transform>();
 }
 
-ModelRenderer::ModelRenderer(Object& object, std::shared_ptr<const GpuModel> shape)
-    : Renderable(object), shape(std::move(shape)), transform(TransformOf(object)) {}
+ModelRenderer::ModelRenderer(Object& object, std::shared_ptr<const GpuModel> gpuModel)
+    : Renderable(object), gpuModel(std::move(gpuModel)), transform(GetOrAddTransform(object)) {}
 
 void ModelRenderer::Start() {
     if (!animator) animator = object.Find<Animator>();
 }
 
-void ModelRenderer::SetShape(std::shared_ptr<const GpuModel> next) {
-    shape = std::move(next);
-    posedIn = -1;
-    if (!sockets.empty()) MoveSlots();
+void ModelRenderer::SetModel(std::shared_ptr<const GpuModel> newModel) {
+    gpuModel = std::move(newModel);
+    lastPosedFrame = -1;
+    if (!sockets.empty()) MoveSockets();
 }
 
 void ModelRenderer::LateUpdate() {
-    if (!sockets.empty()) MoveSlots();
+    if (!sockets.empty()) MoveSockets();
 }
 
-void ModelRenderer::Show(StageFrame& frame) {
-    if (!shape) return;
-    ModelInstance& body =
-        frame.models.emplace_back(ModelInstance{shape.get(), transform.ToWorld()});
-    body.kind = kind;
-    body.flash = flash;
-    body.highlight = highlight;
-    body.dissolveHeight = dissolveHeight;
-    body.isVisibleBehindProps = isVisibleBehindProps;
-    body.isSeeThrough = isSeeThrough;
-    if (!animator && shape->skeleton.clips.empty()) return;
-    Pose();
-    body.bones = SkinMatrices(shape->skeleton, bones);
+void ModelRenderer::AddToFrame(StageFrame& frame) {
+    if (!gpuModel) return;
+    ModelInstance& model =
+        frame.models.emplace_back(ModelInstance{gpuModel.get(), transform.ToWorld()});
+    model.kind = kind;
+    model.flashColour = flashColour;
+    model.highlight = highlight;
+    model.dissolveHeight = dissolveHeight;
+    model.isVisibleBehindProps = isVisibleBehindProps;
+    model.isSeeThrough = isSeeThrough;
+    if (!animator && gpuModel->skeleton.clips.empty()) return;
+    UpdateBones();
+    model.boneMatrices = ComputeSkinMatrices(gpuModel->skeleton, boneMatrices);
 }
 
-void ModelRenderer::Pose() {
+void ModelRenderer::UpdateBones() {
     const std::int64_t frame = app.loop.clock.frame;
-    if (frame == posedIn) return;
-    posedIn = frame;
-    BonePoses poses = CurrentPoses();
-    if (const int head = shape->skeleton.FindBone("head"); headYaw != 0 && head >= 0)
-        poses[head].turn =
-            glm::angleAxis(glm::radians(headYaw), glm::vec3(0, 1, 0)) * poses[head].turn;
-    bones = PlaceBones(shape->skeleton, poses);
-    const glm::vec3 size(1 + squash / 2, 1 - squash, 1 + squash / 2);
-    const glm::mat4 body = glm::scale(glm::translate(glm::mat4(1), lift), size);
-    for (glm::mat4& bone : bones) bone = body * bone;
+    if (frame == lastPosedFrame) return;
+    lastPosedFrame = frame;
+    BonePoses poses = ComputePoses();
+    if (const int headIndex = gpuModel->skeleton.FindBone("head"); headYaw != 0 && headIndex >= 0)
+        poses[headIndex].rotation =
+            glm::angleAxis(glm::radians(headYaw), glm::vec3(0, 1, 0)) * poses[headIndex].rotation;
+    boneMatrices = ComputeBoneMatrices(gpuModel->skeleton, poses);
+    const glm::vec3 modelScale(1 + squash / 2, 1 - squash, 1 + squash / 2);
+    const glm::mat4 modelMatrix = glm::scale(glm::translate(glm::mat4(1), offset), modelScale);
+    for (glm::mat4& bone : boneMatrices) bone = modelMatrix * bone;
 }
 
-BonePoses ModelRenderer::CurrentPoses() const {
-    const Skeleton& skeleton = shape->skeleton;
-    if (animator) return CurrentPose(skeleton, *animator);
-    const Clip* idle = skeleton.FindClip("idle");
-    if (!idle || idle->length <= 0) return SampleClip(skeleton, nullptr, 0);
-    const double laps = app.loop.clock.time / idle->length;
-    return SampleClip(skeleton, idle, float(laps - std::floor(laps)));
+BonePoses ModelRenderer::ComputePoses() const {
+    const Skeleton& skeleton = gpuModel->skeleton;
+    if (animator) return ComputeCurrentPose(skeleton, *animator);
+    const Clip* idleClip = skeleton.FindClip("idle");
+    if (!idleClip || idleClip->duration <= 0) return SampleClip(skeleton, nullptr, 0);
+    const double laps = app.loop.clock.time / idleClip->duration;
+    return SampleClip(skeleton, idleClip, float(laps - std::floor(laps)));
 }
 
-Object& ModelRenderer::BoneSocket(std::string_view bone) {
-    if (Object* known = object.Child(bone)) return *known;
-    Object& slot = object.AddChild(std::string(bone));
-    sockets.push_back(&slot.Add<Transform>());
-    MoveSlots();
-    return slot;
+Object& ModelRenderer::GetBoneSocket(std::string_view boneName) {
+    if (Object* existing = object.Child(boneName)) return *existing;
+    Object& socket = object.AddChild(std::string(boneName));
+    sockets.push_back(&socket.Add<Transform>());
+    MoveSockets();
+    return socket;
 }
 
-void ModelRenderer::MoveSlots() {
-    if (!shape) return;
-    Pose();
-    for (Transform* slot : sockets) {
-        const int index = shape->skeleton.FindBone(slot->object.name);
+void ModelRenderer::MoveSockets() {
+    if (!gpuModel) return;
+    UpdateBones();
+    for (Transform* socket : sockets) {
+        const int index = gpuModel->skeleton.FindBone(socket->object.name);
         if (index < 0) continue;
-        const glm::mat4& bone = bones[index];
+        const glm::mat4& bone = boneMatrices[index];
         const glm::vec3 x(bone[0]), y(bone[1]), z(bone[2]);
-        slot->position = glm::vec3(bone[3]);
-        slot->scale = {length(x), length(y), length(z)};
-        slot->rotation = quat_cast(glm::mat3(normalize(x), normalize(y), normalize(z)));
+        socket->position = glm::vec3(bone[3]);
+        socket->scale = {length(x), length(y), length(z)};
+        socket->rotation = quat_cast(glm::mat3(normalize(x), normalize(y), normalize(z)));
     }
 }

@@ -19,6 +19,6 @@ public:
 
 private:
     const AssetGroups& assets;
-    std::map<std::pair<Group, std::string>, std::weak_ptr<const GpuModel>> shapes;
-    std::vector<std::shared_ptr<const GpuModel>> ofEffects;
+    std::map<std::pair<Group, std::string>, std::weak_ptr<const GpuModel>> gpuModels;
+    std::vector<std::shared_ptr<const GpuModel>> effectModels;
 };

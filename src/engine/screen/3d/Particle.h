@@ -5,15 +5,15 @@
 #include "engine/screen/Gl.h"
 
 struct Particle {
-    glm::vec3 place;
-    float size, turn, stretch;
-    glm::vec4 colour;  // alpha 0: adds light to the background; 1: covers it
-    float picture;     // index from FindParticlePicture
-    float pose;        // 0 faces the camera, 1 lies on the ground, 2 stands upright
+    glm::vec3 position;
+    float size, rotation, stretch;
+    glm::vec4 colour;    // alpha 0: adds light to the background; 1: covers it
+    float pictureIndex;  // index from FindParticlePicture
+    float orientation;   // 0 faces the camera, 1 lies on the ground, 2 stands upright
 };
 
 // The pictures of particles are computed by formulas and stored in one texture, 16 in a row.
-inline constexpr int sparkPictureRows = 2;
+inline constexpr int particlePictureRows = 2;
 GlTexture MakeParticleTexture();
 
 // Returns the index of a picture, such as "ring" or "petal", or -1 if there is none.

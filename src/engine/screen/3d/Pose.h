@@ -6,10 +6,11 @@
 using BonePoses = std::vector<BonePose>;
 
 // `progress`: point in the clip, from 0 to 1. If `clip` is null, returns the rest pose.
-BonePoses SampleClip(const Skeleton& skeleton, const Clip* clip, float share);
+BonePoses SampleClip(const Skeleton& skeleton, const Clip* clip, float progress);
 // Returns the current pose of an animated model, including the fade between two states.
-BonePoses CurrentPose(const Skeleton& skeleton, const Animator& animator);
+BonePoses ComputeCurrentPose(const Skeleton& skeleton, const Animator& animator);
 
-std::vector<glm::mat4> PlaceBones(const Skeleton& skeleton, const BonePoses& poses);
+std::vector<glm::mat4> ComputeBoneMatrices(const Skeleton& skeleton, const BonePoses& poses);
 // Returns the matrices that move the vertices of a model from its rest pose to the current pose.
-std::vector<glm::mat4> SkinMatrices(const Skeleton& skeleton, const std::vector<glm::mat4>& bones);
+std::vector<glm::mat4> ComputeSkinMatrices(const Skeleton& skeleton,
+                                           const std::vector<glm::mat4>& bones);

@@ -11,7 +11,7 @@ public:
     RunningEffect(Object& object, const Effect& effect);
 
     void Update() override;
-    void Show(StageFrame& frame) override;
+    void AddToFrame(StageFrame& frame) override;
 
     void Stop();                    // no new particles appear; the existing ones end normally
     void PauseFor(double seconds);  // has no effect if the effect is already paused
@@ -19,20 +19,20 @@ public:
 
     EffectMoment moment;
     float speed = 1;
-    bool endsObject = true;  // destroys the object when the last particle is gone
+    bool destroysObject = true;  // destroys the object when the last particle is gone
 
 private:
     const Effect& effect;
     const Transform& transform;
-    std::map<std::string, std::shared_ptr<const GpuModel>> shapes;
-    std::vector<EffectModel> solids;
+    std::map<std::string, std::shared_ptr<const GpuModel>> gpuModels;
+    std::vector<EffectModel> effectModels;
 };
 
 // Plays an effect on a new object below `parent`. The object is destroyed when the effect has
 // ended. If there is no effect with this name, logs an error and returns null.
-RunningEffect* PlayEffect(Object& parent, const std::string& name, glm::vec3 place, float yaw = 0,
-                          float scale = 1);
+RunningEffect* PlayEffect(Object& parent, const std::string& name, glm::vec3 position,
+                          float yaw = 0, float scale = 1);
 
 // Loads the models of all effects in advance. Otherwise the game would stall when an attack shows
 // an effect for the first time.
-void ReadEffectModels(App& app);
+void PreloadEffectModels(App& app);

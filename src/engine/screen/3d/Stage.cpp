@@ -1,52 +1,52 @@
 #include "engine/screen/3d/Stage.h"
 
-static Renderer& RendererOf(App& app) {
-    Renderer* known = app.Find<Renderer>();
-    return known ? *known : app.Provide<Renderer>();
+static Renderer& GetOrAddRenderer(App& app) {
+    Renderer* existing = app.Find<Renderer>();
+    return existing ? *existing : app.Provide<Renderer>();
 }
 
 Stage::Stage(Object& object)
-    : Component(object), renderer(RendererOf(app)), antiAliasing(AntiAliasing::Multisample) {}
+    : Component(object), renderer(GetOrAddRenderer(app)), antiAliasing(AntiAliasing::Multisample) {}
 
-void Stage::Draw(glm::ivec2 window) {
-    const auto size = glm::ivec2(glm::round(glm::vec2(window) * renderer.worldScale));
-    if (antiAliasing == AntiAliasing::Off && size == window) {
-        picture.reset();
-        return DrawFrame(window);
+void Stage::Draw(glm::ivec2 windowSize) {
+    const auto size = glm::ivec2(glm::round(glm::vec2(windowSize) * renderer.resolutionFactor));
+    if (antiAliasing == AntiAliasing::Off && size == windowSize) {
+        renderTarget.reset();
+        return DrawFrame(windowSize);
     }
-    if (!picture || picture->size != size || drawnEdges != antiAliasing)
-        picture.emplace(size, antiAliasing == AntiAliasing::Multisample ? 4 : 1);
-    drawnEdges = antiAliasing;
-    Draw(*picture);
-    if (antiAliasing == AntiAliasing::PostProcess && size == window)
-        renderer.DrawAntiAliased(*picture);
+    if (!renderTarget || renderTarget->size != size || renderTargetAntiAliasing != antiAliasing)
+        renderTarget.emplace(size, antiAliasing == AntiAliasing::Multisample ? 4 : 1);
+    renderTargetAntiAliasing = antiAliasing;
+    Draw(*renderTarget);
+    if (antiAliasing == AntiAliasing::PostProcess && size == windowSize)
+        renderer.DrawAntiAliased(*renderTarget);
     else
-        picture->Copy({0, 0}, window);
+        renderTarget->CopyToCurrentTarget({0, 0}, windowSize);
 }
 
-void Stage::Draw(RenderTarget& surface) {
-    surface.Begin();
-    DrawFrame(surface.size);
-    surface.Finish();
+void Stage::Draw(RenderTarget& target) {
+    target.BeginDrawing();
+    DrawFrame(target.size);
+    target.FinishDrawing();
 }
 
 void Stage::DrawFrame(glm::ivec2 size) {
-    drawing.Emit(size);
-    std::erase_if(things, [](const WeakRef<Renderable>& thing) { return !thing; });
+    beforeDrawing.Emit(size);
+    std::erase_if(renderables, [](const WeakRef<Renderable>& renderable) { return !renderable; });
     frame.models.clear();
     frame.particles.clear();
     frame.zones.clear();
-    for (const WeakRef<Renderable>& thing : things)
-        if (isOn && thing->object.IsActive()) thing->Show(frame);
+    for (const WeakRef<Renderable>& renderable : renderables)
+        if (showsModels && renderable->object.IsActive()) renderable->AddToFrame(frame);
     renderer.Draw(camera, atmosphere, frame, size);
 }
 
-static Stage& StageAbove(const Object& object) {
-    for (const Object* above = &object; above; above = above->parent)
-        if (auto* stage = above->Find<Stage>()) return *stage;
+static Stage& FindParentStage(const Object& object) {
+    for (const Object* ancestor = &object; ancestor; ancestor = ancestor->parent)
+        if (auto* stage = ancestor->Find<Stage>()) return *stage;
     throw std::logic_error(object.Path() + " must be below an object with a Stage");
 }
 
-Renderable::Renderable(Object& object) : Component(object), stage(StageAbove(object)) {
-    stage.things.push_back(this);
+Renderable::Renderable(Object& object) : Component(object), stage(FindParentStage(object)) {
+    stage.renderables.push_back(this);
 }

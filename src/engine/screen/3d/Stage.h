@@ -13,14 +13,15 @@ class Stage final : public Component {
 public:
     explicit Stage(Object& object);
 
-    void Draw(glm::ivec2 window);  // draws into the window; call it before the interface is drawn
-    void Draw(RenderTarget& surface);
+    void Draw(
+        glm::ivec2 windowSize);  // draws into the window; call it before the interface is drawn
+    void Draw(RenderTarget& renderTarget);
     // Emitted before a picture of this size is drawn, so that cameras can adapt to it.
-    Event<glm::ivec2> drawing;
+    Event<glm::ivec2> beforeDrawing;
 
     Camera camera;
     Atmosphere atmosphere;
-    bool isOn = true;  // false: only the sky is drawn
+    bool showsModels = true;  // false: only the sky is drawn
     Renderer& renderer;
     // How edges are smoothed in the window; at first Multisample. Without a graphics card,
     // Multisample makes drawing a fight take 1.5 times as long as Off, and twice as long while
@@ -32,11 +33,12 @@ private:
     friend Renderable;
     void DrawFrame(glm::ivec2 size);
 
-    std::vector<WeakRef<Renderable>> things;
+    std::vector<WeakRef<Renderable>> renderables;
     StageFrame frame;
     // The frame is drawn here first and then copied to the window.
-    std::optional<RenderTarget> picture;
-    AntiAliasing drawnEdges{};  // the kind of antialiasing for which `picture` was made
+    std::optional<RenderTarget> renderTarget;
+    AntiAliasing
+        renderTargetAntiAliasing{};  // the kind of antialiasing for which `renderTarget` was made
 };
 
 // Something visible in a 3D scene. The nearest stage above its object draws it.
@@ -45,7 +47,7 @@ public:
     explicit Renderable(Object& object);
 
     // Adds what is visible to the frame. Called for each frame while the object is active.
-    virtual void Show(StageFrame& frame) = 0;
+    virtual void AddToFrame(StageFrame& frame) = 0;
 
     Stage& stage;
 };

@@ -10,21 +10,22 @@
 // test has.
 struct WarningZone {
     enum Kind { Circle, Box, Fan };
-    static constexpr glm::vec3 danger{1, 0.16f, 0.24f};
+    static constexpr glm::vec3 dangerColour{1, 0.16f, 0.24f};
 
     Kind kind = Circle;
-    float size = 1, widthOrAngle = 1;  // radius or length; width of a box, degrees of a fan
-    glm::vec3 at{0};
-    float turn = 0;  // degrees
-    float hold = 0;  // seconds for which the zone continues to hurt after the first hit
-    glm::vec3 colour = danger;
+    float radiusOrLength = 1,
+          widthOrAngle = 1;  // radius or length; width of a box, degrees of a fan
+    glm::vec3 offset{0};
+    float yawDegrees = 0;       // degrees
+    float secondsAfterHit = 0;  // seconds for which the zone continues to hurt after the first hit
+    glm::vec3 colour = dangerColour;
 };
 
 // A warning zone that is shown in a frame. The scale changes the size of the zone, but not that of
 // its dashes.
 struct ActiveWarningZone {
     WarningZone zone;
-    glm::vec3 place{0};
+    glm::vec3 position{0};
     float yaw = 0;  // radians
     float scale = 1;
     // 0 when the warning starts, 1 when the attack hits, then 1 + seconds since the hit.

@@ -24,32 +24,34 @@ public:
     // order.
     struct Element {
         Rect* rect;
-        Box seen;  // the part of the element that is on the screen and not clipped
+        Box visibleBox;  // the part of the element that is on the screen and not clipped
         float alpha;
     };
-    std::vector<Element> Elements() const;
-    WeakRef<Rect> cover;  // while this element exists, all elements below it count as invisible
+    std::vector<Element> GetVisibleElements() const;
+    WeakRef<Rect>
+        coveringElement;  // while this element exists, all elements below it count as invisible
 
     Painter painter;
     Pictures pictures;
     Fonts fonts;
     TouchDispatcher touchDispatcher;
-    WeakRef<TextField> focus;  // the text field that the player is editing
+    WeakRef<TextField> focusedField;  // the text field that the player is editing
     // Text that a touch has committed before the input method did. Some input methods send it again
     // later, even to the next text field, which then ignores it.
     std::string committedText;
-    Event<> lettersRefused;  // a text field has left out characters that the game's fonts lack
+    Event<> charactersRejected;  // a text field has left out characters that the game's fonts lack
     // Pixels per layout unit; positions and sizes on screens are given in this unit.
     float unit = 10;
 
 private:
-    void DrawTree(const Object& object, AffineTransform placement, float alpha);
-    void FollowPress();
+    void DrawTree(const Object& object, AffineTransform parentTransform, float alpha);
+    void DarkenPressedButton();
     static Rect* HitTestTree(const Object& object, glm::vec2 point);
-    static void ListTree(const Object& object, Box clip, float alpha, std::vector<Element>& out);
+    static void CollectVisibleElements(const Object& object, Box clip, float alpha,
+                                       std::vector<Element>& elements);
 
     App& app;
     Window& window;
-    const Rect* pressed = nullptr;  // the button under a finger; it gets darker
+    const Rect* pressedButton = nullptr;  // the button under a finger; it gets darker
     float darkness = 0;
 };

@@ -5,6 +5,6 @@
 // phones have no keys for these commands.
 struct EditMenuItem {
     std::string name;
-    std::function<void()> choose;
+    std::function<void()> onClick;
 };
 Rect& ShowEditMenu(const Rect& field, std::vector<EditMenuItem> items);

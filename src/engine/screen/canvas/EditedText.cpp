@@ -4,50 +4,51 @@
 
 #include "engine/screen/canvas/Markup.h"
 
-void EditedText::Set(std::u32string next) {
-    text = std::move(next);
+void EditedText::Set(std::u32string newText) {
+    text = std::move(newText);
     caret = selectionAnchor = text.size();
 }
 
 bool EditedText::Insert(std::u32string_view added) {
-    const bool isErased = EraseSelected();
-    if (limit > 0) added = added.substr(0, limit - std::min(limit, text.size()));
+    const bool hadSelection = EraseSelection();
+    if (characterLimit > 0)
+        added = added.substr(0, characterLimit - std::min(characterLimit, text.size()));
     text.insert(caret, added);
     caret = selectionAnchor = caret + added.size();
-    return isErased || !added.empty();
+    return hadSelection || !added.empty();
 }
 
-bool EditedText::Erase(std::size_t from, std::size_t to) {
-    text.erase(from, to - from);
-    caret = selectionAnchor = from;
-    return from < to;
+bool EditedText::Erase(std::size_t start, std::size_t end) {
+    text.erase(start, end - start);
+    caret = selectionAnchor = start;
+    return start < end;
 }
 
-void EditedText::MoveTo(std::size_t place, bool selects) {
-    caret = std::min(place, text.size());
-    if (!selects) selectionAnchor = caret;
+void EditedText::MoveCaretTo(std::size_t position, bool extendsSelection) {
+    caret = std::min(position, text.size());
+    if (!extendsSelection) selectionAnchor = caret;
 }
 
-std::size_t EditedText::Previous(std::size_t place) const {
-    while (place > 0 && ExtendsGrapheme(text, --place)) {
+std::size_t EditedText::GetPreviousPosition(std::size_t position) const {
+    while (position > 0 && ExtendsGrapheme(text, --position)) {
     }
-    return place;
+    return position;
 }
 
-std::size_t EditedText::Next(std::size_t place) const {
-    if (place < text.size()) ++place;
-    while (place < text.size() && ExtendsGrapheme(text, place)) ++place;
-    return place;
+std::size_t EditedText::GetNextPosition(std::size_t position) const {
+    if (position < text.size()) ++position;
+    while (position < text.size() && ExtendsGrapheme(text, position)) ++position;
+    return position;
 }
 
 // Selects the characters between two spaces or punctuation marks. In Chinese this can be more than
 // one word, because there are no spaces between words.
-void EditedText::SelectWord(std::size_t place) {
+void EditedText::SelectWordAt(std::size_t position) {
     const auto isInWord = [&](std::size_t i) {
-        static constexpr std::u32string_view ends = U" \n，。！？、；：,.!?;:";
-        return ends.find(text[i]) == ends.npos;
+        static constexpr std::u32string_view separators = U" \n，。！？、；：,.!?;:";
+        return separators.find(text[i]) == separators.npos;
     };
-    selectionAnchor = caret = std::min(place, text.size());
+    selectionAnchor = caret = std::min(position, text.size());
     while (selectionAnchor > 0 && isInWord(selectionAnchor - 1)) --selectionAnchor;
     while (caret < text.size() && isInWord(caret)) ++caret;
 }

@@ -10,16 +10,16 @@ class EditedText {
 public:
     void Set(std::u32string text);           // moves the caret to the end of the text
     bool Insert(std::u32string_view added);  // replaces the selection; cuts what exceeds the limit
-    bool Erase(std::size_t from, std::size_t to);
-    bool EraseSelected() { return Erase(SelectionStart(), SelectionEnd()); }
+    bool Erase(std::size_t start, std::size_t end);
+    bool EraseSelection() { return Erase(SelectionStart(), SelectionEnd()); }
 
-    void MoveTo(std::size_t place, bool selects);
-    void SelectWord(std::size_t place);
-    std::size_t Previous(std::size_t place) const;
-    std::size_t Next(std::size_t place) const;
+    void MoveCaretTo(std::size_t position, bool extendsSelection);
+    void SelectWordAt(std::size_t position);
+    std::size_t GetPreviousPosition(std::size_t position) const;
+    std::size_t GetNextPosition(std::size_t position) const;
 
     const std::u32string& Text() const { return text; }
-    std::u32string_view Selected() const {
+    std::u32string_view SelectedText() const {
         return std::u32string_view(text).substr(SelectionStart(),
                                                 SelectionEnd() - SelectionStart());
     }
@@ -27,7 +27,7 @@ public:
     std::size_t SelectionStart() const { return caret < selectionAnchor ? caret : selectionAnchor; }
     std::size_t SelectionEnd() const { return caret < selectionAnchor ? selectionAnchor : caret; }
 
-    std::size_t limit = 0;  // max number of characters; 0: unlimited
+    std::size_t characterLimit = 0;  // max number of characters; 0: unlimited
 
 private:
     std::u32string text;

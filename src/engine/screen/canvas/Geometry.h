@@ -25,11 +25,11 @@ struct AffineTransform {
     glm::vec2 offset{0};
 
     glm::vec2 operator*(glm::vec2 point) const { return matrix * point + offset; }
-    AffineTransform operator*(const AffineTransform& inner) const {
-        return {matrix * inner.matrix, matrix * inner.offset + offset};
+    AffineTransform operator*(const AffineTransform& child) const {
+        return {matrix * child.matrix, matrix * child.offset + offset};
     }
     glm::vec2 ApplyInverse(glm::vec2 point) const {
         return glm::inverse(matrix) * (point - offset);
     }
-    bool IsUpright() const { return matrix == glm::mat2(1); }
+    bool IsTranslation() const { return matrix == glm::mat2(1); }
 };

@@ -1,22 +1,22 @@
 #include "engine/screen/canvas/Grid.h"
 
-Grid::Grid(Object& object, int columns, glm::vec2 cell, glm::vec2 spacing)
+Grid::Grid(Object& object, int columns, glm::vec2 cellSize, glm::vec2 spacing)
     : Component(object),
       columns(columns),
-      cell(cell),
+      cellSize(cellSize),
       spacing(spacing),
       rect(GetOrAddRect(object)) {}
 
-float Grid::Arrange() {
+float Grid::ArrangeChildren() {
     int count = 0;
     for (const auto& child : rect.object.Children()) {
         Rect* item = child->Find<Rect>();
         if (!item || !child->IsSelfActive() || child->IsDestroyed()) continue;
-        const glm::vec2 place =
-            padding + glm::vec2(count % columns, count / columns) * (cell + spacing);
-        item->setTransform(cell.x, cell.y, place.x, place.y);
+        const glm::vec2 position =
+            padding + glm::vec2(count % columns, count / columns) * (cellSize + spacing);
+        item->setTransform(cellSize.x, cellSize.y, position.x, position.y);
         ++count;
     }
     const int rows = (count + columns - 1) / columns;
-    return rows == 0 ? 0 : padding.y + float(rows) * (cell.y + spacing.y) - spacing.y;
+    return rows == 0 ? 0 : padding.y + float(rows) * (cellSize.y + spacing.y) - spacing.y;
 }

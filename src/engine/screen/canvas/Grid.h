@@ -4,13 +4,13 @@
 // Arranges the active children of its rectangle in rows, starting at the top left.
 class Grid : public Component {
 public:
-    Grid(Object& object, int columns, glm::vec2 cell, glm::vec2 spacing = {});
-    void LateUpdate() override { Arrange(); }
+    Grid(Object& object, int columns, glm::vec2 cellSize, glm::vec2 spacing = {});
+    void LateUpdate() override { ArrangeChildren(); }
 
-    float Arrange();  // returns the total height of the rows
+    float ArrangeChildren();  // returns the total height of the rows
 
     int columns;
-    glm::vec2 cell, spacing;
+    glm::vec2 cellSize, spacing;
     glm::vec2 padding{0};  // distance from the left and the top edge
 
 private:

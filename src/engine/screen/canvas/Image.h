@@ -17,18 +17,19 @@ public:
     Color color;
     // For images that are stretched in nine parts: size of the corners in pixels. Empty: as in the
     // image file.
-    std::optional<float> corner;
-    float radius = 0;  // radius of the rounded corners in pixels
-    Box outset;        // how far the image extends beyond its rectangle, as a shadow does
+    std::optional<float> cornerSize;
+    float cornerRadius = 0;  // radius of the rounded corners in pixels
+    Box outset;              // how far the image extends beyond its rectangle, as a shadow does
     // For images that are stretched in nine parts: the middle is not drawn because something covers
     // it.
     bool isHollow = false;
-    float outline = 0;
+    float outlineWidth = 0;
     Color outlineColor{1};
     FillMode fillMode = FillMode::Whole;
     float fillAmount = 1;  // visible fraction of the image, from 0 to 1
 
 private:
     void DrawNinePatch(Painter& painter, const Box& box, Color tint) const;
-    void DrawFilled(Painter& painter, const Box& box, const TextureRegion& patch, Color tint) const;
+    void DrawWithFillMode(Painter& painter, const Box& box, const TextureRegion& region,
+                          Color tint) const;
 };

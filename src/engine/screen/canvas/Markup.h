@@ -18,24 +18,25 @@ struct TextStyle {
     Align align = Align::Left;
     float lineHeight = -1;  // pixels; below 0: depends on the font size
     float rainbow = 0;  // how much the colour changes from one character to the next; 0: no rainbow
-    std::string link{};     // id of the link that this part belongs to; empty: no link
+    std::string linkId{};   // id of the link that this part belongs to; empty: no link
     std::string picture{};  // name of an image that is shown instead of the character
 
     bool operator==(const TextStyle&) const = default;
 };
 
-constexpr char32_t pictureMark = 0xfffc;  // stands in a text where an image is shown
+constexpr char32_t picturePlaceholder = 0xfffc;  // stands in a text where an image is shown
 
 struct StyledText {
     std::u32string characters;
-    std::vector<std::uint16_t> styleOf;  // for each character: the index of its style in `styles`
+    std::vector<std::uint16_t>
+        styleIndexes;  // for each character: the index of its style in `styles`
     std::vector<TextStyle> styles;
 };
 
 // Reads a text with these tags: color, size (pixels or %), b, br, align, line-height, rainb, link,
 // sprite. Unknown tags are shown as normal text.
-StyledText ReadMarkup(std::string_view text, const TextStyle& base);
-StyledText ReadPlain(std::string_view text, const TextStyle& base);
+StyledText ParseMarkup(std::string_view text, const TextStyle& baseStyle);
+StyledText ToStyledText(std::string_view text, const TextStyle& baseStyle);
 
 // Makes a text that a player has written safe for use in markup: its tags are shown but not
 // interpreted.
@@ -43,4 +44,4 @@ std::string EscapeMarkup(std::string text);
 
 // Returns whether a character forms one symbol with the characters before it, as skin tones and
 // joined emoji do.
-bool ExtendsGrapheme(std::u32string_view text, std::size_t at);
+bool ExtendsGrapheme(std::u32string_view text, std::size_t index);

@@ -6,17 +6,17 @@
 #include "engine/screen/Window.h"
 #include "engine/screen/canvas/Canvas.h"
 
-static Rect* OuterOf(const Object& object) {
-    for (const Object* above = object.parent; above; above = above->parent)
-        if (Rect* rect = above->Find<Rect>()) return rect;
+static Rect* FindParentRect(const Object& object) {
+    for (const Object* ancestor = object.parent; ancestor; ancestor = ancestor->parent)
+        if (Rect* rect = ancestor->Find<Rect>()) return rect;
     return nullptr;
 }
 
-Rect::Rect(Object& object) : Component(object), parent(OuterOf(object)) {
+Rect::Rect(Object& object) : Component(object), parent(FindParentRect(object)) {
     if (parent) return;
     anchor = pivot = {0, 0};
     if (auto* window = app.Find<Window>())
-        window->size.Watch(*this, [this](glm::ivec2 whole) { size = whole; });
+        window->size.Watch(*this, [this](glm::ivec2 windowSize) { size = windowSize; });
 }
 
 Rect& Rect::AddChild(std::string name) { return object.AddChild(std::move(name)).Add<Rect>(); }
@@ -41,14 +41,14 @@ Rect& Rect::setTransform(float width, float height, float x, bool alignRight, fl
 }
 
 Rect& Rect::setWidth(float width) {
-    const float before = std::exchange(size.x, std::ceil(width));
-    position.x += (size.x - before) * (pivot.x - anchor.x);
+    const float oldWidth = std::exchange(size.x, std::ceil(width));
+    position.x += (size.x - oldWidth) * (pivot.x - anchor.x);
     return *this;
 }
 
 Rect& Rect::setHeight(float height) {
-    const float before = std::exchange(size.y, std::ceil(height));
-    position.y += (size.y - before) * (pivot.y - anchor.y);
+    const float oldHeight = std::exchange(size.y, std::ceil(height));
+    position.y += (size.y - oldHeight) * (pivot.y - anchor.y);
     return *this;
 }
 
@@ -71,13 +71,13 @@ Rect& Rect::setYTop(float top) {
 }
 
 AffineTransform Rect::ToParent() const {
-    AffineTransform placement{glm::mat2(scale.x, 0, 0, scale.y), position};
+    AffineTransform transform{glm::mat2(scale.x, 0, 0, scale.y), position};
     if (rotation != 0) {
         const float angle = glm::radians(rotation), c = std::cos(angle), s = std::sin(angle);
-        placement.matrix = glm::mat2(c, s, -s, c) * placement.matrix;
+        transform.matrix = glm::mat2(c, s, -s, c) * transform.matrix;
     }
-    if (parent) placement.offset += parent->Area().min + anchor * parent->size;
-    return placement;
+    if (parent) transform.offset += parent->LocalBox().min + anchor * parent->size;
+    return transform;
 }
 
 AffineTransform Rect::ToScreen() const {
@@ -85,15 +85,15 @@ AffineTransform Rect::ToScreen() const {
 }
 
 Box Rect::ScreenBox() const {
-    const AffineTransform placement = ToScreen();
-    const Box area = Area();
-    const glm::vec2 corners[] = {placement * area.min, placement * area.max,
-                                 placement * glm::vec2(area.min.x, area.max.y),
-                                 placement * glm::vec2(area.max.x, area.min.y)};
-    Box around{corners[0], corners[0]};
+    const AffineTransform transform = ToScreen();
+    const Box area = LocalBox();
+    const glm::vec2 corners[] = {transform * area.min, transform * area.max,
+                                 transform * glm::vec2(area.min.x, area.max.y),
+                                 transform * glm::vec2(area.max.x, area.min.y)};
+    Box bounds{corners[0], corners[0]};
     for (glm::vec2 corner : corners)
-        around = {glm::min(around.min, corner), glm::max(around.max, corner)};
-    return around;
+        bounds = {glm::min(bounds.min, corner), glm::max(bounds.max, corner)};
+    return bounds;
 }
 
 Rect& GetOrAddRect(Object& object) {

@@ -10,11 +10,11 @@ class Graphic;
 class Rect;
 
 struct TouchEvent {
-    Rect& hit;     // the topmost element where the finger touched the screen
-    glm::vec2 at;  // position on the screen in pixels
+    Rect& touchedElement;  // the topmost element where the finger touched the screen
+    glm::vec2 position;    // position on the screen in pixels
     // Movement since the last event. For a click: since the finger touched the screen.
-    glm::vec2 moved;
-    int finger;
+    glm::vec2 movement;
+    int fingerId;
 };
 
 // A function that is called on a touch. It can have a TouchEvent as parameter or none.
@@ -24,16 +24,16 @@ public:
     template <class Function>
     TouchHandler(Function function) {
         if constexpr (std::is_invocable_v<Function&, const TouchEvent&>)
-            call = std::move(function);
+            callback = std::move(function);
         else
-            call = [function = std::move(function)](const TouchEvent&) mutable { function(); };
+            callback = [function = std::move(function)](const TouchEvent&) mutable { function(); };
     }
 
-    explicit operator bool() const { return static_cast<bool>(call); }
-    void operator()(const TouchEvent& event) const { call(event); }
+    explicit operator bool() const { return static_cast<bool>(callback); }
+    void operator()(const TouchEvent& event) const { callback(event); }
 
 private:
-    std::function<void(const TouchEvent&)> call;
+    std::function<void(const TouchEvent&)> callback;
 };
 
 // The direction in which an element can be dragged. If several nested elements can be dragged, it
@@ -56,7 +56,7 @@ public:
     C& Add(Args&&... args) {
         return object.Add<C>(std::forward<Args>(args)...);
     }
-    void Show(bool on) { object.SetActive(on); }
+    void SetVisible(bool isVisible) { object.SetActive(isVisible); }
 
     // Sets the size and the distance from the left and top edges of the parent, in layout units.
     Rect& Place(float width, float height, float x, float y);
@@ -74,7 +74,7 @@ public:
     Rect& setYTop(float top);
 
     // In the rectangle's own coordinates, its pivot is the origin and y grows upward.
-    Box Area() const { return {-pivot * size, (1.0f - pivot) * size}; }
+    Box LocalBox() const { return {-pivot * size, (1.0f - pivot) * size}; }
     AffineTransform ToParent() const;
     AffineTransform ToScreen() const;
     Box ScreenBox() const;  // the smallest box on the screen that contains the rectangle
@@ -84,10 +84,10 @@ public:
     glm::vec2 anchor{0, 1};  // point in the parent, as a fraction of its size from the bottom left
     glm::vec2 pivot{0.5f};   // point in this rectangle, as a fraction of its size
     glm::vec2 scale{1};
-    float rotation = 0;      // degrees, counterclockwise
-    float alpha = 1;         // opacity of this rectangle and everything in it
-    bool clips = false;      // true: hides the parts of its children that are outside of it
-    bool takesTouch = true;  // false: touches pass through this rectangle and everything in it
+    float rotation = 0;          // degrees, counterclockwise
+    float alpha = 1;             // opacity of this rectangle and everything in it
+    bool clipsChildren = false;  // true: hides the parts of its children that are outside of it
+    bool acceptsTouches = true;  // false: touches pass through this rectangle and everything in it
 
     // An event goes to the nearest element with a handler for it: the touched element or one of its
     // parents.
@@ -95,7 +95,7 @@ public:
     // A finger that pressed this element moves back onto it, or off it.
     TouchHandler onEnter, onExit;
     // A finger touches the screen; it is not known yet whether it will drag.
-    TouchHandler onDragReady;
+    TouchHandler onPossibleDrag;
     TouchHandler onDragStart, onDrag, onDragEnd;
     // The mouse wheel was turned. `movement.y` is above 0 if it was turned up, toward the start of
     // the content.
@@ -122,5 +122,5 @@ public:
     virtual std::string ShownText() { return ""; }  // the visible text, without tags
 
     Rect& rect;
-    bool takesTouch = true;  // false: touches reach the elements below
+    bool acceptsTouches = true;  // false: touches reach the elements below
 };

@@ -5,7 +5,7 @@
 #include "engine/core/Easing.h"
 #include "engine/screen/canvas/Image.h"
 
-static void Fill(bool onlyAlpha) {
+static void ClearScreen(bool onlyAlpha) {
     glDisable(GL_SCISSOR_TEST);
     glClearColor(0, 0, 0, 1);
     glColorMask(!onlyAlpha, !onlyAlpha, !onlyAlpha, true);
@@ -17,19 +17,19 @@ std::unique_ptr<RenderTarget> CaptureScreen(App& app) {
     auto& window = app.Get<Window>();
     window.MakeCurrent();
     auto picture = std::make_unique<RenderTarget>(window.size.Get(), 1);
-    picture->Begin();
-    Fill(false);
+    picture->BeginDrawing();
+    ClearScreen(false);
     app.Get<Canvas>().Draw();
-    Fill(true);  // make all pixels opaque
-    picture->Finish();
+    ClearScreen(true);  // make all pixels opaque
+    picture->FinishDrawing();
     return picture;
 }
 
 namespace {
 
-class LastPicture : public Component {
+class CaptureOwner : public Component {
 public:
-    LastPicture(Object& object, std::unique_ptr<RenderTarget> picture)
+    CaptureOwner(Object& object, std::unique_ptr<RenderTarget> picture)
         : Component(object), picture(std::move(picture)) {}
 
 private:
@@ -39,11 +39,11 @@ private:
 }  // namespace
 
 void FadeOutOverlay(App& app, std::unique_ptr<RenderTarget> picture, double seconds) {
-    Rect& screen = app.root.AddChild("lastPicture").Add<Rect>();
-    screen.takesTouch = false;
-    screen.Add<Image>().texture = picture->texture;
-    screen.Add<LastPicture>(std::move(picture));
-    Change<float>(
-        app.loop, screen, 1, 0, seconds, [&screen](float alpha) { screen.alpha = alpha; },
-        [&screen] { screen.object.Destroy(); });
+    Rect& overlay = app.root.AddChild("lastPicture").Add<Rect>();
+    overlay.acceptsTouches = false;
+    overlay.Add<Image>().texture = picture->texture;
+    overlay.Add<CaptureOwner>(std::move(picture));
+    AnimateValue<float>(
+        app.loop, overlay, 1, 0, seconds, [&overlay](float alpha) { overlay.alpha = alpha; },
+        [&overlay] { overlay.object.Destroy(); });
 }

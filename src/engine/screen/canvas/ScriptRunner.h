@@ -42,39 +42,39 @@ public:
     bool HasFailed() const { return !hasEnded; }
 
 private:
-    struct Word;
-    static const Word words[];
+    struct ScriptCommand;
+    static const ScriptCommand scriptCommands[];
 
-    Task<> Play(std::filesystem::path script);
-    Task<> Do(std::string line);
+    Task<> RunScript(std::filesystem::path script);
+    Task<> RunLine(std::string line);
     Task<> Tap(std::string name);
-    Task<> Leave(std::string name);
-    Task<> Type(std::string text);
-    Task<> Erase(std::string);
-    Task<> Compose(std::string text);
+    Task<> TapToCloseGame(std::string name);
+    Task<> TypeText(std::string text);
+    Task<> EraseText(std::string);
+    Task<> ComposeText(std::string text);
     Task<> Drag(std::string points);
-    Task<> Hold(std::string points);
-    Task<> Release(std::string);
+    Task<> DragAndHold(std::string points);
+    Task<> ReleaseFinger(std::string);
     Task<> Pinch(std::string numbers);
     Task<> Wait(std::string arguments);
     Task<> TakeScreenshot(std::string file);
     Task<> Dump(std::string file);
-    Task<> Say(std::string text);
-    Task<> Command(std::string command);
-    void Press(int key);
-    Task<> GoBack(std::string);
-    Task<> Enter(std::string);
+    Task<> Print(std::string text);
+    Task<> RunConsoleCommand(std::string command);
+    void PressKey(int key);
+    Task<> PressBack(std::string);
+    Task<> PressEnter(std::string);
     Task<> Quit(std::string);
 
-    Task<Canvas::Element> Find(std::string name, double seconds);
-    const Canvas::Element* Topmost(const std::string& name);
-    Task<> Frames(int count);
+    Task<Canvas::Element> WaitForElement(std::string name, double timeoutSeconds);
+    const Canvas::Element* FindTopmost(const std::string& name);
+    Task<> WaitFrames(int count);
 
     App& app;
     Window& window;
     Canvas& canvas;
     std::vector<Canvas::Element> elements;  // result of the last search in FindTopmost
     std::string pendingScreenshot;  // file name for a screenshot of the next frame; empty: none
-    glm::vec2 held{0};              // where the finger of `hold` is
+    glm::vec2 heldPosition{0};      // where the finger of `hold` is
     bool hasEnded = false;  // true after the last line of the script, or after `quit` or `leave`
 };

@@ -9,32 +9,33 @@ public:
     explicit ScrollView(Object& object);
     void LateUpdate() override;
 
-    // How far the content has been scrolled, in pixels: 0 at its start, Range() at its end.
+    // How far the content has been scrolled, in pixels: 0 at its start, MaxOffset() at its end.
     float Offset() const;
     void SetOffset(float offset);
-    float Range() const;
+    float MaxOffset() const;
     // Position as a fraction: 1 at the start of the content, 0 at its end.
-    float Normalised() const;
-    void Glide(float offset);
+    float NormalisedPosition() const;
+    void ScrollSmoothlyTo(float offset);
 
     Rect& rect;
     Rect& content;
-    float velocity = 0;   // pixels per second
-    float page = 0;       // page size in pixels; if above 0, the list stops only at multiples of it
-    bool enabled = true;  // false: the player cannot scroll
+    float velocity = 0;  // pixels per second
+    float pageSize = 0;  // page size in pixels; if above 0, the list stops only at multiples of it
+    bool isEnabled = true;  // false: the player cannot scroll
 
     // Emitted after each movement of the content, also if code has moved it.
-    Event<float /*normalised*/> changed;
+    Event<float /*normalised*/> positionChanged;
 
 private:
-    void Follow(float moved);
-    void Rest(float target);
-    float Beyond() const;  // how far the content has been dragged beyond its start (below 0) or end
-    float Target() const;  // position of the page at which the list will stop
+    void MoveWithFinger(float movement);
+    void SpringTo(float offset);
+    float GetOverscroll()
+        const;  // how far the content has been dragged beyond its start (below 0) or end
+    float FindTargetPageOffset() const;  // position of the page at which the list will stop
 
     bool isDragged = false;
-    float dragged = 0;  // movement of the finger since the last frame
-    float seenOffset = 0, seenRange = 0;
-    std::optional<float> target;  // position of the page that the list is moving to
-    Loop::TweenId glide = 0;
+    float pendingDragMovement = 0;  // movement of the finger since the last frame
+    float lastOffset = 0, lastMaxOffset = 0;
+    std::optional<float> targetOffset;  // position of the page that the list is moving to
+    Loop::TweenId scrollTween = 0;
 };

@@ -4,54 +4,66 @@
 
 // Returns a colour of the rainbow: from blue over violet and pink to orange, and back over red and
 // purple. Yellow and green are left out, because they are hard to read on white.
-static Color Rainbow(float turn) {
+static Color GetRainbowColor(float phase) {
     static constexpr glm::vec3 colours[] = {{0.13f, 0.47f, 0.9f}, {0.47f, 0.33f, 0.95f},
                                             {0.87f, 0.22f, 0.6f}, {0.88f, 0.36f, 0.05f},
                                             {0.84f, 0.2f, 0.32f}, {0.62f, 0.25f, 0.8f}};
     constexpr int count = std::size(colours);
-    const float way = count * glm::fract(turn);
-    const int from = int(way) % count;
-    return {glm::mix(colours[from], colours[(from + 1) % count], way - float(from)), 1};
+    const float position = count * glm::fract(phase);
+    const int firstColor = int(position) % count;
+    return {glm::mix(colours[firstColor], colours[(firstColor + 1) % count],
+                     position - float(firstColor)),
+            1};
 }
 
 void TextPainter::Draw(float alpha, double time) {
-    const float turn = float(std::fmod(time * 0.5, 1.0));
+    const float phase = float(std::fmod(time * 0.5, 1.0));
     for (const auto& glyph : layout.glyphs) {
-        const TextStyle& look = layout.styles[glyph.style];
-        if (!look.picture.empty()) {
+        const TextStyle& style = layout.styles[glyph.styleIndex];
+        if (!style.picture.empty()) {
             DrawPicture(glyph, alpha);
             continue;
         }
-        const bool isColourful = canvas.fonts.IsColourful(glyph.face);
-        Color color = isColourful ? Color(1) : look.color;
-        if (look.rainbow > 0 && !isColourful)
-            color = Rainbow(turn - look.rainbow * glyph.pen.x / float(glyph.size));
+        const bool isColourful = canvas.fonts.IsColourFont(glyph.faceIndex);
+        Color color = isColourful ? Color(1) : style.color;
+        if (style.rainbow > 0 && !isColourful)
+            color =
+                GetRainbowColor(phase - style.rainbow * glyph.position.x / float(glyph.fontSize));
         DrawGlyph(glyph, 0, color * Color(1, 1, 1, alpha));
     }
 }
 
 void TextPainter::DrawOutline(int pixels, Color color) {
     for (const auto& glyph : layout.glyphs)
-        if (layout.styles[glyph.style].picture.empty() && !canvas.fonts.IsColourful(glyph.face))
+        if (layout.styles[glyph.styleIndex].picture.empty() &&
+            !canvas.fonts.IsColourFont(glyph.faceIndex))
             DrawGlyph(glyph, pixels, color);
 }
 
-void TextPainter::DrawGlyph(const TextLayout::Glyph& glyph, int rim, Color color) {
-    const std::uint64_t key = std::uint64_t(glyph.face + 1) << 40 | std::uint64_t(rim) << 32 |
-                              std::uint64_t(glyph.size) << 16 | glyph.glyph;
-    const TextureRegion patch = painter.atlas.Get(
-        key, [&] { return canvas.fonts.Draw(glyph.face, glyph.glyph, glyph.size, rim); });
-    const glm::vec2 topLeft = corner + glm::vec2(glyph.pen.x, -glyph.pen.y) + patch.offset;
-    painter.Quad({{topLeft.x, topLeft.y - patch.size.y}, {topLeft.x + patch.size.x, topLeft.y}},
-                 patch, color);
+void TextPainter::DrawGlyph(const TextLayout::Glyph& glyph, int outlineWidth, Color color) {
+    const std::uint64_t key = std::uint64_t(glyph.faceIndex + 1) << 40 |
+                              std::uint64_t(outlineWidth) << 32 |
+                              std::uint64_t(glyph.fontSize) << 16 | glyph.glyphIndex;
+    const TextureRegion region = painter.atlas.GetOrAdd(key, [&] {
+        return canvas.fonts.DrawGlyph(glyph.faceIndex, glyph.glyphIndex, glyph.fontSize,
+                                      outlineWidth);
+    });
+    const glm::vec2 topLeft =
+        textCorner + glm::vec2(glyph.position.x, -glyph.position.y) + region.offset;
+    painter.DrawQuad(
+        {{topLeft.x, topLeft.y - region.size.y}, {topLeft.x + region.size.x, topLeft.y}}, region,
+        color);
 }
 
 void TextPainter::DrawPicture(const TextLayout::Glyph& glyph, float alpha) {
-    const auto size = float(glyph.size);
-    const float side = size * 1.1f;
-    const glm::vec2 low = corner + glm::vec2(glyph.pen.x, -glyph.pen.y - side / 2 + size * 0.38f);
-    const TextureRegion patch =
-        canvas.pictures.Get(layout.styles[glyph.style].picture, glm::vec2(side));
-    if (patch.texture)
-        painter.Quad({glm::round(low), glm::round(low + side)}, patch, Color(1, 1, 1, alpha));
+    const auto size = float(glyph.fontSize);
+    const float pictureSize = size * 1.1f;
+    const glm::vec2 bottomLeft =
+        textCorner +
+        glm::vec2(glyph.position.x, -glyph.position.y - pictureSize / 2 + size * 0.38f);
+    const TextureRegion region =
+        canvas.pictures.Get(layout.styles[glyph.styleIndex].picture, glm::vec2(pictureSize));
+    if (region.texture)
+        painter.DrawQuad({glm::round(bottomLeft), glm::round(bottomLeft + pictureSize)}, region,
+                         Color(1, 1, 1, alpha));
 }

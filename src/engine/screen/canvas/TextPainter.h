@@ -7,19 +7,19 @@ class Painter;
 // Draws a text that has been laid out. `textCorner` is its top left corner.
 class TextPainter {
 public:
-    TextPainter(Canvas& canvas, Painter& painter, const TextLayout& layout, glm::vec2 corner)
-        : canvas(canvas), painter(painter), layout(layout), corner(corner) {}
+    TextPainter(Canvas& canvas, Painter& painter, const TextLayout& layout, glm::vec2 textCorner)
+        : canvas(canvas), painter(painter), layout(layout), textCorner(textCorner) {}
 
     void Draw(float alpha, double time);
     // Call it before Draw, because the outline is below the text.
     void DrawOutline(int pixels, Color color);
 
 private:
-    void DrawGlyph(const TextLayout::Glyph& glyph, int rim, Color color);
+    void DrawGlyph(const TextLayout::Glyph& glyph, int outlineWidth, Color color);
     void DrawPicture(const TextLayout::Glyph& glyph, float alpha);
 
     Canvas& canvas;
     Painter& painter;
     const TextLayout& layout;
-    const glm::vec2 corner;
+    const glm::vec2 textCorner;
 };

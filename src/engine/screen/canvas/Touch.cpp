@@ -6,8 +6,8 @@
 Touch::Touch(App& app) : app(app) {
     auto& window = app.Get<Window>();
     window.touched.Listen(*this, [this](const FingerEvent& finger) { HandleFinger(finger); });
-    window.keyPressed.Listen(*this, [this](const KeyPress& press) {
-        if (press.key == KeyPress::Back && press.down) HandleBack();
+    window.keyPressed.Listen(*this, [this](const KeyEvent& press) {
+        if (press.key == KeyEvent::Back && press.isDown) HandleBack();
     });
 }
 
@@ -30,8 +30,8 @@ void Touch::Remove(Gesture& recognizer) {
 
 void Touch::CancelPresses() { app.Get<Canvas>().touchDispatcher.CancelAll(); }
 
-void Touch::Block(bool on) {
-    globalBlocked = on;
+void Touch::SetBlocked(bool isBlocked) {
+    globalBlocked = isBlocked;
     fingers = {};
     for (const WeakRef<Gesture>& recognizer : recognizers)
         if (recognizer) recognizer->Cancel();
@@ -39,20 +39,20 @@ void Touch::Block(bool on) {
 
 void Touch::HandleFinger(const FingerEvent& finger) {
     if (globalBlocked) return;
-    std::optional<TouchState>& resting = fingers[finger.id];
-    if (finger.phase == FingerEvent::Down) resting = {finger.at, finger.at, {}};
-    if (!resting) return;
-    for (std::optional<TouchState>& other : fingers)
-        if (other) other->moved = {};
+    std::optional<TouchState>& touch = fingers[finger.id];
+    if (finger.phase == FingerEvent::Down) touch = {finger.position, finger.position, {}};
+    if (!touch) return;
+    for (std::optional<TouchState>& touchState : fingers)
+        if (touchState) touchState->movement = {};
     if (finger.phase == FingerEvent::Move) {
-        resting->moved = finger.at - resting->at;
-        resting->at = finger.at;
+        touch->movement = finger.position - touch->position;
+        touch->position = finger.position;
     }
-    if (finger.phase == FingerEvent::Up || finger.phase == FingerEvent::Cancelled) resting.reset();
+    if (finger.phase == FingerEvent::Up || finger.phase == FingerEvent::Cancelled) touch.reset();
 
     // A copy, because a gesture may add or remove others.
-    const std::vector<WeakRef<Gesture>> now = recognizers;
-    for (const WeakRef<Gesture>& recognizer : now)
+    const std::vector<WeakRef<Gesture>> currentRecognizers = recognizers;
+    for (const WeakRef<Gesture>& recognizer : currentRecognizers)
         if (recognizer) recognizer->HandleTouches(fingers, finger.phase, app.loop.clock.realTime);
 }
 
@@ -60,23 +60,24 @@ void Touch::HandleFinger(const FingerEvent& finger) {
 // screen.
 void Touch::HandleBack() {
     if (globalBlocked) return;
-    std::vector<WeakRef<TouchLayer>> asked;
+    std::vector<WeakRef<TouchLayer>> layersToNotify;
     for (TouchLayer* layer : layers)
-        if (layer->answersAlways || layer == layers.back()) asked.push_back(layer);
-    for (const WeakRef<TouchLayer>& layer : asked)
+        if (layer->handlesBackWhenCovered || layer == layers.back())
+            layersToNotify.push_back(layer);
+    for (const WeakRef<TouchLayer>& layer : layersToNotify)
         if (layer && layer->onBack) std::function(layer->onBack)();
 }
 
-void TouchLayer::Take(std::function<void()> back, bool always) {
-    Release();
+void TouchLayer::Open(std::function<void()> newOnBack, bool whenCovered) {
+    Close();
     auto& touch = app.Get<Touch>();
     zIndex = touch.GetCurrIndex() + 100;
-    onBack = std::move(back);
-    answersAlways = always;
+    onBack = std::move(newOnBack);
+    handlesBackWhenCovered = whenCovered;
     touch.layers.push_back(this);
 }
 
-void TouchLayer::Release() {
+void TouchLayer::Close() {
     if (std::exchange(zIndex, 0) != 0) std::erase(app.Get<Touch>().layers, this);
 }
 

@@ -25,7 +25,7 @@ public:
     void CancelPresses();
 
     // While this is on, gestures and the back key are ignored.
-    void Block(bool on);
+    void SetBlocked(bool isBlocked);
     bool IsBlocked() const { return globalBlocked; }
 
 private:
@@ -45,12 +45,12 @@ private:
 class TouchLayer : public WeakRefTarget {
 public:
     explicit TouchLayer(App& app) : app(app) {}
-    ~TouchLayer() { Release(); }
+    ~TouchLayer() { Close(); }
 
     // `onBack` is called when the player presses the back key while this layer is the topmost one.
     // If `handlesBackWhenCovered` is true, it is also called while other layers are above it.
-    void Take(std::function<void()> onBack, bool answersAlways = false);
-    void Release();
+    void Open(std::function<void()> onBack, bool handlesBackWhenCovered = false);
+    void Close();
 
     bool IsTop() const;
 
@@ -59,5 +59,5 @@ private:
     App& app;
     int zIndex = 0;  // 0 while the layer is not open
     std::function<void()> onBack;
-    bool answersAlways = false;
+    bool handlesBackWhenCovered = false;
 };

@@ -9,44 +9,46 @@ class Canvas;
 // Calls the touch handlers of the elements under the player's fingers.
 class TouchDispatcher : public WeakRefTarget {
 public:
-    TouchDispatcher(const Canvas& canvas, const Logger& log, float centimetre);
+    TouchDispatcher(const Canvas& canvas, const Logger& log, float pixelsPerCentimetre);
 
     void HandleFinger(const FingerEvent& finger);
-    void Scroll(glm::vec2 at, float way);
+    void Scroll(glm::vec2 position, float pixelsUp);
     void CancelAll();  // ends all touches as if the system had taken them away: nothing is clicked
-    void SuppressClick(int finger);  // this finger can still drag, but no longer clicks anything
+    void SuppressClick(int fingerId);  // this finger can still drag, but no longer clicks anything
 
     // The element that would be clicked if a finger were lifted now, or null.
-    const Rect* Pressed() const;
+    const Rect* GetPressedElement() const;
     // True while an element that moves only along this axis is dragged.
-    bool IsDragging(DragAxis way) const;
+    bool IsDragging(DragAxis axis) const;
 
 private:
     using Handler = TouchHandler Rect::*;
-    struct Press {
+    struct FingerPress {
         // Weak references, because each of these elements can be destroyed during the touch.
-        WeakRef<Rect> hit, click{}, down{}, dragged{};
-        glm::vec2 start, last;
-        bool isMoved = false, isInside = true;
+        WeakRef<Rect> touchedElement, clickTarget{}, downTarget{}, dragTarget{};
+        glm::vec2 startPosition, lastPosition;
+        bool hasMoved = false, isInside = true;
 
         // Returns the point that the player wants to click. A thumb drifts during a tap, so this is
         // normally the point where it touched the screen. Elements with an onDown handler show
         // whether the finger is still on them: there the current point is used.
-        glm::vec2 Meant(glm::vec2 at) const { return isMoved || down ? at : start; }
+        glm::vec2 GetIntendedPoint(glm::vec2 position) const {
+            return hasMoved || downTarget ? position : startPosition;
+        }
     };
 
-    void Down(Press& press, int finger, glm::vec2 at);
-    void Move(Press& press, int finger, glm::vec2 at);
-    void Up(const Press& press, int finger, glm::vec2 at);
-    void Cancel(const Press& press, int finger);
-    void StartDrag(Press& press, int finger, glm::vec2 at);
-    void Send(Handler handler, const WeakRef<Rect>& to, const Press& press, int finger,
-              glm::vec2 at);
+    void HandleDown(FingerPress& press, int fingerId, glm::vec2 position);
+    void HandleMove(FingerPress& press, int fingerId, glm::vec2 position);
+    void HandleUp(const FingerPress& press, int fingerId, glm::vec2 position);
+    void Cancel(const FingerPress& press, int fingerId);
+    void StartDrag(FingerPress& press, int fingerId, glm::vec2 position);
+    void CallHandler(Handler handler, const WeakRef<Rect>& element, const FingerPress& press,
+                     int fingerId, glm::vec2 position);
 
     const Canvas& canvas;
     const Logger& log;
-    const float centimetre;  // pixels per centimetre
-    std::array<std::optional<Press>, 10> presses;
+    const float pixelsPerCentimetre;  // pixels per centimetre
+    std::array<std::optional<FingerPress>, 10> presses;
     // The element that was clicked last, and the frame of that click.
-    std::pair<const Rect*, std::int64_t> latestClick;
+    std::pair<const Rect*, std::int64_t> lastClick;
 };

@@ -8,5 +8,5 @@
 // fights alone, and the game server checks the signature. `token` is from the start of the battle,
 // `state` is the battle's state as it is sent, and `scores` are in the order of the request's
 // fields. `salt` is the setting BattleSalt, which client and game server share.
-std::string BattleSign(std::string_view token, std::string_view state, std::string_view salt,
-                       std::int32_t userId, std::initializer_list<std::int32_t> scores);
+std::string SignBattleResult(std::string_view token, std::string_view state, std::string_view salt,
+                             std::int32_t userId, std::initializer_list<std::int32_t> scores);

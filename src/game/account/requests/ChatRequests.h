@@ -134,7 +134,7 @@ struct ConversationsRequest {
 
 struct ReadConversationRequest {
     static constexpr std::string_view path = "/im/conversation/read";
-    using Data = Nothing;
+    using Data = NoData;
     std::string conversationID;
     std::int64_t hasReadSeq = 0;  // `seq` of the last message that was read; 0: all were read
     RECORD(ReadConversationRequest, conversationID, hasReadSeq)

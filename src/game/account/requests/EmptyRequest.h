@@ -11,8 +11,8 @@ struct PathText {
 };
 
 // A request without any fields.
-template <PathText askedAt, class Answer>
+template <PathText requestPath, class ResponseData>
 struct EmptyRequest {
-    static constexpr std::string_view path = askedAt.text;
-    using Data = Answer;
+    static constexpr std::string_view path = requestPath.text;
+    using Data = ResponseData;
 };

@@ -32,15 +32,15 @@ struct GuildCreateRequest {
     RECORD(GuildCreateRequest, guildName, guildAnnounce, guildAvatar, version)
 };
 
-template <PathText askedAt>
-struct QuitGuild {
-    static constexpr std::string_view path = askedAt.text;
+template <PathText requestPath>
+struct LeaveGuildRequest {
+    static constexpr std::string_view path = requestPath.text;
     using Data = GuildResponse;
     std::int32_t guildId = 0, version = 1;
-    RECORD(QuitGuild, guildId, version)
+    RECORD(LeaveGuildRequest, guildId, version)
 };
-using GuildExitRequest = QuitGuild<"/api/guild/exit">;
-using GuildDisbandRequest = QuitGuild<"/api/guild/disband">;
+using GuildExitRequest = LeaveGuildRequest<"/api/guild/exit">;
+using GuildDisbandRequest = LeaveGuildRequest<"/api/guild/disband">;
 
 struct GuildKickMemberRequest {
     static constexpr std::string_view path = "/api/guild/kick";
@@ -107,20 +107,20 @@ struct GuildApplyUnreadCountRequest {
 // Announces a new member in the guild's chat.
 struct GroupJoinSendMessageRequest {
     static constexpr std::string_view path = "/api/guild/apply/message";
-    using Data = Nothing;
+    using Data = NoData;
     std::int32_t userIdJoined = 0;
     RECORD(GroupJoinSendMessageRequest, userIdJoined)
 };
 
-template <PathText askedAt>
-struct GuildGift {
-    static constexpr std::string_view path = askedAt.text;
+template <PathText requestPath>
+struct GuildGiftRequest {
+    static constexpr std::string_view path = requestPath.text;
     using Data = StoreDex;
     std::int32_t guildId = 0, equipVersion = 5, maxVersion = 3;
-    RECORD(GuildGift, guildId, equipVersion, maxVersion)
+    RECORD(GuildGiftRequest, guildId, equipVersion, maxVersion)
 };
-using GuildGiftFreeRequest = GuildGift<"/api/guild/gift/free">;
-using GuildGiftPaidRequest = GuildGift<"/api/guild/gift/paid">;
+using GuildGiftFreeRequest = GuildGiftRequest<"/api/guild/gift/free">;
+using GuildGiftPaidRequest = GuildGiftRequest<"/api/guild/gift/paid">;
 
 struct GuildRewardProgressClaimRequest {
     static constexpr std::string_view path = "/api/guild/reward/claim";
@@ -131,14 +131,14 @@ struct GuildRewardProgressClaimRequest {
 
 struct SetGuildMuteRequest {
     static constexpr std::string_view path = "/api/guild/mute";
-    using Data = Nothing;
+    using Data = NoData;
     bool willMute = false;
     RECORD(SetGuildMuteRequest, willMute)
 };
 
 struct GuildLeaderTransferRequest {
     static constexpr std::string_view path = "/api/guild/leader/transfer";
-    using Data = Nothing;
+    using Data = NoData;
     std::int32_t userIdTo = 0;
     RECORD(GuildLeaderTransferRequest, userIdTo)
 };

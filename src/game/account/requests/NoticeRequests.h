@@ -61,7 +61,7 @@ struct AwaitNoticesRequest {
 // the invitation only once.
 struct SendCustomMessageRequest {
     static constexpr std::string_view path = "/im/custom";
-    using Data = Nothing;
+    using Data = NoData;
     std::string data, description, extension;
     std::int32_t toUserId = 0;
     std::string clientMsgID;

@@ -33,7 +33,7 @@ using GuildPkDefenceGetRequest = EmptyRequest<"/api/guild/war/defense", GuildPkD
 
 struct GuildPkDefenceSetRequest {
     static constexpr std::string_view path = "/api/guild/war/defense/set";
-    using Data = Nothing;
+    using Data = NoData;
     std::vector<std::int32_t> members;
     RECORD(GuildPkDefenceSetRequest, members)
 };
@@ -41,7 +41,7 @@ struct GuildPkDefenceSetRequest {
 struct GuildPkReportGetRequest {
     static constexpr std::string_view path = "/api/guild/war/log";
     using Data = GuildPkReport;
-    static constexpr std::int32_t oldest = 2;
+    static constexpr std::int32_t maxOffset = 2;
     std::int32_t offset = 0;  // which report: 0 for the guild's latest fight, 1 for the one before
     RECORD(GuildPkReportGetRequest, offset)
 };
@@ -64,7 +64,7 @@ struct GuildPkBattleStartRequest {
 // `state` is the battle's state as JSON, and `sign` is the signature from SignBattleResult.
 struct GuildPkBattleResultRequest {
     static constexpr std::string_view path = "/api/guild/war/battle/result";
-    using Data = Nothing;
+    using Data = NoData;
     std::int32_t attackScore = 0, defenseScore = 0;
     std::string token, state, sign, buff, defenseScoreDetail;
     RECORD(GuildPkBattleResultRequest, attackScore, defenseScore, token, state, sign, buff,
@@ -145,7 +145,7 @@ using GetPvpRecordsUnreadCountRequest = EmptyRequest<"/api/pvp/record/unread", P
 
 struct UpdateEnhanceTreasuresRequest {
     static constexpr std::string_view path = "/api/pvp/treasures/update";
-    using Data = Nothing;
+    using Data = NoData;
     std::vector<TreasureItem> treasures;
     RECORD(UpdateEnhanceTreasuresRequest, treasures)
 };
@@ -160,7 +160,7 @@ using GetGuildWarTreasureRequest = EmptyRequest<"/api/guild/war/treasure/get", T
 
 struct UpdateGuildWarTreasureRequest {
     static constexpr std::string_view path = "/api/guild/war/treasure/set";
-    using Data = Nothing;
+    using Data = NoData;
     std::vector<std::int32_t> treasure;
     RECORD(UpdateGuildWarTreasureRequest, treasure)
 };

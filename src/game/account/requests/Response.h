@@ -26,7 +26,7 @@ struct ResponseClass {
 inline constexpr std::size_t listPageSize = 10, leaderboardPageSize = 20;
 
 // The `Data` of requests whose response contains no data.
-using Nothing = bool;
+using NoData = bool;
 
 // Identifies a request. It is sent after the fields of the request's form. If the client repeats a
 // request with the same ID, the game server does not execute it again, but repeats its response.
@@ -49,11 +49,11 @@ struct BasicClass {
     std::string content;
     RECORD(BasicClass, content)
 
-    std::optional<std::int64_t> Number() const {
+    std::optional<std::int64_t> ToNumber() const {
         std::int64_t number = 0;
         const char* end = content.data() + content.size();
-        const auto read = std::from_chars(content.data(), end, number);
-        if (read.ec != std::errc() || read.ptr != end) return {};
+        const auto result = std::from_chars(content.data(), end, number);
+        if (result.ec != std::errc() || result.ptr != end) return {};
         return number;
     }
 };

@@ -29,12 +29,12 @@ struct UserData {
 
 // Signs in with the one-time code that a mini game gets from its platform. A simulated code
 // consists of the open ID, ":" and the PlatformToken for "wechatmini" or "douyinmini".
-template <PathText askedAt>
-struct LoginByCode {
-    static constexpr std::string_view path = askedAt.text;
+template <PathText requestPath>
+struct CodeLoginRequest {
+    static constexpr std::string_view path = requestPath.text;
     using Data = UserData;
     std::string code;
-    RECORD(LoginByCode, code)
+    RECORD(CodeLoginRequest, code)
 };
-using LoginWechatMiniRequest = LoginByCode<"/api/login/wechatmini">;
-using LoginDouyinMiniRequest = LoginByCode<"/api/login/douyinmini">;
+using LoginWechatMiniRequest = CodeLoginRequest<"/api/login/wechatmini">;
+using LoginDouyinMiniRequest = CodeLoginRequest<"/api/login/douyinmini">;

@@ -1,20 +1,20 @@
 #pragma once
 #include "game/account/requests/EmptyRequest.h"
 
-template <PathText askedAt>
-struct ToPlayer {
-    static constexpr std::string_view path = askedAt.text;
-    using Data = Nothing;
+template <PathText requestPath>
+struct PlayerRequest {
+    static constexpr std::string_view path = requestPath.text;
+    using Data = NoData;
     std::int32_t toUserId = 0;
-    RECORD(ToPlayer, toUserId)
+    RECORD(PlayerRequest, toUserId)
 };
-using LikeRequest = ToPlayer<"/api/like">;
-using DislikeRequest = ToPlayer<"/api/dislike">;
-using PushRequest = ToPlayer<"/api/push">;
+using LikeRequest = PlayerRequest<"/api/like">;
+using DislikeRequest = PlayerRequest<"/api/dislike">;
+using PushRequest = PlayerRequest<"/api/push">;
 
 struct BeFriendRequest {
     static constexpr std::string_view path = "/api/befriend";
-    using Data = Nothing;
+    using Data = NoData;
     std::int32_t toUserId = 0;
     std::string encodedUid;
     RECORD(BeFriendRequest, toUserId, encodedUid)
@@ -22,7 +22,7 @@ struct BeFriendRequest {
 
 struct StarFriendRequest {
     static constexpr std::string_view path = "/api/friend/star";
-    using Data = Nothing;
+    using Data = NoData;
     std::int32_t toUserId = 0;
     bool star = false;
     RECORD(StarFriendRequest, toUserId, star)
@@ -46,16 +46,16 @@ struct FriendsListData {
     RECORD(FriendsListData, users)
 };
 
-template <PathText askedAt>
-struct FriendsPage {
-    static constexpr std::string_view path = askedAt.text;
+template <PathText requestPath>
+struct FriendsPageRequest {
+    static constexpr std::string_view path = requestPath.text;
     using Data = FriendsListData;
     std::int32_t offset = 0;
-    RECORD(FriendsPage, offset)
+    RECORD(FriendsPageRequest, offset)
 };
-using FriendsRequest = FriendsPage<"/api/like/friend">;
-using LikeMeRequest = FriendsPage<"/api/like/likeme">;
-using MeLikeRequest = FriendsPage<"/api/like/melike">;
+using FriendsRequest = FriendsPageRequest<"/api/like/friend">;
+using LikeMeRequest = FriendsPageRequest<"/api/like/likeme">;
+using MeLikeRequest = FriendsPageRequest<"/api/like/melike">;
 
 struct InfoSimple {
     std::int32_t id = 0;
@@ -98,9 +98,9 @@ struct pantheonsData {
 
 // Requests a page of the leaderboard by medals, or of the one by equipment score. If `city` is set,
 // it is the number of a province, and only players from there are listed.
-template <PathText askedAt>
+template <PathText requestPath>
 struct LeaderboardPageRequest {
-    static constexpr std::string_view path = askedAt.text;
+    static constexpr std::string_view path = requestPath.text;
     using Data = pantheonsData;
     std::int32_t page = 0;
     std::optional<std::int32_t> city;
@@ -112,7 +112,7 @@ using RankEquipRequest = LeaderboardPageRequest<"/api/rank/equip">;
 struct ReportRequest {
     static constexpr std::string_view path = "/api/report";
     static constexpr std::size_t maxContentBytes = 2000;
-    using Data = Nothing;
+    using Data = NoData;
     std::int32_t userIdReport = 0;
     std::string content;
     std::int32_t type = 0;
@@ -121,7 +121,7 @@ struct ReportRequest {
 
 struct PushToGuildRequest {
     static constexpr std::string_view path = "/api/push/guild";
-    using Data = Nothing;
+    using Data = NoData;
     std::int32_t guildId = 0;
     RECORD(PushToGuildRequest, guildId)
 };
@@ -129,13 +129,13 @@ struct PushToGuildRequest {
 // Reports which player has invited this one to the game.
 struct DiffuseInputRequest {
     static constexpr std::string_view path = "/api/diffuse/input";
-    using Data = Nothing;
+    using Data = NoData;
     std::int32_t fromUserId = 0;
     RECORD(DiffuseInputRequest, fromUserId)
 };
 
 // Succeeds if the player has not sent a DiffuseInputRequest yet.
-using DiffuseHistoryRequest = EmptyRequest<"/api/diffuse/history", Nothing>;
+using DiffuseHistoryRequest = EmptyRequest<"/api/diffuse/history", NoData>;
 
 using SetActivityRequest = EmptyRequest<"/api/activity", BasicClass>;
 using DownloadRequest = EmptyRequest<"/api/download", BasicClass>;
@@ -145,14 +145,14 @@ using DouyinGroupRequest = EmptyRequest<"/api/group/douyin", BasicClass>;
 
 struct DouyinActiveRequest {
     static constexpr std::string_view path = "/api/ad/douyin/active";
-    using Data = Nothing;
+    using Data = NoData;
     std::string account, ad, clueToken;
     RECORD(DouyinActiveRequest, account, ad, clueToken)
 };
 
 struct ReferenceActiveRequest {
     static constexpr std::string_view path = "/api/ad/reference/active";
-    using Data = Nothing;
+    using Data = NoData;
     std::string reference;
     RECORD(ReferenceActiveRequest, reference)
 };
@@ -161,7 +161,7 @@ struct ReferenceActiveRequest {
 // of a guild.
 struct CheckMessageRequest {
     static constexpr std::string_view path = "/api/im/message/check";
-    using Data = Nothing;
+    using Data = NoData;
     std::optional<std::int32_t> toUserId;
     std::optional<std::string> groupId;
     std::string content;

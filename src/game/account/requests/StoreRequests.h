@@ -23,7 +23,7 @@ struct GachaMoonChestRequest {
 
 struct UpdateWishSuitIdRequest {
     static constexpr std::string_view path = "/api/store/gacha/moon/chest/wish/set";
-    using Data = Nothing;
+    using Data = NoData;
     std::int32_t suitId = 0;
     RECORD(UpdateWishSuitIdRequest, suitId)
 };
@@ -37,7 +37,7 @@ struct BuyStarRequest {
 
 struct BuyPromoRequest {
     static constexpr std::string_view path = "/api/store/buy/promo/v2";
-    using Data = Nothing;
+    using Data = NoData;
     std::int32_t idReceipt = 0, idItem = 0, typeItem = 0, equipVersion = 5, maxVersion = 3;
     RECORD(BuyPromoRequest, idReceipt, idItem, typeItem, equipVersion, maxVersion)
 };
@@ -56,15 +56,15 @@ struct BuyGemCaseRequest {
     RECORD(BuyGemCaseRequest, index, allOpen)
 };
 
-template <PathText askedAt>
-struct DailyGift {
-    static constexpr std::string_view path = askedAt.text;
+template <PathText requestPath>
+struct DailyGiftRequest {
+    static constexpr std::string_view path = requestPath.text;
     using Data = StoreDex;
     std::int32_t equipVersion = 5, version = 2, maxVersion = 3;
-    RECORD(DailyGift, equipVersion, version, maxVersion)
+    RECORD(DailyGiftRequest, equipVersion, version, maxVersion)
 };
-using GiftFreeRequest = DailyGift<"/api/gift/free">;
-using GiftPaidRequest = DailyGift<"/api/gift/paid">;
+using GiftFreeRequest = DailyGiftRequest<"/api/gift/free">;
+using GiftPaidRequest = DailyGiftRequest<"/api/gift/paid">;
 
 struct RechargeReceiveRequest {
     static constexpr std::string_view path = "/api/recharge/receive";

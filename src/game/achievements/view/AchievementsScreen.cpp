@@ -29,11 +29,11 @@ private:
 class AchievementRow : public TableViewCell<AchievementItem> {
 public:
     AchievementRow(Object& object, const AchievementsList& list);
-    void UpdateContent(const AchievementItem& shown) override;
+    void UpdateContent(const AchievementItem& newItem) override;
 
 private:
-    void Paint();
-    void Click();
+    void UpdateButton();
+    void OnButton();
     Task<> ToggleWorn();
 
     const UiKit& ui;
@@ -59,30 +59,30 @@ AchievementRow::AchievementRow(Object& object, const AchievementsList& list)
     iconLocked.Add<Image>("attribute/k18");
     title.style = ui.Font(15, UiKit::title, Align::Left, true);
     description.style = ui.Font(13, UiKit::black);
-    title.shrinks = description.shrinks = true;
+    title.shrinksToFit = description.shrinksToFit = true;
     OneClickRx(holder, [this] {
         if (item.createTime < 1) return;
         PlaySFX(app, "tap");
         ShowAchievement(app, item);
     });
-    OnTap(buttonCheck, [this] { Click(); });
-    list.user->wearingAchievementId.Watch(*this, [this](int) { Paint(); });
+    OnTap(buttonCheck, [this] { OnButton(); });
+    list.user->wearingAchievementId.Watch(*this, [this](int) { UpdateButton(); });
 }
 
-void AchievementRow::UpdateContent(const AchievementItem& shown) {
-    item = shown;
+void AchievementRow::UpdateContent(const AchievementItem& newItem) {
+    item = newItem;
     icon.picture = item.image;
     title.text = EscapeMarkup(item.name);
     description.text = EscapeMarkup(item.description);
     const bool isHeld = item.createTime >= 1;
-    buttonCheck.Show(isHeld);
-    iconLocked.Show(!isHeld);
+    buttonCheck.SetVisible(isHeld);
+    iconLocked.SetVisible(!isHeld);
     icon.color = isHeld ? Color(1) : Color(1, 1, 1, 0.35f);
     title.rect.alpha = description.rect.alpha = isHeld ? 1 : 0.6f;
-    Paint();
+    UpdateButton();
 }
 
-void AchievementRow::Paint() {
+void AchievementRow::UpdateButton() {
     const bool isWorn = list.isMine && item.id == list.user->wearingAchievementId.Get();
     buttonCheckText.text = !list.isMine ? "查看" : isWorn ? "已佩戴" : "佩戴";
     buttonCheckText.style.color = isWorn ? UiKit::black : UiKit::white;
@@ -90,16 +90,16 @@ void AchievementRow::Paint() {
                                                               : ButtonType::Blue);
 }
 
-void AchievementRow::Click() {
+void AchievementRow::OnButton() {
     if (!list.isMine) return void(ShowAchievement(app, item));
     app.loop.Run(*this, ToggleWorn());
 }
 
 Task<> AchievementRow::ToggleWorn() {
     const bool wasWorn = list.user->wearingAchievementId.Get() == item.id;
-    const Response<> done =
+    const Response<> response =
         co_await app.Get<Account>().ExecuteOptimistic(WearAchievementRequest{item.id});
-    if (!done) ToastPlayer(app, wasWorn ? "成就取下失败……" : "成就佩戴失败……");
+    if (!response) ToastPlayer(app, wasWorn ? "成就取下失败……" : "成就佩戴失败……");
 }
 
 AchievementsList::Cell& AchievementsList::MakeCell(Object& object) {
@@ -120,9 +120,9 @@ private:
     const bool isMine;
 };
 
-AchievementsScreen::AchievementsScreen(Object& object, std::shared_ptr<StructUser> shown,
+AchievementsScreen::AchievementsScreen(Object& object, std::shared_ptr<StructUser> owner,
                                        bool isMine)
-    : Screen(object), user(std::move(shown)), isMine(isMine) {
+    : Screen(object), user(std::move(owner)), isMine(isMine) {
     titleType = TitleType::TABBAR;
     tabTitles = {"最近获得",
                  "全部 " + FormatAchievementCount(app.Get<Tables>(), user->achievementItems.Get())};
@@ -151,9 +151,9 @@ void AchievementsScreen::Start() {
     });
     TabBarSelectIndexRx.Watch(*this, [this, &recent, &all, &empty](int tab) {
         const bool hasNone = user->achievementItems.Get().empty();
-        recent.rect.Show(tab == 0 && !hasNone);
-        all.rect.Show(tab == 1);
-        empty.Show(tab == 0 && hasNone);
+        recent.rect.SetVisible(tab == 0 && !hasNone);
+        all.rect.SetVisible(tab == 1);
+        empty.SetVisible(tab == 0 && hasNone);
     });
 }
 

@@ -9,7 +9,7 @@ Alert& ShowAchievement(App& app, const AchievementItem& item) {
     auto& alert = Open<Alert>(app, "Alert");
     alert.stringTitle = item.name;
     alert.stringContent = item.description + "\n";
-    if (item.id == exclusiveAchievement) alert.stringContent += "以铭记其对澄屿的卓越贡献\n";
+    if (item.id == exclusiveAchievementId) alert.stringContent += "以铭记其对澄屿的卓越贡献\n";
     alert.stringContent += "获得时间：" + TimestampToDate(item.createTime);
     alert.stringImage = item.image;
     alert.stringButton = "确定";

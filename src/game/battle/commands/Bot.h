@@ -14,7 +14,7 @@ class Player;
 class Bot final : public Component {
 public:
     // returns the bot of the client's battle; creates it at the first call
-    static Bot& Of(const App& client);
+    static Bot& GetOrCreate(const App& client);
     explicit Bot(Object& object);
     void Update() override;
 
@@ -34,17 +34,17 @@ public:
     // which it walks around the enemy instead of attacking.
     float ignoredFraction = 0, wanderFraction = 0;
     // after each hit it takes a step, which cancels the rest of the attack animation
-    bool cancelsSwings = false;
+    bool cancelsAttackAnimations = false;
 
 private:
-    glm::vec3 FindCancelStep(const Player& me, const ThreatMap& dangers) const;
+    glm::vec3 FindCancelStep(const Player& me, const ThreatMap& threats) const;
     glm::vec3 ChooseDirection(Player& me);
-    glm::vec3 ChooseDestination(const Player& me, const ThreatMap& dangers) const;
+    glm::vec3 ChooseDestination(const Player& me, const ThreatMap& threats) const;
     bool IsWandering() const;
     void PickTreasures(Player& me);
 
     Fighters& fighters;
     std::vector<glm::vec3> path;
-    double lastAttackAt = 0, offeredAt = 0;
+    double lastAttackAt = 0, treasuresOfferedAt = 0;
     double lastHitAt = -1;  // when the player's last melee hit landed
 };

@@ -7,15 +7,15 @@
 // anything.
 struct Command {
     std::string_view name, arguments, help;
-    CommandAnswer (*run)(CommandArguments& order);
+    CommandResult (*run)(CommandArguments& order);
     bool needsBattle = true;  // false: the command also works on the home screen
 };
 
-std::span<const Command> BattleCommands();
+std::span<const Command> GetBattleCommands();
 // Commands with the names that designers and testers use, such as DieEnemy and AddCoinP1.
-std::span<const Command> DevelopersCommands();
+std::span<const Command> GetDeveloperCommands();
 
 // Further commands that a client provides, for features that need a screen.
 struct ClientCommands {
-    std::vector<std::span<const Command>> lists;
+    std::vector<std::span<const Command>> commandLists;
 };

@@ -20,29 +20,29 @@ struct FighterName {
 // throw std::runtime_error with the reason if that fails.
 class CommandArguments {
 public:
-    CommandArguments(const BattlePeers& peers, const std::string& words);
+    CommandArguments(const BattlePeers& peers, const std::string& text);
 
     // These remove the next argument from the list and return it. `expected` describes the expected
     // argument for the error message.
-    std::string ReadWord(const char* what);
-    float ReadFloat(const char* what);
-    std::int32_t ReadInteger(const char* what);
+    std::string ReadWord(const char* expected);
+    float ReadFloat(const char* expected);
+    std::int32_t ReadInteger(const char* expected);
     FighterName ReadFighter();  // without a name it returns the client's own player
     FighterName ReadPlayer();
     bool TryReadOff();  // removes the next argument only if it is "off"; returns whether it was
-    std::string ReadRest();  // returns all remaining arguments as one text
-    bool AtEnd() const { return arguments.empty(); }
+    std::string ReadRemainingText();  // returns all remaining arguments as one text
+    bool IsAtEnd() const { return arguments.empty(); }
     void ExpectEnd() const;  // throws if any arguments are left
 
     // The peers of the battle. The functions throw if that peer is not in this process.
-    App& Server() const;  // the server or host
-    App& ClientOf(const FighterName& player) const;
+    App& GetServer() const;  // the server or host
+    App& GetClient(const FighterName& player) const;
     // the peer that controls the fighter's position: the player's client, or the server
-    App& AuthorityOf(const FighterName& who) const;
+    App& GetAuthority(const FighterName& fighterName) const;
     // the fighter as it exists on the server
-    Character& GetServerFighter(const FighterName& who) const;
+    Character& GetServerFighter(const FighterName& fighterName) const;
     ::Player& GetClientPlayer(const FighterName& player) const;
-    std::vector<Character*> FindOnAllPeers(const FighterName& who) const;
+    std::vector<Character*> FindOnAllPeers(const FighterName& fighterName) const;
 
     App& GetAnyPeer() const;  // the server if it is in this process, else a client
 
@@ -53,7 +53,7 @@ private:
     std::deque<std::string> arguments;
 };
 
-Character& FighterAt(const App& peer, const FighterName& who);
+Character& GetFighterOnPeer(const App& peer, const FighterName& fighterName);
 
 // Returns a peer's state of the battle as one line of JSON. Time and enemy numbers are taken from
 // `reference`, so that dumps of several peers can be compared.

@@ -23,12 +23,12 @@ struct BattlePeers {
     std::array<App*, 2> clients{};  // the clients of players 1 and 2; a host is also a client
 };
 
-struct CommandAnswer {
+struct CommandResult {
     std::string text;  // the text to print
     // empty if the command is finished; otherwise the next command waits until it returns true
     std::function<bool()> isDone;
 };
-CommandAnswer ExecuteCommand(const BattlePeers& peers, const std::string& line);
+CommandResult ExecuteCommand(const BattlePeers& peers, const std::string& line);
 
 // Returns whether all of these peers have entered the room and the fight there has started.
 bool HasRoomStarted(const BattlePeers& peers, int room);

@@ -16,13 +16,13 @@
 
 ActiveHazard::ActiveHazard(Object& object, Enemy& caster, const Hazard& hazard, float age)
     : Component(object),
-      distance(hazard.distance),
-      seconds(hazard.seconds),
+      moveDistance(hazard.moveDistance),
+      moveDuration(hazard.moveDuration),
       caster(caster),
       attackId(GetAttackId(caster)),
       hazard(hazard),
       transform(*object.Find<Transform>()),
-      start(transform.position),
+      startPosition(transform.position),
       target(caster.brain.Target()),
       startedAt(app.loop.clock.time - age),
       nextHitTime(hazard.firstHitTime) {
@@ -37,75 +37,75 @@ ActiveHazard::ActiveHazard(Object& object, Enemy& caster, const Hazard& hazard, 
 float ActiveHazard::Age() const { return static_cast<float>(app.loop.clock.time - startedAt); }
 
 void ActiveHazard::Update() {
-    const float passed = Age();
+    const float elapsed = Age();
     if (!isOver && IsRunning()) {
-        Move(passed);
-        for (; passed >= startDelay && nextHitTime <= std::min(passed, hazard.lastHitTime);
+        UpdatePosition(elapsed);
+        for (; elapsed >= moveDelay && nextHitTime <= std::min(elapsed, hazard.lastHitTime);
              nextHitTime += hazard.hitInterval) {
-            Hurt();
+            TestHits();
             if (hazard.hitInterval == 0) break;
         }
-        if (passed < GetDuration()) return;
+        if (elapsed < GetDuration()) return;
     }
     if (!std::exchange(isOver, true)) ended.Emit();
     if (object.Children().empty()) object.Destroy();
 }
 
 float ActiveHazard::GetDuration() const {
-    return seconds > 0 && hazard.returnTime == 0
-               ? std::min(hazard.lastHitTime, startDelay + seconds)
+    return moveDuration > 0 && hazard.returnTime == 0
+               ? std::min(hazard.lastHitTime, moveDelay + moveDuration)
                : hazard.lastHitTime;
 }
 
 bool ActiveHazard::IsRunning() const {
-    if (!caster || isSpent) return false;
+    if (!caster || hasHit) return false;
     if (hazard.isProjectile) return true;
     if (caster->IsDead()) return false;
     return !hazard.endsWithAttack || caster->brain.IsAttacking();
 }
 
-void ActiveHazard::Move(float passed) {
+void ActiveHazard::UpdatePosition(float elapsed) {
     if (hazard.endsWithAttack) {
         const AttackOrigin muzzle = MuzzleOf(*caster, hazard.muzzle);
         transform.position = muzzle.position;
         if (!hazard.isAimed)
             transform.SetYaw(glm::degrees(std::atan2(muzzle.forward.x, muzzle.forward.z)));
     }
-    if (hazard.isProjectile) return Fly();
-    if (seconds > 0) {
-        float share = std::clamp((passed - startDelay) / seconds, 0.0f, 1.0f);
+    if (hazard.isProjectile) return MoveProjectile();
+    if (moveDuration > 0) {
+        float progress = std::clamp((elapsed - moveDelay) / moveDuration, 0.0f, 1.0f);
         if (hazard.returnTime > 0)
-            share -= std::clamp((passed - hazard.returnTime) / seconds, 0.0f, 1.0f);
-        transform.position = start + transform.Forward() * (distance * share);
+            progress -= std::clamp((elapsed - hazard.returnTime) / moveDuration, 0.0f, 1.0f);
+        transform.position = startPosition + transform.Forward() * (moveDistance * progress);
     }
-    if (hazard.isBlockedByObstacles) UpdateBlockedLength();
+    if (hazard.isBlockedByObstacles) UpdateBeamLength();
 }
 
-void ActiveHazard::Fly() {
-    if (target) RotateToFollow(transform, target->transform, hazard.homing);
-    const auto step = static_cast<float>(app.loop.clock.Delta());
-    transform.position += transform.Forward() * (distance / seconds * step);
-    isSpent = IsBlocked(*caster->fighters.level, transform.position);
+void ActiveHazard::MoveProjectile() {
+    if (target) RotateToFollow(transform, target->transform, hazard.homingDegreesPerFrame);
+    const auto deltaTime = static_cast<float>(app.loop.clock.DeltaTime());
+    transform.position += transform.Forward() * (moveDistance / moveDuration * deltaTime);
+    hasHit = IsProjectileBlocked(*caster->fighters.level, transform.position);
 }
 
 // Measures how far the beam reaches before a wall or a player stops it.
-void ActiveHazard::UpdateBlockedLength() {
-    float longest = hazard.areas.front().size;
+void ActiveHazard::UpdateBeamLength() {
+    float maxLength = hazard.areas.front().radiusOrLength;
     for (const Player* player : caster->fighters.listPlayer) {
-        if (player->IsDead() || !IsInRectangle(0, longest, transform, *player)) continue;
-        const glm::vec3 way = player->transform.WorldPosition() - transform.position;
-        longest = std::clamp(glm::dot(way, transform.Forward()), 0.0f, longest);
+        if (player->IsDead() || !IsInRectangle(0, maxLength, transform, *player)) continue;
+        const glm::vec3 toPlayer = player->transform.WorldPosition() - transform.position;
+        maxLength = std::clamp(glm::dot(toPlayer, transform.Forward()), 0.0f, maxLength);
     }
-    for (blockedLength = 0; blockedLength < longest; blockedLength += obstacleMargin)
-        if (IsBlocked(*caster->fighters.level,
-                      transform.position + transform.Forward() * blockedLength))
+    for (beamLength = 0; beamLength < maxLength; beamLength += obstacleMargin)
+        if (IsProjectileBlocked(*caster->fighters.level,
+                                transform.position + transform.Forward() * beamLength))
             return;
-    blockedLength = longest;
+    beamLength = maxLength;
 }
 
 std::optional<HitArea> ActiveHazard::FindHitArea(const Player& player) const {
     for (HitArea area : hazard.areas) {
-        if (hazard.isBlockedByObstacles) area.size = blockedLength;
+        if (hazard.isBlockedByObstacles) area.radiusOrLength = beamLength;
         if (IsSurelyHit(area, transform, player)) return area;
     }
     return {};
@@ -113,22 +113,22 @@ std::optional<HitArea> ActiveHazard::FindHitArea(const Player& player) const {
 
 // Tests the fighters for hits. A projectile ends at the first player it hits, even if this client
 // does not report that hit because it is not its own player.
-void ActiveHazard::Hurt() {
-    const std::vector<Player*> tested = caster->fighters.GetPlayersToHitTest();
+void ActiveHazard::TestHits() {
+    const std::vector<Player*> playersToTest = caster->fighters.GetPlayersToHitTest();
     for (Player* player : caster->fighters.listPlayer) {
-        const bool isTested = std::ranges::count(tested, player) > 0;
-        if (isSpent || player->IsDead() || !(hazard.isProjectile || isTested)) continue;
+        const bool isTested = std::ranges::count(playersToTest, player) > 0;
+        if (hasHit || player->IsDead() || !(hazard.isProjectile || isTested)) continue;
         const std::optional<HitArea> area = FindHitArea(*player);
         if (!area) continue;
-        isSpent = hazard.isProjectile;
-        if (isTested) Strike(*player, *area);
+        hasHit = hazard.isProjectile;
+        if (isTested) ApplyHit(*player, *area);
     }
 }
 
-void ActiveHazard::Strike(Player& player, const HitArea& area) const {
+void ActiveHazard::ApplyHit(Player& player, const HitArea& area) const {
     if (hazard.isBuffOnly) return ApplyBuffLater(player, area);
     if (!caster->session.IsClient()) return ExpectHitReport(player, area);
-    if (!hazard.buff.empty()) caster->casts.BuffServerRpc(hazard.name);
+    if (!hazard.buff.empty()) caster->hazardCaster.BuffServerRpc(hazard.name);
     caster->ClientDamage(player, caster->GetAttackType());
 }
 
@@ -136,12 +136,13 @@ void ActiveHazard::Strike(Player& player, const HitArea& area) const {
 // then does it know where the player was when the client showed the hazard.
 void ActiveHazard::ApplyBuffLater(Player& player, const HitArea& area) const {
     if (!caster->session.IsServer()) return;
-    const double known = caster->session.RoundTrip(player.net.Owner());
+    const double roundTrip = caster->session.RoundTripTime(player.net.Owner());
     app.loop.Delay(
-        player, known,
-        [from = caster, &hazard = hazard, &player, ground = PlacedHitArea{area, transform}] {
-            if (from && !from->IsDead() && IsSurelyHit(ground.area, ground.from, player))
-                from->casts.ApplyBuff(hazard, player);
+        player, roundTrip,
+        [attacker = caster, &hazard = hazard, &player, hitArea = PlacedHitArea{area, transform}] {
+            if (attacker && !attacker->IsDead() &&
+                IsSurelyHit(hitArea.area, hitArea.origin, player))
+                attacker->hazardCaster.ApplyBuff(hazard, player);
         });
 }
 
@@ -149,9 +150,9 @@ void ActiveHazard::ExpectHitReport(Player& player, const HitArea& area) const {
     if (!CanHitDefender({*caster, player, caster->GetAttackType()})) return;
     player.object.Find<UnreportedHits>()->ExpectHit(
         {{area, transform}},
-        [from = caster, &hazard = hazard, &player, stroke = caster->GetAttackType()] {
-            if (!from) return;
-            if (!from->IsDead()) from->casts.ApplyBuff(hazard, player);
-            from->ServerDamage(player, stroke);
+        [attacker = caster, &hazard = hazard, &player, attackType = caster->GetAttackType()] {
+            if (!attacker) return;
+            if (!attacker->IsDead()) attacker->hazardCaster.ApplyBuff(hazard, player);
+            attacker->ServerDamage(player, attackType);
         });
 }

@@ -16,7 +16,7 @@ public:
 
     // Movement: distance in units, duration and delay in seconds. It hits nobody before the delay
     // is over.
-    float distance, seconds, startDelay = 0;
+    float moveDistance, moveDuration, moveDelay = 0;
     float telegraphTime = 0;  // seconds for which the ground had been marked before the cast
     bool playsSound = true;   // true for only one of the hazards that are cast together
     const WeakRef<Enemy> caster;
@@ -26,28 +26,28 @@ public:
 
     float Age() const;  // seconds since it was cast
     bool IsOver() const { return isOver; }
-    bool HasHit() const { return isSpent; }  // whether a projectile has hit a player or an obstacle
+    bool HasHit() const { return hasHit; }  // whether a projectile has hit a player or an obstacle
 
     const Hazard& hazard;
     Transform& transform;
-    const glm::vec3 start;
-    float blockedLength = 0;  // current length of a beam that obstacles can block; 0 for all others
-    Event<> ended;            // from now on it hits nobody
+    const glm::vec3 startPosition;
+    float beamLength = 0;  // current length of a beam that obstacles can block; 0 for all others
+    Event<> ended;         // from now on it hits nobody
 
 private:
     float GetDuration() const;
     bool IsRunning() const;
-    void Move(float passed);
-    void Fly();
-    void UpdateBlockedLength();
+    void UpdatePosition(float elapsed);
+    void MoveProjectile();
+    void UpdateBeamLength();
     std::optional<HitArea> FindHitArea(const Player& player) const;
-    void Hurt();
-    void Strike(Player& player, const HitArea& area) const;
+    void TestHits();
+    void ApplyHit(Player& player, const HitArea& area) const;
     void ApplyBuffLater(Player& player, const HitArea& area) const;
     void ExpectHitReport(Player& player, const HitArea& area) const;
 
     const WeakRef<Character> target;  // the fighter that a homing projectile follows
     const double startedAt;
     float nextHitTime;  // age in seconds at which it hits next
-    bool isOver = false, isSpent = false;
+    bool isOver = false, hasHit = false;
 };

@@ -45,7 +45,7 @@ public:
     // attack; `chance` is a random number from 1 to 100.
     std::function<std::string_view(int chance)> chooseSkill;
 
-    void SendTo(ClientId client);  // sends the current attack to a client that reconnects
+    void SendStateTo(ClientId client);  // sends the current attack to a client that reconnects
 
     // Returns a text for debugging: "walk", "rest", "windup Dash", "strike Dash", "hurt" or
     // "stone".
@@ -60,42 +60,42 @@ public:
     // the current or the latest attack; null before the first one
     const Skill* GetCurrentSkill() const;
     bool IsGuarding() const;  // whether its shield protects it now
-    float ScaleByAttackSpeed(float atSpeedOne) const;
+    float ScaleByAttackSpeed(float duration) const;
     float GetAttackTime() const;  // seconds since the wind-up began, as if the attack speed were 1
     const std::optional<ForcedMove>& GetForcedMove() const { return forcedMove; }
     // attacks that this peer has seen so far
-    std::uint32_t GetAttackCount() const { return attacks; }
-    double GetAttackStart() const { return attackStart; }  // when the latest attack began
+    std::uint32_t GetAttackCount() const { return attackCount; }
+    double GetAttackStart() const { return attackStartedAt; }  // when the latest attack began
     Character* Target() const;
 
     // Returns where a dash towards the target ends. The length of the skill and obstacles can
     // shorten it.
-    std::optional<glm::vec3> FindDashTarget(float distance) const;
+    std::optional<glm::vec3> FindDashTarget(float maxDistance) const;
     // called on the server, which sends the move to the clients
-    void StartForcedMove(const ForcedMove& course);
+    void StartForcedMove(const ForcedMove& move);
     Event<const ForcedMove&> forcedMoveStarted;  // emitted on each peer
 
 private:
-    bool MayAct() const;
-    void Decide();
-    bool IsInRangeFor(const Skill& next) const;
+    bool CanAct() const;
+    void ChooseAction();
+    bool IsInRangeFor(const Skill& nextSkill) const;
     bool IsStuck();
-    void Appear();
-    void Follow(const Character* target);
+    void RevealIfOnScreen();
+    void WalkTowards(const Character* target);
     void StopWalking();
-    void Attack();
-    void Rest();
+    void StartAttack();
+    void StartRest();
 
-    void WindUp(std::int32_t index, NetId target, float elapsed);
-    void Strike();
+    void StartWindUp(std::int32_t skillIndex, NetId targetId, float elapsed);
+    void StartStrike();
     void UpdateStrike();
-    void SetState(SkillStates next, double seconds);
-    void EndState();
+    void SetState(SkillStates newState, double seconds);
+    void OnStateEnds();
     void ChooseNextSkill();
-    void Complete();
+    void CompleteAttack();
     void InterruptAttack(double seconds);
 
-    void HandleForcedMove(ForcedMove course);
+    void HandleForcedMove(ForcedMove move);
     void OverrideNetworkPosition();
     void UpdateForcedMove();
     void EndForcedMove();
@@ -107,10 +107,10 @@ private:
     std::string forcedSkill;
 
     SkillStates state{};
-    double stateEnds = 0;
-    int skill = SkillSelector::rest;
-    double attackStart = 0;
-    std::uint32_t attacks = 0;
+    double stateEndsAt = 0;
+    int currentSkill = SkillSelector::restIndex;
+    double attackStartedAt = 0;
+    std::uint32_t attackCount = 0;
     // whether the current dash has already hit this client's player
     bool hasHitLocalPlayer = false;
 
@@ -119,12 +119,12 @@ private:
     double lastProgressAt = 0;
 
     std::optional<ForcedMove> forcedMove;
-    glm::vec3 courseFrom{};
-    double courseStart = 0;
+    glm::vec3 forcedMoveOrigin{};
+    double forcedMoveStartsAt = 0;
     bool overridesPosition = false;
 
     NetVariable<bool> isWalking{*this};
-    ClientRpc<std::int32_t, NetId, float> AttackClientRpc{*this, &Brain::WindUp};
-    ClientRpc<> StopAttackClientRpc{*this, &Brain::Complete};
-    ClientRpc<ForcedMove> GoClientRpc{*this, &Brain::HandleForcedMove};
+    ClientRpc<std::int32_t, NetId, float> AttackClientRpc{*this, &Brain::StartWindUp};
+    ClientRpc<> StopAttackClientRpc{*this, &Brain::CompleteAttack};
+    ClientRpc<ForcedMove> ForcedMoveClientRpc{*this, &Brain::HandleForcedMove};
 };

@@ -18,83 +18,89 @@ bool MatchesShape(const HitArea& area, std::string_view shape) {
     return shape.empty() || shape == shapes[area.kind];
 }
 
-static void Damage(const ClipEventContext& now) {
-    const std::string shape = now.words.Done() ? "" : now.words.Next();
-    const AttackOrigin from = now.enemy.transform;
+static void Damage(const ClipEventContext& context) {
+    const std::string shape = context.arguments.IsAtEnd() ? "" : context.arguments.Next();
+    const AttackOrigin from = context.enemy.transform;
     // Clients that have just pushed the enemy may still see it at its earlier position.
-    const AttackOrigin before{now.enemy.positionHistory.GetRecentPosition(),
-                              now.enemy.transform.Yaw()};
-    for (Player* player : now.enemy.fighters.GetPlayersToHitTest()) {
-        const auto area = std::ranges::find_if(now.skill.areas, [&](const HitArea& one) {
-            return MatchesShape(one, shape) && IsSurelyHit(one, from, *player);
+    const AttackOrigin recentOrigin{context.enemy.positionHistory.GetRecentPosition(),
+                                    context.enemy.transform.Yaw()};
+    for (Player* player : context.enemy.fighters.GetPlayersToHitTest()) {
+        const auto area = std::ranges::find_if(context.skill.areas, [&](const HitArea& candidate) {
+            return MatchesShape(candidate, shape) && IsSurelyHit(candidate, from, *player);
         });
-        if (area != now.skill.areas.end())
-            now.enemy.ClientDamage(*player, now.enemy.GetAttackType(),
-                                   {{*area, from}, {*area, before}});
+        if (area != context.skill.areas.end())
+            context.enemy.ClientDamage(*player, context.enemy.GetAttackType(),
+                                       {{*area, from}, {*area, recentOrigin}});
     }
 }
 
 // Starts a dash. It begins after the wind-up. The full distance takes the whole attack time, or the
 // fraction of it that the argument gives; shorter dashes take less. A leap, by contrast, moves
 // during the wind-up and lands at its end.
-static void Dash(const ClipEventContext& now) {
-    Brain& brain = now.enemy.brain;
-    const std::optional<glm::vec3> goal = brain.FindDashTarget(now.skill.distance);
+static void Dash(const ClipEventContext& context) {
+    Brain& brain = context.enemy.brain;
+    const std::optional<glm::vec3> goal = brain.FindDashTarget(context.skill.dashDistance);
     if (!goal) return;
-    now.enemy.LookAt(*goal, turnSeconds);
-    const float way = glm::length(*goal - now.enemy.transform.WorldPosition());
-    const float share = now.words.Done() ? 1 : now.words.NextFloat();
+    context.enemy.LookAt(*goal, turnSeconds);
+    const float distance = glm::length(*goal - context.enemy.transform.WorldPosition());
+    const float durationFactor = context.arguments.IsAtEnd() ? 1 : context.arguments.NextFloat();
+    brain.StartForcedMove({goal->x, goal->z, brain.ScaleByAttackSpeed(context.skill.preAttackTime),
+                           brain.ScaleByAttackSpeed(context.skill.attackTime) * durationFactor *
+                               distance / context.skill.dashDistance});
+}
+
+static void Leap(const ClipEventContext& context) {
+    Brain& brain = context.enemy.brain;
+    const std::optional<glm::vec3> goal = brain.FindDashTarget(context.skill.dashDistance);
+    if (!goal) return;
+    context.enemy.LookAt(*goal, turnSeconds);
     brain.StartForcedMove(
-        {goal->x, goal->z, brain.ScaleByAttackSpeed(now.skill.preAttackTime),
-         brain.ScaleByAttackSpeed(now.skill.attackTime) * share * way / now.skill.distance});
+        {goal->x, goal->z, 0, brain.ScaleByAttackSpeed(context.skill.preAttackTime)});
 }
 
-static void Leap(const ClipEventContext& now) {
-    Brain& brain = now.enemy.brain;
-    const std::optional<glm::vec3> goal = brain.FindDashTarget(now.skill.distance);
-    if (!goal) return;
-    now.enemy.LookAt(*goal, turnSeconds);
-    brain.StartForcedMove({goal->x, goal->z, 0, brain.ScaleByAttackSpeed(now.skill.preAttackTime)});
-}
-
-static void Cast(const ClipEventContext& now) {
-    const std::vector<std::string>& casts = now.skill.casts;
-    if (!now.words.Done()) return void(now.enemy.casts.Cast(now.words.Next()));
-    const std::size_t chance = casts.size() > 1 ? now.enemy.scene.netRandom.GetValueWorld() : 0;
-    now.enemy.casts.Cast(casts[chance % casts.size()]);
+static void Cast(const ClipEventContext& context) {
+    const std::vector<std::string>& hazardNames = context.skill.hazardNames;
+    if (!context.arguments.IsAtEnd())
+        return void(context.enemy.hazardCaster.Cast(context.arguments.Next()));
+    const std::size_t randomPercent =
+        hazardNames.size() > 1 ? context.enemy.scene.netRandom.GetValueWorld() : 0;
+    context.enemy.hazardCaster.Cast(hazardNames[randomPercent % hazardNames.size()]);
 }
 
 // Parses "[from MUZZLE] [at X Z] [turn DEGREES]". Returns the start of one projectile for each
 // muzzle of that name.
-static std::vector<AttackOrigin> ShotsFrom(const Enemy& enemy, Tokenizer& words) {
+static std::vector<AttackOrigin> ParseProjectileOrigins(const Enemy& enemy, Tokenizer& arguments) {
     static constexpr float height = 1;
-    const std::string muzzle = words.Take("from") ? words.Next() : "projectilePoint";
-    std::vector<AttackOrigin> spots = MuzzlesOf(enemy, muzzle);
-    const bool isElsewhere = words.Take("at");
-    const float x = isElsewhere ? words.NextFloat() : 0, z = isElsewhere ? words.NextFloat() : 0;
-    const float turn = words.Take("turn") ? words.NextFloat() : 0;
-    for (AttackOrigin& spot : spots) {
-        if (isElsewhere) spot.position = {x, 0, z};
-        spot.position.y = height;
-        spot.forward = glm::angleAxis(glm::radians(turn), glm::vec3(0, 1, 0)) * spot.forward;
+    const std::string muzzle = arguments.SkipIfNext("from") ? arguments.Next() : "projectilePoint";
+    std::vector<AttackOrigin> origins = MuzzlesOf(enemy, muzzle);
+    const bool hasFixedPosition = arguments.SkipIfNext("at");
+    const float x = hasFixedPosition ? arguments.NextFloat() : 0,
+                z = hasFixedPosition ? arguments.NextFloat() : 0;
+    const float yawOffset = arguments.SkipIfNext("turn") ? arguments.NextFloat() : 0;
+    for (AttackOrigin& origin : origins) {
+        if (hasFixedPosition) origin.position = {x, 0, z};
+        origin.position.y = height;
+        origin.forward =
+            glm::angleAxis(glm::radians(yawOffset), glm::vec3(0, 1, 0)) * origin.forward;
     }
-    return spots;
+    return origins;
 }
 
-static void CreateArrow(const ClipEventContext& now) {
-    const std::string name = now.words.Next();
-    const std::vector<AttackOrigin> spots = ShotsFrom(now.enemy, now.words);
-    if (now.enemy.brain.Target()) now.enemy.casts.Cast(name, spots);
+static void CreateArrow(const ClipEventContext& context) {
+    const std::string name = context.arguments.Next();
+    const std::vector<AttackOrigin> origins =
+        ParseProjectileOrigins(context.enemy, context.arguments);
+    if (context.enemy.brain.Target()) context.enemy.hazardCaster.Cast(name, origins);
 }
 
 PredictedCast PredictCast(const Enemy& enemy, const Skill& skill, const ClipEvent& event) {
-    const bool isShot = event.handler == "CreateArrow";
-    if (!isShot && event.handler != "Cast") return {};
-    Tokenizer words(event.argument);
-    if (words.Done() && skill.casts.size() != 1) return {};
-    const Hazard& hazard =
-        enemy.app.Get<StateMachines>().GetHazard(words.Done() ? skill.casts[0] : words.Next());
-    if (isShot) return {&hazard, ShotsFrom(enemy, words)};
+    const bool isProjectile = event.handler == "CreateArrow";
+    if (!isProjectile && event.handler != "Cast") return {};
+    Tokenizer arguments(event.argument);
+    if (arguments.IsAtEnd() && skill.hazardNames.size() != 1) return {};
+    const Hazard& hazard = enemy.app.Get<StateMachines>().GetHazard(
+        arguments.IsAtEnd() ? skill.hazardNames[0] : arguments.Next());
+    if (isProjectile) return {&hazard, ParseProjectileOrigins(enemy, arguments)};
     if (hazard.origin != Hazard::Caster) return {};
     return {&hazard, {GetCastOrigin(enemy, hazard)}};
 }
@@ -102,16 +108,16 @@ PredictedCast PredictCast(const Enemy& enemy, const Skill& skill, const ClipEven
 namespace {
 
 struct ClipEventHandler {
-    enum Side { Server, Both };
+    enum Peers { Server, All };
 
-    Side side;
+    Peers runsOn;
     void (*run)(const ClipEventContext&);
 };
 
 }  // namespace
 
-static const std::map<std::string_view, ClipEventHandler> calls = {
-    {"Damage", {ClipEventHandler::Both, Damage}},
+static const std::map<std::string_view, ClipEventHandler> eventHandlers = {
+    {"Damage", {ClipEventHandler::All, Damage}},
     {"DashServer", {ClipEventHandler::Server, Dash}},
     {"LeapServer", {ClipEventHandler::Server, Leap}},
     {"Cast", {ClipEventHandler::Server, Cast}},
@@ -119,19 +125,20 @@ static const std::map<std::string_view, ClipEventHandler> calls = {
     {"Forward", {ClipEventHandler::Server, Forward}},
     {"Explode", {ClipEventHandler::Server, Explode}},
     {"SpawnMini", {ClipEventHandler::Server, SpawnMini}},
-    {"Turn", {ClipEventHandler::Server, Turn}},
+    {"Turn", {ClipEventHandler::Server, TurnSnake}},
     {"ThrowSword", {ClipEventHandler::Server, ThrowSword}},
     {"ShadowTo", {ClipEventHandler::Server, ShadowTo}},
     {"Staff", {ClipEventHandler::Server, Staff}},
-    {"Swing", {ClipEventHandler::Server, Swing}},
+    {"Swing", {ClipEventHandler::Server, OnBossAttackLands}},
 };
 
 void HandleClipEvent(Enemy& enemy, const ClipEvent& event) {
-    const auto found = calls.find(event.handler);
+    const auto found = eventHandlers.find(event.handler);
     const Skill* skill = enemy.brain.GetCurrentSkill();
-    if (found == calls.end() || !skill || enemy.IsDead() || enemy.anim.IsInterruptedTransition())
+    if (found == eventHandlers.end() || !skill || enemy.IsDead() ||
+        enemy.anim.IsInterruptedTransition())
         return;
-    if (found->second.side == ClipEventHandler::Server && !enemy.session.IsServer()) return;
-    Tokenizer words(event.argument);
-    found->second.run({enemy, *skill, words});
+    if (found->second.runsOn == ClipEventHandler::Server && !enemy.session.IsServer()) return;
+    Tokenizer arguments(event.argument);
+    found->second.run({enemy, *skill, arguments});
 }

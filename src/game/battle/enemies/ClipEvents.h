@@ -15,7 +15,7 @@ bool MatchesShape(const HitArea& area, std::string_view shape);
 // depends on the target.
 struct PredictedCast {
     const Hazard* hazard = nullptr;
-    std::vector<AttackOrigin> spots;
+    std::vector<AttackOrigin> origins;
 };
 PredictedCast PredictCast(const Enemy& enemy, const Skill& skill, const ClipEvent& event);
 
@@ -23,5 +23,5 @@ PredictedCast PredictCast(const Enemy& enemy, const Skill& skill, const ClipEven
 struct ClipEventContext {
     Enemy& enemy;
     const Skill& skill;
-    Tokenizer& words;  // the event's arguments
+    Tokenizer& arguments;  // the event's arguments
 };

@@ -15,11 +15,11 @@ public:
 
 private:
     Transform& transform;
-    double followsSince = 0;  // when it started to fly to the player; 0 while it still pops up
-    float homingFactor;  // fraction of the remaining distance that it moves per frame, at first
+    double homingSince = 0;  // when it started to fly to the player; 0 while it still pops up
+    float homingFactor;      // fraction of the remaining distance that it moves per frame, at first
 };
 
 // Drops the coins of a dead enemy. Every player receives all of them. A server adds them to the
 // players at once. In a battle without a server each coin is added when it reaches the player. On
 // clients of a server the coins are only an animation.
-void DropCoins(Fighters& fighters, glm::vec3 place, int count);
+void DropCoins(Fighters& fighters, glm::vec3 position, int count);

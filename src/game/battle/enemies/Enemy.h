@@ -18,27 +18,29 @@ public:
     void OnHit(Character& attacker) override { brain.OnHit(attacker); }
     const StructUser* GetEquipmentOwner() const override;
     bool IsPushable() const override;
-    bool Blocks(const HitInfo& blow) const override;
+    bool Blocks(const HitInfo& hit) const override;
 
     Brain& brain;
-    HazardCaster& casts;
-    PlayerBoss* const boss;  // null unless it is the recorded player
+    HazardCaster& hazardCaster;
+    PlayerBoss* const playerBoss;  // null unless it is the recorded player
 
     AttackType GetAttackType() const;  // attack type of its current hits
 
     // The server uses these for certain kinds of enemies only.
-    bool jumpsFar = false;                   // whether its next jump goes far
+    bool isNextJumpLong = false;             // whether its next jump goes far
     glm::vec3 spawnPosition{};               // where it appeared
     std::optional<Loop::TweenId> turnTween;  // set while it turns to look around
 
 protected:
     void InitAttribute() override;
-    float WalkAnimationSpeed() const override { return boss ? 4 : Character::WalkAnimationSpeed(); }
-    bool IsPlausibleHit(const HitInfo& blow) override;
+    float WalkAnimationSpeed() const override {
+        return playerBoss ? 4 : Character::WalkAnimationSpeed();
+    }
+    bool IsPlausibleHit(const HitInfo& hit) override;
 
 private:
     void OnDeath();
     void HandleCoinDrop(std::int32_t coins);
 
-    ClientRpc<std::int32_t> DropClientRpc{*this, &Enemy::HandleCoinDrop};
+    ClientRpc<std::int32_t> CoinDropClientRpc{*this, &Enemy::HandleCoinDrop};
 };

@@ -6,7 +6,7 @@ EnemyStrength StrengthOf(const MonsterData& enemy, const GrowthData& growth, Par
     const bool isBoss = enemy.IsBoss();
     auto health = static_cast<float>(enemy.hp), attack = static_cast<float>(enemy.attack);
     if (party == Party::Story && isBoss) health *= 0.3f;
-    if (party == Party::Two) {
+    if (party == Party::TwoPlayers) {
         health *= isBoss ? 1.54f : 1.16f;
         attack = static_cast<float>(Rounded(attack * 1.54f));
     }

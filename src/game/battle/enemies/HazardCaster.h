@@ -28,12 +28,12 @@ public:
 
     // These are called on the server.
     // returns false if the hazard needs a target and there is none
-    bool Cast(const std::string& hazard);
-    void Cast(const std::string& hazard, const std::vector<AttackOrigin>& from);
-    void CastMoving(const std::string& hazard, glm::vec3 from, glm::vec3 to, float after,
+    bool Cast(const std::string& hazardName);
+    void Cast(const std::string& hazardName, const std::vector<AttackOrigin>& origins);
+    void CastMoving(const std::string& hazardName, glm::vec3 from, glm::vec3 to, float delay,
                     float seconds);
-    bool HasCast(double since) const;
-    void SendTo(ClientId client);  // sends the active hazards to a client that reconnects
+    bool HasCastSince(double time) const;
+    void SendStateTo(ClientId client);  // sends the active hazards to a client that reconnects
 
     Event<ActiveHazard&> hazardSpawned;  // emitted on each peer; the view shows the hazard
 
@@ -44,10 +44,10 @@ public:
 
 private:
     std::vector<HazardPlacement> FindPlacements(const Hazard& hazard) const;
-    void SendCast(const std::string& hazard, const std::vector<HazardPlacement>& places);
-    void SpawnHazards(std::string hazard, std::vector<HazardPlacement> places);
+    void SendCast(const std::string& hazardName, const std::vector<HazardPlacement>& placements);
+    void SpawnHazards(std::string hazardName, std::vector<HazardPlacement> placements);
 
-    void HandleBuffReport(ClientId sender, std::string hazard);
+    void HandleBuffReport(ClientId sender, std::string hazardName);
 
     Enemy& enemy;
     // when each hazard was last cast, by its name; server only

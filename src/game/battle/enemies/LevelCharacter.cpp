@@ -8,11 +8,11 @@
 
 void AddEnemy(Fighters& fighters) {
     auto& session = fighters.app.Get<NetSession>();
-    for (const WeakRef<Character>& before : fighters.listEnemy)
-        if (before) session.Despawn(before->object);
+    for (const WeakRef<Character>& oldEnemy : fighters.listEnemy)
+        if (oldEnemy) session.Despawn(oldEnemy->object);
     fighters.listEnemy.clear();
 
-    for (const RoomActor& actor : FindEnemies(fighters.level->site.grid)) {
+    for (const RoomActor& actor : FindEnemies(fighters.level->definition.grid)) {
         const MonsterRole role = fighters.app.Get<Tables>().GetMonster(actor.id).melee;
         if (role == MonsterRole::PLAYERBOSS && !fighters.app.Get<BattleData>().GetPlayerBoss()) {
             fighters.app.log.LogWarning(

@@ -26,7 +26,7 @@ struct BossAttackRow {
     std::string_view skill;
     ProjectileId projectile{};
 };
-static constexpr BossAttackRow strokes[] = {
+static constexpr BossAttackRow bossAttacks[] = {
     {ENEMYNORMAL, "Normal"},
     {ENEMYCRITICAL, "Critical"},
     {ENEMYTHUNDERDUAL, "Thunder"},
@@ -42,7 +42,7 @@ static constexpr BossAttackRow strokes[] = {
 };
 
 // Returns the recorded player. Without a record the boss has no equipment.
-static std::shared_ptr<const StructUser> Recorded(const BattleData& battle) {
+static std::shared_ptr<const StructUser> FindRecordedPlayer(const BattleData& battle) {
     const StructUser* user = battle.GetPlayerBoss();
     return user ? battle.FindParticipant(*user) : std::make_shared<StructUser>();
 }
@@ -54,11 +54,11 @@ PlayerBoss::PlayerBoss(Object& object, Enemy& enemy)
       pets(object.Add<Pets>(enemy)),
       hannyas(object.Add<Hannyas>(enemy)),
       enemy(enemy),
-      user(Recorded(enemy.scene.data)) {
-    for (const TreasureMeta& row : user->pvpEnhanceTreasures.Get())
-        treasures.state.treasureList.push_back(row.id);
+      user(FindRecordedPlayer(enemy.scene.data)) {
+    for (const TreasureMeta& treasure : user->pvpEnhanceTreasures.Get())
+        treasures.state.treasureList.push_back(treasure.id);
     enemy.weaponType = GetWeaponType(app.Get<Tables>(), *user);
-    enemy.brain.chooseSkill = [this](int chance) { return ChooseSkill(chance); };
+    enemy.brain.chooseSkill = [this](int randomPercent) { return ChooseSkill(randomPercent); };
     enemy.attribute.refreshed.Listen(*this, [this] { UpdateSkillRanges(); });
 }
 
@@ -72,9 +72,9 @@ MountType PlayerBoss::FindMount() const {
         for (const std::int32_t id : treasures.state.treasureList)
             if (app.Get<Tables>().GetTreasure(id).category == TreasureCategory::MOUNT)
                 mount = static_cast<MountType>(id);
-    for (const AttrsWrapper::Pair& feature : GetEquipmentAbilities(app.Get<Tables>(), *user)) {
-        if (feature.key == 100) mount = MountType::CATCLOUD;
-        if (feature.key == 101) mount = MountType::HORSE;
+    for (const AttrsWrapper::Pair& ability : GetEquipmentAbilities(app.Get<Tables>(), *user)) {
+        if (ability.key == 100) mount = MountType::CATCLOUD;
+        if (ability.key == 101) mount = MountType::HORSE;
     }
     return mount;
 }
@@ -82,32 +82,34 @@ MountType PlayerBoss::FindMount() const {
 // Sets the range of all attacks to that of the weapon, or of the arms if they reach farther.
 // Critical attacks reach farther with the treasure Nothung.
 void PlayerBoss::UpdateSkillRanges() {
-    static constexpr float arms = 2, nothung = 24;
-    const float weapon = enemy.attribute.final.attackRange * enemy.transform.scale.x;
+    static constexpr float minRange = 2, nothungRange = 24;
+    const float weaponRange = enemy.attribute.final.attackRange * enemy.transform.scale.x;
     for (Skill& skill : enemy.brain.skills) {
-        const bool isFar = skill.name.ends_with("Critical") && treasures.Has(TreasureId::Nothung);
-        const float reach = std::max(weapon, isFar ? nothung : arms);
-        skill.skillRange = reach;
-        for (HitArea& area : skill.areas) area.size = reach;
+        const bool hasNothungRange =
+            skill.name.ends_with("Critical") && treasures.Has(TreasureId::Nothung);
+        const float attackRange = std::max(weaponRange, hasNothungRange ? nothungRange : minRange);
+        skill.skillRange = attackRange;
+        for (HitArea& area : skill.areas) area.radiusOrLength = attackRange;
     }
 }
 
 AttackType PlayerBoss::GetAttackType() const {
     const Skill* skill = enemy.brain.GetCurrentSkill();
-    return skill ? std::ranges::find(strokes, skill->name, &BossAttackRow::skill)->type : NONE;
+    return skill ? std::ranges::find(bossAttacks, skill->name, &BossAttackRow::skill)->type : NONE;
 }
 
 // Chooses the next attack by the same rules as for players.
-std::string_view PlayerBoss::ChooseSkill(int chance) {
-    const AttackContext sight = GetAttackContext(enemy, enemy.brain.Target());
-    const float critical = enemy.attribute.final.critical + treasures.GetCriticalBonus(sight);
-    const bool isCritical = static_cast<float>(chance) <= critical * 100;
+std::string_view PlayerBoss::ChooseSkill(int randomPercent) {
+    const AttackContext context = GetAttackContext(enemy, enemy.brain.Target());
+    const float criticalChance =
+        enemy.attribute.final.critical + treasures.GetCriticalBonus(context);
+    const bool isCritical = static_cast<float>(randomPercent) <= criticalChance * 100;
     AttackType type = isCritical ? CRITICAL : NORMAL;
     if (enemy.weaponType == WeaponType::STAFF) type = isCritical ? RANGECRITICAL : RANGE;
-    type = treasures.ModifyAttackType(type, sight);
+    type = treasures.ModifyAttackType(type, context);
     treasures.OnAttackBegins(type);
     treasures.Trigger(TreasureTrigger::BossAttackChosen, {.type = type});
-    return std::ranges::find(strokes, ToBossAttackType(type), &BossAttackRow::type)->skill;
+    return std::ranges::find(bossAttacks, ToBossAttackType(type), &BossAttackRow::type)->skill;
 }
 
 ProjectileId PlayerBoss::GetProjectile() const {
@@ -117,33 +119,34 @@ ProjectileId PlayerBoss::GetProjectile() const {
         if (type == ENEMYRANGE) return ArrowLinneaBoss;
         if (type == ENEMYRANGECRITICAL) return ArrowLinneaCriticalBoss;
     }
-    return std::ranges::find(strokes, type, &BossAttackRow::type)->projectile;
+    return std::ranges::find(bossAttacks, type, &BossAttackRow::type)->projectile;
 }
 
 // Shoots at the target. With the treasure Nothung a critical shot aims at each player.
 void PlayerBoss::Shoot() {
     Character* target = enemy.brain.Target();
     if (!target) return;
-    const ProjectileId arrow = GetProjectile();
+    const ProjectileId projectile = GetProjectile();
     const std::vector<Character*> targets =
-        arrow == ArrowAtroposBoss ? FoesOf(enemy) : std::vector{target};
-    for (const Character* each : targets)
+        projectile == ArrowAtroposBoss ? FoesOf(enemy) : std::vector{target};
+    for (const Character* aimedTarget : targets)
         for (const AttackOrigin& muzzle : MuzzlesOf(enemy, "projectilePoint")) {
-            const ProjectileLaunch shot{
-                arrow, each->net.Id(), muzzle.position.x, muzzle.position.z,
+            const ProjectileLaunch launch{
+                projectile, aimedTarget->net.Id(), muzzle.position.x, muzzle.position.z,
                 glm::degrees(std::atan2(muzzle.forward.x, muzzle.forward.z))};
-            if (!session.IsHost()) LaunchProjectile(shot);
-            ShotClientRpc(shot);
+            if (!session.IsHost()) LaunchProjectile(launch);
+            ShotClientRpc(launch);
         }
 }
 
-void PlayerBoss::LaunchProjectile(ProjectileLaunch shot) { SpawnProjectile(enemy, shot); }
+void PlayerBoss::LaunchProjectile(ProjectileLaunch launch) { SpawnProjectile(enemy, launch); }
 
-void PlayerBoss::Swing() {
+void PlayerBoss::OnAttackLands() {
     const std::vector<Character*> foes = FoesOf(enemy);
     if (foes.empty()) return;
-    Character* other = foes.front();
+    Character* untargetedPlayer = foes.front();
     for (Character* foe : foes)
-        if (foe->net.Id() != enemy.targetNetId) other = foe;
-    treasures.Trigger(TreasureTrigger::BossAttackLands, {.target = other, .type = GetAttackType()});
+        if (foe->net.Id() != enemy.targetNetId) untargetedPlayer = foe;
+    treasures.Trigger(TreasureTrigger::BossAttackLands,
+                      {.target = untargetedPlayer, .type = GetAttackType()});
 }

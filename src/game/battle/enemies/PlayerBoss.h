@@ -26,7 +26,7 @@ public:
 
     // Called on the server by events of the animation clips.
     void Shoot();
-    void Swing();
+    void OnAttackLands();
 
     Summons& summons;
     Treasures& treasures;
@@ -34,11 +34,11 @@ public:
     Hannyas& hannyas;
 
 private:
-    std::string_view ChooseSkill(int chance);
+    std::string_view ChooseSkill(int randomPercent);
     ProjectileId GetProjectile() const;
     MountType FindMount() const;
     void UpdateSkillRanges();
-    void LaunchProjectile(ProjectileLaunch shot);
+    void LaunchProjectile(ProjectileLaunch launch);
 
     ClientRpc<ProjectileLaunch> ShotClientRpc{*this, &PlayerBoss::LaunchProjectile};
 

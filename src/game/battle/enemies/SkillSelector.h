@@ -11,21 +11,21 @@ class SkillSelector {
 public:
     explicit SkillSelector(const StateMachine& machine);
 
-    static constexpr int rest = -1;
-    int current = rest;  // index in the machine's skills, or `rest`
+    static constexpr int restIndex = -1;
+    int currentIndex = restIndex;  // index in the machine's skills, or `restIndex`
 
-    // Called when the current skill or rest is over: chooses the next one. `chance` is a random
-    // number from 1 to 100.
-    using Test = std::function<bool(const Skill&)>;
-    void Next(int chance, const Test& isTargetInArea);
+    // Called when the current skill or rest is over: chooses the next one. `randomPercent` is a
+    // random number from 1 to 100.
+    using SkillFilter = std::function<bool(const Skill&)>;
+    void SelectNext(int randomPercent, const SkillFilter& isTargetInArea);
 
     // Makes this skill the next one. Returns false if there is no skill of that name.
     bool Select(std::string_view name);
 
 private:
-    int Find(std::string_view name) const;
-    int Choose(int chance, const Test& isTargetInArea) const;
-    void Select(int skill);
+    int FindIndex(std::string_view name) const;
+    int ChooseRandomSkill(int randomPercent, const SkillFilter& isTargetInArea) const;
+    void Select(int index);
 
     const StateMachine& machine;
     std::vector<int> cooldowns;  // for each skill: for how many choices it is still unavailable

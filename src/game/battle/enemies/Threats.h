@@ -10,7 +10,7 @@ class Summon;
 // exists from the first frame of an enemy's wind-up, and along the path of moving hazards.
 struct Threat {
     HitArea area;
-    AttackOrigin from;
+    AttackOrigin origin;
     float progress = 0;  // 0 when the warning starts, 1 at the hit, then 1 + seconds since the hit
     float secondsUntilHit = 0;
     std::uint32_t attackId = 0;  // the same for all areas of one attack
@@ -20,5 +20,5 @@ struct Threat {
 std::uint32_t GetAttackId(const Enemy& enemy);
 
 std::vector<Threat> ThreatsOf(const Enemy& enemy);
-std::vector<Threat> ThreatsOf(const ActiveHazard& running);
+std::vector<Threat> ThreatsOf(const ActiveHazard& activeHazard);
 std::vector<Threat> ThreatsOf(const Summon& summon);  // empty if a player owns the summon

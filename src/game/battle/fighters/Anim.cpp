@@ -36,9 +36,9 @@ bool Anim::IsInterruptedTransition() const {
 }
 
 void Anim::Attack(bool isAttacking) {
-    const bool isOver = IsAttacking() && !isAttacking;
+    const bool isAttackEnding = IsAttacking() && !isAttacking;
     Set("attacking", isAttacking);
-    if (isOver) weaponSheathed.Emit();
+    if (isAttackEnding) weaponSheathed.Emit();
     if (animator && isAttacking) animator->Restart();
 }
 
@@ -58,11 +58,11 @@ void Anim::AttackType(::AttackType type) {
 }
 
 void Anim::Shape(int style) {
-    const bool hasOwn = style == TreasureId::HerosHeel || style == TreasureId::FishmanMask;
-    Set("shape", hasOwn ? static_cast<float>(style) : 0);
+    const bool hasOwnWalk = style == TreasureId::HerosHeel || style == TreasureId::FishmanMask;
+    Set("shape", hasOwnWalk ? static_cast<float>(style) : 0);
 }
 
-static std::string ParameterOf(std::string_view phase, std::string_view skill, int indexAnim) {
+static std::string GetParameterName(std::string_view phase, std::string_view skill, int indexAnim) {
     std::string name(phase);
     name += skill;
     if (indexAnim > 0) name += std::to_string(indexAnim);
@@ -74,11 +74,11 @@ void Anim::AttackEnemyPre(std::string_view skill, int indexAnim, bool isOn) {
         isBackhand = !isBackhand;
         Set("rand", isBackhand);
     }
-    Set(ParameterOf("preAttack", skill, indexAnim), isOn);
+    Set(GetParameterName("preAttack", skill, indexAnim), isOn);
 }
 
 void Anim::AttackEnemyIng(std::string_view skill, int indexAnim, bool isOn) {
-    Set(ParameterOf("attacking", skill, indexAnim), isOn);
+    Set(GetParameterName("attacking", skill, indexAnim), isOn);
 }
 
 void Anim::AttackEnemyPreMultiplier(float preAttackTime) {

@@ -13,48 +13,49 @@ ENUM(AttackType, NONE, NORMAL, CRITICAL, TYRFING, THUNDER, THUNDERDUAL, DEVIL1, 
 
 // Properties that all hits of an attack type share.
 struct AttackTraits {
-    bool summon = false, pet = false;  // started automatically, not by the fighter: gives no rage
-    bool isUnblockable = false;        // ignores invincibility, shields and protective treasures
+    bool isSummon = false,
+         isPet = false;          // started automatically, not by the fighter: gives no rage
+    bool isUnblockable = false;  // ignores invincibility, shields and protective treasures
     bool ignoresDefence = false;
-    bool blade = false, staff = false;
-    bool normal = false, critical = false;
+    bool isMelee = false, isStaff = false;
+    bool isNormal = false, isCritical = false;
     // Factor for a player's damage; damage of pets depends on their owner's attributes instead.
-    float multiplier = 1;
+    float damageMultiplier = 1;
 };
 
-struct AttackRow {
+struct AttackTypeTraits {
     AttackType type{};
     AttackTraits traits;
 };
-constexpr AttackRow attacks[] = {
-    {AttackType::NORMAL, {.blade = true, .normal = true}},
-    {AttackType::CRITICAL, {.blade = true, .critical = true}},
-    {AttackType::TYRFING, {.summon = true}},
-    {AttackType::THUNDER, {.summon = true}},
-    {AttackType::THUNDERDUAL, {.blade = true}},
-    {AttackType::DEVIL1, {.blade = true}},
-    {AttackType::DEVIL2, {.blade = true}},
-    {AttackType::DEVIL3, {.blade = true}},
-    {AttackType::PETDRAGON, {.pet = true}},
-    {AttackType::PETDEATH, {.pet = true}},
-    {AttackType::MOUNTEGG, {.summon = true}},
-    {AttackType::PETSICKLE, {.pet = true}},
-    {AttackType::RANGE, {.staff = true, .normal = true}},
-    {AttackType::RANGECRITICAL, {.staff = true, .critical = true}},
-    {AttackType::RANGETHUNDER, {.summon = true, .staff = true}},
-    {AttackType::RANGEDEVIL1, {.staff = true}},
-    {AttackType::RANGEDEVIL2, {.staff = true}},
-    {AttackType::RANGEDEVIL3, {.staff = true}},
-    {AttackType::HANNYA, {.summon = true}},
-    {AttackType::BLACKHOLE, {.summon = true, .critical = true}},
+constexpr AttackTypeTraits attackTypeTraits[] = {
+    {AttackType::NORMAL, {.isMelee = true, .isNormal = true}},
+    {AttackType::CRITICAL, {.isMelee = true, .isCritical = true}},
+    {AttackType::TYRFING, {.isSummon = true}},
+    {AttackType::THUNDER, {.isSummon = true}},
+    {AttackType::THUNDERDUAL, {.isMelee = true}},
+    {AttackType::DEVIL1, {.isMelee = true}},
+    {AttackType::DEVIL2, {.isMelee = true}},
+    {AttackType::DEVIL3, {.isMelee = true}},
+    {AttackType::PETDRAGON, {.isPet = true}},
+    {AttackType::PETDEATH, {.isPet = true}},
+    {AttackType::MOUNTEGG, {.isSummon = true}},
+    {AttackType::PETSICKLE, {.isPet = true}},
+    {AttackType::RANGE, {.isStaff = true, .isNormal = true}},
+    {AttackType::RANGECRITICAL, {.isStaff = true, .isCritical = true}},
+    {AttackType::RANGETHUNDER, {.isSummon = true, .isStaff = true}},
+    {AttackType::RANGEDEVIL1, {.isStaff = true}},
+    {AttackType::RANGEDEVIL2, {.isStaff = true}},
+    {AttackType::RANGEDEVIL3, {.isStaff = true}},
+    {AttackType::HANNYA, {.isSummon = true}},
+    {AttackType::BLACKHOLE, {.isSummon = true, .isCritical = true}},
     {AttackType::TRUEUNICORN,
-     {.pet = true, .isUnblockable = true, .ignoresDefence = true, .multiplier = 5}},
-    {AttackType::FIREWORK, {.summon = true, .multiplier = 0.2f}},
-    {AttackType::MAX, {.summon = true, .isUnblockable = true, .multiplier = 999999}},
-    {AttackType::PETLINNEA, {.pet = true}},
-    {AttackType::DARKKNIGHTSLASH, {.summon = true}},
-    {AttackType::TRUESUNLIGHT, {.summon = true, .isUnblockable = true, .ignoresDefence = true}},
-    {AttackType::PETZERO, {.pet = true}},
+     {.isPet = true, .isUnblockable = true, .ignoresDefence = true, .damageMultiplier = 5}},
+    {AttackType::FIREWORK, {.isSummon = true, .damageMultiplier = 0.2f}},
+    {AttackType::MAX, {.isSummon = true, .isUnblockable = true, .damageMultiplier = 999999}},
+    {AttackType::PETLINNEA, {.isPet = true}},
+    {AttackType::DARKKNIGHTSLASH, {.isSummon = true}},
+    {AttackType::TRUESUNLIGHT, {.isSummon = true, .isUnblockable = true, .ignoresDefence = true}},
+    {AttackType::PETZERO, {.isPet = true}},
 };
 
 // Convert an attack type between players and the player boss. Some types are the same for both.
@@ -63,13 +64,13 @@ constexpr AttackType ToPlayerAttackType(AttackType type) {
 }
 constexpr AttackType ToBossAttackType(AttackType type) {
     const int number = static_cast<int>(type);
-    const bool hasOwn = (number >= 1 && number <= 20) || type == AttackType::PETLINNEA ||
-                        type == AttackType::DARKKNIGHTSLASH;
-    return hasOwn ? static_cast<AttackType>(number + 100) : type;
+    const bool hasBossType = (number >= 1 && number <= 20) || type == AttackType::PETLINNEA ||
+                             type == AttackType::DARKKNIGHTSLASH;
+    return hasBossType ? static_cast<AttackType>(number + 100) : type;
 }
 
 constexpr AttackTraits TraitsOf(AttackType type) {
-    for (const AttackRow& row : attacks)
+    for (const AttackTypeTraits& row : attackTypeTraits)
         if (row.type == ToPlayerAttackType(type)) return row.traits;
     return {};
 }

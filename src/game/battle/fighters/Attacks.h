@@ -22,23 +22,23 @@ public:
 
     void AttackClient(NetId target);  // starts an attack unless one is still running
     // On the server: checks a reported hit by a melee weapon.
-    bool IsPlausibleHit(const HitInfo& blow);
+    bool IsPlausibleHit(const HitInfo& hit);
     // On the server: returns whether the current attack may shoot this projectile, and counts it.
     bool TryConsumeProjectile(ProjectileId id);
 
 private:
-    AttackType RollAttackType(int value, float critical, const AttackContext& sight) const;
-    bool IsPlausibleAttackType(AttackType type, int value, float critical) const;
-    void HandleAttack(NetId target, AttackType type, bool isAnew);
+    AttackType RollAttackType(int roll, float chance, const AttackContext& context) const;
+    bool IsPlausibleAttackType(AttackType type, int roll, float chance) const;
+    void HandleAttack(NetId target, AttackType type, bool isNewRoll);
     void RollCritical();
     void ShowAttack(NetId target, AttackType type);
     void FinalAttack(NetId target, AttackType type);
-    void NoteCritical();
+    void UpdateCriticalChance();
 
     void OnClipEvent(const ClipEvent& event);
     void Damage(AttackType type);
     void Shoot();
-    ProjectileId ShotOf(AttackType type) const;
+    ProjectileId GetProjectileId(AttackType type) const;
     bool TryAcquireAttack();
 
     ServerRpc<NetId, AttackType, bool> AttackServerRpc{*this, &Attacks::HandleAttack};
@@ -47,14 +47,14 @@ private:
     Player& player;
     Animator& animator;
 
-    struct Swing {
+    struct OngoingAttack {
         AttackType type{};
-        double seconds = 0;  // minimum duration of this attack, including the pause after a hit
+        double minDuration = 0;  // minimum duration of this attack, including the pause after a hit
         // On the server: each enemy can be hit once, and the number of projectiles is limited.
         std::vector<NetId> hitTargets{};
         std::size_t projectileCount = 0;
     };
-    Swing swing;
+    OngoingAttack ongoingAttack;
     Throttle attackThrottle;
 
     // Random number from 1 to 100 that decides whether the next attack is critical. It is kept
@@ -62,9 +62,9 @@ private:
     std::optional<int> criticalRoll;
     // On the server: time from which an attack with the current random number is accepted, and the
     // same for the next one. They limit attacks to the speed of the weapon.
-    double rollUsableAt = 0, nextRollAt = 0;
+    double rollValidFrom = 0, nextRollValidFrom = 0;
 
     // Critical chance now and before its last change, which the player's client may not know yet.
-    float critical = 0, criticalBefore = 0;
-    double criticalChangedAt = 0;
+    float criticalChance = 0, previousCriticalChance = 0;
+    double criticalChanceChangedAt = 0;
 };

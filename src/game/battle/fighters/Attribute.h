@@ -22,9 +22,9 @@ public:
     };
 
     // On the server: recalculates `final` from `original` and the sum of all bonuses.
-    void Refresh(const Bonus& sum);
+    void Refresh(const Bonus& totalBonus);
     // On a client: stores the values received from the server in `final`.
-    void Download(const Values& now);
+    void SetFinalValues(const Values& received);
 
     Values original, final;
     Event<> refreshed;  // emitted on the server and on clients after `final` has changed

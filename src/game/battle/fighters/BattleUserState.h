@@ -10,10 +10,10 @@ struct BattleUserState {
     TransformNetworkData transformState;
     HPNetworkData hpState;
     MPNetworkData mpState;
-    Bonuses::All bonuses;
+    Bonuses::BonusMap bonuses;
     Buffs::SavedState buffs;
     TreasureState treasures;
     GoodsState goods;
-    Trust trust;
+    HitReportTrust hitReportTrust;
     std::int32_t indexPass = 0;  // index of the room that the player was in
 };

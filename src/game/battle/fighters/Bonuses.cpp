@@ -16,38 +16,39 @@ Bonus& Bonus::operator+=(const Bonus& other) {
     return *this;
 }
 
-void Bonuses::Set(const BonusSource& source, const Bonus& bonus, double until) {
-    const Bonus before = Of(source);
-    all[source] = {bonus, until};
-    firstEnds = std::min(firstEnds, until);
-    if (bonus != before) changed.Emit();
+void Bonuses::Set(const BonusSource& source, const Bonus& bonus, double expiresAt) {
+    const Bonus previous = GetBonus(source);
+    bonuses[source] = {bonus, expiresAt};
+    nextExpiryAt = std::min(nextExpiryAt, expiresAt);
+    if (bonus != previous) changed.Emit();
 }
 
 void Bonuses::Clear(const BonusSource& source) {
-    if (all.erase(source) > 0) changed.Emit();
+    if (bonuses.erase(source) > 0) changed.Emit();
 }
 
-void Bonuses::Expire(double now) {
-    if (now < firstEnds) return;
-    const auto isOver = [now](const auto& held) { return held.second.until <= now; };
-    const bool hasChanged = std::erase_if(all, isOver) > 0;
-    firstEnds = always;
-    for (const auto& [source, held] : all) firstEnds = std::min(firstEnds, held.until);
+void Bonuses::RemoveExpired(double now) {
+    if (now < nextExpiryAt) return;
+    const auto hasExpired = [now](const auto& entry) { return entry.second.expiresAt <= now; };
+    const bool hasChanged = std::erase_if(bonuses, hasExpired) > 0;
+    nextExpiryAt = neverExpires;
+    for (const auto& [source, timedBonus] : bonuses)
+        nextExpiryAt = std::min(nextExpiryAt, timedBonus.expiresAt);
     if (hasChanged) changed.Emit();
 }
 
-void Bonuses::Restore(All held) {
-    all = std::move(held);
-    firstEnds = 0;
+void Bonuses::Restore(BonusMap saved) {
+    bonuses = std::move(saved);
+    nextExpiryAt = 0;
 }
 
-Bonus Bonuses::Of(const BonusSource& source) const {
-    const auto found = all.find(source);
-    return found == all.end() ? Bonus() : found->second.bonus;
+Bonus Bonuses::GetBonus(const BonusSource& source) const {
+    const auto found = bonuses.find(source);
+    return found == bonuses.end() ? Bonus() : found->second.bonus;
 }
 
-Bonus Bonuses::Sum() const {
+Bonus Bonuses::GetTotal() const {
     Bonus sum;
-    for (const auto& [source, held] : all) sum += held.bonus;
+    for (const auto& [source, timedBonus] : bonuses) sum += timedBonus.bonus;
     return sum;
 }

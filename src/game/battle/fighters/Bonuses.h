@@ -27,9 +27,9 @@ enum class BonusSourceKind { Loot, Rage, Buff, Treasure, Command };
 // Identifies where a bonus comes from: `id` is the id of the buff or treasure, and `giver` is 1 if
 // the companion's treasure gives the bonus, otherwise 0.
 struct BonusSource {
-    BonusSourceKind source{};
+    BonusSourceKind kind{};
     std::int32_t id = 0;
-    std::uint64_t from = 0;
+    std::uint64_t giver = 0;
     auto operator<=>(const BonusSource&) const = default;
 };
 
@@ -40,29 +40,29 @@ struct BonusSource {
 //     bonuses.Clear({BonusSourceKind::Rage});
 class Bonuses {
 public:
-    static constexpr double always = std::numeric_limits<double>::infinity();
+    static constexpr double neverExpires = std::numeric_limits<double>::infinity();
 
-    void Set(const BonusSource& source, const Bonus& bonus, double until = always);
+    void Set(const BonusSource& source, const Bonus& bonus, double expiresAt = neverExpires);
     void Clear(const BonusSource& source);
     // Removes expired bonuses; call it each frame with the battle's time in seconds.
-    void Expire(double now);
+    void RemoveExpired(double now);
 
-    Bonus Of(const BonusSource& source) const;  // empty if this source gives no bonus
-    Bonus Sum() const;
+    Bonus GetBonus(const BonusSource& source) const;  // empty if this source gives no bonus
+    Bonus GetTotal() const;
 
     // Saved when a player leaves and restored when they rejoin. Bonuses that have expired in the
     // meantime are removed in the next frame.
     struct TimedBonus {
         Bonus bonus;
-        double until = always;
+        double expiresAt = neverExpires;
     };
-    using All = std::map<BonusSource, TimedBonus>;
-    const All& Get() const { return all; }
-    void Restore(All held);
+    using BonusMap = std::map<BonusSource, TimedBonus>;
+    const BonusMap& GetAll() const { return bonuses; }
+    void Restore(BonusMap saved);
 
     Event<> changed;
 
 private:
-    All all;
-    double firstEnds = always;  // the earliest time at which a bonus expires
+    BonusMap bonuses;
+    double nextExpiryAt = neverExpires;  // the earliest time at which a bonus expires
 };

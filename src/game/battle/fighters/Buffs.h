@@ -16,7 +16,7 @@ public:
 
     const BuffState* Find(BuffNameType id) const;
     // In the order in which they were added.
-    const std::vector<BuffState>& List() const { return list.buffs; }
+    const std::vector<BuffState>& GetAll() const { return buffList.buffs; }
 
     // Adds a buff, on the server. Fire and poison add up: `count` is the damage of the next burn,
     // or the amount of poison in percent. All other buffs are either active or not. The strength of
@@ -27,11 +27,11 @@ public:
 
     // Saved when a player leaves and restored when they rejoin.
     struct SavedState {
-        BuffNetworkData list;
-        double burnsAt = 0, decaysAt = 0, freeAt = 0;
+        BuffNetworkData buffs;
+        double nextBurnAt = 0, nextPoisonLossAt = 0, stoneEndsAt = 0;
     };
-    SavedState Get() const { return {list, burnsAt, decaysAt, stoneEndsAt}; }
-    void Restore(SavedState held);
+    SavedState GetState() const { return {buffList, nextBurnAt, nextPoisonLossAt, stoneEndsAt}; }
+    void Restore(SavedState saved);
 
     Event<> changed;  // emitted on the server and on clients
     // Informs clients that the fighter resisted petrification by this enemy. Sent at most once
@@ -40,20 +40,20 @@ public:
 
 private:
     bool IsFighting() const;
-    void Burn();
-    void Decay();
-    void Send();
-    void HandleBuffList(BuffNetworkData now);
-    void Petrify();
-    void Download(ClientId client);
+    void ApplyBurn();
+    void ReducePoison();
+    void SendBuffs();
+    void HandleBuffList(BuffNetworkData received);
+    void UpdatePetrification();
+    void HandleDownloadRequest(ClientId client);
 
     ClientRpc<BuffNetworkData> SendBuffListClientRpc{*this, &Buffs::HandleBuffList};
-    PublicServerRpc<> DownloadBuffDataServerRpc{*this, &Buffs::Download};
+    PublicServerRpc<> DownloadBuffDataServerRpc{*this, &Buffs::HandleDownloadRequest};
 
     Character& character;
-    BuffNetworkData list;
+    BuffNetworkData buffList;
     // Times of the next burn, the next loss of poison and the end of petrification.
-    double burnsAt = 0, decaysAt = 0, stoneEndsAt = 0;
-    double immuneUntil = 0;  // time until which the fighter cannot be petrified again
-    bool isStone = false, willTellImmune = false;
+    double nextBurnAt = 0, nextPoisonLossAt = 0, stoneEndsAt = 0;
+    double stoneImmuneUntil = 0;  // time until which the fighter cannot be petrified again
+    bool isPetrified = false, shouldReportImmunity = false;
 };

@@ -47,28 +47,28 @@ public:
     // that it expects the report. `areas`: the defender must be in all of these areas; if empty,
     // the hit does not depend on the position.
     void ClientDamage(Character& defender, AttackType type,
-                      const std::vector<PlacedHitArea>& where = {});
+                      const std::vector<PlacedHitArea>& areas = {});
     // Applies a hit that the server decides alone, without a client's report.
     void ServerDamage(Character& defender, AttackType type);
     // Applies a hit by something that is simulated on all peers, such as a pet. Call this on each
     // peer; the damage is applied only once.
     void SummonDamage(Character& defender, AttackType type,
-                      const std::vector<PlacedHitArea>& where = {});
+                      const std::vector<PlacedHitArea>& areas = {});
 
     // All changes to a fighter's health, on the server: by hits, burns, prices that are paid with
     // health, and healing. `from` is the network id of the fighter that causes the change; 0 if
     // there is none.
-    void TakeDamage(std::int32_t count, NetId from);
-    void Heal(std::int32_t count, NetId from);
+    void TakeDamage(std::int32_t damage, NetId from);
+    void Heal(std::int32_t amount, NetId from);
 
     // Called on each peer when the fighter is hit. Players are then invincible for a moment.
     virtual void OnHit([[maybe_unused]] Character& attacker) {}
     virtual bool IsPushable() const { return true; }
     // Returns whether the fighter blocks a hit, which then costs only 1 health.
-    virtual bool Blocks([[maybe_unused]] const HitInfo& blow) const { return false; }
+    virtual bool Blocks([[maybe_unused]] const HitInfo& hit) const { return false; }
     bool IsInvincible() const { return app.loop.clock.time < invincibleUntil; }
     // Stops the fighter's animation for a moment after its attack has hit.
-    void HitPause(double seconds);
+    void PauseAnimation(double seconds);
     // Pushes the fighter to a position. Clients show this at once, even if another peer controls
     // the position.
     void ApplyKnockback(glm::vec3 to, double seconds);
@@ -78,10 +78,10 @@ public:
     void Walk(bool isWalking);
     virtual void Halt() { Walk(false); }
 
-    bool InLoseControlState() const { return controlLosses != 0; }
-    void SetControlLock(ControlLock why, bool isLost);
+    bool InLoseControlState() const { return controlLockBits != 0; }
+    void SetControlLock(ControlLock reason, bool isLocked);
     // Takes control away and stops the fighter's animation, even in the middle of an attack.
-    void Freeze(ControlLock why, bool isFrozen);
+    void Freeze(ControlLock reason, bool isFrozen);
 
     BattleScene& scene;
     Fighters& fighters;
@@ -112,29 +112,29 @@ protected:
     // The speed, in units per second, that matches the walking animation at normal playback speed.
     virtual float WalkAnimationSpeed() const { return attribute.original.speed; }
     // On the server: returns whether a hit by this fighter that a client has reported is possible.
-    virtual bool IsPlausibleHit([[maybe_unused]] const HitInfo& blow) { return false; }
+    virtual bool IsPlausibleHit([[maybe_unused]] const HitInfo& hit) { return false; }
 
     double invincibleUntil = 0;
 
 private:
     void HandleDamageReport(ClientId sender, DamageNetworkData report);
-    void ExpectHitReport(const HitInfo& blow, const std::vector<PlacedHitArea>& where);
+    void ExpectHitReport(const HitInfo& hit, const std::vector<PlacedHitArea>& areas);
     // `reporter` is the client that reported the hit and has already shown it; 0 for none.
-    void ApplyHit(const HitInfo& blow, ClientId teller);
-    void ShowHit(DamageNetworkData blow);
+    void ApplyHit(const HitInfo& hit, ClientId reporter);
+    void ShowHit(DamageNetworkData report);
 
     ClientRpc<DamageNetworkData> ClientDamageClientRpc{*this, &Character::ShowHit};
 
     void RefreshAttribute();
     void ApplyAttribute();
-    void ShowDeath(bool isDead);
-    void SetAnimSpeed();
-    void Turn();
+    void ApplyDeathState(bool isDead);
+    void UpdateAnimSpeed();
+    void UpdateYaw();
 
-    unsigned controlLosses = 0, freezes = 0;  // one bit for each ControlLock
-    bool walks = false;
-    double movedAt = 0;  // on a client: when it last received a new position
-    float yawGoal = 0;
-    double turnEnds = 0, pauseEnds = 0;
+    unsigned controlLockBits = 0, freezeBits = 0;  // one bit for each ControlLock
+    bool wantsToWalk = false;
+    double lastMovedAt = 0;  // on a client: when it last received a new position
+    float targetYaw = 0;
+    double turnEndsAt = 0, pauseEndsAt = 0;
     std::optional<Loop::TweenId> knockbackTween;
 };

@@ -12,14 +12,14 @@ struct HitInfo {
 
 // Returns whether a hit would have an effect. It has none on dead or invincible fighters, or after
 // the fight.
-bool CanHitDefender(const HitInfo& blow);
+bool CanHitDefender(const HitInfo& hit);
 
 // Returns for how many seconds a melee attack pauses after it has hit.
-double HitPauseOf(AttackType type);
+double GetHitPause(AttackType type);
 
 // Returns the damage to the defender, at least 1.
-std::int32_t CalDamageNumber(const HitInfo& blow);
+std::int32_t CalDamageNumber(const HitInfo& hit);
 
 // Shows the effects of a hit besides damage: the defender is pushed back, and the attacker's
 // animation pauses for a moment. Called once per hit on each peer.
-void OnHitReaction(const HitInfo& blow);
+void OnHitReaction(const HitInfo& hit);

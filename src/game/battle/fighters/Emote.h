@@ -26,20 +26,20 @@ public:
     bool CheckClient(EmoteType gesture);
 
     // Only for clients:
-    void PlayClient(EmoteType next, ToyType toy = ToyType::NONE);
+    void PlayClient(EmoteType newType, ToyType toy = ToyType::NONE);
     void StopClient();
     void CancelAsEasyCancel();  // ends the gesture unless the player still cannot move
 
     Property<EmoteType> type{EmoteType::NONE};
 
 private:
-    bool IsFree() const;
-    void Turn(EmoteType gesture);
+    bool CanMakeGestures() const;
+    void TurnForGesture(EmoteType gesture);
     void OnClipEvent(const ClipEvent& event);
-    void Relay(EmoteType gesture);
+    void RelayToClients(EmoteType gesture);
     void HandleEmote(EmoteType gesture);
 
-    ServerRpc<EmoteType> EmoteServerRpc{*this, &Emote::Relay};
+    ServerRpc<EmoteType> EmoteServerRpc{*this, &Emote::RelayToClients};
     ClientRpc<EmoteType> EmoteClientRpc{*this, &Emote::HandleEmote};
 
     Player& player;

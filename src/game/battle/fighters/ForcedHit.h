@@ -5,14 +5,14 @@
 // A hit that a client reports because of a console command. The server accepts it without checking
 // distance or attack speed.
 struct ForcedHit {
-    NetId attacker = 0;  // 0: no hit is expected
+    NetId attackerId = 0;  // 0: no hit is expected
     DamageNetworkData expectedReport;
 
-    bool TryConsume(NetId by, const DamageNetworkData& report) {
-        const bool isThis = attacker != 0 && attacker == by &&
-                            expectedReport.defenderNetId == report.defenderNetId &&
-                            expectedReport.type == report.type;
-        if (isThis) attacker = 0;
-        return isThis;
+    bool TryConsume(NetId reportedAttackerId, const DamageNetworkData& report) {
+        const bool isExpected = attackerId != 0 && attackerId == reportedAttackerId &&
+                                expectedReport.defenderNetId == report.defenderNetId &&
+                                expectedReport.type == report.type;
+        if (isExpected) attackerId = 0;
+        return isExpected;
     }
 };

@@ -8,8 +8,9 @@ class Character;
 struct AttackOrigin {
     AttackOrigin(const Transform& transform)
         : position(transform.WorldPosition()), forward(transform.Forward()) {}
-    AttackOrigin(glm::vec3 place, float yaw)  // yaw in degrees
-        : position(place), forward(std::sin(glm::radians(yaw)), 0, std::cos(glm::radians(yaw))) {}
+    AttackOrigin(glm::vec3 position, float yaw)  // yaw in degrees
+        : position(position),
+          forward(std::sin(glm::radians(yaw)), 0, std::cos(glm::radians(yaw))) {}
 
     glm::vec3 position, forward;
 };
@@ -17,7 +18,7 @@ struct AttackOrigin {
 // An area on the ground that an attack hits.
 struct PlacedHitArea {
     HitArea area;
-    AttackOrigin from;
+    AttackOrigin origin;
 };
 
 // Functions that test whether an attack reaches a defender, and calculate points around fighters.
@@ -27,10 +28,10 @@ bool IsInCircle(const AttackOrigin& attacker, const Character& defender, float r
 
 // Tests a box that starts at the attacker and extends forwards. `defenderPosition` replaces the
 // defender's position.
-bool IsInRectangle(float width, float height, const AttackOrigin& attacker,
+bool IsInRectangle(float width, float length, const AttackOrigin& attacker,
                    const Character& defender);
-bool IsInRectangle(float width, float height, const AttackOrigin& attacker,
-                   const Character& defender, glm::vec3 at);
+bool IsInRectangle(float width, float length, const AttackOrigin& attacker,
+                   const Character& defender, glm::vec3 defenderPosition);
 
 // Tests a sector in front of the attacker that is `angle` degrees wide. The angle is measured in
 // three dimensions, so height differences matter here.
@@ -42,7 +43,7 @@ bool IsInUmbrella(const AttackOrigin& attacker, const Character& defender, float
 bool IsInUmbrellaBack90(const Character& attacker, const Character& defender);
 bool IsInUmbrellaBack180(const Character& attacker, const Character& defender);
 
-bool InDistance(glm::vec3 way, float distance);
+bool InDistance(glm::vec3 offset, float distance);
 
 // Returns the point at a distance from `self` towards `target`, at the height of `self`.
 glm::vec3 GetPoint(glm::vec3 self, glm::vec3 target, float distance);

@@ -5,28 +5,28 @@
 #include "engine/net/NetSession.h"
 #include "game/battle/fighters/Character.h"
 
-static glm::vec3 Turned(glm::vec3 way, float degrees) {
-    return glm::angleAxis(glm::radians(degrees), glm::vec3(0, 1, 0)) * way;
+static glm::vec3 RotateYaw(glm::vec3 direction, float degrees) {
+    return glm::angleAxis(glm::radians(degrees), glm::vec3(0, 1, 0)) * direction;
 }
 
-bool IsInHitArea(const HitArea& area, const AttackOrigin& from, const Character& defender) {
-    const glm::vec3 aside(from.forward.z, 0, -from.forward.x);
-    AttackOrigin spot = from;
-    spot.position += aside * area.x + from.forward * area.z;
-    spot.forward = Turned(from.forward, area.turn);
+bool IsInHitArea(const HitArea& area, const AttackOrigin& origin, const Character& defender) {
+    const glm::vec3 right(origin.forward.z, 0, -origin.forward.x);
+    AttackOrigin areaOrigin = origin;
+    areaOrigin.position += right * area.x + origin.forward * area.z;
+    areaOrigin.forward = RotateYaw(origin.forward, area.yawDegrees);
     switch (area.kind) {
         case HitArea::Circle:
-            return IsInCircle(spot, defender, area.size);
+            return IsInCircle(areaOrigin, defender, area.radiusOrLength);
         case HitArea::Box:
-            return IsInRectangle(area.widthOrAngle, area.size, spot, defender);
+            return IsInRectangle(area.widthOrAngle, area.radiusOrLength, areaOrigin, defender);
         case HitArea::Fan:
-            return IsInUmbrella(spot, defender, area.widthOrAngle, area.size);
+            return IsInUmbrella(areaOrigin, defender, area.widthOrAngle, area.radiusOrLength);
     }
     return false;
 }
 
-bool IsSurelyHit(const HitArea& area, const AttackOrigin& from, const Character& defender) {
+bool IsSurelyHit(const HitArea& area, const AttackOrigin& origin, const Character& defender) {
     static constexpr float margin = 0.2f;  // units
-    const bool looksOn = defender.IsPlayer() && !defender.session.IsClient();
-    return IsInHitArea(looksOn ? area.Widened(-margin) : area, from, defender);
+    const bool isCheckingRemotePlayer = defender.IsPlayer() && !defender.session.IsClient();
+    return IsInHitArea(isCheckingRemotePlayer ? area.Widened(-margin) : area, origin, defender);
 }

@@ -6,9 +6,9 @@
 // the time, so at most one message per minute is written.
 struct InvalidPickLog {
     static void LogOnceAMinute(App& app) {
-        InvalidPickLog& picks =
+        InvalidPickLog& pickLog =
             app.Find<InvalidPickLog>() ? app.Get<InvalidPickLog>() : app.Provide<InvalidPickLog>();
-        if (picks.throttle.TryAcquire(60, app.loop.clock.time, 0))
+        if (pickLog.throttle.TryAcquire(60, app.loop.clock.time, 0))
             app.log.LogError("服务端不包含，数据错误");
     }
 

@@ -10,37 +10,40 @@
 // reported hit must be checked against these positions.
 class PositionHistory {
 public:
-    void Record(glm::vec3 place) {  // called every fifth frame, which is 12 times per second
-        places[next] = {place.x, place.z};
-        next = (next + 1) % places.size();
-        count = std::min(count + 1, places.size());
+    void Record(glm::vec3 position) {  // called every fifth frame, which is 12 times per second
+        positions[nextIndex] = {position.x, position.z};
+        nextIndex = (nextIndex + 1) % positions.size();
+        count = std::min(count + 1, positions.size());
     }
-    void Clear() { next = count = 0; }  // call this after a teleport
+    void Clear() { nextIndex = count = 0; }  // call this after a teleport
 
     glm::vec3 GetRecentPosition() const {  // position a little more than half a second ago
-        const std::size_t back = std::min<std::size_t>(count, 8);
-        const glm::vec2 place = places[(next + places.size() - back) % places.size()];
-        return {place.x, 0, place.y};
+        const std::size_t stepsBack = std::min<std::size_t>(count, 8);
+        const glm::vec2 position =
+            positions[(nextIndex + positions.size() - stepsBack) % positions.size()];
+        return {position.x, 0, position.y};
     }
 
     // Returns whether a condition was true for any position in the last two seconds. `lag` adds
     // the seconds by which the messages of the reporting client are delayed.
-    bool WasAnywhere(const auto& isThere, double late = 0) const {
-        const std::size_t looksBack = std::min(count, static_cast<std::size_t>(12 * (2 + late)));
-        for (std::size_t i = 1; i <= looksBack; ++i)
-            if (isThere(places[(next + places.size() - i) % places.size()])) return true;
+    bool MatchesAnyPosition(const auto& condition, double lag = 0) const {
+        const std::size_t positionsToTest =
+            std::min(count, static_cast<std::size_t>(12 * (2 + lag)));
+        for (std::size_t i = 1; i <= positionsToTest; ++i)
+            if (condition(positions[(nextIndex + positions.size() - i) % positions.size()]))
+                return true;
         return false;
     }
     bool WasWithin(glm::vec3 centre, float distance, double lag = 0) const {
-        const auto isNear = [&](glm::vec2 place) {
-            return glm::length(place - glm::vec2(centre.x, centre.z)) <= distance;
+        const auto isNear = [&](glm::vec2 position) {
+            return glm::length(position - glm::vec2(centre.x, centre.z)) <= distance;
         };
-        return WasAnywhere(isNear, lag);
+        return MatchesAnyPosition(isNear, lag);
     }
 
 private:
-    std::array<glm::vec2, 84> places{};
-    std::size_t next = 0, count = 0;
+    std::array<glm::vec2, 84> positions{};
+    std::size_t nextIndex = 0, count = 0;
 };
 
 // Limits how far a player can walk, based on the time since their last reported position. After an
@@ -49,16 +52,16 @@ class MovementBudget {
 public:
     // Returns how many of these seconds the player can have walked. `lag`: seconds by which the
     // messages of the client are delayed.
-    double Spend(double seconds, double now, double late) {
-        countedUntil = std::max(countedUntil, now - jitter - late);
-        const double granted = std::min(seconds, now - countedUntil);
-        countedUntil += granted;
+    double Spend(double seconds, double now, double lag) {
+        spentUntil = std::max(spentUntil, now - jitter - lag);
+        const double granted = std::min(seconds, now - spentUntil);
+        spentUntil += granted;
         return granted;
     }
 
 private:
     static constexpr double jitter = 1;  // seconds of delay that are normal on a bad connection
-    double countedUntil = -jitter;
+    double spentUntil = -jitter;
 };
 
 // Limits how often something can happen: once per interval on average. Short bursts are allowed.
@@ -67,13 +70,13 @@ public:
     // Returns whether the event is allowed now; `seconds` is the interval. `burst`: how many
     // seconds too early an event may come. `lag`: seconds by which the client's messages are
     // delayed.
-    bool TryAcquire(double seconds, double now, double burst = 1.5, double late = 0) {
-        const double from = std::max(due, now - late);
-        if (from > now + burst) return false;
-        due = from + seconds;
+    bool TryAcquire(double seconds, double now, double burst = 1.5, double lag = 0) {
+        const double startsAt = std::max(nextAllowedAt, now - lag);
+        if (startsAt > now + burst) return false;
+        nextAllowedAt = startsAt + seconds;
         return true;
     }
 
 private:
-    double due = 0;
+    double nextAllowedAt = 0;
 };

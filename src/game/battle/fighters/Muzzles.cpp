@@ -9,17 +9,17 @@ std::vector<AttackOrigin> MuzzlesOf(const Character& character, std::string_view
 
 std::vector<AttackOrigin> MuzzlesOf(const Object& object, std::string_view name) {
     const Transform& body = *object.Find<Transform>();
-    std::vector<AttackOrigin> spots;
+    std::vector<AttackOrigin> origins;
     for (const Muzzle& muzzle : object.Find<Animator>()->machine.muzzles) {
         if (muzzle.name != name) continue;
-        const glm::vec3 way = glm::vec3(muzzle.x, muzzle.y, muzzle.z) * body.scale.x;
-        spots.emplace_back(body.WorldPosition() + body.WorldRotation() * way,
-                           body.Yaw() + muzzle.yaw);
+        const glm::vec3 offset = glm::vec3(muzzle.x, muzzle.y, muzzle.z) * body.scale.x;
+        origins.emplace_back(body.WorldPosition() + body.WorldRotation() * offset,
+                             body.Yaw() + muzzle.yaw);
     }
-    return spots;
+    return origins;
 }
 
 AttackOrigin MuzzleOf(const Character& character, std::string_view name) {
-    const std::vector<AttackOrigin> spots = MuzzlesOf(character, name);
-    return spots.empty() ? character.transform : spots.front();
+    const std::vector<AttackOrigin> origins = MuzzlesOf(character, name);
+    return origins.empty() ? character.transform : origins.front();
 }

@@ -4,43 +4,46 @@
 
 #include "game/battle/fighters/Buffs.h"
 
-static std::string NameOf(std::string_view field) {
+static std::string GetLogName(std::string_view field) {
     if (field.starts_with("hp")) return "HP" + std::string(field.substr(2));
     std::string name(field);
     name[0] = static_cast<char>(std::toupper(name[0]));
     return name;
 }
 
-static void Append(std::string& list, const std::string& item) {
+static void AppendItem(std::string& list, const std::string& item) {
     list += (list.empty() ? "" : ", ") + item;
 }
 
 std::string TextOf(const BuffNetworkData& data) {
     std::string text;
     for (auto buff = data.buffs.rbegin(); buff != data.buffs.rend(); ++buff)
-        Append(text, "ID: " + std::to_string(buff->id) + ", Count: " + std::to_string(buff->count) +
-                         ", Caster: " + std::to_string(buff->caster));
+        AppendItem(text, "ID: " + std::to_string(buff->id) +
+                             ", Count: " + std::to_string(buff->count) +
+                             ", Caster: " + std::to_string(buff->caster));
     return text.empty() ? "No Buffs" : text;
 }
 
 std::string TextOf(const TreasuresNetworkData& treasures) {
     std::string text;
-    for (const std::int32_t id : treasures.treasureList) Append(text, std::to_string(id));
+    for (const std::int32_t id : treasures.treasureList) AppendItem(text, std::to_string(id));
     return text.empty() ? "No Treasures" : text;
 }
 
 std::string TextOf(const records::Type& record, const void* value) {
     std::string text;
     for (const records::Field& field : record.fields()) {
-        const void* place = field.AddressIn(value);
+        const void* fieldAddress = field.AddressIn(value);
         char number[24];
-        if (field.type->kind == records::Kind::Float)
-            std::snprintf(number, sizeof number, "%g", *static_cast<const float*>(place));
-        else if (field.type->kind == records::Kind::Int16)
-            std::snprintf(number, sizeof number, "%d", *static_cast<const std::int16_t*>(place));
+        if (field.type->kind == records::TypeKind::Float)
+            std::snprintf(number, sizeof number, "%g", *static_cast<const float*>(fieldAddress));
+        else if (field.type->kind == records::TypeKind::Int16)
+            std::snprintf(number, sizeof number, "%d",
+                          *static_cast<const std::int16_t*>(fieldAddress));
         else
-            std::snprintf(number, sizeof number, "%d", *static_cast<const std::int32_t*>(place));
-        Append(text, NameOf(field.name) + ": " + number);
+            std::snprintf(number, sizeof number, "%d",
+                          *static_cast<const std::int32_t*>(fieldAddress));
+        AppendItem(text, GetLogName(field.name) + ": " + number);
     }
     return text;
 }

@@ -18,11 +18,11 @@ std::optional<EquippedItems> GetEquippedItems(const StructUser& user, const Tabl
 
 // The models of a dressed figure, in the order in which they are added.
 struct Outfit {
-    std::vector<std::string> pieces;
+    std::vector<std::string> modelNames;
     bool showsFace = false;  // whether the avatar's hair and eyes are visible
 };
 
-struct LookOptions {
+struct OutfitOptions {
     bool forceShowFace = false;   // shows the avatar's face and hair instead of the head item
     bool inPortraitMode = false;  // some tops show the bottom item only in portraits
     // Selects an alternative model, such as "Doctor", for items that have one.
@@ -31,5 +31,5 @@ struct LookOptions {
 
 // Without an avatar, only the equipment is shown. Returns nothing if the avatar has a style or
 // colour that this version of the game does not know.
-std::optional<Outfit> Dress(const EquippedItems& worn, const StructAvatar* avatar,
-                            LookOptions options = {});
+std::optional<Outfit> BuildOutfit(const EquippedItems& equipped, const StructAvatar* avatar,
+                                  OutfitOptions options = {});

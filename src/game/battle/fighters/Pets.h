@@ -8,7 +8,7 @@ class Treasures;
 
 ENUM(PetType, CLOUD, DRAGON, DEATH, BANANA, MOON, ZERO, SICKLE, UNICORN, LINNEA)
 
-struct PetRow;
+struct PetTypeData;
 
 // A small creature that flies at a fixed position beside its owner and attacks. It is simulated on
 // all peers, but its damage is applied only once.
@@ -16,29 +16,29 @@ class Pet final : public Component {
 public:
     // The object must already have its Transform and Animator. `index` is the pet's number among
     // the owner's pets, which determines its position.
-    Pet(Object& object, Character& owner, PetType type, std::size_t place);
+    Pet(Object& object, Character& owner, PetType type, std::size_t index);
     void LateUpdate() override;
 
     void Attack(NetId target);  // `target` is 0 for attacks around the pet
 
     const PetType type;
-    const PetRow& row;
-    double attacksAt = 0;  // on the server: time of the next attack
+    const PetTypeData& typeData;
+    double nextAttackAt = 0;  // on the server: time of the next attack
 
 private:
     void OnClipEvent(const ClipEvent& event);
     void Shoot(ProjectileId id);
     void TelegraphAttack();
-    void Turn();
+    void UpdateYaw();
 
     const WeakRef<Character> owner;
     const glm::vec3 positionDelta;  // offset from the owner; it does not rotate with the owner
     Transform& transform;
     WeakRef<Character> target;
     WeakRef<Summon> beam;
-    double attackedAt = -100, attackEndsAt = 0;
-    float yawBefore = 0;  // yaw towards the target when the attack started
-    int clouds = 0;       // number of clouds that the pet has created
+    double attackStartedAt = -100, attackEndsAt = 0;
+    float attackYaw = 0;  // yaw towards the target when the attack started
+    int cloudCount = 0;   // number of clouds that the pet has created
 };
 
 // The pets of a player or of the player boss. They come from equipment, suits and treasures, and
@@ -56,13 +56,13 @@ public:
 
 private:
     void AddMissingPets();
-    void Attack(std::size_t id, Character* target);
-    void ShowAttack(std::int32_t id, NetId target);
-    void Cast();
+    void Attack(std::size_t index, Character* target);
+    void ShowAttack(std::int32_t index, NetId target);
+    void CastMoonPetHealing();
 
     ClientRpc<std::int32_t, NetId> AttackClientRpc{*this, &Pets::ShowAttack};
 
-    NetId TargetOf(const Pet& pet) const;
+    NetId FindTarget(const Pet& pet) const;
 
     Character& owner;
     Treasures& treasures;

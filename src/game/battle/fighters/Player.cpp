@@ -29,13 +29,13 @@
 #include "game/battle/treasures/Goods.h"
 #include "game/battle/treasures/Hannyas.h"
 
-static constexpr float farthestSeen = 100;
+static constexpr float maxTargetDistance = 100;
 
 Player::Player(Object& object)
     : Character(object, nullptr),
       transferNet(object.Add<TransferNet>(*this)),
       attacks(object.Add<Attacks>(*this)),
-      shots(object.Add<ProjectileLauncher>(*this)),
+      projectileLauncher(object.Add<ProjectileLauncher>(*this)),
       revival(object.Add<Revival>(*this)),
       summons(object.Add<Summons>(*this)),
       treasures(object.Add<Treasures>(*this)),
@@ -45,9 +45,9 @@ Player::Player(Object& object)
       talk(object.Add<Talk>()),
       emote(object.Add<Emote>(*this)),
       toyNet(object.Add<ToyNet>(*this)),
-      snowballer(scene.data.Kind().isSnowballs ? &object.Add<Snowballer>(*this) : nullptr) {
+      snowballer(scene.data.Kind().isSnowballFight ? &object.Add<Snowballer>(*this) : nullptr) {
     object.Add<UnreportedHits>(*this);
-    agent.pushable = false;
+    agent.isPushable = false;
     typeClient.Watch(*this, [this](PlayerActionTypeClient action) { FinalAction(action); });
 }
 
@@ -90,38 +90,39 @@ void Player::InitAttribute() {
 // Applies equipment that provides a mount.
 void Player::ApplyEquipmentAbilities() {
     if (fighters.role.IsLocalOrRemoteServer() || !scene.data.Kind().hasEquipmentAbilities) return;
-    for (const AttrsWrapper::Pair& feature : GetEquipmentAbilities(app.Get<Tables>(), *userData)) {
-        if (feature.key == 100) mount.Set(MountType::CATCLOUD);
-        if (feature.key == 101) mount.Set(MountType::HORSE);
+    for (const AttrsWrapper::Pair& ability : GetEquipmentAbilities(app.Get<Tables>(), *userData)) {
+        if (ability.key == 100) mount.Set(MountType::CATCLOUD);
+        if (ability.key == 101) mount.Set(MountType::HORSE);
     }
 }
 
 void Player::Update() {
     if (!fighters.readyToBattle) return;
     Character::Update();
-    const bool isNew = transformState.Get().x == TransformNetworkData::nowhere;
-    if (reportedTransform && !isNew && app.loop.clock.EveryFifthFrame()) FollowOwner();
+    const bool hasNoPosition = transformState.Get().x == TransformNetworkData::notSet;
+    if (reportedTransform && !hasNoPosition && app.loop.clock.EveryFifthFrame())
+        FollowReportedPosition();
     if (net.IsOwnedLocally() && app.loop.clock.EveryFifthFrame()) transferNet.CheckTransferClient();
 }
 
 Player* Player::Companion() const { return fighters.P1 == this ? fighters.P2 : fighters.P1; }
 
-void Player::SkillMoveOrAttack(glm::vec3 stick) {
+void Player::SkillMoveOrAttack(glm::vec3 joystick) {
     if (IsDead() || InLoseControlState() || !fighters.readyToBattle) return;
     const NetId target = FoundEnemy();
-    const float length = glm::length(stick);
+    const float length = glm::length(joystick);
     if (length < 1e-5f) {
-        const bool waits = snowballer && !snowballer->MayThrow();
-        if (target != 0 && !waits) return attacks.AttackClient(target);
+        const bool mustWait = snowballer && !snowballer->CanThrow();
+        if (target != 0 && !mustWait) return attacks.AttackClient(target);
         return typeClient.Set(PlayerActionTypeClient::STOPMOVE);
     }
 
     // The second player in a snowball fight sees the room from the opposite side.
-    if (slot == SlotType::P2 && snowballer) stick = -stick;
-    const float step = attribute.final.speed * static_cast<float>(app.loop.clock.Delta());
-    const glm::vec3 from = transform.WorldPosition(), to = from + stick * (step / length);
+    if (slot == SlotType::P2 && snowballer) joystick = -joystick;
+    const float step = attribute.final.speed * static_cast<float>(app.loop.clock.DeltaTime());
+    const glm::vec3 from = transform.WorldPosition(), to = from + joystick * (step / length);
     transform.SetWorld(fighters.level->navMesh.Walk(from, to), transform.WorldRotation());
-    LookAt(transform.WorldPosition() + stick, turnSeconds);
+    LookAt(transform.WorldPosition() + joystick, turnSeconds);
     typeClient.Set(PlayerActionTypeClient::MOVE);
 }
 
@@ -129,15 +130,15 @@ void Player::SkillMoveOrAttack(glm::vec3 stick) {
 // at any distance.
 NetId Player::FoundEnemy() {
     if (snowballer) {
-        const Player* other = Companion();
-        return other && !other->IsDead() ? other->net.Id() : 0;
+        const Player* opponent = Companion();
+        return opponent && !opponent->IsDead() ? opponent->net.Id() : 0;
     }
     targetNetId = 0;
-    float nearest = farthestSeen;
+    float nearest = maxTargetDistance;
     for (const WeakRef<Character>& enemy : fighters.listEnemy) {
         if (!enemy || enemy->IsDead()) continue;
-        const glm::vec3 way = enemy->transform.WorldPosition() - transform.WorldPosition();
-        const float distance = glm::length(glm::vec2(way.x, way.z));
+        const glm::vec3 offset = enemy->transform.WorldPosition() - transform.WorldPosition();
+        const float distance = glm::length(glm::vec2(offset.x, offset.z));
         if (distance >= nearest) continue;
         nearest = distance;
         enemyNearest = enemy->net.Id();
@@ -166,32 +167,34 @@ void Player::OnHit(Character&) {
     emote.CancelAsEasyCancel();
 }
 
-bool Player::IsPlausibleHit(const HitInfo& blow) {
-    if (blow.defender.IsPlayer() != (snowballer != nullptr)) return false;
-    if (snowballer) return snowballer->IsPlausibleHit(blow);
-    return TraitsOf(blow.type).staff ? shots.IsPlausibleHit(blow) : attacks.IsPlausibleHit(blow);
+bool Player::IsPlausibleHit(const HitInfo& hit) {
+    if (hit.defender.IsPlayer() != (snowballer != nullptr)) return false;
+    if (snowballer) return snowballer->IsPlausibleHit(hit);
+    return TraitsOf(hit.type).isStaff ? projectileLauncher.IsPlausibleHit(hit)
+                                      : attacks.IsPlausibleHit(hit);
 }
 
 // Positions from the previous room can still arrive late: they are ignored.
-void Player::HandleTransform(TransformNetworkData place) {
+void Player::HandleTransform(TransformNetworkData reported) {
     if (transferNet.readyPass != scene.data.indexPass.Get()) return;
-    reportedTransform = place;
-    FollowOwner();
+    reportedTransform = reported;
+    FollowReportedPosition();
 }
 
-static float Flat(glm::vec3 from, glm::vec3 to) {
+static float HorizontalDistance(glm::vec3 from, glm::vec3 to) {
     return glm::length(glm::vec2(to.x - from.x, to.z - from.z));
 }
 
-static float LengthOf(glm::vec3 from, const std::vector<glm::vec3>& way) {
+static float GetPathLength(glm::vec3 from, const std::vector<glm::vec3>& path) {
     float length = 0;
-    for (const glm::vec3& corner : way) length += Flat(std::exchange(from, corner), corner);
+    for (const glm::vec3& corner : path)
+        length += HorizontalDistance(std::exchange(from, corner), corner);
     return length;
 }
 
-static glm::vec3 Along(glm::vec3 from, const std::vector<glm::vec3>& way, float length) {
-    for (const glm::vec3& corner : way) {
-        const float step = Flat(from, corner);
+static glm::vec3 GetPointOnPath(glm::vec3 from, const std::vector<glm::vec3>& path, float length) {
+    for (const glm::vec3& corner : path) {
+        const float step = HorizontalDistance(from, corner);
         if (step > length) return glm::mix(from, corner, length / step);
         length -= step;
         from = corner;
@@ -201,40 +204,43 @@ static glm::vec3 Along(glm::vec3 from, const std::vector<glm::vec3>& way, float 
 
 // Returns a walkable path, around obstacles if necessary, that ends as close to the position as
 // possible.
-std::vector<glm::vec3> Player::WayTo(glm::vec3 from, const TransformNetworkData& place) const {
-    static constexpr float leeway = 0.3f;  // units; positions are sent in tenths of a unit
-    const glm::vec3 to(static_cast<float>(place.x) * 0.1f, from.y,
-                       static_cast<float>(place.z) * 0.1f);
-    const NavMesh& ground = fighters.level->navMesh;
-    const std::optional<glm::vec3> edge = ground.Raycast(from, to);
-    if (!edge || Flat(*edge, to) < leeway) return {to};
-    std::vector<glm::vec3> way = ground.FindPath(from, to);
-    if (way.empty()) return {from};
-    if (Flat(way.back(), to) < leeway) way.back() = to;
-    return way;
+std::vector<glm::vec3> Player::FindPathTo(glm::vec3 from,
+                                          const TransformNetworkData& destination) const {
+    static constexpr float tolerance = 0.3f;  // units; positions are sent in tenths of a unit
+    const glm::vec3 to(static_cast<float>(destination.x) * 0.1f, from.y,
+                       static_cast<float>(destination.z) * 0.1f);
+    const NavMesh& navMesh = fighters.level->navMesh;
+    const std::optional<glm::vec3> edge = navMesh.Raycast(from, to);
+    if (!edge || HorizontalDistance(*edge, to) < tolerance) return {to};
+    std::vector<glm::vec3> path = navMesh.FindPath(from, to);
+    if (path.empty()) return {from};
+    if (HorizontalDistance(path.back(), to) < tolerance) path.back() = to;
+    return path;
 }
 
 // Moves the player towards the reported position, but not faster than it can walk. A tolerance is
 // necessary because the client learns later that the player has become slower.
-void Player::FollowOwner() {
-    static constexpr float haste = 1.25f;
-    const bool isNew = transformState.Get().x == TransformNetworkData::nowhere;
-    const glm::vec3 from = isNew ? GetSpawnPosition() : GetNetworkPosition();
-    const std::vector<glm::vec3> way = WayTo(from, *reportedTransform);
-    const float length = LengthOf(from, way);
-    const double seconds = length / (attribute.final.speed * haste);
+void Player::FollowReportedPosition() {
+    static constexpr float speedTolerance = 1.25f;
+    const bool hasNoPosition = transformState.Get().x == TransformNetworkData::notSet;
+    const glm::vec3 from = hasNoPosition ? GetSpawnPosition() : GetNetworkPosition();
+    const std::vector<glm::vec3> path = FindPathTo(from, *reportedTransform);
+    const float length = GetPathLength(from, path);
+    const double seconds = length / (attribute.final.speed * speedTolerance);
     const double granted =
         movementBudget.Spend(seconds, app.loop.clock.time, session.LagOf(net.Owner()));
-    const bool isThere = granted >= seconds;
-    const glm::vec3 reached =
-        isThere ? way.back() : Along(from, way, length * static_cast<float>(granted / seconds));
-    transformState.Set({Rounded(reached.x * 10), Rounded(reached.z * 10), reportedTransform->yRot});
-    if (isThere) reportedTransform.reset();
+    const bool hasArrived = granted >= seconds;
+    const glm::vec3 newPosition =
+        hasArrived ? path.back()
+                   : GetPointOnPath(from, path, length * static_cast<float>(granted / seconds));
+    transformState.Set(
+        {Rounded(newPosition.x * 10), Rounded(newPosition.z * 10), reportedTransform->yRot});
+    if (hasArrived) reportedTransform.reset();
 }
 
 glm::vec3 Player::GetSpawnPosition() const {
-    const SpawnPoints& starts = fighters.level->spawnPoints;
-    return slot == SlotType::P1 ? starts.positionP1 : starts.positionP2;
+    const SpawnPoints& spawnPoints = fighters.level->spawnPoints;
+    return slot == SlotType::P1 ? spawnPoints.positionP1 : spawnPoints.positionP2;
 }
 
 void Player::EndSetPosition() {
@@ -244,19 +250,19 @@ void Player::EndSetPosition() {
 }
 
 void Player::GainCoins(std::int32_t count) {
-    const BonusSource loot{BonusSourceKind::Loot};
-    bonuses.Set(loot, {.coin = bonuses.Of(loot).coin + count});
+    const BonusSource lootSource{BonusSourceKind::Loot};
+    bonuses.Set(lootSource, {.coin = bonuses.GetBonus(lootSource).coin + count});
 }
 
 BattleUserState Player::DumpUserState() const {
     BattleUserState state{transformState.Get(),
                           hpState.Get(),
                           rage.mpState.Get(),
-                          bonuses.Get(),
-                          buffs.Get(),
+                          bonuses.GetAll(),
+                          buffs.GetState(),
                           treasures.state,
                           goods.state,
-                          object.Find<UnreportedHits>()->trust,
+                          object.Find<UnreportedHits>()->hitReportTrust,
                           scene.data.indexPass.Get()};
     app.log.LogDebug(
         "DumpUserStateAtServer ((ClientId:" + std::to_string(net.Owner()) + "): TransformState=(" +
@@ -264,7 +270,7 @@ BattleUserState Player::DumpUserState() const {
         ", MPState=" + std::to_string(state.mpState.mp) +
         ", AttributeState=" + TextOf(attribute.final) +
         ", TreasuresState=" + TextOf(TreasuresNetworkData{treasures.state.treasureList}) +
-        "), Bonuses=" + TextOf(bonuses.Sum()));
+        "), Bonuses=" + TextOf(bonuses.GetTotal()));
     return state;
 }
 
@@ -276,5 +282,5 @@ void Player::RestoreUserState(const BattleUserState& state) {
     buffs.Restore(state.buffs);
     treasures.Restore(state.treasures);
     goods.state = state.goods;
-    object.Find<UnreportedHits>()->trust = state.trust;
+    object.Find<UnreportedHits>()->hitReportTrust = state.hitReportTrust;
 }

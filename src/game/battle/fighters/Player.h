@@ -37,9 +37,9 @@ public:
 
     Player* Companion() const;  // the other player; null while disconnected
 
-    // Called each frame on the user's own client. `stick` is the direction of the joystick in x and
-    // z; zero if it is released.
-    void SkillMoveOrAttack(glm::vec3 stick);
+    // Called each frame on the user's own client. `joystick` is the direction of the joystick in x
+    // and z; zero if it is released.
+    void SkillMoveOrAttack(glm::vec3 joystick);
 
     // Chooses the target of the next attack and returns it. Also stores the nearest enemy, which
     // the interface points at.
@@ -66,7 +66,7 @@ public:
 
     TransferNet& transferNet;
     Attacks& attacks;
-    ProjectileLauncher& shots;
+    ProjectileLauncher& projectileLauncher;
     Revival& revival;
     Summons& summons;
     Treasures& treasures;
@@ -81,13 +81,14 @@ public:
 protected:
     void InitAttribute() override;
     float WalkAnimationSpeed() const override { return 5.5f; }
-    void HandleTransform(TransformNetworkData place) override;
-    bool IsPlausibleHit(const HitInfo& blow) override;
+    void HandleTransform(TransformNetworkData reported) override;
+    bool IsPlausibleHit(const HitInfo& hit) override;
 
 private:
     glm::vec3 GetSpawnPosition() const;
-    void FollowOwner();
-    std::vector<glm::vec3> WayTo(glm::vec3 from, const TransformNetworkData& place) const;
+    void FollowReportedPosition();
+    std::vector<glm::vec3> FindPathTo(glm::vec3 from,
+                                      const TransformNetworkData& destination) const;
     void ApplyEquipmentAbilities();
     void FinalAction(PlayerActionTypeClient action);
 

@@ -37,7 +37,7 @@ struct ProjectileLaunch {
     RECORD(ProjectileLaunch, id, target, x, z, yaw)
 };
 
-void SpawnProjectile(Character& attacker, const ProjectileLaunch& shot);  // on this peer only
+void SpawnProjectile(Character& attacker, const ProjectileLaunch& launch);  // on this peer only
 
 // A flying projectile. Each client simulates its own copy; the attacker's client reports hits on
 // enemies, and a player's own client reports hits on that player. The effects are child objects.
@@ -45,12 +45,12 @@ void SpawnProjectile(Character& attacker, const ProjectileLaunch& shot);  // on 
 class Projectile final : public Component {
 public:
     static constexpr float distanceMax = 25;
-    static double GetMaxFlightSeconds(const ProjectileData& row) {
-        return distanceMax / row.moveSpeed;
+    static double GetMaxFlightSeconds(const ProjectileData& projectileData) {
+        return distanceMax / projectileData.moveSpeed;
     }
 
     // The object must already have its Transform.
-    Projectile(Object& object, Character& attacker, const ProjectileLaunch& shot);
+    Projectile(Object& object, Character& attacker, const ProjectileLaunch& launch);
     void Update() override;
 
     const ProjectileData& data;
@@ -59,12 +59,12 @@ public:
     Event<bool> ended;  // the argument tells whether it has hit a fighter
 
 private:
-    bool MayHit(const Character& defender);
-    void Hit();
+    bool CanHit(const Character& defender);
+    void HitTargets();
     void End(bool isCollision);
 
     const WeakRef<Character> defender;
-    const double endsAt;
+    const double flightEndsAt;
     const bool isSnowball;
     bool isFlying = true;
     // For piercing projectiles: time until which they cannot hit a fighter again.

@@ -16,12 +16,12 @@ public:
     std::vector<ProjectileLaunch> PrepareLaunches(ProjectileId id, NetId target) const;
     // Launches a projectile on this peer only. Clients show it; a dedicated server does not
     // simulate it, but remembers that it can hit.
-    void LaunchProjectile(const ProjectileLaunch& shot);
-    bool IsPlausibleHit(const HitInfo& blow);  // on the server: checks a reported hit
+    void LaunchProjectile(const ProjectileLaunch& launch);
+    bool IsPlausibleHit(const HitInfo& hit);  // on the server: checks a reported hit
 
 private:
-    void HandleProjectile(ProjectileLaunch shot);
-    void ShowProjectile(ProjectileLaunch shot);
+    void HandleProjectile(ProjectileLaunch launch);
+    void ShowProjectile(ProjectileLaunch launch);
 
     ServerRpc<ProjectileLaunch> ProjectileByPlayerServerRpc{*this,
                                                             &ProjectileLauncher::HandleProjectile};
@@ -32,8 +32,8 @@ private:
 
     struct PendingProjectile {
         AttackType type{};
-        glm::vec3 from{};
-        double until = 0;
+        glm::vec3 startPosition{};
+        double expiresAt = 0;
     };
-    std::vector<PendingProjectile> flights;
+    std::vector<PendingProjectile> pendingProjectiles;
 };

@@ -12,13 +12,13 @@ class Rage final : public NetComponent {
 public:
     Rage(Object& object, Character& character);
 
-    void Gain(int gained);
-    void Prolong(double more);
+    void AddPoints(int points);
+    void Extend(double extraSeconds);
     void EndRage();  // when its time is over, on death and when the player leaves
     void Update() override;
 
     NetVariable<MPNetworkData> mpState{*this};  // rage points, 0 to 100
-    NetVariable<bool> raging{*this};
+    NetVariable<bool> isRaging{*this};
 
 private:
     void StartRage();

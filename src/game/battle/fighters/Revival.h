@@ -13,14 +13,14 @@ public:
 
     // Returns the companion if this player can revive them now: they are dead and close, and no
     // enemy is left. Otherwise returns null.
-    Player* FindRevivableCompanion(float leeway = 0) const;
+    Player* FindRevivableCompanion(float tolerance = 0) const;
     void ReviveClient();  // called on this player's own client; revives the companion
 
     Property<bool> isReviving;  // on each peer, from the companion's tap until the player stands up
 
 private:
     void Revive();
-    void StandUp();
+    void RestoreHealth();
     void HandleRevive();
     bool IsBattleLost() const;
     void LoseBattle();
@@ -31,5 +31,5 @@ private:
     ClientRpc<> LoseClientRpc{*this, &Revival::ShowDefeat};
 
     Player& player;
-    bool isLost = false;  // only used on the server
+    bool isBattleLost = false;  // only used on the server
 };

@@ -36,26 +36,26 @@ public:
     void Update() override;
 
     // For scripts:
-    bool Has(std::int32_t treasure) const;  // whether the owner has this treasure
-    double Age() const;                     // seconds since the summon was created
+    bool HasTreasure(std::int32_t treasureId) const;  // whether the owner has this treasure
+    double Age() const;                               // seconds since the summon was created
     Loop::Wait Wait(double seconds) const { return Seconds(app.loop, seconds); }
     // Waits until the summon hits this area. Until then, players who are in danger see the area
     // marked.
-    Loop::Wait TelegraphArea(const HitArea& where, float seconds);
+    Loop::Wait TelegraphArea(const HitArea& area, float seconds);
     Loop::Wait TelegraphArea(float reach, float seconds) {
-        return TelegraphArea(HitArea{.size = reach}, seconds);
+        return TelegraphArea(HitArea{.radiusOrLength = reach}, seconds);
     }
-    // `players` if the owner is a player, otherwise `bosses`
-    float PickByOwner(float players, float bosses) const;
-    Task<> Grow(float to, double seconds);
+    // `playerValue` if the owner is a player, otherwise `bossValue`
+    float PickByOwner(float playerValue, float bossValue) const;
+    Task<> ScaleTo(float to, double seconds);
     // Returns enemies of the owner in range, including their body radius.
-    std::vector<Character*> Foes(float reach) const;
-    std::vector<Character*> Friends(float reach) const;
+    std::vector<Character*> FindFoes(float reach) const;
+    std::vector<Character*> FindAllies(float reach) const;
     void Hit(Character& foe, AttackType type) const;
     bool HitAllFoes(float reach, AttackType type) const;  // returns whether any were hit
     void ApplyDebuff(Character& foe, BuffNameType buff, std::int32_t count) const;
     // `fraction` refers to the fighter's maximum health.
-    void HealByFraction(Character& fighter, float share) const;
+    void HealByFraction(Character& fighter, float fraction) const;
 
     const WeakRef<Character> owner, target;
     Transform& transform;
@@ -66,7 +66,7 @@ public:
     std::vector<HitArea> dangerAreas;  // areas that hurt after `firstHitTime`
     float firstHitTime = 0;
     bool IsOver() const { return isOver; }
-    Event<> burst;                          // the visual effect starts again
+    Event<> effectRestarted;                // the visual effect starts again
     Event<const std::string&> soundPlayed;  // name of the sound
     Event<> screenShaken;                   // shakes the screen of the owner's client
     Event<double> hitPaused;  // the effect pauses for this number of seconds after a hit
@@ -83,14 +83,14 @@ public:
     Summons(Object& object, Character& owner) : NetComponent(object), owner(owner) {}
 
     // On the server: creates it on all peers.
-    void Spawn(const std::string& name, glm::vec3 place, const Character* target = nullptr);
+    void Spawn(const std::string& name, glm::vec3 position, const Character* target = nullptr);
     // Only on this peer. Used by pets, which are simulated on all peers anyway.
-    Summon& SpawnLocally(const std::string& name, const AttackOrigin& spot, NetId target = 0);
+    Summon& SpawnLocally(const std::string& name, const AttackOrigin& origin, NetId target = 0);
 
-    Event<Summon&> made;  // lets views show the new summon
+    Event<Summon&> summonCreated;  // lets views show the new summon
 
 private:
-    void HandleSummon(SummonRequest summoning);
+    void HandleSummon(SummonRequest request);
 
     Character& owner;
     ClientRpc<SummonRequest> SummonClientRpc{*this, &Summons::HandleSummon};

@@ -9,36 +9,38 @@
 
 static constexpr double minInterval = 0.5;  // average seconds between two messages
 
-static constexpr std::string_view largeStarts = "<size=200%>", largeEnds = "</size>";
+static constexpr std::string_view largePrefix = "<size=200%>", largeSuffix = "</size>";
 
 std::string FormatLargeEmoji(const std::string& emoji) {
-    return std::string(largeStarts) + emoji + std::string(largeEnds);
+    return std::string(largePrefix) + emoji + std::string(largeSuffix);
 }
 
 std::optional<std::string> ParseLargeEmoji(const std::string& content) {
-    if (!content.starts_with(largeStarts) || !content.ends_with(largeEnds)) return {};
-    const std::size_t marks = largeStarts.size() + largeEnds.size();
-    std::string emoji = content.substr(largeStarts.size(), content.size() - marks);
-    constexpr char32_t first = 0x1f000;
+    if (!content.starts_with(largePrefix) || !content.ends_with(largeSuffix)) return {};
+    const std::size_t markupLength = largePrefix.size() + largeSuffix.size();
+    std::string emoji = content.substr(largePrefix.size(), content.size() - markupLength);
+    constexpr char32_t firstEmoji = 0x1f000;
     const std::u32string characters = DecodeUtf8(emoji);
-    if (characters.size() != 1 || characters[0] < first || !IsDisplayable(characters[0])) return {};
+    if (characters.size() != 1 || characters[0] < firstEmoji || !IsDisplayable(characters[0]))
+        return {};
     return emoji;
 }
 
-void Talk::Say(const std::string& content) {
+void Talk::SendChatMessage(const std::string& content) {
     if (!session.IsClient() || !net.IsOwnedLocally() || content.empty()) return;
-    if (!app.Get<Data>().inReview) said.Emit(content);
+    if (!app.Get<Data>().inReview) messageReceived.Emit(content);
     if (!session.IsHost()) TalkServerRpc(content);
 }
 
 // Clients already check messages, so only a modified client can send a forbidden one.
-void Talk::Relay(std::string content) {
+void Talk::RelayMessage(std::string content) {
     if (session.IsHost() || object.Find<Player>()->userData->isMuted) return;
-    if (!ParseLargeEmoji(content) && !IsAllowed(app.Get<SensitiveWords>(), content, chatLine))
+    if (!ParseLargeEmoji(content) &&
+        !IsAllowedText(app.Get<SensitiveWords>(), content, chatMessageRule))
         return;
     if (throttle.TryAcquire(minInterval, app.loop.clock.time)) TalkClientRpc(std::move(content));
 }
 
 void Talk::HandleMessage(std::string content) {
-    if (!net.IsOwnedLocally()) said.Emit(content);
+    if (!net.IsOwnedLocally()) messageReceived.Emit(content);
 }

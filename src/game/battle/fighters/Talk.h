@@ -17,15 +17,15 @@ class Talk final : public NetComponent {
 public:
     using NetComponent::NetComponent;
 
-    void Say(const std::string& content);  // on the player's own client
+    void SendChatMessage(const std::string& content);  // on the player's own client
 
-    Event<const std::string&> said;  // only emitted on clients
+    Event<const std::string&> messageReceived;  // only emitted on clients
 
 private:
-    void Relay(std::string content);
+    void RelayMessage(std::string content);
     void HandleMessage(std::string content);
 
     Throttle throttle;
-    ServerRpc<std::string> TalkServerRpc{*this, &Talk::Relay};
+    ServerRpc<std::string> TalkServerRpc{*this, &Talk::RelayMessage};
     ClientRpc<std::string> TalkClientRpc{*this, &Talk::HandleMessage};
 };

@@ -8,7 +8,7 @@ class Character;
 
 // Return all living opponents of a fighter, or all living fighters on its side.
 std::vector<Character*> FoesOf(const Character& fighter);
-std::vector<Character*> FriendsOf(const Character& fighter);
+std::vector<Character*> AlliesOf(const Character& fighter);
 
 // Functions that choose the target of a fighter. They return its network id, or 0 if there is none.
 // Fighters are checked in the order of their lists.

@@ -10,28 +10,28 @@ public:
     void Update() override;
 
     // Only called on the player's own client:
-    bool Show(ToyType next);  // returns false if the player cannot use a toy now
-    void Play(std::int32_t key);
-    void Hide();
-    static constexpr std::int32_t keys = 15;
+    bool ShowToy(ToyType newToy);  // returns false if the player cannot use a toy now
+    void PlayNote(std::int32_t key);
+    void HideToy();
+    static constexpr std::int32_t keyCount = 15;
 
     // Only for clients, so that views can show the toy:
     Property<ToyType> toy{ToyType::NONE};
-    Event<std::int32_t> played;
+    Event<std::int32_t> notePlayed;
 
     // Set when the player has found the hidden melody, which gives them a turkey costume.
-    NetVariable<bool> isTurkey{*this};
-    ServerRpc<> TurkeyServerRpc{*this, &ToyNet::TakeTurkey};
+    NetVariable<bool> hasTurkeyCostume{*this};
+    ServerRpc<> TurkeyServerRpc{*this, &ToyNet::HandleTurkeyFound};
 
 private:
-    void SetToy(ToyType next);
-    void PlayKey(std::int32_t key);
-    void HandleToy(ToyType next);
+    void SetToy(ToyType newToy);
+    void PlayNoteLocally(std::int32_t key);
+    void HandleToy(ToyType newToy);
     void HandleKey(std::int32_t key);
     void ShowKey(std::int32_t key);
-    void TakeTurkey();
+    void HandleTurkeyFound();
 
-    NetVariable<ToyType> shown{*this, ToyType::NONE};
+    NetVariable<ToyType> sharedToy{*this, ToyType::NONE};
     ServerRpc<ToyType> ToyServerRpc{*this, &ToyNet::HandleToy};
     ServerRpc<std::int32_t> KeyServerRpc{*this, &ToyNet::HandleKey};
     ClientRpc<std::int32_t> KeyClientRpc{*this, &ToyNet::ShowKey};

@@ -72,7 +72,7 @@ struct TreasureState {
     RECORD(TreasureState, treasureList, pickedPass, walkDistance, notes)
 
     double GetValue(std::int32_t id) const;  // 0 if nothing is stored
-    void SetValue(std::int32_t id, double note);
+    void SetValue(std::int32_t id, double value);
 };
 
 // The treasures of a player or of a PlayerBoss. The server adds them, and all peers have the same
@@ -90,43 +90,45 @@ public:
     static constexpr int offerSize = 3;
     // Returns the treasures of which the player can pick one, once the room is cleared. The player
     // cannot leave the room before picking one.
-    std::vector<std::int32_t> Offer() const;
+    std::vector<std::int32_t> GetOffer() const;
     // Sends the player's choice to the server. If the server refuses it, the offer appears again.
     void Pick(std::int32_t id);
 
     // These are called on the server.
     void Grant(std::int32_t id);  // adds a treasure as if the player had picked it
-    void Restore(TreasureState before) { state = std::move(before); }
-    void SendTo(ClientId client) { RestoreTreasuresClientRpc.To(client, state); }
+    void Restore(TreasureState saved) { state = std::move(saved); }
+    void SendTo(ClientId client) { RestoreTreasuresClientRpc.CallOnClient(client, state); }
 
-    Event<std::int32_t> gained;  // emitted on each peer
+    Event<std::int32_t> treasureGained;  // emitted on each peer
     // the list of treasures has changed, because one was gained or the server has sent the list
     Event<> changed;
 
     // These let treasures change a fight.
     // returns what treasures add to the chance of a critical hit, as a fraction
-    float GetCriticalBonus(const AttackContext& sight);
-    AttackType ModifyAttackType(AttackType drawn, const AttackContext& sight);
+    float GetCriticalBonus(const AttackContext& context);
+    AttackType ModifyAttackType(AttackType type, const AttackContext& context);
     void OnAttackBegins(AttackType type) { Trigger(TreasureTrigger::AttackBegins, {.type = type}); }
     // for the server: all situations that the client can have seen
     std::vector<AttackContext> GetPossibleContexts() const;
     // factor for the damage of attacks that come from treasures
-    float Multiplier(AttackType type) const;
+    float GetDamageMultiplier(AttackType type) const;
     // for the server: returns the damage after the effects of treasures
-    float ModifyDamage(const HitInfo& blow, float damage);
+    float ModifyDamage(const HitInfo& hit, float damage);
     // for the server: returns whether a treasure absorbs the hit
-    bool TryAbsorb(TreasureTrigger on);
-    void Trigger(TreasureTrigger on, TriggerContext moment = {});
+    bool TryAbsorb(TreasureTrigger trigger);
+    void Trigger(TreasureTrigger trigger, TriggerContext context = {});
 
     // These are for the effects of treasures. Each treasure has at most one bonus at a time.
-    void SetBonus(std::int32_t id, const Bonus& bonus, double until = Bonuses::always);
+    void SetBonus(std::int32_t id, const Bonus& bonus, double expiresAt = Bonuses::neverExpires);
     void ClearBonus(std::int32_t id);
     // stores a value on all peers, because the appearance depends on it
-    void SyncValue(std::int32_t id, double note);
+    void SyncValue(std::int32_t id, double value);
     bool IsBoss() const { return !player; }
-    float PickByOwner(float players, float bosses) const { return player ? players : bosses; }
+    float PickByOwner(float playerValue, float bossValue) const {
+        return player ? playerValue : bossValue;
+    }
     Player* Companion() const;
-    bool Walks() const;
+    bool IsWalking() const;
 
     Character& fighter;
     Summons& summons;
@@ -135,26 +137,26 @@ public:
 private:
     Player* const player;  // null for the PlayerBoss
 
-    void WatchRoom();
+    void ListenForEvents();
     void OnFightBegins();
-    void RunEffects(TreasureTrigger on, TriggerContext& moment);
-    void Gain(std::int32_t id);
-    void ActGained(std::int32_t id);
-    void Mount();
+    void RunEffects(TreasureTrigger trigger, TriggerContext& context);
+    void ApplyTreasure(std::int32_t id);
+    void RunGainEffects(std::int32_t id);
+    void UpdateMount();
     void HandlePick(std::int32_t id);
     void FinalTreasure(std::int32_t id, std::int32_t pickedPass);
-    void HandleState(TreasureState now);
-    void HandleValue(std::int32_t id, double note) { state.SetValue(id, note); }
+    void HandleState(TreasureState received);
+    void HandleValue(std::int32_t id, double value) { state.SetValue(id, value); }
     void HandleRefusal() { isPicking = false; }
 
     ServerRpc<std::int32_t> TreasureServerRpc{*this, &Treasures::HandlePick};
     ClientRpc<std::int32_t, std::int32_t> TreasureClientRpc{*this, &Treasures::FinalTreasure};
     ClientRpc<> RefuseClientRpc{*this, &Treasures::HandleRefusal};
-    ClientRpc<std::int32_t, double> NoteClientRpc{*this, &Treasures::HandleValue};
+    ClientRpc<std::int32_t, double> SyncValueClientRpc{*this, &Treasures::HandleValue};
     ClientRpc<TreasureState> RestoreTreasuresClientRpc{*this, &Treasures::HandleState};
 
     bool isPicking = false;  // the server has not answered the player's choice yet
     bool hasHealthChanged = false, hasLostHealth = false;
-    double secondAt = 0, ragedAt = 0, calmedAt = -100;
+    double nextSecondAt = 0, rageStartedAt = 0, rageEndedAt = -100;
     std::size_t rageTicks = 0;  // number of RageTicks events in the current rage
 };

@@ -9,7 +9,7 @@
 class Player;
 
 // How much the server trusts a client that may not report all hits on its player.
-struct Trust {
+struct HitReportTrust {
     OutageTracker outages;
     // Number of hits that were not reported; decreases over time and with each report.
     double missingReports = 0;
@@ -29,16 +29,16 @@ public:
 
     // Called when the server sees a hit on the player. `areas`: the player must be in all of these
     // areas; empty if the hit is certain. `applyDamage` applies the damage.
-    void ExpectHit(std::vector<PlacedHitArea> where, std::function<void()> take);
+    void ExpectHit(std::vector<PlacedHitArea> areas, std::function<void()> applyDamage);
     void OnHitReported();   // the client has reported a hit
     void OnPlayerLeaves();  // also counts attacks that are about to hit the player
 
-    Trust trust;  // saved when the player leaves, and restored when they rejoin
+    HitReportTrust hitReportTrust;  // saved when the player leaves, and restored when they rejoin
 
 private:
     struct ExpectedHit {
-        std::vector<PlacedHitArea> where;
-        double at = 0;
+        std::vector<PlacedHitArea> areas;
+        double expectedAt = 0;
         std::function<void()> applyDamage;
     };
     bool IsExcused(const ExpectedHit& hit);

@@ -9,9 +9,9 @@ struct NPCData;
 // The parts of a room that take long to build. They need no App, so another thread can build them.
 struct RoomGeometry {
     // `hasNPCs`: NPCs are obstacles, which is only the case on clients.
-    RoomGeometry(RoomDefinition site, const RoomPieces& pieces, bool hasPeople);
+    RoomGeometry(RoomDefinition roomDefinition, const RoomPieces& pieces, bool hasNPCs);
 
-    const RoomDefinition site;
+    const RoomDefinition definition;
     const std::vector<PlacedPiece> placedPieces;
     NavMesh navMesh;
 };
@@ -20,24 +20,24 @@ struct RoomGeometry {
 // object.
 class Level final : public Component {
 public:
-    Level(Object& object, std::unique_ptr<RoomGeometry> space);
+    Level(Object& object, std::unique_ptr<RoomGeometry> newGeometry);
     void OnDestroy() override;
 
 private:
     const std::unique_ptr<RoomGeometry> geometry;
 
 public:
-    const RoomDefinition& site;
+    const RoomDefinition& definition;
     NavMesh& navMesh;
     const SpawnPoints spawnPoints;
     Door* door = nullptr;          // some rooms have none
     std::vector<Trap*> listTrap;   // in the same order on all peers
     std::vector<Object*> listNPC;  // clients only; the name of each object is the id of its NPC
-    Object* FindNPC(std::int32_t person) const;  // null if this NPC is not in the room
+    Object* FindNPC(std::int32_t npcId) const;  // null if this NPC is not in the room
 
 private:
     void AddTraps();
     void AddCharacterNPC();
 };
 
-const NPCData* PersonOf(const Object& npc);
+const NPCData* GetNPCData(const Object& npc);

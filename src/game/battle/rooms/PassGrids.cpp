@@ -16,13 +16,13 @@ public:
     }
 
     std::map<int, std::map<int, PassGrid>> Read() {
-        for (std::string text; std::getline(file, text);) {
-            ++line;
-            if (text.empty() || text[0] == '#') continue;
-            std::vector<std::int32_t> row = Numbers(text);
+        for (std::string lineText; std::getline(file, lineText);) {
+            ++lineNumber;
+            if (lineText.empty() || lineText[0] == '#') continue;
+            std::vector<std::int32_t> row = ParseNumbers(lineText);
             // A line with two numbers starts a new room: rows are always longer.
             if (row.size() == 2) {
-                Finish();
+                CheckRoom();
                 grid = &maps[row[0]][row[1]];
                 if (!grid->rows.empty()) Fail("this room is defined twice");
                 continue;
@@ -32,45 +32,46 @@ public:
                 Fail("this row must be as long as the rows above");
             grid->rows.push_back(std::move(row));
         }
-        Finish();
+        CheckRoom();
         return std::move(maps);
     }
 
 private:
-    std::vector<std::int32_t> Numbers(const std::string& text) const {
+    std::vector<std::int32_t> ParseNumbers(const std::string& text) const {
         std::vector<std::int32_t> numbers;
         const char* end = text.data() + text.size();
-        for (const char* at = text.data(); at < end;) {
-            auto [rest, error] = std::from_chars(at, end, numbers.emplace_back());
-            if (error != std::errc() || (rest < end && *rest != ' '))
-                Fail("column " + std::to_string(at - text.data() + 1) + " is not a number");
-            at = rest + 1;
+        for (const char* next = text.data(); next < end;) {
+            auto [numberEnd, error] = std::from_chars(next, end, numbers.emplace_back());
+            if (error != std::errc() || (numberEnd < end && *numberEnd != ' '))
+                Fail("column " + std::to_string(next - text.data() + 1) + " is not a number");
+            next = numberEnd + 1;
         }
         return numbers;
     }
 
-    void Finish() const {
+    void CheckRoom() const {
         if (!grid) return;
         if (grid->rows.empty()) Fail("the room above has no rows");
-        if (Count(Cell::StartP1) != 1)
+        if (CountCells(Cell::StartP1) != 1)
             Fail("the room above needs exactly one start of player 1 (2)");
-        if (Count(Cell::StartP2) > 1) Fail("the room above has several starts of player 2 (3)");
-        if (Count(Cell::Door) > 1) Fail("the room above has several doors (4)");
+        if (CountCells(Cell::StartP2) > 1)
+            Fail("the room above has several starts of player 2 (3)");
+        if (CountCells(Cell::Door) > 1) Fail("the room above has several doors (4)");
     }
 
-    std::ptrdiff_t Count(int code) const {
+    std::ptrdiff_t CountCells(int code) const {
         std::ptrdiff_t count = 0;
         for (const auto& row : grid->rows) count += std::ranges::count(row, code);
         return count;
     }
 
-    [[noreturn]] void Fail(const std::string& fault) const {
-        throw ContentError(name + ":" + std::to_string(line) + ": " + fault);
+    [[noreturn]] void Fail(const std::string& message) const {
+        throw ContentError(name + ":" + std::to_string(lineNumber) + ": " + message);
     }
 
     const std::string name;
     std::ifstream file;
-    int line = 0;
+    int lineNumber = 0;
     std::map<int, std::map<int, PassGrid>> maps;
     PassGrid* grid = nullptr;  // the room that is being read
 };

@@ -7,24 +7,25 @@ class RoomPieces;
 // The geometry of a room that the rules need: walkable ground, door and start positions. It is the
 // same on servers and clients.
 
-NavBox GetRoomBounds(const RoomDefinition& site);  // the box that contains the room's ground
+NavBox GetRoomBounds(const RoomDefinition& definition);  // the box that contains the room's ground
 
 // Adds the ground of all pieces to the mesh, and their obstacles.
-void AddGround(NavMesh& mesh, const RoomDefinition& site, const std::vector<PlacedPiece>& plan,
-               const RoomPieces& pieces);
+void AddGround(NavMesh& mesh, const RoomDefinition& definition,
+               const std::vector<PlacedPiece>& placedPieces, const RoomPieces& pieces);
 
 // Makes the place of an NPC impassable.
-void AddObstacle(NavMesh& mesh, glm::vec3 place);
+void AddObstacle(NavMesh& mesh, glm::vec3 position);
 
 // Returns the centre of the door's plane, which players walk through to leave; the plane faces -z.
 // Some rooms have no door.
-std::optional<glm::vec3> FindDoor(const std::vector<PlacedPiece>& plan, const RoomPieces& pieces);
+std::optional<glm::vec3> FindDoor(const std::vector<PlacedPiece>& placedPieces,
+                                  const RoomPieces& pieces);
 
 struct SpawnPoints {
     glm::vec3 positionP1{}, positionP2{};
 };
-enum class SpawnLayout { Two, Alone, Snowballs };
-SpawnPoints FindSpawnPoints(const PassGrid& grid, SpawnLayout players);
+enum class SpawnLayout { TwoPlayers, OnePlayer, SnowballFight };
+SpawnPoints FindSpawnPoints(const PassGrid& grid, SpawnLayout layout);
 
 // An enemy or NPC with its place in the room. Only clients create the NPCs.
 struct RoomActor {
@@ -33,4 +34,4 @@ struct RoomActor {
     float yaw = 0;
 };
 std::vector<RoomActor> FindEnemies(const PassGrid& grid);
-std::vector<RoomActor> FindNPCs(const RoomDefinition& site);
+std::vector<RoomActor> FindNPCs(const RoomDefinition& definition);

@@ -21,9 +21,9 @@ struct PieceEffect {  // a visual effect that never ends
 };
 
 struct RoomPiece {
-    std::vector<GroundPolygon> grounds;
+    std::vector<GroundPolygon> groundPolygons;
     // centre of the plane that players walk through to leave; the plane faces -z
-    std::optional<glm::vec3> door;
+    std::optional<glm::vec3> doorPosition;
     std::map<std::string, glm::vec4> muzzles;  // where projectiles start: position, and yaw in w
     std::vector<PieceEffect> effects;          // only clients show them
     bool isClientOnly = false;

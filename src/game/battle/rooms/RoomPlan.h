@@ -38,4 +38,4 @@ struct PlacedPiece {
     glm::mat4 ToWorld() const;
 };
 
-std::vector<PlacedPiece> PlanRoom(const RoomDefinition& site);
+std::vector<PlacedPiece> PlanRoom(const RoomDefinition& definition);

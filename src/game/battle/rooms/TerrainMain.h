@@ -25,10 +25,10 @@ public:
     PassList GetTerrain(bool hasPlayerBoss);
     PassList GetTerrainStory(const StoryData& story);
     // the rooms with these ids, in this order
-    PassList GetTerrainOf(std::vector<std::int32_t> ids);
+    PassList GetTerrainByIds(std::vector<std::int32_t> ids);
 
 private:
-    std::vector<std::int32_t> ChoosePasses(TerrainType boss) const;
+    std::vector<std::int32_t> ChoosePasses(TerrainType bossType) const;
     PassGrid SetAreaWithEnemy(int number);
 
     const PassGrids& grids;

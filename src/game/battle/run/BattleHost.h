@@ -14,18 +14,18 @@ public:
     explicit BattleHost(unsigned threads = std::thread::hardware_concurrency());
     ~BattleHost();  // also ends all battles that are still running
 
-    // The host's threads call both functions. `make` may return null, which starts no battle.
-    // `whenOver` is called when the battle has ended, just before it is destroyed.
+    // The host's threads call both functions. `createBattle` may return null, which starts no
+    // battle. `onFinished` is called when the battle has ended, just before it is destroyed.
     using Factory = std::function<std::unique_ptr<App>()>;
     using OnFinished = std::function<void(const App&)>;
-    void Add(Factory make, OnFinished whenOver);
+    void AddBattle(Factory createBattle, OnFinished onFinished);
 
-    std::size_t Count() const;  // includes battles that are still being created
+    std::size_t CountBattles() const;  // includes battles that are still being created
 
     // Returns by how many seconds the most delayed frame since the last call has started late.
     double TakeMaxFrameDelay();
 
 private:
-    class Core;
-    std::vector<std::unique_ptr<Core>> cores;
+    class ThreadPair;
+    std::vector<std::unique_ptr<ThreadPair>> threadPairs;
 };

@@ -22,8 +22,9 @@ static constexpr int reconnectSeconds = 15;
 BattleNetClient::BattleNetClient(Object& object)
     : Component(object), scene(app.Get<BattleScene>()), session(app.Get<NetSession>()) {}
 
-void BattleNetClient::Begin() {
-    scene.fighters.hasQuitFriend.Watch(*this, [this](bool has) { willTellQuit = has; });
+void BattleNetClient::JoinBattle() {
+    scene.fighters.hasQuitFriend.Watch(*this,
+                                       [this](bool hasQuit) { mustShowCompanionLeft = hasQuit; });
     if (scene.fighters.role.IsHostOrHostStory()) {
         connectionState = ConnectionState::Joined;
         return;
@@ -31,20 +32,22 @@ void BattleNetClient::Begin() {
     session.connected.Listen(*this,
                              [this](ClientId) { connectionState = ConnectionState::Joined; });
     session.disconnected.Listen(
-        *this, [this](ClientId, const Net::TransportEvent& news) { OnDisconnected(news); });
-    session.failed.Listen(*this, [this](const std::string& why) { app.log.LogError(why); });
+        *this, [this](ClientId, const Net::TransportEvent& event) { OnDisconnected(event); });
+    session.socketFailed.Listen(*this,
+                                [this](const std::string& reason) { app.log.LogError(reason); });
     Connect(ConnectionState::Joining);
 }
 
-void BattleNetClient::Connect(ConnectionState shown) {
-    connectionState = shown;
+void BattleNetClient::Connect(ConnectionState newState) {
+    connectionState = newState;
     attemptStartedAt = Now();
-    const ConnectionSettings& access = scene.access;
-    const auto& [userId, secret] = *access.secrets.begin();
+    const ConnectionSettings& settings = scene.connectionSettings;
+    const auto& [userId, secret] = *settings.userSecrets.begin();
     const Net::Ticket ticket{static_cast<std::uint64_t>(userId), Net::DeriveKey(secret),
-                             access.protocolVersion};
-    session.StartAs(NetRole::Client, std::make_shared<Net::ReliableTransport>(
-                                         access.openPort({}), access.address, ticket, Now()));
+                             settings.protocolVersion};
+    session.StartAs(NetRole::Client,
+                    std::make_shared<Net::ReliableTransport>(
+                        settings.openSocket({}), settings.serverAddress, ticket, Now()));
 }
 
 // Called after the connection has been lost, which takes some seconds of silence to detect, and
@@ -54,7 +57,7 @@ void BattleNetClient::HandleConnectionFailure() {
         case ConnectionState::Joining:
             return Connect(ConnectionState::RetryingJoin);
         case ConnectionState::RetryingJoin:
-            return Close("连接失败……", "醒来");
+            return EndWithAlert("连接失败……", "醒来");
         case ConnectionState::Joined:
             disconnectedAt = lastFrameAt;
             return Connect(ConnectionState::Reconnecting);
@@ -69,49 +72,50 @@ void BattleNetClient::HandleConnectionFailure() {
 }
 
 void BattleNetClient::Update() {
-    const bool isAway = connectionState == ConnectionState::Reconnecting ||
-                        connectionState == ConnectionState::ReconnectPrompt;
-    const bool isTrying = isAway || connectionState == ConnectionState::Joining ||
-                          connectionState == ConnectionState::RetryingJoin;
-    if (isAway && SecondsLeft() <= 0)
-        Close("连接超时，游戏已关闭", "退出");
-    else if (isTrying && Now() > attemptStartedAt + attemptTimeout)
+    const bool isDisconnected = connectionState == ConnectionState::Reconnecting ||
+                                connectionState == ConnectionState::ReconnectPrompt;
+    const bool isConnecting = isDisconnected || connectionState == ConnectionState::Joining ||
+                              connectionState == ConnectionState::RetryingJoin;
+    if (isDisconnected && GetReconnectSecondsLeft() <= 0)
+        EndWithAlert("连接超时，游戏已关闭", "退出");
+    else if (isConnecting && Now() > attemptStartedAt + attemptTimeout)
         HandleConnectionFailure();
     else if (connectionState == ConnectionState::Leaving && Now() > attemptStartedAt + quitTimeout)
-        Quit();
+        FinishLeaving();
     // After a reconnection the message has to wait until the player's fighter exists again.
-    if (willTellQuit && scene.fighters.Me()) OnOtherPlayerQuit();
+    if (mustShowCompanionLeft && scene.fighters.Me()) OnCompanionQuit();
     lastFrameAt = Now();
 }
 
-int BattleNetClient::SecondsLeft() const {
+int BattleNetClient::GetReconnectSecondsLeft() const {
     return reconnectSeconds - static_cast<int>(std::ceil(Now() - disconnectedAt));
 }
 
-std::optional<BattleAlert> BattleNetClient::Alert() const {
+std::optional<BattleAlert> BattleNetClient::GetAlert() const {
     if (connectionState == ConnectionState::Failed) return failureAlert;
     if (connectionState != ConnectionState::ReconnectPrompt) return {};
-    return BattleAlert{"网络断开，要重新连接吗？", "重连（" + std::to_string(SecondsLeft()) + "）"};
+    return BattleAlert{"网络断开，要重新连接吗？",
+                       "重连（" + std::to_string(GetReconnectSecondsLeft()) + "）"};
 }
 
-void BattleNetClient::PressAlert() {
+void BattleNetClient::PressAlertButton() {
     if (connectionState == ConnectionState::ReconnectPrompt)
         return Connect(ConnectionState::Reconnecting);
-    if (connectionState == ConnectionState::Failed) Quit();
+    if (connectionState == ConnectionState::Failed) FinishLeaving();
 }
 
 // Shows an error, or the result if the player has already won: that needs no new connection.
-void BattleNetClient::Close(std::string text, std::string button) {
+void BattleNetClient::EndWithAlert(std::string text, std::string buttonText) {
     connectionState = hasWon ? ConnectionState::Joined : ConnectionState::Failed;
-    failureAlert = {std::move(text), std::move(button)};
+    failureAlert = {std::move(text), std::move(buttonText)};
     session.Stop(Net::CloseMode::Flush);
     if (hasWon) scene.ending.GetResult();
 }
 
 static const char* GetErrorText(Net::DisconnectReason reason) {
     switch (reason) {
-        case Net::DisconnectReason::OtherBuild:
-        case Net::DisconnectReason::OtherContent:
+        case Net::DisconnectReason::BuildMismatch:
+        case Net::DisconnectReason::ContentMismatch:
             return "游戏版本太低啦，快去升级！";
         case Net::DisconnectReason::Replaced:
             return "你的账号在别的地方登录啦。";
@@ -120,48 +124,50 @@ static const char* GetErrorText(Net::DisconnectReason reason) {
     }
 }
 
-void BattleNetClient::OnDisconnected(const Net::TransportEvent& news) {
+void BattleNetClient::OnDisconnected(const Net::TransportEvent& event) {
     // removes the server's countdown, which no longer updates
     scene.toast.Set({scene.FormatProgress()});
-    const bool isByServer = news.reason == Net::DisconnectReason::ClosedByPeer;
+    const bool isClosedByServer = event.reason == Net::DisconnectReason::ClosedByPeer;
     // The server has received the request to quit, unless the connection was lost.
     if (connectionState == ConnectionState::Leaving) {
-        app.Get<Data>().safeQuitFlag = isByServer;
-        return Quit();
+        app.Get<Data>().safeQuitFlag = isClosedByServer;
+        return FinishLeaving();
     }
-    if (IsOver()) return;  // there is no battle left to return to
+    if (HasResult()) return;  // there is no battle left to return to
     if (connectionState == ConnectionState::Joined)
         hasWon = scene.ending.GetOutcome() == RunOutcome::Won;
-    if (news.reason == Net::DisconnectReason::Lost ||
-        news.reason == Net::DisconnectReason::NoResponse)
+    if (event.reason == Net::DisconnectReason::TimedOut ||
+        event.reason == Net::DisconnectReason::NoResponse)
         return HandleConnectionFailure();
-    if (isByServer && news.text.empty()) return Close("连接超时，游戏已关闭", "退出");
-    Close(isByServer ? news.text : GetErrorText(news.reason), "醒来");
+    if (isClosedByServer && event.text.empty()) return EndWithAlert("连接超时，游戏已关闭", "退出");
+    EndWithAlert(isClosedByServer ? event.text : GetErrorText(event.reason), "醒来");
 }
 
-bool BattleNetClient::IsOver() const { return scene.data.info.resultClient != ResultUIType::NONE; }
+bool BattleNetClient::HasResult() const {
+    return scene.data.info.resultClient != ResultUIType::NONE;
+}
 
 void BattleNetClient::ForceQuit() {
     auto* bridge = session.Find<BattleNetBridge>(1);
     // the result counts even if the connection fails now
-    const bool isDecided = session.IsHost() || IsOver();
+    const bool isDecided = session.IsHost() || HasResult();
     scene.ending.SetTypeClient();
     app.Get<Data>().safeQuitFlag = isDecided;
     if (bridge && !session.IsHost()) bridge->ForceQuitByUserServerRpc();
-    if (!bridge || isDecided) return Quit();
+    if (!bridge || isDecided) return FinishLeaving();
     connectionState = ConnectionState::Leaving;
     attemptStartedAt = Now();
 }
 
-void BattleNetClient::Quit() {
+void BattleNetClient::FinishLeaving() {
     connectionState = ConnectionState::Left;
     session.Stop(Net::CloseMode::Flush);
-    quit.Emit();
+    battleLeft.Emit();
 }
 
-void BattleNetClient::OnOtherPlayerQuit() {
-    willTellQuit = false;
-    if (IsOver()) return;
+void BattleNetClient::OnCompanionQuit() {
+    mustShowCompanionLeft = false;
+    if (HasResult()) return;
     const Player& me = *scene.fighters.Me();
     if (me.IsDead() && !me.revival.isReviving.Get()) return scene.ending.GetResult();
     const bool isInLastPass = scene.data.IsInLastPass();

@@ -8,7 +8,7 @@ class BattleScene;
 
 // An alert with one button that covers the whole screen.
 struct BattleAlert {
-    std::string text, button;
+    std::string text, buttonText;
     bool operator==(const BattleAlert&) const = default;
 };
 
@@ -18,7 +18,7 @@ struct BattleAlert {
 class BattleNetClient final : public Component {
 public:
     explicit BattleNetClient(Object& object);
-    void Begin();
+    void JoinBattle();
     void Update() override;
 
     enum class ConnectionState {
@@ -41,27 +41,27 @@ public:
         return connectionState == ConnectionState::RetryingJoin ||
                connectionState == ConnectionState::Reconnecting;
     }
-    std::optional<BattleAlert> Alert() const;
-    void PressAlert();
+    std::optional<BattleAlert> GetAlert() const;
+    void PressAlertButton();
 
     // The loading screen still shows the companion, so the player is not ready for the first room.
     bool isShowingIntro = false;
 
     void ForceQuit();       // leaves the battle for good
-    Event<> quit;           // the battle is left: show the home screen
+    Event<> battleLeft;     // the battle is left: show the home screen
     Event<> companionLeft;  // the companion has left for good before the last room
 
 private:
-    void Connect(ConnectionState shown);
+    void Connect(ConnectionState newState);
     void HandleConnectionFailure();
-    void OnDisconnected(const Net::TransportEvent& news);
-    void OnOtherPlayerQuit();
-    void Close(std::string text, std::string button);
-    void Quit();
+    void OnDisconnected(const Net::TransportEvent& event);
+    void OnCompanionQuit();
+    void EndWithAlert(std::string text, std::string buttonText);
+    void FinishLeaving();
 
     double Now() const { return app.loop.clock.realTime; }
-    int SecondsLeft() const;  // seconds left to reconnect
-    bool IsOver() const;      // whether this player sees the result
+    int GetReconnectSecondsLeft() const;  // seconds left to reconnect
+    bool HasResult() const;               // whether this player sees the result
 
     BattleScene& scene;
     NetSession& session;
@@ -71,7 +71,7 @@ private:
     bool hasWon = false;          // whether the player had won before the connection was lost
     BattleAlert failureAlert;     // the alert in the state Failed
     // Whether the message that the companion has left still has to be shown.
-    bool willTellQuit = false;
+    bool mustShowCompanionLeft = false;
     // Time of the last frame. When the connection is lost after the phone has slept, the time to
     // reconnect counts from that frame, because the battle went on meanwhile.
     double lastFrameAt = 0;

@@ -33,7 +33,7 @@ class BattleNetManager final : public Component {
 public:
     explicit BattleNetManager(Object& object);
     ~BattleNetManager() override;
-    void Begin();
+    void StartBattle();
     void Update() override;
 
     // Called by the network components of the players.
@@ -41,8 +41,8 @@ public:
     void ForceQuit(ClientId client);
     // Removes a player for good, because they have entered another battle.
     void KickPlayer(std::int32_t userId);
-    void TransferStart();          // called when another player has reached the door
-    void PlayerReady();            // called when another player has arrived in the room
+    void GoToNextRoomIfReady();    // called when another player has reached the door
+    void StartPassIfReady();       // called when another player has arrived in the room
     void GoToRoom(int indexPass);  // moves all players to a later room
 
     Event<> passStarted;  // all players have arrived in the room
@@ -51,7 +51,7 @@ public:
     Event<const std::map<std::int32_t, RunOutcome>&> outcomesDecided;
     // Sent if a player has not joined in time although another one has.
     Event<std::int32_t> playerMissing;
-    bool IsDecided() const { return isDecided; }
+    bool HasDecidedOutcomes() const { return hasDecidedOutcomes; }
     bool IsOver() const;        // whether the battle has ended and the last messages have been sent
     bool AwaitsPlayer() const;  // whether a player may still join or rejoin
     bool IsSnowballFightOver() const;
@@ -60,32 +60,32 @@ private:
     struct BattleUser;
 
     void OpenServer();
-    void Admit(ClientId client, std::int32_t userId);
+    void AdmitPlayer(ClientId client, std::int32_t userId);
     void ExtendJoinDeadline(double seconds);
     void ExpireReservations();
     void MarkNoShow(BattleUser& user);
     void ReportNoShows();
     void StartPass();
-    void ReportQuitters();             // sends the results of players who have left for good
-    void Decide();                     // makes the results of all players final and sends them
-    void ShutDown(const char* words);  // disconnects the remaining players, who see the text
+    void ReportQuitters();               // sends the results of players who have left for good
+    void DecideOutcomes();               // makes the results of all players final and sends them
+    void ShutDown(const char* message);  // disconnects the remaining players, who see the text
     bool HasNoOpponent() const;
 
     double Elapsed() const { return app.loop.clock.time - startedAt; }
     bool IsAlive(const BattleUser& user) const;
     RunOutcome GetOutcome(const BattleUser& user) const;
-    double SecondsLeft() const;  // seconds until the battle's time is up
-    NoticeNetworkData Notice() const;
-    Player* PlayerOf(const BattleUser& user) const;
+    double GetBattleSecondsLeft() const;  // seconds until the battle's time is up
+    NoticeNetworkData MakeNotice() const;
+    Player* FindPlayer(const BattleUser& user) const;
     template <class Test>
-    bool AllPlayers(Test test) const;  // ignores players who have left for good
+    bool AllPlayersSatisfy(Test test) const;  // ignores players who have left for good
 
     BattleScene& scene;
     NetSession& session;
     WeakRef<BattleNetBridge> bridge;
     std::vector<BattleUser> users;
     double startedAt;
-    int begunPass = -1;
+    int startedPass = -1;
     std::optional<double> passStartsAt, endedAt;
-    bool isDecided = false;
+    bool hasDecidedOutcomes = false;
 };

@@ -19,18 +19,18 @@ struct RoomGeometry;
 // The settings that a peer needs to connect to the other peers of its battle.
 struct ConnectionSettings {
     // Opens a socket on the given address. Tests return a simulated socket.
-    std::function<std::unique_ptr<Net::DatagramSocket>(const Net::Address& local)> openPort;
-    Net::Address address;  // the server's address, on the server and on clients
+    std::function<std::unique_ptr<Net::DatagramSocket>(const Net::Address& local)> openSocket;
+    Net::Address serverAddress;  // the server's address, on the server and on clients
     Net::ProtocolVersion protocolVersion;
     // The users who may join, each with the secret that they share with the server. A client knows
     // only its own.
-    std::map<std::int32_t, std::string> secrets;
+    std::map<std::int32_t, std::string> userSecrets;
 };
 
 // Text at the top of the screen that stays until it is replaced.
 struct BattleToast {
     std::string text;
-    bool red = false;
+    bool isRed = false;
     bool operator==(const BattleToast&) const = default;
 };
 
@@ -42,10 +42,10 @@ public:
     // added to `object`. On clients `addVisuals` adds the visible parts to each fighter that the
     // network spawns.
     static BattleScene& Open(
-        Object& object, ConnectionSettings access,
+        Object& object, ConnectionSettings settings,
         std::function<void(Object&)> addVisuals = [](Object&) {});
 
-    BattleScene(Object& object, ConnectionSettings access);
+    BattleScene(Object& object, ConnectionSettings settings);
     ~BattleScene() override;
     void LateUpdate() override;
 
@@ -66,10 +66,11 @@ public:
 
     BattleData& data;
     NetRandom netRandom;
-    const ConnectionSettings access;
+    const ConnectionSettings connectionSettings;
 
 private:
-    std::unique_ptr<RoomGeometry> BuildSpace(int pass) const;
+    std::unique_ptr<RoomGeometry> BuildRoomGeometry(int pass) const;
     struct NextRoom;
-    const std::unique_ptr<NextRoom> next;  // the next room, which servers build in the background
+    const std::unique_ptr<NextRoom>
+        nextRoom;  // the next room, which servers build in the background
 };

@@ -14,7 +14,7 @@ class BattleData;
 // The content that battles read. It is loaded once for all battles of a process and never changes.
 struct BattleContent {
     // Throws ContentError if something is missing or invalid.
-    BattleContent(const Tables& tables, const std::filesystem::path& share);
+    BattleContent(const Tables& tables, const std::filesystem::path& resourceFolder);
 
     const Tables& tables;
     const PassGrids grids;

@@ -30,7 +30,7 @@ public:
 private:
     void ActiveDoorInnerClient();
     bool WillActiveDirectlyClient() const;
-    bool IsInCurrentRoom(const std::vector<int>& rooms) const;
+    bool IsCurrentRoomIn(const std::vector<int>& rooms) const;
 
     BattleScene& scene;
     const float width;

@@ -8,7 +8,7 @@
 RunOutcome RunEnding::GetOutcome() const {
     const auto& data = app.Get<BattleData>();
     const auto& fighters = app.Get<Fighters>();
-    if (!data.IsInLastPass() || data.Kind().isSnowballs) return RunOutcome::Lost;
+    if (!data.IsInLastPass() || data.Kind().isSnowballFight) return RunOutcome::Lost;
     return fighters.readyToBattle && !fighters.HasLiveEnemy() ? RunOutcome::Won
                                                               : RunOutcome::LostInLastRoom;
 }
@@ -20,24 +20,26 @@ void RunEnding::GetResult() {
         me->SetControlLock(ControlLock::Result, true);
     }
     SetTypeClient();
-    result.Emit();
+    resultShown.Emit();
 }
 
-static ResultUIType TypeOf(const BattleKind& kind, RunOutcome end, const Player* me, bool isTired) {
-    if (kind.isSnowballs) return me && me->IsDead() ? kind.lost : kind.won;
-    if (end == RunOutcome::LostInLastRoom) return kind.lostInLastRoom;
-    if (end == RunOutcome::Lost) return kind.lost;
-    return kind.won == ResultUIType::WIN && isTired ? ResultUIType::WINTIRED : kind.won;
+static ResultUIType GetResultType(const BattleKind& kind, RunOutcome outcome, const Player* me,
+                                  bool isTired) {
+    if (kind.isSnowballFight) return me && me->IsDead() ? kind.resultIfLost : kind.resultIfWon;
+    if (outcome == RunOutcome::LostInLastRoom) return kind.resultIfLostInLastRoom;
+    if (outcome == RunOutcome::Lost) return kind.resultIfLost;
+    return kind.resultIfWon == ResultUIType::WIN && isTired ? ResultUIType::WINTIRED
+                                                            : kind.resultIfWon;
 }
 
 void RunEnding::SetTypeClient() {
     auto& data = app.Get<BattleData>();
     BattleDataStruct& battle = data.info;
     if (battle.resultClient != ResultUIType::NONE) return;
-    const Data& peer = app.Get<Data>();
-    const bool isTired = !peer.willRewardAsUnderBattleLimit;
-    const RunOutcome end = GetOutcome();
-    battle.resultClient = TypeOf(data.Kind(), end, app.Get<Fighters>().Me(), isTired);
+    const Data& accountData = app.Get<Data>();
+    const bool isTired = !accountData.willRewardAsUnderBattleLimit;
+    const RunOutcome outcome = GetOutcome();
+    battle.resultClient = GetResultType(data.Kind(), outcome, app.Get<Fighters>().Me(), isTired);
     battle.reward =
-        CalculateReward(data.Kind().hasReward ? end : RunOutcome::Lost, battle.reward, isTired);
+        CalculateReward(data.Kind().hasReward ? outcome : RunOutcome::Lost, battle.reward, isTired);
 }

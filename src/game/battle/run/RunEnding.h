@@ -11,11 +11,11 @@ public:
     RunOutcome GetOutcome() const;  // the result if the player left now
 
     // All players are dead and cannot be revived. The result screen opens right after this event.
-    Event<> lost;
+    Event<> battleLost;
     // Set while a story still has to report to the game server before the result screen may open.
-    bool holdsResult = false;
+    bool isResultDelayed = false;
     void GetResult();  // opens the result screen; later calls do nothing
     // Decides the result and the reward of this player. Later calls do nothing.
     void SetTypeClient();
-    Event<> result;
+    Event<> resultShown;
 };

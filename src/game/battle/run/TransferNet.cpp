@@ -13,12 +13,12 @@
 
 // Seconds
 // duration of the transition out of a room, and again into the next one
-static constexpr double showSeconds = 0.5;
-static constexpr double goldenOnArrival = 0.1;
+static constexpr double transitionSeconds = 0.5;
+static constexpr double arrivalGlowSeconds = 0.1;
 
 TransferNet::TransferNet(Object& object, Player& player) : NetComponent(object), player(player) {
-    isAtDoor.changed.Listen(*this, [this](bool, bool now) {
-        if (!net.IsOwnedLocally()) isInDoor.Set(now);
+    isAtDoor.changed.Listen(*this, [this](bool, bool isAtDoorNow) {
+        if (!net.IsOwnedLocally()) isInDoor.Set(isAtDoorNow);
     });
 }
 
@@ -36,7 +36,7 @@ void TransferNet::CheckTransferClient() {
 }
 
 bool TransferNet::CanTransfer() const {
-    return player.treasures.Offer().empty() && !player.goods.isBrowsing;
+    return player.treasures.GetOffer().empty() && !player.goods.isBrowsing;
 }
 
 void TransferNet::EndBattle() {
@@ -47,7 +47,7 @@ void TransferNet::EndBattle() {
         player.scene.ending.GetResult();
 }
 
-void TransferNet::TransferStartAtClient() { app.loop.Run(*this, Transfer()); }
+void TransferNet::StartTransfer() { app.loop.Run(*this, Transfer()); }
 
 Task<> TransferNet::Transfer() {
     BattleScene& scene = player.scene;
@@ -57,16 +57,16 @@ Task<> TransferNet::Transfer() {
     for (Player* each : scene.fighters.listPlayer)
         each->SetControlLock(ControlLock::Transfer, true);
     leftRoom.Emit();
-    co_await Seconds(app.loop, showSeconds);
+    co_await Seconds(app.loop, transitionSeconds);
 
     scene.BuildPass();
     for (Player* each : scene.fighters.listPlayer) {
         each->EndSetPosition();
-        app.loop.Delay(each->transferNet, goldenOnArrival,
+        app.loop.Delay(each->transferNet, arrivalGlowSeconds,
                        [each] { each->transferNet.isInDoor.Set(false); });
     }
     enteredRoom.Emit();
-    co_await Seconds(app.loop, showSeconds);
+    co_await Seconds(app.loop, transitionSeconds);
 
     for (Player* each : scene.fighters.listPlayer)
         each->SetControlLock(ControlLock::Transfer, false);
@@ -78,7 +78,7 @@ void TransferNet::ReportReady() {
     TransferServerRpc(TransferState::PLAYERREADY, player.scene.builtPass);
 }
 
-bool TransferNet::CanLeave() const {
+bool TransferNet::CanLeaveRoom() const {
     const Door* door = player.fighters.level->door;
     return isAtDoor.Get() && readyPass == player.scene.data.indexPass.Get() && door &&
            door->IsPlausiblyInside(player);
@@ -92,12 +92,12 @@ void TransferNet::HandleTransfer(TransferState state, std::int32_t indexPassClie
     switch (state) {
         case TransferState::DOORREADY:
             isAtDoor.Set(true);
-            return manager.TransferStart();
+            return manager.GoToNextRoomIfReady();
         case TransferState::DOORNOREADY:
             return isAtDoor.Set(false);
         case TransferState::PLAYERREADY:
             readyPass = indexPassClient;
             isAtDoor.Set(false);
-            return manager.PlayerReady();
+            return manager.StartPassIfReady();
     }
 }

@@ -18,9 +18,9 @@ public:
     TransferNet(Object& object, Player& player);
 
     // Called on the client of this player.
-    void CheckTransferClient();    // every fifth frame
-    void TransferStartAtClient();  // called when the server has moved the battle to the next room
-    void ReportReady();            // reports that the player has arrived in the current room
+    void CheckTransferClient();  // every fifth frame
+    void StartTransfer();        // called when the server has moved the battle to the next room
+    void ReportReady();          // reports that the player has arrived in the current room
 
     Property<bool> isInDoor;  // whether the player is in the door
     Event<> leftRoom, enteredRoom;
@@ -28,7 +28,7 @@ public:
     // On the server
     NetVariable<bool> isAtDoor{*this};  // the same as the client has reported it
     int readyPass = -1;                 // index of the last room in which the player has arrived
-    bool CanLeave() const;
+    bool CanLeaveRoom() const;
 
 private:
     bool CanTransfer() const;  // whether the player has no treasures to choose and no shop open

@@ -9,15 +9,15 @@
 #include "game/data/PlayerLevel.h"
 #include "game/data/UserData.h"
 
-static constexpr int arenaMap = 2, arenaPass = 42;
+static constexpr int arenaMap = 2, arenaPassId = 42;
 
 BattleParticipants MakeParticipants(const Tables& tables, const StructInfos& infos) {
-    auto user = [&](const std::optional<StructUserRaw>& raw) {
+    auto makeUser = [&](const std::optional<StructUserRaw>& raw) {
         return raw ? UserDataNormalize(tables, *raw, 1) : nullptr;
     };
-    return {user(infos.P1),
-            user(infos.P2),
-            {user(infos.pvpBoss)},
+    return {makeUser(infos.P1),
+            makeUser(infos.P2),
+            {makeUser(infos.pvpBoss)},
             {.star = infos.star, .medal = infos.medal, .wins = infos.task}};
 }
 
@@ -29,11 +29,11 @@ BattleData::BattleData(App& app)
       grids(app.Get<PassGrids>()),
       log(app.log) {}
 
-void BattleData::Init(BattleParticipants room, Role role, int story) {
-    if (!room.userDataP1) throw std::invalid_argument("a battle without its first player");
-    info = {std::move(room)};
+void BattleData::Init(BattleParticipants participants, Role role, int story) {
+    if (!participants.userDataP1) throw std::invalid_argument("a battle without its first player");
+    info = {std::move(participants)};
     info.role = role;
-    info.kind = &KindOf(role, match, story);
+    info.kind = &GetBattleKind(role, match, story);
     info.story = story;
     indexPass.Set(0);
     info.levelMap = DetermineMapDifficultyLevel();
@@ -42,14 +42,14 @@ void BattleData::Init(BattleParticipants room, Role role, int story) {
     Log();
 }
 
-int BattleData::LevelOf(const StructUser& user) const {
+int BattleData::GetPlayerLevel(const StructUser& user) const {
     return GetLevel(tables, user.medal.Get()).level;
 }
 
 int BattleData::DetermineMapDifficultyLevel() const {
-    const int levelP1 = LevelOf(*info.userDataP1);
+    const int levelP1 = GetPlayerLevel(*info.userDataP1);
     if (!info.userDataP2) return levelP1;
-    return Rounded((levelP1 + LevelOf(*info.userDataP2)) / 2.0);
+    return Rounded((levelP1 + GetPlayerLevel(*info.userDataP2)) / 2.0);
 }
 
 // The higher of the two players' levels decides which maps are available; the seed chooses among
@@ -58,29 +58,31 @@ int BattleData::DetermineMapType() const {
     if (Kind().rooms == BattleKind::Rooms::Listed) return tables.GetStory(info.story).level;
     if (config.willMock) return config.levelMock;
     if (Kind().rooms == BattleKind::Rooms::Arena) return arenaMap;
-    int level = LevelOf(*info.userDataP1);
-    if (info.userDataP2) level = std::max(level, LevelOf(*info.userDataP2));
-    static constexpr int opensAt[] = {2, 4, 7, 9};  // levels at which maps 2 to 5 become available
-    const int open = 1 + static_cast<int>(std::ranges::count_if(
-                             opensAt, [=](int opens) { return level >= opens; }));
-    return (match.info.seed % open + open) % open + 1;
+    int level = GetPlayerLevel(*info.userDataP1);
+    if (info.userDataP2) level = std::max(level, GetPlayerLevel(*info.userDataP2));
+    static constexpr int unlockLevels[] = {2, 4, 7,
+                                           9};  // levels at which maps 2 to 5 become available
+    const int unlockedMaps =
+        1 + static_cast<int>(std::ranges::count_if(
+                unlockLevels, [=](int unlockLevel) { return level >= unlockLevel; }));
+    return (match.info.seed % unlockedMaps + unlockedMaps) % unlockedMaps + 1;
 }
 
 void BattleData::GetTerrainList() {
     TerrainMain terrain(grids, tables, info.map, match.info.seed);
-    PassList run;
+    PassList passList;
     if (Kind().rooms == BattleKind::Rooms::Listed)
-        run = terrain.GetTerrainStory(tables.GetStory(info.story));
+        passList = terrain.GetTerrainStory(tables.GetStory(info.story));
     else if (config.willMock && !config.listMock.empty())
-        run = terrain.GetTerrainOf(config.listMock);
+        passList = terrain.GetTerrainByIds(config.listMock);
     else if (Kind().rooms == BattleKind::Rooms::Arena)
-        run = terrain.GetTerrainOf({arenaPass});
+        passList = terrain.GetTerrainByIds({arenaPassId});
     else
-        run = terrain.GetTerrain(GetPlayerBoss() != nullptr);
-    if (run.ids.empty() || run.ids.size() > countPassMax)
-        throw ContentError("a battle of " + std::to_string(run.ids.size()) + " rooms");
-    info.listPassID = std::move(run.ids);
-    info.listTerrain = std::move(run.grids);
+        passList = terrain.GetTerrain(GetPlayerBoss() != nullptr);
+    if (passList.ids.empty() || passList.ids.size() > countPassMax)
+        throw ContentError("a battle of " + std::to_string(passList.ids.size()) + " rooms");
+    info.listPassID = std::move(passList.ids);
+    info.listTerrain = std::move(passList.grids);
 }
 
 void BattleData::Log() const {
@@ -105,10 +107,10 @@ TerrainType BattleData::GetCurrentPassType() const {
 }
 
 RoomDefinition BattleData::GetRoomDefinition(int pass) const {
-    RoomDefinition site(tables, info.map, info.listPassID.at(pass), info.listTerrain.at(pass),
-                        match.info.seed);
-    site.hasAuroras = Kind().hasAuroras;
-    return site;
+    RoomDefinition definition(tables, info.map, info.listPassID.at(pass), info.listTerrain.at(pass),
+                              match.info.seed);
+    definition.hasAuroras = Kind().hasAuroras;
+    return definition;
 }
 
 const StructUser* BattleData::GetPlayerBoss() const {
@@ -118,10 +120,10 @@ const StructUser* BattleData::GetPlayerBoss() const {
 }
 
 std::shared_ptr<StructUser> BattleData::FindParticipant(const StructUser& user) const {
-    std::vector<std::shared_ptr<StructUser>> all = info.bosses;
-    all.insert(all.end(), {info.userDataP1, info.userDataP2});
-    const auto found = std::ranges::find(all, &user, &std::shared_ptr<StructUser>::get);
-    return found == all.end() ? nullptr : *found;
+    std::vector<std::shared_ptr<StructUser>> participants = info.bosses;
+    participants.insert(participants.end(), {info.userDataP1, info.userDataP2});
+    const auto found = std::ranges::find(participants, &user, &std::shared_ptr<StructUser>::get);
+    return found == participants.end() ? nullptr : *found;
 }
 
 bool BattleData::HasLaterBoss() const {

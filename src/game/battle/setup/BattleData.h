@@ -49,7 +49,7 @@ public:
     explicit BattleData(App& app);
 
     // Prepares the next battle. Throws if the tables lack data that the battle needs.
-    void Init(BattleParticipants room, Role role, int story = 0);
+    void Init(BattleParticipants participants, Role role, int story = 0);
     BattleDataStruct info;
 
     // Index of the current room. The server increases it, and the network sends it to the clients.
@@ -79,7 +79,7 @@ public:
     static constexpr double timeServerLifeCountDown = 120;
 
 private:
-    int LevelOf(const StructUser& user) const;
+    int GetPlayerLevel(const StructUser& user) const;
     int DetermineMapDifficultyLevel() const;
     int DetermineMapType() const;
     void GetTerrainList();

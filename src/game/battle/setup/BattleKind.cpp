@@ -10,93 +10,95 @@
 
 using enum ResultUIType;
 using Rooms = BattleKind::Rooms;
-using Timed = BattleKind::TimeLimit;
+using TimeLimit = BattleKind::TimeLimit;
 
-template <class Chapter>
-static void AddChapter(Object& scene) {
-    scene.Add<Chapter>();
+template <class StoryType>
+static void AddStoryComponent(Object& scene) {
+    scene.Add<StoryType>();
 }
 
-static const BattleKind run{.name = "run",
-                            .rooms = Rooms::Random,
-                            .spawnLayout = SpawnLayout::Two,
-                            .party = Party::Two,
-                            .won = WIN,
-                            .lostInLastRoom = LOSEBOSS,
-                            .lost = LOSE,
-                            .clock = Timed::Battle,
-                            .hasReward = true};
-static const BattleKind alone{.name = "alone",
-                              .rooms = Rooms::Random,
-                              .spawnLayout = SpawnLayout::Alone,
-                              .party = Party::One,
-                              .won = WINHOST,
-                              .lostInLastRoom = LOSE,
-                              .lost = LOSE};
-static const BattleKind snowballs{.name = "snowballs",
-                                  .rooms = Rooms::Arena,
-                                  .spawnLayout = SpawnLayout::Snowballs,
-                                  .party = Party::Two,
-                                  .won = WINFRIENDPK,
-                                  .lostInLastRoom = LOSEFRIENDPK,
-                                  .lost = LOSEFRIENDPK,
-                                  .clock = Timed::Battle,
-                                  .isSnowballs = true,
-                                  .hasEquipmentAbilities = false,
-                                  .hasCustomPresentation = true,
-                                  .hasAuroras = false};
-static const BattleKind stories[] = {
+static const BattleKind teamDream{.name = "run",
+                                  .rooms = Rooms::Random,
+                                  .spawnLayout = SpawnLayout::TwoPlayers,
+                                  .party = Party::TwoPlayers,
+                                  .resultIfWon = WIN,
+                                  .resultIfLostInLastRoom = LOSEBOSS,
+                                  .resultIfLost = LOSE,
+                                  .timeLimit = TimeLimit::Battle,
+                                  .hasReward = true};
+static const BattleKind soloDream{.name = "alone",
+                                  .rooms = Rooms::Random,
+                                  .spawnLayout = SpawnLayout::OnePlayer,
+                                  .party = Party::OnePlayer,
+                                  .resultIfWon = WINHOST,
+                                  .resultIfLostInLastRoom = LOSE,
+                                  .resultIfLost = LOSE};
+static const BattleKind snowballFight{.name = "snowballs",
+                                      .rooms = Rooms::Arena,
+                                      .spawnLayout = SpawnLayout::SnowballFight,
+                                      .party = Party::TwoPlayers,
+                                      .resultIfWon = WINFRIENDPK,
+                                      .resultIfLostInLastRoom = LOSEFRIENDPK,
+                                      .resultIfLost = LOSEFRIENDPK,
+                                      .timeLimit = TimeLimit::Battle,
+                                      .isSnowballFight = true,
+                                      .hasEquipmentAbilities = false,
+                                      .hasCustomPresentation = true,
+                                      .hasAuroras = false};
+static const BattleKind storyKinds[] = {
     {.name = "story",
      .rooms = Rooms::Listed,
-     .spawnLayout = SpawnLayout::Alone,
+     .spawnLayout = SpawnLayout::OnePlayer,
      .party = Party::Story,
-     .won = WINHOST,
-     .lostInLastRoom = LOSE,
-     .lost = LOSE,
+     .resultIfWon = WINHOST,
+     .resultIfLostInLastRoom = LOSE,
+     .resultIfLost = LOSE,
      .firstStory = 1,
      .lastStory = 1,
      .isTutorial = true,
      .hasEquipmentAbilities = false,
      .hasCustomPresentation = true,
-     .openDoors = {1, 5},
-     .waitingDoors = {4},
-     .addStory = AddChapter<Story1>},
+     .roomsWithOpenDoor = {1, 5},
+     .roomsWithStoryDoor = {4},
+     .addStory = AddStoryComponent<Story1>},
     {.name = "ranked",
      .rooms = Rooms::Listed,
-     .spawnLayout = SpawnLayout::Alone,
+     .spawnLayout = SpawnLayout::OnePlayer,
      .party = Party::Story,
-     .won = WINRANK,
-     .lostInLastRoom = LOSERANK,
-     .lost = LOSERANK,
-     .clock = Timed::Fight,
+     .resultIfWon = WINRANK,
+     .resultIfLostInLastRoom = LOSERANK,
+     .resultIfLost = LOSERANK,
+     .timeLimit = TimeLimit::Fight,
      .firstStory = 2,
      .lastStory = 6,
      .hasAuroras = false,
      .offersTreasures = false,
-     .openDoors = {0},
-     .addStory = AddChapter<StorySeasonRank>},
+     .roomsWithOpenDoor = {0},
+     .addStory = AddStoryComponent<StorySeasonRank>},
     {.name = "guild war",
      .rooms = Rooms::Listed,
-     .spawnLayout = SpawnLayout::Alone,
+     .spawnLayout = SpawnLayout::OnePlayer,
      .party = Party::Story,
-     .won = WINGUILDWAR,
-     .lostInLastRoom = WINGUILDWAR,
-     .lost = WINGUILDWAR,
-     .clock = Timed::Fight,
+     .resultIfWon = WINGUILDWAR,
+     .resultIfLostInLastRoom = WINGUILDWAR,
+     .resultIfLost = WINGUILDWAR,
+     .timeLimit = TimeLimit::Fight,
      .firstStory = 12,
      .lastStory = 16,
      .hasAuroras = false,
      .offersTreasures = false,
-     .openDoors = {0},
-     .addStory = AddChapter<StoryGuildWar>},
+     .roomsWithOpenDoor = {0},
+     .addStory = AddStoryComponent<StoryGuildWar>},
 };
 
-const BattleKind& KindOf(Role role, const MatchData& match, std::int32_t story) {
-    if (role.IsHost()) return alone;
-    if (!role.IsHostStory()) return match.info.mode == TeamPlayMode::SNOWBALL ? snowballs : run;
-    const auto kind = std::ranges::find_if(stories, [=](const BattleKind& kind) {
+const BattleKind& GetBattleKind(Role role, const MatchData& match, std::int32_t story) {
+    if (role.IsHost()) return soloDream;
+    if (!role.IsHostStory())
+        return match.info.mode == TeamPlayMode::SNOWBALL ? snowballFight : teamDream;
+    const auto kind = std::ranges::find_if(storyKinds, [=](const BattleKind& kind) {
         return story >= kind.firstStory && story <= kind.lastStory;
     });
-    if (kind == std::end(stories)) throw ContentError("there is no story " + std::to_string(story));
+    if (kind == std::end(storyKinds))
+        throw ContentError("there is no story " + std::to_string(story));
     return *kind;
 }

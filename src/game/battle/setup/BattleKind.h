@@ -34,15 +34,15 @@ struct BattleKind {
     enum class Rooms { Random, Listed, Arena } rooms;
     SpawnLayout spawnLayout;  // where the players start
     Party party;              // the number of players for whom the enemies' strength is calculated
-    ResultUIType won, lostInLastRoom, lost;
+    ResultUIType resultIfWon, resultIfLostInLastRoom, resultIfLost;
 
     // What the time limit applies to: nothing, the whole battle, or the fight against recorded
     // players.
-    enum class TimeLimit { None, Battle, Fight } clock{};
+    enum class TimeLimit { None, Battle, Fight } timeLimit{};
     std::int32_t firstStory = 0, lastStory = 0;  // the first and the last story number of this kind
     bool hasReward = false;  // whether winning brings the reward that the game server has promised
     // The players fight each other, and a player who leaves has lost.
-    bool isSnowballs = false;
+    bool isSnowballFight = false;
     bool isTutorial = false;  // players cannot lose
     // Whether equipment brings its special abilities: mounts, pets and suit bonuses.
     bool hasEquipmentAbilities = true;
@@ -50,15 +50,15 @@ struct BattleKind {
     bool hasAuroras = true;
     bool offersTreasures = true;  // whether cleared rooms offer treasures
 
-    // Indexes of rooms. Doors in `openDoors` are open from the start. Doors in `waitingDoors` do
-    // not open when the last enemy dies, but only when the story opens them. Timed fights also keep
-    // the door of the last boss closed. In random rooms the door is open from the start if there is
-    // nothing to fight.
-    std::vector<int> openDoors, waitingDoors;
+    // Indexes of rooms. Doors in `roomsWithOpenDoor` are open from the start. Doors in
+    // `roomsWithStoryDoor` do not open when the last enemy dies, but only when the story opens
+    // them. Timed fights also keep the door of the last boss closed. In random rooms the door is
+    // open from the start if there is nothing to fight.
+    std::vector<int> roomsWithOpenDoor, roomsWithStoryDoor;
 
     // Adds the component that directs the story to the scene's object, before the first room is
     // built.
     void (*addStory)(Object& scene) = nullptr;
 };
 
-const BattleKind& KindOf(Role role, const MatchData& match, std::int32_t story);
+const BattleKind& GetBattleKind(Role role, const MatchData& match, std::int32_t story);

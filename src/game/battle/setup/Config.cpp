@@ -9,8 +9,9 @@ std::vector<std::int32_t> Config::ParseRooms(std::string_view list) {
     for (std::size_t start = 0; start < list.size();) {
         const std::size_t end = std::min(list.find(',', start), list.size());
         std::int32_t number = 0;
-        const auto [rest, error] = std::from_chars(list.data() + start, list.data() + end, number);
-        if (error == std::errc() && rest == list.data() + end) numbers.push_back(number);
+        const auto [parsedEnd, error] =
+            std::from_chars(list.data() + start, list.data() + end, number);
+        if (error == std::errc() && parsedEnd == list.data() + end) numbers.push_back(number);
         start = end + 1;
     }
     return numbers;

@@ -26,7 +26,7 @@ public:
     bool willEnemyAttack = true;
 
     // If set, the match button starts a battle in this mode at once instead of searching for a
-    // companion. `story` is the story to start, if it is one.
-    std::optional<ModeType> mode;
-    int story = 1;
+    // companion. `storyOverride` is the story to start, if it is one.
+    std::optional<ModeType> modeOverride;
+    int storyOverride = 1;
 };

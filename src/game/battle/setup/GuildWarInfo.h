@@ -23,8 +23,8 @@ struct GuildWarInfo {
 };
 
 // Parses a text like "1:5+6:20". Stops at the first invalid pair and returns the pairs before it.
-std::vector<std::pair<int, int>> ReadBuffs(std::string_view text);
-std::string WriteBuffs(const std::vector<std::pair<int, int>>& buffs);
+std::vector<std::pair<int, int>> ParseBuffs(std::string_view text);
+std::string FormatBuffs(const std::vector<std::pair<int, int>>& buffs);
 
 // The points of an attack: `attack` for the attacker's guild, `defense` for the other guild, which
 // gets points for the health that the attacker has lost.
@@ -40,7 +40,8 @@ struct GuildWarProgress {
     std::optional<int> defender;  // index of the current defender in the list
     float defenderHealth = 0;     // from 0 to 1
     // The attacker's health, from 0 to 1, at the end of the fight against each defender.
-    std::vector<std::optional<float>> health;
+    std::vector<std::optional<float>> attackerHealth;
 };
 
-GuildWarScore ScoreOf(const GuildWarInfo& attack, const GuildWarProgress& progress);
+GuildWarScore CalculateGuildWarScore(const GuildWarInfo& guildWar,
+                                     const GuildWarProgress& progress);

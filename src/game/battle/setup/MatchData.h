@@ -29,7 +29,7 @@ struct MatchStoryStruct {
     // Id of the lost duel that this one is a rematch for; 0 if it is not a rematch.
     std::int32_t revengeRecordId = 0;
     std::vector<std::shared_ptr<StructUser>> bosses;  // the recorded players whom the player fights
-    GuildWarInfo attack;  // the state of the guild war when the attack starts
+    GuildWarInfo guildWar;  // the state of the guild war when the attack starts
 };
 
 struct MatchData {

@@ -7,21 +7,22 @@
 #include "game/data/Tables.h"
 #include "game/data/TreasureIds.h"
 
-static constexpr int draws = 100;
-static constexpr std::size_t firstTreasures = 6;
+static constexpr int sequenceLength = 100;
+static constexpr std::size_t initialPoolSize = 6;
 
-// Returns the player level from which a family of treasures is offered. `first` is the id of the
-// family's first treasure.
-static int OpenFrom(const Tables& tables, std::int32_t first) {
+// Returns the player level from which a family of treasures is offered. `firstTreasure` is the id
+// of the family's first treasure.
+static int GetUnlockLevel(const Tables& tables, std::int32_t firstTreasure) {
     for (const MedalData& row : tables.GetAllMedals())
-        if (row.type == MedalType::TREASURE && row.content == std::to_string(first))
+        if (row.type == MedalType::TREASURE && row.content == std::to_string(firstTreasure))
             return row.level;
     return 1;
 }
 
-std::vector<std::int32_t> ShuffledFamilies(const Tables& tables, std::int32_t seed,
-                                           bool hasFriend) {
-    std::vector<std::int32_t> families = GenerateRandomSequence(seed, tables.CountFamilies());
+std::vector<std::int32_t> GetShuffledFamilies(const Tables& tables, std::int32_t seed,
+                                              bool hasFriend) {
+    std::vector<std::int32_t> families =
+        GenerateRandomSequence(seed, tables.CountTreasureFamilies());
     std::erase_if(families, [&](std::int32_t family) {
         const TreasureOffer offer = tables.GetTreasureByTag(family, 1)->offer;
         return offer != TreasureOffer::ALWAYS && (offer == TreasureOffer::NEVER || !hasFriend);
@@ -30,38 +31,44 @@ std::vector<std::int32_t> ShuffledFamilies(const Tables& tables, std::int32_t se
 }
 
 // Computes the seed of one player's random numbers. Overflow wraps around on purpose.
-static std::int32_t SeedOf(std::int32_t seed, std::uint32_t factor, std::uint32_t offset) {
+static std::int32_t ComputePlayerSeed(std::int32_t seed, std::uint32_t factor,
+                                      std::uint32_t offset) {
     return static_cast<std::int32_t>(factor * static_cast<std::uint32_t>(seed) - offset);
 }
 
-NetRandom::NetRandom(std::int32_t seed, Players who, const Tables& tables, bool decides)
+NetRandom::NetRandom(std::int32_t seed, PlayerSetup playerSetup, const Tables& tables,
+                     bool isAuthority)
     : seedNet(seed),
       tables(tables),
-      isAuthority(decides),
-      randomWorld(GenerateRandomSequence(seed, draws)),
-      players{InitPlayer(SeedOf(seed, 2, 100000), who.levelP1, who.hasTwoPlayers),
-              InitPlayer(SeedOf(seed, 3, 200000), who.levelP2, who.hasTwoPlayers)} {}
+      isAuthority(isAuthority),
+      randomWorld(GenerateRandomSequence(seed, sequenceLength)),
+      players{MakePlayerRandom(ComputePlayerSeed(seed, 2, 100000), playerSetup.levelP1,
+                               playerSetup.hasTwoPlayers),
+              MakePlayerRandom(ComputePlayerSeed(seed, 3, 200000), playerSetup.levelP2,
+                               playerSetup.hasTwoPlayers)} {}
 
-NetRandom::PlayerRandom NetRandom::InitPlayer(std::int32_t seed, int level, bool hasFriend) const {
-    PlayerRandom player{GenerateRandomSequence(seed, draws), {{}, seed}};
-    for (const std::int32_t family : ShuffledFamilies(tables, seed, hasFriend)) {
-        const std::int32_t first = tables.GetTreasureByTag(family, 1)->id;
-        if (level >= OpenFrom(tables, first) && player.pool.treasures.size() < firstTreasures)
-            player.pool.treasures.push_back(first);
+NetRandom::PlayerRandom NetRandom::MakePlayerRandom(std::int32_t seed, int level,
+                                                    bool hasFriend) const {
+    PlayerRandom player{GenerateRandomSequence(seed, sequenceLength), {{}, seed}};
+    for (const std::int32_t family : GetShuffledFamilies(tables, seed, hasFriend)) {
+        const std::int32_t firstTreasure = tables.GetTreasureByTag(family, 1)->id;
+        if (level >= GetUnlockLevel(tables, firstTreasure) &&
+            player.pool.treasures.size() < initialPoolSize)
+            player.pool.treasures.push_back(firstTreasure);
     }
     return player;
 }
 
 int NetRandom::GetValueWorld() {
     const int index = indexWorld.Get();
-    if (isAuthority) indexWorld.Set((index + 1) % draws);
+    if (isAuthority) indexWorld.Set((index + 1) % sequenceLength);
     return randomWorld[index];
 }
 
 int NetRandom::GetValuePlayer(SlotType slot) {
     PlayerRandom& player = GetPlayer(slot);
-    const int value = player.random[player.pool.drawn];
-    player.pool.drawn = (player.pool.drawn + 1) % draws;
+    const int value = player.numbers[player.pool.drawn];
+    player.pool.drawn = (player.pool.drawn + 1) % sequenceLength;
     return value;
 }
 
@@ -87,10 +94,12 @@ void NetRandom::RemoveTreasure(SlotType slot, std::int32_t id,
                                const std::vector<std::int32_t>& owned) {
     auto& [treasures, seed, drawn] = GetPlayer(slot).pool;
     std::erase(treasures, id);
-    const TreasureMeta& taken = tables.GetTreasure(id);
-    const TreasureMeta* next = tables.GetTreasureByTag(taken.tag1, taken.tag2 + 1);
-    if (next && !std::ranges::count(treasures, next->id) && !std::ranges::count(owned, next->id))
-        treasures.push_back(next->id);
+    const TreasureMeta& takenTreasure = tables.GetTreasure(id);
+    const TreasureMeta* nextTier =
+        tables.GetTreasureByTag(takenTreasure.tag1, takenTreasure.tag2 + 1);
+    if (nextTier && !std::ranges::count(treasures, nextTier->id) &&
+        !std::ranges::count(owned, nextTier->id))
+        treasures.push_back(nextTier->id);
 
     // All peers must compute the same seed, so this uses single precision everywhere.
     seed = Rounded(static_cast<float>(seed) * (slot == SlotType::P1 ? 0.83f : 0.75f));

@@ -11,12 +11,12 @@ class Tables;
 // seed of the match, so they need not be sent.
 class NetRandom {
 public:
-    struct Players {
+    struct PlayerSetup {
         int levelP1 = 1, levelP2 = 1;  // decide which families of treasures are offered
         bool hasTwoPlayers = true;
     };
-    // `decides` is true on the server or host only.
-    NetRandom(std::int32_t seed, Players players, const Tables& tables, bool decides);
+    // `isAuthority` is true on the server or host only.
+    NetRandom(std::int32_t seed, PlayerSetup playerSetup, const Tables& tables, bool isAuthority);
 
     // Both return a number from 1 to 100; a hundred calls return each number once. GetValueWorld is
     // for events that concern all players, such as an enemy's choice of a skill. GetValuePlayer is
@@ -47,19 +47,19 @@ public:
         std::int32_t drawn = 0;
         RECORD(Pool, treasures, seed, drawn)
     };
-    const Pool& PoolOf(SlotType slot) const { return GetPlayer(slot).pool; }
-    void Restore(SlotType slot, Pool pool) { GetPlayer(slot).pool = std::move(pool); }
+    const Pool& GetPool(SlotType slot) const { return GetPlayer(slot).pool; }
+    void RestorePool(SlotType slot, Pool pool) { GetPlayer(slot).pool = std::move(pool); }
 
     const std::int32_t seedNet;
 
 private:
     struct PlayerRandom {
-        std::vector<std::int32_t> random;
+        std::vector<std::int32_t> numbers;
         Pool pool;
     };
     const PlayerRandom& GetPlayer(SlotType slot) const { return players[slot == SlotType::P2]; }
     PlayerRandom& GetPlayer(SlotType slot) { return players[slot == SlotType::P2]; }
-    PlayerRandom InitPlayer(std::int32_t seed, int level, bool hasFriend) const;
+    PlayerRandom MakePlayerRandom(std::int32_t seed, int level, bool hasFriend) const;
 
     const Tables& tables;
     const bool isAuthority;
@@ -69,5 +69,5 @@ private:
 
 // Returns the families of treasures that players are offered, as tag numbers, in an order that
 // depends on the seed. Without a companion the families that only help a companion are left out.
-std::vector<std::int32_t> ShuffledFamilies(const Tables& tables, std::int32_t seed,
-                                           bool hasFriend = true);
+std::vector<std::int32_t> GetShuffledFamilies(const Tables& tables, std::int32_t seed,
+                                              bool hasFriend = true);

@@ -1,16 +1,16 @@
 #include "game/battle/setup/RunReward.h"
 
-RunReward Doubled(const RunReward& result) {
-    return {2 * result.star, 2 * result.medal, 2 * result.wins, 2 * result.points};
+RunReward DoubleReward(const RunReward& reward) {
+    return {2 * reward.star, 2 * reward.medal, 2 * reward.wins, 2 * reward.points};
 }
 
 RunReward GetWinReward(bool hasSeasonCard) {
-    constexpr RunReward usual{.star = 12, .medal = 1, .wins = 1, .points = 1};
-    return hasSeasonCard ? Doubled(usual) : usual;
+    constexpr RunReward standardReward{.star = 12, .medal = 1, .wins = 1, .points = 1};
+    return hasSeasonCard ? DoubleReward(standardReward) : standardReward;
 }
 
-RunReward CalculateReward(RunOutcome end, const RunReward& promised, bool isTired) {
-    if (end == RunOutcome::Lost) return {};
-    if (end == RunOutcome::LostInLastRoom) return {.star = promised.star / 2};
+RunReward CalculateReward(RunOutcome outcome, const RunReward& promised, bool isTired) {
+    if (outcome == RunOutcome::Lost) return {};
+    if (outcome == RunOutcome::LostInLastRoom) return {.star = promised.star / 2};
     return isTired ? RunReward{.star = promised.star} : promised;
 }

@@ -23,8 +23,8 @@ struct CreditedRun {
 };
 
 // Season cards double the whole reward. Game server and client use the same three functions.
-RunReward Doubled(const RunReward& result);
+RunReward DoubleReward(const RunReward& reward);
 RunReward GetWinReward(bool hasSeasonCard);
 // `promised` is the reward for winning, including the effect of a season card at the start of the
 // battle. `isTired`: the player has reached today's limit and only gets stardust.
-RunReward CalculateReward(RunOutcome end, const RunReward& promised, bool isTired);
+RunReward CalculateReward(RunOutcome outcome, const RunReward& promised, bool isTired);

@@ -4,49 +4,51 @@
 #include "game/battle/fighters/HitAreas.h"
 #include "game/battle/fighters/Player.h"
 
-static constexpr float range = 5;  // units; final diameter of the cloud
+static constexpr float maxCloudWidth = 5;  // units; final diameter of the cloud
 static constexpr double growSeconds = 1, burnSeconds = 4, fadeSeconds = 1;
 static constexpr double timeDamageInterval = 0.32;
-static constexpr float leeway = 1;  // units
+static constexpr float positionTolerance = 1;  // units
 
-Firework::Firework(Object& object, Player& thrower, glm::vec3 to)
+Firework::Firework(Object& object, Player& thrower, glm::vec3 targetPosition)
     : Component(object),
       transform(*object.Find<Transform>()),
       thrower(thrower),
-      from(transform.position),
-      to(to),
+      startPosition(transform.position),
+      targetPosition(targetPosition),
       launchedAt(app.loop.clock.time) {}
 
 void Firework::Update() {
     const double age = app.loop.clock.time - launchedAt;
-    const double share = std::min(age / flightSeconds, 1.0);
-    transform.position = glm::mix(from, to, static_cast<float>(EaseOut(share)));
+    const double progress = std::min(age / flightSeconds, 1.0);
+    transform.position =
+        glm::mix(startPosition, targetPosition, static_cast<float>(EaseOut(progress)));
     if (age < flightSeconds) return;
     if (age < flightSeconds + burnSeconds) {
         stage.Set(Stage::Burns);
-        return Burn();
+        return HitOpponent();
     }
     stage.Set(Stage::Fades);
     if (age > flightSeconds + burnSeconds + fadeSeconds) object.Destroy();
 }
 
-float Firework::Width() const {
+float Firework::GetCloudWidth() const {
     const double age = app.loop.clock.time - launchedAt - flightSeconds;
-    return range * static_cast<float>(EaseOut(std::clamp(age / growSeconds, 0.0, 1.0)));
+    return maxCloudWidth * static_cast<float>(EaseOut(std::clamp(age / growSeconds, 0.0, 1.0)));
 }
 
 // Hits the other player at regular intervals while that player is in the cloud. Only that player's
 // own client reports the hits.
-void Firework::Burn() {
-    burnsAt += burnsAt == 0 ? app.loop.clock.time + timeDamageInterval : 0;
-    if (!thrower || app.loop.clock.time < burnsAt) return;
-    burnsAt += timeDamageInterval;
-    Player* other = thrower->Companion();
-    if (other && IsInCircle(transform, *other, Width() / 2))
-        thrower->ClientDamage(*other, AttackType::FIREWORK);
+void Firework::HitOpponent() {
+    nextHitAt += nextHitAt == 0 ? app.loop.clock.time + timeDamageInterval : 0;
+    if (!thrower || app.loop.clock.time < nextHitAt) return;
+    nextHitAt += timeDamageInterval;
+    Player* opponent = thrower->Companion();
+    if (opponent && IsInCircle(transform, *opponent, GetCloudWidth() / 2))
+        thrower->ClientDamage(*opponent, AttackType::FIREWORK);
 }
 
-bool Firework::IsPlausibleHit(const Character& who) const {
+bool Firework::IsPlausibleHit(const Character& fighter) const {
     return stage.Get() != Stage::Flies &&
-           who.positionHistory.WasWithin(to, range / 2 + who.BodyRadius() + leeway);
+           fighter.positionHistory.WasWithin(
+               targetPosition, maxCloudWidth / 2 + fighter.BodyRadius() + positionTolerance);
 }

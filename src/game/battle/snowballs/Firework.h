@@ -10,23 +10,23 @@ class Player;
 // Transform.
 class Firework final : public Component {
 public:
-    Firework(Object& object, Player& thrower, glm::vec3 to);
+    Firework(Object& object, Player& thrower, glm::vec3 targetPosition);
     void Update() override;
 
     static constexpr double flightSeconds = 1;
     enum class Stage { Flies, Burns, Fades };
     Property<Stage> stage;
-    float Width() const;  // diameter of the cloud in units; it grows at first
+    float GetCloudWidth() const;  // diameter of the cloud in units; it grows at first
 
     // for the server: whether the cloud can have hit this fighter a moment ago
-    bool IsPlausibleHit(const Character& who) const;
+    bool IsPlausibleHit(const Character& fighter) const;
 
 private:
-    void Burn();
+    void HitOpponent();
 
     Transform& transform;
     const WeakRef<Player> thrower;
-    const glm::vec3 from, to;
+    const glm::vec3 startPosition, targetPosition;
     const double launchedAt;
-    double burnsAt = 0;
+    double nextHitAt = 0;
 };

@@ -13,12 +13,12 @@ SnowBallMap::SnowBallMap(Object& level)
     : Component(level),
       scene(app.Get<BattleScene>()),
       random(scene.netRandom.seedNet),
-      dropsAt(app.loop.clock.time + timeSpawnHongbao) {}
+      nextDropAt(app.loop.clock.time + timeSpawnHongbao) {}
 
 void SnowBallMap::Update() {
     if (scene.fighters.role.IsServerOrHost()) {
-        if (!isCountedDown && app.loop.clock.EveryFifthFrame()) CountDown();
-        if (app.loop.clock.time >= dropsAt) DropEnvelopes();
+        if (!hasCountdownStarted && app.loop.clock.EveryFifthFrame()) CountDown();
+        if (app.loop.clock.time >= nextDropAt) DropEnvelopes();
     }
     const Player* me = scene.fighters.Me();
     if (me && !isOver && (me->IsDead() || (me->Companion() && me->Companion()->IsDead())))
@@ -27,19 +27,19 @@ void SnowBallMap::Update() {
 
 void SnowBallMap::CountDown() {
     if (scene.fighters.listPlayer.size() < 2 || !scene.fighters.readyToBattle) return;
-    isCountedDown = true;
+    hasCountdownStarted = true;
     for (Player* player : scene.fighters.listPlayer)
-        if (!player->IsDead()) player->snowballer->isCountedDown.Set(true);
+        if (!player->IsDead()) player->snowballer->hasCountdownStarted.Set(true);
 }
 
 void SnowBallMap::DropEnvelopes() {
-    dropsAt += timeSpawnHongbao;
-    if (!isCountedDown || scene.fighters.listPlayer.size() < 2) return;
+    nextDropAt += timeSpawnHongbao;
+    if (!hasCountdownStarted || scene.fighters.listPlayer.size() < 2) return;
     for (Player* player : scene.fighters.listPlayer) {
         if (player->IsDead()) continue;
         const bool isP1 = player->slot == SlotType::P1;
-        if (const auto place = FindHongbaoPlace(isP1, player->GetNetworkPosition(), random))
-            player->snowballer->Drop(*place);
+        if (const auto position = FindHongbaoPosition(isP1, player->GetNetworkPosition(), random))
+            player->snowballer->DropEnvelope(*position);
     }
 }
 

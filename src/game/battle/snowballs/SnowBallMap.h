@@ -22,6 +22,6 @@ private:
 
     BattleScene& scene;
     SeededRandom random;
-    double dropsAt;
-    bool isCountedDown = false, isOver = false;
+    double nextDropAt;
+    bool hasCountdownStarted = false, isOver = false;
 };

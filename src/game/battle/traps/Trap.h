@@ -18,14 +18,15 @@ ENUM(TrapKind, Bonfire, FireDragonStatue, LionStatue)
 // view/TrapView.cpp.
 struct TrapTraits {
     TrapKind kind;
-    enum Harm {
-        Burns,     // burns everyone who is in it, all the time
-        Breathes,  // breathes fire when a fighter is in front of it, after a warning on the ground
-        Shoots,    // shoots fireballs
-    } harm;
+    enum AttackKind {
+        Burns,            // burns everyone who is in it, all the time
+        BreathesFire,     // breathes fire when a fighter is in front of it, after a warning on the
+                          // ground
+        ShootsFireballs,  // shoots fireballs
+    } attackKind;
     // projectiles closer than this are blocked, in units; 0: all fly over the trap
     float blockRadius;
-    // where the trap hits, relative to the trap; for `Shoots`: the path of its fireballs
+    // where the trap hits, relative to the trap; for `ShootsFireballs`: the path of its fireballs
     HitArea hitArea;
 };
 
@@ -48,7 +49,7 @@ public:
     // Applies the trap's hit to all fighters for whom `isReached` returns true. A client does this
     // for its own player only, the server for enemies. The server also expects a report from each
     // client whose player is hit and stays inside `area`.
-    void HitFighters(const PlacedHitArea& where,
+    void HitFighters(const PlacedHitArea& area,
                      const std::function<bool(const Character&)>& isReached);
     bool IsHitting(const Character& fighter) const;
     // for the server: whether it can have hit the fighter a moment ago
@@ -56,16 +57,16 @@ public:
     static constexpr double minBurnInterval = 0.2;  // seconds between two burns
     // 0 when a statue starts to warn, 1 when it strikes, negative while it does not attack
     float GetTelegraphProgress() const;
-    bool Threatens() const {
-        return traits.harm == TrapTraits::Burns || GetTelegraphProgress() >= 0;
+    bool IsDangerous() const {
+        return traits.attackKind == TrapTraits::Burns || GetTelegraphProgress() >= 0;
     }
 
     const TrapKind kind;
     const std::int16_t index;
     const TrapTraits& traits;
-    const HitArea& ground = traits.hitArea;
+    const HitArea& hitArea = traits.hitArea;
     Transform& transform;
-    const glm::vec3 mouth;
+    const glm::vec3 muzzlePosition;
 
     Event<> breathedFire;                      // a statue has breathed fire
     Event<TrapProjectile&> projectileSpawned;  // each peer creates its own projectiles
@@ -73,12 +74,12 @@ public:
 
 private:
     void DetectFighters();
-    void Strike();
-    void Shoot();
+    void HitFightersInArea();
+    void ShootFireball();
 
     Fighters& fighters;
-    double nextActionAt = 0;          // time of its next action; 0 before the fight has started
-    std::optional<double> strikesAt;  // when the statue strikes; set only while it warns
+    double nextActionAt = 0;       // time of its next action; 0 before the fight has started
+    std::optional<double> hitsAt;  // when the statue strikes; set only while it warns
 };
 
 // A fireball that a lion statue shoots. It ends when it hits a fighter or an obstacle.

@@ -12,16 +12,16 @@ public:
     TrapWounds(Object& object, Character& character) : NetComponent(object), character(character) {}
 
     ServerRpc<std::int16_t> TrapServerRpc{*this, &TrapWounds::HandleReport};
-    void Burn(std::int16_t trap);  // deals the damage; server only
+    void DealDamage(std::int16_t trapIndex);  // deals the damage; server only
     // server only: expects the player's client to report this hit
-    void ExpectHitReport(std::int16_t trap, const PlacedHitArea& where);
+    void ExpectHitReport(std::int16_t trapIndex, const PlacedHitArea& area);
 
 private:
-    void HandleReport(std::int16_t trap);
-    void Hurt(std::int16_t trap);
-    void HandleBurn(std::int16_t trap);
+    void HandleReport(std::int16_t trapIndex);
+    void ApplyHit(std::int16_t trapIndex);
+    void HandleTrapHit(std::int16_t trapIndex);
 
-    ClientRpc<std::int16_t> TrapClientRpc{*this, &TrapWounds::HandleBurn};
+    ClientRpc<std::int16_t> TrapClientRpc{*this, &TrapWounds::HandleTrapHit};
     Character& character;
     Throttle throttle;
 };

@@ -35,38 +35,38 @@ void Goods::PrepareOffer() {
     GoodsClientRpc(state);
 }
 
-void Goods::HandleState(GoodsState now) {
+void Goods::HandleState(GoodsState newState) {
     pendingRequest = 0;
-    state = std::move(now);
+    state = std::move(newState);
 }
 
-std::vector<std::int32_t> Goods::Offer() const {
-    const bool isHere = state.pass == player.scene.builtPass;
-    return pendingRequest == 0 && isHere ? state.left : std::vector<std::int32_t>();
+std::vector<std::int32_t> Goods::GetOfferedTreasures() const {
+    const bool isCurrentRoom = state.pass == player.scene.builtPass;
+    return pendingRequest == 0 && isCurrentRoom ? state.left : std::vector<std::int32_t>();
 }
 
 std::int32_t Goods::GetPrice(std::int32_t id) const {
     if (player.scene.data.GetCurrentPassType() != TerrainType::MERCHANT) return 0;
-    const int level = app.Get<Tables>().GetTreasure(id).tag2;
-    return level >= 2 && level <= 4 ? 5 * level + 10 : 15;
+    const int quality = app.Get<Tables>().GetTreasure(id).tag2;
+    return quality >= 2 && quality <= 4 ? 5 * quality + 10 : 15;
 }
 
-bool Goods::CanPay(std::int32_t id) const { return player.attribute.final.coin >= GetPrice(id); }
+bool Goods::CanAfford(std::int32_t id) const { return player.attribute.final.coin >= GetPrice(id); }
 
 void Goods::RequestTreasure(std::int32_t id) {
     pendingRequest = id;
     GoodsServerRpc(id);
 }
 
-void Goods::HandleRequest(std::int32_t id) {
-    const auto good = std::ranges::find(state.left, id);
-    if (good == state.left.end() || !CanPay(id)) {
+void Goods::HandleTreasureRequest(std::int32_t id) {
+    const auto requested = std::ranges::find(state.left, id);
+    if (requested == state.left.end() || !CanAfford(id)) {
         if (!state.left.empty())
             // no error if the player has left the room in the meantime
             InvalidPickLog::LogOnceAMinute(app);
         return GoodsClientRpc(state);
     }
-    state.left.erase(good);
+    state.left.erase(requested);
     player.treasures.Grant(id);
     player.GainCoins(-GetPrice(id));
     GoodsClientRpc(state);
@@ -75,12 +75,12 @@ void Goods::HandleRequest(std::int32_t id) {
 void Goods::RequestGift(std::int32_t indexNPC) { NPCTreasureServerRpc(indexNPC); }
 
 void Goods::HandleGiftRequest(std::int32_t indexNPC) {
-    const std::vector<RoomActor> people = FindNPCs(player.fighters.level->site);
-    if (indexNPC < 0 || indexNPC >= std::ssize(people) || indexNPC >= std::ssize(state.gifts) ||
+    const std::vector<RoomActor> npcs = FindNPCs(player.fighters.level->definition);
+    if (indexNPC < 0 || indexNPC >= std::ssize(npcs) || indexNPC >= std::ssize(state.gifts) ||
         state.gifts[indexNPC])
         return;
-    const NPCData* person = FindNPCData(people[indexNPC].id);
-    if (!person || person->gift == 0) return;
+    const NPCData* npcData = FindNPCData(npcs[indexNPC].id);
+    if (!npcData || npcData->giftTreasure == 0) return;
     state.gifts[indexNPC] = true;
-    player.treasures.Grant(person->gift);
+    player.treasures.Grant(npcData->giftTreasure);
 }

@@ -22,16 +22,16 @@ public:
     Goods(Object& object, Player& player);
     void OnSpawn() override;
 
-    std::vector<std::int32_t> Offer() const;       // ids; empty while a request is pending
-    std::int32_t GetPrice(std::int32_t id) const;  // 0 for the contents of a chest
-    bool CanPay(std::int32_t id) const;
+    std::vector<std::int32_t> GetOfferedTreasures() const;  // ids; empty while a request is pending
+    std::int32_t GetPrice(std::int32_t id) const;           // 0 for the contents of a chest
+    bool CanAfford(std::int32_t id) const;
 
     // Requests from the player's client: to take or buy a treasure, or to receive an NPC's gift.
     void RequestTreasure(std::int32_t id);
     void RequestGift(std::int32_t indexNPC);
 
     // for a player who has just connected
-    void SendTo(ClientId client) { GoodsClientRpc.To(client, state); }
+    void SendStateTo(ClientId client) { GoodsClientRpc.CallOnClient(client, state); }
 
     // id of the treasure whose request the server has not answered yet, or 0
     std::int32_t GetPendingRequest() const { return pendingRequest; }
@@ -43,11 +43,11 @@ public:
 
 private:
     void PrepareOffer();
-    void HandleRequest(std::int32_t id);
+    void HandleTreasureRequest(std::int32_t id);
     void HandleGiftRequest(std::int32_t indexNPC);
-    void HandleState(GoodsState now);
+    void HandleState(GoodsState newState);
 
-    ServerRpc<std::int32_t> GoodsServerRpc{*this, &Goods::HandleRequest};
+    ServerRpc<std::int32_t> GoodsServerRpc{*this, &Goods::HandleTreasureRequest};
     ServerRpc<std::int32_t> NPCTreasureServerRpc{*this, &Goods::HandleGiftRequest};
     ClientRpc<GoodsState> GoodsClientRpc{*this, &Goods::HandleState};
 

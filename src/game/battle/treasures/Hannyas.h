@@ -13,24 +13,24 @@ public:
     Hannyas(Object& object, Character& owner);
     void Update() override;
 
-    std::size_t Count() const;  // 0 without the treasure
-    float Size() const;         // diameter of a mask in units
-    glm::vec3 PlaceOf(std::size_t mask) const;
+    std::size_t GetMaskCount() const;  // 0 without the treasure
+    float GetMaskSize() const;         // diameter of a mask in units
+    glm::vec3 GetMaskPosition(std::size_t maskIndex) const;
     // degrees; each mask looks in the direction of its movement
-    float YawOf(std::size_t mask) const;
-    bool IsOnCooldown(std::size_t mask) const;
+    float GetMaskYaw(std::size_t maskIndex) const;
+    bool IsOnCooldown(std::size_t maskIndex) const;
 
     static constexpr std::size_t maxMasks = 4;
     Event<> foeBitten;  // emitted on each peer; the view plays the sound
 
 private:
-    void Bite(std::size_t mask);
-    void HandleBite(std::int32_t mask, float ringAngle);
+    void Bite(std::size_t maskIndex);
+    void HandleBite(std::int32_t maskIndex, float ringAngle);
 
     ClientRpc<std::int32_t, float> BiteClientRpc{*this, &Hannyas::HandleBite};
 
     Character& owner;
     const Treasures& treasures;
-    float angle = 0;  // position of the first mask on the circle, in degrees
+    float circleAngle = 0;  // position of the first mask on the circle, in degrees
     std::array<double, maxMasks> cooldownEndsAt{};
 };

@@ -3,18 +3,19 @@
 #include <algorithm>
 #include <map>
 
-static std::span<const TreasureEffect* const> RowsAt(TreasureTrigger on) {
-    static const auto all = [] {
-        std::map<TreasureTrigger, std::vector<const TreasureEffect*>> all;
+static std::span<const TreasureEffect* const> GetEffects(TreasureTrigger trigger) {
+    static const auto effectsByTrigger = [] {
+        std::map<TreasureTrigger, std::vector<const TreasureEffect*>> sortedEffects;
         for (const TreasureFamily* family : families)
-            for (const TreasureEffect& row : family->rows) all[row.on].push_back(&row);
-        for (auto& [moment, rows] : all)
+            for (const TreasureEffect& row : family->rows)
+                sortedEffects[row.trigger].push_back(&row);
+        for (auto& [eventType, rows] : sortedEffects)
             std::ranges::stable_sort(
-                rows, {}, [](const TreasureEffect* row) { return std::pair(row->turn, row->id); });
-        return all;
+                rows, {}, [](const TreasureEffect* row) { return std::pair(row->order, row->id); });
+        return sortedEffects;
     }();
-    const auto rows = all.find(on);
-    if (rows == all.end()) return {};
+    const auto rows = effectsByTrigger.find(trigger);
+    if (rows == effectsByTrigger.end()) return {};
     return rows->second;
 }
 
@@ -25,67 +26,70 @@ SummonScript FindSummonScript(std::string_view name) {
     return nullptr;
 }
 
-static bool IsFor(const TreasureEffect& row, const Treasures& holder) {
-    return row.whose == OwnerFilter::All || (row.whose == OwnerFilter::Boss) == holder.IsBoss();
+static bool AppliesTo(const TreasureEffect& row, const Treasures& treasures) {
+    return row.ownerFilter == OwnerFilter::All ||
+           (row.ownerFilter == OwnerFilter::Boss) == treasures.IsBoss();
 }
 
-void Treasures::RunEffects(TreasureTrigger on, TriggerContext& moment) {
-    for (const TreasureEffect* row : RowsAt(on))
-        if ((row->id == anyTreasure || Has(row->id)) && IsFor(*row, *this)) row->act(*this, moment);
+void Treasures::RunEffects(TreasureTrigger trigger, TriggerContext& context) {
+    for (const TreasureEffect* row : GetEffects(trigger))
+        if ((row->id == anyTreasure || Has(row->id)) && AppliesTo(*row, *this))
+            row->handler(*this, context);
 }
 
-void Treasures::Trigger(TreasureTrigger on, TriggerContext moment) {
-    moment.type = ToPlayerAttackType(moment.type);
-    RunEffects(on, moment);
+void Treasures::Trigger(TreasureTrigger trigger, TriggerContext context) {
+    context.type = ToPlayerAttackType(context.type);
+    RunEffects(trigger, context);
 }
 
-bool Treasures::TryAbsorb(TreasureTrigger on) {
-    TriggerContext blow;
-    RunEffects(on, blow);
-    return blow.isAbsorbed;
+bool Treasures::TryAbsorb(TreasureTrigger trigger) {
+    TriggerContext context;
+    RunEffects(trigger, context);
+    return context.isAbsorbed;
 }
 
-float Treasures::GetCriticalBonus(const AttackContext& sight) {
-    TriggerContext moment{.attackContext = sight};
-    RunEffects(TreasureTrigger::CriticalChance, moment);
-    return moment.modifier;
+float Treasures::GetCriticalBonus(const AttackContext& attackContext) {
+    TriggerContext context{.attackContext = attackContext};
+    RunEffects(TreasureTrigger::CriticalChance, context);
+    return context.modifier;
 }
 
-AttackType Treasures::ModifyAttackType(AttackType drawn, const AttackContext& sight) {
-    TriggerContext moment{.type = drawn, .attackContext = sight};
-    RunEffects(TreasureTrigger::AttackChosen, moment);
-    return moment.type;
+AttackType Treasures::ModifyAttackType(AttackType chosenType, const AttackContext& attackContext) {
+    TriggerContext context{.type = chosenType, .attackContext = attackContext};
+    RunEffects(TreasureTrigger::AttackChosen, context);
+    return context.type;
 }
 
-float Treasures::ModifyDamage(const HitInfo& blow, float damage) {
-    const AttackTraits traits = TraitsOf(blow.type);
-    TriggerContext moment{.target = &blow.defender, .type = ToPlayerAttackType(blow.type)};
-    RunEffects(traits.blade || traits.staff ? TreasureTrigger::Hit : TreasureTrigger::IndirectHit,
-               moment);
-    if (traits.critical) RunEffects(TreasureTrigger::CriticalHit, moment);
-    return damage * (1 + moment.modifier);
+float Treasures::ModifyDamage(const HitInfo& hit, float damage) {
+    const AttackTraits traits = TraitsOf(hit.type);
+    TriggerContext context{.target = &hit.defender, .type = ToPlayerAttackType(hit.type)};
+    RunEffects(
+        traits.isMelee || traits.isStaff ? TreasureTrigger::Hit : TreasureTrigger::IndirectHit,
+        context);
+    if (traits.isCritical) RunEffects(TreasureTrigger::CriticalHit, context);
+    return damage * (1 + context.modifier);
 }
 
-float Treasures::Multiplier(AttackType type) const {
+float Treasures::GetDamageMultiplier(AttackType type) const {
     for (const TreasureFamily* family : families)
-        for (const DamageMultiplier& blow : family->multipliers)
-            if (blow.type == ToPlayerAttackType(type)) return blow.multiplier(*this);
-    return player ? TraitsOf(type).multiplier : 1;
+        for (const DamageMultiplier& row : family->multipliers)
+            if (row.type == ToPlayerAttackType(type)) return row.multiplier(*this);
+    return player ? TraitsOf(type).damageMultiplier : 1;
 }
 
 // Applies a treasure's bonus and effects. A treasure that is gained twice gives its bonus twice.
-void Treasures::Gain(std::int32_t id) {
-    for (const TreasureEffect* row : RowsAt(TreasureTrigger::Gained)) {
-        if (row->id != id || row->act) continue;
-        Bonus bonus = fighter.bonuses.Of({BonusSourceKind::Treasure, id});
+void Treasures::ApplyTreasure(std::int32_t id) {
+    for (const TreasureEffect* row : GetEffects(TreasureTrigger::Gained)) {
+        if (row->id != id || row->handler) continue;
+        Bonus bonus = fighter.bonuses.GetBonus({BonusSourceKind::Treasure, id});
         SetBonus(id, bonus += player ? row->bonus : row->bossBonus);
     }
-    if (player) ActGained(id);
+    if (player) RunGainEffects(id);
     Trigger(TreasureTrigger::AnyGained);
 }
 
-void Treasures::ActGained(std::int32_t id) {
-    TriggerContext moment;
-    for (const TreasureEffect* row : RowsAt(TreasureTrigger::Gained))
-        if (row->id == id && row->act && IsFor(*row, *this)) row->act(*this, moment);
+void Treasures::RunGainEffects(std::int32_t id) {
+    TriggerContext context;
+    for (const TreasureEffect* row : GetEffects(TreasureTrigger::Gained))
+        if (row->id == id && row->handler && AppliesTo(*row, *this)) row->handler(*this, context);
 }

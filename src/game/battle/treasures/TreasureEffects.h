@@ -20,7 +20,7 @@ inline constexpr std::int32_t anyTreasure = 0;
 
 // The order in which effects of the same trigger run, across all families. Effects with the same
 // order run by treasure id, the lowest first.
-enum class TriggerOrder { First, Usual, Late, Last };
+enum class TriggerOrder { First, Default, Late, Last };
 
 // An effect of a treasure: a function that runs at a certain trigger, or a permanent bonus. A
 // family of treasures is a file in the folder `families`, with a table of effects:
@@ -33,22 +33,23 @@ enum class TriggerOrder { First, Usual, Late, Last };
 // other numbers: a second bonus in the row, or holder.PickByOwner(players, boss) in a function.
 struct TreasureEffect {
     using Handler = void (*)(Treasures& holder, TriggerContext& moment);
-    constexpr TreasureEffect(std::int32_t id, TreasureTrigger on, Handler act,
-                             OwnerFilter whose = OwnerFilter::All,
-                             TriggerOrder turn = TriggerOrder::Usual)
-        : id(id), on(on), act(act), whose(whose), turn(turn) {}
-    constexpr TreasureEffect(std::int32_t id, TreasureTrigger on, Handler act, TriggerOrder turn)
-        : TreasureEffect(id, on, act, OwnerFilter::All, turn) {}
+    constexpr TreasureEffect(std::int32_t id, TreasureTrigger trigger, Handler handler,
+                             OwnerFilter ownerFilter = OwnerFilter::All,
+                             TriggerOrder order = TriggerOrder::Default)
+        : id(id), trigger(trigger), handler(handler), ownerFilter(ownerFilter), order(order) {}
+    constexpr TreasureEffect(std::int32_t id, TreasureTrigger trigger, Handler handler,
+                             TriggerOrder order)
+        : TreasureEffect(id, trigger, handler, OwnerFilter::All, order) {}
     constexpr TreasureEffect(std::int32_t id, const Bonus& bonus)
         : TreasureEffect(id, bonus, bonus) {}
-    constexpr TreasureEffect(std::int32_t id, const Bonus& bonus, const Bonus& bosses)
-        : id(id), bonus(bonus), bossBonus(bosses) {}
+    constexpr TreasureEffect(std::int32_t id, const Bonus& bonus, const Bonus& bossBonus)
+        : id(id), bonus(bonus), bossBonus(bossBonus) {}
 
     std::int32_t id;
-    TreasureTrigger on = TreasureTrigger::Gained;
-    Handler act = nullptr;
-    OwnerFilter whose = OwnerFilter::All;
-    TriggerOrder turn = TriggerOrder::Usual;
+    TreasureTrigger trigger = TreasureTrigger::Gained;
+    Handler handler = nullptr;
+    OwnerFilter ownerFilter = OwnerFilter::All;
+    TriggerOrder order = TriggerOrder::Default;
     Bonus bonus{}, bossBonus{};
 };
 
@@ -75,33 +76,33 @@ extern const std::span<const TreasureFamily* const> families;
 
 // Helpers that several families use
 template <class Action>
-void EachFoe(const Treasures& holder, Action action) {
-    for (Character* foe : FoesOf(holder.fighter)) action(*foe);
+void ForEachFoe(const Treasures& treasures, Action action) {
+    for (Character* foe : FoesOf(treasures.fighter)) action(*foe);
 }
 
 template <std::int32_t id>
-void TakeBack(Treasures& holder, TriggerContext&) {
-    holder.ClearBonus(id);
+void ClearTreasureBonus(Treasures& treasures, TriggerContext&) {
+    treasures.ClearBonus(id);
 }
 
-inline std::int32_t ScaleRounded(std::int32_t whole, float share) {
-    return Rounded(share * static_cast<float>(whole));
+inline std::int32_t ScaleRounded(std::int32_t value, float factor) {
+    return Rounded(factor * static_cast<float>(value));
 }
 
 // Hits all enemies around a pet, `delay` seconds after its sound has started. Pets of a PlayerBoss
 // announce this earlier, with a warning sound. Returns whether anybody was hit.
-inline Task<bool> HitAllAround(Summon& round, float reach, float after, const char* sound,
-                               AttackType type) {
-    const float seconds = round.PickByOwner(after, 0.8f);
-    const auto sing = [&round, sound] { round.soundPlayed.Emit(sound); };
-    if (seconds > after) {
-        round.soundPlayed.Emit("normal7");
-        round.app.loop.Delay(round, seconds - after, sing);
+inline Task<bool> HitAllFoesAround(Summon& summon, float reach, float delay, const char* sound,
+                                   AttackType type) {
+    const float telegraphSeconds = summon.PickByOwner(delay, 0.8f);
+    const auto playSound = [&summon, sound] { summon.soundPlayed.Emit(sound); };
+    if (telegraphSeconds > delay) {
+        summon.soundPlayed.Emit("normal7");
+        summon.app.loop.Delay(summon, telegraphSeconds - delay, playSound);
     } else {
-        sing();
+        playSound();
     }
-    co_await round.TelegraphArea(reach, seconds);
-    co_return round.HitAllFoes(reach, type);
+    co_await summon.TelegraphArea(reach, telegraphSeconds);
+    co_return summon.HitAllFoes(reach, type);
 }
 
 // current health divided by maximum health

@@ -24,28 +24,28 @@ ChatBubble::ChatBubble(Object& object, ChatList& list)
     : TableViewCell(object),
       ui(app.Get<UiKit>()),
       list(list),
-      head(rect.AddChild("head").Add<Image>()),
+      photo(rect.AddChild("head").Add<Image>()),
       senderName(rect.AddChild("senderName").Add<Label>("", ui.Font(13))),
       bubble(rect.AddChild("holder").Add<Image>()),
       content(bubble.rect.AddChild("content").Add<Label>("", ui.Font(15))),
       time(rect.AddChild("time").Add<Label>("", ui.Font(10, UiKit::no))),
-      state(rect.AddChild("loading").Add<Image>()),
+      stateIcon(rect.AddChild("loading").Add<Image>()),
       button(rect.AddChild("textButton").Place(12, 4, 0, 0)),
       buttonText(ui.Button(button, "", ButtonType::Blue)) {
     rect.size.x = ui.screenWidth;
-    head.radius = ui.Dp(2.5f);
-    content.markup = false;
-    bubble.radius = ui.Dp(2);
+    photo.cornerRadius = ui.Dp(2.5f);
+    content.usesMarkup = false;
+    bubble.cornerRadius = ui.Dp(2);
     bubble.rect.onDown = [this] { StartLongPress(); };
     bubble.rect.onUp = bubble.rect.onExit = [this] { CancelLongPress(); };
     bubble.rect.onClick = [this] {
         if (!isCopied) this->list.touched.Emit();
     };
-    head.rect.onClick = [this] {
+    photo.rect.onClick = [this] {
         PlaySFX(app, "tap");
         this->list.profileRequested.Emit(ParseId(message.sendID));
     };
-    state.rect.onClick = [this] { this->list.retryRequested.Emit(message); };
+    stateIcon.rect.onClick = [this] { this->list.retryRequested.Emit(message); };
     OneClickRx(button, [this] {
         if (IsInvitation(message) && !IsMine(app, message)) this->list.joinRequested.Emit(message);
     });
@@ -53,52 +53,53 @@ ChatBubble::ChatBubble(Object& object, ChatList& list)
 
 void ChatBubble::UpdateContent(const ChatRow& row) {
     message = row.message;
-    const bool isNote = IsSystemMessage(message), isMine = IsMine(app, message);
-    for (Rect* part : {&head.rect, &bubble.rect, &time.rect}) part->Show(!isNote);
-    senderName.rect.Show(!isNote && HasSenderName(app, message));
-    state.rect.Show(!isNote && isMine && message.status != MessageStatus::Sent);
-    button.Show(isNote || IsInvitation(message));
-    if (isNote) return ShowSystemMessage();
-    Place(isMine, row.size);
-    Fill(isMine);  // after PlaceElements, which sets the width to which long names are cut
+    const bool isSystemMessage = IsSystemMessage(message), isMine = IsMine(app, message);
+    for (Rect* part : {&photo.rect, &bubble.rect, &time.rect}) part->SetVisible(!isSystemMessage);
+    senderName.rect.SetVisible(!isSystemMessage && HasSenderName(app, message));
+    stateIcon.rect.SetVisible(!isSystemMessage && isMine && message.status != MessageStatus::Sent);
+    button.SetVisible(isSystemMessage || IsInvitation(message));
+    if (isSystemMessage) return ShowSystemMessage();
+    PlaceElements(isMine, row.textSize);
+    ShowContent(isMine);  // after PlaceElements, which sets the width to which long names are cut
     if (IsInvitation(message)) ShowInvitation(isMine);
-    if (isMine) ShowState();
+    if (isMine) ShowSendingState();
 }
 
 void ChatBubble::ShowSystemMessage() {
-    buttonText.text = TextOf(message);
+    buttonText.text = GetMessageText(message);
     buttonText.style = ui.Font(12, UiKit::black, Align::Centre);
     button.object.Find<UiButton>()->SetTypeButton(ButtonType::Gray);
-    const float width = buttonText.Preferred().x + ui.Dp(4);
+    const float width = buttonText.GetTextSize().x + ui.Dp(4);
     button.setTransform(width, ui.Dp(4), (ui.screenWidth - width) / 2, ui.Dp(2));
 }
 
-void ChatBubble::Fill(bool isMine) {
-    LoadUrlAndInto(head, message.senderFaceUrl, ImageType::s256Square);
+void ChatBubble::ShowContent(bool isMine) {
+    LoadUrlAndInto(photo, message.senderFaceUrl, ImageType::s256Square);
     ShowPlayerName(senderName, message.senderNickname);
-    content.text = TextOf(message);
+    content.text = GetMessageText(message);
     content.style.color = isMine ? UiKit::white : UiKit::black;
     bubble.color = isMine ? UiKit::blue : UiKit::white;
     time.text = TimestampToString(std::to_string(message.createTime), app.Get<WallClock>().Now());
     time.style.align = isMine ? Align::Right : Align::Left;
 }
 
-float ChatBubble::Top() const { return ui.Dp(HasSenderName(app, message) ? 3.5f : 1); }
+float ChatBubble::GetBubbleTop() const { return ui.Dp(HasSenderName(app, message) ? 3.5f : 1); }
 
 // Own messages are on the right, others on the left. `size` is that of the text.
-void ChatBubble::Place(bool isMine, glm::vec2 size) {
-    const float side = ui.xPad(), top = Top();
-    const float width = size.x + ui.Dp(4), height = size.y + ui.Dp(2);
+void ChatBubble::PlaceElements(bool isMine, glm::vec2 textSize) {
+    const float side = ui.xPad(), top = GetBubbleTop();
+    const float width = textSize.x + ui.Dp(4), height = textSize.y + ui.Dp(2);
     const float left = isMine ? ui.screenWidth - ui.Dp(8) - side - width : ui.Dp(8) + side;
-    const float headLeft = isMine ? ui.screenWidth - ui.Dp(7) - side : ui.Dp(2) + side;
-    head.rect.setTransform(ui.Dp(5), ui.Dp(5), headLeft, ui.Dp(1));
+    const float photoLeft = isMine ? ui.screenWidth - ui.Dp(7) - side : ui.Dp(2) + side;
+    photo.rect.setTransform(ui.Dp(5), ui.Dp(5), photoLeft, ui.Dp(1));
     senderName.rect.setTransform(ui.Dp(15), ui.Dp(3), ui.Dp(9) + side, 0);
     bubble.rect.setTransform(width, height, left, top);
-    const float textHeight = IsInvitation(message) ? ui.Dp(3) : size.y;
-    content.rect.setTransform(size.x, textHeight, ui.Dp(2), ui.Dp(1));
+    const float textHeight = IsInvitation(message) ? ui.Dp(3) : textSize.y;
+    content.rect.setTransform(textSize.x, textHeight, ui.Dp(2), ui.Dp(1));
     time.rect.setTransform(ui.Dp(10), ui.Dp(2), isMine ? left + width - ui.Dp(10) : left,
                            top + height);
-    state.rect.setTransform(ui.Dp(3), ui.Dp(3), left - ui.Dp(4), top + height / 2 - ui.Dp(1.5f));
+    stateIcon.rect.setTransform(ui.Dp(3), ui.Dp(3), left - ui.Dp(4),
+                                top + height / 2 - ui.Dp(1.5f));
 }
 
 void ChatBubble::ShowInvitation(bool isMine) {
@@ -106,19 +107,19 @@ void ChatBubble::ShowInvitation(bool isMine) {
     buttonText.style = ui.Font(15, isMine ? UiKit::no : UiKit::white, Align::Centre, true);
     button.object.Find<UiButton>()->SetTypeButton(isMine ? ButtonType::Gray : ButtonType::Blue);
     const float left = isMine ? ui.screenWidth - ui.xPad() - ui.Dp(22) : ui.Dp(10) + ui.xPad();
-    button.setTransform(ui.Dp(12), ui.Dp(4), left, Top() + ui.Dp(4.5f));
+    button.setTransform(ui.Dp(12), ui.Dp(4), left, GetBubbleTop() + ui.Dp(4.5f));
 }
 
-void ChatBubble::ShowState() {
+void ChatBubble::ShowSendingState() {
     const bool hasFailed = message.status == MessageStatus::Failed;
-    state.picture = hasFailed ? "error" : "loading";
-    if (hasFailed) state.rect.rotation = 0;
+    stateIcon.picture = hasFailed ? "error" : "loading";
+    if (hasFailed) stateIcon.rect.rotation = 0;
 }
 
 void ChatBubble::Update() {
     // One turn per second, regardless of the game's speed.
     if (message.status == MessageStatus::Sending)
-        state.rect.rotation = -360 * float(std::fmod(app.loop.clock.realTime, 1));
+        stateIcon.rect.rotation = -360 * float(std::fmod(app.loop.clock.realTime, 1));
 }
 
 void ChatBubble::StartLongPress() {

@@ -15,10 +15,10 @@ public:
 
 private:
     void ShowSystemMessage();
-    void Fill(bool isMine);
-    float Top() const;  // distance from the top of the row to the bubble
-    void Place(bool isMine, glm::vec2 size);
-    void ShowState();
+    void ShowContent(bool isMine);
+    float GetBubbleTop() const;  // distance from the top of the row to the bubble
+    void PlaceElements(bool isMine, glm::vec2 textSize);
+    void ShowSendingState();
     void ShowInvitation(bool isMine);
     void StartLongPress();
     void CancelLongPress();
@@ -26,12 +26,12 @@ private:
     const UiKit& ui;
     ChatList& list;
     ChatMessage message;
-    Image& head;
+    Image& photo;
     Label& senderName;
     Image& bubble;
     Label& content;
     Label& time;
-    Image& state;  // icon for "sending" or "failed"
+    Image& stateIcon;  // icon for "sending" or "failed"
     Rect& button;
     Label& buttonText;
     Loop::TweenId longPress = 0;

@@ -14,36 +14,36 @@ ChatList::ChatList(Object& object)
     : TableView(object),
       ui(app.Get<UiKit>()),
       im(app.Get<ImClient>()),
-      ruler(rect.AddChild("ruler").Add<Label>("", ui.Font(15))),
+      measuringLabel(rect.AddChild("ruler").Add<Label>("", ui.Font(15))),
       greeting(rect.AddChild("greeting")),
       placeholder(rect.AddChild("waiting")) {
     const float left = ui.xPad() + ui.Dp(2), width = ui.Dp(43);
     placeholder.setTransform(width, ui.Dp(14), left, ui.Dp(14.5f)).Add<LoadingPlaceholder>();
     greeting.setTransform(width, ui.Dp(3), left, ui.Dp(20))
         .Add<Label>("还没有聊过，打个招呼吧！", ui.Font(13, UiKit::faded, Align::Centre));
-    greeting.takesTouch = false;
-    greeting.Show(false);
-    ruler.rect.Show(false);
-    ruler.markup = false;
+    greeting.acceptsTouches = false;
+    greeting.SetVisible(false);
+    measuringLabel.rect.SetVisible(false);
+    measuringLabel.usesMarkup = false;
     padding = {ui.Dp(2), ui.Dp(1)};
-    rectScroll.changed.Listen(*this, [this](float) { LoadOlderIfNeeded(); });
+    rectScroll.positionChanged.Listen(*this, [this](float) { LoadOlderIfNeeded(); });
     rect.onClick = [this] { touched.Emit(); };
 }
 
 ChatList::Cell& ChatList::MakeCell(Object& object) { return object.Add<ChatBubble>(*this); }
 
-ChatRow ChatList::Measure(const ChatMessage& message) {
+ChatRow ChatList::MakeRow(const ChatMessage& message) {
     if (IsInvitation(message)) return {message, {ui.Dp(12), ui.Dp(8)}};
-    const float widest = ui.Dp(25);
-    ruler.text = TextOf(message);
-    const glm::vec2 size = ruler.Preferred(widest);
-    return {message, {std::min(size.x, widest), std::max(size.y, ui.Dp(3))}};
+    const float maxWidth = ui.Dp(25);
+    measuringLabel.text = GetMessageText(message);
+    const glm::vec2 size = measuringLabel.GetTextSize(maxWidth);
+    return {message, {std::min(size.x, maxWidth), std::max(size.y, ui.Dp(3))}};
 }
 
 float ChatList::CellHeightAtIndex(int index) const {
     const ChatRow& row = tableData[index];
     if (IsSystemMessage(row.message)) return ui.Dp(8);
-    return row.size.y + ui.Dp(HasSenderName(app, row.message) ? 9.5f : 6);
+    return row.textSize.y + ui.Dp(HasSenderName(app, row.message) ? 9.5f : 6);
 }
 
 Task<bool> ChatList::LoadNewest() {
@@ -55,36 +55,37 @@ Task<bool> ChatList::LoadNewest() {
 }
 
 // Sorts a message that is not delivered yet below the message after which it was written.
-static std::pair<std::int64_t, bool> PlaceOf(const ChatRow& row) {
+static std::pair<std::int64_t, bool> GetSortKey(const ChatRow& row) {
     return {row.message.seq, row.message.status != MessageStatus::Sent};
 }
 
-void ChatList::Put(const ChatMessage& message) {
-    std::erase_if(tableData, [&](const ChatRow& row) { return IsSame(row.message, message); });
-    const ChatRow row = Measure(message);
-    tableData.insert(std::ranges::upper_bound(tableData, PlaceOf(row), {}, PlaceOf), row);
+void ChatList::InsertMessage(const ChatMessage& message) {
+    std::erase_if(tableData,
+                  [&](const ChatRow& row) { return IsSameMessage(row.message, message); });
+    const ChatRow row = MakeRow(message);
+    tableData.insert(std::ranges::upper_bound(tableData, GetSortKey(row), {}, GetSortKey), row);
 }
 
 // Shows unsent messages only where the messages around them are loaded. Removes delivered ones that
 // are older than the loaded pages, too: they come with their page.
-void ChatList::PutUnsent() {
+void ChatList::UpdateUnsent() {
     std::erase_if(tableData, [this](const ChatRow& row) {
-        return PlaceOf(row).second || row.message.seq < oldestSeq;
+        return GetSortKey(row).second || row.message.seq < oldestSeq;
     });
-    for (const ChatMessage& text : im.GetUnsent(conversationId))
-        if (text.seq >= oldestSeq) Put(text);
-    greeting.Show(isLoaded && tableData.empty());
-    placeholder.Show(!isLoaded && tableData.empty());
+    for (const ChatMessage& message : im.GetUnsent(conversationId))
+        if (message.seq >= oldestSeq) InsertMessage(message);
+    greeting.SetVisible(isLoaded && tableData.empty());
+    placeholder.SetVisible(!isLoaded && tableData.empty());
 }
 
 void ChatList::AddPage(const HistoryPage& page, bool isFirst) {
-    const std::size_t before = tableData.size();
+    const std::size_t oldRowCount = tableData.size();
     isLoaded |= isFirst;
-    for (const ChatMessage& message : page.messageList) Put(message);
-    willLoad = !page.isEnd;
+    for (const ChatMessage& message : page.messageList) InsertMessage(message);
+    hasOlderMessages = !page.isEnd;
     oldestSeq = page.isEnd ? 0 : page.lastMinSeq;
-    PutUnsent();
-    if (!isFirst) return AddCellTop(int(tableData.size() - before));
+    UpdateUnsent();
+    if (!isFirst) return AddCellTop(int(tableData.size() - oldRowCount));
     UpdateContents();
     ScrollToEnd(false);
 }
@@ -92,8 +93,8 @@ void ChatList::AddPage(const HistoryPage& page, bool isFirst) {
 void ChatList::LoadOlderIfNeeded() {
     if (isKeyboardMoving) return;
     if (app.Get<Canvas>().touchDispatcher.IsDragging(DragAxis::Vertical)) touched.Emit();
-    if (!willLoad || isLoading || tableData.empty()) return;
-    if (rectScroll.Range() <= 0 || rectScroll.Offset() > rect.size.y) return;
+    if (!hasOlderMessages || isLoading || tableData.empty()) return;
+    if (rectScroll.MaxOffset() <= 0 || rectScroll.Offset() > rect.size.y) return;
     isLoading = true;
     app.loop.Run(*this, LoadOlder());
 }
@@ -107,18 +108,18 @@ Task<> ChatList::LoadOlder() {
     AddPage(page.data, false);
 }
 
-void ChatList::Add(const ChatMessage& message) {
-    const float toEnd = rectScroll.Range() - rectScroll.Offset();
-    const std::size_t before = tableData.size();
+void ChatList::AddMessage(const ChatMessage& message) {
+    const float distanceToEnd = rectScroll.MaxOffset() - rectScroll.Offset();
+    const std::size_t oldRowCount = tableData.size();
     if (message.groupID.empty())  // in private chats, all messages show the sender's current photo
         for (ChatRow& row : tableData)
             if (row.message.sendID == message.sendID)
                 row.message.senderFaceUrl = message.senderFaceUrl;
-    Put(message);
-    PutUnsent();
+    InsertMessage(message);
+    UpdateUnsent();
     UpdateContents();
-    const bool isReadingOlder = toEnd > rect.size.y;
-    if (tableData.size() > before && !isReadingOlder) ScrollToEnd(true);
+    const bool isReadingOlder = distanceToEnd > rect.size.y;
+    if (tableData.size() > oldRowCount && !isReadingOlder) ScrollToEnd(true);
 }
 
 std::int64_t ChatList::LastSeq() const {
@@ -137,28 +138,29 @@ std::int64_t ChatList::LastReadSeq() const {
 }
 
 void ChatList::ShowUnsent() {
-    PutUnsent();
+    UpdateUnsent();
     UpdateContents();
 }
 
 void ChatList::ScrollToEnd(bool isAnimated) {
-    if (rectScroll.Range() <= 0) return;
-    if (isAnimated) return rectScroll.Glide(rectScroll.Range());
-    rectScroll.SetOffset(rectScroll.Range());
+    if (rectScroll.MaxOffset() <= 0) return;
+    if (isAnimated) return rectScroll.ScrollSmoothlyTo(rectScroll.MaxOffset());
+    rectScroll.SetOffset(rectScroll.MaxOffset());
     ScrollToBottomWithoutAnim();
 }
 
-void ChatList::ResizeForKeyboard(float before, float after) {
-    const bool isRising = after > before;
+void ChatList::ResizeForKeyboard(float oldHeight, float newHeight) {
+    const bool isKeyboardOpening = newHeight > oldHeight;
     isKeyboardMoving = true;
     willListenScrollPosChanged = false;
     rectScroll.velocity = 0;
-    TableViewResize(before, after);
-    if (isRising) ScrollToEnd(true);
-    app.loop.Delay(*this, isRising ? 0.35 : 0.15, [this, move = ++keyboardMoves] {
-        if (move != keyboardMoves) return;
-        preScrollPos = rectScroll.Normalised();
-        willListenScrollPosChanged = true;
-        isKeyboardMoving = false;
-    });
+    TableViewResize(oldHeight, newHeight);
+    if (isKeyboardOpening) ScrollToEnd(true);
+    app.loop.Delay(*this, isKeyboardOpening ? 0.35 : 0.15,
+                   [this, moveNumber = ++keyboardMoveCount] {
+                       if (moveNumber != keyboardMoveCount) return;
+                       preScrollPos = rectScroll.NormalisedPosition();
+                       willListenScrollPosChanged = true;
+                       isKeyboardMoving = false;
+                   });
 }

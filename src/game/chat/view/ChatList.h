@@ -7,7 +7,7 @@ class ImClient;
 
 struct ChatRow {
     ChatMessage message;
-    glm::vec2 size;  // size of the text in pixels
+    glm::vec2 textSize;  // size of the text in pixels
 };
 
 // The messages of a conversation, the newest at the bottom. Scrolling up loads older ones.
@@ -19,14 +19,14 @@ public:
     Task<bool> LoadNewest();  // false if they could not be loaded
                               // Adds the newest page if `isFirst`, else older messages.
     void AddPage(const HistoryPage& page, bool isFirst);
-    void Add(const ChatMessage& message);  // adds a delivered message
-    void ShowUnsent();                     // updates the messages that are not delivered yet
-    std::int64_t LastSeq() const;          // `seq` for a message that is written now
-    std::int64_t LastReadSeq() const;      // newest message by others; 0 if there is none
+    void AddMessage(const ChatMessage& message);  // adds a delivered message
+    void ShowUnsent();                            // updates the messages that are not delivered yet
+    std::int64_t LastSeq() const;                 // `seq` for a message that is written now
+    std::int64_t LastReadSeq() const;             // newest message by others; 0 if there is none
 
     // Call this after the keyboard has changed the list's height. The parameters are the keyboard's
     // heights.
-    void ResizeForKeyboard(float before, float after);
+    void ResizeForKeyboard(float oldHeight, float newHeight);
     void ScrollToEnd(bool isAnimated);
 
     // What the player has touched. ChatWindow handles these events.
@@ -37,18 +37,18 @@ public:
 private:
     Cell& MakeCell(Object& object) override;
     float CellHeightAtIndex(int index) const override;
-    ChatRow Measure(const ChatMessage& message);
-    void Put(const ChatMessage& message);
-    void PutUnsent();
+    ChatRow MakeRow(const ChatMessage& message);
+    void InsertMessage(const ChatMessage& message);
+    void UpdateUnsent();
     Task<> LoadOlder();
     void LoadOlderIfNeeded();
 
     UiKit& ui;
     ImClient& im;
-    Label& ruler;                  // invisible; measures texts
+    Label& measuringLabel;         // invisible; measures texts
     Rect &greeting, &placeholder;  // shown while there are no messages
     std::int64_t oldestSeq = 0;    // of the oldest loaded message; 0 if all are loaded
     bool isLoaded = false;         // the newest page is loaded
-    bool isLoading = false, willLoad = false, isKeyboardMoving = false;
-    int keyboardMoves = 0;
+    bool isLoading = false, hasOlderMessages = false, isKeyboardMoving = false;
+    int keyboardMoveCount = 0;
 };

@@ -17,9 +17,9 @@
 static Task<> SignOut(App& app) {
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
-    const auto& screen = app.Get<MessageDisplay>();
-    if (screen.waits > 0) {
-        co_await Until(app.loop, [&] { return screen.waits == 0; });
+    const auto& messageDisplay = app.Get<MessageDisplay>();
+    if (messageDisplay.overlayCount > 0) {
+        co_await Until(app.loop, [&] { return messageDisplay.overlayCount == 0; });
         co_await NextFrame(app.loop);
     }
     if (!data.IsSignedIn(player)) co_return;
@@ -52,9 +52,10 @@ static void ShowInviteReward(App& app, int moon) {
 static Task<> AnnounceGuildCard(App& app) {
     auto& im = app.Get<ImClient>();
     const Data& data = app.Get<Data>();
-    const std::weak_ptr<StructUser> me = data.me;
-    co_await Until(app.loop, [&] { return im.HasLogin() || !data.IsSignedIn(me); });
-    const std::optional<Guild> guild = data.IsSignedIn(me) ? data.me->guild.Get() : std::nullopt;
+    const std::weak_ptr<StructUser> player = data.me;
+    co_await Until(app.loop, [&] { return im.HasLogin() || !data.IsSignedIn(player); });
+    const std::optional<Guild> guild =
+        data.IsSignedIn(player) ? data.me->guild.Get() : std::nullopt;
     if (!guild) co_return;
     ChatMessage message = im.CreateMessage("", std::to_string(guild->id));
     message.textElem = TextElem{"我开通了公会月卡！快去领取奖励吧～"};
@@ -64,10 +65,11 @@ static Task<> AnnounceGuildCard(App& app) {
 void ProvideChat(App& app) {
     auto& im = app.Provide<ImClient>(app);
     im.signedInElsewhere.Listen(im, [&app, &im] { app.loop.Run(im, SignOut(app)); });
-    app.Get<PayService>().bought.Listen(im, [&app](const IapProduct& product, auto&&...) {
-        if (product.packId == PackGuildMonthlyCard)
-            app.loop.Run(app.Get<ImClient>(), AnnounceGuildCard(app));
-    });
+    app.Get<PayService>().purchaseCompleted.Listen(
+        im, [&app](const IapProduct& product, auto&&...) {
+            if (product.packId == PackGuildMonthlyCard)
+                app.loop.Run(app.Get<ImClient>(), AnnounceGuildCard(app));
+        });
     BridgeHostChat(app);
     app.Get<Platform>().messagesEvent.Listen(im, [&app, &im](const PlatformMessage& message) {
         if (message.messageId == IM_CONVERSATION_GOTO && message.param1 == 0)

@@ -20,14 +20,14 @@ public:
 private:
     void AddTitle();
     void AddInput();
-    void Listen();
+    void SubscribeToEvents();
     void HandleHostMessage(const PlatformMessage& message);
     Task<> LoadHistory();
-    void GiveUp();
+    void ShowLoadError();
     void SendReadReceipt();
     void Submit(const std::string& text);
-    void Write(ChatMessage message);
-    void Join(const ChatMessage& message);
+    void QueueMessage(ChatMessage message);
+    void AcceptInvitation(const ChatMessage& message);
     void HideKeyboards();
     void ResizeForKeyboard(float height);
     void ShowActions();
@@ -41,7 +41,7 @@ private:
     // The last message that the player has read, and the last one reported to the game server.
     std::int64_t readSeq = 0, reportedSeq = 0;
     double nextReceiptAt = 0;
-    float listHeight = 0, keyboardBefore = 0;
+    float listHeight = 0, keyboardHeight = 0;
     Loop::TweenId heightDebounce = 0;
 };
 

@@ -31,20 +31,20 @@ private:
     void StartLongPress();
 
     const UiKit& ui;
-    Conversation shown;
-    Image& head;
+    Conversation displayedConversation;
+    Image& photo;
     Image& pin;
     Label &nickname, &content, &time;
     Image& unreadHolder;
     Label& unread;
     Loop::TweenId longPress = 0;
-    bool isHeld = false;
+    bool wasLongPressed = false;
 };
 
 ConversationRow::ConversationRow(Object& object)
     : TableViewCell(object),
       ui(app.Get<UiKit>()),
-      head(rect.AddChild("head").Place(6, 6, 2, 1.5f).Add<Image>()),
+      photo(rect.AddChild("head").Place(6, 6, 2, 1.5f).Add<Image>()),
       pin(rect.AddChild("pin").Place(3, 3, 6.2f, 0.6f).Add<Image>("attribute/k38")),
       nickname(rect.AddChild("nickname").Place(19, 3, 9.5f, 1.5f).Add<Label>()),
       content(rect.AddChild("content").Place(27, 3, 9.5f, 4.8f).Add<Label>("", ui.Font(13))),
@@ -57,54 +57,54 @@ ConversationRow::ConversationRow(Object& object)
                  .Place(2.4f, 2.2f, 0.3f, 0)
                  .Add<Label>("", ui.Font(10, UiKit::white, Align::Centre, true))) {
     rect.size = {ui.Dp(43), ui.Dp(rowHeight)};
-    head.radius = ui.Dp(3);
-    unreadHolder.radius = ui.Dp(1.1f);
+    photo.cornerRadius = ui.Dp(3);
+    unreadHolder.cornerRadius = ui.Dp(1.1f);
     AddOutline(unread, UiKit::red);
-    unread.shrinks = true;  // a guild can have thousands of unread messages
+    unread.shrinksToFit = true;  // a guild can have thousands of unread messages
     nickname.style = ui.Font(15, UiKit::title, Align::Left, true);
     rect.onDown = [this] { StartLongPress(); };
     rect.onUp = rect.onExit = [this] { app.loop.Stop(longPress); };
     rect.onClick = [this] {
-        if (!isHeld) Open();
+        if (!wasLongPressed) Open();
     };
 }
 
 void ConversationRow::UpdateContent(const Conversation& conversation) {
     const Data& data = app.Get<Data>();
-    shown = conversation;
-    LoadUrlAndInto(head, shown.faceURL, ImageType::s256Square);
-    ShowPlayerName(nickname, shown.showName);
-    pin.rect.Show(shown.isPinned);
-    SetTruncatedText(content, PreviewOf(shown, data.me ? data.me->userId : 0));
-    time.text =
-        TimestampToString(std::to_string(shown.latestMsgSendTime), app.Get<WallClock>().Now());
-    unreadHolder.rect.Show(shown.unreadCount > 0);
-    unread.text = std::to_string(shown.unreadCount);
+    displayedConversation = conversation;
+    LoadUrlAndInto(photo, displayedConversation.faceURL, ImageType::s256Square);
+    ShowPlayerName(nickname, displayedConversation.showName);
+    pin.rect.SetVisible(displayedConversation.isPinned);
+    SetTruncatedText(content, GetPreviewText(displayedConversation, data.me ? data.me->userId : 0));
+    time.text = TimestampToString(std::to_string(displayedConversation.latestMsgSendTime),
+                                  app.Get<WallClock>().Now());
+    unreadHolder.rect.SetVisible(displayedConversation.unreadCount > 0);
+    unread.text = std::to_string(displayedConversation.unreadCount);
 }
 
 void ConversationRow::Open() {
     PlaySFX(app, "tap");
-    if (shown.conversationType == SessionType::Group)
-        OpenGuildChat(app, ParseId(shown.groupID), shown.showName);
+    if (displayedConversation.conversationType == SessionType::Group)
+        OpenGuildChat(app, ParseId(displayedConversation.groupID), displayedConversation.showName);
     else
-        OpenChat(app, ParseId(shown.userID), shown.showName);
+        OpenChat(app, ParseId(displayedConversation.userID), displayedConversation.showName);
 }
 
-static Task<> Delete(App& app, std::string conversationId) {
+static Task<> DeleteConversation(App& app, std::string conversationId) {
     if (!app.Get<ImClient>().HasLogin()) co_return ToastPlayer(app, "还没连上私信的网络…");
-    const auto deleted = co_await app.Get<Api>().WithErrorToast(
-        app.Get<ImClient>().DeleteConversation(std::move(conversationId)), noNetwork);
-    if (deleted) ToastPlayer(app, "删除好了！");
+    const auto response = co_await app.Get<Api>().WithErrorToast(
+        app.Get<ImClient>().DeleteConversation(std::move(conversationId)), noNetworkText);
+    if (response) ToastPlayer(app, "删除好了！");
 }
 
 // Remembers the id: by the time the player chooses, the row may show another conversation or no
 // longer exist.
 void ConversationRow::StartLongPress() {
-    isHeld = false;
-    longPress = app.loop.Delay(*this, 0.3, [this, id = shown.conversationID] {
-        isHeld = true;
+    wasLongPressed = false;
+    longPress = app.loop.Delay(*this, 0.3, [this, id = displayedConversation.conversationID] {
+        wasLongPressed = true;
         ::Open<ActionSheet>(app, "ActionSheet").actions = {
-            {"清空私信记录", [&app = app, id] { RunInScene(app, Delete(app, id)); }}};
+            {"清空私信记录", [&app = app, id] { RunInScene(app, DeleteConversation(app, id)); }}};
     });
 }
 
@@ -119,21 +119,22 @@ Messages::Messages(Object& object)
                       .Place(43, rowHeight, 0, tilesTop + tilesHeight + 1)),
       guildRow(guildHolder.AddChild("row").Add<ConversationRow>()),
       emptyHolder(rectScroll.content.AddChild("emptyHolder")),
-      waiting(rectScroll.content.AddChild("waiting")) {
+      placeholder(rectScroll.content.AddChild("waiting")) {
     ui.Card(guildHolder);
     guildRow.rect.Place(43, rowHeight, 0, 0);
     rectScroll.content.AddChild("interactHolder")
         .Place(43, tilesHeight, 0, tilesTop)
         .Add<FriendTiles>();
-    AddEmpty();
-    conversations.changed.Listen(*this, [this] { Refresh(); });
+    AddEmptyHint();
+    conversations.changed.Listen(*this, [this] { UpdateRows(); });
     // The system may end a paused app without notice.
-    app.Get<Window>().paused.Watch(*this, [this](bool isPaused) {
-        if (isPaused) conversations.Save();
+    app.Get<Window>().isPaused.Watch(*this, [this](bool isPaused) {
+        if (isPaused) conversations.SaveCache();
     });
-    rectScroll.changed.Listen(*this, [this](float) { LoadMoreIfNeeded(); });
+    rectScroll.positionChanged.Listen(*this, [this](float) { LoadMoreIfNeeded(); });
     // Updates the times on a new day, when "16:23" becomes "yesterday".
-    app.Get<Data>().account.Watch(*this, &StructMe::timestamp, [this](std::int64_t) { Refresh(); });
+    app.Get<Data>().account.Watch(*this, &StructMe::timestamp,
+                                  [this](std::int64_t) { UpdateRows(); });
 }
 
 Messages::Cell& Messages::MakeCell(Object& object) { return object.Add<ConversationRow>(); }
@@ -142,36 +143,36 @@ float Messages::CellHeightAtIndex(int index) const {
     return ui.Dp(index + 1 < int(tableData.size()) ? rowHeight : lastRowHeight);
 }
 
-void Messages::AddEmpty() {
+void Messages::AddEmptyHint() {
     const float height = ui.Dp(32), top = ui.Dp(12);
-    for (Rect* holder : {&emptyHolder, &waiting})
+    for (Rect* holder : {&emptyHolder, &placeholder})
         holder->setTransform(ui.Dp(43), height, 0, top + (rect.size.y - top - height) / 2);
-    waiting.Add<LoadingPlaceholder>();
+    placeholder.Add<LoadingPlaceholder>();
     emptyHolder.AddChild("image").Place(24, 24, 9.5f, 0).Add<Image>("tabMessageSelected");
     emptyHolder.AddChild("content")
         .Place(43, 6, 0, 26)
         .Add<Label>("还没有人来信\n和好友打个招呼吧！", ui.Font(13, UiKit::black, Align::Centre));
 }
 
-void Messages::Refresh() {
-    const auto& groups = conversations.Groups();
-    guildHolder.Show(!groups.empty());
+void Messages::UpdateRows() {
+    const auto& groups = conversations.GuildConversations();
+    guildHolder.SetVisible(!groups.empty());
     if (!groups.empty()) guildRow.UpdateContent(groups.front());
     tableData = conversations.Private();
     const float top = ui.Dp(tilesTop + tilesHeight + 1 + (groups.empty() ? 0 : rowHeight + 1));
     padding = {top, ui.Dp(2)};
     UpdateContents();
-    const bool isBlank = groups.empty() && tableData.empty();
-    emptyHolder.Show(isBlank && conversations.IsLoaded());
-    waiting.Show(isBlank && !conversations.IsLoaded());
-    frame.rect.Show(!tableData.empty());
-    const float below = ui.Dp(lastRowHeight - rowHeight);  // extra space below the last row
-    const float rows = rectScroll.content.size.y - padding.x - padding.y - below;
-    frame.rect.setTransform(ui.Dp(43), std::max(rows, 0.0f), 0, top);
+    const bool isEmpty = groups.empty() && tableData.empty();
+    emptyHolder.SetVisible(isEmpty && conversations.IsLoaded());
+    placeholder.SetVisible(isEmpty && !conversations.IsLoaded());
+    frame.rect.SetVisible(!tableData.empty());
+    const float extraSpace = ui.Dp(lastRowHeight - rowHeight);  // extra space below the last row
+    const float rowsHeight = rectScroll.content.size.y - padding.x - padding.y - extraSpace;
+    frame.rect.setTransform(ui.Dp(43), std::max(rowsHeight, 0.0f), 0, top);
 }
 
 void Messages::LoadMoreIfNeeded() {
     constexpr float rowsAhead = 3;
-    if (rectScroll.Range() - rectScroll.Offset() < ui.Dp(rowsAhead * rowHeight))
+    if (rectScroll.MaxOffset() - rectScroll.Offset() < ui.Dp(rowsAhead * rowHeight))
         conversations.LoadMore();
 }

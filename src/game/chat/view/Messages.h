@@ -14,8 +14,8 @@ public:
 private:
     Cell& MakeCell(Object& object) override;
     float CellHeightAtIndex(int index) const override;
-    void AddEmpty();
-    void Refresh();
+    void AddEmptyHint();
+    void UpdateRows();
     void LoadMoreIfNeeded();
 
     UiKit& ui;
@@ -23,5 +23,5 @@ private:
     Image& frame;  // background behind the rows
     Rect& guildHolder;
     ConversationRow& guildRow;
-    Rect &emptyHolder, &waiting;
+    Rect &emptyHolder, &placeholder;
 };

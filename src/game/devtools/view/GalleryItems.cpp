@@ -143,7 +143,7 @@ static void ShowConfirm(App& app) {
     ShowQuestion(app, "消耗 <sprite name=\"star\">10 来挑战吗？", {}).showCloseButton = true;
 }
 
-static LookItem SamplePiece(App& app) {
+static LookItem MakeSampleItem(App& app) {
     return WithQuality(app.Get<Tables>(), {.id = 17,
                                            .count = 12,
                                            .typeItem = ItemType::WEAPON,
@@ -151,11 +151,11 @@ static LookItem SamplePiece(App& app) {
                                            .attachGems = {1, 2, 0, 5}});
 }
 
-static void ShowPiece(App& app) {
-    const LookItem piece = SamplePiece(app);
-    const auto facade = ToLookFacade(app.Get<Tables>(), piece, true, 20);
+static void ShowItemDetails(App& app) {
+    const LookItem item = MakeSampleItem(app);
+    const auto facade = ToLookFacade(app.Get<Tables>(), item, true, 20);
     if (!facade) return;
-    AlertLookItemInfoAndProgress(app, *facade, piece, {.attrsWithGem = true, .myself = true});
+    AlertLookItemInfoAndProgress(app, *facade, item, {.attrsWithGem = true, .myself = true});
 }
 
 static void ShowGem(App& app) {
@@ -166,7 +166,7 @@ static void ShowGem(App& app) {
     if (facade) AlertProgressGem(app, *facade, *gem);
 }
 
-static void ShowGemInPlace(App& app) {
+static void ShowEquippedGem(App& app) {
     auto& alert = Open<AlertGem4Replace>(app, "AlertGem4Replace");
     alert.stringTitle = "琥珀";
     alert.stringImage = "amber";
@@ -194,9 +194,9 @@ static void ShowActions(App& app) {
     for (const char* name : {"拍照", "从相册选择", "删除"}) sheet.actions.push_back({name, {}});
 }
 
-static void ShowVeil(App& app) {
+static void ShowLoadingOverlay(App& app) {
     RunInScene(app, [](App& app) -> Task<> {
-        const LoadingOverlay veil(app);
+        const LoadingOverlay overlay(app);
         co_await Seconds(app.loop, 3);
     }(app));
 }
@@ -295,7 +295,7 @@ static void ShowEquipped(App& app) {
     app.Get<UiKit>().Card(card);
     const auto user = std::make_shared<StructUser>();
     static constexpr int ids[] = {14, 14, 14, 14, 9, 0, 17, 14};
-    for (int type = 0; type < slots; ++type)
+    for (int type = 0; type < itemSlotCount; ++type)
         if (ids[type] > 0)
             user->equipLook.Set(type, LookItem{.id = ids[type],
                                                .count = 9,
@@ -316,10 +316,10 @@ static void ShowOwnEquipment(App& app) {
     const auto& tables = app.Get<Tables>();
     StructMe account{.profile = {.user = 1, .name = "晚安小狐狸"}};
     for (int i = 0; account.item.size() < 500; ++i) {
-        const int id = 1 + i / slots % 25, type = i % slots;
+        const int id = 1 + i / itemSlotCount % 25, type = i % itemSlotCount;
         if (!tables.GetLook(id, ItemType(type))) continue;
         account.item.push_back({.itemId = id, .count = 1 + i % 40, .type = ItemType(type)});
-        if (i < slots) account.item.back().position = type;
+        if (i < itemSlotCount) account.item.back().position = type;
     }
     ChangeAccount(app, [&](StructMe& me) { me = account; });
     Rect& page = ShowScreen(app, "500 件装备").holder;
@@ -330,24 +330,24 @@ static void ShowOwnEquipment(App& app) {
 
 // --- leaderboards, chat and duels
 
-static void ShowBoard(App& app) {
+static void ShowLeaderboard(App& app) {
     Rect& page = ShowScreen(app, "500 名玩家").holder;
-    auto& board = page.AddChild("RankTVC")
-                      .setTransform(app.Get<UiKit>().screenWidthPad(), page.size.y, 0, 0)
-                      .Add<RankTable>();
+    auto& leaderboard = page.AddChild("RankTVC")
+                            .setTransform(app.Get<UiKit>().screenWidthPad(), page.size.y, 0, 0)
+                            .Add<RankTable>();
     const auto users = SampleUsers(500);
     for (const InfoSimple& user : users)
-        board.tableData.push_back({.userId = user.id,
-                                   .rank = user.id,
-                                   .name = user.name,
-                                   .note = std::to_string(1 + user.id % 30) + " 级",
-                                   .hasSeasonCard = user.cardExpireAt > 0,
-                                   .text = user.id % 3 ? longText : "",
-                                   .isLiked = user.id % 2 == 0});
-    board.UpdateContents();
+        leaderboard.tableData.push_back({.userId = user.id,
+                                         .rank = user.id,
+                                         .name = user.name,
+                                         .valueText = std::to_string(1 + user.id % 30) + " 级",
+                                         .hasSeasonCard = user.cardExpireAt > 0,
+                                         .subtitle = user.id % 3 ? longText : "",
+                                         .isLiked = user.id % 2 == 0});
+    leaderboard.UpdateContents();
 }
 
-static void ShowTalk(App& app) {
+static void ShowChat(App& app) {
     if (!app.Find<ImClient>()) app.Provide<ImClient>(app);
     const auto& ui = app.Get<UiKit>();
     Rect& page = ShowScreen(app, "5000 条消息").holder;
@@ -426,24 +426,24 @@ static void ShowSeasonRewards(App& app) {
     OpenSeasonRewards(app);
 }
 
-static void ShowGuildOfTen(App& app) {
-    GuildDetail mine{.guild = {.id = 7,
-                               .niceId = 1007,
-                               .name = "晚安俱乐部",
-                               .user = app.Get<Data>().account.Get().profile.user,
-                               .announce = "晚上九点一起进梦里打食梦龙。<b>不会打也没关系</b>",
-                               .monthlyCardExpiredAt = app.Get<WallClock>().Now() + 86400},
-                     .stats = {.rewardProgress = 68},
-                     .rank = 12};
+static void ShowFullGuild(App& app) {
+    GuildDetail myGuild{.guild = {.id = 7,
+                                  .niceId = 1007,
+                                  .name = "晚安俱乐部",
+                                  .user = app.Get<Data>().account.Get().profile.user,
+                                  .announce = "晚上九点一起进梦里打食梦龙。<b>不会打也没关系</b>",
+                                  .monthlyCardExpiredAt = app.Get<WallClock>().Now() + 86400},
+                        .stats = {.rewardProgress = 68},
+                        .rank = 12};
     for (int i = 0; i < maxGuildMembers; ++i)
-        mine.members.push_back({.user = mine.guild.user + i,
-                                .guildId = 7,
-                                .name = "岛民 " + std::to_string(i),
-                                .score = 900 - 70 * i,
-                                .contribution = 40 - i});
+        myGuild.members.push_back({.user = myGuild.guild.user + i,
+                                   .guildId = 7,
+                                   .name = "岛民 " + std::to_string(i),
+                                   .score = 900 - 70 * i,
+                                   .contribution = 40 - i});
     ChangeAccount(app, [&](MyAccount& me) {
-        me.guild = mine.guild;
-        me.myGuild = mine;
+        me.guild = myGuild.guild;
+        me.myGuild = myGuild;
     });
     OpenGuild(app);
 }
@@ -452,21 +452,21 @@ static void ShowSeason(App& app) {
     const std::int64_t now = app.Get<WallClock>().Now();
     SeasonalRank rank{.seasonTime = {.season = 3, .start = now - 86400, .end = now + 5 * 86400},
                       .status = {.battle = 6, .myRank = 120, .myScore = 1180, .battleTotal = 17}};
-    for (int place = 1; place <= 500; ++place)
-        rank.rankInfos.push_back({.user = place + 100,
-                                  .rank = place,
+    for (int playerRank = 1; playerRank <= 500; ++playerRank)
+        rank.rankInfos.push_back({.user = playerRank + 100,
+                                  .rank = playerRank,
                                   .name = "晚安小狐狸",
-                                  .score = 2000 - place,
-                                  .cardValid = place % 4 == 0});
+                                  .score = 2000 - playerRank,
+                                  .cardValid = playerRank % 4 == 0});
     app.Get<SeasonalRankService>().SetMySeasonalRankInfo(rank);
     ShowSeasonalRank(app);
 }
 
 static void ShowGuildGifts(App& app) {
     const std::int64_t now = app.Get<WallClock>().Now();
-    const GuildDetail mine{.guild = {.id = 1, .monthlyCardExpiredAt = now + 12 * 86400},
-                           .stats = {.freeAt = now}};
-    ChangeAccount(app, [&](MyAccount& me) { me.myGuild = mine; });
+    const GuildDetail myGuild{.guild = {.id = 1, .monthlyCardExpiredAt = now + 12 * 86400},
+                              .stats = {.freeAt = now}};
+    ChangeAccount(app, [&](MyAccount& me) { me.myGuild = myGuild; });
     OpenGuildGifts(app);
 }
 
@@ -512,14 +512,14 @@ std::span<const GalleryItem> GalleryItems() {
         {"文字与颜色", ShowTexts},
         {"分页与品质", ShowTabs},
         {"消息", [](App& app) { ToastPlayer(app, "昵称更新好了！"); }},
-        {"等待", ShowVeil},
+        {"等待", ShowLoadingOverlay},
         {"提示", [](App& app) { ShowAlert(app, longText); }},
         {"带图提示", ShowPictureAlert},
         {"长提示", [](App& app) { ShowAlert(app, SevenDaysRules(12), "七日奖励"); }},
         {"二选一", ShowConfirm},
-        {"装备详情", ShowPiece},
+        {"装备详情", ShowItemDetails},
         {"宝石详情", ShowGem},
-        {"更换宝石", ShowGemInPlace},
+        {"更换宝石", ShowEquippedGem},
         {"选择宝石", ShowGemsSelector},
         {"心愿", [](App& app) { Open<AlertLegendWishSelector>(app, "AlertLegendWishSelector"); }},
         {"选项", ShowActions},
@@ -531,8 +531,8 @@ std::span<const GalleryItem> GalleryItems() {
         {"人物", ShowPortrait},
         {"别人的装备", ShowEquipped},
         {"500 件装备", ShowOwnEquipment},
-        {"500 名玩家", ShowBoard},
-        {"5000 条消息", ShowTalk},
+        {"500 名玩家", ShowLeaderboard},
+        {"5000 条消息", ShowChat},
         {"装备图鉴", [](App& app) { ShowEquipDex(app); }},
         {"自选传说", [](App& app) { ShowEquipDex(app, TypeEquipDex::LEVELREWARD, 5); }},
         {"首领战绩", ShowRecords},
@@ -540,8 +540,8 @@ std::span<const GalleryItem> GalleryItems() {
         {"首领强化", ShowTreasures},
         {"排位对手", ShowEnemies},
         {"七日礼物", ShowSevenDays},
-        {"每日礼物", OpenGifts},
-        {"公会", ShowGuildOfTen},
+        {"每日礼物", OpenGiftScreen},
+        {"公会", ShowFullGuild},
         {"公会礼物", ShowGuildGifts},
         {"公会防守", ShowWarDefence},
         {"公会战报", ShowWarReport},

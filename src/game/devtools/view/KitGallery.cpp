@@ -8,7 +8,7 @@
 #include "game/ui/view/UiKit.h"
 
 // Builds the scene of the gallery, with a button for each item.
-static void Build(Object& scene) {
+static void BuildScene(Object& scene) {
     App& app = scene.app;
     auto& ui = app.Get<UiKit>();
     const glm::vec2 cell(ui.Dp(13.6f), ui.Dp(4));
@@ -30,7 +30,7 @@ static void Build(Object& scene) {
     }
     auto& grid = scroll.content.Add<Grid>(3, cell, glm::vec2(ui.Dp(1)));
     grid.padding = {ui.Dp(2), ui.Dp(1)};
-    scroll.content.size = {ui.screenWidthPad(), grid.Arrange() + ui.Dp(2)};
+    scroll.content.size = {ui.screenWidthPad(), grid.ArrangeChildren() + ui.Dp(2)};
 }
 
 void StartGallery(App& app, const ClientOptions& options) {
@@ -39,6 +39,6 @@ void StartGallery(App& app, const ClientOptions& options) {
     assets.InitDependence();
     assets.LoadABFromMainScene();
     auto& scenes = app.Get<Scenes>();
-    scenes.Register("Gallery", Build);
+    scenes.Register("Gallery", BuildScene);
     scenes.Load("Gallery");
 }

@@ -14,7 +14,7 @@ void AlertGemsSelector::Start() {
         ShowItemCell(cell, gem.imageUri, gem.quality, GemCntNice(gem.leftCount));
         cell.onClick = [this, gem] { AlertItemClick(gem); };
     }
-    list.setHeight(list.Add<Grid>(5, glm::vec2(ui.Dp(7)), glm::vec2(ui.Dp(1))).Arrange());
+    list.setHeight(list.Add<Grid>(5, glm::vec2(ui.Dp(7)), glm::vec2(ui.Dp(1))).ArrangeChildren());
 }
 
 void AlertGemsSelector::AlertItemClick(const GemFacade& gem) {

@@ -5,25 +5,26 @@
 #include "game/equipment/EquipmentActions.h"
 #include "game/ui/view/ActionSheet.h"
 
-static int Chosen(const App& app, ItemSchemeType purpose) {
-    return app.Get<Data>().account.Get().itemScheme.*SchemeFor(purpose);
+static int GetCurrentScheme(const App& app, ItemSchemeType purpose) {
+    return app.Get<Data>().account.Get().itemScheme.*GetSchemeField(purpose);
 }
 
-static void Use(App& app, ItemSchemeType purpose, int scheme) {
-    const bool isNew = scheme != Chosen(app, purpose);
+static void SwitchLoadout(App& app, ItemSchemeType purpose, int scheme) {
+    const bool isNew = scheme != GetCurrentScheme(app, purpose);
     if (isNew)
         UseLoadout(app, scheme, purpose);
     else if (purpose == ItemSchemeType::Equip)
         return;
     // UseLoadout has changed nothing if equipment is locked at the moment.
-    if (scheme == Chosen(app, purpose))
+    if (scheme == GetCurrentScheme(app, purpose))
         ToastPlayer(app, "已使用装备方案 " + std::string(GetItemSchemeName(scheme)));
 }
 
 void ChooseLoadout(App& app, ItemSchemeType purpose) {
     auto& sheet = Open<ActionSheet>(app, "ActionSheet");
     for (int scheme = ItemSchemeMin; scheme <= ItemSchemeMax; ++scheme)
-        sheet.actions.push_back({"使用装备方案 " + std::string(GetItemSchemeName(scheme)) +
-                                     (scheme == Chosen(app, purpose) ? "（当前方案）" : ""),
-                                 [&app, purpose, scheme] { Use(app, purpose, scheme); }});
+        sheet.actions.push_back(
+            {"使用装备方案 " + std::string(GetItemSchemeName(scheme)) +
+                 (scheme == GetCurrentScheme(app, purpose) ? "（当前方案）" : ""),
+             [&app, purpose, scheme] { SwitchLoadout(app, purpose, scheme); }});
 }

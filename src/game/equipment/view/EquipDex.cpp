@@ -19,7 +19,7 @@ public:
     explicit EquipDexList(Object& object);
 
     bool isDex = true;  // false: the player selects an item as a reward
-    Event<const LookItem&> chosen;
+    Event<const LookItem&> itemClicked;
 
 private:
     Cell& MakeCell(Object& object) override;
@@ -49,25 +49,25 @@ EquipDexRow::EquipDexRow(Object& object)
 void EquipDexRow::UpdateContent(const Suit* const& suit) {
     const auto& tables = app.Get<Tables>();
     const auto& me = app.Get<Data>().me;
-    auto& list = static_cast<EquipDexList&>(*attachedTvc);
-    const std::vector<LookItem> pieces = suit->Items();
-    int owned = 0;
+    auto& list = static_cast<EquipDexList&>(*tableView);
+    const std::vector<LookItem> items = suit->Items();
+    int ownedCount = 0;
     for (int i = 0; i < cellCount; ++i) {
-        const bool hasPiece = i < std::ssize(pieces);
-        cells[i]->Show(hasPiece);
-        if (!hasPiece) continue;
-        const LookItem piece = WithQuality(tables, pieces[i]);
-        Image& picture = ShowItemCell(*cells[i], GetImageUri(piece), piece.quality);
-        const bool isLit = !list.isDex || (me && ItemHasGot(*me, piece));
-        picture.color = isLit ? UiKit::white : Color(0, 0, 0, 0.1f);
-        owned += isLit;
-        OneClickRx(*cells[i], [&list, piece] { list.chosen.Emit(piece); });
+        const bool hasItem = i < std::ssize(items);
+        cells[i]->SetVisible(hasItem);
+        if (!hasItem) continue;
+        const LookItem item = WithQuality(tables, items[i]);
+        Image& picture = ShowItemCell(*cells[i], GetImageUri(item), item.quality);
+        const bool isHighlighted = !list.isDex || (me && ItemHasGot(*me, item));
+        picture.color = isHighlighted ? UiKit::white : Color(0, 0, 0, 0.1f);
+        ownedCount += isHighlighted;
+        OneClickRx(*cells[i], [&list, item] { list.itemClicked.Emit(item); });
     }
     title.text = suit->title;
-    const bool isWhole = list.isDex && owned == std::ssize(pieces);
-    title.style.color = isWhole ? UiKit::orange : UiKit::title;
+    const bool isComplete = list.isDex && ownedCount == std::ssize(items);
+    title.style.color = isComplete ? UiKit::orange : UiKit::title;
     if (list.isDex)
-        title.text += "（" + std::to_string(owned) + "/" + std::to_string(pieces.size()) + "）";
+        title.text += "（" + std::to_string(ownedCount) + "/" + std::to_string(items.size()) + "）";
 }
 
 EquipDexList::EquipDexList(Object& object) : TableView(object) {
@@ -84,9 +84,9 @@ public:
     EquipDex(Object& object, TypeEquipDex type, int level, int seasonalBattle);
 
 private:
-    void Choose(const LookItem& piece);
+    void HandleItemClick(const LookItem& piece);
     Task<> Claim(LookItem piece);
-    Task<Response<BasicClass>> Ask(const LookItem& piece);
+    Task<Response<BasicClass>> SendClaimRequest(const LookItem& piece);
     const char* GetErrorText(const std::string& refusal) const;
 
     const TypeEquipDex type;
@@ -102,17 +102,17 @@ EquipDex::EquipDex(Object& object, TypeEquipDex type, int level, int seasonalBat
     for (const Suit& suit : LegendSuits()) list.tableData.push_back(&suit);
     if (list.isDex)
         for (const Suit& suit : NormalSuits()) list.tableData.push_back(&suit);
-    list.chosen.Listen(*this, [this](const LookItem& piece) { Choose(piece); });
+    list.itemClicked.Listen(*this, [this](const LookItem& piece) { HandleItemClick(piece); });
 }
 
-void EquipDex::Choose(const LookItem& piece) {
+void EquipDex::HandleItemClick(const LookItem& piece) {
     if (type == TypeEquipDex::DEX) return (void)ShowLookItemInfoAlert(app, piece);
     ShowLookItemInfoAlert(app, piece, "领取", WeakCallback(*this, [this, piece] {
                               app.loop.Run(*this, Claim(piece));
                           }));
 }
 
-Task<Response<BasicClass>> EquipDex::Ask(const LookItem& piece) {
+Task<Response<BasicClass>> EquipDex::SendClaimRequest(const LookItem& piece) {
     auto& account = app.Get<Account>();
     switch (type) {
         case TypeEquipDex::LEVELREWARD:
@@ -137,10 +137,10 @@ const char* EquipDex::GetErrorText(const std::string& refusal) const {
 
 // Claims the selected item. The panel closes even if the game server refuses the claim.
 Task<> EquipDex::Claim(LookItem piece) {
-    const auto claimed = co_await WithLoadingOverlay(app, Ask(piece));
+    const auto response = co_await WithLoadingOverlay(app, SendClaimRequest(piece));
     const LookMeta* row = app.Get<Tables>().GetLook(piece.id, LookStoryLevel, piece.typeItem);
-    if (!claimed)
-        ToastPlayer(app, GetErrorText(claimed.message));
+    if (!response)
+        ToastPlayer(app, GetErrorText(response.message));
     else
         ShowAlert(app, "获得了<color=#FFB362>「" + (row ? row->title : "") + "」</color>！");
     Close();

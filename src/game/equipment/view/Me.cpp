@@ -11,32 +11,33 @@
 #include "game/ui/view/PlaySFX.h"
 #include "game/ui/view/TextOutline.h"
 
-static constexpr int inRow = 5, allPieces = 84;
+static constexpr int itemsPerRow = 5, totalItemCount = 84;
 
 namespace {
 
 class MeRow : public TableViewCell<std::vector<LookItem>> {
 public:
     explicit MeRow(Object& object) : TableViewCell(object) {
-        for (int i = 0; i < inRow; ++i)
+        for (int i = 0; i < itemsPerRow; ++i)
             cells[i] = &rect.AddChild("MeItemCell" + std::to_string(i))
                             .Place(7, 7, 4 + 8 * float(i), 0)
                             .Add<MeCell>();
     }
 
     void UpdateContent(const std::vector<LookItem>& row) override {
-        const auto& better = static_cast<Me&>(*attachedTvc).upgrades;
-        for (int i = 0; i < inRow; ++i) {
+        const auto& upgrades = static_cast<Me&>(*tableView).upgrades;
+        for (int i = 0; i < itemsPerRow; ++i) {
             const bool hasItem = i < std::ssize(row);
-            GetOrAddRect(cells[i]->object).Show(hasItem);
+            GetOrAddRect(cells[i]->object).SetVisible(hasItem);
             if (!hasItem) continue;
             cells[i]->Show(row[i]);
-            cells[i]->ShowUpgradeMark(!row[i].IsGem() && better[int(row[i].typeItem)] == row[i].id);
+            cells[i]->ShowUpgradeMark(!row[i].IsGem() &&
+                                      upgrades[int(row[i].typeItem)] == row[i].id);
         }
     }
 
 private:
-    std::array<MeCell*, inRow> cells;
+    std::array<MeCell*, itemsPerRow> cells;
 };
 
 }  // namespace
@@ -51,15 +52,15 @@ Me::Me(Object& object)
       title(rectScroll.content.AddChild("title").Place(39, 4, 4, 39)),
       collectTab(AddTab("collectTab", 12, 0, Collection)),
       gemsTab(AddTab("gemsTab", 7, 13, Gems)),
-      sort(AddButton("sort", 31, [this] { Sort(); })),
+      sort(AddButton("sort", 31, [this] { ToggleSortOrder(); })),
       scheme(AddButton("scheme", 35, [this] { ChooseLoadout(app, ItemSchemeType::Equip); })),
-      codex(AddButton("homeDex", 27, [this] { ShowEquipDex(app); })),
+      codexButton(AddButton("homeDex", 27, [this] { ShowEquipDex(app); })),
       schemeName(scheme.AddChild("name").Place(2, 2, 2.4f, 2.4f).Add<Label>()),
       emptyTip(rectScroll.content.AddChild("emptyTip").Place(43, 6, 2, 47).Add<Label>()) {
     const auto& ui = app.Get<UiKit>();
     padding = {ui.Dp(45), ui.Dp(3)};
     ui.Card(titleAndCellsBackground);
-    codex.Place(3.4f, 3.4f, 27.2f, 0.3f);
+    codexButton.Place(3.4f, 3.4f, 27.2f, 0.3f);
     schemeName.style = ui.Font(10, UiKit::title, Align::Centre, true);
     emptyTip.style = ui.Font(15, UiKit::no, Align::Centre);
     ContentHeightChanged = [this, &ui](float rows) {
@@ -70,19 +71,19 @@ Me::Me(Object& object)
 
 Me::Cell& Me::MakeCell(Object& object) { return object.Add<MeRow>(); }
 
-Me::TabButton Me::AddTab(const char* name, float width, float left, Tab opens) {
+Me::TabButton Me::AddTab(const char* name, float width, float left, Tab tabType) {
     Rect& rect = title.AddChild(name).Place(width, 4, left, 0);
-    auto& face = rect.Add<Image>("btnSmall");
-    face.corner = rect.size.y / 2;
+    auto& background = rect.Add<Image>("btnSmall");
+    background.cornerSize = rect.size.y / 2;
     auto& text = rect.Add<Label>("", app.Get<UiKit>().Font(15, {}, Align::Centre, true));
-    text.shrinks = true;
-    rect.onClick = [this, opens] {
-        if (tab == opens) return;
+    text.shrinksToFit = true;
+    rect.onClick = [this, tabType] {
+        if (tab == tabType) return;
         PlaySFX(app, "tap");
-        tab = opens;
+        tab = tabType;
         Refresh();
     };
-    return {rect, face, text};
+    return {rect, background, text};
 }
 
 Rect& Me::AddButton(const char* name, float left, TouchHandler action) {
@@ -98,8 +99,8 @@ void Me::Start() {
 
 void Me::LateUpdate() {
     if (!data.me) return;
-    const bool hasNewFace = avatar != data.me->avatar;
-    if (!std::exchange(isStale, false) && !hasNewFace) return;
+    const bool hasNewAvatar = avatar != data.me->avatar;
+    if (!std::exchange(isStale, false) && !hasNewAvatar) return;
     avatar = data.me->avatar;
     meEquip.Show(data.me);
     upgrades = FindUpgrades(tables, *data.me);
@@ -110,21 +111,22 @@ void Me::Refresh() {
     ShowTabs();
     schemeName.text = GetItemSchemeName(data.account.Get().itemScheme.scheme);
     const std::vector<LookItem> items = Items();
-    emptyTip.rect.Show(items.empty());
+    emptyTip.rect.SetVisible(items.empty());
     emptyTip.text = tab == Gems ? "匹配来获得宝石奖励！" : "匹配来获得装备奖励！";
     tableData.clear();
-    for (std::size_t i = 0; i < items.size(); i += inRow)
+    for (std::size_t i = 0; i < items.size(); i += itemsPerRow)
         tableData.emplace_back(items.begin() + i,
-                               items.begin() + std::min(i + inRow, items.size()));
+                               items.begin() + std::min(i + itemsPerRow, items.size()));
     UpdateContents();
 }
 
 void Me::ShowTabs() {
-    const auto& worn = data.me->equipLook;
-    const auto owned = std::ssize(data.me->itemLook.Get()) +
-                       std::count_if(worn.begin(), worn.end(),
-                                     [](const auto& piece) { return piece.has_value(); });
-    collectTab.title.text = "装备 " + std::to_string(owned) + "/" + std::to_string(allPieces);
+    const auto& equipped = data.me->equipLook;
+    const auto ownedCount = std::ssize(data.me->itemLook.Get()) +
+                            std::count_if(equipped.begin(), equipped.end(),
+                                          [](const auto& item) { return item.has_value(); });
+    collectTab.title.text =
+        "装备 " + std::to_string(ownedCount) + "/" + std::to_string(totalItemCount);
     gemsTab.title.text = "宝石";
     for (const auto& [button, opens] : {std::pair(&collectTab, Collection), {&gemsTab, Gems}}) {
         const bool isOpen = tab == opens;
@@ -132,7 +134,7 @@ void Me::ShowTabs() {
         button->title.style.color = isOpen ? UiKit::white : UiKit::no;
         AddOutline(button->title, button->background.color);
     }
-    sort.Show(tab == Collection);
+    sort.SetVisible(tab == Collection);
 }
 
 std::vector<LookItem> Me::Items() const {
@@ -141,11 +143,11 @@ std::vector<LookItem> Me::Items() const {
                              1);
     const GPlayerPrefs prefs(app.Get<Storage>(), data);
     const bool byPosition = prefs.myLooksSortOrder.Get();
-    return SortPieces(tables, data.me->itemLook.Get(),
-                      byPosition ? PieceOrder::ByPosition : PieceOrder::BySuit);
+    return SortItems(tables, data.me->itemLook.Get(),
+                     byPosition ? ItemOrder::ByPosition : ItemOrder::BySuit);
 }
 
-void Me::Sort() {
+void Me::ToggleSortOrder() {
     const GPlayerPrefs prefs(app.Get<Storage>(), data);
     const bool byPosition = !prefs.myLooksSortOrder.Get();
     prefs.myLooksSortOrder.Set(byPosition);

@@ -13,7 +13,7 @@ public:
     void LateUpdate() override;
 
     // For each item type, the ID of an unused item that is better than the equipped one, or 0.
-    std::array<std::int32_t, slots> upgrades{};
+    std::array<std::int32_t, itemSlotCount> upgrades{};
 
 private:
     enum Tab { Collection, Gems };
@@ -26,19 +26,19 @@ private:
     Cell& MakeCell(Object& object) override;
     float CellHeightAtIndex(int) const override { return app.Get<UiKit>().Dp(8); }
 
-    TabButton AddTab(const char* name, float width, float left, Tab opens);
+    TabButton AddTab(const char* name, float width, float left, Tab tabType);
     Rect& AddButton(const char* name, float left, TouchHandler action);
     void Refresh();
     void ShowTabs();
     std::vector<LookItem> Items() const;
-    void Sort();
+    void ToggleSortOrder();
 
     Data& data;
     const Tables& tables;
     MeEquip& meEquip;
     Rect &titleAndCellsBackground, &title;
     TabButton collectTab, gemsTab;
-    Rect &sort, &scheme, &codex;
+    Rect &sort, &scheme, &codexButton;
     Label &schemeName, &emptyTip;
     Tab tab = Collection;
     StructAvatar avatar;  // the avatar that is currently shown

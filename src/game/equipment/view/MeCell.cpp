@@ -16,27 +16,27 @@ MeCell::MeCell(Object& object) : Component(object), rect(GetOrAddRect(object)) {
 void MeCell::Show(const std::optional<LookItem>& item) {
     lookItem = item;
     owner = nullptr;
-    Draw();
+    UpdateContent();
 }
 
 void MeCell::ShowForPlayer(const StructUser& user, const std::optional<LookItem>& item) {
     lookItem = item;
     owner = &user;
-    Draw();
+    UpdateContent();
 }
 
-void MeCell::ShowUpgradeMark(bool on) {
-    if (!better && !on) return;
-    if (!better) {
-        better = &rect.AddChild("better").Place(2.6f, 2.6f, -0.4f, 4.8f);
-        better->Add<Image>("attribute/k32");
-        better->takesTouch = false;
+void MeCell::ShowUpgradeMark(bool isShown) {
+    if (!upgradeMark && !isShown) return;
+    if (!upgradeMark) {
+        upgradeMark = &rect.AddChild("better").Place(2.6f, 2.6f, -0.4f, 4.8f);
+        upgradeMark->Add<Image>("attribute/k32");
+        upgradeMark->acceptsTouches = false;
     }
-    better->Show(on);
+    upgradeMark->SetVisible(isShown);
 }
 
 // An item that this version of the game does not know is shown as an empty cell.
-void MeCell::Draw() {
+void MeCell::UpdateContent() {
     const auto& tables = app.Get<Tables>();
     if (lookItem && lookItem->IsGem()) {
         const int scheme = app.Get<Data>().account.Get().itemScheme.scheme;
@@ -58,6 +58,6 @@ void MeCell::Draw() {
 
 void MeCell::ShowDetail() {
     if (!lookItem) return ToastPlayer(app, "这里还没有装备");
-    if (owner) return ShowPieceOf(app, *lookItem, *owner);
-    lookItem->IsGem() ? ShowMyGem(app, *lookItem) : ShowMyPiece(app, *lookItem);
+    if (owner) return ShowItemOf(app, *lookItem, *owner);
+    lookItem->IsGem() ? ShowMyGem(app, *lookItem) : ShowMyItem(app, *lookItem);
 }

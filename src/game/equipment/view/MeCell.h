@@ -10,16 +10,16 @@ public:
     // Shows an item of the signed-in player, or an empty cell.
     void Show(const std::optional<LookItem>& item);
     // Shows or hides the arrow that marks an item as better than the equipped one.
-    void ShowUpgradeMark(bool on);
+    void ShowUpgradeMark(bool isShown);
     // Shows an item of another player. `owner` must exist as long as the cell.
     void ShowForPlayer(const StructUser& owner, const std::optional<LookItem>& item);
 
 private:
-    void Draw();
+    void UpdateContent();
     void ShowDetail();
 
     Rect& rect;
-    Rect* better = nullptr;
+    Rect* upgradeMark = nullptr;
     std::optional<LookItem> lookItem;
     const StructUser* owner = nullptr;  // null: the signed-in player
 };

@@ -18,9 +18,9 @@ private:
     void ExplainScore();
 
     Rect& rect;
-    Rect& stage;
+    Rect& avatarBackground;
     RotatablePortrait& portrait;
-    std::array<MeCell*, slots> arrLooks;
+    std::array<MeCell*, itemSlotCount> arrLooks;
     Rect& badge;
     Image& badgeBackground;
     Label& scoreText;

@@ -20,10 +20,10 @@
 static int Scheme(const App& app) { return app.Get<Data>().account.Get().itemScheme.scheme; }
 
 // Opens an alert about a single gem, as it is used in a gem slot.
-static AlertGem4Replace* ShowOneGem(App& app, int id) {
+static AlertGem4Replace* OpenGemAlert(App& app, int id) {
     const auto& tables = app.Get<Tables>();
-    const GemItem one{id, unitsPerGem, unitsPerGem, unitsPerGem, unitsPerGem};
-    const auto gem = ToLookItem(tables, one);
+    const GemItem singleGem{id, unitsPerGem, unitsPerGem, unitsPerGem, unitsPerGem};
+    const auto gem = ToLookItem(tables, singleGem);
     const auto facade = gem ? ToGemFacade(tables, *gem, ItemSchemeMin) : std::nullopt;
     if (!facade) return nullptr;
     auto& alert = Open<AlertGem4Replace>(app, "AlertGem4Replace");
@@ -37,7 +37,7 @@ static AlertGem4Replace* ShowOneGem(App& app, int id) {
 }
 
 static void ShowGemDetailOnly(App& app, int id) {
-    AlertGem4Replace* alert = ShowOneGem(app, id);
+    AlertGem4Replace* alert = OpenGemAlert(app, id);
     if (!alert) return;
     alert->detailMode = true;
     alert->textButtonReInlay = "好";
@@ -47,13 +47,13 @@ static void ShowGemDetailOnly(App& app, int id) {
 // The action for a link in the row of gems that the player has tapped. While the player searches
 // for a battle, there is none, because gems cannot be changed.
 struct GemCommand {
-    bool unlocks = false, adds = false;
+    bool unlocksSlots = false, addsGem = false;
     int gem = 0, gemSlot = 0;  // the tapped gem and its slot
 };
 static std::optional<GemCommand> ReadGemCommand(const App& app, const std::string& link) {
     if (!CheckCanChange(app, "宝石")) return {};
-    if (link == CommandUnlock) return GemCommand{.unlocks = true};
-    if (link == CommandAddGem) return GemCommand{.adds = true};
+    if (link == CommandUnlock) return GemCommand{.unlocksSlots = true};
+    if (link == CommandAddGem) return GemCommand{.addsGem = true};
     const std::vector<int> numbers = GetNumbers(link);
     if (link.starts_with(CommandGemID) && numbers.size() == 2)
         return GemCommand{.gem = numbers[0], .gemSlot = numbers[1]};
@@ -67,22 +67,23 @@ namespace {
 // has, and updates the texts when the item changes.
 class OwnItemController : public Component {
 public:
-    OwnItemController(Object& object, const LookItem& piece);
+    OwnItemController(Object& object, const LookItem& item);
     void Start() override;
 
 private:
-    const LookItem* Find() const;  // the current state of the item
-    bool IsWorn() const;
+    const LookItem* FindItem() const;  // the current state of the item
+    bool IsEquipped() const;
     void SetTexts();
     void ToggleEquipped();
 
     void HandleGemCommand(const GemCommand& command);
     void AskToUnlock();
     Task<> UnLockLookSlot(Price price);
-    void ChooseGem(std::optional<int> place);
-    Task<> Inlay(WeakRef<AlertGemsSelector> selector, int gem, std::optional<int> place);
-    void ShowGem(int gem, int place);
-    Task<> TryUnInlayGem(int place);
+    void ChooseGem(std::optional<int> gemSlot);
+    Task<> InlaySelectedGem(WeakRef<AlertGemsSelector> selector, int gem,
+                            std::optional<int> gemSlot);
+    void ShowGem(int gem, int gemSlot);
+    Task<> TryUnInlayGem(int gemSlot);
 
     Data& data;
     const Tables& tables;
@@ -91,15 +92,15 @@ private:
     const ItemType type;
 };
 
-OwnItemController::OwnItemController(Object& object, const LookItem& piece)
+OwnItemController::OwnItemController(Object& object, const LookItem& item)
     : Component(object),
       data(app.Get<Data>()),
       tables(app.Get<Tables>()),
       alert(*object.Find<AlertProgress>()),
-      id(piece.id),
-      type(piece.typeItem) {
-    const bool staysOn = IsWorn() && type == ItemType::WEAPON;
-    alert.stringButton = staysOn ? "好" : IsWorn() ? "卸下" : "装备";
+      id(item.id),
+      type(item.typeItem) {
+    const bool isEquippedWeapon = IsEquipped() && type == ItemType::WEAPON;
+    alert.stringButton = isEquippedWeapon ? "好" : IsEquipped() ? "卸下" : "装备";
     alert.OnClick = [this] { ToggleEquipped(); };
     alert.OnGemCommand = [this](const std::string& link) {
         if (const auto command = ReadGemCommand(app, link)) HandleGemCommand(*command);
@@ -114,27 +115,28 @@ void OwnItemController::Start() {
     });
 }
 
-bool OwnItemController::IsWorn() const {
-    const std::optional<LookItem>& worn = data.me->equipLook[int(type)];
-    return worn && worn->id == id;
+bool OwnItemController::IsEquipped() const {
+    const std::optional<LookItem>& equipped = data.me->equipLook[int(type)];
+    return equipped && equipped->id == id;
 }
 
-const LookItem* OwnItemController::Find() const {
+const LookItem* OwnItemController::FindItem() const {
     return data.me ? FindOwnedItem(*data.me, {.id = id, .typeItem = type}) : nullptr;
 }
 
 // An item that is not equipped is compared with the equipped one.
 void OwnItemController::SetTexts() {
-    const LookItem* piece = Find();
-    auto facade = piece ? ToLookFacade(tables, *piece, true, GetMyLevel(app)) : std::nullopt;
+    const LookItem* item = FindItem();
+    auto facade = item ? ToLookFacade(tables, *item, true, GetMyLevel(app)) : std::nullopt;
     if (!facade) return;
-    alert.lookItem = *piece;
+    alert.lookItem = *item;
     alert.textContentChange.clear();
     const SuitState suit =
-        GetSuitActiveAndLevel(*piece, data.me->equipLook, &data.me->itemLook.Get());
-    if (!IsWorn()) {
-        const Comparison comparison = Compare(tables, *piece, data.me->equipLook, GetMyLevel(app));
-        const AttrsWrapper::Span gems = GetGemSpanDesc(*piece, true);
+        GetSuitActiveAndLevel(*item, data.me->equipLook, &data.me->itemLook.Get());
+    if (!IsEquipped()) {
+        const Comparison comparison =
+            CompareWithEquipped(tables, *item, data.me->equipLook, GetMyLevel(app));
+        const AttrsWrapper::TextColumns gems = GetGemSpanDesc(*item, true);
         facade->attributesAndGems = {comparison.keys + "\n" + gems.keys,
                                      comparison.values + "\n" + gems.values};
         alert.textContentChange = (suit.level ? "\n" : "") + comparison.changes;
@@ -143,14 +145,14 @@ void OwnItemController::SetTexts() {
 }
 
 void OwnItemController::ToggleEquipped() {
-    IsWorn() ? UnequipItem(app, type) : EquipItem(app, id, type);
+    IsEquipped() ? UnequipItem(app, type) : EquipItem(app, id, type);
 }
 
 // --- the item's gems
 
 void OwnItemController::HandleGemCommand(const GemCommand& command) {
-    if (command.unlocks) return AskToUnlock();
-    if (command.adds) return ChooseGem({});
+    if (command.unlocksSlots) return AskToUnlock();
+    if (command.addsGem) return ChooseGem({});
     ShowGem(command.gem, command.gemSlot);
 }
 
@@ -171,77 +173,77 @@ Task<> OwnItemController::UnLockLookSlot(Price price) {
             ToastPlayer(app, "<sprite name=\"star\">星尘不够……");
         co_return;
     }
-    const LoadingOverlay waits(app);
-    const Response<> unlocked =
+    const LoadingOverlay overlay(app);
+    const Response<> response =
         co_await app.Get<Account>().Execute<GemSlotsUnlockRequest>(id, int(type));
-    ToastPlayer(app, unlocked ? "宝石槽已解锁" : "解锁失败");
+    ToastPlayer(app, response ? "宝石槽已解锁" : "解锁失败");
 }
 
 // Lets the player choose a gem for this slot, or for the first free slot.
-void OwnItemController::ChooseGem(std::optional<int> place) {
+void OwnItemController::ChooseGem(std::optional<int> gemSlot) {
     const auto& gems = alert.lookItem.attachGems;
-    const int old = place && *place < std::ssize(gems) ? gems[*place] : 0;
-    std::vector<GemFacade> choice;
+    const int oldGem = gemSlot && *gemSlot < std::ssize(gems) ? gems[*gemSlot] : 0;
+    std::vector<GemFacade> gemChoices;
     for (const LookItem& gem :
          GetUnusedGems(tables, data.account.Get().gems, Scheme(app), unitsPerGem))
-        if (gem.id != old)
+        if (gem.id != oldGem)
             if (auto facade = ToGemFacade(tables, gem, Scheme(app)))
-                choice.push_back(std::move(*facade));
-    if (choice.empty()) return ToastPlayer(app, "没有可以镶嵌的宝石……");
+                gemChoices.push_back(std::move(*facade));
+    if (gemChoices.empty()) return ToastPlayer(app, "没有可以镶嵌的宝石……");
 
     auto& selector = Open<AlertGemsSelector>(app, "AlertGemsSelector");
-    selector.title = old > 0 ? "重新镶嵌宝石" : "镶嵌宝石";
-    selector.gems = std::move(choice);
-    selector.OnItemClick = WeakCallback(*this, [this, &selector, place](const GemFacade& gem) {
-        app.loop.Run(*this, Inlay(selector, gem.id, place));
+    selector.title = oldGem > 0 ? "重新镶嵌宝石" : "镶嵌宝石";
+    selector.gems = std::move(gemChoices);
+    selector.OnItemClick = WeakCallback(*this, [this, &selector, gemSlot](const GemFacade& gem) {
+        app.loop.Run(*this, InlaySelectedGem(selector, gem.id, gemSlot));
     });
 }
 
-Task<> OwnItemController::Inlay(WeakRef<AlertGemsSelector> selector, int gem,
-                                std::optional<int> place) {
-    const LoadingOverlay waits(app);
-    const Response<> done = co_await InlayGem(app, id, type, gem, place);
+Task<> OwnItemController::InlaySelectedGem(WeakRef<AlertGemsSelector> selector, int gem,
+                                           std::optional<int> gemSlot) {
+    const LoadingOverlay overlay(app);
+    const Response<> done = co_await InlayGem(app, id, type, gem, gemSlot);
     ToastPlayer(app, done ? "镶嵌好了！" : "镶嵌遇到了一些问题……");
     // Also close the selector if the game server did not respond: the gem may be in the slot, and
     // another tap would insert a second one.
     if ((done || done.status == RequestStatus::NoResponse) && selector) selector->Dismiss();
 }
 
-void OwnItemController::ShowGem(int gem, int place) {
-    AlertGem4Replace* shown = ShowOneGem(app, gem);
-    if (!shown) return;
-    shown->textButtonUnInlay = "卸下";
-    shown->textButtonReInlay = "重新镶嵌";
-    shown->OnClickUnInlay = WeakCallback(*this, [this, shown, place] {
-        app.loop.Run(*this, TryUnInlayGem(place));
-        shown->Dismiss();
+void OwnItemController::ShowGem(int gem, int gemSlot) {
+    AlertGem4Replace* gemAlert = OpenGemAlert(app, gem);
+    if (!gemAlert) return;
+    gemAlert->textButtonUnInlay = "卸下";
+    gemAlert->textButtonReInlay = "重新镶嵌";
+    gemAlert->OnClickUnInlay = WeakCallback(*this, [this, gemAlert, gemSlot] {
+        app.loop.Run(*this, TryUnInlayGem(gemSlot));
+        gemAlert->Dismiss();
     });
-    shown->OnClickReInlay = WeakCallback(*this, [this, shown, place] {
-        ChooseGem(place);
-        shown->Dismiss();
+    gemAlert->OnClickReInlay = WeakCallback(*this, [this, gemAlert, gemSlot] {
+        ChooseGem(gemSlot);
+        gemAlert->Dismiss();
     });
 }
 
-Task<> OwnItemController::TryUnInlayGem(int place) {
-    const LoadingOverlay waits(app);
-    const Response<> done = co_await UnInlayGem(app, id, type, place);
+Task<> OwnItemController::TryUnInlayGem(int gemSlot) {
+    const LoadingOverlay overlay(app);
+    const Response<> done = co_await UnInlayGem(app, id, type, gemSlot);
     ToastPlayer(app, done ? "卸下了！" : "卸下遇到了一些问题……");
 }
 
 }  // namespace
 
-void ShowMyPiece(App& app, const LookItem& piece) {
-    if (const auto facade = ToLookFacade(app.Get<Tables>(), piece, true, GetMyLevel(app)))
-        AlertLookItemInfoAndProgress(app, *facade, piece, {.myself = true})
-            .object.Add<OwnItemController>(piece);
+void ShowMyItem(App& app, const LookItem& item) {
+    if (const auto facade = ToLookFacade(app.Get<Tables>(), item, true, GetMyLevel(app)))
+        AlertLookItemInfoAndProgress(app, *facade, item, {.myself = true})
+            .object.Add<OwnItemController>(item);
 }
 
-void ShowPieceOf(App& app, const LookItem& piece, const StructUser& owner) {
-    const auto facade = ToLookFacade(app.Get<Tables>(), piece, false, GetMyLevel(app));
+void ShowItemOf(App& app, const LookItem& item, const StructUser& owner) {
+    const auto facade = ToLookFacade(app.Get<Tables>(), item, false, GetMyLevel(app));
     if (!facade) return;
     AlertLookItemInfoAndProgress(
-        app, *facade, piece,
-        {.attrsWithGem = true, .suit = GetSuitActiveAndLevel(piece, owner.equipLook)})
+        app, *facade, item,
+        {.attrsWithGem = true, .suit = GetSuitActiveAndLevel(item, owner.equipLook)})
         .OnGemCommand = [&app](const std::string& link) {
         const auto command = ReadGemCommand(app, link);
         if (command && command->gem > 0) ShowGemDetailOnly(app, command->gem);

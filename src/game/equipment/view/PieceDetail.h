@@ -5,9 +5,9 @@ class App;
 
 // Opens an alert about an item of the signed-in player. They can equip or unequip it there, and
 // change its gems.
-void ShowMyPiece(App& app, const LookItem& piece);
+void ShowMyItem(App& app, const LookItem& item);
 
 // Opens an alert about an equipped item of another player, without any actions.
-void ShowPieceOf(App& app, const LookItem& piece, const StructUser& owner);
+void ShowItemOf(App& app, const LookItem& item, const StructUser& owner);
 
 void ShowMyGem(App& app, const LookItem& gem);

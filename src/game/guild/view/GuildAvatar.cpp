@@ -5,16 +5,19 @@
 #include "game/photos/view/PhotoPicker.h"
 
 void ChooseGuildAvatar(App& app, const WeakRefTarget& owner,
-                       std::function<void(const std::string& name)> then) {
-    PickPicture(app, owner, [&app, life = Lifetime(owner), then = std::move(then)](Bitmap picture) {
-        auto& crop = Open<Crop>(app, "Crop", std::move(picture));
-        crop.onCosUploadedSuccess = [life, then](const std::string& name) {
-            if (!life.HasEnded()) then(name);
-        };
-        crop.Show();
-    });
+                       std::function<void(const std::string& name)> onChosen) {
+    PickPicture(
+        app, owner,
+        [&app, ownerLifetime = Lifetime(owner), then = std::move(onChosen)](Bitmap picture) {
+            auto& crop = Open<Crop>(app, "Crop", std::move(picture));
+            crop.onCosUploadedSuccess = [ownerLifetime, then](const std::string& name) {
+                if (!ownerLifetime.HasEnded()) then(name);
+            };
+            crop.Show();
+        });
 }
 
-void ViewGuildAvatar(const Rect& small, const std::string& name) {
-    Open<Gallery>(small.app, "Gallery", std::vector{Gallery::Photo{name, small.ScreenBox()}}, 0);
+void ViewGuildAvatar(const Rect& thumbnail, const std::string& name) {
+    Open<Gallery>(thumbnail.app, "Gallery",
+                  std::vector{Gallery::Photo{name, thumbnail.ScreenBox()}}, 0);
 }

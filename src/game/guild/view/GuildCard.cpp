@@ -24,7 +24,7 @@ GuildCard::GuildCard(Object& object)
 // --- the card with the shared reward
 
 // Background of the reward's card while the reward can be claimed.
-static constexpr Color ready{0.886f, 0.984f, 0.918f, 1};
+static constexpr Color claimableColor{0.886f, 0.984f, 0.918f, 1};
 
 GuildRewardHolder::GuildRewardHolder(Object& object) : GuildCard(object) {
     rect.setHeight(ui.Dp(11));
@@ -32,37 +32,37 @@ GuildRewardHolder::GuildRewardHolder(Object& object) : GuildCard(object) {
         .Place(20, 3, 5, 2)
         .Add<Label>("<sprite name=\"moon\"> 公会奖励",
                     ui.Font(15, UiKit::title, Align::Left, true));
-    progress = &rect.AddChild("progress")
-                    .Place(15, 3, 23, 2)
-                    .Add<Label>("", ui.Font(15, UiKit::title, Align::Right, true));
+    progressLabel = &rect.AddChild("progress")
+                         .Place(15, 3, 23, 2)
+                         .Add<Label>("", ui.Font(15, UiKit::title, Align::Right, true));
     Rect& track = rect.AddChild("progressBar").Place(33, 2, 5, 6.5f);
-    track.Add<Image>("", UiKit::gray).radius = ui.Dp(1);
-    track.clips = true;
+    track.Add<Image>("", UiKit::gray).cornerRadius = ui.Dp(1);
+    track.clipsChildren = true;
     bar = &track.AddChild("fill").Place(33, 2, 0, 0);
-    bar->Add<Image>("", UiKit::purple).radius = ui.Dp(1);
+    bar->Add<Image>("", UiKit::purple).cornerRadius = ui.Dp(1);
     badge = &rect.AddChild("badge").Add<Badge>();
     badge->object.Find<Rect>()->Place(3, 2, 40.5f, -0.5f);
-    OneClickRx(rect, [this] { Tap(); });
+    OneClickRx(rect, [this] { ClaimOrExplain(); });
 }
 
-void GuildRewardHolder::Show(const GuildDetail& next, GuildRole role) {
-    rect.Show(role == GuildRole::Leader || role == GuildRole::Member);
-    guildId = next.guild.id;
-    rewardProgress = next.stats.rewardProgress;
-    progress->text = std::to_string(rewardProgress) + "/" + std::to_string(fullGuildProgress);
-    const float share = std::min(1.0f, float(rewardProgress) / fullGuildProgress);
-    bar->Show(share > 0);
+void GuildRewardHolder::Show(const GuildDetail& detail, GuildRole role) {
+    rect.SetVisible(role == GuildRole::Leader || role == GuildRole::Member);
+    guildId = detail.guild.id;
+    rewardProgress = detail.stats.rewardProgress;
+    progressLabel->text = std::to_string(rewardProgress) + "/" + std::to_string(fullGuildProgress);
+    const float progressFraction = std::min(1.0f, float(rewardProgress) / fullGuildProgress);
+    bar->SetVisible(progressFraction > 0);
     const bool isFull = rewardProgress >= fullGuildProgress;
     bar->object.Find<Image>()->color = isFull ? UiKit::green : UiKit::purple;
-    background.color = isFull ? ready : UiKit::white;
+    background.color = isFull ? claimableColor : UiKit::white;
     badge->Set(isFull);
-    bar->setWidth(std::max(ui.Dp(2), ui.Dp(33) * share));
+    bar->setWidth(std::max(ui.Dp(2), ui.Dp(33) * progressFraction));
 }
 
-void GuildRewardHolder::Tap() {
+void GuildRewardHolder::ClaimOrExplain() {
     if (rewardProgress >= fullGuildProgress) {
         PlaySFX(app, "tap");
-        return app.loop.Run(*this, Claim());
+        return app.loop.Run(*this, ClaimReward());
     }
     const std::string contribution = AttributeIcon(33);
     ShowAlert(
@@ -74,11 +74,11 @@ void GuildRewardHolder::Tap() {
         "公会奖励");
 }
 
-Task<> GuildRewardHolder::Claim() {
-    const auto moon = co_await WithLoadingOverlay(
+Task<> GuildRewardHolder::ClaimReward() {
+    const auto response = co_await WithLoadingOverlay(
         app, app.Get<Account>().Execute<GuildRewardProgressClaimRequest>(guildId));
-    if (!moon) co_return ToastPlayer(app, "公会奖励领取失败！");
-    ShowAlert(app, "获得了 <sprite name=\"moon\"> " + moon.data.content + " 月尘！");
+    if (!response) co_return ToastPlayer(app, "公会奖励领取失败！");
+    ShowAlert(app, "获得了 <sprite name=\"moon\"> " + response.data.content + " 月尘！");
 }
 
 // --- the card with the announcement
@@ -87,20 +87,20 @@ GuildAnnounceHolder::GuildAnnounceHolder(Object& object) : GuildCard(object) {
     AddCardTitle(rect, "公告");
     content = &rect.AddChild("content").Place(32, 3, 4, 7).Add<Label>("", ui.Font(15));
     content->spacing = {ui.Dp(0.7f), ui.Dp(0.7f)};
-    content->markup = false;
+    content->usesMarkup = false;
     content->verticalAlign = 0;
-    edit = &rect.AddChild("edit").Place(4, 4, 37, 6.25f);
-    edit->Add<Image>("edit");
-    OnTap(*edit, [this] { EditGuildAnnounce(app); });
+    editButton = &rect.AddChild("edit").Place(4, 4, 37, 6.25f);
+    editButton->Add<Image>("edit");
+    OnTap(*editButton, [this] { EditGuildAnnounce(app); });
 }
 
-void GuildAnnounceHolder::Show(const GuildDetail& next, GuildRole role) {
-    const std::string& words = next.guild.announce;
-    content->text = IsBlank(words) ? undecided : words;
-    const float height = content->Preferred(content->rect.size.x).y;
+void GuildAnnounceHolder::Show(const GuildDetail& detail, GuildRole role) {
+    const std::string& text = detail.guild.announce;
+    content->text = IsBlank(text) ? notEnteredText : text;
+    const float height = content->GetTextSize(content->rect.size.x).y;
     content->rect.setHeight(height);
     rect.setHeight(ui.Dp(10) + height);
-    edit->Show(role == GuildRole::Leader);
+    editButton->SetVisible(role == GuildRole::Leader);
 }
 
 // --- the card with the members
@@ -108,13 +108,13 @@ void GuildAnnounceHolder::Show(const GuildDetail& next, GuildRole role) {
 GuildMemberHolder::GuildMemberHolder(Object& object)
     : GuildCard(object), title(AddCardTitle(rect, "")) {}
 
-void GuildMemberHolder::Show(const GuildDetail& next, GuildRole role) {
+void GuildMemberHolder::Show(const GuildDetail& detail, GuildRole role) {
     constexpr float firstRow = 7.5f, pitch = 7.5f;  // layout units
-    std::vector<GuildMember> members = next.members;
-    const auto place = [&](const GuildMember& member) {
-        return std::tuple(member.user != next.guild.user, -member.score, member.user);
+    std::vector<GuildMember> members = detail.members;
+    const auto sortKey = [&](const GuildMember& member) {
+        return std::tuple(member.user != detail.guild.user, -member.score, member.user);
     };
-    std::ranges::sort(members, {}, place);
+    std::ranges::sort(members, {}, sortKey);
     title.text =
         "成员（" + std::to_string(members.size()) + "/" + std::to_string(maxGuildMembers) + "）";
     for (; rows.size() > members.size(); rows.pop_back()) rows.back()->object.Destroy();
@@ -122,7 +122,7 @@ void GuildMemberHolder::Show(const GuildDetail& next, GuildRole role) {
         rows.push_back(&rect.AddChild("GuildMemberItem")
                             .Place(37.5f, 6, 4, firstRow + pitch * float(rows.size()))
                             .Add<GuildMemberItem>());
-    for (std::size_t i = 0; i < members.size(); ++i) rows[i]->Show(members[i], next.guild, role);
+    for (std::size_t i = 0; i < members.size(); ++i) rows[i]->Show(members[i], detail.guild, role);
     rect.setHeight(ui.Dp(11.25f + pitch * float(members.size()) - 1.5f));
-    rect.Show(!members.empty());
+    rect.SetVisible(!members.empty());
 }

@@ -11,7 +11,7 @@ class GuildService;
 class GuildCard : public Component {
 public:
     explicit GuildCard(Object& object);
-    virtual void Show(const GuildDetail& next, GuildRole role) = 0;
+    virtual void Show(const GuildDetail& detail, GuildRole role) = 0;
 
     Rect& rect;
 
@@ -25,7 +25,7 @@ protected:
 class GuildProfileHolder : public GuildCard {
 public:
     explicit GuildProfileHolder(Object& object);
-    void Show(const GuildDetail& next, GuildRole role) override;
+    void Show(const GuildDetail& detail, GuildRole role) override;
 
 private:
     void AddAvatar();
@@ -34,28 +34,29 @@ private:
     void AddButtons();
     Rect& AddButton(const char* name, const char* text, ButtonType type);
     void PlaceButtons(GuildRole role);
-    void TapAvatar();
+    void OnAvatarTapped();
 
     Guild guild;
     bool isLeader = false;
     Image* avatar = nullptr;
-    Label *name = nullptr, *rank = nullptr, *number = nullptr;
-    Rect *edit = nullptr, *pill = nullptr;
-    Rect *gift = nullptr, *war = nullptr, *applies = nullptr, *apply = nullptr;
+    Label *name = nullptr, *rankLabel = nullptr, *idLabel = nullptr;
+    Rect *editButton = nullptr, *rankHolder = nullptr;
+    Rect *giftButton = nullptr, *warButton = nullptr, *appliesButton = nullptr,
+         *applyButton = nullptr;
 };
 
 // Shows the progress towards the reward that all members earn together.
 class GuildRewardHolder : public GuildCard {
 public:
     explicit GuildRewardHolder(Object& object);
-    void Show(const GuildDetail& next, GuildRole role) override;
+    void Show(const GuildDetail& detail, GuildRole role) override;
 
 private:
-    void Tap();
-    Task<> Claim();
+    void ClaimOrExplain();
+    Task<> ClaimReward();
 
     int guildId = 0, rewardProgress = 0;
-    Label* progress = nullptr;
+    Label* progressLabel = nullptr;
     Rect* bar = nullptr;
     Badge* badge = nullptr;
 };
@@ -63,17 +64,17 @@ private:
 class GuildAnnounceHolder : public GuildCard {
 public:
     explicit GuildAnnounceHolder(Object& object);
-    void Show(const GuildDetail& next, GuildRole role) override;
+    void Show(const GuildDetail& detail, GuildRole role) override;
 
 private:
     Label* content = nullptr;
-    Rect* edit = nullptr;
+    Rect* editButton = nullptr;
 };
 
 class GuildMemberHolder : public GuildCard {
 public:
     explicit GuildMemberHolder(Object& object);
-    void Show(const GuildDetail& next, GuildRole role) override;
+    void Show(const GuildDetail& detail, GuildRole role) override;
 
 private:
     Label& title;

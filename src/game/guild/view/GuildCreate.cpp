@@ -30,8 +30,8 @@ public:
 
 protected:
     void AddCard(const char* question, float height);
-    void AddNext(const std::string& text, float height, std::function<void()> next);
-    void AskToQuit();
+    void AddButtons(const std::string& text, float height, std::function<void()> onContinue);
+    void ConfirmQuit();
     void CloseSteps();
 
     GuildService& service;
@@ -40,23 +40,24 @@ protected:
 
 void GuildCreateStep::AddCard(const char* question, float height) {
     card = &holder.AddChild("card").Place(43, height, 2, 1);
-    ui.Card(*card).corner = ui.Dp(1.5f);
+    ui.Card(*card).cornerSize = ui.Dp(1.5f);
     card->AddChild("titleHint")
         .Place(43, 4, 0, 3)
         .Add<Label>(question, ui.Font(18, UiKit::title, Align::Centre, true));
 }
 
-void GuildCreateStep::AddNext(const std::string& text, float height, std::function<void()> next) {
+void GuildCreateStep::AddButtons(const std::string& text, float height,
+                                 std::function<void()> onContinue) {
     const float bottom = card->size.y / ui.unit;
     Rect& button = card->AddChild("nextButton").Place(20, height, 11.5f, bottom - 7 - height);
-    ui.Button(button, text).shrinks = false;
-    OneClickRx(button, std::move(next));
+    ui.Button(button, text).shrinksToFit = false;
+    OneClickRx(button, std::move(onContinue));
     Rect& exit = card->AddChild("exitTextButton").Place(20, 3, 11.5f, bottom - 5);
     exit.Add<Label>("退出创建", ui.Font(13, UiKit::faded, Align::Centre));
-    OneClickRx(exit, [this] { AskToQuit(); });
+    OneClickRx(exit, [this] { ConfirmQuit(); });
 }
 
-void GuildCreateStep::AskToQuit() {
+void GuildCreateStep::ConfirmQuit() {
     const auto quit = WeakCallback(*this, [this] {
         PlaySFX(app, "confirm");
         CloseSteps();
@@ -66,8 +67,8 @@ void GuildCreateStep::AskToQuit() {
 
 void GuildCreateStep::CloseSteps() {
     service.ClearDraft();
-    const std::vector<WeakRef<Screen>> open = app.Get<Screens>().ActiveVcRefs;
-    for (auto screen = open.rbegin(); screen != open.rend(); ++screen)
+    const std::vector<WeakRef<Screen>> openScreens = app.Get<Screens>().ActiveVcRefs;
+    for (auto screen = openScreens.rbegin(); screen != openScreens.rend(); ++screen)
         if (*screen && dynamic_cast<GuildCreateStep*>(screen->Get())) (*screen)->HideAnim();
 }
 
@@ -79,12 +80,12 @@ public:
     void Start() override;
 
 private:
-    void Choose();
+    void ChooseAvatar();
     void OnAvatarChanged(const std::string& name);
-    void OnCreate();
+    void ConfirmCreation();
     Task<> CreateGuildAsync();
 
-    Image *avatar = nullptr, *operation = nullptr;
+    Image *avatar = nullptr, *cornerIcon = nullptr;
 };
 
 void VCGuildCreateAvatar::Start() {
@@ -92,33 +93,33 @@ void VCGuildCreateAvatar::Start() {
     AddCard("最后一步！添加公会头像", 38);
     Rect& frame = card->AddChild("avatarHolder").Place(12.25f, 12.25f, 15.375f, 9);
     avatar = &frame.AddChild("avatar").Place(12.25f, 12.25f, 0, 0).Add<Image>();
-    avatar->radius = ui.Dp(1.5f);
-    Rect& corner = frame.AddChild("avatarOpsBtn").Place(3, 3, 8.75f, 8.75f);
-    operation = &corner.Add<Image>();
+    avatar->cornerRadius = ui.Dp(1.5f);
+    Rect& cornerButton = frame.AddChild("avatarOpsBtn").Place(3, 3, 8.75f, 8.75f);
+    cornerIcon = &cornerButton.Add<Image>();
     OneClickRx(frame, [this] {
         const std::string& name = service.draft.avatar.Get();
-        name.empty() ? Choose() : ViewGuildAvatar(avatar->rect, name);
+        name.empty() ? ChooseAvatar() : ViewGuildAvatar(avatar->rect, name);
     });
-    OneClickRx(corner, [this] {
-        service.draft.avatar.Get().empty() ? Choose() : service.draft.avatar.Set("");
+    OneClickRx(cornerButton, [this] {
+        service.draft.avatar.Get().empty() ? ChooseAvatar() : service.draft.avatar.Set("");
     });
     service.draft.avatar.Watch(*this, [this](const auto& name) { OnAvatarChanged(name); });
-    AddNext("创建公会  <size=90%>" + Price(), 5, [this] { OnCreate(); });
+    AddButtons("创建公会  <size=90%>" + Price(), 5, [this] { ConfirmCreation(); });
 }
 
 void VCGuildCreateAvatar::OnAvatarChanged(const std::string& name) {
-    operation->picture = name.empty() ? "addImage" : "deleteImage";
+    cornerIcon->picture = name.empty() ? "addImage" : "deleteImage";
     LoadUrlAndInto(*avatar, name, ImageType::s256Square);
     if (name.empty()) avatar->picture = "emptyGuildAvatar";
 }
 
-void VCGuildCreateAvatar::Choose() {
+void VCGuildCreateAvatar::ChooseAvatar() {
     PlaySFX(app, "tap");
     ChooseGuildAvatar(app, *this,
                       [this](const std::string& name) { service.draft.avatar.Set(name); });
 }
 
-void VCGuildCreateAvatar::OnCreate() {
+void VCGuildCreateAvatar::ConfirmCreation() {
     if (service.draft.avatar.Get().empty()) return ToastPlayer(app, "还没有添加公会头像……");
     auto& alert = ShowAlert(app, "确定要创建公会吗？");
     alert.stringButton = Price();
@@ -134,10 +135,10 @@ static std::string GetErrorText(const std::string& refusal) {
 
 Task<> VCGuildCreateAvatar::CreateGuildAsync() {
     const auto& [name, announce, picture] = service.draft;
-    const auto founded = co_await WithLoadingOverlay(
+    const auto response = co_await WithLoadingOverlay(
         app, app.Get<Account>().Execute<GuildCreateRequest>(
                  name, announce.empty() ? std::nullopt : std::optional(announce), picture.Get()));
-    if (!founded) ToastPlayer(app, GetErrorText(founded.message));
+    if (!response) ToastPlayer(app, GetErrorText(response.message));
 }
 
 // --- first steps: the guild's name and announcement
@@ -145,51 +146,52 @@ Task<> VCGuildCreateAvatar::CreateGuildAsync() {
 class GuildCreateText : public GuildCreateStep {
 public:
     GuildCreateText(Object& object, bool isName)
-        : GuildCreateStep(object, isName ? "公会名称" : "添加公会公告"), isName(isName) {}
+        : GuildCreateStep(object, isName ? "公会名称" : "添加公会公告"), isNameStep(isName) {}
     void Start() override;
 
 private:
-    void OnGuildChanged(const std::optional<Guild>& mine);
+    void OnGuildChanged(const std::optional<Guild>& myGuild);
     void OnReturn();
 
-    const bool isName;
+    const bool isNameStep;
     TextField* field = nullptr;
 };
 
 void GuildCreateText::Start() {
     GuildCreateStep::Start();
-    if (isName)  // the first step stays open below the others
+    if (isNameStep)  // the first step stays open below the others
         app.Get<Data>().me->guild.Watch(*this, [this](const auto& mine) { OnGuildChanged(mine); });
-    const float height = isName ? 5 : 15;
-    AddCard(isName ? "公会名称是" : "添加公会公告", height + 25);
-    const InputStyle style{.isMultiline = !isName,
-                           .characterLimit = (isName ? guildName : longText).maxLength,
-                           .placeholder = isName ? "公会名称" : "",
-                           .text = isName ? service.draft.name : service.draft.announce,
+    const float height = isNameStep ? 5 : 15;
+    AddCard(isNameStep ? "公会名称是" : "添加公会公告", height + 25);
+    const InputStyle style{.isMultiline = !isNameStep,
+                           .characterLimit = (isNameStep ? guildNameRule : longTextRule).maxLength,
+                           .placeholder = isNameStep ? "公会名称" : "",
+                           .text = isNameStep ? service.draft.name : service.draft.announce,
                            .autoFocus = true,
                            .onReturn = [this] { OnReturn(); }};
     field = &AddInputField(card->AddChild("inputField").Place(36, height, 3.5f, 9), style);
-    AddNext("继续", 5, [this] { OnReturn(); });
+    AddButtons("继续", 5, [this] { OnReturn(); });
 }
 
 // Called when the player has created the guild, or when another guild has accepted them.
-void GuildCreateText::OnGuildChanged(const std::optional<Guild>& mine) {
-    if (!mine || mine->id < 1) return;
-    if (mine->user != app.Get<Data>().me->userId) ToastPlayer(app, "已经有所属公会了……");
+void GuildCreateText::OnGuildChanged(const std::optional<Guild>& myGuild) {
+    if (!myGuild || myGuild->id < 1) return;
+    if (myGuild->user != app.Get<Data>().me->userId) ToastPlayer(app, "已经有所属公会了……");
     CloseSteps();
 }
 
 void GuildCreateText::OnReturn() {
-    const auto& words = app.Get<SensitiveWords>();
+    const auto& sensitiveWords = app.Get<SensitiveWords>();
     const std::string text = RemoveEmojis(field->Text());
-    const std::string fault = isName ? FindNameError("公会名称", text, words)
-                              : ContainsSensitiveWord(words, text) ? "内容提交失败，请重试。"
-                                                                   : "";
-    if (!fault.empty()) return ToastPlayer(app, fault);
+    const std::string error = isNameStep ? FindNameError("公会名称", text, sensitiveWords)
+                              : ContainsSensitiveWord(sensitiveWords, text)
+                                  ? "内容提交失败，请重试。"
+                                  : "";
+    if (!error.empty()) return ToastPlayer(app, error);
     PlaySFX(app, "confirm");
-    (isName ? service.draft.name : service.draft.announce) = text;
+    (isNameStep ? service.draft.name : service.draft.announce) = text;
     field->Blur();
-    if (isName)
+    if (isNameStep)
         Open<GuildCreateText>(app, "VCGuildCreateAnnounce", false).Show();
     else
         Open<VCGuildCreateAvatar>(app, "VCGuildCreateAvatar").Show();

@@ -18,6 +18,6 @@ private:
     void ConfirmLeave(int guildId, bool isLeader);
     Task<> LeaveGuild(int guildId, bool isLeader);
 
-    Rect& chat;
+    Rect& chatButton;
     Guild guild;
 };

@@ -21,14 +21,14 @@ GuildDetailView::GuildDetailView(Object& object, GuildDetail detail)
     app.Get<GSubjects>().guildApplyAddSubject.Listen(*this, [this](const GuildApply& apply) {
         if (apply.guildId != guild.guild.id) return;
         guild.guild.applyStatus = apply.status;
-        Refresh();
+        UpdateCards();
     });
-    app.Get<Data>().me->guild.Watch(*this, [this](const auto&) { Refresh(); });
+    app.Get<Data>().me->guild.Watch(*this, [this](const auto&) { UpdateCards(); });
     app.Get<Data>().account.Watch(
-        *this, &MyAccount::myGuild, [this](const std::optional<GuildDetail>& mine) {
-            if (!mine || mine->guild.id != guild.guild.id || mine->members.empty()) return;
-            guild = *mine;
-            Refresh();
+        *this, &MyAccount::myGuild, [this](const std::optional<GuildDetail>& myGuild) {
+            if (!myGuild || myGuild->guild.id != guild.guild.id || myGuild->members.empty()) return;
+            guild = *myGuild;
+            UpdateCards();
         });
 }
 
@@ -38,10 +38,10 @@ void GuildDetailView::AddCard(const char* name) {
     cards.push_back(&card.Add<Card>());
 }
 
-void GuildDetailView::Refresh() {
+void GuildDetailView::UpdateCards() {
     const UiKit& ui = app.Get<UiKit>();
     const GuildRole role =
-        isInBattle ? GuildRole::OtherGuild : RoleIn(*app.Get<Data>().me, guild.guild);
+        isInBattle ? GuildRole::OtherGuild : GetRoleInGuild(*app.Get<Data>().me, guild.guild);
     float top = ui.Dp(1);
     for (GuildCard* card : cards) {
         card->Show(guild, role);

@@ -11,7 +11,7 @@ public:
 private:
     template <class Card>
     void AddCard(const char* name);
-    void Refresh();
+    void UpdateCards();
 
     const bool isInBattle;
     Rect& content;

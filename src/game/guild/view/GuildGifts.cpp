@@ -14,7 +14,7 @@ public:
     void Start() override;
 
 private:
-    std::int64_t CardEnd() const override { return guild.guild.monthlyCardExpiredAt; }
+    std::int64_t GetCardEndTime() const override { return guild.guild.monthlyCardExpiredAt; }
     std::int64_t GetLastClaimTime(Gift gift) const override {
         return gift == FreeGift ? guild.stats.freeAt : guild.stats.paidAt;
     }
@@ -32,27 +32,27 @@ GuildGifts::GuildGifts(Object& object)
     : GiftCalendar(
           object, *GetIapProductByPackId(PackGuildMonthlyCard),
           {.title = "<rainb f=0.2>公会月卡</rainb>",
-           .noCard = "未解锁",
-           .pictures = "",
-           .rights = {"立即获得 <sprite name=\"moon\">" + std::to_string(guildCardMoon) + " 月尘",
-                      "立即获得 <sprite=\"attribute\" name=\"k33\">" +
-                          std::to_string(guildCardContribution) + " 个人贡献",
-                      "所有成员公会奖励 + 200", "接下来 30 天所有成员每天领月尘宝箱",
-                      "闪耀公会名称"},
+           .noCardText = "未解锁",
+           .benefitsImage = "",
+           .benefits = {"立即获得 <sprite name=\"moon\">" + std::to_string(guildCardMoon) + " 月尘",
+                        "立即获得 <sprite=\"attribute\" name=\"k33\">" +
+                            std::to_string(guildCardContribution) + " 个人贡献",
+                        "所有成员公会奖励 + 200", "接下来 30 天所有成员每天领月尘宝箱",
+                        "闪耀公会名称"},
            .priceBefore = "1764",
            .value = "1800%\n超值",
-           .ofCard = "公会月卡礼物",
-           .howToOpen = "开通公会月卡解锁",
+           .cardGiftsTitle = "公会月卡礼物",
+           .howToUnlock = "开通公会月卡解锁",
            .moonGiftText = "每周五送月尘宝箱",
-           .notBought = "开通公会月卡来解锁吧！",
-           .alreadyBought = "已开通"},
+           .needsCardText = "开通公会月卡来解锁吧！",
+           .alreadyBoughtText = "已开通"},
           GachaType::GUILD_DAILY, guildMoonGiftWeekday) {}
 
 void GuildGifts::Start() {
     GiftCalendar::Start();
     app.Get<Data>().account.Watch(*this, &MyAccount::myGuild,
-                                  [this](const std::optional<GuildDetail>& mine) {
-                                      guild = mine.value_or(GuildDetail{});
+                                  [this](const std::optional<GuildDetail>& myGuild) {
+                                      guild = myGuild.value_or(GuildDetail{});
                                       Refresh();
                                   });
     CloseOnGuildExit(*this);

@@ -6,19 +6,19 @@
 class GuildMemberItem : public Component {
 public:
     explicit GuildMemberItem(Object& object);
-    void Show(const GuildMember& next, const Guild& guild, GuildRole role);
+    void Show(const GuildMember& newMember, const Guild& guild, GuildRole role);
 
 private:
     enum class Action { Nothing, Like, Operations };
-    void ShowAction(Action next, bool isSomebodyElse);
+    void ShowAction(Action newAction, bool isOtherMember);
     void OnOpsBtnClick();
 
     const UiKit& ui;
     GuildMember member;
     int guildId = 0;
     Image& photo;
-    Label &name, &numerical;
-    Rect& leader;
+    Label &name, &statsLabel;
+    Rect& leaderTag;
     WeakRef<Rect> button{};
-    Action offer = Action::Nothing;
+    Action shownAction = Action::Nothing;
 };

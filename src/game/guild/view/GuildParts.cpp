@@ -13,11 +13,11 @@ void ShowGuildName(Label& label, const Guild& guild) {
 
 void CloseOnGuildExit(Screen& page) {
     auto& account = page.app.Get<Data>().account;
-    account.Watch(page, &MyAccount::myGuild, [&page, guild = 0](const auto& mine) mutable {
-        if (!mine || page.State() == VCState::HIDING) return;
+    account.Watch(page, &MyAccount::myGuild, [&page, guildId = 0](const auto& myGuild) mutable {
+        if (!myGuild || page.State() == VCState::HIDING) return;
         // After joining, the guild is only known a moment later.
-        if (guild == 0) guild = mine->guild.id;
-        if (mine->guild.id == guild) return;
+        if (guildId == 0) guildId = myGuild->guild.id;
+        if (myGuild->guild.id == guildId) return;
         ToastPlayer(page.app, "你不在这个公会里……");
         page.HideAnim();
     });

@@ -6,7 +6,7 @@
 class GuildProfileCard : public Component {
 public:
     explicit GuildProfileCard(Object& object);
-    void SetGuild(const Guild& next);
+    void SetGuild(const Guild& guild);
 
 private:
     Image& icon;

@@ -27,17 +27,18 @@ GuildProfileHolder::GuildProfileHolder(Object& object) : GuildCard(object) {
 
 void GuildProfileHolder::AddAvatar() {
     Rect& frame = rect.AddChild("avatarHolder").Place(8, 8, 17.5f, 3.5f);
-    ui.Card(frame).corner = ui.Dp(1.7f);
+    ui.Card(frame).cornerSize = ui.Dp(1.7f);
     avatar = &frame.AddChild("avatar").Place(7, 7, 0.5f, 0.5f).Add<Image>();
-    avatar->radius = ui.Dp(1.3f);
-    OneClickRx(frame, [this] { TapAvatar(); });
+    avatar->cornerRadius = ui.Dp(1.3f);
+    OneClickRx(frame, [this] { OnAvatarTapped(); });
 }
 
-void GuildProfileHolder::TapAvatar() {
-    const auto view = WeakCallback(*this, [this] { ViewGuildAvatar(avatar->rect, guild.avatar); });
-    if (!isLeader) return view();
+void GuildProfileHolder::OnAvatarTapped() {
+    const auto viewAvatar =
+        WeakCallback(*this, [this] { ViewGuildAvatar(avatar->rect, guild.avatar); });
+    if (!isLeader) return viewAvatar();
     Open<ActionSheet>(app, "ActionSheet").actions = {
-        {"查看公会头像", view},
+        {"查看公会头像", viewAvatar},
         {"上传新公会头像", [&app = app, &service = service] {
              ChooseGuildAvatar(app, service, [&app, &service](const std::string& name) {
                  app.loop.Run(service, service.GuildUpdateAsync(GuildService::Field::Avatar, name));
@@ -48,19 +49,19 @@ void GuildProfileHolder::TapAvatar() {
 void GuildProfileHolder::AddName() {
     name = &rect.AddChild("name").Place(31, 3, 6, 12.5f).Add<Label>();
     name->style = ui.Font(18, UiKit::title, Align::Centre, true);
-    edit = &rect.AddChild("edit").Place(4, 4, 0, 12);
-    edit->Add<Image>("edit");
-    OnTap(*edit, [this] { EditGuildName(app); });
+    editButton = &rect.AddChild("edit").Place(4, 4, 0, 12);
+    editButton->Add<Image>("edit");
+    OnTap(*editButton, [this] { EditGuildName(app); });
 }
 
 void GuildProfileHolder::AddRank() {
-    pill = &rect.AddChild("rank");
-    pill->Add<Image>("", UiKit::blueLight).radius = ui.Dp(1.5f);
-    rank = &pill->Add<Label>("", ui.Font(13, UiKit::title, Align::Centre));
-    OneClickRx(*pill, [this] { ShowAlert(app, rank->text); });
-    number = &rect.AddChild("niceId")
-                  .Place(width, 3, 0, 20.4f)
-                  .Add<Label>("", ui.Font(15, UiKit::faded, Align::Centre));
+    rankHolder = &rect.AddChild("rank");
+    rankHolder->Add<Image>("", UiKit::blueLight).cornerRadius = ui.Dp(1.5f);
+    rankLabel = &rankHolder->Add<Label>("", ui.Font(13, UiKit::title, Align::Centre));
+    OneClickRx(*rankHolder, [this] { ShowAlert(app, rankLabel->text); });
+    idLabel = &rect.AddChild("niceId")
+                   .Place(width, 3, 0, 20.4f)
+                   .Add<Label>("", ui.Font(15, UiKit::faded, Align::Centre));
 }
 
 Rect& GuildProfileHolder::AddButton(const char* name, const char* text, ButtonType type) {
@@ -70,63 +71,65 @@ Rect& GuildProfileHolder::AddButton(const char* name, const char* text, ButtonTy
 }
 
 void GuildProfileHolder::AddButtons() {
-    gift = &AddButton("gift", "每日礼物", ButtonType::Yellow);
-    OnTap(*gift, [this] { OpenGuildGifts(app); });
-    war = &AddButton("pk", "公会战", ButtonType::Blue);
-    OnTap(*war, [this] { OpenGuildWar(app); });
-    applies = &AddButton("applies", "", ButtonType::BlueLight).Place(5, 5, 35, 25);
-    applies->AddChild("icon").Place(3, 3, 1, 0.8f).Add<Image>("applies");
-    OnTap(*applies, [this] { OpenGuildApplies(app); });
-    apply = &AddButton("apply", "", ButtonType::Blue);
-    OneClickRx(*apply, [this] {
+    giftButton = &AddButton("gift", "每日礼物", ButtonType::Yellow);
+    OnTap(*giftButton, [this] { OpenGuildGifts(app); });
+    warButton = &AddButton("pk", "公会战", ButtonType::Blue);
+    OnTap(*warButton, [this] { OpenGuildWar(app); });
+    appliesButton = &AddButton("applies", "", ButtonType::BlueLight).Place(5, 5, 35, 25);
+    appliesButton->AddChild("icon").Place(3, 3, 1, 0.8f).Add<Image>("applies");
+    OnTap(*appliesButton, [this] { OpenGuildApplies(app); });
+    applyButton = &AddButton("apply", "", ButtonType::Blue);
+    OneClickRx(*applyButton, [this] {
         if (guild.applyStatus != GuildApplyStatus::None) return;
         PlaySFX(app, "tap");
         app.loop.Run(service, service.GuildApplyCreateByIdAsync(guild.id));
     });
 
-    const auto badge = [](Rect& button, float left) -> Badge& {
+    const auto addBadge = [](Rect& button, float left) -> Badge& {
         auto& badge = button.AddChild("badge").Add<Badge>();
         badge.object.Find<Rect>()->Place(3, 2, left, -0.5f);
         return badge;
     };
-    auto& gifts = badge(*gift, 12.5f);
-    const auto count = [this, &gifts](const auto&) {
-        gifts.Set(service.CountGifts(app.Get<WallClock>().Now()));
+    auto& giftBadge = addBadge(*giftButton, 12.5f);
+    const auto updateGiftCount = [this, &giftBadge](const auto&) {
+        giftBadge.Set(service.CountGifts(app.Get<WallClock>().Now()));
     };
-    app.Get<Data>().account.Watch(gifts, &MyAccount::myGuild, count);
+    app.Get<Data>().account.Watch(giftBadge, &MyAccount::myGuild, updateGiftCount);
     // Counts the gifts again on a new day, when new ones are available.
-    app.Get<Data>().account.Watch(gifts, &StructMe::timestamp, count);
-    auto& reports = badge(*war, 12.5f);
-    service.pkUnreadCount.Watch(reports, [&reports](int count) { reports.Set(count); });
-    auto& waiting = badge(*applies, 2.5f);
-    service.newApplyCount.Watch(waiting, [&waiting](int count) { waiting.Set(count); });
+    app.Get<Data>().account.Watch(giftBadge, &StructMe::timestamp, updateGiftCount);
+    auto& reportsBadge = addBadge(*warButton, 12.5f);
+    service.pkUnreadCount.Watch(reportsBadge,
+                                [&reportsBadge](int count) { reportsBadge.Set(count); });
+    auto& appliesBadge = addBadge(*appliesButton, 2.5f);
+    service.newApplyCount.Watch(appliesBadge,
+                                [&appliesBadge](int count) { appliesBadge.Set(count); });
 }
 
 void GuildProfileHolder::PlaceButtons(GuildRole role) {
-    const bool isIn = isLeader || role == GuildRole::Member;
-    gift->Show(isIn);
-    war->Show(isIn);
-    applies->Show(isLeader);
-    apply->Show(role == GuildRole::NoGuild);
-    gift->setXLeft(ui.Dp(isLeader ? 3 : 6));
-    war->setXLeft(ui.Dp(isLeader ? 19 : 22));
-    const bool isOpen = guild.applyStatus == GuildApplyStatus::None;
-    SetButtonState(*apply, isOpen ? "申请加入" : "已申请", isOpen);
+    const bool isMember = isLeader || role == GuildRole::Member;
+    giftButton->SetVisible(isMember);
+    warButton->SetVisible(isMember);
+    appliesButton->SetVisible(isLeader);
+    applyButton->SetVisible(role == GuildRole::NoGuild);
+    giftButton->setXLeft(ui.Dp(isLeader ? 3 : 6));
+    warButton->setXLeft(ui.Dp(isLeader ? 19 : 22));
+    const bool canApply = guild.applyStatus == GuildApplyStatus::None;
+    SetButtonState(*applyButton, canApply ? "申请加入" : "已申请", canApply);
 }
 
-void GuildProfileHolder::Show(const GuildDetail& next, GuildRole role) {
-    guild = next.guild;
+void GuildProfileHolder::Show(const GuildDetail& detail, GuildRole role) {
+    guild = detail.guild;
     isLeader = role == GuildRole::Leader;
     rect.setHeight(ui.Dp(role == GuildRole::OtherGuild ? 26 : 34));
     LoadUrlAndInto(*avatar, guild.avatar, ImageType::s256Square);
     ShowGuildName(*name, guild);
-    edit->Show(isLeader);
-    edit->setXLeft((ui.Dp(width) + name->Preferred().x) / 2);
-    rank->text =
+    editButton->SetVisible(isLeader);
+    editButton->setXLeft((ui.Dp(width) + name->GetTextSize().x) / 2);
+    rankLabel->text =
         AttributeIcon(19) +
-        (next.rank < 1 ? " 公会战暂无排名" : " 公会战第 " + std::to_string(next.rank) + " 名");
-    const float wide = rank->Preferred().x / ui.unit + 3;
-    pill->Place(wide, 3, (width - wide) / 2, 16.6f);
-    number->text = "公会 ID：" + std::to_string(guild.niceId);
+        (detail.rank < 1 ? " 公会战暂无排名" : " 公会战第 " + std::to_string(detail.rank) + " 名");
+    const float rankWidth = rankLabel->GetTextSize().x / ui.unit + 3;
+    rankHolder->Place(rankWidth, 3, (width - rankWidth) / 2, 16.6f);
+    idLabel->text = "公会 ID：" + std::to_string(guild.niceId);
     PlaceButtons(role);
 }

@@ -16,65 +16,65 @@ public:
     void Start() override;
 
 private:
-    void AddFounding();
-    Task<> AwaitMine();
-    void ShowContent(const std::optional<GuildDetail>& mine);
+    void AddCreateButton();
+    Task<> LoadMyGuild();
+    void ShowContent(const std::optional<GuildDetail>& myGuild);
     Rect& AddContent(const char* name);
 
-    Rect* founding = nullptr;
+    Rect* createButton = nullptr;
     GuildBar* bar = nullptr;
     WeakRef<Rect> content{};
-    std::optional<int> guildId;  // the guild that is shown; 0: the list of guilds
+    std::optional<int> shownGuildId;  // the guild that is shown; 0: the list of guilds
 };
 
 void GuildScreen::Start() {
     Screen::Start();
-    AddFounding();
+    AddCreateButton();
     bar = &navigationBar.Add<GuildBar>();
     onMore.Listen(*this, [this] {
         PlaySFX(app, "tap");
-        guildId == 0 ? SearchGuild(app) : bar->ShowMenu();
+        shownGuildId == 0 ? SearchGuild(app) : bar->ShowMenu();
     });
     app.Get<Data>().account.Watch(
         *this, &MyAccount::myGuild,
-        [this](const std::optional<GuildDetail>& mine) { ShowContent(mine); });
+        [this](const std::optional<GuildDetail>& myGuild) { ShowContent(myGuild); });
 }
 
-void GuildScreen::AddFounding() {
-    founding = &navigationBar.AddChild("found").Place(20, 5, 0, 1);
-    founding->setXLeft((ui.screenWidth - ui.Dp(20)) / 2);
-    ui.Button(*founding,
+void GuildScreen::AddCreateButton() {
+    createButton = &navigationBar.AddChild("found").Place(20, 5, 0, 1);
+    createButton->setXLeft((ui.screenWidth - ui.Dp(20)) / 2);
+    ui.Button(*createButton,
               "创建公会  <size=90%><sprite name=\"moon\">" + std::to_string(guildPriceMoon));
-    OnTap(*founding, [this] { GuildCreateName(app); });
+    OnTap(*createButton, [this] { GuildCreateName(app); });
     // When the player creates or joins a guild, its id is known before its details are loaded.
     app.Get<Data>().me->guild.Watch(*this, [this](const auto&) {
-        const bool hasNone = app.Get<GuildService>().MyGuildId() == 0;
-        founding->Show(hasNone);
-        if (!hasNone && guildId == 0) app.loop.Run(*this, AwaitMine());
+        const bool hasNoGuild = app.Get<GuildService>().MyGuildId() == 0;
+        createButton->SetVisible(hasNoGuild);
+        if (!hasNoGuild && shownGuildId == 0) app.loop.Run(*this, LoadMyGuild());
     });
 }
 
-Task<> GuildScreen::AwaitMine() {
+Task<> GuildScreen::LoadMyGuild() {
     co_await WithLoadingOverlay(app, app.Get<GuildService>().RefreshMyGuildAsync());
 }
 
 Rect& GuildScreen::AddContent(const char* name) {
     if (content) content->object.Destroy();
-    Rect& next = holder.AddChild(name);
-    next.setTransform(ui.screenWidthPad(), holder.size.y, 0, 0);
-    content = next;
-    return next;
+    Rect& newContent = holder.AddChild(name);
+    newContent.setTransform(ui.screenWidthPad(), holder.size.y, 0, 0);
+    content = newContent;
+    return newContent;
 }
 
-void GuildScreen::ShowContent(const std::optional<GuildDetail>& mine) {
-    const Guild guild = mine ? mine->guild : Guild{};
+void GuildScreen::ShowContent(const std::optional<GuildDetail>& myGuild) {
+    const Guild guild = myGuild ? myGuild->guild : Guild{};
     bar->Show(guild);
-    if (std::exchange(guildId, guild.id) == guild.id) return;
+    if (std::exchange(shownGuildId, guild.id) == guild.id) return;
     more.object.Child("image")->Find<Image>()->picture = guild.id == 0 ? "search" : "more";
     if (guild.id == 0)
         AddContent("guildListContent").Add<GuildsListView>();
     else
-        AddContent("guildDetailContent").Add<GuildDetailView>(*mine);
+        AddContent("guildDetailContent").Add<GuildDetailView>(*myGuild);
 }
 
 }  // namespace

@@ -35,12 +35,12 @@ void GuildSearchInput::Start() {
 
 void GuildSearchInput::OnReturn() {
     const std::string text = field->Text();
-    const auto number = ReadNumber<std::int32_t>(Trimmed(text));
-    if (!number) return ToastPlayer(app, "公会 ID 只能包含数字……");
-    if (*number < 1) return ToastPlayer(app, "公会 ID 不对……");
+    const auto niceId = ReadNumber<std::int32_t>(Trimmed(text));
+    if (!niceId) return ToastPlayer(app, "公会 ID 只能包含数字……");
+    if (*niceId < 1) return ToastPlayer(app, "公会 ID 不对……");
     PlaySFX(app, "confirm");
     auto& service = app.Get<GuildService>();
-    app.loop.Run(service, service.GuildApplyDirectlyByNiceId(*number));
+    app.loop.Run(service, service.GuildApplyDirectlyByNiceId(*niceId));
     Close();
 }
 
@@ -48,14 +48,14 @@ void GuildSearchInput::OnReturn() {
 
 class GuildTextInput : public InputSheet {
 public:
-    GuildTextInput(Object& object, GuildService::Field which)
-        : InputSheet(object), which(which), service(app.Get<GuildService>()) {}
+    GuildTextInput(Object& object, GuildService::Field editedField)
+        : InputSheet(object), editedField(editedField), service(app.Get<GuildService>()) {}
     void Start() override;
 
 private:
     void OnReturn();
 
-    const GuildService::Field which;
+    const GuildService::Field editedField;
     GuildService& service;
     TextField* field = nullptr;
 };
@@ -63,16 +63,16 @@ private:
 void GuildTextInput::Start() {
     const Guild guild = app.Get<Data>().account.Get().myGuild.value_or(GuildDetail{}).guild;
     const auto submit = [this] { OnReturn(); };
-    if (which == GuildService::Field::Name) {
+    if (editedField == GuildService::Field::Name) {
         SetUI("公会名称", submit);
-        field = &AddField({.characterLimit = guildName.maxLength,
+        field = &AddField({.characterLimit = guildNameRule.maxLength,
                            .text = guild.name,
                            .autoFocus = true,
                            .onReturn = submit});
     } else {
         SetUI("公告", 23, submit);
         field = &AddField({.isMultiline = true,
-                           .characterLimit = longText.maxLength,
+                           .characterLimit = longTextRule.maxLength,
                            .text = guild.announce,
                            .autoFocus = true,
                            .onReturn = submit});
@@ -80,15 +80,15 @@ void GuildTextInput::Start() {
 }
 
 void GuildTextInput::OnReturn() {
-    const auto& words = app.Get<SensitiveWords>();
+    const auto& sensitiveWords = app.Get<SensitiveWords>();
     const std::string text = RemoveEmojis(field->Text());
-    const std::string fault = ContainsSensitiveWord(words, text) ? "内容提交失败，请重试。"
-                              : which == GuildService::Field::Name
-                                  ? FindNameError("公会名称", text, words)
+    const std::string error = ContainsSensitiveWord(sensitiveWords, text) ? "内容提交失败，请重试。"
+                              : editedField == GuildService::Field::Name
+                                  ? FindNameError("公会名称", text, sensitiveWords)
                                   : "";
-    if (!fault.empty()) return ToastPlayer(app, fault);
+    if (!error.empty()) return ToastPlayer(app, error);
     PlaySFX(app, "confirm");
-    app.loop.Run(service, service.GuildUpdateAsync(which, text));
+    app.loop.Run(service, service.GuildUpdateAsync(editedField, text));
     Close();
 }
 

@@ -18,7 +18,7 @@ namespace {
 class GuildsListCell : public TableViewCell<Guild> {
 public:
     explicit GuildsListCell(Object& object);
-    void UpdateContent(const Guild& next) override;
+    void UpdateContent(const Guild& newGuild) override;
 
 private:
     const UiKit& ui;
@@ -39,7 +39,7 @@ GuildsListCell::GuildsListCell(Object& object)
       members(holder.AddChild("membersCountNice").Place(9, 2.5f, 14.5f, 7.7f).Add<Label>()),
       applyButton(holder.AddChild("applyButton").Place(10, 4, 31, 4)) {
     ui.Card(holder);
-    avatar.radius = ui.Dp(1.5f);
+    avatar.cornerRadius = ui.Dp(1.5f);
     name.style = ui.Font(15, UiKit::title, Align::Left, true);
     announce.style = ui.Font(13, UiKit::faded);
     members.style = ui.Font(13);
@@ -54,26 +54,27 @@ GuildsListCell::GuildsListCell(Object& object)
     OnTap(holder, [this] { ShowGuild(app, guild.id); });
 }
 
-void GuildsListCell::UpdateContent(const Guild& next) {
-    guild = next;
+void GuildsListCell::UpdateContent(const Guild& newGuild) {
+    guild = newGuild;
     LoadUrlAndInto(avatar, guild.avatar, ImageType::s256Square);
     ShowGuildName(name, guild);
     ShowPlayerName(announce, guild.announce);
     members.text = std::to_string(guild.members) + "/" + std::to_string(maxGuildMembers);
-    const bool isOpen = guild.applyStatus == GuildApplyStatus::None;
-    SetButtonState(applyButton, isOpen ? "申请加入" : "已申请", isOpen);
+    const bool canApply = guild.applyStatus == GuildApplyStatus::None;
+    SetButtonState(applyButton, canApply ? "申请加入" : "已申请", canApply);
 }
 
 }  // namespace
 
 GuildsListView::GuildsListView(Object& object)
     : TableView(object),
-      pager(object.Add<Pager>(app.Get<UiKit>().Dp(40), [this](int page) { return Load(page); })),
-      hint(rect.AddChild("hint").Place(43, 6, 2, 24)) {
+      pager(
+          object.Add<Pager>(app.Get<UiKit>().Dp(40), [this](int page) { return LoadPage(page); })),
+      emptyHint(rect.AddChild("hint").Place(43, 6, 2, 24)) {
     const UiKit& ui = app.Get<UiKit>();
     padding = glm::vec2(ui.Dp(1));
-    hint.Add<Label>("还没有公会", ui.Font(15, UiKit::faded, Align::Centre));
-    hint.Show(false);
+    emptyHint.Add<Label>("还没有公会", ui.Font(15, UiKit::faded, Align::Centre));
+    emptyHint.SetVisible(false);
     app.Get<GSubjects>().guildApplyAddSubject.Listen(*this, [this](const GuildApply& apply) {
         const auto guild = std::ranges::find(tableData, apply.guildId, &Guild::id);
         if (guild == tableData.end()) return;
@@ -87,14 +88,15 @@ GuildsListView::Cell& GuildsListView::MakeCell(Object& object) {
 }
 
 // Skips guilds that are listed already: a guild can move to a later page between two requests.
-Task<Pager::PageResult> GuildsListView::Load(int page) {
-    const Response<GuildsResponse> found = co_await app.Get<Api>().Call<GuildsListGetRequest>(page);
-    if (!found) co_return Pager::PageResult::Failed;
-    for (const Guild& guild : found.data.guilds)
+Task<Pager::PageResult> GuildsListView::LoadPage(int page) {
+    const Response<GuildsResponse> response =
+        co_await app.Get<Api>().Call<GuildsListGetRequest>(page);
+    if (!response) co_return Pager::PageResult::Failed;
+    for (const Guild& guild : response.data.guilds)
         if (std::ranges::find(tableData, guild.id, &Guild::id) == tableData.end())
             tableData.push_back(guild);
-    hint.Show(tableData.empty());
+    emptyHint.SetVisible(tableData.empty());
     UpdateContents();
-    co_return found.data.guilds.size() < listPageSize ? Pager::PageResult::Last
-                                                      : Pager::PageResult::More;
+    co_return response.data.guilds.size() < listPageSize ? Pager::PageResult::Last
+                                                         : Pager::PageResult::More;
 }

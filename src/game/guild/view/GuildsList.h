@@ -13,8 +13,8 @@ public:
 private:
     Cell& MakeCell(Object& object) override;
     float CellHeightAtIndex(int) const override { return app.Get<UiKit>().Dp(13); }
-    Task<Pager::PageResult> Load(int page);
+    Task<Pager::PageResult> LoadPage(int page);
 
     Pager& pager;
-    Rect& hint;  // shown if there are no guilds
+    Rect& emptyHint;  // shown if there are no guilds
 };

@@ -9,40 +9,40 @@ static GuildSeasonResult ResultFor(bool isA, std::int32_t result) {
     return (result == 1) == isA ? GuildSeasonResult::WIN : GuildSeasonResult::LOSE;
 }
 
-static WarMatchup OwnSideFirst(WarSide a, WarSide b, std::int32_t result, std::int32_t mine) {
-    const bool isA = a.guild == mine;
+static WarMatchup OwnSideFirst(WarSide a, WarSide b, std::int32_t result, std::int32_t myGuildId) {
+    const bool isA = a.guildId == myGuildId;
     if (!isA) std::swap(a, b);
     return {std::move(a), std::move(b), ResultFor(isA, result)};
 }
 
 // Works for both records of a matchup: today's and the reports of earlier days.
-template <class Told>
-static std::pair<WarSide, WarSide> SidesOf(const Told& day) {
+template <class Record>
+static std::pair<WarSide, WarSide> GetSides(const Record& day) {
     return {{day.guildA, day.nameA, day.avatarA, day.attackScoreA, day.defenseScoreA},
             {day.guildB, day.nameB, day.avatarB, day.attackScoreB, day.defenseScoreB}};
 }
 
-WarMatchup GetWarMatchup(const GuildPkStatus& today, std::int32_t mine) {
-    auto [a, b] = SidesOf(today);
+WarMatchup GetWarMatchup(const GuildPkStatus& today, std::int32_t myGuildId) {
+    auto [a, b] = GetSides(today);
     a.attackCount = today.attackCountA;
     b.attackCount = today.attackCountB;
-    return OwnSideFirst(a, b, today.result, mine);
+    return OwnSideFirst(a, b, today.result, myGuildId);
 }
 
-WarMatchup GetWarMatchup(const GuildPkReportDaily& day, std::int32_t mine) {
-    auto [a, b] = SidesOf(day);
+WarMatchup GetWarMatchup(const GuildPkReportDaily& day, std::int32_t myGuildId) {
+    auto [a, b] = GetSides(day);
     a.scoreDelta = day.scoreDeltaA;
     b.scoreDelta = day.scoreDeltaB;
-    return OwnSideFirst(a, b, day.result, mine);
+    return OwnSideFirst(a, b, day.result, myGuildId);
 }
 
-GuildPkState GetMyGuildSeasonState(const GuildPkSeason& season, std::int32_t mine,
+GuildPkState GetMyGuildSeasonState(const GuildPkSeason& season, std::int32_t myGuildId,
                                    std::int64_t now) {
     if (!season.IsInSeason(now)) return GuildPkState::NotStarted;
-    const WarMatchup today = GetWarMatchup(season.status, mine);
-    if (season.status.id == 0 || today.other.guild == 0) return GuildPkState::NoOpponent;
-    if (today.result != GuildSeasonResult::NONE) return GuildPkState::HasResult;
-    if (season.hasAttacked || today.mine.attackCount >= MaxAttackTimes)
+    const WarMatchup matchup = GetWarMatchup(season.status, myGuildId);
+    if (season.status.id == 0 || matchup.opponent.guildId == 0) return GuildPkState::NoOpponent;
+    if (matchup.result != GuildSeasonResult::NONE) return GuildPkState::HasResult;
+    if (season.hasAttacked || matchup.ownSide.attackCount >= MaxAttackTimes)
         return GuildPkState::NoAttackTimes;
     return GuildPkState::Normal;
 }
@@ -53,7 +53,7 @@ bool HasOpponent(GuildPkState state) {
 
 int GuildPkSeasonLeftDays(const GuildPkSeason& season, std::int64_t now) {
     return season.IsInSeason(now)
-               ? int((season.seasonTime->end - now + secondsADay - 1) / secondsADay)
+               ? int((season.seasonTime->end - now + secondsPerDay - 1) / secondsPerDay)
                : 0;
 }
 

@@ -5,7 +5,7 @@
 
 // One of the two guilds that fight each other on a day.
 struct WarSide {
-    std::int32_t guild = 0;  // the guild's id; 0 if there is no opponent
+    std::int32_t guildId = 0;  // the guild's id; 0 if there is no opponent
     std::string name, avatar;
     std::int32_t attackScore = 0, defenseScore = 0;
     std::int32_t attackCount = 0;  // only known until the day is over
@@ -17,11 +17,11 @@ enum class GuildSeasonResult { NONE, WIN, LOSE, DRAW };
 // Two guilds that fight each other on a day. The server calls them A and B; here, the player's own
 // guild comes first.
 struct WarMatchup {
-    WarSide mine, other;
+    WarSide ownSide, opponent;
     GuildSeasonResult result{};
 };
-WarMatchup GetWarMatchup(const GuildPkStatus& today, std::int32_t mine);
-WarMatchup GetWarMatchup(const GuildPkReportDaily& day, std::int32_t mine);
+WarMatchup GetWarMatchup(const GuildPkStatus& today, std::int32_t myGuildId);
+WarMatchup GetWarMatchup(const GuildPkReportDaily& day, std::int32_t myGuildId);
 
 enum class GuildPkState {
     NotStarted,     // the season has not started, or it is over
@@ -32,7 +32,7 @@ enum class GuildPkState {
 };
 constexpr int MaxAttackTimes = 5, MaxDefenceMemberCount = 5;
 
-GuildPkState GetMyGuildSeasonState(const GuildPkSeason& season, std::int32_t mine,
+GuildPkState GetMyGuildSeasonState(const GuildPkSeason& season, std::int32_t myGuildId,
                                    std::int64_t now);
 bool HasOpponent(GuildPkState state);  // the guild has an opponent today
 

@@ -29,10 +29,10 @@ public:
     Task<Response<>> SendPendingResult();  // refused without a message if there is none
 
 private:
-    Task<Response<>> Send(const std::string& text);
+    Task<Response<>> SendResult(const std::string& resultJson);
     RequestId UnconfirmedStart() const;
 
     App& app;
     Data& data;
-    std::string token;  // of the latest attack
+    std::string attackToken;  // of the latest attack
 };

@@ -10,14 +10,14 @@
 #include "game/ui/view/Screen.h"
 
 static void Confirm(App& app, const char* title, const char* content, int arg,
-                    std::function<void()> then) {
-    auto& alert = ShowQuestion(app, content, std::move(then));
+                    std::function<void()> onConfirm) {
+    auto& alert = ShowQuestion(app, content, std::move(onConfirm));
     alert.stringTitle = title;
     alert.showCloseButton = true;
     alert.arg = arg;
 }
 
-static void ShowSubmitted(App& app) {
+static void ShowDeletionSubmitted(App& app) {
     auto& alert = Open<Alert>(app, "Alert");
     alert.stringTitle = "注销申请已提交";
     alert.stringContent =
@@ -34,15 +34,15 @@ static void ShowSubmitted(App& app) {
 static Task<> SignOut(App& app) {
     Logout(app);
     co_await Until(app.loop, [&app] { return app.Get<Scenes>().IsCurrent("LoginScene"); });
-    ShowSubmitted(app);
+    ShowDeletionSubmitted(app);
 }
 
 static Task<> DeleteAccount(App& app) {
     Api& api = app.Get<Api>();
-    const auto deleted = co_await WithLoadingOverlay(app, api.Call<DeleteAccountRequest>());
+    const auto response = co_await WithLoadingOverlay(app, api.Call<DeleteAccountRequest>());
     // true if an earlier request has deleted the account, but its response was lost
-    const bool wasDeleted = deleted.code == unauthorizedCode;
-    if (!deleted && !wasDeleted) co_return ToastPlayer(app, noNetwork);
+    const bool wasAlreadyDeleted = response.code == unauthorizedCode;
+    if (!response && !wasAlreadyDeleted) co_return ToastPlayer(app, noNetworkText);
     app.loop.Run(api, SignOut(app));
 }
 

@@ -12,6 +12,6 @@ private:
     struct Chest;
     static const Chest chests[2];
     void AddChest(const Chest& chest, float left);
-    void AddMore(const Chest& chest, float left);
+    void AddMoreButton(const Chest& chest, float left);
     void ShowRules();
 };

@@ -4,11 +4,11 @@
 #include "game/account/requests/SocialRequests.h"
 #include "game/ui/view/OpenLink.h"
 
-void CommunityGroup::FetchLink() { app.loop.Run(*this, AskLink()); }
+void CommunityGroup::FetchLink() { app.loop.Run(*this, FetchLinkAsync()); }
 
-Task<> CommunityGroup::AskLink() {
-    const Response<BasicClass> group = co_await app.Get<Api>().Call<QQGroupURLRequest>();
-    if (group) link = group.data.content;
+Task<> CommunityGroup::FetchLinkAsync() {
+    const Response<BasicClass> response = co_await app.Get<Api>().Call<QQGroupURLRequest>();
+    if (response) link = response.data.content;
 }
 
 void CommunityGroup::Open() const { OpenLink(app, link); }

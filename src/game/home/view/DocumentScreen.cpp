@@ -33,7 +33,7 @@ public:
 
 protected:
     // Adds a card with this text below the existing cards.
-    void ShowText(const std::string& document, Align align, float size = 15) {
+    void AddTextCard(const std::string& document, Align align, float size = 15) {
         if (!scroll) {
             Rect& window = holder.AddChild("scroll").setTransform(ui.screenWidth, holder.size.y,
                                                                   -ui.xPad(), 0);
@@ -42,11 +42,11 @@ protected:
         }
         const float width = ui.Dp(39), top = scroll->content.size.y;
         Rect& page = scroll->content.AddChild("page");
-        ui.Card(page).corner = ui.Dp(1.5f);
+        ui.Card(page).cornerSize = ui.Dp(1.5f);
         Rect& text = page.AddChild("text");
         auto& label = text.Add<Label>(ToMarkup(document), ui.Font(size, UiKit::black, align));
         label.spacing = {ui.Dp(0.7f), ui.Dp(0.9f)};
-        const float height = label.Preferred(width).y;
+        const float height = label.GetTextSize(width).y;
         page.setTransform(ui.Dp(43), height + ui.Dp(4), ui.Dp(2) + ui.xPad(), top);
         text.setTransform(width, height, ui.Dp(2), ui.Dp(2));
         scroll->content.size.y += height + ui.Dp(5);
@@ -64,8 +64,8 @@ public:
     void Start() override {
         Screen::Start();
         const std::filesystem::path documents = ResourceFolder() / "Documents";
-        ShowText(GetFileContent(documents / "credits.txt"), Align::Centre);
-        ShowText(GetFileContent(documents / "notices.txt"), Align::Left, 10);
+        AddTextCard(GetFileContent(documents / "credits.txt"), Align::Centre);
+        AddTextCard(GetFileContent(documents / "notices.txt"), Align::Left, 10);
     }
 };
 
@@ -88,15 +88,15 @@ Task<> WebScreen::Load() {
     Rect& bar = holder.AddChild("progress")
                     .setTransform(0, 4 * ui.lineHeight, 0, holder.size.y - 4 * ui.lineHeight);
     bar.Add<Image>("", UiKit::blue);
-    const auto fill = [this, &bar](float share, double seconds) {
-        return Change<float>(app.loop, bar, bar.size.x, share * ui.screenWidth, seconds,
-                             [&bar](float width) { bar.setWidth(width); });
+    const auto fill = [this, &bar](float progress, double seconds) {
+        return AnimateValue<float>(app.loop, bar, bar.size.x, progress * ui.screenWidth, seconds,
+                                   [&bar](float width) { bar.setWidth(width); });
     };
-    const Loop::TweenId filling = fill(0.8f, 3);
+    const Loop::TweenId progressTween = fill(0.8f, 3);
     const auto page = co_await app.Get<Web>().Get(url);
-    app.loop.Stop(filling);
+    app.loop.Stop(progressTween);
     bar.object.Destroy();
-    if (page.Succeeded()) co_return ShowText(HtmlToText(page.body), Align::Left);
+    if (page.Succeeded()) co_return AddTextCard(HtmlToText(page.body), Align::Left);
     AddRetry(holder, [this] { app.loop.Run(*this, Load()); });
 }
 

@@ -25,31 +25,31 @@
 
 Home::Home(Object& object)
     : Component(object),
-      scene(GetOrAddRect(object).AddChild("scene")),
+      dragArea(GetOrAddRect(object).AddChild("scene")),
       ui(app.Get<UiKit>()),
       data(app.Get<Data>()),
       tables(app.Get<Tables>()),
       page(GetOrAddRect(object)) {
-    const float above = ui.getStatusHeight() + ui.getiPhoneXTop();
-    scene.setTransform(page.size.x, page.size.y + above, 0, -above);
-    scene.takesTouch = false;
-    AddProgress();
-    AddOffers();
-    AddEntries();
-    AddMatch();
+    const float topInset = ui.getStatusHeight() + ui.getiPhoneXTop();
+    dragArea.setTransform(page.size.x, page.size.y + topInset, 0, -topInset);
+    dragArea.acceptsTouches = false;
+    AddProgressButtons();
+    AddOfferStrip();
+    AddModeButtons();
+    AddMatchButton();
 }
 
 void Home::Start() {
     app.Get<CommunityGroup>().FetchLink();
     data.account.Watch(*this, &StructMe::dream,
                        [this, day = std::int64_t(-1)](const StructDream& dream) mutable {
-                           if (std::exchange(day, dream.timeStamp) != dream.timeStamp) BeginDay();
-                           RefreshTask();
-                           RefreshGift();
+                           if (std::exchange(day, dream.timeStamp) != dream.timeStamp) OnNewDay();
+                           UpdateTaskButton();
+                           UpdateGiftButton();
                        });
     data.me->medal.Watch(*this, [this](int) {
         UpdateUnlockedModes();
-        RefreshLevel();
+        UpdateLevelButton();
     });
     // The loading screen would hide this animation. While it is still open, the buttons are just
     // there when it closes.
@@ -60,7 +60,7 @@ void Home::Start() {
 static void PopIn(Rect& rect, double delay) {
     rect.scale = glm::vec2(0);
     rect.app.loop.Delay(rect, delay, [&rect] {
-        Change<float>(
+        AnimateValue<float>(
             rect.app.loop, rect, 0.5f, 1, 0.28,
             [&rect](float scale) { rect.scale = glm::vec2(scale); }, {}, EaseBack);
     });
@@ -69,8 +69,8 @@ static void PopIn(Rect& rect, double delay) {
 // The buttons appear one after another from top to bottom; the match button is the last.
 void Home::AnimateButtonsIn() {
     double delay = 0.1;
-    for (Rect* card : {&homeLv->holder, &homeTask->holder, &homeGift->holder, offers,
-                       buttonFriendsVs, buttonRank, buttonGuild, match})
+    for (Rect* card : {&homeLv->holder, &homeTask->holder, &homeGift->holder, offerStrip,
+                       buttonFriendsVs, buttonRank, buttonGuild, matchButton})
         if (card->object.IsSelfActive()) PopIn(*card, delay += 0.04);
 }
 
@@ -78,109 +78,110 @@ std::int64_t Home::Now() const { return app.Get<WallClock>().Now(); }
 
 // --- progress
 
-void Home::AddProgress() {
+void Home::AddProgressButtons() {
     using Type = HomeButton::TypeHomeButton;
     homeLv = &page.AddChild("homeLv").Add<HomeButton>(Type::LEVEL, "homeLevel");
     homeTask = &page.AddChild("homeTask").Add<HomeButton>(Type::TASK, "homeTask");
     homeGift = &page.AddChild("homeGift").Add<HomeButton>(Type::GIFT, "homeGift");
-    homeGift->holder.Show(!data.inReview);
+    homeGift->holder.SetVisible(!data.inReview);
     OnTap(homeLv->holder, [this] { OpenLevels(); });
     OnTap(homeTask->holder, [this] { Open<AlertGoodDream>(app, "AlertGoodDreams"); });
-    OnTap(homeGift->holder, [this] { OpenGifts(app); });
-    Refresh();
+    OnTap(homeGift->holder, [this] { OpenGiftScreen(app); });
+    UpdateButtons();
 }
 
-void Home::Refresh() {
-    RefreshLevel();
-    RefreshTask();
-    RefreshGift();
+void Home::UpdateButtons() {
+    UpdateLevelButton();
+    UpdateTaskButton();
+    UpdateGiftButton();
 }
 
 void Home::OpenLevels() {
     OpenLevelScreen(app);
-    app.loop.Run(*this, AwaitSeen());
+    app.loop.Run(*this, WaitUntilLevelSeen());
 }
 
 // Waits until the game server knows that the player has seen the new level, and then updates the
 // level button.
-Task<> Home::AwaitSeen() {
-    const double latest = app.loop.clock.realTime + app.Get<Api>().timeout;
+Task<> Home::WaitUntilLevelSeen() {
+    const double deadline = app.loop.clock.realTime + app.Get<Api>().timeout;
     co_await Seconds(app.loop, 0.3);
     co_await Until(app.loop, [=, this] {
-        return !data.me || !GetIsLevelUp(tables, Medals(), data.me->medalLast) ||
-               app.loop.clock.realTime > latest;
+        return !data.me || !GetIsLevelUp(tables, GetShownMedals(), data.me->medalLast) ||
+               app.loop.clock.realTime > deadline;
     });
-    if (data.me) RefreshLevel();
+    if (data.me) UpdateLevelButton();
 }
 
-void Home::RefreshLevel() {
-    if (GetIsLevelUp(tables, Medals(), data.me->medalLast)) return homeLv->SetFull();
-    const auto [level, span, gained] = GetLevel(tables, Medals());
+void Home::UpdateLevelButton() {
+    if (GetIsLevelUp(tables, GetShownMedals(), data.me->medalLast)) return homeLv->SetFull();
+    const auto [level, span, gained] = GetLevel(tables, GetShownMedals());
     homeLv->SetNotFull(std::to_string(level) + " 级", float(gained) / float(span));
 }
 
-void Home::RefreshTask() {
-    const StructDream dream = Wins();
+void Home::UpdateTaskButton() {
+    const StructDream dream = GetShownDream();
     if (HasChest(dream)) return homeTask->SetFull();
-    homeTask->SetNotFull("胜场", float(dream.taskCount) / winsForChest,
-                         std::to_string(dream.taskCount) + "/" + std::to_string(winsForChest));
+    homeTask->SetNotFull("胜场", float(dream.taskCount) / winsPerChest,
+                         std::to_string(dream.taskCount) + "/" + std::to_string(winsPerChest));
 }
 
 void Home::HoldBackReward(const RunReward& reward) {
     pendingReward = reward;
-    Refresh();
+    UpdateButtons();
 }
 
 void Home::ShowPendingMedals() {
-    const bool wasFull = GetIsLevelUp(tables, Medals(), data.me->medalLast);
-    const PlayerLevel before = GetLevel(tables, Medals());
+    const bool wasFull = GetIsLevelUp(tables, GetShownMedals(), data.me->medalLast);
+    const PlayerLevel before = GetLevel(tables, GetShownMedals());
     const int medals = std::exchange(pendingReward.medal, 0);
     if (wasFull) return;
-    homeLv->AddAnim(float(before.gained + medals) / float(before.span), [this] { RefreshLevel(); });
+    homeLv->AddAnim(float(before.gained + medals) / float(before.span),
+                    [this] { UpdateLevelButton(); });
 }
 
-StructDream Home::Wins() const {
+StructDream Home::GetShownDream() const {
     StructDream dream = data.account.Get().dream;
     dream.taskCount -= pendingReward.wins;
     // these points have filled the counter, which brought the chests
-    if (pendingReward.points > dream.gemCount) dream.gemChest -= winsForChest;
+    if (pendingReward.points > dream.gemCount) dream.gemChest -= winsPerChest;
     return dream;
 }
 
 void Home::ShowPendingWins() {
-    const bool wasFull = HasChest(Wins());
+    const bool wasFull = HasChest(GetShownDream());
     pendingReward.wins = pendingReward.points = 0;
     if (wasFull) return;
-    const StructDream dream = Wins();
-    homeTask->AddAnim(dream.gemChest > 0 ? 1 : float(dream.taskCount) / winsForChest,
-                      [this] { RefreshTask(); });
+    const StructDream dream = GetShownDream();
+    homeTask->AddAnim(dream.gemChest > 0 ? 1 : float(dream.taskCount) / winsPerChest,
+                      [this] { UpdateTaskButton(); });
 }
 
-void Home::RefreshGift() {
+void Home::UpdateGiftButton() {
     if (IsGiftNotClaimed(data.account.Get().dream.giftStar, Now())) return homeGift->SetFull();
-    homeGift->SetNotFull("每日礼物", DayProgress(Now()));
+    homeGift->SetNotFull("每日礼物", GetDayProgress(Now()));
 }
 
 // Uses the account to decide whether battles still bring rewards, until the game server has
 // answered the same question.
-void Home::BeginDay() {
+void Home::OnNewDay() {
     data.willRewardAsUnderBattleLimit = IsUnderBattleLimit(data.account.Get());
     app.loop.Run(*this, FetchRewardLimit());
 }
 
 Task<> Home::FetchRewardLimit() {
-    const Response<TaskData> told = co_await app.Get<Api>().Call<RewardLimitRequest>();
-    if (told) data.willRewardAsUnderBattleLimit = told.data.willReward == 1;
+    const Response<TaskData> response = co_await app.Get<Api>().Call<RewardLimitRequest>();
+    if (response) data.willRewardAsUnderBattleLimit = response.data.willReward == 1;
 }
 
 // --- offers and game modes
 
-void Home::AddOffers() {
-    offers = &page.AddChild("Commercialize");
-    offers->Add<OfferStrip>();
+void Home::AddOfferStrip() {
+    offerStrip = &page.AddChild("Commercialize");
+    offerStrip->Add<OfferStrip>();
 }
 
-Rect& Home::AddEntry(const char* name, const char* icon, const char* text, float width) {
+Rect& Home::AddModeButton(const char* name, const char* icon, const char* text, float width) {
     Rect& entry = page.AddChild(name).Place(width, 8, 0, 10);
     ui.Card(entry);
     entry.Add<UiButton>(ButtonType::White);
@@ -191,10 +192,10 @@ Rect& Home::AddEntry(const char* name, const char* icon, const char* text, float
     return entry;
 }
 
-void Home::AddEntries() {
-    buttonGuild = &AddEntry("homeButtonGuild", "homeGuild", "公会", 8);
-    buttonRank = &AddEntry("homeSeasonalRank", "homeRank", "排位赛", 8);
-    buttonFriendsVs = &AddEntry("homeButtonFriendsVs", "homeFriends", "雪球大战", 10);
+void Home::AddModeButtons() {
+    buttonGuild = &AddModeButton("homeButtonGuild", "homeGuild", "公会", 8);
+    buttonRank = &AddModeButton("homeSeasonalRank", "homeRank", "排位赛", 8);
+    buttonFriendsVs = &AddModeButton("homeButtonFriendsVs", "homeFriends", "雪球大战", 10);
     buttonGuild->Add<HomeGuildButton>();
     OnTap(*buttonRank, [this] { OpenSeasonalRank(app); });
     OnTap(*buttonFriendsVs, [this] { OpenFriendsVs(app); });
@@ -202,9 +203,9 @@ void Home::AddEntries() {
 }
 
 void Home::AddHostButton() {
-    Rect& host = AddEntry("buttonHost", "homeHost", "试玩", 6);
-    host.setXLeft(ui.Dp(9) + ui.xPad());
-    OneClickRx(host, [this] { OnHost(app); });
+    Rect& button = AddModeButton("buttonHost", "homeHost", "试玩", 6);
+    button.setXLeft(ui.Dp(9) + ui.xPad());
+    OneClickRx(button, [this] { OnHost(app); });
 }
 
 // Shows the buttons of the game modes that the player's level unlocks, without gaps from right to
@@ -213,22 +214,22 @@ void Home::UpdateUnlockedModes() {
     const int medal = data.me->medal.Get();
     const bool hasGuild = GetGuildModeEnable(tables, medal),
                hasPvp = GetPvpModeEnable(tables, medal);
-    buttonGuild->Show(hasGuild);
-    buttonRank->Show(hasPvp);
-    const auto place = [this](Rect& entry, float right) {
+    buttonGuild->SetVisible(hasGuild);
+    buttonRank->SetVisible(hasPvp);
+    const auto alignRight = [this](Rect& entry, float right) {
         entry.setXRight(ui.xPad() + ui.Dp(right));
     };
-    place(*buttonGuild, 2);
-    place(*buttonRank, 11);
-    place(*buttonFriendsVs, hasPvp ? 20 : hasGuild ? 11 : 2);
+    alignRight(*buttonGuild, 2);
+    alignRight(*buttonRank, 11);
+    alignRight(*buttonFriendsVs, hasPvp ? 20 : hasGuild ? 11 : 2);
 }
 
 // --- match button and team
 
-void Home::AddMatch() {
+void Home::AddMatchButton() {
     const float y = page.size.y - ui.Dp(14);
-    match = &page.AddChild("MatchButton")
-                 .setTransform(ui.Dp(22), ui.Dp(6), (ui.screenWidth - ui.Dp(22)) / 2, y);
-    match->Add<MatchButton>();
+    matchButton = &page.AddChild("MatchButton")
+                       .setTransform(ui.Dp(22), ui.Dp(6), (ui.screenWidth - ui.Dp(22)) / 2, y);
+    matchButton->Add<MatchButton>();
     page.Add<HomeTeam>();
 }

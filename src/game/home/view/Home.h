@@ -21,32 +21,32 @@ public:
     RunReward pendingReward;
     Rect& LevelIcon() { return homeLv->image; }
     Rect& TaskIcon() { return homeTask->image; }
-    glm::vec2 MatchButtonPlace() const { return match->ScreenBox().Middle(); }
+    glm::vec2 MatchButtonPosition() const { return matchButton->ScreenBox().Middle(); }
 
-    void Refresh();
+    void UpdateButtons();
 
-    Rect& scene;  // dragging in this area rotates the player's figure
+    Rect& dragArea;  // dragging in this area rotates the player's figure
 
 private:
-    void AddProgress();
-    void AddOffers();
-    void AddEntries();
-    void AddMatch();
+    void AddProgressButtons();
+    void AddOfferStrip();
+    void AddModeButtons();
+    void AddMatchButton();
     void UpdateUnlockedModes();
     void AnimateButtonsIn();
-    Rect& AddEntry(const char* name, const char* icon, const char* text, float width);
+    Rect& AddModeButton(const char* name, const char* icon, const char* text, float width);
     void AddHostButton();
     void OpenLevels();
-    Task<> AwaitSeen();
+    Task<> WaitUntilLevelSeen();
 
-    void RefreshLevel();
-    void RefreshTask();
-    void RefreshGift();
-    void BeginDay();
+    void UpdateLevelButton();
+    void UpdateTaskButton();
+    void UpdateGiftButton();
+    void OnNewDay();
     Task<> FetchRewardLimit();
     std::int64_t Now() const;
-    int Medals() const { return data.me->medal.Get() - pendingReward.medal; }
-    StructDream Wins() const;
+    int GetShownMedals() const { return data.me->medal.Get() - pendingReward.medal; }
+    StructDream GetShownDream() const;
 
     UiKit& ui;
     Data& data;
@@ -54,5 +54,5 @@ private:
     Rect& page;
     HomeButton *homeLv = nullptr, *homeTask = nullptr, *homeGift = nullptr;
     Rect *buttonGuild = nullptr, *buttonRank = nullptr, *buttonFriendsVs = nullptr;
-    Rect *match = nullptr, *offers = nullptr;
+    Rect *matchButton = nullptr, *offerStrip = nullptr;
 };

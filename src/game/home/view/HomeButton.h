@@ -17,15 +17,15 @@ public:
     Rect &holder, &image;
 
 private:
-    struct Kind;
-    static const Kind kinds[];
-    void Fill(float percent);
+    struct Style;
+    static const Style styles[];
+    void SetProgress(float percent);
 
     const UiKit& ui;
-    const Kind& kind;
+    const Style& style;
     Image& background;
     UiButton& button;
     Rect &titleRect, &progressHolder, &progress;
     Label &title, &countText;
-    float filled = 0;
+    float shownProgress = 0;
 };

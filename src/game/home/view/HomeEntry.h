@@ -11,7 +11,7 @@
 // can close.
 class HomeEntry : public Component {
 public:
-    HomeEntry(Object& object, MainScene& home);
+    HomeEntry(Object& object, MainScene& mainScene);
     void Start() override;
     void Update() override;
 
@@ -21,7 +21,7 @@ private:
     void Reward();
     void PostponePopups();
 
-    MainScene& home;
+    MainScene& mainScene;
     Data& data;
     bool isOfferPending = false;
     // earliest time for the next pop-up

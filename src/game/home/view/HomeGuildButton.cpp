@@ -17,40 +17,40 @@ HomeGuildButton::HomeGuildButton(Object& object)
 
 void HomeGuildButton::Start() {
     service.newApplyCount.Set(app.Get<GPlayerPrefs>().newGuildApplyCount.Get());
-    const auto changed = [this](const auto&) { isDirty = true; };
-    service.newApplyCount.Watch(*this, changed);
-    service.pkUnreadCount.Watch(*this, changed);
-    app.Get<Data>().account.Watch(*this, changed);
+    const auto markDirty = [this](const auto&) { isDirty = true; };
+    service.newApplyCount.Watch(*this, markDirty);
+    service.pkUnreadCount.Watch(*this, markDirty);
+    app.Get<Data>().account.Watch(*this, markDirty);
     // When players found, join or leave a guild, the account only changes their `guild`. The
     // details of the new guild have to be loaded.
-    app.Get<Data>().me->guild.Watch(*this, [this, known = -1](const auto& guild) mutable {
+    app.Get<Data>().me->guild.Watch(*this, [this, knownId = -1](const auto& guild) mutable {
         const int id = guild ? guild->id : 0;
-        const int before = std::exchange(known, id);
+        const int before = std::exchange(knownId, id);
         if (before != id) (void)service.RefreshMyGuildAsync(before == -1);
     });
-    app.Get<Window>().paused.Watch(*this, [this, hasSlept = false](bool isPaused) mutable {
-        if (std::exchange(hasSlept, isPaused)) app.Get<Account>().RequestReload();
-        if (!isPaused) service.RefreshUnread();
+    app.Get<Window>().isPaused.Watch(*this, [this, wasPaused = false](bool isPaused) mutable {
+        if (std::exchange(wasPaused, isPaused)) app.Get<Account>().RequestReload();
+        if (!isPaused) service.ReloadUnreadCounts();
     });
 }
 
 void HomeGuildButton::LateUpdate() {
-    if (std::exchange(isDirty, false)) Paint();
+    if (std::exchange(isDirty, false)) UpdateColors();
 }
 
-void HomeGuildButton::Paint() {
-    const bool hasNews = service.CountPending(app.Get<WallClock>().Now()) > 0;
-    object.Find<UiButton>()->SetTypeButton(hasNews ? ButtonType::Red : ButtonType::White);
+void HomeGuildButton::UpdateColors() {
+    const bool needsAttention = service.CountPending(app.Get<WallClock>().Now()) > 0;
+    object.Find<UiButton>()->SetTypeButton(needsAttention ? ButtonType::Red : ButtonType::White);
     Label& text = *object.Child("text")->Find<Label>();
-    text.style.color = hasNews ? UiKit::white : UiKit::black;
-    text.outline = hasNews ? app.Get<UiKit>().Dp(UiButton::outlineWidth) : 0;
+    text.style.color = needsAttention ? UiKit::white : UiKit::black;
+    text.outlineWidth = needsAttention ? app.Get<UiKit>().Dp(UiButton::outlineWidth) : 0;
     text.outlineColor = UiButton::OutlineColor(ButtonType::Red);
 }
 
 Task<> HomeGuildButton::OpenGuild() {
     co_await WithLoadingOverlay(app, service.RefreshMyGuildAsync());
-    const std::optional<GuildDetail>& mine = app.Get<Data>().account.Get().myGuild;
-    const bool isKnown = mine && (mine->guild.id == 0 || !mine->members.empty());
-    if (!isKnown) co_return ToastPlayer(app, noNetwork);
+    const std::optional<GuildDetail>& myGuild = app.Get<Data>().account.Get().myGuild;
+    const bool isLoaded = myGuild && (myGuild->guild.id == 0 || !myGuild->members.empty());
+    if (!isLoaded) co_return ToastPlayer(app, noNetworkText);
     ::OpenGuild(app);
 }

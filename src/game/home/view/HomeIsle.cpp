@@ -6,12 +6,12 @@
 #include "game/battle/rooms/view/RoomThemes.h"
 
 // degrees; not 180, so that the figure looks slightly past the camera
-static constexpr float towardUs = 155;
-static constexpr float playerAside = -0.5f;
-static constexpr glm::vec3 friendPlace(0.75f, 0, 0.1f);
-static constexpr double floatSeconds = 4;
+static constexpr float yawToCamera = 155;
+static constexpr float playerX = -0.5f;
+static constexpr glm::vec3 companionPosition(0.75f, 0, 0.1f);
+static constexpr double floatPeriod = 4;
 // scale of the isle's models, just large enough for two figures
-static constexpr float isleSize = 0.88f;
+static constexpr float isleScale = 0.88f;
 
 static Object& AddIsle(Object& object) {
     Object& isle = object.AddChild("isle");
@@ -23,15 +23,15 @@ static Object& AddIsle(Object& object) {
     for (const auto& [model, kind] : parts) {
         const auto shape = isle.app.Get<Models>().Get(Models::Look, model);
         Object& part = isle.AddChild(model);
-        part.Add<Transform>().scale = glm::vec3(isleSize);
+        part.Add<Transform>().scale = glm::vec3(isleScale);
         part.Add<ModelRenderer>(shape).kind = kind;
     }
     return isle;
 }
 
-static PlayerPortrait& AddPortrait(Object& isle, const char* name, glm::vec3 place, float yaw) {
+static PlayerPortrait& AddPortrait(Object& isle, const char* name, glm::vec3 position, float yaw) {
     Object& portrait = isle.AddChild(name);
-    portrait.Add<Transform>(place).SetYaw(yaw);
+    portrait.Add<Transform>(position).SetYaw(yaw);
     return portrait.Add<PlayerPortrait>();
 }
 
@@ -39,33 +39,33 @@ HomeIsle::HomeIsle(Object& object)
     : Component(object),
       stage(app.ProvideIn<Stage>(object)),
       isle(AddIsle(object)),
-      player(AddPortrait(isle, "player", {}, towardUs)),
-      companion(AddPortrait(isle, "FriendPortrait", friendPlace, 360 - towardUs)),
+      player(AddPortrait(isle, "player", {}, yawToCamera)),
+      companion(AddPortrait(isle, "FriendPortrait", companionPosition, 360 - yawToCamera)),
       playerTransform(*player.object.Find<Transform>()) {
-    const RoomTheme& look = app.Get<RoomThemes>().Get("home");
-    stage.atmosphere = look.atmosphere;
-    PlayEffect(object, look.ambientEffect, {});
+    const RoomTheme& theme = app.Get<RoomThemes>().Get("home");
+    stage.atmosphere = theme.atmosphere;
+    PlayEffect(object, theme.ambientEffect, {});
     AddClouds();
     companion.object.SetActive(false);
     player.idleMode = companion.idleMode = PlayerPortrait::IdleMode::AtHome;
-    stage.drawing.Listen(*this, [this](glm::ivec2 size) { LookAtIsle(size); });
-    pan.moved.Listen(*this, [this] { Turn(); });
+    stage.beforeDrawing.Listen(*this, [this](glm::ivec2 size) { PlaceCamera(size); });
+    pan.moved.Listen(*this, [this] { OnPan(); });
     if (auto* touch = app.Find<Touch>()) touch->Add(pan);
 }
 
 void HomeIsle::AddClouds() {
-    struct Place {
-        glm::vec3 at;
+    struct CloudPlacement {
+        glm::vec3 position;
         float yaw, size;
     };
-    static constexpr Place places[] = {
+    static constexpr CloudPlacement placements[] = {
         {{-5.2f, -1.6f, 5}, 10, 1.2f}, {{5.6f, -2.6f, 7}, -14, 1.5f}, {{-3.4f, -4.8f, 2}, 6, 0.9f},
         {{3.8f, -5.4f, 0}, -8, 0.8f},  {{0, -7.4f, 6}, 4, 1.6f},      {{-7.5f, -7, 9}, 12, 1.7f},
         {{7.2f, -8, 4}, -12, 1.2f},    {{-6.5f, 4.6f, 18}, 8, 1.1f},  {{6.8f, 2.6f, 20}, -6, 1.3f},
     };
-    for (const Place& place : places) {
+    for (const CloudPlacement& place : placements) {
         Object& cloud = object.AddChild("cloud");
-        auto& transform = cloud.Add<Transform>(place.at);
+        auto& transform = cloud.Add<Transform>(place.position);
         transform.SetYaw(place.yaw);
         transform.scale = glm::vec3(place.size);
         cloud.Add<ModelRenderer>(app.Get<Models>().Get(Models::Look, "HomeCloud")).kind =
@@ -77,52 +77,53 @@ void HomeIsle::AddClouds() {
 // Moves all clouds in the same direction, near ones faster. A cloud that leaves the picture on one
 // side comes back on the other.
 void HomeIsle::DriftClouds() {
-    constexpr float edge = 11;  // just outside the picture on the widest screen
+    constexpr float maxX = 11;  // just outside the picture on the widest screen
     for (Transform* cloud : clouds) {
         float& x = cloud->position.x;
-        x += 0.16f * float(app.loop.clock.Delta()) * (1 - cloud->position.z / 40);
-        if (x > edge) x -= 2 * edge;
+        x += 0.16f * float(app.loop.clock.DeltaTime()) * (1 - cloud->position.z / 40);
+        if (x > maxX) x -= 2 * maxX;
     }
 }
 
 void HomeIsle::Update() {
-    const double laps = app.loop.clock.time / floatSeconds;
-    isle.Find<Transform>()->position.y = 0.07f * float(std::sin(2 * std::numbers::pi * laps));
+    const double periods = app.loop.clock.time / floatPeriod;
+    isle.Find<Transform>()->position.y = 0.07f * float(std::sin(2 * std::numbers::pi * periods));
     DriftClouds();
 }
 
 // Places the camera so that the isle has the same width on all screens, relative to the screen.
-void HomeIsle::LookAtIsle(glm::vec2 picture) {
-    constexpr float away = 26, down = 15, halfWidth = 2.95f * isleSize;
+void HomeIsle::PlaceCamera(glm::vec2 imageSize) {
+    constexpr float distance = 26, tilt = 15, halfWidth = 2.95f * isleScale;
     constexpr glm::vec3 middle(0, 0.35f, 0);
-    const float pitch = glm::radians(down);
-    const float halfHeight = halfWidth / size * picture.y / picture.x;
+    const float pitch = glm::radians(tilt);
+    const float halfHeight = halfWidth / widthFraction * imageSize.y / imageSize.x;
     const glm::vec3 back(0, std::sin(pitch), -std::cos(pitch)), up(0, std::cos(pitch), back.y);
-    stage.camera.turn = {down, 0, 0};
-    stage.camera.eye = middle + away * back - verticalOffset * halfHeight * up;
-    stage.camera.fieldOfView = glm::degrees(2 * std::atan(halfHeight / away));
+    stage.camera.rotation = {tilt, 0, 0};
+    stage.camera.eye = middle + distance * back - verticalOffset * halfHeight * up;
+    stage.camera.fieldOfView = glm::degrees(2 * std::atan(halfHeight / distance));
 }
 
 // Rotates the player's figure. Dragging across the whole screen turns it once around.
-void HomeIsle::Turn() {
-    const bool isHere = !dragArea || dragArea->ScreenBox().Contains(pan.startPoint);
-    if (!object.IsActive() || !stage.isOn || app.Get<Touch>().GetCurrIndex() != 0 || !isHere)
+void HomeIsle::OnPan() {
+    const bool isInDragArea = !dragArea || dragArea->ScreenBox().Contains(pan.startPoint);
+    if (!object.IsActive() || !stage.showsModels || app.Get<Touch>().GetCurrIndex() != 0 ||
+        !isInDragArea)
         return;
     app.loop.Stop(turnTween);
-    const float share = pan.deltaTranslation.x / float(app.Get<Window>().size.Get().x);
-    playerTransform.SetYaw(playerTransform.Yaw() - 360 * share);
+    const float fraction = pan.deltaTranslation.x / float(app.Get<Window>().size.Get().x);
+    playerTransform.SetYaw(playerTransform.Yaw() - 360 * fraction);
 }
 
-void HomeIsle::ShowFriend(const StructUser& user, bool isSlow) {
+void HomeIsle::ShowCompanion(const StructUser& user, bool isAnimated) {
     companion.hasDressed = false;  // dress it again: it can be another companion than before
     companion.Show(user);
     companion.object.SetActive(true);
-    MovePlayer(playerAside, isSlow);
+    MovePlayer(playerX, isAnimated);
 }
 
-void HomeIsle::HideFriend(bool isSlow) {
+void HomeIsle::HideCompanion(bool isAnimated) {
     companion.object.SetActive(false);
-    MovePlayer(0, isSlow);
+    MovePlayer(0, isAnimated);
 }
 
 void HomeIsle::SetSearching(bool on) {
@@ -140,20 +141,21 @@ void HomeIsle::SetSearching(bool on) {
 void HomeIsle::Celebrate() {
     SetSearching(false);
     PlayEffect(isle, "CompanionFound", {});
-    for (PlayerPortrait* one : {&player, &companion}) one->PlayGesture("cheer");
+    for (PlayerPortrait* portrait : {&player, &companion}) portrait->PlayGesture("cheer");
 }
 
-void HomeIsle::MovePlayer(float aside, bool isSlow) {
-    playerTransform.position = {aside, 0, 0};
-    FaceCamera(isSlow);
+void HomeIsle::MovePlayer(float x, bool isAnimated) {
+    playerTransform.position = {x, 0, 0};
+    FaceCamera(isAnimated);
 }
 
-void HomeIsle::FaceCamera(bool isSlow) {
+void HomeIsle::FaceCamera(bool isAnimated) {
     app.loop.Stop(turnTween);
-    if (!isSlow) return playerTransform.SetYaw(towardUs);
+    if (!isAnimated) return playerTransform.SetYaw(yawToCamera);
     // Turns in the direction that is shorter.
     const float yaw = playerTransform.Yaw();
-    const float way = std::remainder(towardUs - yaw, 360.0f);
-    turnTween = Change<float>(app.loop, *this, 0, way, 0.3,
-                              [this, yaw](float turned) { playerTransform.SetYaw(yaw + turned); });
+    const float shortestTurn = std::remainder(yawToCamera - yaw, 360.0f);
+    turnTween =
+        AnimateValue<float>(app.loop, *this, 0, shortestTurn, 0.3,
+                            [this, yaw](float turned) { playerTransform.SetYaw(yaw + turned); });
 }

@@ -17,12 +17,12 @@ public:
 
     void Update() override;
 
-    void FaceCamera(bool isSlow = true);  // undoes the rotation by dragging
+    void FaceCamera(bool isAnimated = true);  // undoes the rotation by dragging
 
     // Shows or hides the companion's figure next to the player's. Both functions also turn the
     // player's figure back to the camera.
-    void ShowFriend(const StructUser& user, bool isSlow = true);
-    void HideFriend(bool isSlow = true);
+    void ShowCompanion(const StructUser& user, bool isAnimated = true);
+    void HideCompanion(bool isAnimated = true);
 
     // SetSearching shows or hides the effect of a search for a companion. Celebrate ends it with
     // the effect of a successful search.
@@ -35,15 +35,15 @@ public:
     PlayerPortrait& companion;
     // `widthFraction` is the isle's width divided by the screen's. `verticalOffset` is how far the
     // isle is above the middle of the screen, in half screen heights.
-    float size = 1, verticalOffset = 0;
+    float widthFraction = 1, verticalOffset = 0;
     WeakRef<const Rect> dragArea;  // dragging here rotates the player's figure; null: everywhere
 
 private:
     void AddClouds();
     void DriftClouds();
-    void LookAtIsle(glm::vec2 picture);
-    void Turn();
-    void MovePlayer(float aside, bool isSlow);
+    void PlaceCamera(glm::vec2 imageSize);
+    void OnPan();
+    void MovePlayer(float x, bool isAnimated);
 
     Transform& playerTransform;
     std::vector<Transform*> clouds;

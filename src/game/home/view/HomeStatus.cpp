@@ -33,23 +33,23 @@ HomeStatus::HomeStatus(Object& object, const Home& home)
       moon(AddCounter("MoonDust", "moon", AlertMoon)) {
     rect.setTransform(ui.Dp(43), ui.getStatusHeight(), ui.Dp(2) + ui.xPad(), ui.getiPhoneXTop());
     AddButton("Settings", "settings", 39.5f, 0, OpenSettings);
-    AddButton("More", "homeMore", 35.5f, 1, OpenMore);
-    const bool sells = !app.Get<Data>().inReview;
-    moon.icon.Show(sells);
-    moon.number.rect.Show(sells);
+    AddButton("More", "homeMore", 35.5f, 1, OpenMoreScreen);
+    const bool isStoreOpen = !app.Get<Data>().inReview;
+    moon.icon.SetVisible(isStoreOpen);
+    moon.number.rect.SetVisible(isStoreOpen);
     app.Get<Data>().account.Watch(*this, &StructMe::profile,
                                   [this](const auto&) { UpdateStatus(); });
 }
 
 HomeStatus::Counter HomeStatus::AddCounter(const char* name, const char* picture,
-                                           void (*explain)(App& app)) {
+                                           void (*onClick)(App& app)) {
     Rect& icon = rect.AddChild(name);
     icon.Add<Image>(picture);
     Label& number = rect.AddChild(name + std::string("Number"))
                         .Add<Label>("", ui.Font(15, UiKit::white, Align::Left, true));
     AddDarkOutline(number, 0.22f);  // so that white numbers are readable on white pages
     number.wraps = false;
-    icon.onClick = number.rect.onClick = [this, explain] { explain(app); };
+    icon.onClick = number.rect.onClick = [this, onClick] { onClick(app); };
     ExpandHitArea(icon);
     ExpandHitArea(number.rect);
     return {icon, number};
@@ -57,10 +57,10 @@ HomeStatus::Counter HomeStatus::AddCounter(const char* name, const char* picture
 
 void HomeStatus::AddButton(const char* name, const char* picture, float x, float pivot,
                            void (*open)(App& app)) {
-    Rect& way = rect.AddChild(name).Place(4, 4, x, 1);
-    way.Add<Image>(picture);
-    ExpandHitArea(way, {pivot, 0.5f});
-    OnTap(way, [this, open] { open(app); });
+    Rect& button = rect.AddChild(name).Place(4, 4, x, 1);
+    button.Add<Image>(picture);
+    ExpandHitArea(button, {pivot, 0.5f});
+    OnTap(button, [this, open] { open(app); });
 }
 
 void HomeStatus::UpdateStatus() {
@@ -80,7 +80,7 @@ void HomeStatus::SetStarAndMoon() {
     const float side = ui.Dp(4), top = ui.Dp(1);
     float left = 0;
     for (const Counter& counter : {star, moon}) {
-        const float width = counter.number.Preferred().x;
+        const float width = counter.number.GetTextSize().x;
         counter.icon.setTransform(side, side, left, top);
         counter.number.rect.setTransform(width, side, left + side, top);
         left += side + width + ui.Dp(1);

@@ -19,7 +19,7 @@ private:
         Rect& icon;
         Label& number;
     };
-    Counter AddCounter(const char* name, const char* picture, void (*explain)(App& app));
+    Counter AddCounter(const char* name, const char* picture, void (*onClick)(App& app));
     void AddButton(const char* name, const char* picture, float x, float pivot,
                    void (*open)(App& app));
     void SetStarAndMoon();

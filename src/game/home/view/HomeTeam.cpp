@@ -16,11 +16,11 @@
 HomeTeam::HomeTeam(Object& object)
     : Component(object),
       ui(app.Get<UiKit>()),
-      invites(app.Get<InviteService>()),
+      inviteService(app.Get<InviteService>()),
       page(GetOrAddRect(object)),
       invite(page.AddChild("invite")),
       inviteOS(page.AddChild("inviteOS")) {
-    AddInvite();
+    AddInviteButton();
     Rect& quit = page.AddChild("inviteQuit");
     quit.setTransform(ui.Dp(8), ui.Dp(4), ui.Dp(37) + ui.xPad(), ui.Dp(19));
     ui.Button(quit, "离开", ButtonType::White, 13).style.color = UiKit::black;
@@ -29,7 +29,7 @@ HomeTeam::HomeTeam(Object& object)
                          .setTransform(ui.Dp(9), ui.Dp(4), ui.Dp(26) + ui.xPad(), ui.Dp(20)));
 }
 
-void HomeTeam::AddInvite() {
+void HomeTeam::AddInviteButton() {
     const float x = ui.xPad(), y = page.size.y - ui.Dp(38);
     invite.setTransform(ui.Dp(6), ui.Dp(6), ui.Dp(34) + x, y).Add<Image>("invite");
     OnTap(invite, [this] {
@@ -40,7 +40,8 @@ void HomeTeam::AddInvite() {
         else
             AlertInviteAndFriendsLoadAsync(app, FriendsVsType::FriendsAndInvite);
     });
-    inviteOS.setTransform(ui.Dp(7), ui.Dp(5), ui.Dp(33.5f) + x, y - ui.Dp(6)).takesTouch = false;
+    inviteOS.setTransform(ui.Dp(7), ui.Dp(5), ui.Dp(33.5f) + x, y - ui.Dp(6)).acceptsTouches =
+        false;
     inviteOS.Add<Image>("inviteOS");
     inviteOS.AddChild("inviteOSText")
         .Place(7, 4, 0, 0)
@@ -49,32 +50,33 @@ void HomeTeam::AddInvite() {
 }
 
 void HomeTeam::Start() {
-    invites.pairedUser.Watch(*this, [this](const auto&) { ShowFriend(); });
-    app.Get<MatchmakingService>().buttonState.Watch(*this, [this](MatchButtonState look) {
-        ShowFriend();
+    inviteService.pairedUser.Watch(*this, [this](const auto&) { UpdateCompanion(); });
+    app.Get<MatchmakingService>().buttonState.Watch(*this, [this](MatchButtonState state) {
+        UpdateCompanion();
         auto& isle = app.Get<MainScene>().isle;
-        look == MatchButtonState::UnCancel ? isle.Celebrate()
-                                           : isle.SetSearching(look == MatchButtonState::Matching);
+        state == MatchButtonState::UnCancel
+            ? isle.Celebrate()
+            : isle.SetSearching(state == MatchButtonState::Matching);
     });
-    invites.pendingInvitation.Watch(*this,
-                                    [this](const auto& invitation) { ShowInvitation(invitation); });
+    inviteService.pendingInvitation.Watch(
+        *this, [this](const auto& invitation) { ShowInvitation(invitation); });
     app.Get<Mini>().shareTeamPlayParamsRx.Listen(*this, [this](const auto& link) {
         if (!link.Invitor || !link.RoomId) return;
         const bool isSnowballs = link.Mode == "friendsVs";
-        invites.InviteAccept({ParseId(*link.Invitor), "", *link.RoomId,
-                              isSnowballs ? TeamPlayMode::SNOWBALL : TeamPlayMode::PVE});
+        inviteService.InviteAccept({ParseId(*link.Invitor), "", *link.RoomId,
+                                    isSnowballs ? TeamPlayMode::SNOWBALL : TeamPlayMode::PVE});
     });
 }
 
-void HomeTeam::ShowFriend() {
-    const auto& friendUser = invites.pairedUser.Get();
-    invite.Show(!friendUser);
-    inviteOS.Show(!friendUser && GetMyLevel(app) >= 2);
+void HomeTeam::UpdateCompanion() {
+    const auto& friendUser = inviteService.pairedUser.Get();
+    invite.SetVisible(!friendUser);
+    inviteOS.SetVisible(!friendUser && GetMyLevel(app) >= 2);
     auto& isle = app.Get<MainScene>().isle;
     if (friendUser)
-        isle.ShowFriend(*friendUser, false);
+        isle.ShowCompanion(*friendUser, false);
     else
-        isle.HideFriend(false);
+        isle.HideCompanion(false);
 }
 
 void HomeTeam::ShowInvitation(const std::optional<Invitation>& invitation) {
@@ -87,9 +89,11 @@ void HomeTeam::ShowInvitation(const std::optional<Invitation>& invitation) {
     banner->Description = isSnowballs ? "想和你打雪球！" : "想和你组队！";
     banner->ButtonText = "加入";
     banner->seconds = 10;
-    banner->ButtonAction = [this, asked = *invitation] { invites.InviteAccept(asked); };
+    banner->ButtonAction = [this, invitationToAccept = *invitation] {
+        inviteService.InviteAccept(invitationToAccept);
+    };
     banner->IgnoreAction = [this] {
         banner = {};  // the banner still exists while it slides away
-        invites.pendingInvitation.Set({});
+        inviteService.pendingInvitation.Set({});
     };
 }

@@ -13,12 +13,12 @@ public:
     void Start() override;
 
 private:
-    void AddInvite();
-    void ShowFriend();
+    void AddInviteButton();
+    void UpdateCompanion();
     void ShowInvitation(const std::optional<Invitation>& invitation);
 
     const UiKit& ui;
-    InviteService& invites;
+    InviteService& inviteService;
     Rect& page;
     Rect &invite, &inviteOS;
     WeakRef<Notification> banner;

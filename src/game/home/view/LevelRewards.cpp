@@ -31,12 +31,12 @@ LevelRewards::LevelRewards(Object& object)
            .title = "进阶升级奖励",
            .priceBefore = "910",
            .value = "928%\n超值",
-           .rights = {"升级再领一份月尘，直到 30 级", "升到 5、15、25 级，每次自选一件传说装备"},
-           .numbers = "等级",
-           .paid = "进阶升级奖励",
-           .notBought = "开通进阶升级奖励来解锁吧！",
-           .notReached = "升级来解锁吧！"},
-          RowsOf(object.app.Get<Tables>().GetLevelRewards(), &LevelRewardMeta::level)) {
+           .benefits = {"升级再领一份月尘，直到 30 级", "升到 5、15、25 级，每次自选一件传说装备"},
+           .numberColumnTitle = "等级",
+           .paidColumnTitle = "进阶升级奖励",
+           .notBoughtText = "开通进阶升级奖励来解锁吧！",
+           .notReachedText = "升级来解锁吧！"},
+          CreateRows(object.app.Get<Tables>().GetLevelRewards(), &LevelRewardMeta::level)) {
     titleContent = "升级奖励";
 }
 

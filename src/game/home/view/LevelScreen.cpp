@@ -26,57 +26,57 @@ constexpr float rowHeight = 11;  // in layout units
 class LevelRow : public TableViewCell<MedalData> {
 public:
     // `lastUnlockedId` is the id of the last row that is shown as unlocked.
-    LevelRow(Object& object, const int& lastOpen);
+    LevelRow(Object& object, const int& lastUnlockedId);
     void UpdateContent(const MedalData& data) override;
-    void Spring();  // the animation of a row that becomes unlocked
+    void AnimateUnlock();  // the animation of a row that becomes unlocked
 
 private:
-    void ThrowLight();
+    void AddFlash();
     void Highlight(bool on);
-    void Explain();
-    void AskForStory();
+    void ShowExplanation();
+    void ConfirmStory();
 
     const UiKit& ui;
-    const int& lastOpen;
-    Rect &bubble, &body, &quality, &picture, &button, &more;
-    Label &level, &title, &note;
-    Image& face;
+    const int& lastUnlockedId;
+    Rect &bubble, &body, &quality, &picture, &button, &lockIcon;
+    Label &level, &title, &category;
+    Image& cardImage;
     MedalData row;
     LevelUnlock unlock;
     Loop::TweenId fadeTween = 0;
 };
 
-static Label& AddNote(Rect& body) {
+static Label& AddCategoryLabel(Rect& body) {
     const UiKit& ui = body.app.Get<UiKit>();
     Rect& note = body.AddChild("note").Place(5, 2.5f, 9.5f, 5.5f);
-    note.Add<Image>("", UiKit::gray).radius = ui.Dp(0.6f);
+    note.Add<Image>("", UiKit::gray).cornerRadius = ui.Dp(0.6f);
     return note.Add<Label>("", ui.Font(13, UiKit::faded, Align::Centre));
 }
 
-LevelRow::LevelRow(Object& object, const int& lastOpen)
+LevelRow::LevelRow(Object& object, const int& lastUnlockedId)
     : TableViewCell(object),
       ui(app.Get<UiKit>()),
-      lastOpen(lastOpen),
+      lastUnlockedId(lastUnlockedId),
       bubble(rect.AddChild("level").Place(3, 3, 0, 3.5f)),
       body(rect.AddChild("body").Place(38, 10, 5, 0)),
       quality(body.AddChild("imageQuality").Place(6, 6, 2, 2)),
       picture(body.AddChild("image").Place(6, 6, 2, 2)),
       button(body.AddChild("textButton").Place(10, 4, 26, 3)),
-      more(body.AddChild("more").Place(2, 2, 33, 4)),
+      lockIcon(body.AddChild("more").Place(2, 2, 33, 4)),
       level(bubble.AddChild("text")
                 .Place(3, 3, 0, 0)
                 .Add<Label>("", ui.Font(13, UiKit::white, Align::Centre, true))),
       title(body.AddChild("title")
                 .Place(16.5f, 3, 9.5f, 2)
                 .Add<Label>("", ui.Font(15, UiKit::title, Align::Left, true))),
-      note(AddNote(body)),
-      face(ui.Card(body)) {
-    bubble.Add<Image>("", UiKit::blue).radius = ui.Dp(1.5f);
+      category(AddCategoryLabel(body)),
+      cardImage(ui.Card(body)) {
+    bubble.Add<Image>("", UiKit::blue).cornerRadius = ui.Dp(1.5f);
     quality.Add<Image>();
     picture.Add<Image>();
-    more.Add<Image>("attribute/k18");
+    lockIcon.Add<Image>("attribute/k18");
     ui.Button(button, "查看", ButtonType::BlueLight, 13).style.color = UiKit::blue;
-    button.onClick = [this] { Explain(); };
+    button.onClick = [this] { ShowExplanation(); };
 }
 
 void LevelRow::UpdateContent(const MedalData& data) {
@@ -84,97 +84,97 @@ void LevelRow::UpdateContent(const MedalData& data) {
     row = data;
     unlock = GetLevelUnlock(tables, row);
     const MedalData* before = tables.GetMedal(row.id - 1);
-    bubble.Show(!before || before->level != row.level);
+    bubble.SetVisible(!before || before->level != row.level);
     level.text = (row.level < 10 ? "0" : "") + std::to_string(row.level);
     title.text = unlock.title;
-    note.text = unlock.note;
-    quality.Show(unlock.quality > 0);
+    category.text = unlock.category;
+    quality.SetVisible(unlock.quality > 0);
     UiKit::QualityImage(*quality.object.Find<Image>(), unlock.quality);
     picture.object.Find<Image>()->picture = unlock.picture;
-    picture.Show(!unlock.picture.empty());
+    picture.SetVisible(!unlock.picture.empty());
 
-    const bool hasUnlock = row.id <= lastOpen;
-    button.Show(hasUnlock);
-    more.Show(!hasUnlock);
+    const bool hasUnlock = row.id <= lastUnlockedId;
+    button.SetVisible(hasUnlock);
+    lockIcon.SetVisible(!hasUnlock);
     // Locked rows are paler, but their cards are not transparent.
     picture.alpha = hasUnlock ? 1 : 0.5f;
     title.style.color = hasUnlock ? UiKit::title : UiKit::faded;
-    const Color around = hasUnlock ? UiKit::blue : UiKit::faded;
-    bubble.object.Find<Image>()->color = around;
-    AddOutline(level, around);
+    const Color accentColor = hasUnlock ? UiKit::blue : UiKit::faded;
+    bubble.object.Find<Image>()->color = accentColor;
+    AddOutline(level, accentColor);
     Highlight(hasUnlock && GetMyLevel(app) == row.level);
 }
 
-void LevelRow::Spring() {
+void LevelRow::AnimateUnlock() {
     UpdateContent(row);
     bubble.scale = glm::vec2(1);
-    Change<float>(
+    AnimateValue<float>(
         app.loop, *this, 0.82f, 1, 0.4,
         [this](float now) { body.scale = bubble.scale = glm::vec2(now); }, {}, EaseBack);
-    Change<float>(app.loop, *this, 1.8f, 1, 0.5,
-                  [this](float now) { picture.scale = glm::vec2(now); });
-    ThrowLight();
+    AnimateValue<float>(app.loop, *this, 1.8f, 1, 0.5,
+                        [this](float now) { picture.scale = glm::vec2(now); });
+    AddFlash();
 }
 
 // Lets the card flash, and stars fly out of its picture.
-void LevelRow::ThrowLight() {
+void LevelRow::AddFlash() {
     static constexpr int stars = 10;
     static constexpr float bright = 0.6f;
-    Rect& light = body.AddChild("light").Place(38, 10, 0, 0);
-    light.takesTouch = false;
-    light.alpha = bright;
-    Image& shine = light.Add<Image>("", UiKit::yellowDeep);
-    shine.radius = ui.Dp(1);
-    Change<float>(
-        app.loop, light, bright, 0, 0.7, [&light](float now) { light.alpha = now; },
-        [&light] { light.object.Destroy(); });
+    Rect& flash = body.AddChild("light").Place(38, 10, 0, 0);
+    flash.acceptsTouches = false;
+    flash.alpha = bright;
+    Image& shine = flash.Add<Image>("", UiKit::yellowDeep);
+    shine.cornerRadius = ui.Dp(1);
+    AnimateValue<float>(
+        app.loop, flash, bright, 0, 0.7, [&flash](float now) { flash.alpha = now; },
+        [&flash] { flash.object.Destroy(); });
     for (int i = 0; i < stars; ++i) {
         const float angle = 2 * std::numbers::pi_v<float> * (float(i) + 0.3f) / stars;
-        const glm::vec2 way =
+        const glm::vec2 offset =
             ui.Dp(5 + 2.5f * float(i % 3)) * glm::vec2(1.5f * std::cos(angle), std::sin(angle));
         Rect& star = body.AddChild("star").Place(2, 2, 4, 4);
-        star.takesTouch = false;
+        star.acceptsTouches = false;
         star.Add<Image>("star");
         const glm::vec2 from = star.position;
-        app.loop.Tween(star, 0.7, [=, &star](double share) {
-            star.position = from + way * float(EaseOut(share));
-            star.rotation = 160 * float(share);
-            star.scale = glm::vec2(1.2f * float(1 - share * share));
-            if (share == 1) star.object.Destroy();
+        app.loop.Tween(star, 0.7, [=, &star](double progress) {
+            star.position = from + offset * float(EaseOut(progress));
+            star.rotation = 160 * float(progress);
+            star.scale = glm::vec2(1.2f * float(1 - progress * progress));
+            if (progress == 1) star.object.Destroy();
         });
     }
 }
 
 void LevelRow::Highlight(bool on) {
     app.loop.Stop(fadeTween);
-    face.color = on ? UiKit::blueLight : UiKit::white;
+    cardImage.color = on ? UiKit::blueLight : UiKit::white;
     if (!on) return;
     fadeTween = app.loop.Delay(*this, 1, [this] {
-        fadeTween = Change<Color>(app.loop, *this, UiKit::blueLight, UiKit::white, 0.3,
-                                  [this](Color color) { face.color = color; });
+        fadeTween = AnimateValue<Color>(app.loop, *this, UiKit::blueLight, UiKit::white, 0.3,
+                                        [this](Color color) { cardImage.color = color; });
     });
 }
 
-void LevelRow::Explain() {
+void LevelRow::ShowExplanation() {
     PlaySFX(app, "tap");
-    if (row.type == MedalType::STORY) return AskForStory();
+    if (row.type == MedalType::STORY) return ConfirmStory();
     if (row.type == MedalType::TREASURE) {
         const int first = std::atoi(row.content.c_str());
         Open<TreasureMe>(app, "TreasureMe", "强化列表",
                          std::vector{first, first + 1, first + 2, first + 3});
         return;
     }
-    const Explanation& told = unlock.explanation;
-    if (told.title.empty()) return;
-    auto& alert = ShowAlert(app, told.content, told.title);
-    alert.stringImage = told.picture;
-    alert.quality = told.quality;
-    alert.arg = told.isNarrow ? 2 : 0;
+    const Explanation& explanation = unlock.explanation;
+    if (explanation.title.empty()) return;
+    auto& alert = ShowAlert(app, explanation.content, explanation.title);
+    alert.stringImage = explanation.picture;
+    alert.quality = explanation.quality;
+    alert.arg = explanation.isNarrow ? 2 : 0;
 }
 
-void LevelRow::AskForStory() {
-    const std::string why = WhyBusy(app, "进入剧情");
-    if (!why.empty()) return ToastPlayer(app, why);
+void LevelRow::ConfirmStory() {
+    const std::string reason = WhyBusy(app, "进入剧情");
+    if (!reason.empty()) return ToastPlayer(app, reason);
     const auto enter = [&app = app, story = std::atoi(row.content.c_str())] {
         app.Get<MatchData>().infoStory = {.storyId = story};
         RunInScene(app, LaunchWithoutSearch(app, ModeType::HOSTSTORY));
@@ -186,40 +186,40 @@ void LevelRow::AskForStory() {
 class LevelList : public TableView<MedalData> {
 public:
     LevelList(Object& object, int seenLevel)
-        : TableView(object), lastOpen(LastRow(std::min(seenLevel, GetMyLevel(app)))) {}
+        : TableView(object), lastUnlockedId(GetLastRowId(std::min(seenLevel, GetMyLevel(app)))) {}
     void Start() override;
 
 private:
-    Cell& MakeCell(Object& object) override { return object.Add<LevelRow>(lastOpen); }
-    int LastRow(int level) const;
-    Task<> OpenNew(int last);
+    Cell& MakeCell(Object& object) override { return object.Add<LevelRow>(lastUnlockedId); }
+    int GetLastRowId(int level) const;
+    Task<> UnlockNewRows(int last);
     float CellHeightAtIndex(int) const override { return app.Get<UiKit>().Dp(rowHeight); }
     void AddLine();
     void Locate();
 
-    int lastOpen;
+    int lastUnlockedId;
 };
 
-int LevelList::LastRow(int level) const {
+int LevelList::GetLastRowId(int level) const {
     int last = 0;
     for (const MedalData& row : app.Get<Tables>().GetAllMedals())
         if (row.level <= level) last = std::max(last, int(row.id));
     return last;
 }
 
-Task<> LevelList::OpenNew(int last) {
-    static constexpr double slidesIn = 0.45, between = 0.22;
+Task<> LevelList::UnlockNewRows(int last) {
+    static constexpr double slideInSeconds = 0.45, rowDelay = 0.22;
     static constexpr const char* sounds[] = {"piece1", "piece2", "piece3", "piece4"};
-    co_await Seconds(app.loop, slidesIn);
-    for (std::size_t opened = 0; lastOpen < last;) {
-        ++lastOpen;
+    co_await Seconds(app.loop, slideInSeconds);
+    for (std::size_t opened = 0; lastUnlockedId < last;) {
+        ++lastUnlockedId;
         const auto cell = std::ranges::find_if(cells, [this](const TableViewCellBase* one) {
-            return one->object.IsSelfActive() && tableData[one->dataIndex].id == lastOpen;
+            return one->object.IsSelfActive() && tableData[one->dataIndex].id == lastUnlockedId;
         });
         if (cell == cells.end()) continue;
-        static_cast<LevelRow*>(*cell)->Spring();
+        static_cast<LevelRow*>(*cell)->AnimateUnlock();
         PlaySFX(app, sounds[std::min(opened++, std::size(sounds) - 1)]);
-        co_await Seconds(app.loop, between);
+        co_await Seconds(app.loop, rowDelay);
     }
 }
 
@@ -232,8 +232,8 @@ void LevelList::Start() {
     AddLine();
     UpdateContents();
     Locate();
-    if (const int last = LastRow(GetMyLevel(app)); lastOpen < last)
-        app.loop.Run(*this, OpenNew(last));
+    if (const int last = GetLastRowId(GetMyLevel(app)); lastUnlockedId < last)
+        app.loop.Run(*this, UnlockNewRows(last));
 }
 
 // Adds the vertical line that connects the level numbers.
@@ -248,12 +248,13 @@ void LevelList::AddLine() {
 // Scrolls the list so that the player's own level is the fifth row from the top, if there are
 // enough rows above it.
 void LevelList::Locate() {
-    const int mine = GetMyLevel(app);
-    const auto first =
-        std::ranges::find_if(tableData, [mine](const MedalData& row) { return row.level >= mine; });
-    const auto above = float(first - tableData.begin()) - 4;
-    if (above > 0)
-        rectScroll.SetOffset(std::min(above * app.Get<UiKit>().Dp(rowHeight), rectScroll.Range()));
+    const int myLevel = GetMyLevel(app);
+    const auto first = std::ranges::find_if(
+        tableData, [myLevel](const MedalData& row) { return row.level >= myLevel; });
+    const auto rowsAbove = float(first - tableData.begin()) - 4;
+    if (rowsAbove > 0)
+        rectScroll.SetOffset(
+            std::min(rowsAbove * app.Get<UiKit>().Dp(rowHeight), rectScroll.MaxOffset()));
 }
 
 class LevelScreen : public Screen {
@@ -262,12 +263,12 @@ public:
     void Start() override {
         Screen::Start();
         const StructUser& me = *app.Get<Data>().me;
-        const int seen = GetLevel(app.Get<Tables>(), me.medalLast).level;
+        const int seenLevel = GetLevel(app.Get<Tables>(), me.medalLast).level;
         if (me.medal.Get() != me.medalLast)
             (void)app.Get<Account>().ExecuteInBackground(SetMedalRequest{});
         holder.AddChild("MedalTVC")
             .setTransform(ui.Dp(44.5f), holder.size.y, ui.Dp(2), 0)  // includes card shadows
-            .Add<LevelList>(seen);
+            .Add<LevelList>(seenLevel);
     }
 };
 

@@ -25,7 +25,7 @@
 #include "game/ui/view/Alert.h"
 #include "game/ui/view/Screen.h"
 
-static void AddMessages(Rect& page) {
+static void BuildMessagesPage(Rect& page) {
     const auto& ui = page.app.Get<UiKit>();
     Rect& column = page.AddChild("column");
     auto& messages =
@@ -34,7 +34,7 @@ static void AddMessages(Rect& page) {
 }
 
 template <class Page>
-static void AddColumn(Rect& page) {
+static void BuildColumnPage(Rect& page) {
     const auto& ui = page.app.Get<UiKit>();
     const float width = ui.screenWidthPad();
     page.AddChild("column").setTransform(width, page.size.y, ui.xPad(), 0).Add<Page>();
@@ -44,13 +44,11 @@ static void AddColumn(Rect& page) {
 // no background.
 static constexpr struct {
     const char* name;
-    void (*fill)(Rect& page);
+    void (*build)(Rect& page);
 } tabs[MainScene::countTabs] = {
-    {"Store", [](Rect& page) { page.Add<Store>(); }},
-    {"Me", AddColumn<Me>},
-    {"Home", [](Rect& page) { page.Add<Home>(); }},
-    {"Message", AddMessages},
-    {"Profile", AddColumn<ProfileEarth>},
+    {"Store", [](Rect& page) { page.Add<Store>(); }}, {"Me", BuildColumnPage<Me>},
+    {"Home", [](Rect& page) { page.Add<Home>(); }},   {"Message", BuildMessagesPage},
+    {"Profile", BuildColumnPage<ProfileEarth>},
 };
 
 static Rect& AddCanvas(Object& scene) {
@@ -69,9 +67,9 @@ MainScene::MainScene(Object& scene)
       display(main.AddChild("Display")),
       tabbar(main.AddChild("Tabbar")) {
     // leaves space for the button below the isle
-    isle.size = 0.95f * ui.screenWidthPad() / ui.screenWidth;
+    isle.widthFraction = 0.95f * ui.screenWidthPad() / ui.screenWidth;
     isle.verticalOffset = 0.03f;
-    Dress();
+    UpdateFigure();
     background.setTransform(ui.screenWidth, ui.screenHeight, 0, 0).Add<Image>("", UiKit::page);
     SetDisplay();
     SetTabbar();
@@ -94,13 +92,13 @@ void MainScene::Start() {
     app.Get<Music>().Play(Music::Track::MAIN);
     // Unloads the assets of the last battle as soon as nothing shows them any more.
     app.loop.Delay(*this, 0, [this] { app.Get<AssetGroups>().UnloadABFromBattleScene(); });
-    data.me->equipLook.rxChanged.Listen(*this, [this](const auto&) { hasNewClothes = true; });
-    FollowTeam();
+    data.me->equipLook.changed.Listen(*this, [this](const auto&) { hasNewEquipment = true; });
+    WatchTeam();
     data.account.Watch(*this, &StructMe::dream, [this](const StructDream& dream) {
         if (data.me) badges[StoreTab]->Set(CountFreeChests(dream, data.me->medal.Get()));
     });
-    app.Get<ImClient>().unread.Watch(*this,
-                                     [this](int number) { badges[MessageTab]->Set(number); });
+    app.Get<ImClient>().unreadCount.Watch(*this,
+                                          [this](int number) { badges[MessageTab]->Set(number); });
     object.Add<ProfileBadgeUpdater>(*badges[ProfileTab]);
     app.ProvideIn<LookScoreService>(object);
     object.Add<DailyRefresh>();
@@ -109,18 +107,18 @@ void MainScene::Start() {
 
 // Goes to the home page when the player has joined a friend's team, and closes all open screens.
 // Only a chest that is being opened is shown to the end first.
-static Task<> GoToTeam(MainScene& home, TeamPlayMode mode) {
-    App& app = home.app;
+static Task<> GoToTeam(MainScene& mainScene, TeamPlayMode mode) {
+    App& app = mainScene.app;
     const Object& canvas = app.Get<UiKit>().GetCanvas()->object;
     co_await Until(app.loop, [&canvas] { return !canvas.Child("Gacha"); });
     // the friend has left the team in the meantime
     if (!app.Get<InviteService>().HasPaired()) co_return;
     app.Get<Screens>().CloseAll();
-    home.GoToHome();
+    mainScene.GoToHome();
     if (mode == TeamPlayMode::SNOWBALL) OpenFriendsVs(app);
 }
 
-void MainScene::FollowTeam() {
+void MainScene::WatchTeam() {
     auto& invites = app.Get<InviteService>();
     invites.joined.Listen(
         *this, [this](TeamPlayMode mode) { app.loop.Run(*this, GoToTeam(*this, mode)); });
@@ -140,10 +138,10 @@ void MainScene::SetDisplay() {
     for (int i = 0; i < countTabs; ++i) {
         pages[i] = &display.AddChild(tabs[i].name)
                         .setTransform(ui.screenWidth, height, float(i) * ui.screenWidth, 0);
-        tabs[i].fill(*pages[i]);
+        tabs[i].build(*pages[i]);
     }
     home = pages[HomeTab]->object.Find<Home>();
-    isle.dragArea = home->scene;
+    isle.dragArea = home->dragArea;
 }
 
 void MainScene::SetTabbar() {
@@ -162,22 +160,22 @@ void MainScene::SetTabbar() {
         // Loads the picture of the selected tab in advance. After a tap it would have to wait for
         // the pictures of the page, and the tab would flicker.
         if (i != HomeTab)
-            app.Get<Canvas>().pictures.Size(std::string("tab") + tabs[i].name + "Selected");
+            app.Get<Canvas>().pictures.GetSize(std::string("tab") + tabs[i].name + "Selected");
         button.onClick = [this, i] { SwitchTabbar(Tab(i), true); };
         badges[i] = &button.AddChild("badge").Add<Badge>();
     }
     // The store tab is at the same position as the back button of screens. After a double tap on
     // that button, the second tap must not open the store while the screen slides away.
-    tabIcons[StoreTab]->rect.onDragReady = [this](const TouchEvent& touch) {
+    tabIcons[StoreTab]->rect.onPossibleDrag = [this](const TouchEvent& touch) {
         if (!app.Get<Screens>().ActiveVcRefs.empty())
-            app.Get<Canvas>().touchDispatcher.SuppressClick(touch.finger);
+            app.Get<Canvas>().touchDispatcher.SuppressClick(touch.fingerId);
     };
 }
 
 void MainScene::SwitchTabbar(Tab tab, bool playSFX) {
-    selected = tab;
+    selectedTab = tab;
     for (int i = 0; i < countTabs; ++i) {
-        pages[i]->Show(i == tab);
+        pages[i]->SetVisible(i == tab);
         if (i != HomeTab)
             tabIcons[i]->picture = std::string("tab") + tabs[i].name + (i == tab ? "Selected" : "");
     }
@@ -195,22 +193,22 @@ Store& MainScene::GoToStore() {
 void MainScene::EasterEgg() {
     static constexpr int taps = 5;
     // the end of 2024 in China, in Unix seconds
-    static constexpr std::int64_t lastEarly = 1735660799;
-    countTapMe = selected == ProfileTab ? countTapMe + 1 : 0;
+    static constexpr std::int64_t earlyPlayersUntil = 1735660799;
+    countTapMe = selectedTab == ProfileTab ? countTapMe + 1 : 0;
     if (countTapMe < taps) return;
     countTapMe = 0;
     auto& alert =
         ShowAlert(app, "你在澄屿的第一秒\n" + TimestampToDateTime(data.me->timeCreate), "彩蛋");
     alert.stringImage = "500";
-    if (data.me->timeCreate <= lastEarly)
+    if (data.me->timeCreate <= earlyPlayersUntil)
         alert.stringContent += "\n<sprite name=\"star\"> 澄屿最早的一批玩家 <sprite name=\"star\">";
 }
 
 // --- the isle
 
-void MainScene::Dress() {
-    shown = data.me->avatar;
-    hasNewClothes = false;
+void MainScene::UpdateFigure() {
+    shownAvatar = data.me->avatar;
+    hasNewEquipment = false;
     isle.player.hasDressed = false;
     isle.player.Show(*data.me);
 }
@@ -218,13 +216,13 @@ void MainScene::Dress() {
 // Hides everything that is covered or belongs to another page, so that it is not drawn.
 void MainScene::UpdateVisibility() {
     const bool isCovered = isHidden || app.Get<Screens>().IsSceneCovered();
-    main.Show(!isCovered);
-    background.Show(selected != HomeTab);
-    const bool showsIsle = !isCovered && selected == HomeTab;
-    if (showsIsle && data.me && (hasNewClothes || data.me->avatar != shown)) Dress();
+    main.SetVisible(!isCovered);
+    background.SetVisible(selectedTab != HomeTab);
+    const bool showsIsle = !isCovered && selectedTab == HomeTab;
+    if (showsIsle && data.me && (hasNewEquipment || data.me->avatar != shownAvatar)) UpdateFigure();
     isle.object.SetActive(showsIsle);
-    if (showsIsle && !isle.stage.isOn) isle.FaceCamera();
-    isle.stage.isOn = showsIsle;
+    if (showsIsle && !isle.stage.showsModels) isle.FaceCamera();
+    isle.stage.showsModels = showsIsle;
 }
 
 void MainScene::SetHidden(bool on) {

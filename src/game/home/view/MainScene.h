@@ -35,8 +35,8 @@ private:
     void SetDisplay();
     void SetTabbar();
     void EasterEgg();
-    void FollowTeam();
-    void Dress();             // updates the player's figure on the isle
+    void WatchTeam();
+    void UpdateFigure();      // updates the player's figure on the isle
     void UpdateVisibility();  // hides the scene while a screen covers it
 
     const UiKit& ui;
@@ -46,9 +46,9 @@ private:
     std::array<Rect*, countTabs> pages{};
     std::array<Image*, countTabs> tabIcons{};
     std::array<Badge*, countTabs> badges{};
-    Tab selected = HomeTab;
+    Tab selectedTab = HomeTab;
     int countTapMe = 0;
     bool isHidden = false;
-    StructAvatar shown;  // the avatar that the figure on the isle has now
-    bool hasNewClothes = false;
+    StructAvatar shownAvatar;  // the avatar that the figure on the isle has now
+    bool hasNewEquipment = false;
 };

@@ -12,8 +12,8 @@ static Task<> OpenSeason(App& app) {
 }
 
 void OpenSeasonalRank(App& app) {
-    const std::string why = WhyBusy(app, "玩排位赛");
-    if (!why.empty()) return app.Get<MessageDisplay>().Alert(why);
+    const std::string reason = WhyBusy(app, "玩排位赛");
+    if (!reason.empty()) return app.Get<MessageDisplay>().Alert(reason);
     RunInScene(app, OpenSeason(app));
 }
 

@@ -47,4 +47,4 @@ void MoreScreen::Start() {
 
 }  // namespace
 
-void OpenMore(App& app) { Open<MoreScreen>(app, "VCMore").Show(); }
+void OpenMoreScreen(App& app) { Open<MoreScreen>(app, "VCMore").Show(); }

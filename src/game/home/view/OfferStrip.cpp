@@ -44,19 +44,19 @@ void OfferStrip::AddCell(PopupType type, int index) {
         }
     };
     Rect& cell = rect.AddChild("CommercializeCell").Place(6, 6, 0, 0.5f + 6 * float(index));
-    auto& picture = cell.AddChild("image").Place(3, 3, 1.5f, 0.5f).Add<Image>(PictureOf(type));
+    auto& picture = cell.AddChild("image").Place(3, 3, 1.5f, 0.5f).Add<Image>(GetPicture(type));
     auto& text = cell.AddChild("text")
                      .Place(6, 3, 0, 3)
                      .Add<Label>(label(), ui.Font(12, UiKit::black, Align::Centre));
-    text.markup = false;
-    OneClickRx(cell, [this, type, &picture] { Click(type, picture); });
+    text.usesMarkup = false;
+    OneClickRx(cell, [this, type, &picture] { OnClick(type, picture); });
     // changes the picture as soon as the player reaches a new level
     if (type == PopupType::LEVELREWARDS)
         data.me->medal.Watch(picture,
-                             [this, type, &picture](int) { picture.picture = PictureOf(type); });
+                             [this, type, &picture](int) { picture.picture = GetPicture(type); });
 }
 
-std::string OfferStrip::PictureOf(PopupType type) const {
+std::string OfferStrip::GetPicture(PopupType type) const {
     switch (type) {
         case PopupType::SEVENDAYS:
             return "commercializeSevenDays";
@@ -74,13 +74,13 @@ std::string OfferStrip::PictureOf(PopupType type) const {
     }
 }
 
-void OfferStrip::Click(PopupType type, Image& picture) {
+void OfferStrip::OnClick(PopupType type, Image& picture) {
     const auto& offers = app.Get<Offers>();
     const std::int64_t now = app.Get<WallClock>().Now();
     // The strip is only built once. Since then the offer may have ended, or the player may have
     // bought it.
-    const bool isOver = now > data.me->timeCreate + Offers::newPlayerSeconds;
-    if (type == PopupType::LIMITTIME && isOver) return ToastPlayer(app, "限时促销结束了……");
+    const bool hasEnded = now > data.me->timeCreate + Offers::newPlayerSeconds;
+    if (type == PopupType::LIMITTIME && hasEnded) return ToastPlayer(app, "限时促销结束了……");
     if ((type == PopupType::LIMITTIME && !offers.WillShowLimitTimeNewPlayer(now)) ||
         (type == PopupType::LIMITTIMEOLDPLAYER && !offers.WillShowLimitTimeOldPlayer(now)))
         return ToastPlayer(app, "已经买过了……");
@@ -91,14 +91,14 @@ void OfferStrip::Click(PopupType type, Image& picture) {
     OpenLevelRewards(app);
     const auto& prefs = app.Get<GPlayerPrefs>();
     prefs.levelRewardLastAccessLevel.Set(GetMyLevel(app));
-    picture.picture = PictureOf(type);
+    picture.picture = GetPicture(type);
 }
 
 namespace {
 
 struct PackOffer {
     Pack pack;
-    const char *chests, *picture, *priceBefore, *value;
+    const char *chests, *picture, *priceBefore, *valueText;
 };
 constexpr PackOffer packs[] = {
     {PackNewPlayer, "5", "commercialChest5", "27", "450%\n超值"},
@@ -110,27 +110,27 @@ public:
     using Alert::Alert;
     void Start() override {
         Alert::Start();
-        holder.AddChild("TagValue").Add<TagValue>().Show(value, 23, 2);
+        holder.AddChild("TagValue").Add<TagValue>().Show(valueText, 23, 2);
         if (hasPictures) holder.AddChild("AlertSeasonCard").Add<AlertSeasonCard>();
         AddDiscount(*button, priceBefore);
-        if (end == 0) return;
-        Rect& left = holder.AddChild("CountDown");
-        left.setTransform(holder.size.x, ui.Dp(2.5f), 0, holder.size.y - ui.Dp(12.3f));
-        left.Add<Label>("", ui.Font(15, UiKit::black, Align::Centre));
-        left.Add<CountDown>(end);
+        if (endTime == 0) return;
+        Rect& countdown = holder.AddChild("CountDown");
+        countdown.setTransform(holder.size.x, ui.Dp(2.5f), 0, holder.size.y - ui.Dp(12.3f));
+        countdown.Add<Label>("", ui.Font(15, UiKit::black, Align::Centre));
+        countdown.Add<CountDown>(endTime);
     }
     void Update() override {
-        if (end == 0 || app.Get<WallClock>().Now() < end) return;
+        if (endTime == 0 || app.Get<WallClock>().Now() < endTime) return;
         ToastPlayer(app, "限时促销结束了……");
         Close();
     }
 
-    std::string value, priceBefore;
-    std::int64_t end = 0;      // Unix seconds; 0: the offer does not end
+    std::string valueText, priceBefore;
+    std::int64_t endTime = 0;  // Unix seconds; 0: the offer does not end
     bool hasPictures = false;  // whether each line of the text has a picture next to it
 };
 
-OfferAlert& NewOffer(App& app, const IapProduct& product, bool isAbleToDestroyInAnimShowing) {
+OfferAlert& OpenOfferAlert(App& app, const IapProduct& product, bool isAbleToDestroyInAnimShowing) {
     auto& alert = Open<OfferAlert>(app, "Alert");
     alert.showCloseButton = true;
     alert.isAbleToDestroyInAnimShowing = isAbleToDestroyInAnimShowing;
@@ -139,35 +139,36 @@ OfferAlert& NewOffer(App& app, const IapProduct& product, bool isAbleToDestroyIn
     return alert;
 }
 
-void AlertPack(App& app, bool isNewPlayer, bool isAble) {
+void OpenPackOffer(App& app, bool isNewPlayer, bool canCloseEarly) {
     const PackOffer& pack = packs[isNewPlayer ? 0 : 1];
     const IapProduct& product = *GetIapProductByPackId(pack.pack);
     const std::string chests = pack.chests;
-    auto& alert = NewOffer(app, product, isAble);
+    auto& alert = OpenOfferAlert(app, product, canCloseEarly);
     alert.stringTitle = product.title;
     alert.stringImage = pack.picture;
     alert.stringContent = "立即获得 " + chests + " 个月尘宝箱\n必定包含 " + chests +
-                          " <color=#AC91FF>史诗</color> 及以上装备\n每个宝箱有 " + LegendOdds() +
+                          " <color=#AC91FF>史诗</color> 及以上装备\n每个宝箱有 " +
+                          GetLegendOddsText() +
                           " 概率开出 "
                           "<color=#FFA867>传说</color> 装备\n仅限购买 1 次\n<color=#fff>_</color>";
     alert.priceBefore = pack.priceBefore;
-    alert.value = pack.value;
+    alert.valueText = pack.valueText;
     const std::int64_t now = app.Get<WallClock>().Now();
-    alert.end = isNewPlayer ? app.Get<Data>().me->timeCreate + Offers::newPlayerSeconds
-                            : TimeStampToEndOfDay(now);
+    alert.endTime = isNewPlayer ? app.Get<Data>().me->timeCreate + Offers::newPlayerSeconds
+                                : TimeStampToEndOfDay(now);
 }
 
-void OfferSeasonCard(App& app, bool isAble) {
-    auto& alert = NewOffer(app, *GetIapProductById(idSeasonCard), isAble);
+void OpenSeasonCardOffer(App& app, bool canCloseEarly) {
+    auto& alert = OpenOfferAlert(app, *GetIapProductById(idSeasonCard), canCloseEarly);
     alert.stringTitle = "闪耀季卡";
     alert.stringImage = "seasonCard";
     alert.hasPictures = true;
     alert.arg = 3;
-    for (const std::string& line : seasonCardRights)
+    for (const std::string& line : seasonCardBenefits)
         alert.stringContent +=
             (alert.stringContent.empty() ? "" : "\n") + std::string(28, ' ') + line;
     alert.priceBefore = "650";
-    alert.value = "955%\n超值";
+    alert.valueText = "955%\n超值";
 }
 
 }  // namespace
@@ -175,11 +176,11 @@ void OfferSeasonCard(App& app, bool isAble) {
 void OpenOffer(App& app, PopupType type, bool isAbleToDestroyInAnimShowing) {
     switch (type) {
         case PopupType::LIMITTIME:
-            return AlertPack(app, true, isAbleToDestroyInAnimShowing);
+            return OpenPackOffer(app, true, isAbleToDestroyInAnimShowing);
         case PopupType::LIMITTIMEOLDPLAYER:
-            return AlertPack(app, false, isAbleToDestroyInAnimShowing);
+            return OpenPackOffer(app, false, isAbleToDestroyInAnimShowing);
         case PopupType::SEASONCARD:
-            return OfferSeasonCard(app, isAbleToDestroyInAnimShowing);
+            return OpenSeasonCardOffer(app, isAbleToDestroyInAnimShowing);
         case PopupType::SEVENDAYS:
             ::Open<Alert4SevenDays>(app, "Alert4SevenDays").title = "七日奖励";
             return;

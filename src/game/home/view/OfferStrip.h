@@ -9,8 +9,8 @@ public:
 
 private:
     void AddCell(PopupType type, int index);
-    void Click(PopupType type, Image& picture);
-    std::string PictureOf(PopupType type) const;
+    void OnClick(PopupType type, Image& picture);
+    std::string GetPicture(PopupType type) const;
 
     const UiKit& ui;
     const Data& data;

@@ -24,10 +24,10 @@ constexpr OnboardingTask subscribe{"收藏小程序", "onboardingSubscribe", "<s
 class TaskRow : public TableViewCell<OnboardingTask> {
 public:
     explicit TaskRow(Object& object);
-    void UpdateContent(const OnboardingTask& next) override;
+    void UpdateContent(const OnboardingTask& newTask) override;
 
 private:
-    void Do();
+    void OnButton();
     void Share();
     void Notification();
     Task<> Claim();
@@ -37,7 +37,7 @@ private:
     Image* image;
     UiButton* button;
     OnboardingTask task{};
-    bool isOpen = false, isClaiming = false;
+    bool canClaim = false, isClaiming = false;
 };
 
 TaskRow::TaskRow(Object& object) : TableViewCell(object), data(app.Get<Data>()) {
@@ -54,21 +54,21 @@ TaskRow::TaskRow(Object& object) : TableViewCell(object), data(app.Get<Data>()) 
     buttonText = &ui.Button(action, "");
     buttonText->style.size = ui.Font(13).size;
     button = action.object.Find<UiButton>();
-    OnTap(action, [this] { Do(); });
+    OnTap(action, [this] { OnButton(); });
 }
 
-void TaskRow::UpdateContent(const OnboardingTask& next) {
-    task = next;
-    isOpen = data.account.Get().dream.onboarding.at(task.indexServer) == '0';
+void TaskRow::UpdateContent(const OnboardingTask& newTask) {
+    task = newTask;
+    canClaim = data.account.Get().dream.onboarding.at(task.indexServer) == '0';
     title->text = task.title;
     image->picture = task.icon;
     content->text = task.reward;
-    buttonText->text = isOpen ? "查看" : "已完成";
-    button->SetTypeButton(isOpen ? ButtonType::Blue : ButtonType::Dark);
+    buttonText->text = canClaim ? "查看" : "已完成";
+    button->SetTypeButton(canClaim ? ButtonType::Blue : ButtonType::Dark);
 }
 
-void TaskRow::Do() {
-    if (!isOpen || isClaiming) return;
+void TaskRow::OnButton() {
+    if (!canClaim || isClaiming) return;
     if (task.indexServer == share.indexServer) return Share();
     if (task.indexServer == notification.indexServer) return Notification();
     app.loop.Run(*this, Claim());
@@ -77,9 +77,9 @@ void TaskRow::Do() {
 // Copies a link with which the player can invite others. The reward follows after the time that
 // players need in a mini game to choose a friend for the link.
 void TaskRow::Share() {
-    static constexpr double choosing = 2;  // seconds
+    static constexpr double shareSeconds = 2;  // seconds
     app.Get<Window>().SetClipboard(app.Get<Mini>().GetNormalShareQuery());
-    app.loop.Delay(*this, choosing, [this] { app.loop.Run(*this, Claim()); });
+    app.loop.Delay(*this, shareSeconds, [this] { app.loop.Run(*this, Claim()); });
 }
 
 void TaskRow::Notification() {

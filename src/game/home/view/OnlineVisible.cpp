@@ -27,16 +27,18 @@ void OnlineVisible::Alert() {
     alert.OnClickVice = [this] { TrySetVisible(false); };
 }
 
-static const char* MessageOf(bool visible) { return visible ? "在线状态已开启" : "在线状态已关闭"; }
+static const char* GetConfirmationText(bool visible) {
+    return visible ? "在线状态已开启" : "在线状态已关闭";
+}
 
 void OnlineVisible::TrySetVisible(bool visible) {
-    if (me->onlineVisible == visible) return ToastPlayer(app, MessageOf(visible));
+    if (me->onlineVisible == visible) return ToastPlayer(app, GetConfirmationText(visible));
     app.loop.Run(*this, SendVisible(visible));
 }
 
 Task<> OnlineVisible::SendVisible(bool visible) {
-    const Response<> told = co_await app.Get<Api>().WithErrorToast(
+    const Response<> response = co_await app.Get<Api>().WithErrorToast(
         app.Get<Account>().ExecuteOptimistic(SetOnlineVisibleRequest{visible}),
         "设置在线状态遇到了一些问题……");
-    if (told) ToastPlayer(app, MessageOf(visible));
+    if (response) ToastPlayer(app, GetConfirmationText(visible));
 }

@@ -9,7 +9,7 @@ void OpenAccount(App& app);  // the screen on which players can delete their acc
 void OpenCredits(App& app);  // the makers of the game and the authors of third-party parts
 // shows a web page of the game server, such as the user agreement
 void OpenWeb(App& app, const std::string& url);
-void OpenMore(App& app);        // player search, leaderboards and the catalogue of all equipment
+void OpenMoreScreen(App& app);  // player search, leaderboards and the catalogue of all equipment
 void ShowPromotions(App& app);  // the gifts and packs of the current festival
 
 // Shows what each level unlocks. Opening it also marks the latest level-up as seen, so that the

@@ -14,22 +14,22 @@ ProfileBadgeUpdater::ProfileBadgeUpdater(Object& object, Badge& badge)
 
 void ProfileBadgeUpdater::Start() {
     auto& achievements = app.Get<AchievementService>();
-    auto& fights = app.Get<PvpService>();
+    auto& pvpService = app.Get<PvpService>();
     const auto& prefs = app.Get<GPlayerPrefs>();
     achievements.readCount.Set(prefs.achievementsUnreadCount.Get());
-    fights.rxPvpRecordsUnreadCount.Set(prefs.pvpRecordsUnreadCount.Get());
+    pvpService.rxPvpRecordsUnreadCount.Set(prefs.pvpRecordsUnreadCount.Get());
     achievements.readCount.Watch(*this, [this, &prefs](int number) {
         prefs.achievementsUnreadCount.Set(number);
         UpdateBadge();
     });
-    fights.rxPvpRecordsUnreadCount.Watch(*this, [this, &prefs](int number) {
+    pvpService.rxPvpRecordsUnreadCount.Watch(*this, [this, &prefs](int number) {
         prefs.pvpRecordsUnreadCount.Set(number);
         UpdateBadge();
     });
     app.Get<Data>().me->achievementItems.Watch(*this, [this](const auto&) { UpdateBadge(); });
-    fights.RefreshPvpRecordsUnreadCountAsync();
-    app.Get<ImClient>().noticeReceived.Listen(*this, [&fights](const Notice& notice) {
-        if (notice.key == NoticeKey::accountChanged) fights.RefreshPvpRecordsUnreadCountAsync();
+    pvpService.RefreshPvpRecordsUnreadCountAsync();
+    app.Get<ImClient>().noticeReceived.Listen(*this, [&pvpService](const Notice& notice) {
+        if (notice.key == NoticeKey::accountChanged) pvpService.RefreshPvpRecordsUnreadCountAsync();
     });
     object.Add<AchievementTracker>().earned.Listen(
         *this, [this](int id) { app.loop.Run(*this, NewAchievement(id)); });
@@ -44,9 +44,10 @@ void ProfileBadgeUpdater::UpdateBadge() {
 
 Task<> ProfileBadgeUpdater::NewAchievement(int id) {
     const Data& data = app.Get<Data>();
-    const Response<> earned =
+    const Response<> response =
         co_await app.Get<Account>().ExecuteInBackground(VerifyAchievementRequest{id});
-    if (!earned || !data.me) co_return app.log.LogWarning("新达成成就失败：" + std::to_string(id));
+    if (!response || !data.me)
+        co_return app.log.LogWarning("新达成成就失败：" + std::to_string(id));
     co_await Seconds(app.loop, 0.3);
     // Waits until the player has closed the opened chest, any alert and the banner of the previous
     // achievement.

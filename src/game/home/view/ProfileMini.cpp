@@ -16,11 +16,12 @@ static const char* GetMapName(int map) {
     return names[map >= 1 && map <= 5 ? map - 1 : 0];
 }
 
-ProfileMini::ProfileMini(Object& object, const BattleDataStruct& battle, std::function<void()> quit)
+ProfileMini::ProfileMini(Object& object, const BattleDataStruct& battle,
+                         std::function<void()> onQuit)
     : Component(object),
       ui(app.Get<UiKit>()),
       rect(GetOrAddRect(object)),
-      quit(std::move(quit)),
+      onQuit(std::move(onQuit)),
       timeEnterLoadScene(app.loop.clock.realTime) {
     const float top = ui.getiPhoneXTop() + ui.Dp(19), height = ui.Dp(39);
     const float bottom = ui.screenHeight - ui.getiPhoneXBottom() - ui.Dp(12);
@@ -36,16 +37,16 @@ ProfileMini::ProfileMini(Object& object, const BattleDataStruct& battle, std::fu
 // Places the figures on the upper edge of the card. They fill the space above it, up to a maximum
 // height.
 void ProfileMini::ShowFigures(const StructUser& me, const StructUser* other) {
-    constexpr float cardTop = 2, tallest = 30;
+    constexpr float cardTop = 2, maxHeight = 30;
     const float room = rect.ScreenBox().max.y - ui.Dp(cardTop);
-    const float free = ui.screenHeight - room - ui.getiPhoneXTop();
-    const float height = std::min(free, ui.Dp(tallest));
+    const float freeHeight = ui.screenHeight - room - ui.getiPhoneXTop();
+    const float height = std::min(freeHeight, ui.Dp(maxHeight));
     rect.AddChild("figures")
         .setTransform(ui.screenWidthPad(), height, 0, ui.Dp(cardTop) - height)
         .Add<TeamPreview>(me, other);
 }
 
-Rect& ProfileMini::AddBlock(const char* name, float height, float y, const char* title) {
+Rect& ProfileMini::AddCard(const char* name, float height, float y, const char* title) {
     Rect& block = rect.AddChild(name).Place(43, height, 2, y);
     ui.Card(block);
     block.AddChild("title")
@@ -54,50 +55,51 @@ Rect& ProfileMini::AddBlock(const char* name, float height, float y, const char*
     return block;
 }
 
-void ProfileMini::AddTag(Rect& block, float x, float y, int level) {
+void ProfileMini::AddLevelTag(Rect& block, float x, float y, int level) {
     Rect& tag = block.AddChild("note").setTransform(ui.Dp(5), ui.Dp(2.5f), x, ui.Dp(y));
-    tag.Add<Image>("", UiKit::blueLight).radius = ui.Dp(0.6f);
+    tag.Add<Image>("", UiKit::blueLight).cornerRadius = ui.Dp(0.6f);
     tag.Add<Label>(std::to_string(level) + " 级", ui.Font(13, UiKit::blue, Align::Centre));
 }
 
 void ProfileMini::AddMap(int map, int levelMap) {
-    Rect& block = AddBlock("mapHolder", 13.5f, 2, "梦境");
+    Rect& block = AddCard("mapHolder", 13.5f, 2, "梦境");
     auto& name = block.AddChild("mapContent").Add<Label>(GetMapName(map), ui.Font(15));
-    const float width = name.Preferred().x;
+    const float width = name.GetTextSize().x;
     name.rect.setTransform(width, ui.Dp(4), ui.Dp(4), ui.Dp(6.5f));
-    AddTag(block, width + ui.Dp(5), 7.25f, levelMap);
+    AddLevelTag(block, width + ui.Dp(5), 7.25f, levelMap);
 }
 
 void ProfileMini::AddPlayer(const StructUser& user) {
-    Rect& block = AddBlock("baseHolder", 21, 16, "同伴");
+    Rect& block = AddCard("baseHolder", 21, 16, "同伴");
     const auto& profile = user.profile;
-    std::string name = profile.name.empty() ? undecided : EscapeMarkup(profile.name);
+    std::string name = profile.name.empty() ? notEnteredText : EscapeMarkup(profile.name);
     if (user.HasSeasonCard(app.Get<WallClock>().Now()))
         name = "<color=#B69DFF>" + name + "<sprite=\"attribute\" name=\"k14\"></color>";
     const std::pair<const char*, std::string> lines[] = {
         {"昵称", name},
-        {"性别", profile.gender.empty() ? undecided : EscapeMarkup(profile.gender)},
-        {"城市", profile.city < 0 ? undecided : InfoDataCity(app.Get<Tables>(), profile.city)},
+        {"性别", profile.gender.empty() ? notEnteredText : EscapeMarkup(profile.gender)},
+        {"城市", profile.city < 0 ? notEnteredText : InfoDataCity(app.Get<Tables>(), profile.city)},
     };
     float y = 6.5f;
     for (const auto& [label, value] : lines) {
-        Rect& line = block.AddChild(label).Place(37, 4, 2, y);
-        line.AddChild("label").Place(5, 4, 2, 0).Add<Label>(label, ui.Font(15, UiKit::faded));
-        auto& text = line.AddChild("value").Place(26, 4, 8, 0).Add<Label>(value, ui.Font(15));
+        Rect& row = block.AddChild(label).Place(37, 4, 2, y);
+        row.AddChild("label").Place(5, 4, 2, 0).Add<Label>(label, ui.Font(15, UiKit::faded));
+        auto& text = row.AddChild("value").Place(26, 4, 8, 0).Add<Label>(value, ui.Font(15));
         if (y == 6.5f)
-            AddTag(line, text.Preferred().x + ui.Dp(9), 0.75f,
-                   GetLevel(app.Get<Tables>(), user.medal.Get()).level);
+            AddLevelTag(row, text.GetTextSize().x + ui.Dp(9), 0.75f,
+                        GetLevel(app.Get<Tables>(), user.medal.Get()).level);
         y += 4;
     }
 }
 
 void ProfileMini::Update() {
     if (wasServerTimeOut || app.loop.clock.realTime < timeEnterLoadScene + timeout) return;
-    Rect& front = LoadScene::TopCanvas(app);
-    if (front.object.Child("Alert")) return;  // that alert already says why the battle cannot start
+    Rect& topCanvas = LoadScene::TopCanvas(app);
+    if (topCanvas.object.Child("Alert"))
+        return;  // that alert already says why the battle cannot start
     wasServerTimeOut = true;
-    auto& alert = front.AddChild("Alert").Add<Alert>();
-    alert.stringContent = noNetwork;
+    auto& alert = topCanvas.AddChild("Alert").Add<Alert>();
+    alert.stringContent = noNetworkText;
     alert.stringButton = "醒来";
-    alert.OnClick = quit;
+    alert.OnClick = onQuit;
 }

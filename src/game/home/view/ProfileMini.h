@@ -7,20 +7,20 @@ struct BattleDataStruct;
 // battle has not started after a while, it offers to return to the home screen.
 class ProfileMini : public Component {
 public:
-    ProfileMini(Object& object, const BattleDataStruct& battle, std::function<void()> quit);
+    ProfileMini(Object& object, const BattleDataStruct& battle, std::function<void()> onQuit);
     void Update() override;
 
 private:
     void AddPlayer(const struct StructUser& user);
     void ShowFigures(const StructUser& me, const StructUser* other);
     void AddMap(int map, int levelMap);
-    Rect& AddBlock(const char* name, float height, float y, const char* title);
-    void AddTag(Rect& block, float x, float y, int level);
+    Rect& AddCard(const char* name, float height, float y, const char* title);
+    void AddLevelTag(Rect& block, float x, float y, int level);
 
     static constexpr double timeout = 30;  // seconds
     const UiKit& ui;
     Rect& rect;
-    const std::function<void()> quit;
+    const std::function<void()> onQuit;
     const double timeEnterLoadScene;
     bool wasServerTimeOut = false;
 };

@@ -14,15 +14,15 @@
 #include "game/ui/view/Reward.h"
 #include "game/ui/view/TagValue.h"
 
-static constexpr const char* name = "Promotions";
+static constexpr const char* panelName = "Promotions";
 
 static void HidePromotions(App& app) {
     const Rect* canvas = app.Get<UiKit>().GetCanvas();
-    if (Object* panel = canvas ? canvas->object.Child(name) : nullptr) panel->Destroy();
+    if (Object* panel = canvas ? canvas->object.Child(panelName) : nullptr) panel->Destroy();
 }
 
 // Returns whether the gift is an item that the player already has at its maximum level.
-static bool IsFullyGrown(const App& app, const PromotionItem& item) {
+static bool HasItemAtMaxLevel(const App& app, const PromotionItem& item) {
     return item.type == PromotionType::PromotionSpecifiedLookItem &&
            HasMaxLevelItem(app.Get<Tables>(), app.Get<Data>().account.Get().item, item.itemId,
                            item.itemType);
@@ -33,9 +33,9 @@ namespace {
 class PromotionRow : public TableViewCell<PromotionItem> {
 public:
     explicit PromotionRow(Object& object);
-    void UpdateContent(const PromotionItem& next) override;
+    void UpdateContent(const PromotionItem& newItem) override;
 
-    std::function<void(const PromotionItem&)> onTake;
+    std::function<void(const PromotionItem&)> onClaim;
 
 private:
     const UiKit& ui;
@@ -61,21 +61,21 @@ PromotionRow::PromotionRow(Object& object)
       buttonText(ui.Button(button, "", ButtonType::Blue, 13)),
       tag(body.AddChild("TagValue").Add<TagValue>()) {
     body.Add<Image>("corner", UiKit::whiteLight);
-    picture.radius = ui.Dp(1);
+    picture.cornerRadius = ui.Dp(1);
     OneClickRx(button, [this] {
-        if (item.hasPurchased == 0) onTake(item);
+        if (item.hasPurchased == 0) onClaim(item);
     });
 }
 
-void PromotionRow::UpdateContent(const PromotionItem& next) {
-    item = next;
-    const bool isTaken = item.hasPurchased != 0, isGrown = IsFullyGrown(app, item);
+void PromotionRow::UpdateContent(const PromotionItem& newItem) {
+    item = newItem;
+    const bool isClaimed = item.hasPurchased != 0, isMaxLevel = HasItemAtMaxLevel(app, item);
     picture.picture = item.icon;
     title.text = item.title;
     content.text = item.desc;
-    buttonText.text = isTaken ? "已完成" : isGrown ? "已满级" : item.button;
-    const bool isOpen = !isTaken && !isGrown;
-    button.object.Find<UiButton>()->SetTypeButton(isOpen ? ButtonType::Blue : ButtonType::Dark);
+    buttonText.text = isClaimed ? "已完成" : isMaxLevel ? "已满级" : item.button;
+    const bool canClaim = !isClaimed && !isMaxLevel;
+    button.object.Find<UiButton>()->SetTypeButton(canClaim ? ButtonType::Blue : ButtonType::Dark);
     if (item.tagText.empty()) return tag.Hide();
     tag.Show(item.tagText, -1.2f, -1.2f);  // in the left corner, away from the button
 }
@@ -89,9 +89,9 @@ private:
     Cell& MakeCell(Object& object) override;
     float CellHeightAtIndex(int index) const override;
 
-    void Take(const PromotionItem& item);
+    void OnClaim(const PromotionItem& item);
     Task<> Claim(PromotionItem item);
-    void Tell(const PromotionItem& item, const PromotionItemReward& reward);
+    void ShowClaimedReward(const PromotionItem& item, const PromotionItemReward& reward);
 };
 
 void PromotionsList::Start() {
@@ -105,7 +105,7 @@ void PromotionsList::Start() {
 
 PromotionsList::Cell& PromotionsList::MakeCell(Object& object) {
     auto& row = object.Add<PromotionRow>();
-    row.onTake = [this](const PromotionItem& item) { Take(item); };
+    row.onClaim = [this](const PromotionItem& item) { OnClaim(item); };
     return row;
 }
 
@@ -113,7 +113,7 @@ float PromotionsList::CellHeightAtIndex(int index) const {
     return app.Get<UiKit>().Dp(index + 1 < int(tableData.size()) ? 11 : 10);
 }
 
-void PromotionsList::Take(const PromotionItem& item) {
+void PromotionsList::OnClaim(const PromotionItem& item) {
     switch (item.type) {
         case PromotionType::PromotionPayMoonChest:
             return Buy(app, *GetIapProductByPackId(PackPromotionActivity));
@@ -124,7 +124,7 @@ void PromotionsList::Take(const PromotionItem& item) {
             // this version of the game does not have the item
             if (!app.Get<Tables>().GetLook(item.itemId, item.itemType))
                 return ToastPlayer(app, "更新游戏后就能领取它了");
-            if (IsFullyGrown(app, item)) return ToastPlayer(app, "已经满级了……");
+            if (HasItemAtMaxLevel(app, item)) return ToastPlayer(app, "已经满级了……");
             break;
         case PromotionType::PromotionLimitedChallenge:
             return;
@@ -140,13 +140,14 @@ Task<> PromotionsList::Claim(PromotionItem item) {
     if (item.type == PromotionType::PromotionTypeAchievement && claimed)
         co_return;  // a banner announces the new achievement
     if (!claimed) co_return ToastPlayer(app, "领取失败，网络连接坏了……");
-    Tell(item, claimed.data.promotionReward);
+    ShowClaimedReward(item, claimed.data.promotionReward);
 }
 
-void PromotionsList::Tell(const PromotionItem& item, const PromotionItemReward& reward) {
+void PromotionsList::ShowClaimedReward(const PromotionItem& item,
+                                       const PromotionItemReward& reward) {
     if (item.type == PromotionType::PromotionSpecifiedLookItem) {
-        const LookMeta& piece = *app.Get<Tables>().GetLook(item.itemId, item.itemType);
-        ShowRewardAlert(app, "获得了<color=#FFB362>「" + piece.title + "」</color>！");
+        const LookMeta& itemRow = *app.Get<Tables>().GetLook(item.itemId, item.itemType);
+        ShowRewardAlert(app, "获得了<color=#FFB362>「" + itemRow.title + "」</color>！");
         return;
     }
     ShowChestAlert(app, "获得了 " + std::to_string(reward.moonChest) + " 个月尘宝箱！")
@@ -156,10 +157,10 @@ void PromotionsList::Tell(const PromotionItem& item, const PromotionItemReward& 
 }  // namespace
 
 void ShowPromotions(App& app) {
-    constexpr float most = 58;  // in layout units
+    constexpr float maxHeight = 58;  // in layout units
     const PromotionActivity& festival = app.Get<Data>().account.Get().promotionActivity;
     if (!festival.Enabled()) return ToastPlayer(app, "活动结束了……");
-    const float height = std::min(most, 3 + 11 * float(festival.promotions.size()));
-    auto& panel = Open<PanelDialog<PromotionsList>>(app, name, height);
+    const float height = std::min(maxHeight, 3 + 11 * float(festival.promotions.size()));
+    auto& panel = Open<PanelDialog<PromotionsList>>(app, panelName, height);
     panel.list.padding = glm::vec2(app.Get<UiKit>().Dp(2));
 }

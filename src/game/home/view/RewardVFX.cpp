@@ -7,9 +7,9 @@
 #include "game/ui/view/PlaySFX.h"
 
 // Durations in seconds.
-static constexpr double between = 0.5;  // between two kinds of rewards
-static constexpr double untilArrival = 1.45, untilEnd = 2;
-static constexpr double spreading = 0.45, hovering = 0.35, flying = 0.45;
+static constexpr double kindDelay = 0.5;  // between two kinds of rewards
+static constexpr double arrivalDelay = 1.45, endDelay = 2;
+static constexpr double spreadDuration = 0.45, hoverDuration = 0.35, flightDuration = 0.45;
 
 RewardVFX::RewardVFX(Object& object, MainScene& scene, const RunReward& reward, bool isAlreadyShown)
     : Component(object),
@@ -17,7 +17,7 @@ RewardVFX::RewardVFX(Object& object, MainScene& scene, const RunReward& reward, 
       scene(scene),
       rect(GetOrAddRect(object)),
       reward(reward) {
-    rect.setTransform(ui.screenWidth, ui.screenHeight, 0, 0).takesTouch = false;
+    rect.setTransform(ui.screenWidth, ui.screenHeight, 0, 0).acceptsTouches = false;
     if (isAlreadyShown) return;
     scene.home->HoldBackReward(reward);
     scene.status->UpdateStatus();
@@ -29,61 +29,63 @@ Task<> RewardVFX::Show() {
     Home& home = *scene.home;
     co_await NextFrame(app.loop);  // the layout must be complete before positions are read
     if (reward.star > 0)
-        Fly({"star", reward.star, scene.status->StarIcon(), [this] { CountStars(); }});
+        EmitParticles(
+            {"star", reward.star, scene.status->StarIcon(), [this] { AnimateStarCounter(); }});
     if (reward.medal > 0) {
-        co_await Seconds(app.loop, between);
-        Fly({"medal", reward.medal, home.LevelIcon(), [this, &home] {
-                 PlaySFX(app, "photo");
-                 home.ShowPendingMedals();
-             }});
+        co_await Seconds(app.loop, kindDelay);
+        EmitParticles({"medal", reward.medal, home.LevelIcon(), [this, &home] {
+                           PlaySFX(app, "photo");
+                           home.ShowPendingMedals();
+                       }});
     }
     if (reward.points > 0) {
-        co_await Seconds(app.loop, between);
-        Fly({"homeTask", reward.wins, home.TaskIcon(), [this, &home] {
-                 PlaySFX(app, "photo");
-                 home.ShowPendingWins();
-             }});
+        co_await Seconds(app.loop, kindDelay);
+        EmitParticles({"homeTask", reward.wins, home.TaskIcon(), [this, &home] {
+                           PlaySFX(app, "photo");
+                           home.ShowPendingWins();
+                       }});
     }
-    co_await Seconds(app.loop, untilEnd);
+    co_await Seconds(app.loop, endDelay);
     object.Destroy();
 }
 
-void RewardVFX::Fly(const Flight& flight) {
-    constexpr int mostParticles = 30;
+void RewardVFX::EmitParticles(const ParticleGroup& flight) {
+    constexpr int maxParticles = 30;
     PlaySFX(app, "like");
-    const int particles = std::clamp(flight.count, 1, mostParticles);
+    const int particles = std::clamp(flight.count, 1, maxParticles);
     for (int i = 0; i < particles; ++i) AddParticle(flight, i, particles);
-    app.loop.Delay(*this, untilArrival, flight.arrive);
+    app.loop.Delay(*this, arrivalDelay, flight.onArrival);
 }
 
 // Adds one particle. It bursts out of the button, hovers for a moment and then flies to its goal.
 // Particles leave one after another, in the order of `index`.
-void RewardVFX::AddParticle(const Flight& flight, int index, int particles) {
-    const glm::vec2 from = scene.home->MatchButtonPlace();
-    const glm::vec2 to = flight.goal.ScreenBox().Middle();
-    const float golden = std::numbers::phi_v<float>, turn = 2 * std::numbers::pi_v<float>;
-    const float angle = turn * golden * float(index), share = float(index + 1) / float(particles);
-    const float reach = ui.Dp(4 + 10 * std::sqrt(share));
-    const glm::vec2 burst = from + reach * glm::vec2(std::cos(angle), 0.7f + std::sin(angle));
-    const double leaves = spreading + hovering * share;
+void RewardVFX::AddParticle(const ParticleGroup& flight, int index, int particles) {
+    const glm::vec2 from = scene.home->MatchButtonPosition();
+    const glm::vec2 to = flight.target.ScreenBox().Middle();
+    const float golden = std::numbers::phi_v<float>, fullTurn = 2 * std::numbers::pi_v<float>;
+    const float angle = fullTurn * golden * float(index),
+                fraction = float(index + 1) / float(particles);
+    const float distance = ui.Dp(4 + 10 * std::sqrt(fraction));
+    const glm::vec2 burst = from + distance * glm::vec2(std::cos(angle), 0.7f + std::sin(angle));
+    const double departureTime = spreadDuration + hoverDuration * fraction;
 
     Rect& particle = rect.AddChild("particle").Place(3, 3, 0, 0);
     particle.anchor = {0, 0};
     particle.position = from;
     particle.Add<Image>(flight.picture);
-    const double seconds = leaves + flying;
-    app.loop.Tween(particle, seconds, [=, &particle](double passed) {
-        const double now = passed * seconds;
-        const auto out = float(EaseOut(std::min(now / spreading, 1.0)));
-        const auto home = float(std::max((now - leaves) / flying, 0.0));
+    const double seconds = departureTime + flightDuration;
+    app.loop.Tween(particle, seconds, [=, &particle](double progress) {
+        const double now = progress * seconds;
+        const auto out = float(EaseOut(std::min(now / spreadDuration, 1.0)));
+        const auto home = float(std::max((now - departureTime) / flightDuration, 0.0));
         particle.position = glm::mix(glm::mix(from, burst, out), to, home * home);
         particle.scale = glm::vec2(glm::mix(0.3f, 1.0f, out) * glm::mix(1.0f, 0.7f, home));
-        if (passed == 1) particle.object.Destroy();
+        if (progress == 1) particle.object.Destroy();
     });
 }
 
 // Increases the counter for star dust in three steps.
-void RewardVFX::CountStars() {
+void RewardVFX::AnimateStarCounter() {
     constexpr double step = 0.17;
     const int gained = std::exchange(scene.home->pendingReward.star, 0), third = 3 * gained / 10;
     const int before = app.Get<Data>().me->star - gained;
@@ -93,6 +95,9 @@ void RewardVFX::CountStars() {
     app.loop.Delay(*this, 2 * step, [this] { scene.status->UpdateStatus(); });
 }
 
-void ShowReward(MainScene& home, const RunReward& reward, bool isSeen) {
-    home.app.Get<UiKit>().GetCanvas()->AddChild("RewardVFX").Add<RewardVFX>(home, reward, isSeen);
+void ShowReward(MainScene& scene, const RunReward& reward, bool isAlreadyShown) {
+    scene.app.Get<UiKit>()
+        .GetCanvas()
+        ->AddChild("RewardVFX")
+        .Add<RewardVFX>(scene, reward, isAlreadyShown);
 }

@@ -13,16 +13,16 @@ public:
     void Start() override;
 
 private:
-    struct Flight {
+    struct ParticleGroup {
         const char* picture;
         int count;
-        const Rect& goal;
-        std::function<void()> arrive;
+        const Rect& target;
+        std::function<void()> onArrival;
     };
     Task<> Show();
-    void Fly(const Flight& flight);
-    void AddParticle(const Flight& flight, int index, int particles);
-    void CountStars();
+    void EmitParticles(const ParticleGroup& flight);
+    void AddParticle(const ParticleGroup& flight, int index, int particles);
+    void AnimateStarCounter();
 
     const UiKit& ui;
     MainScene& scene;
@@ -30,4 +30,4 @@ private:
     const RunReward reward;
 };
 
-void ShowReward(MainScene& home, const RunReward& reward, bool isSeen = false);
+void ShowReward(MainScene& scene, const RunReward& reward, bool isAlreadyShown = false);

@@ -6,7 +6,7 @@
 
 static constexpr float rowHeight = 7;  // in layout units
 
-static Rect& ContentOf(Rect& page) {
+static Rect& AddScrollContent(Rect& page) {
     const UiKit& ui = page.app.Get<UiKit>();
     Rect& window = page.AddChild("scroll").setTransform(ui.screenWidth, page.size.y, -ui.xPad(), 0);
     Rect& content = window.Add<ScrollView>().content;
@@ -14,16 +14,17 @@ static Rect& ContentOf(Rect& page) {
     return content;
 }
 
-SettingsRows::SettingsRows(Rect& page) : ui(page.app.Get<UiKit>()), content(ContentOf(page)) {}
+SettingsRows::SettingsRows(Rect& page)
+    : ui(page.app.Get<UiKit>()), content(AddScrollContent(page)) {}
 
 Rect& SettingsRows::AddRow(const char* name, const char* text, Align align) {
     if (!card) {
-        card =
-            &content.AddChild("group").setTransform(ui.Dp(43), 0, ui.Dp(2) + ui.xPad(), ui.Dp(top));
+        card = &content.AddChild("group").setTransform(ui.Dp(43), 0, ui.Dp(2) + ui.xPad(),
+                                                       ui.Dp(nextTop));
         ui.Card(*card);
     }
-    Rect& row = card->AddChild(name).Place(43, rowHeight, 0, rows * rowHeight);
-    if (rows > 0)
+    Rect& row = card->AddChild(name).Place(43, rowHeight, 0, rowCount * rowHeight);
+    if (rowCount > 0)
         row.AddChild("line")
             .setTransform(ui.Dp(39), ui.lineHeight, ui.Dp(2), 0)
             .Add<Image>("", UiKit::gray);
@@ -31,16 +32,16 @@ Rect& SettingsRows::AddRow(const char* name, const char* text, Align align) {
     row.AddChild("text")
         .Place(isCentred ? 43 : 30, rowHeight, isCentred ? 0 : 2, 0)
         .Add<Label>(text, ui.Font(15, UiKit::black, align));
-    ++rows;
-    card->setHeight(ui.Dp(rows * rowHeight));
-    const float bottom = ui.Dp(top + rows * rowHeight + 10);
+    ++rowCount;
+    card->setHeight(ui.Dp(rowCount * rowHeight));
+    const float bottom = ui.Dp(nextTop + rowCount * rowHeight + 10);
     content.size.y = std::max(content.size.y, bottom);
     return row;
 }
 
 void SettingsRows::EndGroup() {
-    top += rows * rowHeight + 1;
-    rows = 0;
+    nextTop += rowCount * rowHeight + 1;
+    rowCount = 0;
     card = nullptr;
 }
 
@@ -51,7 +52,8 @@ Rect& SettingsRows::AddButton(const char* name, const char* text, std::function<
     return row;
 }
 
-void SettingsRows::AddCentred(const char* name, const char* text, std::function<void()> callback) {
+void SettingsRows::AddCentredButton(const char* name, const char* text,
+                                    std::function<void()> callback) {
     OneClickRx(AddRow(name, text, Align::Centre), [callback = std::move(callback)] { callback(); });
 }
 
@@ -74,19 +76,19 @@ private:
 }  // namespace
 
 void SettingsRows::AddSwitch(const char* name, const char* text, std::function<bool()> isOn,
-                             std::function<void(bool)> turn) {
+                             std::function<void(bool)> onChange) {
     Rect& knob = AddRow(name, text, Align::Left).AddChild("Switch").Place(5, 3, 36, 2);
-    const auto& shown = knob.Add<Switch>(std::move(isOn));
-    knob.onClick = [&shown, turn = std::move(turn)] {
-        turn(!shown.isOn());
+    const auto& toggle = knob.Add<Switch>(std::move(isOn));
+    knob.onClick = [&toggle, turn = std::move(onChange)] {
+        turn(!toggle.isOn());
         // after the change, so that turning sounds on is already audible
-        PlaySFX(shown.app, "tap");
+        PlaySFX(toggle.app, "tap");
     };
 }
 
 Rect& SettingsRows::AddText(const char* name, const std::string& text) {
-    Rect& row =
-        content.AddChild(name).setTransform(ui.screenWidth, ui.Dp(rowHeight), 0, ui.Dp(top - 1));
+    Rect& row = content.AddChild(name).setTransform(ui.screenWidth, ui.Dp(rowHeight), 0,
+                                                    ui.Dp(nextTop - 1));
     row.Add<Label>(text, ui.Font(10, UiKit::faded, Align::Centre));
     return row;
 }

@@ -14,8 +14,8 @@ public:
     // Only the switch reacts to taps, not the whole row. It always shows what `isOn` returns: if
     // the game server refuses a change, the switch goes back by itself.
     void AddSwitch(const char* name, const char* text, std::function<bool()> isOn,
-                   std::function<void(bool)> turn);
-    void AddCentred(const char* name, const char* text, std::function<void()> callback);
+                   std::function<void(bool)> onChange);
+    void AddCentredButton(const char* name, const char* text, std::function<void()> callback);
     void EndGroup();
 
     // a line of small text below the last group
@@ -29,5 +29,5 @@ private:
     Rect* card = nullptr;
     // `nextTop` is where the next group starts, in layout units; `rowCount` counts the rows of the
     // current card.
-    float top = 1, rows = 0;
+    float nextTop = 1, rowCount = 0;
 };

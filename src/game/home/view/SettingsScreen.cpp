@@ -34,9 +34,9 @@ private:
     void AddAccount(SettingsRows& rows);
     void AddVersion(SettingsRows& rows);
 
-    void AlertVideo();
-    void Review();
-    void AskLogout();
+    void ShowVideoReward();
+    void OpenReviewPage();
+    void ConfirmLogout();
 };
 
 void SettingsScreen::Start() {
@@ -50,7 +50,7 @@ void SettingsScreen::Start() {
     AddSwitches(rows);
     AddDocuments(rows);
     AddAccount(rows);
-    rows.AddCentred("logout", "退出登录", [this] { AskLogout(); });
+    rows.AddCentredButton("logout", "退出登录", [this] { ConfirmLogout(); });
     rows.EndGroup();
     AddVersion(rows);
 }
@@ -61,12 +61,13 @@ void SettingsScreen::AddSwitches(SettingsRows& rows) {
     auto& vibration = app.Get<Vibration>();
     rows.AddSwitch(
         "music", "音乐", [&music] { return music.musicOn; },
-        [this](bool on) { TurnMusic(app, on); });
+        [this](bool on) { SetMusicEnabled(app, on); });
     rows.AddSwitch(
-        "sfx", "音效", [&audio] { return audio.sfxOn; }, [this](bool on) { TurnSFX(app, on); });
+        "sfx", "音效", [&audio] { return audio.sfxOn; },
+        [this](bool on) { SetSFXEnabled(app, on); });
     rows.AddSwitch(
-        "vibration", "振动", [&vibration] { return vibration.IsOn(); },
-        [&vibration](bool on) { vibration.Set(on); });
+        "vibration", "振动", [&vibration] { return vibration.IsEnabled(); },
+        [&vibration](bool on) { vibration.SetEnabled(on); });
     rows.EndGroup();
 }
 
@@ -86,14 +87,14 @@ void SettingsScreen::AddAccount(SettingsRows& rows) {
         AlertInviteAndFriendsLoadAsync(app, FriendsVsType::Invite);
     });
     if (app.Get<CommunityGroup>().Exists())  // players get the reward in that group
-        rows.AddButton("video", "发视频得月尘", [this] { AlertVideo(); });
+        rows.AddButton("video", "发视频得月尘", [this] { ShowVideoReward(); });
     if (app.Get<Settings>().Has("ReviewLink"))
-        rows.AddButton("review", "给个好评", [this] { Review(); });
+        rows.AddButton("review", "给个好评", [this] { OpenReviewPage(); });
     rows.AddButton("account", "账号管理", [this] { OpenAccount(app); });
     rows.EndGroup();
 }
 
-void SettingsScreen::AlertVideo() {
+void SettingsScreen::ShowVideoReward() {
     auto& alert = Open<Alert>(app, "Alert");
     alert.stringTitle = "发视频得月尘";
     alert.stringContent =
@@ -103,22 +104,23 @@ void SettingsScreen::AlertVideo() {
     alert.OnClick = [&app = app] { app.Get<CommunityGroup>().Open(); };
 }
 
-void SettingsScreen::Review() {
+void SettingsScreen::OpenReviewPage() {
     ToastPlayer(app, "正在打开评价页");
-    app.loop.Delay(*this, 0.3, [this] { OpenLink(app, app.Get<Settings>().Text("ReviewLink")); });
+    app.loop.Delay(*this, 0.3,
+                   [this] { OpenLink(app, app.Get<Settings>().GetText("ReviewLink")); });
 }
 
 // Waits before a sign-out until all chat messages, likes and account changes have been sent. Stops
 // waiting when the network is too slow. Time that the player spends in another app does not count.
 static Task<> AwaitPendingRequests(App& app) {
-    const double latest = app.loop.clock.time + 2 * app.Get<Api>().timeout;
-    const auto isOver = [&app, latest] {
+    const double deadline = app.loop.clock.time + 2 * app.Get<Api>().timeout;
+    const auto canStopWaiting = [&app, deadline] {
         const bool isDone = app.Get<Account>().HasNonePending() &&
                             !app.Get<ImClient>().IsSending() &&
                             app.Get<GSubjects>().relation.pendingLikes.empty();
-        return isDone || app.loop.clock.time >= latest;
+        return isDone || app.loop.clock.time >= deadline;
     };
-    if (!isOver()) co_await Until(app.loop, isOver);
+    if (!canStopWaiting()) co_await Until(app.loop, canStopWaiting);
 }
 
 static Task<> SignOut(App& app) {
@@ -126,7 +128,7 @@ static Task<> SignOut(App& app) {
     Logout(app);
 }
 
-void SettingsScreen::AskLogout() {
+void SettingsScreen::ConfirmLogout() {
     auto& sheet = Open<ActionSheet>(app, "ActionSheet");
     sheet.actions = {{"再见啦，澄屿", [&app = app] { RunInScene(app, SignOut(app)); }}};
 }
@@ -135,10 +137,10 @@ void SettingsScreen::AddVersion(SettingsRows& rows) {
     const int id = app.Get<Data>().me->userId + displayedIdOffset;
     Rect& version =
         rows.AddText("Version", "ID " + std::to_string(id) + "  (" + std::string(appVersion) + ")");
-    const auto since = std::make_shared<double>(0);
-    version.onDown = [this, since] { *since = app.loop.clock.realTime; };
-    version.onUp = [this, since] {
-        if (app.loop.clock.realTime - *since > 0.5) ToastPlayer(app, "愿你今晚也有好梦");
+    const auto pressedAt = std::make_shared<double>(0);
+    version.onDown = [this, pressedAt] { *pressedAt = app.loop.clock.realTime; };
+    version.onUp = [this, pressedAt] {
+        if (app.loop.clock.realTime - *pressedAt > 0.5) ToastPlayer(app, "愿你今晚也有好梦");
     };
 }
 

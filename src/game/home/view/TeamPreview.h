@@ -12,11 +12,11 @@ public:
     void Start() override;
 
 private:
-    PlayerPortrait& Add(const char* name, const StructUser& user, float x, float yaw);
+    PlayerPortrait& AddPortrait(const char* name, const StructUser& user, float x, float yaw);
     void PlaceCamera();
 
     Stage& stage;
-    RenderTarget surface;
-    PlayerPortrait* player = nullptr;
-    PlayerPortrait* other = nullptr;
+    RenderTarget renderTarget;
+    PlayerPortrait* playerPortrait = nullptr;
+    PlayerPortrait* companionPortrait = nullptr;
 };

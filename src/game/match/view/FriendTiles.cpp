@@ -32,11 +32,11 @@ FriendTiles::FriendTiles(Object& object) : Component(object) {
         const bool isLikeMe = tile.type == FriendsVsType::LikeMe;
         if (isLikeMe) {
             badge = &icon.AddChild("badge").Place(1.2f, 1.2f, 3.2f, -0.4f);
-            badge->Add<Image>("", UiKit::red).radius = ui.Dp(0.6f);
-            badge->Show(false);
+            badge->Add<Image>("", UiKit::red).cornerRadius = ui.Dp(0.6f);
+            badge->SetVisible(false);
         }
         OnTap(button, [this, isLikeMe, type = tile.type] {
-            if (isLikeMe) badge->Show(false);
+            if (isLikeMe) badge->SetVisible(false);
             AlertInviteAndFriendsLoadAsync(app, type);
         });
     }
@@ -47,5 +47,6 @@ void FriendTiles::Start() { app.loop.Run(*this, CheckBadge()); }
 Task<> FriendTiles::CheckBadge() {
     const Response<BasicClass> latest = co_await app.Get<Api>().Call<LikeMeTimeRequest>();
     const std::string seen = app.Get<Storage>().GetString("TimeVisitLikeMe");
-    if (latest && latest.data.Number().value_or(0) > std::atoll(seen.c_str())) badge->Show(true);
+    if (latest && latest.data.ToNumber().value_or(0) > std::atoll(seen.c_str()))
+        badge->SetVisible(true);
 }

@@ -67,9 +67,9 @@ FriendRow::FriendRow(Object& object, FriendsAndInviteList& list)
       nickname(rect.AddChild("nickname").Place(16, 5, 9, 0.75f).Add<Label>()),
       button(rect.AddChild("button").Place(10, 4, 26.5f, 1.25f)),
       buttonText(ui.Button(button, "", ButtonType::Blue, 13)) {
-    head.radius = ui.Dp(2.5f);
-    online.radius = ui.Dp(0.7f);
-    online.outline = ui.Dp(0.2f);
+    head.cornerRadius = ui.Dp(2.5f);
+    online.cornerRadius = ui.Dp(0.7f);
+    online.outlineWidth = ui.Dp(0.2f);
     nickname.style = ui.Font(15, UiKit::title, Align::Left, true);
     OneClickRx(rect, [this] { OnRectClick(); });
     OneClickRx(button, [this] { (this->*GetAction().onTap)(); });
@@ -82,10 +82,10 @@ void FriendRow::UpdateContent(const FriendData& row) {
     user = UserOf(row);
     name = row.nickname;
     LoadUrlAndInto(head, row.head, ImageType::s256Square);
-    star.rect.Show(row.star);
+    star.rect.SetVisible(row.star);
     nickname.rect.Place(row.star ? 14 : 16, 5, row.star ? 11 : 9, 0.75f);
     ShowPlayerName(nickname, row.nickname, app.Get<WallClock>().Now() < row.card);
-    online.rect.Show(row.online);
+    online.rect.SetVisible(row.online);
     UpdateButton();
 }
 

@@ -14,7 +14,7 @@ static const std::string reward = std::to_string(moonForInvitation);
 FriendsVsInviteHeader::FriendsVsInviteHeader(Object& object) : Component(object) {
     const UiKit& ui = app.Get<UiKit>();
     Rect& holder = GetOrAddRect(object);
-    holder.Add<Image>("", UiKit::purpleLight).radius = ui.Dp(1);
+    holder.Add<Image>("", UiKit::purpleLight).cornerRadius = ui.Dp(1);
     const auto add = [&](const char* name, const std::string& text, float height, float top,
                          const TextStyle& style) -> Rect& {
         Rect& row = holder.AddChild(name).Place(39, height, 0, top);

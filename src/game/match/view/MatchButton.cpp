@@ -33,13 +33,13 @@ MatchButton::MatchButton(Object& object, TeamPlayMode mode)
       middle(button.position.x) {
     ui.Button(button, "");
     text.rect.Place(wide, 5.5f, 0, 0);
-    text.outline = ui.Dp(UiButton::outlineWidth);
+    text.outlineWidth = ui.Dp(UiButton::outlineWidth);
     text.outlineColor = UiButton::OutlineColor(ButtonType::Blue);
-    text.rect.takesTouch = false;
+    text.rect.acceptsTouches = false;
     close.setTransform(ui.Dp(6), ui.Dp(6), 0, true, 0, false);
     close.AddChild("image").Place(4.2f, 4.2f, 0.9f, 0.9f).Add<Image>("close");  // clear of the text
     close.alpha = 0;
-    close.takesTouch = false;
+    close.acceptsTouches = false;
     if (mode == TeamPlayMode::SNOWBALL) service.snowballsButton = *this;
     OneClickRx(button, [this] { OnTap(); });
 }
@@ -81,9 +81,9 @@ void MatchButton::StartOrCancel() {
     if (!GetEquippedItems(*app.Get<Data>().me, app.Get<Tables>()))
         return ToastPlayer(app, "游戏版本太低啦，快去升级！");
     const auto& config = app.Get<Config>();
-    if (config.mode) {
-        app.Get<MatchData>().infoStory.storyId = config.story;
-        return RunInScene(app, LaunchWithoutSearch(app, *config.mode));
+    if (config.modeOverride) {
+        app.Get<MatchData>().infoStory.storyId = config.storyOverride;
+        return RunInScene(app, LaunchWithoutSearch(app, *config.modeOverride));
     }
     if (service.IsMatchmaking()) {
         constexpr double doubleTap = 0.5;  // seconds; a double tap must not cancel the search
@@ -130,7 +130,7 @@ void MatchButton::Show(MatchButtonState state) {
 }
 
 void MatchButton::Pop() {
-    Change<float>(
+    AnimateValue<float>(
         app.loop, *this, 0.8f, 1, 0.35, [this](float now) { button.scale = glm::vec2(now); }, {},
         EaseBack);
 }
@@ -139,7 +139,7 @@ void MatchButton::Resize(float width, float widthText) {
     const glm::vec3 from(button.size.x, text.rect.size.x, close.alpha);
     const glm::vec3 to(ui.Dp(width), ui.Dp(widthText), width == narrow ? 1 : 0);
     app.loop.Stop(tween);
-    tween = Change<glm::vec3>(app.loop, *this, from, to, 0.2, [this](glm::vec3 now) {
+    tween = AnimateValue<glm::vec3>(app.loop, *this, from, to, 0.2, [this](glm::vec3 now) {
         button.size.x = now.x;
         button.position.x = middle;
         text.rect.setWidth(now.y);

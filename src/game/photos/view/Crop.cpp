@@ -5,15 +5,15 @@
 #include "game/photos/Cos.h"
 #include "game/photos/view/ImportPhoto.h"
 
-static constexpr float units = 42.75f;  // side of the frame in layout units
-static constexpr int longestSide = 1024;
+static constexpr float frameSideUnits = 42.75f;  // side of the frame in layout units
+static constexpr int maxPhotoSide = 1024;
 static constexpr int position = 6;  // the game server ignores it and uses the first free place
-static constexpr const char* pictureName = "photoToCrop";
+static constexpr const char* sourceImageName = "photoToCrop";
 
-Crop::Crop(Object& object, Bitmap whole)
+Crop::Crop(Object& object, Bitmap original)
     : Screen(object),
-      picture(std::move(whole)),
-      frame(picture.size, std::floor(ui.Dp(units))),
+      sourceImage(std::move(original)),
+      frame(sourceImage.size, std::floor(ui.Dp(frameSideUnits))),
       drag(2, 1),
       doubleTap(2, ui.Dp(3)) {
     isEasyToBeBack = false;
@@ -23,12 +23,12 @@ Crop::Crop(Object& object, Bitmap whole)
     onButton.Listen(*this, [this] {
         if (!isUploading) app.loop.Run(*this, Upload());
     });
-    app.Get<Canvas>().pictures.Put(pictureName, picture);
+    app.Get<Canvas>().pictures.Add(sourceImageName, sourceImage);
 }
 
 void Crop::OnDestroy() {
     Screen::OnDestroy();
-    app.Get<Canvas>().pictures.Remove(pictureName);
+    app.Get<Canvas>().pictures.Remove(sourceImageName);
 }
 
 void Crop::Start() {
@@ -36,54 +36,57 @@ void Crop::Start() {
     // Use the full width of the screen, so that the dark covers reach its edges on wide screens,
     // too.
     holder.setTransform(ui.screenWidth, holder.size.y, 2 * ui.lineHeight, ui.getiPhoneXTop());
-    const float side = std::floor(ui.Dp(units));
+    const float side = std::floor(ui.Dp(frameSideUnits));
     const glm::vec2 corner = glm::floor((holder.size - side) / 2.0f);
     image = &holder.AddChild("image");
-    image->Add<Image>(pictureName);
+    image->Add<Image>(sourceImageName);
     AddCovers(corner);
     border = &holder.AddChild("border").setTransform(side, side, corner.x, corner.y);
     auto& edge = border->Add<Image>("", Color(0));
-    edge.outline = ui.Dp(0.25f);
+    edge.outlineWidth = ui.Dp(0.25f);
     UpdateImage();
     AddGestures();
 }
 
 void Crop::AddCovers(glm::vec2 corner) {
-    const float side = std::floor(ui.Dp(units)), width = holder.size.x, height = holder.size.y;
-    const float above = std::ceil(ui.getiPhoneXTop());
+    const float side = std::floor(ui.Dp(frameSideUnits)), width = holder.size.x,
+                height = holder.size.y;
+    const float topInset = std::ceil(ui.getiPhoneXTop());
     const auto cover = [this](const char* name, float wide, float high, float x, float y) {
         holder.AddChild(name).setTransform(wide, high, x, y).Add<Image>("", Color(0, 0, 0, 0.5f));
     };
-    cover("coverTop", width, corner.y + above, 0, -above);
+    cover("coverTop", width, corner.y + topInset, 0, -topInset);
     cover("coverBottom", width, height - corner.y - side, 0, corner.y + side);
     cover("coverLeft", corner.x, side, 0, corner.y);
     cover("coverRight", width - corner.x - side, side, corner.x + side, corner.y);
 }
 
-glm::vec2 Crop::FromMiddle(glm::vec2 screen) const { return screen - border->ScreenBox().Middle(); }
+glm::vec2 Crop::ToFramePosition(glm::vec2 screenPosition) const {
+    return screenPosition - border->ScreenBox().Middle();
+}
 
 void Crop::AddGestures() {
-    const auto isFree = [this] { return IsTop() && !isUploading; };
-    drag.moved.Listen(*this, [this, isFree] {
-        if (!isFree()) return;
+    const auto canEdit = [this] { return IsTop() && !isUploading; };
+    drag.moved.Listen(*this, [this, canEdit] {
+        if (!canEdit()) return;
         app.loop.Stop(moveTween);
         frame.Move(drag.deltaTranslation);
         UpdateImage();
     });
     drag.completed.Listen(*this, [this] { GlideTo(frame); });
-    pinch.moved.Listen(*this, [this, isFree](float times, glm::vec2 middle, glm::vec2 moved) {
-        if (!isFree()) return;
+    pinch.moved.Listen(*this, [this, canEdit](float factor, glm::vec2 middle, glm::vec2 moved) {
+        if (!canEdit()) return;
         app.loop.Stop(moveTween);
         frame.Move(moved);
-        frame.Zoom(times, FromMiddle(middle));
+        frame.Zoom(factor, ToFramePosition(middle));
         UpdateImage();
     });
     pinch.completed.Listen(*this, [this] { GlideTo(frame); });
-    doubleTap.tapped.Listen(*this, [this, isFree](glm::vec2 at) {
-        if (!isFree()) return;
-        const float wanted = frame.scale == 1 ? CropFrame::maxScale : 1;
+    doubleTap.tapped.Listen(*this, [this, canEdit](glm::vec2 tapPosition) {
+        if (!canEdit()) return;
+        const float newScale = frame.scale == 1 ? CropFrame::maxScale : 1;
         CropFrame next = frame;
-        next.Zoom(wanted / frame.scale, FromMiddle(at));
+        next.Zoom(newScale / frame.scale, ToFramePosition(tapPosition));
         GlideTo(next);
     });
     auto& touch = app.Get<Touch>();
@@ -98,44 +101,47 @@ void Crop::UpdateImage() {
     image->position = frame.middle;
 }
 
-void Crop::GlideTo(CropFrame next) {
-    next.ClampToLimits();
+void Crop::GlideTo(CropFrame target) {
+    target.ClampToLimits();
     app.loop.Stop(moveTween);
-    moveTween = Change<glm::vec3>(app.loop, *this, glm::vec3(frame.middle, frame.scale),
-                                  glm::vec3(next.middle, next.scale), 0.2, [this](glm::vec3 now) {
-                                      frame.middle = now;
-                                      frame.scale = now.z;
-                                      UpdateImage();
-                                  });
+    moveTween =
+        AnimateValue<glm::vec3>(app.loop, *this, glm::vec3(frame.middle, frame.scale),
+                                glm::vec3(target.middle, target.scale), 0.2, [this](glm::vec3 now) {
+                                    frame.middle = now;
+                                    frame.scale = now.z;
+                                    UpdateImage();
+                                });
 }
 
 std::string Crop::EncodeCropped() const {
-    CropFrame settled = frame;
-    settled.ClampToLimits();
-    const auto [from, size] = settled.GetCropRegion();
-    Bitmap cut(size);
+    CropFrame clampedFrame = frame;
+    clampedFrame.ClampToLimits();
+    const auto [topLeft, size] = clampedFrame.GetCropRegion();
+    Bitmap croppedImage(size);
     for (int y = 0; y < size.y; ++y)
-        std::copy_n(&picture.pixels[std::size_t(from.y + y) * picture.size.x + from.x], size.x,
-                    &cut.pixels[std::size_t(y) * size.x]);
-    return EncodeJpeg(size.y > longestSide ? Shrink(cut, glm::ivec2(longestSide)) : cut);
+        std::copy_n(
+            &sourceImage.pixels[std::size_t(topLeft.y + y) * sourceImage.size.x + topLeft.x],
+            size.x, &croppedImage.pixels[std::size_t(y) * size.x]);
+    return EncodeJpeg(size.y > maxPhotoSide ? Shrink(croppedImage, glm::ivec2(maxPhotoSide))
+                                            : croppedImage);
 }
 
 Task<> Crop::Upload() {
-    const LoadingOverlay veil(app);
+    const LoadingOverlay overlay(app);
     isUploading = true;
     co_await NextFrame(app.loop);  // draws the loading overlay before the slow encoding starts
     if (!onCosUploadedSuccess) {
-        const bool isThere = co_await UploadProfilePhoto(app, EncodeCropped(), position);
-        co_return isThere ? HideAnim() : Fail();
+        const bool isUploaded = co_await UploadProfilePhoto(app, EncodeCropped(), position);
+        co_return isUploaded ? HideAnim() : OnUploadFailed();
     }
     const std::string name = co_await app.Get<Cos>().PutPhoto(EncodeCropped());
-    if (name.empty()) co_return Fail();
+    if (name.empty()) co_return OnUploadFailed();
     onCosUploadedSuccess(name);
     HideAnim();
 }
 
 // Keeps the screen open, so that the player can try again.
-void Crop::Fail() {
+void Crop::OnUploadFailed() {
     isUploading = false;
     ToastPlayer(app, "照片没有传上去，请重试。");
 }

@@ -7,7 +7,7 @@
 // frame. The photo is uploaded and added to the player's profile.
 class Crop : public Screen {
 public:
-    Crop(Object& object, Bitmap picture);
+    Crop(Object& object, Bitmap original);
     void Start() override;
     void OnDestroy() override;
 
@@ -19,14 +19,14 @@ private:
     void AddCovers(glm::vec2 corner);
     void AddGestures();
     void UpdateImage();
-    void GlideTo(CropFrame next);  // moves the image there with an animation, within the limits
-    glm::vec2 FromMiddle(glm::vec2 screen) const;
+    void GlideTo(CropFrame target);  // moves the image there with an animation, within the limits
+    glm::vec2 ToFramePosition(glm::vec2 screenPosition) const;
 
     Task<> Upload();
-    void Fail();
+    void OnUploadFailed();
     std::string EncodeCropped() const;  // returns the chosen part as a JPEG file
 
-    const Bitmap picture;
+    const Bitmap sourceImage;
     CropFrame frame;
     Rect* border = nullptr;
     Rect* image = nullptr;

@@ -15,11 +15,12 @@ public:
     void OnDestroy() override;
 
 private:
-    enum class PanMode { Undecided, Paging, Moving, Quitting };
+    enum class PanMode { Undecided, Paging, MovingPhoto, Closing };
     struct Page {
         Rect* image;
-        bool isLargeAskedFor = false;
-        std::string largeName;  // name of the large image in Pictures; empty until it is loaded
+        bool isLargeImageRequested = false;
+        std::string
+            largeImageName;  // name of the large image in Pictures; empty until it is loaded
     };
     struct View {  // position and zoom of the current photo
         glm::vec2 middle{0};
@@ -33,13 +34,13 @@ private:
     void DestroyGallery();
 
     Task<> LoadLargeImages();
-    Task<> LoadLargeImage(int number);
+    Task<> LoadLargeImage(int pageIndex);
 
-    void Pan();
-    void EndPan();
-    View Zoomed(float times, glm::vec2 around) const;
-    void GlideTo(View next);  // moves the photo there with an animation, within the limits
-    void ScrollAndSelect(int number);
+    void OnPan();
+    void OnPanCompleted();
+    View Zoomed(float factor, glm::vec2 fixedPoint) const;
+    void GlideTo(View target);  // moves the photo there with an animation, within the limits
+    void ScrollAndSelect(int pageIndex);
     // Returns how far a zoomed photo was dragged past its edge, in pixels. Negative values lead to
     // the next page, positive ones to the previous page.
     float Overscroll() const;
@@ -50,7 +51,7 @@ private:
     const std::vector<Photo> photos;
     std::vector<Page> pages;
     int current;
-    const float width, pitch;
+    const float width, pageDistance;
 
     float offset = 0;  // how far the pages are scrolled from the current one, in pixels
     View view;

@@ -12,8 +12,8 @@ static Task<bool> UploadAndRegister(App& app, std::string jpeg, int position) {
     const std::weak_ptr<StructUser> player = data.me;
     const std::string name = co_await app.Get<Cos>().PutPhoto(std::move(jpeg));
     if (name.empty() || !data.IsSignedIn(player)) co_return false;
-    const auto photos = co_await app.Get<Account>().Execute<ImageUploadRequest>(name, position);
-    co_return bool(photos);
+    const auto response = co_await app.Get<Account>().Execute<ImageUploadRequest>(name, position);
+    co_return bool(response);
 }
 
 Task<bool> UploadProfilePhoto(App& app, std::string jpeg, int position) {
@@ -21,32 +21,32 @@ Task<bool> UploadProfilePhoto(App& app, std::string jpeg, int position) {
                        UploadAndRegister(app, std::move(jpeg), position));
 }
 
-static Task<bool> Import(App& app, std::string address) {
-    if (address.empty()) co_return false;
+static Task<bool> ImportFromUrl(App& app, std::string url) {
+    if (url.empty()) co_return false;
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
-    const auto answer = co_await app.Get<Web>().Get(std::move(address));
-    const auto photo = answer.Succeeded() ? DecodePhoto(answer.body) : nullptr;
+    const auto response = co_await app.Get<Web>().Get(std::move(url));
+    const auto photo = response.Succeeded() ? DecodePhoto(response.body) : nullptr;
     if (!photo || !data.IsSignedIn(player)) co_return false;
     co_return co_await UploadProfilePhoto(app, EncodeJpeg(*photo), 0);
 }
 
-Task<bool> DownloadAndUpload(App& app, std::string address) {
-    return RunDetached(app.loop, app.Get<Account>(), Import(app, std::move(address)));
+Task<bool> DownloadAndUpload(App& app, std::string url) {
+    return RunDetached(app.loop, app.Get<Account>(), ImportFromUrl(app, std::move(url)));
 }
 
-void DownloadAndUploadWechatFaceURL(App& app, std::string_view address) {
-    const std::size_t slash = address.rfind('/');
-    if (slash == address.npos) return;
-    (void)DownloadAndUpload(app, std::string(address.substr(0, slash + 1)) + "0");
+void DownloadAndUploadWechatFaceURL(App& app, std::string_view url) {
+    const std::size_t slash = url.rfind('/');
+    if (slash == url.npos) return;
+    (void)DownloadAndUpload(app, std::string(url.substr(0, slash + 1)) + "0");
 }
 
-Task<> UploadDouyinFaceUrl(App& app, std::string address) {
-    if (address.empty()) co_return ToastPlayer(app, "没有获取到抖音头像……");
-    constexpr std::string_view small = "100x100";
-    if (const std::size_t at = address.find(small); at != address.npos)
-        address.replace(at, small.size(), "1080x1080");
-    const auto isThere =
-        co_await WithLoadingOverlay(app, DownloadAndUpload(app, std::move(address)));
-    if (!isThere) ToastPlayer(app, "上传抖音头像遇到了一些问题……");
+Task<> UploadDouyinFaceUrl(App& app, std::string url) {
+    if (url.empty()) co_return ToastPlayer(app, "没有获取到抖音头像……");
+    constexpr std::string_view smallSize = "100x100";
+    if (const std::size_t sizeStart = url.find(smallSize); sizeStart != url.npos)
+        url.replace(sizeStart, smallSize.size(), "1080x1080");
+    const auto isUploaded =
+        co_await WithLoadingOverlay(app, DownloadAndUpload(app, std::move(url)));
+    if (!isUploaded) ToastPlayer(app, "上传抖音头像遇到了一些问题……");
 }

@@ -9,11 +9,11 @@
 Task<bool> UploadProfilePhoto(App& app, std::string jpeg, int position);
 
 // Downloads an image from the web, and adds it to the player's profile like UploadProfilePhoto.
-Task<bool> DownloadAndUpload(App& app, std::string address);
+Task<bool> DownloadAndUpload(App& app, std::string url);
 
 // Adds the player's photo from the platform where they have signed in. The platform provides the
 // URL of a small image, and this function downloads the large version. Only builds for mini-game
 // platforms call it, when a new player signs in.
-void DownloadAndUploadWechatFaceURL(App& app, std::string_view address);
+void DownloadAndUploadWechatFaceURL(App& app, std::string_view url);
 // Like the function above, but shows the loading overlay, and a toast if it fails.
-Task<> UploadDouyinFaceUrl(App& app, std::string address);
+Task<> UploadDouyinFaceUrl(App& app, std::string url);

@@ -9,14 +9,14 @@ struct Bitmap;
 class PhotoPicker {
 public:
     virtual ~PhotoPicker() = default;
-    virtual void Pick(std::function<void(const std::filesystem::path& chosen)> then) = 0;
+    virtual void PickImage(std::function<void(const std::filesystem::path& chosen)> onPicked) = 0;
 };
 
 // For devices without such a screen: shows the images in a folder, newest first.
 class FolderPhotoPicker : public PhotoPicker {
 public:
     FolderPhotoPicker(App& app, std::filesystem::path folder);  // empty: the user's Pictures folder
-    void Pick(std::function<void(const std::filesystem::path& chosen)> then) override;
+    void PickImage(std::function<void(const std::filesystem::path& chosen)> onPicked) override;
 
 private:
     App& app;
@@ -25,4 +25,5 @@ private:
 
 // Lets the player choose an image, and passes it to `onPicked`, unless `owner` was destroyed by
 // then.
-void PickPicture(App& app, const WeakRefTarget& owner, std::function<void(Bitmap picture)> then);
+void PickPicture(App& app, const WeakRefTarget& owner,
+                 std::function<void(Bitmap picture)> onPicked);

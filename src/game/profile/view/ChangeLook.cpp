@@ -13,7 +13,8 @@ using Choices = ChangeLookData;
 
 static PortraitStage& AddPortrait(Rect& editor) {
     Rect& frame = editor.AddChild("playerHolder").Place(43, 35, 2, 1);
-    editor.app.Get<UiKit>().Card(frame, UiKit::blueLight).corner = editor.app.Get<UiKit>().Dp(2);
+    editor.app.Get<UiKit>().Card(frame, UiKit::blueLight).cornerSize =
+        editor.app.Get<UiKit>().Dp(2);
     // The player's image reaches down to the frame's edge.
     Rect& player = frame.AddChild("player").Place(42, 34.5f, 0.5f, 0.5f);
     auto& portrait = player.Add<PortraitStage>(glm::ivec2(player.size));
@@ -31,18 +32,18 @@ ChangeLook::ChangeLook(Object& object, StructAvatar& avatar)
       avatar(avatar) {
     Rect& panel = rect.AddChild("panel");
     panel.setTransform(ui.Dp(43), rect.size.y - ui.Dp(37.5f), ui.Dp(2), ui.Dp(37));
-    ui.Card(panel).corner = ui.Dp(2);
-    Dress();
+    ui.Card(panel).cornerSize = ui.Dp(2);
+    DressPortrait();
     pan.moved.Listen(*this, [this] { OnPan(); });
     app.Get<Touch>().Add(pan);
     AddCategories();
     AddColors();
     for (const Category category : {Skin, Hair, Eye}) lists.push_back(&AddChoices(category));
-    Select(Skin);
+    SelectCategory(Skin);
 }
 
 // Shows the player's own face and hair, without equipment or a weapon in front of them.
-void ChangeLook::Dress() {
+void ChangeLook::DressPortrait() {
     DressedFigure& figure = portrait.player.figure;
     figure.Dress(*app.Get<Data>().me, {.forceShowFace = true, .inPortraitMode = true});
     figure.SetAvatar(avatar);
@@ -66,10 +67,10 @@ void ChangeLook::AddCategories() {
     for (const Category category : {Skin, Hair, Eye}) {
         static constexpr const char* names[] = {"Skin", "Hair", "Eye"};
         Rect& button = bar.AddChild(names[category]).Place(5, 5, 2.5f + 5 * float(category), 0);
-        categories.push_back(&button.Add<Image>());
+        categoryButtons.push_back(&button.Add<Image>());
         button.onClick = [this, category] {
             PlaySFX(app, "tab");
-            Select(category);
+            SelectCategory(category);
         };
     }
 }
@@ -79,9 +80,9 @@ void ChangeLook::AddColors() {
     for (int i = 0; i < int(Choices::hairColor.size()); ++i) {
         Rect& swatch = colorRow->AddChild(std::to_string(i)).Place(3, 3, 4 * float(i), 0.5f);
         auto& image = swatch.Add<Image>();
-        image.radius = ui.Dp(1.5f);
+        image.cornerRadius = ui.Dp(1.5f);
         image.outlineColor = UiKit::blue;
-        colors.push_back(&image);
+        colorButtons.push_back(&image);
         swatch.onClick = [this, i] { ChooseColor(i); };
         ExpandHitArea(swatch);
     }
@@ -97,87 +98,90 @@ ScrollView& ChangeLook::AddChoices(Category category) {
     const int count = int(category == Hair  ? Choices::hair.size()
                           : category == Eye ? Choices::eye.size()
                                             : Choices::skinColor.size());
-    choices.emplace_back();
+    choiceButtons.emplace_back();
     for (int item = 0; item < count; ++item) AddChoice(category, scroll.content, item);
-    scroll.content.setHeight(grid.Arrange() + ui.Dp(2.5f));
+    scroll.content.setHeight(grid.ArrangeChildren() + ui.Dp(2.5f));
     return scroll;
 }
 
-static std::string Hash(const char* color) { return std::string("#") + color; }
+static std::string AddHashSign(const char* color) { return std::string("#") + color; }
 
 void ChangeLook::AddChoice(Category category, Rect& list, int item) {
     Rect& cell = list.AddChild(std::to_string(item));
-    auto& face = cell.Add<Image>(
-        "", category == Skin ? UiKit::HexToColor(Hash(Choices::skinColor[item])) : UiKit::white);
-    face.radius = ui.Dp(1.5f);
-    face.outlineColor = UiKit::blue;
-    choices.back().push_back(&face);
+    auto& background = cell.Add<Image>(
+        "",
+        category == Skin ? UiKit::HexToColor(AddHashSign(Choices::skinColor[item])) : UiKit::white);
+    background.cornerRadius = ui.Dp(1.5f);
+    background.outlineColor = UiKit::blue;
+    choiceButtons.back().push_back(&background);
     if (category != Skin)
         cell.AddChild("picture")
             .Place(10, 10, 0.5f, 0.5f)
             .Add<Image>(category == Hair ? "hair" + std::to_string(Choices::hair[item])
                                          : "eye" + std::to_string(Choices::eye[item]));
-    cell.onClick = [this, category, item] { Choose(category, item); };
+    cell.onClick = [this, category, item] { ChooseItem(category, item); };
 }
 
-void ChangeLook::Select(Category category) {
+void ChangeLook::SelectCategory(Category category) {
     static constexpr const char* pictures[] = {"changeLookSkin", "changeLookHair", "changeLookEye"};
-    current = category;
+    currentCategory = category;
     for (const Category each : {Skin, Hair, Eye}) {
-        categories[each]->picture =
+        categoryButtons[each]->picture =
             std::string(pictures[each]) + (each == category ? "Selected" : "");
-        lists[each]->rect.Show(each == category);
+        lists[each]->rect.SetVisible(each == category);
     }
-    colorRow->Show(category != Skin);
+    colorRow->SetVisible(category != Skin);
     const auto& palette = category == Hair ? Choices::hairColor : Choices::eyeColor;
-    for (std::size_t i = 0; i < colors.size(); ++i)
-        colors[i]->color = UiKit::HexToColor(Hash(palette[i]));
-    MarkChosen();
+    for (std::size_t i = 0; i < colorButtons.size(); ++i)
+        colorButtons[i]->color = UiKit::HexToColor(AddHashSign(palette[i]));
+    HighlightSelection();
     ZoomCamera(category != Skin);
 }
 
 // Shows the whole figure for the skin, and the face for hair and eyes. Both views are closer than
 // the default camera, which leaves room for hats and weapons. For the eyes, the figure also turns
 // to the front.
-void ChangeLook::ZoomCamera(bool isFace) {
-    const glm::vec2 view = isFace ? glm::vec2(0.55f, 0.1f) : glm::vec2(0.78f, -0.12f);
-    const glm::vec2 now(camera.fieldOfView / defaultCamera.fieldOfView,
-                        camera.eye.y - defaultCamera.eye.y);
-    const float back = current == Eye ? std::remainder(-rotation, 360.0f) : 0;
+void ChangeLook::ZoomCamera(bool showsFace) {
+    const glm::vec2 targetView = showsFace ? glm::vec2(0.55f, 0.1f) : glm::vec2(0.78f, -0.12f);
+    const glm::vec2 currentView(camera.fieldOfView / defaultCamera.fieldOfView,
+                                camera.eye.y - defaultCamera.eye.y);
+    const float turnToFront = currentCategory == Eye ? std::remainder(-rotation, 360.0f) : 0;
     app.loop.Stop(zoomTween);
-    zoomTween = Change<glm::vec3>(app.loop, *this, glm::vec3(now, rotation),
-                                  glm::vec3(view, rotation + back), 0.3, [this](glm::vec3 view) {
-                                      camera.fieldOfView = defaultCamera.fieldOfView * view.x;
-                                      camera.eye.y = defaultCamera.eye.y + view.y;
-                                      TurnBy(view.z - rotation);
-                                  });
+    zoomTween = AnimateValue<glm::vec3>(app.loop, *this, glm::vec3(currentView, rotation),
+                                        glm::vec3(targetView, rotation + turnToFront), 0.3,
+                                        [this](glm::vec3 view) {
+                                            camera.fieldOfView = defaultCamera.fieldOfView * view.x;
+                                            camera.eye.y = defaultCamera.eye.y + view.y;
+                                            TurnBy(view.z - rotation);
+                                        });
 }
 
-void ChangeLook::MarkChosen() {
-    const int color = (current == Hair ? avatar.hairColor : avatar.eyeColor) - 1;
-    for (int i = 0; i < int(colors.size()); ++i) colors[i]->outline = i == color ? ui.Dp(0.4f) : 0;
-    for (int i = 0; i < int(choices[current].size()); ++i) {
-        const bool isChosen = current == Skin   ? i + 1 == avatar.skinColor
-                              : current == Hair ? Choices::hair[i] == avatar.hair
-                                                : Choices::eye[i] == avatar.eye;
-        choices[current][i]->outline = isChosen ? ui.Dp(0.5f) : 0;
+void ChangeLook::HighlightSelection() {
+    const int color = (currentCategory == Hair ? avatar.hairColor : avatar.eyeColor) - 1;
+    for (int i = 0; i < int(colorButtons.size()); ++i)
+        colorButtons[i]->outlineWidth = i == color ? ui.Dp(0.4f) : 0;
+    for (int i = 0; i < int(choiceButtons[currentCategory].size()); ++i) {
+        const bool isChosen = currentCategory == Skin   ? i + 1 == avatar.skinColor
+                              : currentCategory == Hair ? Choices::hair[i] == avatar.hair
+                                                        : Choices::eye[i] == avatar.eye;
+        choiceButtons[currentCategory][i]->outlineWidth = isChosen ? ui.Dp(0.5f) : 0;
     }
 }
 
 void ChangeLook::ChooseColor(int item) {
     PlaySFX(app, "tap");
-    (current == Hair ? avatar.hairColor : avatar.eyeColor) = item + 1;
+    (currentCategory == Hair ? avatar.hairColor : avatar.eyeColor) = item + 1;
     portrait.player.figure.SetAvatar(avatar);
-    MarkChosen();
+    HighlightSelection();
 }
 
-void ChangeLook::Choose(Category category, int item) {
+void ChangeLook::ChooseItem(Category category, int item) {
     PlaySFX(app, "tap");
     if (category == Skin) avatar.skinColor = item + 1;
     if (category == Hair) avatar.hair = Choices::hair[item];
     if (category == Eye) avatar.eye = Choices::eye[item];
     portrait.player.figure.SetAvatar(avatar);
-    MarkChosen();
+    HighlightSelection();
 }
 
 ChangeLookScreen::ChangeLookScreen(Object& object)
@@ -187,12 +191,12 @@ ChangeLookScreen::ChangeLookScreen(Object& object)
     isEasyToBeBack = false;
     onButton.Listen(*this, [this] {
         const auto& [hair, hairColor, eye, eyeColor, skinColor] = avatar;
-        const UpdateAvatarRequest ask{hair, hairColor, eye, eyeColor, skinColor};
-        (void)app.Get<Api>().WithErrorToast(app.Get<Account>().ExecuteOptimistic(ask),
+        const UpdateAvatarRequest request{hair, hairColor, eye, eyeColor, skinColor};
+        (void)app.Get<Api>().WithErrorToast(app.Get<Account>().ExecuteOptimistic(request),
                                             "调整外观失败，网络连接坏了……");
         HideAnim();
     });
-    onBackNotEasy.Listen(*this, [this] { AskToLeave(); });
+    onBackNotEasy.Listen(*this, [this] { ConfirmLeave(); });
 }
 
 void ChangeLookScreen::Start() {
@@ -200,14 +204,14 @@ void ChangeLookScreen::Start() {
     holder.Add<ChangeLook>(avatar).isTurnable = [this] { return IsTop(); };
 }
 
-void ChangeLookScreen::AskToLeave() {
+void ChangeLookScreen::ConfirmLeave() {
     const auto& me = app.Get<Data>().me;
     if (!me || me->avatar == avatar) return HideAnim();
     auto& alert = Open<Alert>(app, "Alert");
     alert.stringContent = "不保存了吗？";
     alert.stringButton = "对";
     alert.showCloseButton = true;
-    alert.OnClick = [still = WeakRef<Screen>(*this)] {
-        if (still) still->HideAnim();
+    alert.OnClick = [screen = WeakRef<Screen>(*this)] {
+        if (screen) screen->HideAnim();
     };
 }

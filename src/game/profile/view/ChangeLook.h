@@ -15,7 +15,7 @@ public:
 private:
     enum Category { Skin, Hair, Eye };
 
-    void Dress();
+    void DressPortrait();
     void OnPan();
     void TurnBy(float degrees);
     void AddCategories();
@@ -23,11 +23,11 @@ private:
     ScrollView& AddChoices(Category category);
     void AddChoice(Category category, Rect& list, int item);
 
-    void Select(Category category);
+    void SelectCategory(Category category);
     void ChooseColor(int item);
-    void Choose(Category category, int item);
-    void ZoomCamera(bool isFace);
-    void MarkChosen();
+    void ChooseItem(Category category, int item);
+    void ZoomCamera(bool showsFace);
+    void HighlightSelection();
 
     UiKit& ui;
     Rect& rect;
@@ -38,11 +38,11 @@ private:
     float rotation = 0;  // of the portrait in degrees; 0 at the start
     PanGesture pan{0.01f, 1};
     StructAvatar& avatar;
-    Category current = Skin;
-    std::vector<Image*> categories, colors;
+    Category currentCategory = Skin;
+    std::vector<Image*> categoryButtons, colorButtons;
     Rect* colorRow = nullptr;
     std::vector<ScrollView*> lists;
-    std::vector<std::vector<Image*>> choices;
+    std::vector<std::vector<Image*>> choiceButtons;
 };
 
 // The avatar editor as a page of its own. Its button saves. Leaving with unsaved changes asks
@@ -53,7 +53,7 @@ public:
     void Start() override;
 
 private:
-    void AskToLeave();
+    void ConfirmLeave();
 
     StructAvatar avatar;  // the current choices
 };

@@ -9,14 +9,14 @@ class Wheel;
 class CityPicker : public Component {
 public:
     // `cityNumber`: the city to start with; the first city if the number is unknown.
-    CityPicker(Object& object, int city);
+    CityPicker(Object& object, int cityNumber);
 
-    int City() const;
+    int GetCity() const;
 
     static constexpr float height = 21;  // layout units
 
 private:
-    void ShowCities(int chosen);
+    void ShowCities(int selectedIndex);
 
     const Provinces& provinces;
     Wheel &province, &city;

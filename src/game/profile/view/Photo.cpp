@@ -18,11 +18,11 @@ public:
 void Photo::Start() {
     isSilent = true;
     Open(51, BackKey::Always);
-    close.Show(app.Get<FighterLabels>().AreShown());
+    close.SetVisible(app.Get<FighterLabels>().AreShown());
     const StructUser* companion = app.Get<BattleData>().GetFriendUserData();
     if (!companion) return;
     Rect& photo = holder.AddChild("image").Place(39, 39, 2, 4);
-    photo.Add<Image>("", UiKit::blueLightDeep).radius = ui.Dp(1.5f);
+    photo.Add<Image>("", UiKit::blueLightDeep).cornerRadius = ui.Dp(1.5f);
     ShowProfileImage(photo, *companion, ImageType::l1024Square);
     ShowPlayerName(holder.AddChild("name")
                        .Place(16, 4, 2.5f, 45)

@@ -17,15 +17,15 @@ public:
 
 private:
     void OnReturn();
-    Task<Pager::PageResult> Load(int page);
-    void Say(const char* words);  // shown while the list is empty
+    Task<Pager::PageResult> LoadPage(int page);
+    void ShowHint(const char* text);  // shown while the list is empty
 
     InfoSimpleList& list;
     Pager& pager;
     Label& hint;
     TextField* field = nullptr;
     std::string keyword;  // the search whose results are shown
-    int searches = 0;
+    int searchCount = 0;
 };
 
 constexpr float cardHeight = 68, headerHeight = 9;  // layout units
@@ -38,7 +38,7 @@ InfoSimpleList& AddList(Rect& holder) {
 AlertSearchUser::AlertSearchUser(Object& object)
     : Dialog(object),
       list(AddList(holder)),
-      pager(list.object.Add<Pager>(ui.Dp(20), [this](int page) { return Load(page); })),
+      pager(list.object.Add<Pager>(ui.Dp(20), [this](int page) { return LoadPage(page); })),
       hint(holder.AddChild("hint").Place(39, 4, 2, 24).Add<Label>()) {
     hint.style = ui.Font(15, UiKit::no, Align::Centre);
     list.OnUserTap = [this](const InfoSimple& user) { OpenProfile(app, user.id); };
@@ -46,7 +46,7 @@ AlertSearchUser::AlertSearchUser(Object& object)
 
 void AlertSearchUser::Start() {
     Rect& bar = holder.AddChild("searchHolder").Place(39, 5, 2, 2);
-    bar.Add<Image>("corner", UiKit::gray).corner = ui.Dp(2.5f);
+    bar.Add<Image>("corner", UiKit::gray).cornerSize = ui.Dp(2.5f);
     bar.AddChild("searchIcon").Place(5, 5, 0, 0).Add<Image>("search");
     field = &AddInputField(bar.AddChild("searchBar").Place(34, 5, 4, 0),
                            {.background = InputColorType::TRANSPARENT,
@@ -55,35 +55,35 @@ void AlertSearchUser::Start() {
                             .autoFocus = true,
                             .onReturn = [this] { OnReturn(); }});
     Open(cardHeight);
-    Say("用昵称或玩家 ID 找到彼此");
+    ShowHint("用昵称或玩家 ID 找到彼此");
 }
 
-void AlertSearchUser::Say(const char* words) {
-    hint.text = words;
-    hint.rect.Show(list.UserDataList.Get().empty());
+void AlertSearchUser::ShowHint(const char* text) {
+    hint.text = text;
+    hint.rect.SetVisible(list.UserDataList.Get().empty());
 }
 
 void AlertSearchUser::OnReturn() {
     if (field->Text().empty() || field->Text() == keyword) return;
     keyword = field->Text();
-    ++searches;
+    ++searchCount;
     field->Blur();
     list.Reset();
-    Say("");
+    ShowHint("");
     pager.Restart();
 }
 
 // Ignores the results of an older search.
-Task<Pager::PageResult> AlertSearchUser::Load(int page) {
-    const int mine = searches;
-    const Response<Users> found = co_await app.Get<Api>().Call<SearchUserRequest>(keyword, page);
-    if (mine != searches) co_return Pager::PageResult::Failed;
-    if (found.message == "PageExceedTheLimit") co_return Pager::PageResult::Last;
-    if (!found) co_return Pager::PageResult::Failed;
-    const std::vector<InfoSimple>& users = found.data.users;
+Task<Pager::PageResult> AlertSearchUser::LoadPage(int page) {
+    const int searchNumber = searchCount;
+    const Response<Users> response = co_await app.Get<Api>().Call<SearchUserRequest>(keyword, page);
+    if (searchNumber != searchCount) co_return Pager::PageResult::Failed;
+    if (response.message == "PageExceedTheLimit") co_return Pager::PageResult::Last;
+    if (!response) co_return Pager::PageResult::Failed;
+    const std::vector<InfoSimple>& users = response.data.users;
     list.UserDataList.Change(
         [&](auto& rows) { rows.insert(rows.end(), users.begin(), users.end()); });
-    Say("没有找到这位玩家");
+    ShowHint("没有找到这位玩家");
     co_return users.size() < listPageSize ? Pager::PageResult::Last : Pager::PageResult::More;
 }
 

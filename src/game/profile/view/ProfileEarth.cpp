@@ -25,11 +25,11 @@
 #include "game/ui/view/OneClick.h"
 #include "game/ui/view/PlayerName.h"
 
-ProfileEarth::ProfileEarth(Object& object, std::shared_ptr<StructUser> shown)
+ProfileEarth::ProfileEarth(Object& object, std::shared_ptr<StructUser> shownUser)
     : Component(object),
       ui(app.Get<UiKit>()),
-      isMine(!shown),
-      user(isMine ? app.Get<Data>().me : std::move(shown)),
+      isMine(!shownUser),
+      user(isMine ? app.Get<Data>().me : std::move(shownUser)),
       content(object.Add<ScrollView>().content) {
     if (!isMine) AddEquipment();
     AddPhotos();
@@ -61,7 +61,7 @@ Rect& ProfileEarth::AddCard(const char* name, float height, const char* title) {
     return card;
 }
 
-void ProfileEarth::Restack() {
+void ProfileEarth::ArrangeCards() {
     float top = ui.Dp(1);
     for (Rect* card : cards) {
         if (!card->object.IsSelfActive()) continue;
@@ -74,7 +74,7 @@ void ProfileEarth::Restack() {
 void ProfileEarth::AddEdit(Rect& card, float left, float top, void (*edit)(App& app)) {
     Rect& icon = card.AddChild("edit").Place(4, 4, left, top);
     icon.Add<Image>("edit");
-    icon.takesTouch = false;
+    icon.acceptsTouches = false;
     OnTap(card, [this, edit] { edit(app); });
 }
 
@@ -108,32 +108,32 @@ static void EditGender(App& app) {
 
 void ProfileEarth::AddFields() {
     Rect& card = AddCard("baseHolder", 21, "基本资料");
-    const auto add = [&](const char* name, int row, void (*edit)(App&)) {
+    const auto addField = [&](const char* name, int row, void (*edit)(App&)) {
         Rect& field = card.AddChild(name).Place(39, 4, 2, 6.5f + 4 * float(row));
         field.AddChild("label").Place(5, 4, 2, 0).Add<Label>(name, ui.Font(15, UiKit::faded));
         if (isMine) AddEdit(field, 35, 0, edit);
         return &field.AddChild("value").Place(26, 4, 8, 0).Add<Label>("", ui.Font(15));
     };
-    nickname = add("昵称", 0, [](App& app) { EditProfile(app, ProfileText::Name); });
-    gender = add("性别", 1, EditGender);
-    city = add("城市", 2, EditCity);
+    nickname = addField("昵称", 0, [](App& app) { EditProfile(app, ProfileText::Name); });
+    gender = addField("性别", 1, EditGender);
+    city = addField("城市", 2, EditCity);
 }
 
 void ProfileEarth::SetQtxText() {
     const auto& data = app.Get<Data>();
     const bool isMe = data.me && data.me->userId == user->userId;
-    const StructUser& known = isMe ? *data.me : *user;
-    const StructProfileAfter& told = known.profile;
-    ShowPlayerName(*nickname, told.name, known.HasSeasonCard(app.Get<WallClock>().Now()));
-    gender->text = told.gender.empty() ? undecided : EscapeMarkup(told.gender);
-    city->text = told.city < 0 ? undecided : InfoDataCity(app.Get<Tables>(), told.city);
+    const StructUser& knownUser = isMe ? *data.me : *user;
+    const StructProfileAfter& profile = knownUser.profile;
+    ShowPlayerName(*nickname, profile.name, knownUser.HasSeasonCard(app.Get<WallClock>().Now()));
+    gender->text = profile.gender.empty() ? notEnteredText : EscapeMarkup(profile.gender);
+    city->text = profile.city < 0 ? notEnteredText : InfoDataCity(app.Get<Tables>(), profile.city);
     for (const auto& [card, label, text] : texts) {
-        label->text = IsBlank(told.*text) ? undecided : told.*text;
-        const float height = std::max(ui.Dp(2.5f), label->Preferred(label->rect.size.x).y);
+        label->text = IsBlank(profile.*text) ? notEnteredText : profile.*text;
+        const float height = std::max(ui.Dp(2.5f), label->GetTextSize(label->rect.size.x).y);
         label->rect.setHeight(height);
         card->setHeight(height + ui.Dp(10));
     }
-    Restack();
+    ArrangeCards();
 }
 
 void ProfileEarth::AddTags() {
@@ -142,30 +142,30 @@ void ProfileEarth::AddTags() {
     const int id = user->userId + displayedIdOffset;
     AddTag(card, left, AttributeIcon(37) + std::to_string(id),
            [this, id] { ShowAlert(app, "玩家 ID 为 " + std::to_string(id)); });
-    const auto levelNow = [this] { return GetLevel(app.Get<Tables>(), user->medal.Get()).level; };
-    Label& tag = AddTag(card, left, AttributeIcon(32) + "30", [this, levelNow] {
-        constexpr int highest = 30;
-        const int level = levelNow();
+    const auto getLevel = [this] { return GetLevel(app.Get<Tables>(), user->medal.Get()).level; };
+    Label& tag = AddTag(card, left, AttributeIcon(32) + "30", [this, getLevel] {
+        constexpr int maxLevel = 30;
+        const int level = getLevel();
         std::string text = "玩家等级为 " + std::to_string(level);
-        if (level >= highest)
+        if (level >= maxLevel)
             text += "\n<sprite name=\"star\"> 澄屿满级玩家 <sprite name=\"star\">";
         ShowAlert(app, text);
     });
-    user->medal.Watch(*this, [&tag, levelNow](int) {
-        tag.text = AttributeIcon(32) + std::to_string(levelNow());
+    user->medal.Watch(*this, [&tag, getLevel](int) {
+        tag.text = AttributeIcon(32) + std::to_string(getLevel());
     });
 }
 
 Label& ProfileEarth::AddTag(Rect& card, float& left, const std::string& text,
-                            std::function<void()> explain) {
+                            std::function<void()> onTap) {
     Rect& tag = card.AddChild("cellTag");
     auto& face = tag.Add<Image>("", UiKit::blueLight);
     auto& label = tag.Add<Label>(text, ui.Font(13, UiKit::title, Align::Centre));
-    const float width = label.Preferred().x / ui.unit + 2;
+    const float width = label.GetTextSize().x / ui.unit + 2;
     tag.Place(width, 3, left, 7);
-    face.radius = tag.size.y / 2;
+    face.cornerRadius = tag.size.y / 2;
     left += width + 1;
-    OnTap(tag, std::move(explain));
+    OnTap(tag, std::move(onTap));
     return label;
 }
 
@@ -175,10 +175,10 @@ void ProfileEarth::AddGuild() {
     Rect& card = AddCard("guildHolder", 14, "公会");
     auto& content = card.Add<GuildProfileCard>();
     user->guild.Watch(*this, [this, &card, &content](const std::optional<Guild>& guild) {
-        const bool hasOne = guild && guild->id > 0;
-        if (hasOne) content.SetGuild(*guild);
-        card.Show(hasOne);
-        Restack();
+        const bool hasGuild = guild && guild->id > 0;
+        if (hasGuild) content.SetGuild(*guild);
+        card.SetVisible(hasGuild);
+        ArrangeCards();
     });
 }
 
@@ -186,8 +186,8 @@ void ProfileEarth::AddBoss() {
     Rect& card = AddCard("pvpHolder", isMine ? 22 : 18, "首领形态");
     card.Add<ProfileEarthPvpHolder>(user, isMine);
     user->medal.Watch(*this, [this, &card](int medal) {
-        card.Show(GetPvpModeEnable(app.Get<Tables>(), medal));
-        Restack();
+        card.SetVisible(GetPvpModeEnable(app.Get<Tables>(), medal));
+        ArrangeCards();
     });
 }
 
@@ -197,27 +197,27 @@ void ProfileEarth::AddAchievements() {
     noAchievementHint = &card.AddChild("empty").Place(20, 3, 4, 7.5f);
     noAchievementHint->Add<Label>("还没佩戴", ui.Font(13, UiKit::faded));
     wornAchievement = &card.AddChild("worn");
-    wornAchievement->Add<Image>("", UiKit::blueLight).radius = ui.Dp(1.75f);
+    wornAchievement->Add<Image>("", UiKit::blueLight).cornerRadius = ui.Dp(1.75f);
     card.AddChild("arrow").Place(4, 4, 37, 4.5f).Add<Image>("arrow");
     OnTap(card, [this] { GotoAchievement(); });
     OnTap(*wornAchievement, [this] { ExplainWornAchievement(); });
     user->achievementItems.Watch(*this, [this, &card, &title](const auto& items) {
         title.text = "我的成就（" + FormatAchievementCount(app.Get<Tables>(), items) + "）";
-        card.Show(isMine || !items.empty());
+        card.SetVisible(isMine || !items.empty());
         ShowWornAchievement();
-        Restack();
+        ArrangeCards();
     });
     user->wearingAchievementId.Watch(*this, [this](int) { ShowWornAchievement(); });
     if (!isMine) return;
     auto& badge = card.AddChild("badge").Add<Badge>();
     badge.object.Find<Rect>()->Place(3, 2, 33.5f, 5.5f);
     auto& service = app.Get<AchievementService>();
-    const auto count = [&badge, &service] { badge.Set(service.GetUnReadCount()); };
-    service.readCount.Watch(badge, [count](int) { count(); });
-    user->achievementItems.Watch(badge, [count](const auto&) { count(); });
+    const auto updateBadge = [&badge, &service] { badge.Set(service.GetUnReadCount()); };
+    service.readCount.Watch(badge, [updateBadge](int) { updateBadge(); });
+    user->achievementItems.Watch(badge, [updateBadge](const auto&) { updateBadge(); });
 }
 
-static const AchievementItem* Worn(const StructUser& user) {
+static const AchievementItem* FindWornAchievement(const StructUser& user) {
     const auto& items = user.achievementItems.Get();
     const auto found =
         std::ranges::find(items, user.wearingAchievementId.Get(), &AchievementItem::id);
@@ -225,21 +225,21 @@ static const AchievementItem* Worn(const StructUser& user) {
 }
 
 void ProfileEarth::ShowWornAchievement() {
-    const AchievementItem* item = Worn(*user);
-    noAchievementHint->Show(!item);
-    wornAchievement->Show(item);
+    const AchievementItem* item = FindWornAchievement(*user);
+    noAchievementHint->SetVisible(!item);
+    wornAchievement->SetVisible(item);
     for (const auto& part : wornAchievement->object.Children()) part->Destroy();
     if (!item) return;
     Rect& name = wornAchievement->AddChild("name");
     auto& label = name.Add<Label>(EscapeMarkup(item->name), ui.Font(13, UiKit::title));
-    const float width = label.Preferred().x / ui.unit;
+    const float width = label.GetTextSize().x / ui.unit;
     wornAchievement->Place(width + 5, 3.5f, 4, 7.2f);
     name.Place(width + 0.5f, 3.5f, 4, 0);
     wornAchievement->AddChild("icon").Place(3, 3, 0.5f, 0.25f).Add<Image>(item->image);
 }
 
 void ProfileEarth::ExplainWornAchievement() {
-    if (const AchievementItem* item = Worn(*user)) ShowAchievement(app, *item);
+    if (const AchievementItem* item = FindWornAchievement(*user)) ShowAchievement(app, *item);
 }
 
 void ProfileEarth::GotoAchievement() {
@@ -254,7 +254,7 @@ void ProfileEarth::AddText(const char* title, std::string StructProfileAfter::*t
     Rect& card = AddCard(title, 13, title);
     if (isMine) AddEdit(card, 37, 6.5f, edit);
     auto& label = card.AddChild("text").Place(32, 3, 4, 7).Add<Label>("", ui.Font(15));
-    label.markup = false;
+    label.usesMarkup = false;
     label.verticalAlign = 0;
     texts.push_back({&card, &label, text});
 }

@@ -12,13 +12,13 @@ public:
 
 private:
     Rect& AddCard(const char* name, float height, const char* title = nullptr);
-    void Restack();
+    void ArrangeCards();
 
     void AddEquipment();
     void AddPhotos();
     void AddFields();
     void AddTags();
-    Label& AddTag(Rect& card, float& left, const std::string& text, std::function<void()> explain);
+    Label& AddTag(Rect& card, float& left, const std::string& text, std::function<void()> onTap);
     void AddGuild();
     void AddBoss();
     void AddAchievements();

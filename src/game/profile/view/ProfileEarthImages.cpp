@@ -12,12 +12,12 @@
 #include "game/ui/view/WeakCallback.h"
 
 ProfileEarthImages::ProfileEarthImages(Object& object, std::shared_ptr<StructUser> shownUser,
-                                       int shown)
+                                       int photoCount)
     : Component(object),
       ui(app.Get<UiKit>()),
       isMe(!shownUser),
       user(isMe ? app.Get<Data>().me : std::move(shownUser)) {
-    for (int i = 0; i < shown; ++i) AddCell(i);
+    for (int i = 0; i < photoCount; ++i) AddCell(i);
     if (!isMe) return;
     app.Get<Data>().account.Watch(*this, &StructMe::profile, [this](const StructProfile&) {
         for (int i = 0; i < std::ssize(cells); ++i) SetTransform(i);
@@ -25,27 +25,28 @@ ProfileEarthImages::ProfileEarthImages(Object& object, std::shared_ptr<StructUse
 }
 
 void ProfileEarthImages::AddCell(int index) {
-    constexpr float side = 12.25f;
+    constexpr float cellSize = 12.25f;
     Rect& cell = GetOrAddRect(object).AddChild("ProfileEarthMaskCell");
-    cell.Place(side, side, 2 + (1 + side) * float(index % 3), 2 + (1 + side) * float(index / 3));
+    cell.Place(cellSize, cellSize, 2 + (1 + cellSize) * float(index % 3),
+               2 + (1 + cellSize) * float(index / 3));
     auto& image = cell.Add<Image>();
-    image.radius = ui.Dp(1.5f);
-    cell.onClick = [this, index] { Tap(index); };
+    image.cornerRadius = ui.Dp(1.5f);
+    cell.onClick = [this, index] { OnPhotoTapped(index); };
     Rect& button = cell.AddChild("Button").Place(3, 3, 8.75f, 8.75f);
-    button.onClick = [this, index] { TapButton(index); };
-    button.Show(isMe);
+    button.onClick = [this, index] { OnButtonTapped(index); };
+    button.SetVisible(isMe);
     cells.push_back({&cell, &image, &button.Add<Image>()});
     SetTransform(index);
 }
 
-std::string ProfileEarthImages::NameAt(int index) const {
+std::string ProfileEarthImages::GetPhotoName(int index) const {
     const auto& images = user->profile.images;
     return index < std::ssize(images) ? images[index] : "";
 }
 
 void ProfileEarthImages::SetTransform(int index) {
     const auto& [cell, image, button] = cells[index];
-    const std::string name = NameAt(index);
+    const std::string name = GetPhotoName(index);
     button->picture = name.empty() ? "addImage" : "deleteImage";
     if (!name.empty()) image->color = UiKit::white;
     LoadUrlAndInto(*image, name, ImageType::s256Square);
@@ -54,9 +55,9 @@ void ProfileEarthImages::SetTransform(int index) {
     image->color = isMe ? UiKit::gray : UiKit::whiteLight;
 }
 
-void ProfileEarthImages::Tap(int index) {
-    if (!NameAt(index).empty()) return View(index);
-    if (isMe) Add();
+void ProfileEarthImages::OnPhotoTapped(int index) {
+    if (!GetPhotoName(index).empty()) return View(index);
+    if (isMe) AddPhoto();
 }
 
 void ProfileEarthImages::View(int index) {
@@ -64,32 +65,35 @@ void ProfileEarthImages::View(int index) {
     int current = 0;
     for (int i = 0; i < std::ssize(cells); ++i) {
         if (i == index) current = int(photos.size());
-        if (!NameAt(i).empty()) photos.push_back({NameAt(i), cells[i].rect->ScreenBox()});
+        if (!GetPhotoName(i).empty())
+            photos.push_back({GetPhotoName(i), cells[i].rect->ScreenBox()});
     }
     Open<Gallery>(app, "Gallery", std::move(photos), current);
 }
 
-void ProfileEarthImages::TapButton(int index) { NameAt(index).empty() ? Add() : Delete(index); }
+void ProfileEarthImages::OnButtonTapped(int index) {
+    GetPhotoName(index).empty() ? AddPhoto() : ConfirmDelete(index);
+}
 
-void ProfileEarthImages::Add() {
+void ProfileEarthImages::AddPhoto() {
     PlaySFX(app, "tap");
     PickPicture(app, *this,
                 [this](Bitmap photo) { Open<Crop>(app, "Crop", std::move(photo)).Show(); });
 }
 
-void ProfileEarthImages::Delete(int index) {
+void ProfileEarthImages::ConfirmDelete(int index) {
     PlaySFX(app, "tap");
     Open<ActionSheet>(app, "ActionSheet").actions = {
-        {"删除", WeakCallback(*this, [this, name = NameAt(index)] {
+        {"删除", WeakCallback(*this, [this, name = GetPhotoName(index)] {
              const auto& images = user->profile.images;
              if (images.size() - std::ranges::count(images, "") < 2)
                  return ToastPlayer(app, "至少需要一张照片……");
-             app.loop.Run(*this, DeleteAsync(name));
+             app.loop.Run(*this, DeletePhoto(name));
          })}};
 }
 
-Task<> ProfileEarthImages::DeleteAsync(std::string name) {
-    const LoadingOverlay veil(app);
+Task<> ProfileEarthImages::DeletePhoto(std::string name) {
+    const LoadingOverlay loadingOverlay(app);
     (void)co_await app.Get<Api>().WithErrorToast(
-        app.Get<Account>().Execute<DeleteImageRequest>(std::move(name)), noNetwork);
+        app.Get<Account>().Execute<DeleteImageRequest>(std::move(name)), noNetworkText);
 }

@@ -7,7 +7,7 @@ class ProfileEarthImages : public Component {
 public:
     // Without `user`, it shows the photos of the signed-in player.
     explicit ProfileEarthImages(Object& object, std::shared_ptr<StructUser> user = {},
-                                int shown = 6);
+                                int photoCount = 6);
 
     // Size in layout units, for two rows of photos.
     static constexpr float width = 43, height = 29.5f;
@@ -20,14 +20,14 @@ private:
 
     void AddCell(int index);
     void SetTransform(int index);
-    std::string NameAt(int index) const;
+    std::string GetPhotoName(int index) const;
 
-    void Tap(int index);
-    void TapButton(int index);
+    void OnPhotoTapped(int index);
+    void OnButtonTapped(int index);
     void View(int index);
-    void Add();
-    void Delete(int index);
-    Task<> DeleteAsync(std::string name);
+    void AddPhoto();
+    void ConfirmDelete(int index);
+    Task<> DeletePhoto(std::string name);
 
     UiKit& ui;
     const bool isMe;

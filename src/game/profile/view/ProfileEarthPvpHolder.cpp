@@ -10,7 +10,7 @@
 #include "game/ui/view/ItemCell.h"
 #include "game/ui/view/OneClick.h"
 
-static void Explain(App& app) {
+static void ExplainBoss(App& app) {
     auto& alert = ShowAlert(app,
                             "有概率化身首领\n自动入侵其他玩家的梦境\n"
                             "成功将获得 <sprite name=\"star\"> 星尘和 <sprite name=\"medal\"> "
@@ -23,27 +23,30 @@ static void Explain(App& app) {
     alert.quality = 4;
 }
 
-ProfileEarthPvpHolder::ProfileEarthPvpHolder(Object& object, std::shared_ptr<StructUser> shown,
+ProfileEarthPvpHolder::ProfileEarthPvpHolder(Object& object, std::shared_ptr<StructUser> shownUser,
                                              bool isMine)
     : Component(object),
       ui(app.Get<UiKit>()),
-      user(std::move(shown)),
-      group(GetOrAddRect(object)
-                .AddChild("enhanceTreasureHolder")
-                .Place(43, 11, 0, isMine ? 11 : 7)) {
+      user(std::move(shownUser)),
+      treasuresHolder(GetOrAddRect(object)
+                          .AddChild("enhanceTreasureHolder")
+                          .Place(43, 11, 0, isMine ? 11 : 7)) {
     Rect& tip = GetOrAddRect(object).AddChild("titleTip").Place(4, 4, 11.5f, 2.5f);
     tip.Add<Image>("info56");
-    OnTap(tip, [this] { Explain(app); });
-    group.AddChild("title").Place(32, 4, 4, 0).Add<Label>("首领强化", ui.Font(15, UiKit::black));
+    OnTap(tip, [this] { ExplainBoss(app); });
+    treasuresHolder.AddChild("title")
+        .Place(32, 4, 4, 0)
+        .Add<Label>("首领强化", ui.Font(15, UiKit::black));
     if (isMine) {
         AddRecords();
-        group.AddChild("edit").Place(4, 4, 37, 4).Add<Image>("edit");
-        OnTap(group, [this] {
+        treasuresHolder.AddChild("edit").Place(4, 4, 37, 4).Add<Image>("edit");
+        OnTap(treasuresHolder, [this] {
             Open<AlertPvpTreasuresEditor>(app, "AlertPvpTreasuresEditor")
                 .Setup(AlertPvpTreasuresEditor::EditMode::Pvp);
         });
     }
-    user->pvpEnhanceTreasures.Watch(*this, [this](const auto& now) { ShowTreasures(now); });
+    user->pvpEnhanceTreasures.Watch(*this,
+                                    [this](const auto& treasures) { ShowTreasures(treasures); });
 }
 
 void ProfileEarthPvpHolder::AddRecords() {
@@ -59,8 +62,8 @@ void ProfileEarthPvpHolder::AddRecords() {
 
 void ProfileEarthPvpHolder::ShowTreasures(std::vector<TreasureMeta> treasures) {
     std::ranges::sort(treasures, {}, &TreasureMeta::id);
-    if (Object* old = group.object.Child("treasures")) old->Destroy();
-    Rect& row = group.AddChild("treasures").Place(32, 4, 4, 4.5f);
+    if (Object* oldTreasures = treasuresHolder.object.Child("treasures")) oldTreasures->Destroy();
+    Rect& row = treasuresHolder.AddChild("treasures").Place(32, 4, 4, 4.5f);
     if (treasures.empty()) row.Add<Label>("还没搭配", ui.Font(13, UiKit::faded));
     for (float left = 0; const TreasureMeta& treasure : treasures) {
         Rect& cell = row.AddChild("EnhanceTreasureCell").Place(4, 4, left, 0);

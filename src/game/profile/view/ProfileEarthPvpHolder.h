@@ -14,5 +14,5 @@ private:
 
     const UiKit& ui;
     const std::shared_ptr<StructUser> user;
-    Rect& group;
+    Rect& treasuresHolder;
 };

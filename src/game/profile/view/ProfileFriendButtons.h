@@ -10,11 +10,11 @@ public:
 
 private:
     void SetUI(RelationshipType type);
-    void PressPrimary();
+    void OnPrimaryTapped();
     Task<> Like();
     void ActionSheetToDislike();
     Task<> Dislike();
-    void AskToStar();
+    void ShowStarDialog();
     void ShowStar();
     Task<> StarFriend(bool willStar);
 
@@ -22,7 +22,7 @@ private:
     const int userId;
     const std::string name;
     bool starred;
-    Rect &primary, &secondary;
+    Rect &primaryButton, &secondaryButton;
     Label &textPrimary, &textSecondary;
-    RelationshipType type{};
+    RelationshipType relationship{};
 };

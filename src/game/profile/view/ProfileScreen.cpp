@@ -21,14 +21,14 @@ namespace {
 
 class ProfileScreen : public Screen {
 public:
-    ProfileScreen(Object& object, int userId, ItemSchemeType look,
-                  std::shared_ptr<StructUser> fought);
+    ProfileScreen(Object& object, int userId, ItemSchemeType loadout,
+                  std::shared_ptr<StructUser> battleSnapshot);
     void Start() override;
     void Update() override;
 
 private:
     Task<> Load();
-    void ShowPage(std::shared_ptr<StructUser> user);
+    void ShowProfile(std::shared_ptr<StructUser> user);
 
     void OnMore();
     void DeleteFriend();
@@ -37,19 +37,19 @@ private:
     RelationshipType Relationship() const;
 
     const int userId;
-    const ItemSchemeType look;
+    const ItemSchemeType loadout;
     std::shared_ptr<StructUser> battleSnapshot, user;
-    Rect& loading;
+    Rect& spinner;
     const bool isInBattle;
 };
 
-ProfileScreen::ProfileScreen(Object& object, int userId, ItemSchemeType look,
-                             std::shared_ptr<StructUser> fought)
+ProfileScreen::ProfileScreen(Object& object, int userId, ItemSchemeType loadout,
+                             std::shared_ptr<StructUser> battleSnapshot)
     : Screen(object),
       userId(userId),
-      look(look),
-      battleSnapshot(std::move(fought)),
-      loading(holder.AddChild("loading")),
+      loadout(loadout),
+      battleSnapshot(std::move(battleSnapshot)),
+      spinner(holder.AddChild("loading")),
       isInBattle(app.Find<BattleScene>()) {
     titleType = TitleType::NONE;
     showMore = true;
@@ -57,41 +57,41 @@ ProfileScreen::ProfileScreen(Object& object, int userId, ItemSchemeType look,
 
 void ProfileScreen::Start() {
     Screen::Start();
-    more.Show(false);
+    more.SetVisible(false);
     onMore.Listen(*this, [this] { OnMore(); });
-    loading.Place(3, 3, 22, 2).Add<Image>("loading");
-    if (battleSnapshot) ShowPage(battleSnapshot);
+    spinner.Place(3, 3, 22, 2).Add<Image>("loading");
+    if (battleSnapshot) ShowProfile(battleSnapshot);
     app.loop.Run(*this, Load());
 }
 
 void ProfileScreen::Update() {
-    loading.rotation = float(std::fmod(app.loop.clock.realTime, 1.0) * -360);
+    spinner.rotation = float(std::fmod(app.loop.clock.realTime, 1.0) * -360);
 }
 
-void ProfileScreen::ShowPage(std::shared_ptr<StructUser> shown) {
-    loading.Show(false);
+void ProfileScreen::ShowProfile(std::shared_ptr<StructUser> shownUser) {
+    spinner.SetVisible(false);
     holder.AddChild("profileFriend")
         .setTransform(ui.screenWidthPad(), holder.size.y, 0, 0)
-        .Add<ProfileEarth>(std::move(shown));
+        .Add<ProfileEarth>(std::move(shownUser));
 }
 
 Task<> ProfileScreen::Load() {
-    const auto found = co_await app.Get<Api>().Info(userId, look);
-    user = found.data;
+    const auto response = co_await app.Get<Api>().Info(userId, loadout);
+    user = response.data;
     if (!user) {
-        loading.Show(false);
-        if (!battleSnapshot && IsFinalResponse(found))
+        spinner.SetVisible(false);
+        if (!battleSnapshot && IsFinalResponse(response))
             co_return HideAnim();  // the player no longer exists
         if (!battleSnapshot)
             AddRetry(holder, [this] {
-                loading.Show(true);
+                spinner.SetVisible(true);
                 app.loop.Run(*this, Load());
             });
         co_return;
     }
-    if (!battleSnapshot) ShowPage(user);
+    if (!battleSnapshot) ShowProfile(user);
     if (userId == app.Get<Data>().me->userId) co_return;
-    more.Show(true);
+    more.SetVisible(true);
     app.Get<GSubjects>().relation.Set(userId, user->relationship);
     if (isInBattle) co_return;
     navigationBar.AddChild("buttons")
@@ -120,19 +120,19 @@ void ProfileScreen::OnMore() {
 }
 
 // Removes a friend and deletes the chat with them.
-static Task<> Unfriend(App& app, int userId) {
+static Task<> RemoveFriendAndChat(App& app, int userId) {
     const std::string chat = GenConversationIDForSingle(app.Get<Data>().me->userId, userId);
-    const auto done = co_await RemoveFriend(app, userId);
-    if (!done) co_return;
+    const auto response = co_await RemoveFriend(app, userId);
+    if (!response) co_return;
     ToastPlayer(app, "删除好了！");
     (void)co_await app.Get<ImClient>().DeleteConversation(chat);
 }
 
 void ProfileScreen::DeleteFriend() {
-    Open<ActionSheet>(app, "ActionSheet").actions = {{"确定删除", [&app = app, userId = userId] {
-                                                          app.loop.Run(app.Get<ImClient>(),
-                                                                       Unfriend(app, userId));
-                                                      }}};
+    Open<ActionSheet>(app, "ActionSheet").actions = {
+        {"确定删除", [&app = app, userId = userId] {
+             app.loop.Run(app.Get<ImClient>(), RemoveFriendAndChat(app, userId));
+         }}};
 }
 
 void ProfileScreen::ActionSheetToKickMember() {
@@ -142,9 +142,9 @@ void ProfileScreen::ActionSheetToKickMember() {
 }
 
 Task<> ProfileScreen::KickedMember() {
-    const bool isGone =
+    const bool isRemoved =
         co_await app.Get<GuildService>().GuildKickMemberAsync(user->guild.Get()->id, userId);
-    if (isGone) user->guild.Set({});
+    if (isRemoved) user->guild.Set({});
 }
 
 }  // namespace

@@ -34,7 +34,7 @@ private:
 
 void NickNameSheet::Start() {
     SetUI("昵称", [this] { OnReturn(); });
-    field = &AddField({.characterLimit = nickname.maxLength,
+    field = &AddField({.characterLimit = nicknameRule.maxLength,
                        .text = app.Get<Data>().me->profile.name,
                        .autoFocus = true,
                        .onReturn = [this] { OnReturn(); }});
@@ -43,8 +43,8 @@ void NickNameSheet::Start() {
 void NickNameSheet::OnReturn() {
     if (field->Text().empty()) return Dismiss();
     const std::string name = RemoveEmojis(field->Text());
-    const std::string fault = FindNameError("昵称", name, app.Get<SensitiveWords>());
-    if (!fault.empty()) return ToastPlayer(app, fault);
+    const std::string error = FindNameError("昵称", name, app.Get<SensitiveWords>());
+    if (!error.empty()) return ToastPlayer(app, error);
     PlaySFX(app, "confirm");
     if (name != app.Get<Data>().me->profile.name) SaveProfileText(app, "name", name);
     Close();
@@ -69,7 +69,7 @@ void TextSheet::Start() {
     const bool isMe = which == ProfileText::Me, isDaily = which == ProfileText::Daily;
     SetUI(isMe ? "关于我" : isDaily ? "我的日常" : "我的梦想", textHeight, [this] { OnReturn(); });
     field = &AddField({.isMultiline = true,
-                       .characterLimit = longText.maxLength,
+                       .characterLimit = longTextRule.maxLength,
                        .text = isMe      ? me.me
                                : isDaily ? me.daily
                                          : me.dream,
@@ -102,7 +102,7 @@ public:
 private:
     void OnReturn() {
         PlaySFX(app, "confirm");
-        const int city = picker->City();
+        const int city = picker->GetCity();
         if (city != app.Get<Data>().me->profile.city) SetProfileChoice(app, "city", city);
         Close();
     }
@@ -132,10 +132,10 @@ void DiffuseSheet::Start() {
 }
 
 void DiffuseSheet::OnReturn() {
-    const ParsedPlayerId entry = ParseInviteCode(field->Text(), app.Get<Data>().me->userId);
-    if (!entry.error.empty()) return ToastPlayer(app, entry.error);
+    const ParsedPlayerId parsedCode = ParseInviteCode(field->Text(), app.Get<Data>().me->userId);
+    if (!parsedCode.error.empty()) return ToastPlayer(app, parsedCode.error);
     PlaySFX(app, "confirm");
-    app.loop.Run(*this, Submit(entry.userId));
+    app.loop.Run(*this, Submit(parsedCode.userId));
 }
 
 static const char* GetErrorText(const std::string& refusal) {
@@ -153,9 +153,9 @@ static const char* GetErrorText(const std::string& refusal) {
 }
 
 Task<> DiffuseSheet::Submit(int userId) {
-    const auto outcome =
+    const auto response =
         co_await WithLoadingOverlay(app, app.Get<Account>().Execute<DiffuseInputRequest>(userId));
-    if (!outcome) co_return ToastPlayer(app, GetErrorText(outcome.message));
+    if (!response) co_return ToastPlayer(app, GetErrorText(response.message));
     ShowAlert(app, "获得了 <sprite name=\"moon\">" + std::to_string(moonForInvitation) + " 月尘！");
     if (onSuccess) onSuccess();
     Close();
@@ -188,15 +188,15 @@ void AddFriendSheet::Start() {
 }
 
 void AddFriendSheet::OnReturn() {
-    const ParsedPlayerId entry = ParsePlayerId(field->Text(), app.Get<Data>().me->userId);
-    if (!entry.error.empty()) return ToastPlayer(app, entry.error);
+    const ParsedPlayerId parsedId = ParsePlayerId(field->Text(), app.Get<Data>().me->userId);
+    if (!parsedId.error.empty()) return ToastPlayer(app, parsedId.error);
     PlaySFX(app, "confirm");
-    app.loop.Run(*this, Submit(entry.userId));
+    app.loop.Run(*this, Submit(parsedId.userId));
 }
 
 Task<> AddFriendSheet::Submit(int userId) {
-    const auto liked = co_await WithLoadingOverlay(app, Like(app, userId));
-    if (!liked) co_return;
+    const auto response = co_await WithLoadingOverlay(app, Like(app, userId));
+    if (!response) co_return;
     ToastPlayer(app, "点赞好了！");
     Close();
 }
@@ -211,8 +211,8 @@ void EditProfile(App& app, ProfileText which) {
 }
 
 void SetProfileChoice(App& app, const char* key, int choice) {
-    const InfoMeUpdateRequest ask{key, std::to_string(choice)};
-    (void)app.Get<Api>().WithErrorToast(app.Get<Account>().ExecuteOptimistic(ask), notUpdated);
+    const InfoMeUpdateRequest request{key, std::to_string(choice)};
+    (void)app.Get<Api>().WithErrorToast(app.Get<Account>().ExecuteOptimistic(request), notUpdated);
 }
 
 void EditCity(App& app) { Open<CitySheet>(app, "InputCity"); }

@@ -32,25 +32,25 @@ void AlertPvpRecords::Start() {
 }
 
 // Loads the season before the rematch, because the price depends on the number of today's duels.
-static Task<> TakeRevenge(App& app, int enemy, int record) {
-    const std::string why = WhyBusy(app, "反击");
-    if (!why.empty()) co_return ToastPlayer(app, why);
-    if (co_await FetchSeason(app)) Challenge(app, enemy, record);
+static Task<> StartRematch(App& app, int enemy, int recordId) {
+    const std::string reason = WhyBusy(app, "反击");
+    if (!reason.empty()) co_return ToastPlayer(app, reason);
+    if (co_await FetchSeason(app)) Challenge(app, enemy, recordId);
 }
 
-static Task<> Load(App& app) {
+static Task<> LoadAndOpen(App& app) {
     auto records =
         co_await WithLoadingOverlay(app, app.Get<Api>().Call<GetPvpRecordsLatest10Request>());
-    if (!records) co_return ToastPlayer(app, noNetwork);
+    if (!records) co_return ToastPlayer(app, noNetworkText);
     app.Get<PvpService>().rxPvpRecordsUnreadCount.Set(0);
     auto& alert = Open<AlertPvpRecords>(app, "AlertPvpRecords");
     alert.pvpRecords = std::move(records.data.pvpRecords);
-    alert.OnUserTap = [&app](int userId, ItemSchemeType fought) {
-        OpenProfile(app, userId, fought);
+    alert.OnUserTap = [&app](int userId, ItemSchemeType loadout) {
+        OpenProfile(app, userId, loadout);
     };
     alert.OnRevenge = [&app, &alert](const PvpRecord& record) {
-        app.loop.Run(alert, TakeRevenge(app, record.P1.user, record.id));
+        app.loop.Run(alert, StartRematch(app, record.P1.user, record.id));
     };
 }
 
-void OpenPvpRecords(App& app) { RunInScene(app, Load(app)); }
+void OpenPvpRecords(App& app) { RunInScene(app, LoadAndOpen(app)); }

@@ -12,29 +12,29 @@
 #include "game/ui/view/ItemCell.h"
 #include "game/ui/view/OneClick.h"
 
-void AlertPvpTreasuresEditor::Setup(EditMode asked, std::vector<TreasureMeta> saved) {
-    mode = asked;
+void AlertPvpTreasuresEditor::Setup(EditMode newMode, std::vector<TreasureMeta> saved) {
+    mode = newMode;
     savedTreasures = std::move(saved);
     const auto& me = app.Get<Data>().me;
-    const auto own = me ? me->pvpEnhanceTreasures.Get() : std::vector<TreasureMeta>();
-    if (mode == EditMode::Pvp) savedTreasures = own;
-    treasures.selected.Set(savedTreasures.empty() ? own : savedTreasures);
+    const auto duelTreasures = me ? me->pvpEnhanceTreasures.Get() : std::vector<TreasureMeta>();
+    if (mode == EditMode::Pvp) savedTreasures = duelTreasures;
+    treasures.selected.Set(savedTreasures.empty() ? duelTreasures : savedTreasures);
 }
 
 void AlertPvpTreasuresEditor::Start() {
     Open(70);
     card.color = UiKit::page;  // only visible below the list
-    Rect& place = holder.AddChild("treasuresListView").Place(43, 48.75f, 0, 0);
-    place.Add<Image>("topCorner").corner = ui.Dp(1.5f);
-    place.Add<PvpTreasuresList>(treasures).UpdateContents();
+    Rect& list = holder.AddChild("treasuresListView").Place(43, 48.75f, 0, 0);
+    list.Add<Image>("topCorner").cornerSize = ui.Dp(1.5f);
+    list.Add<PvpTreasuresList>(treasures).UpdateContents();
     holder.AddChild("dividerLine")
         .setTransform(ui.Dp(43), ui.lineHeight, 0, ui.Dp(48.75f))
         .Add<Image>("", UiKit::gray);
-    AddSelected();
+    AddSelectedRow();
     AddButton("好", 61).onClick = [this] { app.loop.Run(*this, Confirm()); };
 }
 
-void AlertPvpTreasuresEditor::AddSelected() {
+void AlertPvpTreasuresEditor::AddSelectedRow() {
     auto& title = holder.AddChild("treasuresSelectedTitle")
                       .Place(25, 4, 3, 49.5f)
                       .Add<Label>("", ui.Font(15, UiKit::title, Align::Left, true));
@@ -42,10 +42,10 @@ void AlertPvpTreasuresEditor::AddSelected() {
         holder.AddChild("place").Place(5, 5, 3 + 5.5f * float(i), 54).Add<Image>("cornerLine");
     Rect& row = holder.AddChild("treasuresSelectedGridLayout").Place(43, 5, 3, 54);
     row.Add<Grid>(7, glm::vec2(ui.Dp(5)), glm::vec2(ui.Dp(0.5f), 0));
-    treasures.selected.Watch(*this, [&](const auto&) { ShowSelected(row, title); });
+    treasures.selected.Watch(*this, [&](const auto&) { UpdateSelectedRow(row, title); });
 }
 
-void AlertPvpTreasuresEditor::ShowSelected(Rect& row, Label& title) {
+void AlertPvpTreasuresEditor::UpdateSelectedRow(Rect& row, Label& title) {
     auto sorted = treasures.selected.Get();
     std::ranges::sort(sorted, {}, &TreasureMeta::id);
     title.text = "首领强化 (" + std::to_string(sorted.size()) + " / 7)";
@@ -64,7 +64,7 @@ void AlertPvpTreasuresEditor::ShowSelected(Rect& row, Label& title) {
     }
 }
 
-bool AlertPvpTreasuresEditor::IsSaved() const {
+bool AlertPvpTreasuresEditor::IsUnchanged() const {
     return savedTreasures.size() == treasures.selected.Get().size() &&
            std::ranges::all_of(savedTreasures, [&](const auto& treasure) {
                return treasures.IsSelected(treasure);
@@ -73,24 +73,24 @@ bool AlertPvpTreasuresEditor::IsSaved() const {
 
 Task<Response<>> AlertPvpTreasuresEditor::Save(const std::vector<TreasureMeta>& chosen) {
     if (mode == EditMode::Pvp) {
-        UpdateEnhanceTreasuresRequest ask;
+        UpdateEnhanceTreasuresRequest request;
         for (const TreasureMeta& treasure : chosen)
-            ask.treasures.push_back({treasure.id, treasure.tag2});
-        return app.Get<Account>().Execute(ask);
+            request.treasures.push_back({treasure.id, treasure.tag2});
+        return app.Get<Account>().Execute(request);
     }
-    UpdateGuildWarTreasureRequest ask;
-    for (const TreasureMeta& treasure : chosen) ask.treasure.push_back(treasure.id);
-    return app.Get<Api>().Call(ask);
+    UpdateGuildWarTreasureRequest request;
+    for (const TreasureMeta& treasure : chosen) request.treasure.push_back(treasure.id);
+    return app.Get<Api>().Call(request);
 }
 
 Task<> AlertPvpTreasuresEditor::Confirm() {
     const std::vector<TreasureMeta> chosen = treasures.selected.Get();
     if (chosen.size() < PvpTreasures::MaxPvpTreasureCount)
         co_return ToastPlayer(app, "需要携带 7 个强化……");
-    if (IsSaved()) co_return Dismiss();
+    if (IsUnchanged()) co_return Dismiss();
 
-    const auto outcome = co_await WithLoadingOverlay(app, Save(chosen));
-    if (!outcome) co_return ToastPlayer(app, "更换强化遇到了一些问题……");
+    const auto response = co_await WithLoadingOverlay(app, Save(chosen));
+    if (!response) co_return ToastPlayer(app, "更换强化遇到了一些问题……");
     ToastPlayer(app, "强化更新好了！");
     Dismiss();
 }

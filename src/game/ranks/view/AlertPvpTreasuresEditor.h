@@ -17,11 +17,11 @@ public:
     void Setup(EditMode mode, std::vector<TreasureMeta> saved = {});
 
 private:
-    void AddSelected();
-    void ShowSelected(Rect& row, Label& title);
+    void AddSelectedRow();
+    void UpdateSelectedRow(Rect& row, Label& title);
     Task<> Confirm();
     Task<Response<>> Save(const std::vector<TreasureMeta>& chosen);
-    bool IsSaved() const;
+    bool IsUnchanged() const;
 
     EditMode mode{};
     std::vector<TreasureMeta> savedTreasures;

@@ -12,13 +12,13 @@
 #include "game/ui/view/OneClick.h"
 #include "game/ui/view/PlayerName.h"
 
-static std::string Scores(const std::string& rank, const std::string& equipment) {
+static std::string FormatScores(const std::string& rank, const std::string& equipment) {
     return AttributeIcon(19) + " " + rank + "  " + AttributeIcon(20) + " " + equipment;
 }
 
 void AlertSeasonalRankMatched::Start() {
     isSilent = true;
-    dayEnds = TimeStampToEndOfDay(app.Get<WallClock>().Now());
+    closesAt = TimeStampToEndOfDay(app.Get<WallClock>().Now());
     card.color = UiKit::page;
     Open(60);
     // Aligns the dialog with the content of the screen below it.
@@ -27,7 +27,7 @@ void AlertSeasonalRankMatched::Start() {
     const int equipment = me ? GetEquippedLooksScore(app.Get<Tables>(), me->equipLook) : 0;
     holder.AddChild("textSeasonalRankInfo")
         .Place(15, 2.5f, 2, 2.5f)
-        .Add<Label>(Scores(std::to_string(myScore), std::to_string(equipment)),
+        .Add<Label>(FormatScores(std::to_string(myScore), std::to_string(equipment)),
                     ui.Font(13, UiKit::black))
         .wraps = false;
     if (enemies.empty())
@@ -45,7 +45,7 @@ void AlertSeasonalRankMatched::Start() {
 // has paid for a duel, which has to be fought first.
 void AlertSeasonalRankMatched::Update() {
     const bool hasPaid = app.Get<SeasonalRankService>().PaidDuel().has_value();
-    if (hasPaid || app.Get<WallClock>().Now() >= dayEnds) Close();
+    if (hasPaid || app.Get<WallClock>().Now() >= closesAt) Close();
 }
 
 void AlertSeasonalRankMatched::AddEnemy(const SeasonalRankEnemy& enemy, float top) {
@@ -53,7 +53,7 @@ void AlertSeasonalRankMatched::AddEnemy(const SeasonalRankEnemy& enemy, float to
     Rect& cell = holder.AddChild("EnemyCandidateCell").Place(39, 16, 2, top);
     ui.Card(cell);
     auto& photo = cell.AddChild("image").Place(6, 6, 2, 2).Add<Image>("empty");
-    photo.radius = photo.rect.size.x / 2;
+    photo.cornerRadius = photo.rect.size.x / 2;
     if (!isHidden) LoadUrlAndInto(photo, enemy.image, ImageType::s256Square);
 
     auto& name = cell.AddChild("name").Place(17, 3, 9, 2).Add<Label>();
@@ -61,11 +61,11 @@ void AlertSeasonalRankMatched::AddEnemy(const SeasonalRankEnemy& enemy, float to
     name.style.bold = true;
     ShowPlayerName(name, isHidden ? "未知对手" : enemy.name, !isHidden && enemy.cardValid);
     const std::string scores =
-        isHidden ? Scores(FormatApproximateScore(enemy.score),
-                          FormatApproximateEquipScore(enemy.scoreEquip))
-                 : Scores(std::to_string(enemy.score), std::to_string(enemy.scoreEquip));
+        isHidden ? FormatScores(FormatApproximateScore(enemy.score),
+                                FormatApproximateEquipScore(enemy.scoreEquip))
+                 : FormatScores(std::to_string(enemy.score), std::to_string(enemy.scoreEquip));
     cell.AddChild("scores").Place(17, 3, 9, 5.2f).Add<Label>(scores, ui.Font(13, UiKit::black));
-    AddOutcome(cell, enemy);
+    AddScoreChanges(cell, enemy);
 
     Rect& challenge = cell.AddChild("challenge").Place(10, 5, 27, 2.5f);
     ui.Button(challenge, "挑战");
@@ -78,7 +78,7 @@ void AlertSeasonalRankMatched::AddEnemy(const SeasonalRankEnemy& enemy, float to
     });
 }
 
-void AlertSeasonalRankMatched::AddOutcome(Rect& cell, const SeasonalRankEnemy& enemy) {
+void AlertSeasonalRankMatched::AddScoreChanges(Rect& cell, const SeasonalRankEnemy& enemy) {
     const std::string icon = "  " + AttributeIcon(19);
     const std::string texts[] = {
         "<color=#6DD49B>胜利</color>" + icon + " + " + std::to_string(enemy.scoreWin),

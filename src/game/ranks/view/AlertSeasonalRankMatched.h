@@ -16,7 +16,7 @@ public:
 
 private:
     void AddEnemy(const SeasonalRankEnemy& enemy, float top);
-    void AddOutcome(Rect& cell, const SeasonalRankEnemy& enemy);
+    void AddScoreChanges(Rect& cell, const SeasonalRankEnemy& enemy);
 
-    std::int64_t dayEnds = 0;
+    std::int64_t closesAt = 0;
 };

@@ -7,12 +7,12 @@
 #include "game/ui/view/RunInScene.h"
 
 void Challenge(App& app, int userId, int revengeRecordId) {
-    const auto& season = app.Get<SeasonalRankService>();
+    const auto& rankService = app.Get<SeasonalRankService>();
     const auto start = [=, &app] { RunInScene(app, StartDuel(app, userId, revengeRecordId)); };
-    if (season.PaidDuel()) return start();
-    const int today = season.DuelsToday();
-    if (today >= duelsEachDay) return app.Get<MessageDisplay>().Alert(noDuelsLeftText);
-    const int price = GetStarCostByBattleTimes(today);
+    if (rankService.PaidDuel()) return start();
+    const int duelsToday = rankService.DuelsToday();
+    if (duelsToday >= maxDuelsEachDay) return app.Get<MessageDisplay>().Alert(noDuelsLeftText);
+    const int price = GetStarCostByBattleTimes(duelsToday);
     if (price == 0) return start();
     ShowQuestion(app, "消耗 <sprite name=\"star\">" + std::to_string(price) + " 来挑战吗？", start);
 }

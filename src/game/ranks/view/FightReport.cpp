@@ -12,7 +12,7 @@
 
 // Tells the player why the game server has refused the result. The button leads to the home screen.
 static void ShowReportError(App& app, std::string_view refusal, const char* button) {
-    static constexpr std::pair<std::string_view, const char*> words[] = {
+    static constexpr std::pair<std::string_view, const char*> texts[] = {
         {"NotInSeason", "这个赛季结束啦……\n等新赛季再来玩！"},
         {"AlreadyHasResult", "对局已有结果啦！"},
         {"AlreadyHasResultWin", "对局已有结果啦！\n刚刚赢了！"},
@@ -21,7 +21,7 @@ static void ShowReportError(App& app, std::string_view refusal, const char* butt
     };
     auto& alert = Open<Alert>(app, "Alert");
     alert.stringContent = "结算遇到了一些问题……";
-    for (const auto& [key, text] : words)
+    for (const auto& [key, text] : texts)
         if (refusal == key) alert.stringContent = text;
     alert.stringButton = button;
     alert.OnClick = [&app] { app.Get<BattleNetClient>().ForceQuit(); };
@@ -29,12 +29,12 @@ static void ShowReportError(App& app, std::string_view refusal, const char* butt
 
 // Tells the player that the game server has not answered. The player can try again or leave. After
 // leaving, the home screen sends the stored result.
-static void OfferRetry(Component& chapter, std::function<void()> report) {
-    static constexpr double rest = 1;
-    App& app = chapter.app;
+static void OfferRetry(Component& story, std::function<void()> report) {
+    static constexpr double retryDelay = 1;
+    App& app = story.app;
     auto& alert = ShowQuestion(
         app, "结算遇到了一些问题……\n先离开的话，联网后会自动补上。",
-        [&chapter, report = std::move(report)] { chapter.app.loop.Delay(chapter, rest, report); });
+        [&story, report = std::move(report)] { story.app.loop.Delay(story, retryDelay, report); });
     alert.stringButton = "重试";
     alert.stringButtonVice = "离开";
     alert.OnClickVice = [&app] { app.Get<BattleNetClient>().ForceQuit(); };
@@ -44,24 +44,24 @@ static void OfferRetry(Component& chapter, std::function<void()> report) {
 static Task<> Report(StorySeasonRank& duel, int medals) {
     App& app = duel.app;
     ShowLoading(app, "结算中");
-    const auto answer = co_await app.Get<SeasonalRankService>().SendPendingResult();
+    const auto response = co_await app.Get<SeasonalRankService>().SendPendingResult();
     HideLoading(app);
-    if (!IsFinalResponse(answer))
+    if (!IsFinalResponse(response))
         co_return OfferRetry(duel,
                              [&duel, medals] { duel.app.loop.Run(duel, Report(duel, medals)); });
-    if (!answer) co_return ShowReportError(app, answer.message, "好");
-    duel.myScoreAdd = answer.data.score;
-    duel.willMedalAdd = medals < answer.data.medal;
+    if (!response) co_return ShowReportError(app, response.message, "好");
+    duel.myScoreAdd = response.data.score;
+    duel.willMedalAdd = medals < response.data.medal;
     app.Get<RunEnding>().GetResult();
 }
 
 static Task<> Report(StoryGuildWar& attack) {
     App& app = attack.app;
     ShowLoading(app, "结算中");
-    const auto answer = co_await app.Get<GuildWarService>().SendPendingResult();
+    const auto response = co_await app.Get<GuildWarService>().SendPendingResult();
     HideLoading(app);
-    if (answer) co_return app.Get<RunEnding>().GetResult();
-    if (IsFinalResponse(answer)) co_return ShowReportError(app, answer.message, "退出");
+    if (response) co_return app.Get<RunEnding>().GetResult();
+    if (IsFinalResponse(response)) co_return ShowReportError(app, response.message, "退出");
     OfferRetry(attack, [&attack] { attack.app.loop.Run(attack, Report(attack)); });
 }
 
@@ -70,7 +70,7 @@ void ReportFightOnEnd(Object& scene) {
     App& app = scene.app;
     auto* duel = scene.Find<StorySeasonRank>();
     auto* attack = scene.Find<StoryGuildWar>();
-    if (duel || attack) app.Get<RunEnding>().holdsResult = true;
+    if (duel || attack) app.Get<RunEnding>().isResultDelayed = true;
     if (duel)
         duel->ended.Listen(*duel, [&app, &duel = *duel] {
             if (!app.Get<Data>().me) return;
@@ -81,7 +81,7 @@ void ReportFightOnEnd(Object& scene) {
         attack->ended.Listen(*attack, [&app, &attack = *attack] {
             if (!app.Get<Data>().me) return;
             app.Get<GuildWarService>().SavePendingResult(attack.score, attack.MakeReport(),
-                                                         attack.buff);
+                                                         attack.remainingBuffs);
             app.loop.Run(attack, Report(attack));
         });
 }

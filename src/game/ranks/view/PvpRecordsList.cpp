@@ -16,7 +16,7 @@ struct ResultTexts {
     std::string reward;  // empty if there is no reward
 };
 
-static ResultTexts TextsOf(const PvpRecord& record) {
+static ResultTexts GetResultTexts(const PvpRecord& record) {
     const bool isLost = record.result == 1;
     if (!record.IsSeasonalRank1v1Mode())
         return isLost ? ResultTexts{"阻挡了你的入侵", ""}
@@ -36,14 +36,14 @@ public:
     explicit PvpRecordRow(Object& object) : TableViewCell(object) {}
 
     void UpdateContent(const PvpRecord& record) override {
-        if (shown) shown->object.Destroy();
-        shown = rect.AddChild("record").Place(39, HeightOf(record), 2, 0);
+        if (content) content->object.Destroy();
+        content = rect.AddChild("record").Place(39, GetHeight(record), 2, 0);
         const std::int64_t now = app.Get<WallClock>().Now();
-        shown->AddChild("time")
+        content->AddChild("time")
             .Place(39, 3, 0, 1.5f)
             .Add<Label>(TimestampToString(std::to_string(record.time * 1000), now),
                         ui.Font(10, UiKit::no, Align::Centre));
-        Rect& frame = shown->AddChild("frame").Place(39, HeightOf(record) - timeHeight, 0, 5);
+        Rect& frame = content->AddChild("frame").Place(39, GetHeight(record) - timeHeight, 0, 5);
         ui.Card(frame);
         AddPlayer(frame, record, record.P1, record.relationshipP1, record.seasonCardP1, 1);
         float top = 1 + playerHeight;
@@ -55,39 +55,39 @@ public:
         AddResult(frame, record, top + 1.8f);
     }
 
-    static float HeightOf(const PvpRecord& record) {
+    static float GetHeight(const PvpRecord& record) {
         return record.IsSeasonalRank1v1Mode() ? 19.125f : 24.125f;
     }
 
 private:
-    PvpRecordsList& List() const { return static_cast<PvpRecordsList&>(*attachedTvc); }
+    PvpRecordsList& GetList() const { return static_cast<PvpRecordsList&>(*tableView); }
 
     void AddPlayer(Rect& frame, const PvpRecord& record, const StructProfile& player,
                    RelationshipType relationship, std::int64_t seasonCard, float top) {
         Rect& holder = frame.AddChild("player").Place(39, playerHeight, 0, top);
         auto& photo = holder.AddChild("photo").Place(4, 4, 2, 0.5f).Add<Image>("empty");
-        photo.radius = photo.rect.size.x / 2;
+        photo.cornerRadius = photo.rect.size.x / 2;
         LoadUrlAndInto(photo, player.image1, ImageType::s256Square);
         auto& name = holder.AddChild("name").Place(22, playerHeight, 7, 0).Add<Label>();
         name.style = ui.Font(15, UiKit::title, Align::Left, true);
         ShowPlayerName(name, player.name, seasonCard > app.Get<WallClock>().Now());
-        const auto fought =
+        const auto loadout =
             record.IsSeasonalRank1v1Mode() ? ItemSchemeType::SeasonRank : ItemSchemeType::Equip;
-        OnTap(holder, [this, user = player.user, fought] {
-            if (List().OnUserTap) List().OnUserTap(user, fought);
+        OnTap(holder, [this, user = player.user, loadout] {
+            if (GetList().OnUserTap) GetList().OnUserTap(user, loadout);
         });
         AddLikeHeart(holder.AddChild("like").Place(4, 4, 33, 0.5f), player.user, relationship);
     }
 
     void AddResult(Rect& frame, const PvpRecord& record, float top) {
-        const auto& [result, reward] = TextsOf(record);
+        const auto& [result, reward] = GetResultTexts(record);
         const bool isLost = record.result == 1;
         frame.AddChild("result")
             .Place(19, 4, 2, top)
             .Add<Label>(result, ui.Font(15, isLost ? UiKit::red : UiKit::greenDeep))
             .wraps = false;
         const bool canRevenge =
-            List().OnRevenge && record.IsSeasonalRank1v1Mode() && record.revengeable;
+            GetList().OnRevenge && record.IsSeasonalRank1v1Mode() && record.revengeable;
         const float right = canRevenge ? 30 : 37;
         frame.AddChild("reward")
             .Place(14, 4, right - 14, top)
@@ -95,11 +95,11 @@ private:
         if (!canRevenge) return;
         Rect& revenge = frame.AddChild("revenge").Place(6.5f, 4, 31, top);
         ui.Button(revenge, "反击", ButtonType::Red, 13);
-        OneClickRx(revenge, [this, record] { List().OnRevenge(record); });
+        OneClickRx(revenge, [this, record] { GetList().OnRevenge(record); });
     }
 
     const UiKit& ui = app.Get<UiKit>();
-    WeakRef<Rect> shown{};
+    WeakRef<Rect> content{};
 };
 
 }  // namespace
@@ -122,5 +122,5 @@ PvpRecordsList::Cell& PvpRecordsList::MakeCell(Object& object) {
 }
 
 float PvpRecordsList::CellHeightAtIndex(int index) const {
-    return app.Get<UiKit>().Dp(PvpRecordRow::HeightOf(tableData[index]));
+    return app.Get<UiKit>().Dp(PvpRecordRow::GetHeight(tableData[index]));
 }

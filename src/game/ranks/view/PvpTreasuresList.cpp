@@ -7,7 +7,7 @@
 #include "game/ui/view/ItemCell.h"
 #include "game/ui/view/OneClick.h"
 
-static void SelectOrTell(App& app, PvpTreasures& treasures, const TreasureMeta& treasure) {
+static void TrySelect(App& app, PvpTreasures& treasures, const TreasureMeta& treasure) {
     if (treasures.IsFull()) return ToastPlayer(app, "最多只能携带 7 个强化");
     treasures.Select(treasure);
 }
@@ -22,16 +22,16 @@ Alert& ShowTreasure(App& app, const TreasureMeta& treasure) {
 
 void ShowTreasureDetail(App& app, PvpTreasures& treasures, const TreasureMeta& treasure) {
     Alert& alert = ShowTreasure(app, treasure);
-    const WeakRef<PvpTreasures> still = treasures;
+    const WeakRef<PvpTreasures> weakTreasures = treasures;
     if (treasures.IsSelected(treasure)) {
         alert.stringButton = "取消携带";
-        alert.OnClick = [still, treasure] {
-            if (still) still->Unselect(treasure);
+        alert.OnClick = [weakTreasures, treasure] {
+            if (weakTreasures) weakTreasures->Unselect(treasure);
         };
     } else if (treasures.HasTierBelow(treasure)) {
         alert.stringButton = "携带";
-        alert.OnClick = [&app, still, treasure] {
-            if (still) SelectOrTell(app, *still, treasure);
+        alert.OnClick = [&app, weakTreasures, treasure] {
+            if (weakTreasures) TrySelect(app, *weakTreasures, treasure);
         };
     } else {
         alert.stringButton = "好";
@@ -58,7 +58,7 @@ public:
 
 private:
     void AddTile(const TreasureMeta& treasure, float left) {
-        PvpTreasures& treasures = static_cast<PvpTreasuresList&>(*attachedTvc).treasures;
+        PvpTreasures& treasures = static_cast<PvpTreasuresList&>(*tableView).treasures;
         Rect& tile = tiles->AddChild("Cell").Place(8.75f, 8.75f, left, 0);
         ShowItemCell(tile, treasure.icon, treasure.tag2);
         Image& icon = *tile.object.Child("image")->Find<Image>();
@@ -68,15 +68,15 @@ private:
                         .Add<Image>("checkboxNormal");
         treasures.selected.Watch(tile, [&, treasure](const auto&) {
             const bool isSelected = treasures.IsSelected(treasure);
-            const bool isOpen =
+            const bool isEnabled =
                 isSelected || (!treasures.IsFull() && treasures.HasTierBelow(treasure));
-            box.rect.Show(isOpen);
+            box.rect.SetVisible(isEnabled);
             box.picture = isSelected ? "checkboxSelected" : "checkboxNormal";
-            icon.color = isOpen ? UiKit::white : Color(0, 0, 0, 0.1f);
+            icon.color = isEnabled ? UiKit::white : Color(0, 0, 0, 0.1f);
         });
         OneClickRx(box.rect, [this, &treasures, treasure] {
             if (treasures.IsSelected(treasure)) return treasures.Unselect(treasure);
-            SelectOrTell(app, treasures, treasure);
+            TrySelect(app, treasures, treasure);
         });
         OneClickRx(tile,
                    [this, &treasures, treasure] { ShowTreasureDetail(app, treasures, treasure); });

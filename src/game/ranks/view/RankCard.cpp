@@ -13,7 +13,7 @@
 
 RankBadge::RankBadge(Object& object)
     : Component(object), medal(object.Add<Image>()), text(object.Add<Label>()) {
-    text.shrinks = true;
+    text.shrinksToFit = true;
 }
 
 void RankBadge::Show(int rank, bool isExact) {
@@ -28,35 +28,35 @@ void RankBadge::Show(int rank, bool isExact) {
 RankCard::RankCard(Object& object)
     : Component(object),
       ui(app.Get<UiKit>()),
-      place(GetOrAddRect(object).AddChild("rank").Place(4, 4, 1.5f, 3).Add<RankBadge>()),
-      head(GetOrAddRect(object).AddChild("head").Place(6, 6, 7, 2).Add<Image>()),
+      badge(GetOrAddRect(object).AddChild("rank").Place(4, 4, 1.5f, 3).Add<RankBadge>()),
+      photo(GetOrAddRect(object).AddChild("head").Place(6, 6, 7, 2).Add<Image>()),
       nickname(GetOrAddRect(object).AddChild("nickname").Add<Label>()),
-      note(GetOrAddRect(object).AddChild("level").Add<Label>()),
-      text(GetOrAddRect(object).AddChild("me").Place(21, 3, 14.5f, 5).Add<Label>()),
-      button(GetOrAddRect(object).AddChild("button").Place(4, 4, 36.5f, 3).Add<Image>("like")) {
+      valueLabel(GetOrAddRect(object).AddChild("level").Add<Label>()),
+      subtitleLabel(GetOrAddRect(object).AddChild("me").Place(21, 3, 14.5f, 5).Add<Label>()),
+      heart(GetOrAddRect(object).AddChild("button").Place(4, 4, 36.5f, 3).Add<Image>("like")) {
     ui.Card(GetOrAddRect(object));
-    head.radius = ui.Dp(1.5f);
+    photo.cornerRadius = ui.Dp(1.5f);
     nickname.style = ui.Font(15, UiKit::title, Align::Left, true);
-    note.style = ui.Font(13, UiKit::blue);
-    note.shrinks = true;
-    text.style = ui.Font(13, UiKit::faded);
-    OneClickRx(button.rect, [this] { ToggleLike(); });
+    valueLabel.style = ui.Font(13, UiKit::blue);
+    valueLabel.shrinksToFit = true;
+    subtitleLabel.style = ui.Font(13, UiKit::faded);
+    OneClickRx(heart.rect, [this] { ToggleLike(); });
     OnTap(GetOrAddRect(object), [this] { OpenProfile(app, entry.userId); });
 }
 
-void RankCard::Show(const RankEntry& shown) {
-    entry = shown;
-    place.Show(entry.rank);
-    LoadUrlAndInto(head, entry.image, ImageType::s256Square);
-    const float top = entry.text.empty() ? 3.5f : 2;
+void RankCard::Show(const RankEntry& newEntry) {
+    entry = newEntry;
+    badge.Show(entry.rank);
+    LoadUrlAndInto(photo, entry.image, ImageType::s256Square);
+    const float top = entry.subtitle.empty() ? 3.5f : 2;
     nickname.rect.Place(15, 3, 14.5f, top);
     ShowPlayerName(nickname, entry.name, entry.hasSeasonCard);
-    note.text = entry.note;
-    note.rect.Place(6, 3, 15.5f + nickname.Preferred().x / ui.unit, top);
-    text.rect.Show(!entry.text.empty());
-    ShowPlayerName(text, entry.text);
-    button.rect.Show(entry.isLiked.has_value());
-    button.color = entry.isLiked.value_or(false) ? UiKit::red : UiKit::blackLight;
+    valueLabel.text = entry.valueText;
+    valueLabel.rect.Place(6, 3, 15.5f + nickname.GetTextSize().x / ui.unit, top);
+    subtitleLabel.rect.SetVisible(!entry.subtitle.empty());
+    ShowPlayerName(subtitleLabel, entry.subtitle);
+    heart.rect.SetVisible(entry.isLiked.has_value());
+    heart.color = entry.isLiked.value_or(false) ? UiKit::red : UiKit::blackLight;
 }
 
 // Likes or unlikes the player. This only changes the account; the leaderboard then updates the

@@ -16,9 +16,9 @@ private:
 // The content of a row on a leaderboard.
 struct RankEntry {
     int userId = 0, rank = 0;
-    std::string image, name, note;  // `valueText` is shown next to the name
+    std::string image, name, valueText;  // `valueText` is shown next to the name
     bool hasSeasonCard = false;
-    std::string text;  // shown below the name; can be empty
+    std::string subtitle;  // shown below the name; can be empty
     // whether the heart is filled; without a value there is no heart
     std::optional<bool> isLiked = {};
 };
@@ -28,16 +28,16 @@ struct RankEntry {
 class RankCard : public Component {
 public:
     explicit RankCard(Object& object);
-    void Show(const RankEntry& shown);
+    void Show(const RankEntry& newEntry);
 
 private:
     void ToggleLike();
 
     const UiKit& ui;
-    RankBadge& place;
-    Image& head;
-    Label &nickname, &note, &text;
-    Image& button;
+    RankBadge& badge;
+    Image& photo;
+    Label &nickname, &valueLabel, &subtitleLabel;
+    Image& heart;
     RankEntry entry;
 };
 

@@ -9,14 +9,14 @@
 
 ScoreCard::ScoreCard(Object& object)
     : Component(object),
-      place(GetOrAddRect(object).AddChild("rankHolder").Place(4, 4, 1.5f, 1.25f).Add<RankBadge>()),
+      badge(GetOrAddRect(object).AddChild("rankHolder").Place(4, 4, 1.5f, 1.25f).Add<RankBadge>()),
       image(GetOrAddRect(object).AddChild("userIcon").Place(5, 5, 6.5f, 0.75f).Add<Image>()),
       name(GetOrAddRect(object).AddChild("userName").Place(18, 3, 12.75f, 1.75f).Add<Label>()),
       score(GetOrAddRect(object).AddChild("userScore").Place(10, 3, 31, 1.75f).Add<Label>()) {
     const auto& ui = app.Get<UiKit>();
     Rect& rect = GetOrAddRect(object);
     ui.Card(rect);
-    image.radius = ui.Dp(1);
+    image.cornerRadius = ui.Dp(1);
     name.style = ui.Font(15, UiKit::title, Align::Left, true);
     score.style = ui.Font(13, UiKit::black, Align::Right);
     ::OnTap(rect, [this] {
@@ -25,52 +25,52 @@ ScoreCard::ScoreCard(Object& object)
 }
 
 void ScoreCard::Show(const ScoreRow& row) {
-    place.Show(row.rank, true);
+    badge.Show(row.rank, true);
     LoadUrlAndInto(image, row.image, ImageType::s256Square);
-    ShowPlayerName(name, row.name, row.isSparkling);
+    ShowPlayerName(name, row.name, row.isNameHighlighted);
     score.text = AttributeIcon(19) + " " + std::to_string(row.score);
 }
 
-SeasonBoards AddSeasonBoards(Rect& holder, float top) {
+SeasonLeaderboards AddSeasonLeaderboards(Rect& holder, float top) {
     const UiKit& ui = holder.object.app.Get<UiKit>();
     const float width = ui.screenWidthPad(), bar = ui.Dp(8.5f);
     auto& tabs = holder.AddChild("tabLayout")
                      .Place(43, 5, 2, top)
                      .Add<TabLayout>(std::vector<std::string>{"分组榜", "总榜"});
     const float listTop = ui.Dp(top + 5.5f), height = holder.size.y - bar - listTop;
-    const auto addBoard = [&](const char* name) -> Rect& {
+    const auto addRect = [&](const char* name) -> Rect& {
         return holder.AddChild(name).setTransform(width, height, 0, listTop);
     };
-    Rect &grouped = addBoard("groupedTableView"), &all = addBoard("allTableView");
-    Rect& mine = holder.AddChild("holderMe").setTransform(width, bar, 0, holder.size.y - bar);
+    Rect &grouped = addRect("groupedTableView"), &all = addRect("allTableView");
+    Rect& myRow = holder.AddChild("holderMe").setTransform(width, bar, 0, holder.size.y - bar);
     const Box wholeWidth{{-ui.xPad(), 0}, {ui.xPad(), 0}};
-    mine.Add<Image>("", UiKit::white).outset = wholeWidth;
-    mine.AddChild("line")
+    myRow.Add<Image>("", UiKit::white).outset = wholeWidth;
+    myRow.AddChild("line")
         .setTransform(width, ui.lineHeight, 0, 0)
         .Add<Image>("", UiKit::blackLight)
         .outset = wholeWidth;
     tabs.currentTab.Watch(tabs, [&grouped, &all](int tab) {
-        grouped.Show(tab == 0);
-        all.Show(tab == 1);
+        grouped.SetVisible(tab == 0);
+        all.SetVisible(tab == 1);
     });
-    return {grouped, all, mine.AddChild("myCell").Place(43, 6.5f, 2, 1)};
+    return {grouped, all, myRow.AddChild("myCell").Place(43, 6.5f, 2, 1)};
 }
 
-Label& AddSeasonHeader(Rect& header, const char* title, const std::string& line) {
+Label& AddSeasonHeader(Rect& header, const char* title, const std::string& seasonText) {
     const UiKit& ui = header.object.app.Get<UiKit>();
-    ui.Card(header).corner = ui.Dp(1.5f);
+    ui.Card(header).cornerSize = ui.Dp(1.5f);
     header.AddChild("title")
         .Place(43, 3, 0, 1.5f)
         .Add<Label>(title, ui.Font(18, UiKit::title, Align::Centre, true));
     return header.AddChild("timeDescription")
         .Place(43, 2, 0, 4.9f)
-        .Add<Label>(line, ui.Font(13, UiKit::faded, Align::Centre));
+        .Add<Label>(seasonText, ui.Font(13, UiKit::faded, Align::Centre));
 }
 
-void AddSeasonButton(Rect& header, int place, const char* picture, const char* text,
+void AddSeasonButton(Rect& header, int index, const char* picture, const char* text,
                      std::function<void()> action) {
     const UiKit& ui = header.app.Get<UiKit>();
-    Rect& button = header.AddChild(picture).Place(9.75f, 8, 2 + 9.75f * float(place),
+    Rect& button = header.AddChild(picture).Place(9.75f, 8, 2 + 9.75f * float(index),
                                                   header.size.y / ui.unit - 9);
     button.AddChild("icon").Place(4, 4, 2.875f, 0.5f).Add<Image>(picture);
     button.AddChild("text")
@@ -86,8 +86,8 @@ void SetFightButton(Rect& navigationBar, const std::string& text, bool isOpen) {
     label.text = text;
     const bool hasTwoLines = text.find('\n') != std::string::npos;
     label.style = ui.Font(hasTwoLines ? 12 : 18, UiKit::white, Align::Centre, true);
-    label.shrinks = false;
-    auto& face = *button.Find<UiButton>();
-    face.SetTypeButton(isOpen ? ButtonType::Blue : ButtonType::Dark);
-    face.enabled = isOpen;
+    label.shrinksToFit = false;
+    auto& uiButton = *button.Find<UiButton>();
+    uiButton.SetTypeButton(isOpen ? ButtonType::Blue : ButtonType::Dark);
+    uiButton.enabled = isOpen;
 }

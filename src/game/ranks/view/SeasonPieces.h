@@ -10,7 +10,7 @@ class RankBadge;
 struct ScoreRow {
     int rank = 0;
     std::string image, name;
-    bool isSparkling = false;
+    bool isNameHighlighted = false;
     int score = 0;
 };
 class ScoreCard : public Component {
@@ -21,7 +21,7 @@ public:
     std::function<void()> onClick;
 
 private:
-    RankBadge& place;
+    RankBadge& badge;
     Image& image;
     Label &name, &score;
 };
@@ -29,15 +29,15 @@ private:
 // Adds two tabs and the leaderboards that they switch between: that of the player's own group and
 // that of all players or guilds. The player's own row is below them. `top` is the upper edge of the
 // tabs, in layout units.
-struct SeasonBoards {
-    Rect &grouped, &all, &mine;
+struct SeasonLeaderboards {
+    Rect &groupRect, &allRect, &myRowRect;
 };
-SeasonBoards AddSeasonBoards(Rect& holder, float top);
+SeasonLeaderboards AddSeasonLeaderboards(Rect& holder, float top);
 
 // Fills the card above the leaderboards: AddSeasonHeader adds the title and a line about the
 // season, AddSeasonButton one of four buttons at the lower edge. Its `index` is 0 to 3.
-Label& AddSeasonHeader(Rect& header, const char* title, const std::string& line);
-void AddSeasonButton(Rect& header, int place, const char* picture, const char* text,
+Label& AddSeasonHeader(Rect& header, const char* title, const std::string& seasonText);
+void AddSeasonButton(Rect& header, int index, const char* picture, const char* text,
                      std::function<void()> action);
 
 // Changes the button in the screen's navigation bar, which starts a fight. If `isOpen` is false, it

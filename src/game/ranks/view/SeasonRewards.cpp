@@ -34,9 +34,9 @@ private:
     }
 
     const SeasonalRankStatus& Status() const { return app.Get<Data>().account.Get().season; }
-    int DaysLeft() const { return season.SeasonLeftDays(app.Get<WallClock>().Now()); }
+    int DaysLeft() const { return rankService.SeasonLeftDays(app.Get<WallClock>().Now()); }
 
-    SeasonalRankService& season;
+    SeasonalRankService& rankService;
 };
 
 SeasonRewards::SeasonRewards(Object& object)
@@ -45,14 +45,14 @@ SeasonRewards::SeasonRewards(Object& object)
                    .title = "",  // set later, because it contains the season's number
                    .priceBefore = "280",
                    .value = "411%\n超值",
-                   .rights = {"打排位赛再领一份月尘，直到 120 局", "第 5 局自选一件传说装备"},
-                   .numbers = "对局数",
-                   .paid = "通行证奖励",
-                   .notBought = "开通通行证来解锁吧！",
-                   .notReached = "完成排位赛对局来解锁吧！"},
-                  RowsOf(object.app.Get<Tables>().GetSeasonalRankRewards(),
-                         &SeasonalRankRewardMeta::battle)),
-      season(app.Get<SeasonalRankService>()) {
+                   .benefits = {"打排位赛再领一份月尘，直到 120 局", "第 5 局自选一件传说装备"},
+                   .numberColumnTitle = "对局数",
+                   .paidColumnTitle = "通行证奖励",
+                   .notBoughtText = "开通通行证来解锁吧！",
+                   .notReachedText = "完成排位赛对局来解锁吧！"},
+                  CreateRows(object.app.Get<Tables>().GetSeasonalRankRewards(),
+                             &SeasonalRankRewardMeta::battle)),
+      rankService(app.Get<SeasonalRankService>()) {
     titleContent = "对局奖励";
     showMore = true;
     moreContent = "info56";
@@ -64,7 +64,7 @@ SeasonRewards::SeasonRewards(Object& object)
 void SeasonRewards::Start() {
     RewardTrack::Start();
     app.Get<Data>().account.Watch(*this, &MyAccount::season, [this](const auto&) { Refresh(); });
-    season.season.Watch(*this, [this](const SeasonalRankTime& now) {
+    rankService.season.Watch(*this, [this](const SeasonalRankTime& now) {
         title->text = "<rainb f=0.2>S" + std::to_string(now.season) + " 赛季通行证</rainb>";
         Refresh();
     });

@@ -50,9 +50,9 @@ void SeasonalRankHeader::AddProgress(Rect& block) {
                  .Place(10, 2.5f, 26, 1.2f)
                  .Add<Label>("", ui.Font(13, UiKit::black, Align::Right, true));
     Rect& track = block.AddChild("bar").Place(33, 1.8f, 3, 4.6f);
-    track.Add<Image>("", UiKit::grayDeep).radius = ui.Dp(0.9f);
+    track.Add<Image>("", UiKit::grayDeep).cornerRadius = ui.Dp(0.9f);
     bar = &track.AddChild("fill");
-    bar->Add<Image>("", UiKit::purple).radius = ui.Dp(0.9f);
+    bar->Add<Image>("", UiKit::purple).cornerRadius = ui.Dp(0.9f);
     OnTap(block, [this] { OpenSeasonRewards(app); });
     app.Get<Data>().account.Watch(*this, &MyAccount::season,
                                   [this](const auto&) { ShowProgress(); });
@@ -62,8 +62,9 @@ void SeasonalRankHeader::ShowProgress() {
     const int days = rankService.SeasonLeftDays(app.Get<WallClock>().Now());
     const DuelReward next = GetNextDuelReward(app.Get<Data>().account.Get().season, days);
     title->text = next.isReady ? "领取奖励" : "对局奖励";
-    count->text = std::to_string(next.fought) + " / " + std::to_string(DuelReward::duels);
-    bar->Show(next.fought > 0);
-    bar->setTransform(barWidth * float(next.fought) / DuelReward::duels, app.Get<UiKit>().Dp(1.8f),
-                      0, 0);
+    count->text =
+        std::to_string(next.duelsDone) + " / " + std::to_string(DuelReward::duelsPerReward);
+    bar->SetVisible(next.duelsDone > 0);
+    bar->setTransform(barWidth * float(next.duelsDone) / DuelReward::duelsPerReward,
+                      app.Get<UiKit>().Dp(1.8f), 0, 0);
 }

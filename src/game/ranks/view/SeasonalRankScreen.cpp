@@ -37,9 +37,9 @@ private:
 
 // A leaderboard of the season. The one for the player's group is loaded together with the season.
 // The one for all players is loaded page by page, and again for each new season.
-class PlayerBoard : public TableView<SeasonalRankInfo> {
+class SeasonLeaderboard : public TableView<SeasonalRankInfo> {
 public:
-    PlayerBoard(Object& object, bool isGroup);
+    SeasonLeaderboard(Object& object, bool isGroup);
     void Start() override;  // loads the list when it is shown for the first time
 
 private:
@@ -50,50 +50,51 @@ private:
     void Show(std::vector<SeasonalRankInfo> players);
     Task<Pager::PageResult> Load();
 
-    SeasonalRankService& season;
+    SeasonalRankService& rankService;
     const bool isGroup;
     Rect& hint;
 };
 
-PlayerBoard::PlayerBoard(Object& object, bool isGroup)
+SeasonLeaderboard::SeasonLeaderboard(Object& object, bool isGroup)
     : TableView(object),
-      season(app.Get<SeasonalRankService>()),
+      rankService(app.Get<SeasonalRankService>()),
       isGroup(isGroup),
       hint(rect.AddChild("hint").Place(43, 6, 2, 6)) {
     const auto& ui = app.Get<UiKit>();
     padding = glm::vec2(ui.Dp(1));
     hint.Add<Label>("还没有人上榜", ui.Font(15, UiKit::faded, Align::Centre));
-    hint.Show(false);
+    hint.SetVisible(false);
 }
 
-void PlayerBoard::Start() {
-    if (isGroup) return season.group.Watch(*this, [this](const auto& group) { Show(group); });
-    const float ahead = app.Get<UiKit>().Dp(3 * rowHeight);
-    auto& pager = object.Add<Pager>(ahead, [this](int) { return Load(); });
-    season.season.Watch(*this, [this, &pager](const SeasonalRankTime&) {
+void SeasonLeaderboard::Start() {
+    if (isGroup)
+        return rankService.groupPlayers.Watch(*this, [this](const auto& group) { Show(group); });
+    const float preloadDistance = app.Get<UiKit>().Dp(3 * rowHeight);
+    auto& pager = object.Add<Pager>(preloadDistance, [this](int) { return Load(); });
+    rankService.season.Watch(*this, [this, &pager](const SeasonalRankTime&) {
         tableData.clear();
         UpdateContents();
         pager.Restart();
     });
 }
 
-void PlayerBoard::Show(std::vector<SeasonalRankInfo> players) {
+void SeasonLeaderboard::Show(std::vector<SeasonalRankInfo> players) {
     tableData = std::move(players);
-    hint.Show(tableData.empty());
+    hint.SetVisible(tableData.empty());
     UpdateContents();
 }
 
-Task<Pager::PageResult> PlayerBoard::Load() {
-    const SeasonalRankTime now = season.season.Get();
+Task<Pager::PageResult> SeasonLeaderboard::Load() {
+    const SeasonalRankTime now = rankService.season.Get();
     const int last = tableData.empty() ? 0 : tableData.back().rank;
     const auto page = co_await app.Get<Api>().Call<LoadAllSeasonalRankRequest>(last);
-    if (!page || season.season.Get() != now) co_return Pager::PageResult::Failed;
-    const std::vector<SeasonalRankInfo> more =
+    if (!page || rankService.season.Get() != now) co_return Pager::PageResult::Failed;
+    const std::vector<SeasonalRankInfo> newPlayers =
         page.data.rankInfos.value_or(std::vector<SeasonalRankInfo>());
     std::vector<SeasonalRankInfo> all = tableData;
-    all.insert(all.end(), more.begin(), more.end());
+    all.insert(all.end(), newPlayers.begin(), newPlayers.end());
     Show(std::move(all));
-    co_return more.empty() ? Pager::PageResult::Last : Pager::PageResult::More;
+    co_return newPlayers.empty() ? Pager::PageResult::Last : Pager::PageResult::More;
 }
 
 // --- the screen
@@ -104,9 +105,9 @@ public:
     void Start() override;
 
 private:
-    SeasonalRankInfo Mine() const;
+    SeasonalRankInfo GetMyRow() const;
     int DaysLeft() const { return season.SeasonLeftDays(app.Get<WallClock>().Now()); }
-    void ShowButton();
+    void UpdateButton();
     Task<> FindOpponents();
 
     SeasonalRankService& season;
@@ -120,13 +121,13 @@ SeasonalRankScreen::SeasonalRankScreen(Object& object)
 void SeasonalRankScreen::Start() {
     Screen::Start();
     holder.AddChild("header").Place(43, 26, 2, 1).Add<SeasonalRankHeader>();
-    const SeasonBoards boards = AddSeasonBoards(holder, 28);
-    boards.grouped.Add<PlayerBoard>(true);
-    boards.all.Add<PlayerBoard>(false);
-    auto& mine = boards.mine.Add<ScoreCard>();
-    const auto show = [this, &mine](const auto&) {
-        ShowPlayerRow(mine, Mine());
-        ShowButton();
+    const SeasonLeaderboards leaderboards = AddSeasonLeaderboards(holder, 28);
+    leaderboards.groupRect.Add<SeasonLeaderboard>(true);
+    leaderboards.allRect.Add<SeasonLeaderboard>(false);
+    auto& myRow = leaderboards.myRowRect.Add<ScoreCard>();
+    const auto show = [this, &myRow](const auto&) {
+        ShowPlayerRow(myRow, GetMyRow());
+        UpdateButton();
     };
     app.Get<Data>().account.Watch(*this, &StructMe::timestamp, show);
     app.Get<Data>().account.Watch(*this, &MyAccount::season, show);
@@ -134,7 +135,7 @@ void SeasonalRankScreen::Start() {
     onButton.Listen(*this, [this] { app.loop.Run(*this, FindOpponents()); });
 }
 
-SeasonalRankInfo SeasonalRankScreen::Mine() const {
+SeasonalRankInfo SeasonalRankScreen::GetMyRow() const {
     const Data& data = app.Get<Data>();
     const SeasonalRankStatus& status = data.account.Get().season;
     const auto& profile = data.me->profile;
@@ -143,35 +144,35 @@ SeasonalRankInfo SeasonalRankScreen::Mine() const {
             status.myScore,  data.me->HasSeasonCard(app.Get<WallClock>().Now())};
 }
 
-void SeasonalRankScreen::ShowButton() {
-    const int today = season.DuelsToday(), price = GetStarCostByBattleTimes(today);
+void SeasonalRankScreen::UpdateButton() {
+    const int duelsToday = season.DuelsToday(), price = GetStarCostByBattleTimes(duelsToday);
     if (DaysLeft() < 1) return SetFightButton(navigationBar, "赛季已结束", false);
     if (season.PaidDuel()) return SetFightButton(navigationBar, "开始排位", true);
-    if (today >= duelsEachDay) return SetFightButton(navigationBar, "今天已达上限", false);
-    const std::string left = price > 0 ? "<sprite name=\"star\">" + std::to_string(price)
-                                       : "(" + std::to_string(freeDuelsEachDay - today) + "/" +
-                                             std::to_string(freeDuelsEachDay) + ")";
-    SetFightButton(navigationBar, "开始排位\n<size=90%>" + left + "</size>", true);
+    if (duelsToday >= maxDuelsEachDay) return SetFightButton(navigationBar, "今天已达上限", false);
+    const std::string details = price > 0 ? "<sprite name=\"star\">" + std::to_string(price)
+                                          : "(" + std::to_string(freeDuelsEachDay - duelsToday) +
+                                                "/" + std::to_string(freeDuelsEachDay) + ")";
+    SetFightButton(navigationBar, "开始排位\n<size=90%>" + details + "</size>", true);
 }
 
 Task<> SeasonalRankScreen::FindOpponents() {
     if (DaysLeft() < 1) co_return;
     if (const auto paid = season.PaidDuel())
         co_return Challenge(app, paid->enemy, paid->revengeRecordId);
-    if (season.DuelsToday() >= duelsEachDay) co_return;
+    if (season.DuelsToday() >= maxDuelsEachDay) co_return;
     const auto found = co_await WithLoadingOverlay(app, season.FindOpponents());
-    if (!found) co_return ToastPlayer(app, noNetwork);
+    if (!found) co_return ToastPlayer(app, noNetworkText);
     auto& alert = Open<AlertSeasonalRankMatched>(app, "AlertSeasonalRankMatched");
     alert.enemies = found.data.infoEnemies;
-    const SeasonalRankStatus& mine = app.Get<Data>().account.Get().season;
-    alert.myRank = mine.myRank;
-    alert.myScore = mine.myScore;
+    const SeasonalRankStatus& status = app.Get<Data>().account.Get().season;
+    alert.myRank = status.myRank;
+    alert.myScore = status.myScore;
     alert.OnUserTap = [&app = app](int user) {
         OpenProfile(app, user, ItemSchemeType::SeasonRank);
     };
     alert.OnEnemySelected = [&app = app](int user) {
-        const std::string why = WhyBusy(app, "玩排位赛");
-        if (!why.empty()) return app.Get<MessageDisplay>().Alert(why);
+        const std::string reason = WhyBusy(app, "玩排位赛");
+        if (!reason.empty()) return app.Get<MessageDisplay>().Alert(reason);
         Challenge(app, user);
     };
 }
@@ -179,10 +180,10 @@ Task<> SeasonalRankScreen::FindOpponents() {
 }  // namespace
 
 Task<bool> FetchSeason(App& app) {
-    const auto isTold =
+    const auto isLoaded =
         co_await WithLoadingOverlay(app, app.Get<SeasonalRankService>().LoadMySeasonalRank());
-    if (!isTold) ToastPlayer(app, noNetwork);
-    co_return isTold;
+    if (!isLoaded) ToastPlayer(app, noNetworkText);
+    co_return isLoaded;
 }
 
 void ShowSeasonalRank(App& app) { Open<SeasonalRankScreen>(app, "VCSeasonalRank").Show(); }

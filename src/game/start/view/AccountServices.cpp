@@ -13,22 +13,22 @@
 #include "game/store/view/Purchases.h"
 #include "game/ui/view/NetImage.h"
 
-static std::string ImageHost(const Settings& settings, const std::string& server) {
-    return settings.Has("MiniCDN") ? settings.Url("MiniCDN") : server;
+static std::string GetImageHost(const Settings& settings, const std::string& server) {
+    return settings.Has("MiniCDN") ? settings.GetUrl("MiniCDN") : server;
 }
 
-void ProvideAccount(App& app, std::string server, const std::filesystem::path& folder) {
+void ProvideAccount(App& app, std::string serverAddress, const std::filesystem::path& folder) {
     const Settings& settings = app.Get<Settings>();
-    if (server.empty()) server = settings.Url("HostMain");
+    if (serverAddress.empty()) serverAddress = settings.GetUrl("HostMain");
     app.Provide<WallClock>();
     app.Provide<Web>(app);
-    app.Provide<Api>(app, server);
+    app.Provide<Api>(app, serverAddress);
     app.Provide<Account>(app);
     app.Provide<SeasonalRankService>(app);
     HandlePurchases(app.Provide<PayService>(app));
     app.Provide<GuildService>(app);
     app.Provide<GuildWarService>(app);
     app.Provide<PvpService>(app);
-    app.Provide<Cos>(app, ImageHost(settings, server));
+    app.Provide<Cos>(app, GetImageHost(settings, serverAddress));
     app.Provide<RemoteImageLoader>(app, folder / "imageCache", DecodePhoto);
 }

@@ -3,7 +3,7 @@
 #include "engine/core/Settings.h"
 #include "game/ui/view/Alert.h"
 
-static constexpr const char* advice =
+static constexpr const char* adviceText =
     "抵制不良游戏，拒绝盗版游戏。注意自我保护，谨防受骗上当。<br>"
     "适度游戏益脑，沉迷游戏伤身。合理安排时间，享受健康生活。<br>"
     "为防止未成年人沉迷网络游戏，仅面向年满 18 周岁玩家开放。";
@@ -14,11 +14,11 @@ static std::string RegistrationNumbers(const Settings& settings) {
     std::string lines;
     for (const auto& [name, title] :
          {std::pair("ApprovalNumber", "批准文号："), std::pair("PublicationNumber", "出版物号：")})
-        if (settings.Has(name)) lines += "<br>" + (title + settings.Text(name));
+        if (settings.Has(name)) lines += "<br>" + (title + settings.GetText(name));
     return lines;
 }
 
-static void ExplainAge(App& app) {
+static void ShowAgeRating(App& app) {
     auto& alert =
         ShowAlert(app,
                   "本游戏是一款社交冒险玩法游戏，适用于年满 16 周岁以上用户。为严格落实防沉迷政策，"
@@ -27,15 +27,15 @@ static void ExplainAge(App& app) {
     alert.arg = 2;
 }
 
-void ShowAdvice(Rect& background) {
+void ShowLegalNotices(Rect& background) {
     const auto& ui = background.app.Get<UiKit>();
     const float top = ui.screenHeight - ui.Dp(11) - ui.getiPhoneXBottom();
 
     Rect& text = background.AddChild("advice");
     text.setTransform(ui.Dp(36), ui.Dp(9), ui.Dp(12.5f), top);
-    text.Add<Label>(advice + RegistrationNumbers(background.app.Get<Settings>()), ui.Font(8));
+    text.Add<Label>(adviceText + RegistrationNumbers(background.app.Get<Settings>()), ui.Font(8));
 
     Rect& cadpa = background.AddChild("cadpa").setTransform(ui.Dp(7), ui.Dp(9), ui.Dp(4), top);
     cadpa.Add<Image>("cadpa");
-    cadpa.onClick = [&app = background.app] { ExplainAge(app); };
+    cadpa.onClick = [&app = background.app] { ShowAgeRating(app); };
 }

@@ -3,4 +3,4 @@
 
 // Shows the notices that the law requires, at the bottom of the loading and sign-in screens: the
 // advice on healthy gaming and the age rating.
-void ShowAdvice(Rect& background);
+void ShowLegalNotices(Rect& background);

@@ -37,7 +37,7 @@
 
 void ProvideGame(App& app, const ClientOptions& options) {
     app.Provide<Tables>(ResourceFolder());
-    ProvideAccount(app, options.server, options.dataFolder);
+    ProvideAccount(app, options.serverAddress, options.dataFolder);
     if (options.hasNetwork)
         app.Provide<Reachability, ServerReachability>(app.Get<Api>().host);
     else
@@ -45,25 +45,25 @@ void ProvideGame(App& app, const ClientOptions& options) {
     app.Provide<Analytics>(app, app.Provide<AnalyticsSdk, AnalyticsFile>(options.dataFolder));
     app.Provide<AppleSignIn>();
     auto& platform = app.Provide<Platform>(app);
-    app.Get<Window>().focused.Watch(
+    app.Get<Window>().isFocused.Watch(
         platform, [&platform](bool isFocused) { platform.SetForeground(isFocused); });
-    auto& host = app.Provide<SimulatedHostApp>(app, options.account, options.simulatedPayment);
-    host.notified.Listen(host, [&app] { app.Get<Window>().AskForAttention(); });
+    auto& host = app.Provide<SimulatedHostApp>(app, options.playerName, options.simulatedPayment);
+    host.notificationShown.Listen(host, [&app] { app.Get<Window>().RequestAttention(); });
     app.Provide<PushClient>(app, host);
     if (options.container)
         app.Provide<MiniContainer, SimulatedContainer>(app, *options.container,
                                                        options.simulatedPayment);
     RegisterBattleServices(app, app.Provide<BattleContent>(app.Get<Tables>(), ResourceFolder()));
-    app.Get<Config>().mode = options.mode;
+    app.Get<Config>().modeOverride = options.matchMode;
     ProvideChat(app);
     app.Get<ImClient>().noticeReceived.Listen(host, [&host](const Notice& notice) {
-        if (notice.key == NoticeKey::push) host.Notify();
+        if (notice.key == NoticeKey::push) host.ShowNotification();
     });
     app.Provide<InviteService>(app);
 
-    app.Provide<Renderer>().worldScale = RenderScale(ReadDeviceFacts(), app.log);
-    ProvideStage(app);
-    ProvideSound(app);
+    app.Provide<Renderer>().resolutionFactor = RenderScale(ReadDeviceSpecs(), app.log);
+    RegisterStageServices(app);
+    ProvideSoundServices(app);
 }
 
 static void RegisterScenes(App& app, const ClientOptions& options) {
@@ -80,10 +80,10 @@ static void RegisterScenes(App& app, const ClientOptions& options) {
 }
 
 void ProvideClient(App& app, const ClientOptions& options) {
-    UseTimeZone(app.Provide<Settings>());
+    SetTimeZone(app.Provide<Settings>());
     auto& storage = app.Provide<Storage>(options.dataFolder, app.log);
     auto& data = app.Provide<Data>();
-    if (IsVivo(DeviceName())) data.welcomeSteps = 3;
+    if (IsVivo(DeviceName())) data.welcomeStepCount = 3;
     app.Provide<GPlayerPrefs>(storage, data);
     app.Provide<GSubjects>();
     app.Provide<Vibration>(storage);
@@ -93,8 +93,8 @@ void ProvideClient(App& app, const ClientOptions& options) {
     auto& assets = app.Provide<AssetGroups>(ResourceFolder() / "AssetBundles", false, app.log);
     assets.InitDependenceTextureAndFont();
     app.Provide<Canvas>(app);
-    ProvideKit(app);
+    ProvideUiServices(app);
     ReloadDamagedAssets(app);
-    app.Provide<PhotoPicker, FolderPhotoPicker>(app, options.pictures);
+    app.Provide<PhotoPicker, FolderPhotoPicker>(app, options.pictureFolder);
     RegisterScenes(app, options);
 }

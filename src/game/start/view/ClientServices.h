@@ -10,18 +10,18 @@
 struct ClientOptions {
     Window::Settings window{.title = "澄屿"};
     std::filesystem::path dataFolder = "saves/client";  // the folder for all stored values
-    std::string server;  // address of the game server; empty: the one in the settings
+    std::string serverAddress;  // address of the game server; empty: the one in the settings
     // folder with the player's own pictures; empty: the system's folder for pictures
-    std::filesystem::path pictures;
+    std::filesystem::path pictureFolder;
     bool hasNetwork = true;  // false simulates a phone in flight mode
     // The name of the player whom the simulated host app signs in. If it is empty, this machine
     // always uses the same player.
-    std::string account;
+    std::string playerName;
     SimulatedPayment simulatedPayment = SimulatedPayment::Paid;
     // simulates a mini game inside this container app
     std::optional<MiniContainer::Kind> container;
     // for developers: the match button starts a battle in this mode at once
-    std::optional<ModeType> mode;
+    std::optional<ModeType> matchMode;
 };
 
 // Turns an app into the game's client: provides its services, registers its scenes and loads the

@@ -16,8 +16,8 @@ std::string LegalDocuments::Text(std::string_view before, std::string_view first
            link(privacy, second);
 }
 
-bool OpenLinkAt(Label& text, glm::vec2 at) {
-    const std::string address = text.LinkAt(at);
+bool OpenLinkAt(Label& text, glm::vec2 position) {
+    const std::string address = text.FindLinkAt(position);
     if (address.empty()) return false;
     OpenWeb(text.app, address);
     return true;
@@ -35,5 +35,7 @@ ConsentAlert::ConsentAlert(Object& object) : AlertConfirm(object) {
 
 void ConsentAlert::Start() {
     AlertConfirm::Start();
-    content->rect.onClick = [this](const TouchEvent& touch) { OpenLinkAt(*content, touch.at); };
+    content->rect.onClick = [this](const TouchEvent& touch) {
+        OpenLinkAt(*content, touch.position);
+    };
 }

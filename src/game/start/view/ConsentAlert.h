@@ -17,4 +17,4 @@ struct LegalDocuments {
                      std::string_view second) const;
 };
 // Opens the document whose link is at this position of the text. Returns false if there is none.
-bool OpenLinkAt(Label& text, glm::vec2 at);
+bool OpenLinkAt(Label& text, glm::vec2 position);

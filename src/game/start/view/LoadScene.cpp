@@ -30,8 +30,8 @@ namespace {
 
 // Keeps the loading screen visible until players have had time to read it.
 struct MinimumDisplay : Component {
-    MinimumDisplay(Object& canvas, double readAt) : Component(canvas), readAt(readAt) {}
-    const double readAt;  // real time from which the loading screen may close
+    MinimumDisplay(Object& canvas, double closableAt) : Component(canvas), closableAt(closableAt) {}
+    const double closableAt;  // real time from which the loading screen may close
 };
 
 }  // namespace
@@ -42,30 +42,30 @@ static Rect& NewCanvas(App& app) {
 }
 
 void LoadScene::DestroyCanvas(App& app) {
-    if (Object* kept = app.root.Child(canvasName)) kept->Destroy();
+    if (Object* canvasObject = app.root.Child(canvasName)) canvasObject->Destroy();
 }
 
 bool LoadScene::CanClose(const App& app) {
-    const Object* kept = app.root.Child(canvasName);
-    const auto* message = kept ? kept->Find<MinimumDisplay>() : nullptr;
-    return !message || app.loop.clock.realTime >= message->readAt;
+    const Object* canvasObject = app.root.Child(canvasName);
+    const auto* display = canvasObject ? canvasObject->Find<MinimumDisplay>() : nullptr;
+    return !display || app.loop.clock.realTime >= display->closableAt;
 }
 
 void LoadScene::FadeCanvas(App& app) {
-    Object* kept = app.root.Child(canvasName);
-    if (!kept) return;
-    Rect& rect = *kept->Find<Rect>();
-    rect.takesTouch = false;  // touches already go to the next scene
-    app.Get<Canvas>().cover = {};
-    Change<float>(
+    Object* canvasObject = app.root.Child(canvasName);
+    if (!canvasObject) return;
+    Rect& rect = *canvasObject->Find<Rect>();
+    rect.acceptsTouches = false;  // touches already go to the next scene
+    app.Get<Canvas>().coveringElement = {};
+    AnimateValue<float>(
         app.loop, rect, 1, 0, fadeSeconds, [&rect](float now) { rect.alpha = now; },
-        [kept] { kept->Destroy(); });
+        [canvasObject] { canvasObject->Destroy(); });
 }
 
 Rect& LoadScene::TopCanvas(App& app) {
-    Object* kept = app.root.Child(canvasName);
-    Rect* picture = kept ? kept->Find<Rect>() : nullptr;
-    return picture && picture->takesTouch ? *picture : *app.Get<UiKit>().GetCanvas();
+    Object* canvasObject = app.root.Child(canvasName);
+    Rect* rect = canvasObject ? canvasObject->Find<Rect>() : nullptr;
+    return rect && rect->acceptsTouches ? *rect : *app.Get<UiKit>().GetCanvas();
 }
 
 LoadScene::LoadScene(Object& scene, std::function<void()> prepare)
@@ -75,10 +75,10 @@ LoadScene::LoadScene(Object& scene, std::function<void()> prepare)
       canvas(NewCanvas(app)),
       widthProgress(ui.Dp(20)) {
     ui.SetCanvas(canvas);
-    app.Get<Canvas>().cover = canvas;
+    app.Get<Canvas>().coveringElement = canvas;
     SetupUI(!app.Get<Data>().isFirstLaunch);
-    app.Get<AssetGroups>().opened.Listen(*this, [this] { AddFillAmount(0.1f); });
-    if (auto* fade = app.Find<SceneFade>()) fade->Begin();
+    app.Get<AssetGroups>().archiveOpened.Listen(*this, [this] { AddFillAmount(0.1f); });
+    if (auto* fade = app.Find<SceneFade>()) fade->FadeOut();
 }
 
 void LoadScene::Start() { app.loop.Run(*this, StartAsync()); }
@@ -86,7 +86,7 @@ void LoadScene::Start() { app.loop.Run(*this, StartAsync()); }
 Task<> LoadScene::StartAsync() {
     Data& data = app.Get<Data>();
     if (std::exchange(data.isFirstLaunch, false)) {
-        ShowAdvice(*canvas.object.Child("background")->Find<Rect>());
+        ShowLegalNotices(*canvas.object.Child("background")->Find<Rect>());
         co_await NextFrame(app.loop);  // shows a first frame before the slow part starts
         noticeEnd = app.loop.clock.realTime + noticeSeconds;
         co_await RunWithRetries(app, [this] { app.Get<AssetGroups>().InitDependence(); });
@@ -98,27 +98,28 @@ Task<> LoadScene::StartAsync() {
 
 Task<> LoadScene::LoadClient() {
     constexpr double reloadTimeout = 2;
-    std::optional<Task<>> renewing;
+    std::optional<Task<>> reload;
     static constexpr const char* names[] = {"MainScene", "BattleScene", "LoginScene",
                                             "WelcomeScene"};
     Data& data = app.Get<Data>();
     const bool isHome = data.nextScene == LoadType::MAIN || data.nextScene == LoadType::WELCOME;
     if (isHome && std::exchange(app.Get<Mini>().isFeedNewUser, false))
-        WelcomeNewcomer(data);
+        PrepareNewPlayer(data);
     else if (isHome && !data.me)
-        co_await LoadMe();
+        co_await LoadAccount();
     else if (isHome)
-        renewing = app.Get<Account>().Reload();  // a battle may have changed the account
+        reload = app.Get<Account>().Reload();  // a battle may have changed the account
     if (AlertIfBlocked()) co_return;
     LoadType target = data.me ? data.nextScene : LoadType::LOGIN;
 
     if (target == LoadType::BATTLE && app.Get<BattleData>().info.role.IsClient()) ShowCompanion();
     if (target != LoadType::LOGIN && noticeEnd > 0) canvas.Add<MinimumDisplay>(noticeEnd);
-    const double latest = app.loop.clock.realTime + reloadTimeout;
+    const double deadline = app.loop.clock.realTime + reloadTimeout;
     co_await LoadAssets(target);
-    if (renewing)
-        co_await Until(
-            app.loop, [&, latest] { return renewing->Done() || app.loop.clock.realTime > latest; });
+    if (reload)
+        co_await Until(app.loop, [&, deadline] {
+            return reload->IsDone() || app.loop.clock.realTime > deadline;
+        });
     AddFillAmount(1);
     // An open alert belongs to this scene, so the scene waits until the player has closed it.
     co_await Until(app.loop, [this] { return !canvas.object.Child("Alert"); });
@@ -133,30 +134,30 @@ Task<> LoadScene::LoadClient() {
 }
 
 // Starts the first steps of a new player at once, before the game server has answered anything.
-void LoadScene::WelcomeNewcomer(Data& data) {
-    constexpr int lookStep = 2;
-    app.Get<Account>().SetAccount({.profile = {.welcome = lookStep}});
+void LoadScene::PrepareNewPlayer(Data& data) {
+    constexpr int appearanceStep = 2;
+    app.Get<Account>().SetAccount({.profile = {.welcome = appearanceStep}});
     data.nextScene = LoadType::WELCOME;
 }
 
 void LoadScene::ShowCompanion() {
     // the figures are shown there instead
     canvas.object.Child("background")->Child("logo")->SetActive(false);
-    const auto leave = [&app = app] { app.Get<Scenes>().GoScene(LoadType::MAIN); };
-    canvas.AddChild("ProfileMini").Add<ProfileMini>(app.Get<BattleData>().info, leave);
+    const auto goHome = [&app = app] { app.Get<Scenes>().GoScene(LoadType::MAIN); };
+    canvas.AddChild("ProfileMini").Add<ProfileMini>(app.Get<BattleData>().info, goHome);
     canvas.Add<MinimumDisplay>(app.loop.clock.realTime + companionSeconds);
 }
 
 // Loads the signed-in player's account. Repeats that until it succeeds, or until the game server no
 // longer accepts the player's token.
-Task<> LoadScene::LoadMe() {
+Task<> LoadScene::LoadAccount() {
     Data& data = app.Get<Data>();
     const auto& storage = app.Get<Storage>();
     for (;;) {
         (void)co_await app.Get<Account>().InfoMe();
         if (data.me) break;
         if (storage.GetString("token").empty()) co_return;
-        co_await AskToRetry(app, "连不上服务器，请检查网络后再试一次。");
+        co_await ShowRetryAlert(app, "连不上服务器，请检查网络后再试一次。");
     }
     data.inReview = app.Get<Mini>().InReview(data.account.Get().versionReviewedMini);
     app.Get<Analytics>().SetUser(std::to_string(data.me->userId));
@@ -164,8 +165,9 @@ Task<> LoadScene::LoadMe() {
     // Players who closed the game during the tutorial battle have to start it again, but only
     // twice: then they can go on without it.
     constexpr int maxUnfinishedTries = 2;
-    const int dreams = app.Get<GPlayerPrefs>().firstDream.Get();
-    if (dreams > 0 && dreams <= maxUnfinishedTries) data.nextScene = LoadType::WELCOME;
+    const int unfinishedTries = app.Get<GPlayerPrefs>().firstDreamStartCount.Get();
+    if (unfinishedTries > 0 && unfinishedTries <= maxUnfinishedTries)
+        data.nextScene = LoadType::WELCOME;
 }
 
 bool LoadScene::AlertIfBlocked() {
@@ -212,9 +214,9 @@ void LoadScene::SetupUI(bool isProgressOnBottom) {
     Rect& progress = background.AddChild("progress");
     progress.setTransform(widthProgress, ui.Dp(2), ui.Dp(13.5f),
                           bottom - ui.Dp(isProgressOnBottom ? 10 : 17));
-    progress.Add<Image>("", UiKit::white).radius = ui.Dp(1);
+    progress.Add<Image>("", UiKit::white).cornerRadius = ui.Dp(1);
     progressCurrent = &progress.AddChild("progressCurrent").setTransform(0, ui.Dp(2), 0, 0);
-    progressCurrent->Add<Image>("", UiKit::blue).radius = ui.Dp(1);
+    progressCurrent->Add<Image>("", UiKit::blue).cornerRadius = ui.Dp(1);
 }
 
 // Moves the progress bar forward. Only an amount of 1 fills it completely.
@@ -226,6 +228,6 @@ void LoadScene::AddFillAmount(float amount) {
         progressCurrent->setWidth(width);
         return;
     }
-    progressTween = Change<float>(app.loop, *this, progressCurrent->size.x, width, 5,
-                                  [this](float now) { progressCurrent->setWidth(now); });
+    progressTween = AnimateValue<float>(app.loop, *this, progressCurrent->size.x, width, 5,
+                                        [this](float now) { progressCurrent->setWidth(now); });
 }

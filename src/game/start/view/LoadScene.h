@@ -26,8 +26,8 @@ public:
 private:
     Task<> StartAsync();
     Task<> LoadClient();
-    Task<> LoadMe();
-    void WelcomeNewcomer(Data& data);
+    Task<> LoadAccount();
+    void PrepareNewPlayer(Data& data);
     Task<> LoadAssets(LoadType target);
     bool AlertIfBlocked();  // returns true if the player must not go on; an alert then explains why
 

@@ -19,20 +19,20 @@ private:
     static Task<std::optional<Credentials>> SignInByWechat(App& app);
     static Task<std::optional<Credentials>> SignInByQQ(App& app);
     static Task<std::optional<Credentials>> SignInByApple(App& app);
-    static Task<std::optional<Credentials>> AskServer(App& app, LoginType type, std::string openId,
-                                                      std::string token);
+    static Task<std::optional<Credentials>> SignInAtServer(App& app, LoginType type,
+                                                           std::string openId, std::string token);
 
     void AlertNoNetwork();
-    void ShowTravellers();
+    void ShowExampleFigures();
     void Layout();
     Rect& AddSignInButton(Rect& holder, const char* name, const char* icon, const char* text,
-                          float top, ButtonType type, SignInMethod road);
+                          float top, ButtonType type, SignInMethod method);
     void AddConsentRow(Rect& holder);
 
     void Accept(bool playSound);
-    void ShowAcceptPanel(std::function<void()> then);
-    void StartSignIn(SignInMethod road);
-    Task<> SignIn(SignInMethod road);
+    void ShowAcceptPanel(std::function<void()> onAccepted);
+    void StartSignIn(SignInMethod method);
+    Task<> SignIn(SignInMethod method);
 
     UiKit& ui;
     HomeIsle& isle;

@@ -2,7 +2,7 @@
 #include "engine/core/App.h"
 
 // Shows an alert with this text, and waits until the player taps "retry".
-Task<> AskToRetry(App& app, std::string content);
+Task<> ShowRetryAlert(App& app, std::string content);
 
 // Runs the work. If it throws, an alert shows the name of the broken file, and the work runs again
 // when the player taps "retry".

@@ -5,6 +5,6 @@ SceneFade::SceneFade(App& app) : app(app) {
         *this, [this](LoadType) { lastFrame = CaptureScreen(this->app); });
 }
 
-void SceneFade::Begin() {
+void SceneFade::FadeOut() {
     if (lastFrame) FadeOutOverlay(app, std::move(lastFrame), 0.25);
 }

@@ -13,14 +13,14 @@
 
 // --- the appearance of a gift
 
-static std::string PictureOf(const SevenGiftItem& gift) {
-    const bool isTaken = gift.state == GiftState::UnlockClaimed;
-    if (gift.day == 7) return isTaken ? "moonChest800SevenDaysDone" : "moonChest800SevenDays";
-    if (isTaken) return "StarDreamDone";
+static std::string GetGiftPicture(const SevenGiftItem& gift) {
+    const bool isClaimed = gift.state == GiftState::UnlockClaimed;
+    if (gift.day == 7) return isClaimed ? "moonChest800SevenDaysDone" : "moonChest800SevenDays";
+    if (isClaimed) return "StarDreamDone";
     return gift.type == GiftItemType::Moon ? "moonChest55SevenDays" : "StarDream";
 }
 
-static std::string WordsOf(const SevenGiftItem& gift) {
+static std::string GetGiftText(const SevenGiftItem& gift) {
     switch (gift.state) {
         case GiftState::PendingUnlock:
             return "明天解锁";
@@ -39,16 +39,17 @@ static std::string WordsOf(const SevenGiftItem& gift) {
 static void AddProgress(Rect& bar, const SevenGiftItem& gift) {
     const auto& ui = bar.app.Get<UiKit>();
     const bool isReady = gift.state == GiftState::UnlockPendingClaimed;
-    bar.Add<Image>("", UiKit::gray).radius = bar.size.y / 2;
+    bar.Add<Image>("", UiKit::gray).cornerRadius = bar.size.y / 2;
     Rect& inner = bar.AddChild("current").setTransform(bar.size.x, bar.size.y, 0, 0);
     auto& current = inner.Add<Image>("", isReady ? UiKit::green : UiKit::blue);
-    current.radius = bar.size.y / 2;
+    current.cornerRadius = bar.size.y / 2;
     current.fillMode = Image::FillMode::FromLeft;
     current.fillAmount = isReady ? 1 : float(gift.progress) / winsForGift;
-    auto& text = bar.AddChild("text")
-                     .setTransform(bar.size.x, bar.size.y, 0, 0)
-                     .Add<Label>(WordsOf(gift), ui.Font(13, isReady ? UiKit::white : UiKit::title,
-                                                        Align::Centre, true));
+    auto& text =
+        bar.AddChild("text")
+            .setTransform(bar.size.x, bar.size.y, 0, 0)
+            .Add<Label>(GetGiftText(gift),
+                        ui.Font(13, isReady ? UiKit::white : UiKit::title, Align::Centre, true));
     AddOutline(text, isReady ? UiKit::green : Color(0));
 }
 
@@ -60,16 +61,16 @@ static void AddDay(Rect& cell, const SevenGiftItem& gift) {
     if (gift.state == GiftState::Locked || gift.state == GiftState::UnlockClaimed) return;
     const auto& ui = cell.app.Get<UiKit>();
     Rect& badge = cell.AddChild("day").Place(5, 2, 0.6f, 0.6f);
-    const Color face = HasProgress(gift.state) ? UiKit::orange : UiKit::no;
-    badge.Add<Image>("", face).radius = ui.Dp(1);
+    const Color color = HasProgress(gift.state) ? UiKit::orange : UiKit::no;
+    badge.Add<Image>("", color).cornerRadius = ui.Dp(1);
     AddOutline(badge.Add<Label>("第 " + std::to_string(gift.day) + " 天",
                                 ui.Font(10, UiKit::white, Align::Centre, true)),
-               face);
+               color);
 }
 
 static void ShowNormal(Rect& cell, const SevenGiftItem& gift) {
     const auto& ui = cell.app.Get<UiKit>();
-    cell.AddChild("image").Place(12.25f, 11, 0, 0).Add<Image>(PictureOf(gift));
+    cell.AddChild("image").Place(12.25f, 11, 0, 0).Add<Image>(GetGiftPicture(gift));
     if (HasProgress(gift.state))
         AddProgress(cell.AddChild("progress").Place(10.25f, 2.4f, 1, 11.8f), gift);
     else if (gift.state == GiftState::Locked)
@@ -77,14 +78,17 @@ static void ShowNormal(Rect& cell, const SevenGiftItem& gift) {
     else
         cell.AddChild("btnClaim")
             .Place(12.25f, 4, 0, 11)
-            .Add<Label>(WordsOf(gift), ui.Font(13, UiKit::faded, Align::Centre, true));
+            .Add<Label>(GetGiftText(gift), ui.Font(13, UiKit::faded, Align::Centre, true));
     AddDay(cell, gift);
 }
 
 static void ShowFinal(Rect& cell, const SevenGiftItem& gift) {
     const auto& ui = cell.app.Get<UiKit>();
     const bool isLocked = gift.state == GiftState::Locked;
-    cell.AddChild("image").Place(13.6f, 12.25f, 0, 0).Add<Image>(PictureOf(gift)).radius = ui.Dp(1);
+    cell.AddChild("image")
+        .Place(13.6f, 12.25f, 0, 0)
+        .Add<Image>(GetGiftPicture(gift))
+        .cornerRadius = ui.Dp(1);
     const Align align = isLocked ? Align::Left : Align::Centre;
     auto& title = cell.AddChild("title").Add<Label>(isLocked ? "第 7 天奖励" : "终极奖励",
                                                     ui.Font(15, UiKit::title, align, true));
@@ -95,9 +99,10 @@ static void ShowFinal(Rect& cell, const SevenGiftItem& gift) {
         Rect& subtitle = cell.AddChild("subtitle");
         isLocked ? subtitle.Place(22, 5, 15.25f, 5.25f) : subtitle.Place(7, 2, 22, 7);
         subtitle
-            .Add<Label>(isLocked ? "价值 <sprite name=\"moon\">1000 月尘，每个宝箱\n有 " +
-                                       LegendOdds() + " 概率开出 <color=#FFA867>传说</color> 装备"
-                                 : WordsOf(gift),
+            .Add<Label>(isLocked
+                            ? "价值 <sprite name=\"moon\">1000 月尘，每个宝箱\n有 " +
+                                  GetLegendOddsText() + " 概率开出 <color=#FFA867>传说</color> 装备"
+                            : GetGiftText(gift),
                         ui.Font(13, UiKit::black, align))
             .wraps = false;
     }
@@ -110,7 +115,7 @@ void Alert4SevenDays::Start() {
     card.color = UiKit::page;
     Open(55.25f);
     AddTitle(title, 3.75f);
-    AddTip();
+    AddInfoButton();
     Rect& content = holder.AddChild("content").Place(43, 44, 0, 9.25f);
     for (int day = 1; day <= 6; ++day) {
         const auto column = float((day - 1) % 3), row = float((day - 1) / 3);
@@ -124,27 +129,27 @@ void Alert4SevenDays::Start() {
     });
 }
 
-void Alert4SevenDays::AddTip() {
-    Rect& tip = holder.AddChild("tip");
-    tip.setTransform(ui.Dp(4), ui.Dp(4), ui.Dp(12.5f), true, ui.Dp(3.25f), false);
-    tip.Add<Image>("info56");
-    OnTap(tip, [this] { ShowAlert(app, SevenDaysRules(GetMyLevel(app)), "七日奖励"); });
+void Alert4SevenDays::AddInfoButton() {
+    Rect& infoButton = holder.AddChild("tip");
+    infoButton.setTransform(ui.Dp(4), ui.Dp(4), ui.Dp(12.5f), true, ui.Dp(3.25f), false);
+    infoButton.Add<Image>("info56");
+    OnTap(infoButton, [this] { ShowAlert(app, SevenDaysRules(GetMyLevel(app)), "七日奖励"); });
 }
 
-void Alert4SevenDays::AddGift(Rect& place, int day) {
-    ui.Card(place);
+void Alert4SevenDays::AddGift(Rect& cell, int day) {
+    ui.Card(cell);
     app.Get<Data>().account.Watch(
-        place, &StructMe::sevenDays,
-        [this, &place, day, shown = WeakRef<Rect>()](const StructSevenDays& gifts) mutable {
-            const SevenGiftItem gift = SevenGifts(gifts)[day - 1];
+        cell, &StructMe::sevenDays,
+        [this, &cell, day, shown = WeakRef<Rect>()](const StructSevenDays& gifts) mutable {
+            const SevenGiftItem gift = GetSevenDaysGifts(gifts)[day - 1];
             if (shown) shown->object.Destroy();
-            shown = place.AddChild("gift").setTransform(place.size.x, place.size.y, 0, 0);
+            shown = cell.AddChild("gift").setTransform(cell.size.x, cell.size.y, 0, 0);
             day == 7 ? ShowFinal(*shown, gift) : ShowNormal(*shown, gift);
-            OneClickRx(place, [this, gift] { Tap(gift); });
+            OneClickRx(cell, [this, gift] { HandleGiftClick(gift); });
         });
 }
 
-void Alert4SevenDays::Tap(const SevenGiftItem& gift) {
+void Alert4SevenDays::HandleGiftClick(const SevenGiftItem& gift) {
     switch (gift.state) {
         case GiftState::UnlockUnableClaimed:
             return ToastPlayer(app, "胜场还没有集齐……");
@@ -161,8 +166,8 @@ void Alert4SevenDays::Tap(const SevenGiftItem& gift) {
 // Claims moon chests. When the game server has confirmed it, the account changes, and this updates
 // the gifts in the dialog.
 Task<> Alert4SevenDays::ClaimMoonChests() {
-    const auto claimed =
+    const auto response =
         co_await WithLoadingOverlay(app, app.Get<Account>().Execute<ClaimMoonGiftOfSevenRequest>());
-    if (!claimed) co_return ToastPlayer(app, "领取失败，网络连接坏了……");
+    if (!response) co_return ToastPlayer(app, "领取失败，网络连接坏了……");
     ShowChestAlert(app, "获得了月尘宝箱！").stringTitle = "领取成功";
 }

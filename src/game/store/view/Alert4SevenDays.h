@@ -11,8 +11,8 @@ public:
     std::string title;
 
 private:
-    void AddTip();
-    void AddGift(Rect& place, int day);
-    void Tap(const SevenGiftItem& gift);
+    void AddInfoButton();
+    void AddGift(Rect& cell, int day);
+    void HandleGiftClick(const SevenGiftItem& gift);
     Task<> ClaimMoonChests();
 };

@@ -8,15 +8,15 @@
 #include "game/ui/view/OneClick.h"
 #include "game/ui/view/PlaySFX.h"
 
-static std::string DrawsLeft(const StructDream& dream) {
-    const int left = ChestsToWish(dream);
+static std::string GetDrawsLeftText(const StructDream& dream) {
+    const int left = GetChestsUntilWish(dream);
     return left == 1 ? "本次" : std::to_string(left) + " 次内";
 }
 
 void AlertLegendWishSelector::Start() {
     Open(68, BackKey::Never);
     Rect& suits = holder.AddChild("legendSuitTVC").Place(43, 57, 0, 0);
-    suits.Add<Image>("topCorner", UiKit::page).corner = ui.Dp(1.5f);
+    suits.Add<Image>("topCorner", UiKit::page).cornerSize = ui.Dp(1.5f);
     legendSuitTVC = &suits.Add<LegendWishList>();
     legendSuitTVC->UpdateContents();
 
@@ -30,15 +30,16 @@ void AlertLegendWishSelector::Start() {
                             .Add<Label>("", ui.Font(15, UiKit::black, Align::Centre));
     app.Get<Data>().account.Watch(
         description, &StructMe::dream, [&description](const StructDream& dream) {
-            description.text = "选择你的心愿套装\n" + DrawsLeft(dream) + "必出套装内一件装备";
+            description.text =
+                "选择你的心愿套装\n" + GetDrawsLeftText(dream) + "必出套装内一件装备";
         });
-    OneClickRx(AddButton("好", 59), [this] { app.loop.Run(*this, Confirm()); });
+    OneClickRx(AddButton("好", 59), [this] { app.loop.Run(*this, SaveWish()); });
 }
 
-Task<> AlertLegendWishSelector::Confirm() {
+Task<> AlertLegendWishSelector::SaveWish() {
     const int suit = legendSuitTVC->SelectedSuitIdRx.Get();
-    const Response<> outcome = co_await app.Get<Account>().Execute<UpdateWishSuitIdRequest>(suit);
-    if (outcome) PlaySFX(app, "confirm");
-    ToastPlayer(app, outcome ? "心愿已更新" : "更新心愿失败");
+    const Response<> response = co_await app.Get<Account>().Execute<UpdateWishSuitIdRequest>(suit);
+    if (response) PlaySFX(app, "confirm");
+    ToastPlayer(app, response ? "心愿已更新" : "更新心愿失败");
     Dismiss();
 }

@@ -11,7 +11,7 @@ public:
     void Start() override;
 
 private:
-    Task<> Confirm();
+    Task<> SaveWish();
 
     LegendWishList* legendSuitTVC = nullptr;
 };

@@ -16,23 +16,23 @@ void Buy(App& app, const IapProduct& product, int guildId) {
         return;
     }
     auto& alert = Open<AlertConfirm>(app, "AlertConfirm");
-    const auto by = [&app, &product, guildId](PaymentChannel channel) {
+    const auto buyWith = [&app, &product, guildId](PaymentChannel channel) {
         return [&app, &product, guildId, channel] {
             app.Get<PayService>().Buy(product, channel, guildId);
         };
     };
     alert.stringContent = "选择支付方式";
     alert.stringButton = "微信支付";
-    alert.OnClick = by(PaymentChannel::Wechat);
+    alert.OnClick = buyWith(PaymentChannel::Wechat);
     alert.stringButtonVice = "支付宝支付";
-    alert.OnClickVice = by(PaymentChannel::Alipay);
+    alert.OnClickVice = buyWith(PaymentChannel::Alipay);
     alert.showCloseButton = true;
 }
 
 void AskToBuy(App& app, const std::string& question, const Price& price,
               std::function<void()> buy) {
     auto& alert = ShowAlert(app, question);
-    alert.stringButton = RichTextOf(price);
+    alert.stringButton = GetPriceText(price);
     alert.OnClick = [&app, price, buy = std::move(buy)] {
         if (CheckCanPay(app, price)) buy();
     };
@@ -52,14 +52,14 @@ bool CheckCanPay(App& app, const Price& price) {
 void AddPriceBefore(Rect& place, const std::string& price, Color textColor, Color line) {
     const auto& ui = place.app.Get<UiKit>();
     const glm::vec2 size = place.size;
-    place.takesTouch = false;
+    place.acceptsTouches = false;
     place.AddChild("line")
         .setTransform(size.x * 0.8f, ui.Dp(0.25f), size.x * 0.1f, size.y / 2 - ui.Dp(0.05f))
         .Add<Image>("", line);
     place.AddChild("price")
         .setTransform(size.x, size.y, 0, 0)
         .Add<Label>(price, ui.Font(13, textColor, Align::Centre, true))
-        .shrinks = true;
+        .shrinksToFit = true;
 }
 
 void AddDiscount(Rect& button, const std::string& priceBefore) {

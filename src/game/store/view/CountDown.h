@@ -5,10 +5,10 @@
 // more than a day is left, the number of days is added.
 class CountDown : public Component {
 public:
-    CountDown(Object& object, std::int64_t end);
+    CountDown(Object& object, std::int64_t endTime);
     void Update() override;
 
-    std::int64_t end;  // end of the offer, in Unix seconds
+    std::int64_t endTime;  // end of the offer, in Unix seconds
 
 private:
     Label& text;

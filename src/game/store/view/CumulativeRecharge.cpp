@@ -15,7 +15,7 @@
 #include "game/ui/view/PlaySFX.h"
 
 // Converts fen to whole yuan. Halves are rounded to the even neighbour.
-static std::string Yuan(int fen) { return std::to_string(Rounded(fen / 100.0)); }
+static std::string FenToYuan(int fen) { return std::to_string(Rounded(fen / 100.0)); }
 
 namespace {
 
@@ -25,7 +25,7 @@ public:
     void UpdateContent(const int& sum) override;
 
 private:
-    void Take();
+    void HandleButtonClick();
 
     const UiKit& ui;
     const Data& data;
@@ -46,9 +46,9 @@ RechargeRow::RechargeRow(Object& object)
                  .Place(39, 3, 0, 4)
                  .Add<Label>("", ui.Font(18, UiKit::title, Align::Centre, true));
     Rect& track = holder.AddChild("progressHolder").Place(20, 2, 9.5f, 9);
-    track.Add<Image>("", UiKit::gray).radius = ui.Dp(1);
+    track.Add<Image>("", UiKit::gray).cornerRadius = ui.Dp(1);
     bar = &track.AddChild("progressCurrent").Place(20, 2, 0, 0).Add<Image>("", UiKit::blue);
-    bar->radius = ui.Dp(1);
+    bar->cornerRadius = ui.Dp(1);
     bar->fillMode = Image::FillMode::FromLeft;
     progress = &track.AddChild("progressText")
                     .Place(20, 2, 0, 0)
@@ -59,25 +59,25 @@ RechargeRow::RechargeRow(Object& object)
     Rect& action = holder.AddChild("textButton").Place(15, 5, 12, 18);
     buttonText = &ui.Button(action, "");
     button = action.object.Find<UiButton>();
-    OneClickRx(action, [this] { Take(); });
+    OneClickRx(action, [this] { HandleButtonClick(); });
 }
 
 void RechargeRow::UpdateContent(const int& next) {
     sum = next;
     const auto [total, received] = data.account.Get().recharge;
-    const bool isReached = total >= sum, isTaken = isReached && received >= sum;
+    const bool isReached = total >= sum, isClaimed = isReached && received >= sum;
     const int paid = std::min(total, sum);
-    title->text = "累充 ￥" + Yuan(sum);
+    title->text = "累充 ￥" + FenToYuan(sum);
     bar->fillAmount = float(paid) / float(sum);
-    progress->text = Yuan(paid) + "/" + Yuan(sum);
+    progress->text = FenToYuan(paid) + "/" + FenToYuan(sum);
     content->text = isReached ? "已解锁 <color=#FFA867>自选传说</color>"
-                              : "还差 ￥" + Yuan(sum - total) +
+                              : "还差 ￥" + FenToYuan(sum - total) +
                                     " 可选 <color=#FFA867>任意传说（含武器）</color>";
-    buttonText->text = !isReached ? "充值" : isTaken ? "已领取" : "领取";
-    button->SetTypeButton(isTaken ? ButtonType::Dark : ButtonType::Blue);
+    buttonText->text = !isReached ? "充值" : isClaimed ? "已领取" : "领取";
+    button->SetTypeButton(isClaimed ? ButtonType::Dark : ButtonType::Blue);
 }
 
-void RechargeRow::Take() {
+void RechargeRow::HandleButtonClick() {
     const auto [total, received] = data.account.Get().recharge;
     PlaySFX(app, "tap");
     if (total < sum) {
@@ -85,7 +85,7 @@ void RechargeRow::Take() {
         return;
     }
     if (received >= sum) return ToastPlayer(app, "已经领过啦");
-    if (sum != NextRecharge(received)) return ToastPlayer(app, "先领取上方的奖励！");
+    if (sum != GetNextRecharge(received)) return ToastPlayer(app, "先领取上方的奖励！");
     ShowEquipDex(app, TypeEquipDex::CUMULATIVE);
 }
 
@@ -105,17 +105,18 @@ RechargeList::RechargeList(Object& object) : TableView(object), ui(app.Get<UiKit
     padding = glm::vec2(ui.Dp(2));
     app.Get<Data>().account.Watch(*this, &StructMe::recharge,
                                   [this](const StructRecharge& recharge) {
-                                      tableData = RechargesInReach(recharge.total);
+                                      tableData = GetVisibleRecharges(recharge.total);
                                       UpdateContents();
                                   });
 }
 
 // Scrolls to the reward that was claimed last.
 void RechargeList::Start() {
-    const auto last = std::ranges::find(tableData, app.Get<Data>().account.Get().recharge.received);
-    if (last == tableData.end()) return;
-    rectScroll.SetOffset(
-        std::min(CellHeightAtIndex(0) * float(last - tableData.begin()), rectScroll.Range()));
+    const auto lastClaimed =
+        std::ranges::find(tableData, app.Get<Data>().account.Get().recharge.received);
+    if (lastClaimed == tableData.end()) return;
+    rectScroll.SetOffset(std::min(CellHeightAtIndex(0) * float(lastClaimed - tableData.begin()),
+                                  rectScroll.MaxOffset()));
 }
 
 }  // namespace

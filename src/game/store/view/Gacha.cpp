@@ -27,33 +27,33 @@ namespace {
 class Gacha : public Component {
 public:
     Gacha(Object& object, const ChestToOpen& chest);
-    void Start() override { app.loop.Run(*this, Open()); }
+    void Start() override { app.loop.Run(*this, RunAnimation()); }
     void Update() override;
 
 private:
-    Task<> Open();
+    Task<> RunAnimation();
     void Fade(float to, std::function<void()> then);
-    void CoverHome(bool on);
+    void SetHomeHidden(bool isHidden);
     Task<> ShowCards();
-    void Tap();
+    void HandleTap();
     void AddSkip();
     void ShowRays(int quality);
     void ShowOverview();
     void AddItems(Rect& list);
     void AddItem(Rect& content, const LookItem& item);
-    void Explain(const LookItem& drawn);
+    void ShowItemDetails(const LookItem& drawn);
 
     static constexpr int columns = 5;  // in the overview of all items
 
     const UiKit& ui;
     const ChestToOpen chest;
     Rect &rect, &sky;
-    GachaChest& box;
+    GachaChest& chestView;
     Rect& rays;  // light behind epic and legendary items
     TouchLayer layer{app};
     GachaResult result;
     // The items to show: those from this chest, or unseen ones from earlier chests.
-    std::vector<LookItem> unseen;
+    std::vector<LookItem> itemsToShow;
     WeakRef<GachaCard> card;
     Rect* skip = nullptr;
     bool isTapped = false, isSkipped = false;
@@ -61,7 +61,7 @@ private:
     float speed = 30;  // rotation of the sky in degrees per second
 };
 
-const char* ModelOf(const App& app, const ChestToOpen& chest) {
+const char* GetChestModel(const App& app, const ChestToOpen& chest) {
     constexpr auto star = "DrawChestStar", moon = "DrawChestMoon";
     const int weekday = GetGameWeekday(app.Get<WallClock>().Now());
     switch (chest.type) {
@@ -80,14 +80,14 @@ const char* ModelOf(const App& app, const ChestToOpen& chest) {
 
 // Returns the model of the chest. Unseen items from an earlier chest come out of the same model as
 // that chest had.
-std::string ChestFor(const App& app, const ChestToOpen& chest) {
-    const GPlayerPrefs::Value<std::string> latest{app.Get<GPlayerPrefs>(), ":LatestChest",
-                                                  "DrawChestMoon"};
-    if (LoadUnseenItems(app).empty()) latest.Set(ModelOf(app, chest));
-    return latest.Get();
+std::string ChooseChestModel(const App& app, const ChestToOpen& chest) {
+    const GPlayerPrefs::Value<std::string> latestModel{app.Get<GPlayerPrefs>(), ":LatestChest",
+                                                       "DrawChestMoon"};
+    if (LoadUnseenItems(app).empty()) latestModel.Set(GetChestModel(app, chest));
+    return latestModel.Get();
 }
 
-Rect& WholeOf(Rect& rect, const char* name) {
+Rect& AddFullSizeChild(Rect& rect, const char* name) {
     return rect.AddChild(name).setTransform(rect.size.x, rect.size.y, 0, 0);
 }
 
@@ -97,66 +97,68 @@ Gacha::Gacha(Object& object, const ChestToOpen& chest)
       chest(chest),
       rect(GetOrAddRect(object).setTransform(ui.screenWidth, ui.screenHeight, 0, 0)),
       sky(rect.AddChild("sky")),
-      box(WholeOf(rect, "chest").Add<GachaChest>(ChestFor(app, chest))),
+      chestView(AddFullSizeChild(rect, "chest").Add<GachaChest>(ChooseChestModel(app, chest))),
       rays(rect.AddChild("rays")) {
     rect.alpha = 0;
-    rect.onClick = [this] { Tap(); };
+    rect.onClick = [this] { HandleTap(); };
     const float side = glm::length(rect.size) * 1.02f;  // covers the screen at any rotation
     sky.setTransform(side, side, (rect.size.x - side) / 2, (rect.size.y - side) / 2);
     sky.Add<Image>("gachaSky");
-    const float wide = ui.Dp(74);
-    rays.setTransform(wide, wide, (rect.size.x - wide) / 2, (rect.size.y - wide) / 2);
+    const float raysSize = ui.Dp(74);
+    rays.setTransform(raysSize, raysSize, (rect.size.x - raysSize) / 2,
+                      (rect.size.y - raysSize) / 2);
     rays.Add<Image>("gachaRays");
-    rays.takesTouch = false;
+    rays.acceptsTouches = false;
     rays.alpha = 0;
-    layer.Take([this] { Tap(); }, false);
+    layer.Open([this] { HandleTap(); }, false);
     app.Get<Audio>().PlayMedium("store", false, AssetGroups::UIType::ALL);
 }
 
 void Gacha::Update() {
-    constexpr float calm = 6;
-    speed += (calm - speed) * 0.03f;
-    sky.rotation += speed * float(app.loop.clock.Delta());
-    rays.rotation -= 2 * speed * float(app.loop.clock.Delta());
+    constexpr float finalSpeed = 6;
+    speed += (finalSpeed - speed) * 0.03f;
+    sky.rotation += speed * float(app.loop.clock.DeltaTime());
+    rays.rotation -= 2 * speed * float(app.loop.clock.DeltaTime());
 }
 
-Task<> Gacha::Open() {
+Task<> Gacha::RunAnimation() {
     // The chest opens after 0.6 seconds, even if the response arrives earlier.
     const double ready = app.loop.clock.time + 0.6;
-    Fade(1, [this] { CoverHome(true); });
+    Fade(1, [this] { SetHomeHidden(true); });
     // Unseen items from earlier chests are shown first, before the player pays for another chest.
     if (LoadUnseenItems(app).empty())
         result = (co_await OpenChest(app, chest)).value_or(GachaResult{});
-    unseen = LoadUnseenItems(app);
-    if (!unseen.empty()) {
+    itemsToShow = LoadUnseenItems(app);
+    if (!itemsToShow.empty()) {
         co_await Until(app.loop, [=, this] { return app.loop.clock.time >= ready; });
-        co_await box.Open(std::ranges::max(unseen, {}, &LookItem::quality).quality);
+        co_await chestView.Open(std::ranges::max(itemsToShow, {}, &LookItem::quality).quality);
         co_await ShowCards();
         ShowOverview();
         isTapped = false;
         co_await Until(app.loop, [this] { return isTapped; });
-        RemoveSeenItems(app, unseen.size());
+        RemoveSeenItems(app, itemsToShow.size());
     }
-    CoverHome(false);
+    SetHomeHidden(false);
     Fade(0, [this] { object.Destroy(); });
 }
 
 void Gacha::Fade(float to, std::function<void()> then) {
     app.loop.Stop(fadeTween);
-    fadeTween = Change<float>(
+    fadeTween = AnimateValue<float>(
         app.loop, *this, rect.alpha, to, 0.4, [this](float alpha) { rect.alpha = alpha; },
         std::move(then));
 }
 
-void Gacha::CoverHome(bool on) {
-    if (auto* home = app.Find<MainScene>()) home->SetHidden(on);
+void Gacha::SetHomeHidden(bool isHidden) {
+    if (auto* home = app.Find<MainScene>()) home->SetHidden(isHidden);
 }
 
 Task<> Gacha::ShowCards() {
     AddSkip();
     for (std::size_t i = 0; i < result.listDelta.size() && !isSkipped; ++i) {
         card = rect.AddChild("card").Add<GachaCard>(
-            GachaCard::Drawn{result.listDelta[i], result.fromItems[i], result.toItems[i]}, box);
+            GachaCard::DrawnItem{result.listDelta[i], result.fromItems[i], result.toItems[i]},
+            chestView);
         ShowRays(result.listDelta[i].quality);
         isTapped = false;
         co_await Until(app.loop, [this] { return isSkipped || (isTapped && card->IsDone()); });
@@ -171,10 +173,11 @@ void Gacha::ShowRays(int quality) {
                                         : quality == Quality::Epic ? 0.5f
                                                                    : 0;
     if (to > 0) rays.object.Find<Image>()->color = UiKit::GetColorQuality(quality);
-    Change<float>(app.loop, *this, from, to, 0.6, [this](float alpha) { rays.alpha = alpha; });
+    AnimateValue<float>(app.loop, *this, from, to, 0.6,
+                        [this](float alpha) { rays.alpha = alpha; });
 }
 
-void Gacha::Tap() {
+void Gacha::HandleTap() {
     PlaySFX(app, "tap");
     if (card && !card->IsDone()) return card->SpeedUp();
     isTapped = true;
@@ -193,7 +196,7 @@ void Gacha::AddSkip() {
 
 // Returns the text about refunded dust for items at their highest level. Empty if there was no
 // refund.
-static std::string RefundFor(const std::vector<LookItem>& drawn) {
+static std::string GetRefundText(const std::vector<LookItem>& drawn) {
     int star = 0, moon = 0;
     for (const LookItem& item : drawn) {
         star += item.star;
@@ -207,15 +210,15 @@ static std::string RefundFor(const std::vector<LookItem>& drawn) {
 
 void Gacha::ShowOverview() {
     // A double tap on "跳过" must not close the overview.
-    OnBackdropClick(rect, [this] { Tap(); });
-    const int rows = (int(unseen.size()) + columns - 1) / columns;
-    const std::string refund = RefundFor(unseen);
+    OnBackdropClick(rect, [this] { HandleTap(); });
+    const int rows = (int(itemsToShow.size()) + columns - 1) / columns;
+    const std::string refund = GetRefundText(itemsToShow);
     const float list = std::min(8 * float(rows) - 1, 39.0f);
     const float buttonTop = 11 + list + (refund.empty() ? 0 : 5), height = buttonTop + 9;
     Rect& panel = rect.AddChild("overview")
                       .setTransform(ui.Dp(43), ui.Dp(height), ui.Dp(2) + ui.xPad(),
                                     (ui.screenHeight - ui.Dp(height)) / 2);
-    ui.Card(panel).corner = ui.Dp(1.5f);
+    ui.Card(panel).cornerSize = ui.Dp(1.5f);
     panel.onClick = [] {};
     panel.AddChild("title")
         .Place(43, 3, 0, 4)
@@ -231,20 +234,20 @@ void Gacha::ShowOverview() {
         PlaySFX(app, "confirm");
         isTapped = true;
     };
-    Change<float>(
+    AnimateValue<float>(
         app.loop, panel, 0.9f, 1, 0.2, [&panel](float scale) { panel.scale = glm::vec2(scale); },
         {}, EaseBack);
 }
 
 void Gacha::AddItems(Rect& list) {
     Rect& content = list.Add<ScrollView>().content;
-    for (const LookItem& item : unseen) AddItem(content, item);
+    for (const LookItem& item : itemsToShow) AddItem(content, item);
     auto& grid = content.Add<Grid>(columns, glm::vec2(ui.Dp(7)), glm::vec2(ui.Dp(1)));
-    const int missing = columns - std::min(int(unseen.size()), columns);
+    const int emptyColumns = columns - std::min(int(itemsToShow.size()), columns);
     // A single row is centred. The padding makes space for the edges of the cells, which the list
     // would otherwise cut off.
-    grid.padding = {ui.Dp(1 + 4 * float(missing)), ui.Dp(0.5f)};
-    content.size = {ui.Dp(41), grid.Arrange()};
+    grid.padding = {ui.Dp(1 + 4 * float(emptyColumns)), ui.Dp(0.5f)};
+    content.size = {ui.Dp(41), grid.ArrangeChildren()};
 }
 
 void Gacha::AddItem(Rect& content, const LookItem& item) {
@@ -258,17 +261,17 @@ void Gacha::AddItem(Rect& content, const LookItem& item) {
         picture = GetImageUri(item);
     }
     ShowItemCell(cell, picture, item.quality, std::to_string(item.count));
-    cell.onClick = [this, item] { Explain(item); };
+    cell.onClick = [this, item] { ShowItemDetails(item); };
 }
 
 // Shows an alert about an item as the player has it now.
-void Gacha::Explain(const LookItem& drawn) {
+void Gacha::ShowItemDetails(const LookItem& drawn) {
     PlaySFX(app, "tap");
     if (!drawn.IsGem()) return (void)ShowLookItemInfoAlert(app, drawn);
     const auto& tables = app.Get<Tables>();
     const StructMe& me = app.Get<Data>().account.Get();
-    const auto held = std::ranges::find(me.gems, drawn.id, &GemItem::gemId);
-    const auto piece = held == me.gems.end() ? std::nullopt : ToLookItem(tables, *held);
+    const auto ownedGem = std::ranges::find(me.gems, drawn.id, &GemItem::gemId);
+    const auto piece = ownedGem == me.gems.end() ? std::nullopt : ToLookItem(tables, *ownedGem);
     const auto gem = piece ? ToGemFacade(tables, *piece, me.itemScheme.scheme) : std::nullopt;
     if (gem) AlertProgressGem(app, *gem, *piece);
 }
@@ -279,4 +282,4 @@ void ShowGacha(App& app, GachaType type, int index, bool allOpen, int guildId) {
     Open<Gacha>(app, "Gacha", ChestToOpen{type, index, allOpen, guildId});
 }
 
-void ShowUnseenPieces(App& app) { ShowGacha(app, GachaType::NONE, 0); }
+void ShowUnseenItems(App& app) { ShowGacha(app, GachaType::NONE, 0); }

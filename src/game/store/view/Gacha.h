@@ -5,4 +5,4 @@
 // overview of all items. Callers must check before that the player can open it. If the player has
 // unseen items from earlier chests, those are shown instead, and the chest remains closed.
 void ShowGacha(App& app, GachaType type, int index, bool allOpen = false, int guildId = 0);
-void ShowUnseenPieces(App& app);
+void ShowUnseenItems(App& app);

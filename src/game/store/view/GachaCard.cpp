@@ -12,76 +12,79 @@
 #include "game/ui/view/TextOutline.h"
 
 // What a card shows of an item or of a gem.
-struct DrawnThing {
+struct ItemInfo {
     std::string title, picture;
     int quality = 0;
-    AttrsWrapper::Span attributes;
+    AttrsWrapper::TextColumns attributes;
 };
 
 // Stands for items that only the game server knows, because it is newer than this version.
-static const DrawnThing unknown{"神秘装备", "empty", 1, {}};
+static const ItemInfo unknownItem{"神秘装备", "empty", 1, {}};
 
-static DrawnThing Describe(const App& app, const LookItem& item) {
+static ItemInfo GetItemInfo(const App& app, const LookItem& item) {
     const Tables& tables = app.Get<Tables>();
     const Data& data = app.Get<Data>();
     if (item.IsGem()) {
         const auto gem = ToGemFacade(tables, item, data.account.Get().itemScheme.scheme);
-        return gem ? DrawnThing{gem->title + "碎片", gem->imageUri, gem->quality, {}} : unknown;
+        return gem ? ItemInfo{gem->title + "碎片", gem->imageUri, gem->quality, {}} : unknownItem;
     }
     const auto piece = ToLookFacade(tables, item, true, GetMyLevel(app));
-    return piece ? DrawnThing{piece->title, piece->imageUri, piece->quality, piece->attributes}
-                 : unknown;
+    return piece ? ItemInfo{piece->title, piece->imageUri, piece->quality, piece->attributes}
+                 : unknownItem;
 }
 
-GachaCard::GachaCard(Object& object, const Drawn& drawn, GachaChest& chest)
+GachaCard::GachaCard(Object& object, const DrawnItem& drawn, GachaChest& chest)
     : Component(object),
       ui(app.Get<UiKit>()),
       drawn(drawn),
       chest(chest),
-      old(LevelOf(drawn.before)),
-      next(LevelOf(drawn.after)),
+      old(GetItemLevel(drawn.before)),
+      next(GetItemLevel(drawn.after)),
       hasLevelUp(old.level != next.level),
       holder(GetOrAddRect(object)),
-      light(holder.AddChild("light").Place(43, 15, 0, 0).Add<Image>("light")),
-      piece(holder.AddChild("piece")),
+      glowImage(holder.AddChild("light").Place(43, 15, 0, 0).Add<Image>("light")),
+      itemPicture(holder.AddChild("piece")),
       title(holder.AddChild("title")),
-      bar(holder.AddChild("progressHolder")) {
-    if (hasLevelUp && !drawn.delta.IsGem()) AddLevels();
-    const float height = levels.empty() ? ui.Dp(28) : ui.Dp(36) + levels[0]->size.y - ui.Dp(8);
+      progressBar(holder.AddChild("progressHolder")) {
+    if (hasLevelUp && !drawn.delta.IsGem()) AddLevelPanels();
+    const float height =
+        levelPanels.empty() ? ui.Dp(28) : ui.Dp(36) + levelPanels[0]->size.y - ui.Dp(8);
     holder.setTransform(ui.Dp(43), height, ui.Dp(2) + ui.xPad(), (ui.screenHeight - height) / 2);
-    holder.takesTouch = false;
-    AddFace();
-    AddBar();
+    holder.acceptsTouches = false;
+    AddItemPicture();
+    AddProgressBar();
 }
 
-GachaCard::Level GachaCard::LevelOf(const LookItem& item) const {
+GachaCard::Level GachaCard::GetItemLevel(const LookItem& item) const {
     if (item.IsGem()) return {item.count / unitsPerGem, item.count % unitsPerGem, unitsPerGem};
-    const auto [level, count, most] = CountToLevel(item.count, drawn.delta.quality);
-    return level < LookMaxLevel ? Level{level, count, most} : Level{level, count, 0};
+    const auto [level, count, required] = CountToLevel(item.count, drawn.delta.quality);
+    return level < LookMaxLevel ? Level{level, count, required} : Level{level, count, 0};
 }
 
-void GachaCard::AddFace() {
-    const DrawnThing thing = Describe(app, drawn.delta);
-    ui.Card(holder).corner = ui.Dp(1.5f);
-    glow = UiKit::GetGlowColor(thing.quality);
-    piece.setTransform(ui.Dp(7.8f), ui.Dp(7.8f), ui.Dp(17.6f), (holder.size.y - ui.Dp(7.8f)) / 2);
-    ui.Card(piece);
-    Rect& quality = piece.AddChild("quality").Place(7, 7, 0.4f, 0.4f);
-    UiKit::QualityImage(quality.Add<Image>(), thing.quality);
-    quality.AddChild("image").Place(6, 6, 0.5f, 0.5f).Add<Image>(thing.picture);
+void GachaCard::AddItemPicture() {
+    const ItemInfo info = GetItemInfo(app, drawn.delta);
+    ui.Card(holder).cornerSize = ui.Dp(1.5f);
+    glowColor = UiKit::GetGlowColor(info.quality);
+    itemPicture.setTransform(ui.Dp(7.8f), ui.Dp(7.8f), ui.Dp(17.6f),
+                             (holder.size.y - ui.Dp(7.8f)) / 2);
+    ui.Card(itemPicture);
+    Rect& quality = itemPicture.AddChild("quality").Place(7, 7, 0.4f, 0.4f);
+    UiKit::QualityImage(quality.Add<Image>(), info.quality);
+    quality.AddChild("image").Place(6, 6, 0.5f, 0.5f).Add<Image>(info.picture);
     auto& name = title.Place(43, 3, 0, 13)
-                     .Add<Label>(thing.title + " " + SignMultiplication + " " +
+                     .Add<Label>(info.title + " " + SignMultiplication + " " +
                                      std::to_string(drawn.delta.count),
                                  ui.Font(20, UiKit::title, Align::Centre, true));
-    UiKit::QualityTitle(name, thing.quality);
+    UiKit::QualityTitle(name, info.quality);
 }
 
-void GachaCard::AddBar() {
-    bar.Place(20, 2, 11.5f, 18).Add<Image>("", UiKit::gray).radius = ui.Dp(1);
-    fill = &bar.AddChild("progressCurrent").Place(20, 2, 0, 0).Add<Image>("", UiKit::blue);
-    fill->radius = ui.Dp(1);
-    fill->fillMode = Image::FillMode::FromLeft;
-    progress = &bar.AddChild("progressText")
+void GachaCard::AddProgressBar() {
+    progressBar.Place(20, 2, 11.5f, 18).Add<Image>("", UiKit::gray).cornerRadius = ui.Dp(1);
+    progressFill =
+        &progressBar.AddChild("progressCurrent").Place(20, 2, 0, 0).Add<Image>("", UiKit::blue);
+    progressFill->cornerRadius = ui.Dp(1);
+    progressFill->fillMode = Image::FillMode::FromLeft;
+    progress = &progressBar.AddChild("progressText")
                     .Place(20, 2, 0, 0)
                     .Add<Label>("", ui.Font(13, UiKit::title, Align::Centre, true));
     result = &holder.AddChild("content")
@@ -90,25 +93,25 @@ void GachaCard::AddBar() {
     ShowProgress(old);
 }
 
-void GachaCard::ShowProgress(const Level& shown) {
-    const bool isFull = shown.required == 0;
+void GachaCard::ShowProgress(const Level& level) {
+    const bool isFull = level.required == 0;
     progress->text =
-        isFull ? "满级" : std::to_string(shown.count) + " / " + std::to_string(shown.required);
+        isFull ? "满级" : std::to_string(level.count) + " / " + std::to_string(level.required);
     progress->style.color = isFull ? UiKit::white : UiKit::title;
     AddOutline(*progress, isFull ? UiKit::blue : Color(0));
-    fill->fillAmount = shown.Share();
+    progressFill->fillAmount = level.Share();
 }
 
-void GachaCard::AddLevels() {
-    AddColumns(drawn.before, old.level, 2);
-    AddColumns(drawn.after, next.level, 22);
-    const float height = std::max(levels[0]->size.y, levels[1]->size.y);
-    for (Rect* panel : levels) panel->setHeight(height);
+void GachaCard::AddLevelPanels() {
+    AddLevelPanel(drawn.before, old.level, 2);
+    AddLevelPanel(drawn.after, next.level, 22);
+    const float height = std::max(levelPanels[0]->size.y, levelPanels[1]->size.y);
+    for (Rect* panel : levelPanels) panel->setHeight(height);
 }
 
-void GachaCard::AddColumns(const LookItem& item, int level, float left) {
-    const auto [keys, values] = Describe(app, item).attributes;
-    Rect& panel = *levels.emplace_back(&holder.AddChild("level").Place(19, 8, left, 26));
+void GachaCard::AddLevelPanel(const LookItem& item, int level, float left) {
+    const auto [keys, values] = GetItemInfo(app, item).attributes;
+    Rect& panel = *levelPanels.emplace_back(&holder.AddChild("level").Place(19, 8, left, 26));
     panel.Add<Image>("corner", UiKit::whiteLight);
     panel.AddChild("title")
         .Place(19, 3, 0, 2)
@@ -120,7 +123,7 @@ void GachaCard::AddColumns(const LookItem& item, int level, float left) {
         auto& label = place.Add<Label>(text, ui.Font(13, UiKit::black, align));
         label.spacing = {ui.Dp(1.2f), ui.Dp(1.2f)};
         label.verticalAlign = 0;
-        height = std::max(height, label.Preferred(place.size.x).y);
+        height = std::max(height, label.GetTextSize(place.size.x).y);
         place.setHeight(height);
     };
     column(keys, 10, 2, Align::Left);
@@ -132,62 +135,68 @@ void GachaCard::Start() { app.loop.Run(*this, Show()); }
 
 // Runs an animation step by step. If the player taps, the rest of it runs faster.
 Task<> GachaCard::Animate(double seconds, std::function<void(float)> step) {
-    for (double passed = 0; passed < seconds;) {
+    for (double elapsed = 0; elapsed < seconds;) {
         co_await NextFrame(app.loop);
-        passed += Clock::step * timeScale;
-        step(float(std::min(passed / seconds, 1.0)));
+        elapsed += Clock::frameDuration * timeScale;
+        step(float(std::min(elapsed / seconds, 1.0)));
     }
 }
 
 Task<> GachaCard::Show() {
-    const glm::vec2 middle = piece.position, top = middle + glm::vec2(0, holder.size.y / 2);
-    const glm::vec2 above = top - glm::vec2(0, ui.Dp(3.6f) + piece.size.y / 2);
-    for (Rect* hidden : {&title, &bar, &result->rect}) hidden->alpha = 0;
-    for (Rect* panel : levels) panel->alpha = 0;
-    FadeFace(0);
+    const glm::vec2 middle = itemPicture.position, top = middle + glm::vec2(0, holder.size.y / 2);
+    const glm::vec2 above = top - glm::vec2(0, ui.Dp(3.6f) + itemPicture.size.y / 2);
+    for (Rect* hidden : {&title, &progressBar, &result->rect}) hidden->alpha = 0;
+    for (Rect* panel : levelPanels) panel->alpha = 0;
+    SetBackgroundAlpha(0);
     co_await FlyIn();
-    co_await Animate(0.3, [=, this](float share) {
-        FadeFace(share);
-        piece.position = glm::mix(middle, above, float(EaseOut(share)));
+    co_await Animate(0.3, [=, this](float animationProgress) {
+        SetBackgroundAlpha(animationProgress);
+        itemPicture.position = glm::mix(middle, above, float(EaseOut(animationProgress)));
     });
-    co_await Animate(0.3, [this](float share) { title.alpha = bar.alpha = share; });
+    co_await Animate(0.3, [this](float animationProgress) {
+        title.alpha = progressBar.alpha = animationProgress;
+    });
     co_await FillBar();
     result->text = GetResultText();
     co_await Pause(0.3);
-    co_await Animate(0.3, [this](float share) { result->rect.alpha = share; });
-    if (!levels.empty()) {
+    co_await Animate(0.3,
+                     [this](float animationProgress) { result->rect.alpha = animationProgress; });
+    if (!levelPanels.empty()) {
         co_await Pause(0.5);
-        for (Rect* panel : levels)
-            co_await Animate(0.5, [panel](float share) { panel->alpha = share; });
+        for (Rect* panel : levelPanels)
+            co_await Animate(
+                0.5, [panel](float animationProgress) { panel->alpha = animationProgress; });
     }
     isDone = true;
 }
 
 // Moves the item from the chest to the middle of the card, at first a little too far.
 Task<> GachaCard::FlyIn() {
-    const glm::vec2 middle = piece.position;
-    const glm::vec2 way = chest.Mouth() - piece.ScreenBox().Middle();
+    const glm::vec2 middle = itemPicture.position;
+    const glm::vec2 offset = chest.GetOpeningPosition() - itemPicture.ScreenBox().Middle();
     chest.PlayItemOut(drawn.delta.quality);
-    co_await Animate(0.45, [=, this](float share) {
-        const auto arrived = float(EaseBack(share));
-        piece.position = middle + way * (1 - arrived);
-        piece.scale = glm::vec2(0.2f + 0.8f * arrived);
-        piece.rotation = 200 * (1 - float(EaseOut(share)));
+    co_await Animate(0.45, [=, this](float animationProgress) {
+        const auto eased = float(EaseBack(animationProgress));
+        itemPicture.position = middle + offset * (1 - eased);
+        itemPicture.scale = glm::vec2(0.2f + 0.8f * eased);
+        itemPicture.rotation = 200 * (1 - float(EaseOut(animationProgress)));
     });
     chest.PlayItemLanding(drawn.delta.quality);
 }
 
-void GachaCard::FadeFace(float alpha) {
+void GachaCard::SetBackgroundAlpha(float alpha) {
     for (Graphic* face : holder.Graphics()) static_cast<Image*>(face)->color.a = alpha;
-    light.color = glow * Color(1, 1, 1, alpha);
+    glowImage.color = glowColor * Color(1, 1, 1, alpha);
 }
 
 Task<> GachaCard::FillBar() {
-    constexpr double whole = 0.8;
+    constexpr double fullDuration = 0.8;
     if (old.required == 0) co_return;
     const auto fillTo = [this](float from, float to) {
-        return Animate(whole * std::max(to - from, 0.0f),
-                       [=, this](float share) { fill->fillAmount = std::lerp(from, to, share); });
+        return Animate(fullDuration * std::max(to - from, 0.0f),
+                       [=, this](float animationProgress) {
+                           progressFill->fillAmount = std::lerp(from, to, animationProgress);
+                       });
     };
     co_await fillTo(old.Share(), hasLevelUp ? 1 : next.Share());
     if (hasLevelUp) co_await fillTo(0, next.Share());

@@ -8,10 +8,10 @@ class GachaChest;
 // and how they change the level of the player's item.
 class GachaCard : public Component {
 public:
-    struct Drawn {
+    struct DrawnItem {
         LookItem delta, before, after;
     };
-    GachaCard(Object& object, const Drawn& drawn, GachaChest& chest);
+    GachaCard(Object& object, const DrawnItem& drawn, GachaChest& chest);
     void Start() override;
 
     bool IsDone() const { return isDone; }
@@ -22,16 +22,16 @@ private:
         int level = 0, count = 0, required = 0;  // `required` is 0 at the highest level
         float Share() const { return required > 0 ? float(count) / float(required) : 1; }
     };
-    Level LevelOf(const LookItem& item) const;
+    Level GetItemLevel(const LookItem& item) const;
 
-    void AddFace();
-    void AddBar();
-    void AddLevels();
-    void AddColumns(const LookItem& item, int level, float left);
+    void AddItemPicture();
+    void AddProgressBar();
+    void AddLevelPanels();
+    void AddLevelPanel(const LookItem& item, int level, float left);
 
     Task<> Show();
     Task<> FlyIn();
-    void FadeFace(float alpha);
+    void SetBackgroundAlpha(float alpha);
     Task<> FillBar();
     Task<> Animate(double seconds, std::function<void(float)> step);
     Task<> Pause(double seconds) {
@@ -41,18 +41,18 @@ private:
     void ShowProgress(const Level& shown);
 
     const UiKit& ui;
-    const Drawn drawn;
+    const DrawnItem drawn;
     GachaChest& chest;
     const Level old, next;
     const bool hasLevelUp;
     Rect& holder;
-    Image& light;
-    Color glow;  // colour of `glowImage` after it has faded in
-    Rect &piece, &title, &bar;
-    Image* fill = nullptr;
+    Image& glowImage;
+    Color glowColor;  // colour of `glowImage` after it has faded in
+    Rect &itemPicture, &title, &progressBar;
+    Image* progressFill = nullptr;
     Label *progress = nullptr, *result = nullptr;
     // Panels with the attributes before and after a level-up. Empty if the level stays the same.
-    std::vector<Rect*> levels;
+    std::vector<Rect*> levelPanels;
     double timeScale = 1;
     bool isDone = false;
 };

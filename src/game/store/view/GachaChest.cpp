@@ -9,11 +9,11 @@
 #include "engine/sound/Audio.h"
 #include "game/data/Quality.h"
 
-static constexpr float halfWidth = 1.6f;  // half the width of the visible area
-static constexpr float mouth = 0.8f;      // height of the chest's opening
+static constexpr float visibleHalfWidth = 1.6f;  // half the width of the visible area
+static constexpr float openingHeight = 0.8f;     // height of the chest's opening
 
 // Returns the name of the effect or sound for this quality.
-static std::string For(int quality, const char* name) {
+static std::string GetNameForQuality(int quality, const char* name) {
     return name + std::to_string(std::clamp(quality, 1, int(Quality::Legendary)));
 }
 
@@ -28,37 +28,38 @@ static Object& AddChest(Stage& stage, const std::string& model) {
 GachaChest::GachaChest(Object& object, const std::string& model)
     : Component(object),
       stage(object.AddChild("stage").Add<Stage>()),
-      surface(GetOrAddRect(object).size),
+      renderTarget(GetOrAddRect(object).size),
       chest(AddChest(stage, model)),
-      place(*chest.Find<Transform>()),
+      transform(*chest.Find<Transform>()),
       animator(*chest.Find<Animator>()) {
     stage.atmosphere.hasSky = false;
     stage.atmosphere.fogDepth = 100;
-    stage.atmosphere.light = {1.12f, 1.08f, 1.02f};
-    stage.atmosphere.shade = {0.7f, 0.68f, 0.9f};
+    stage.atmosphere.lightColour = {1.12f, 1.08f, 1.02f};
+    stage.atmosphere.shadeColour = {0.7f, 0.68f, 0.9f};
     auto& image = GetOrAddRect(object).Add<Image>();
-    image.texture = surface.texture;
-    image.takesTouch = false;
+    image.texture = renderTarget.texture;
+    image.acceptsTouches = false;
     PlayEffect(chest, "PortraitShade", {}, 0, 1.5f);
     LookAtChest();
     Appear();
     app.Get<Canvas>().drawingBackground.Listen(*this, [this](glm::ivec2) {
-        if (this->object.IsActive()) stage.Draw(surface);
+        if (this->object.IsActive()) stage.Draw(renderTarget);
     });
 }
 
 void GachaChest::LookAtChest() {
-    constexpr float away = 26, down = 20;
-    const float pitch = glm::radians(down);
-    const float halfHeight = halfWidth * float(surface.size.y) / float(surface.size.x);
-    stage.camera.turn = {down, 0, 0};
-    stage.camera.eye = away * glm::vec3(0, std::sin(pitch), -std::cos(pitch));
-    stage.camera.fieldOfView = glm::degrees(2 * std::atan(halfHeight / away));
+    constexpr float distance = 26, pitchDegrees = 20;
+    const float pitch = glm::radians(pitchDegrees);
+    const float halfHeight =
+        visibleHalfWidth * float(renderTarget.size.y) / float(renderTarget.size.x);
+    stage.camera.rotation = {pitchDegrees, 0, 0};
+    stage.camera.eye = distance * glm::vec3(0, std::sin(pitch), -std::cos(pitch));
+    stage.camera.fieldOfView = glm::degrees(2 * std::atan(halfHeight / distance));
 }
 
 void GachaChest::Appear() {
-    Change<float>(
-        app.loop, *this, 0, 1, 0.35, [this](float size) { place.scale = glm::vec3(size); }, {},
+    AnimateValue<float>(
+        app.loop, *this, 0, 1, 0.35, [this](float size) { transform.scale = glm::vec3(size); }, {},
         EaseBack);
     PlaySound("chestShake");
 }
@@ -68,38 +69,40 @@ void GachaChest::PlaySound(const std::string& name) {
 }
 
 Task<> GachaChest::Open(int quality) {
-    const double waiting = quality == Quality::Legendary ? 1.1 : 0.55;
+    const double shakeTime = quality == Quality::Legendary ? 1.1 : 0.55;
     animator.Set("eager", quality == Quality::Legendary ? 2.4f : 1.8f);
-    RunningEffect* light = PlayEffect(chest, For(quality, "ChestLight"), {});
+    RunningEffect* light = PlayEffect(chest, GetNameForQuality(quality, "ChestLight"), {});
     PlaySound("chestShake");
-    co_await Seconds(app.loop, waiting);
+    co_await Seconds(app.loop, shakeTime);
     if (light) light->Stop();
     animator.Set("open", 1);
     co_await Seconds(app.loop, 0.14);  // wait until the lid is open
     PlaySound("chestOpen");
-    PlayEffect(chest, For(quality, "ChestBurst"), {});
+    PlayEffect(chest, GetNameForQuality(quality, "ChestBurst"), {});
     PlayEffect(chest, "ChestShine", {});
     co_await Seconds(app.loop, 0.3);
 
     // Move the chest down: the cards appear in the middle of the screen.
-    const glm::vec3 from = place.position;
-    const float halfHeight = halfWidth * float(surface.size.y) / float(surface.size.x);
-    Change<glm::vec3>(
+    const glm::vec3 from = transform.position;
+    const float halfHeight =
+        visibleHalfWidth * float(renderTarget.size.y) / float(renderTarget.size.x);
+    AnimateValue<glm::vec3>(
         app.loop, *this, from, {0, -0.82f * halfHeight, 0}, 0.35,
-        [this](glm::vec3 now) { place.position = now; }, {}, EaseInOut);
+        [this](glm::vec3 now) { transform.position = now; }, {}, EaseInOut);
     co_await Seconds(app.loop, 0.25);
 }
 
 void GachaChest::PlayItemOut(int quality) {
     animator.Set("next", 1);
-    PlayEffect(chest, For(quality, "PieceSparks"), {0, mouth, 0});
-    PlaySound(For(quality, "piece"));
+    PlayEffect(chest, GetNameForQuality(quality, "PieceSparks"), {0, openingHeight, 0});
+    PlaySound(GetNameForQuality(quality, "piece"));
 }
 
 void GachaChest::PlayItemLanding(int quality) {
-    PlayEffect(stage.object, For(quality, "PieceLanding"), {});
+    PlayEffect(stage.object, GetNameForQuality(quality, "PieceLanding"), {});
 }
 
-glm::vec2 GachaChest::Mouth() const {
-    return stage.camera.PointOnScreen(place.position + glm::vec3(0, mouth, 0), surface.size);
+glm::vec2 GachaChest::GetOpeningPosition() const {
+    return stage.camera.ToScreenPoint(transform.position + glm::vec3(0, openingHeight, 0),
+                                      renderTarget.size);
 }

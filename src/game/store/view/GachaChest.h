@@ -14,9 +14,9 @@ public:
     // Opens the chest with effects for this quality, and then moves it down to make space for the
     // cards.
     Task<> Open(int quality);
-    void PlayItemOut(int quality);      // effect of an item that leaves the chest
-    void PlayItemLanding(int quality);  // effect of an item that reaches the middle
-    glm::vec2 Mouth() const;            // screen position of the chest's opening
+    void PlayItemOut(int quality);         // effect of an item that leaves the chest
+    void PlayItemLanding(int quality);     // effect of an item that reaches the middle
+    glm::vec2 GetOpeningPosition() const;  // screen position of the chest's opening
 
 private:
     void Appear();
@@ -24,8 +24,8 @@ private:
     void PlaySound(const std::string& name);
 
     Stage& stage;
-    RenderTarget surface;
+    RenderTarget renderTarget;
     Object& chest;
-    Transform& place;
+    Transform& transform;
     Animator& animator;
 };

@@ -15,13 +15,13 @@
 static constexpr int days = 14;
 static constexpr float firstRow = 41.5f, rowHeight = 14.5f;  // layout units
 
-GiftCalendar::GiftCalendar(Object& object, const IapProduct& product, Texts words, GachaType chest,
-                           int dayOfMoon)
+GiftCalendar::GiftCalendar(Object& object, const IapProduct& product, Texts texts, GachaType chest,
+                           int moonWeekday)
     : Screen(object),
       product(product),
-      words(std::move(words)),
+      texts(std::move(texts)),
       chest(chest),
-      moonWeekday(dayOfMoon) {
+      moonWeekday(moonWeekday) {
     titleContent = "每日礼物";
     showMore = true;
     moreContent = "info56";
@@ -36,7 +36,7 @@ void GiftCalendar::Start() {
     Rect& content = scroll.content;
     content.size = {ui.screenWidthPad(), ui.Dp(firstRow + days * rowHeight + 2.5f)};
     AddHeader(content);
-    AddNames(content);
+    AddColumnTitles(content);
     list = &content.AddChild("days").setTransform(content.size.x, ui.Dp(days * rowHeight), 0,
                                                   ui.Dp(firstRow));
     ShowDays();
@@ -44,27 +44,28 @@ void GiftCalendar::Start() {
 
 // A new game day begins at 06:00. Its gifts then move to the top.
 void GiftCalendar::Update() {
-    if (app.loop.clock.OncePerSecond() && firstDay != TimeStampToStartOfDay(Now())) ShowDays();
+    if (app.loop.clock.OncePerSecond() && firstDayStart != TimeStampToStartOfDay(Now())) ShowDays();
 }
 
 // --- the benefits of the card
 
 void GiftCalendar::AddHeader(Rect& content) {
     Rect& header = content.AddChild("GiftHeader").Place(43, 30, 2, 1);
-    ui.Card(header).corner = ui.Dp(1.5f);
+    ui.Card(header).cornerSize = ui.Dp(1.5f);
     header.AddChild("title")
         .Place(20, 3, 3, 2.5f)
-        .Add<Label>(words.title, ui.Font(18, UiKit::title, Align::Left, true));
+        .Add<Label>(texts.title, ui.Font(18, UiKit::title, Align::Left, true));
     statusLabel = &header.AddChild("description").Place(20, 2.5f, 3, 6).Add<Label>("", ui.Font(13));
-    buy = &header.AddChild("buy").Place(15, 5, 25, 3);
-    ui.Button(*buy, "");
-    AddDiscount(*buy, words.priceBefore);
+    buyButton = &header.AddChild("buy").Place(15, 5, 25, 3);
+    ui.Button(*buyButton, "");
+    AddDiscount(*buyButton, texts.priceBefore);
     value = &header.AddChild("TagValue");
-    value->Add<TagValue>().Show(words.value, 39, -1);
-    const bool hasPictures = *words.pictures;
-    if (hasPictures) header.AddChild("pictures").Place(6, 16.5f, 3, 11).Add<Image>(words.pictures);
+    value->Add<TagValue>().Show(texts.value, 39, -1);
+    const bool hasPictures = *texts.benefitsImage;
+    if (hasPictures)
+        header.AddChild("pictures").Place(6, 16.5f, 3, 11).Add<Image>(texts.benefitsImage);
     float top = 11;
-    for (const std::string& right : words.rights) {
+    for (const std::string& right : texts.benefits) {
         header.AddChild("rights")
             .Place(hasPictures ? 31 : 37, 3.3f, hasPictures ? 10 : 3, top)
             .Add<Label>(right, ui.Font(15));
@@ -74,10 +75,10 @@ void GiftCalendar::AddHeader(Rect& content) {
         if (IsAlreadyBought()) return ToastPlayer(app, "已经买过了……");
         Buy(app, product, GuildId());
     });
-    buy->takesTouch = false;
+    buyButton->acceptsTouches = false;
 }
 
-void GiftCalendar::AddNames(Rect& content) {
+void GiftCalendar::AddColumnTitles(Rect& content) {
     const auto add = [&](float left, const char* name, const char* more) -> Label& {
         content.AddChild("nav")
             .Place(17, 3, left, 33)
@@ -86,27 +87,27 @@ void GiftCalendar::AddNames(Rect& content) {
             .Place(19, 2.5f, left - 1, 36)
             .Add<Label>(more, ui.Font(13, UiKit::black, Align::Centre));
     };
-    ofCard = &add(9, words.ofCard, "");
-    add(27, "免费礼物", words.moonGiftText);
+    cardGiftsLabel = &add(9, texts.cardGiftsTitle, "");
+    add(27, "免费礼物", texts.moonGiftText);
 }
 
 // --- the days
 
 std::int64_t GiftCalendar::Now() const { return app.Get<WallClock>().Now(); }
 
-std::tm GiftCalendar::DateOf(int day) const {
-    const std::time_t noon = TimeStampToStartOfDay(Now()) + 6 * 3600 + day * secondsADay;
+std::tm GiftCalendar::GetDate(int day) const {
+    const std::time_t noon = TimeStampToStartOfDay(Now()) + 6 * 3600 + day * secondsPerDay;
     std::tm date{};
     localtime_r(&noon, &date);
     return date;
 }
 
-const char* GiftCalendar::PictureOf(Gift gift, int day) const {
-    return gift == CardGift || DateOf(day).tm_wday == moonWeekday ? "giftMoon" : "giftStar";
+const char* GiftCalendar::GetGiftPicture(Gift gift, int day) const {
+    return gift == CardGift || GetDate(day).tm_wday == moonWeekday ? "giftMoon" : "giftStar";
 }
 
 void GiftCalendar::ShowDays() {
-    firstDay = TimeStampToStartOfDay(Now());
+    firstDayStart = TimeStampToStartOfDay(Now());
     for (const auto& old : list->object.Children()) old->Destroy();
     for (int day = 0; day < days; ++day) AddDay(day);
     Refresh();
@@ -116,13 +117,13 @@ void GiftCalendar::AddDay(int day) {
     static constexpr const char* months[] = {"一月", "二月", "三月", "四月", "五月",   "六月",
                                              "七月", "八月", "九月", "十月", "十一月", "十二月"};
     const float top = rowHeight * float(day);
-    const std::tm date = DateOf(day);
+    const std::tm date = GetDate(day);
     if (day + 1 < days)
         list->AddChild("line")
             .setTransform(2 * ui.lineHeight, ui.Dp(rowHeight), ui.Dp(4.5f), ui.Dp(top + 6))
             .Add<Image>("", UiKit::blue);
     Rect& bubble = list->AddChild("day").Place(4, 4, 2.5f, top + 4);
-    bubble.Add<Image>("", day == 0 ? UiKit::blue : UiKit::blueLightDeep).radius = ui.Dp(2);
+    bubble.Add<Image>("", day == 0 ? UiKit::blue : UiKit::blueLightDeep).cornerRadius = ui.Dp(2);
     auto& number =
         bubble.Add<Label>((date.tm_mday < 10 ? "0" : "") + std::to_string(date.tm_mday),
                           ui.Font(13, day == 0 ? UiKit::white : UiKit::blue, Align::Centre, true));
@@ -133,8 +134,8 @@ void GiftCalendar::AddDay(int day) {
         month.Add<Label>(months[date.tm_mon], ui.Font(13, UiKit::blue, Align::Centre));
     }
     for (const Gift gift : {CardGift, FreeGift}) {
-        const GiftCell place = AddGift(day, gift);
-        if (day == 0) today[gift] = place;
+        const GiftCell cell = AddGift(day, gift);
+        if (day == 0) today[gift] = cell;
     }
 }
 
@@ -142,49 +143,49 @@ GiftCalendar::GiftCell GiftCalendar::AddGift(int day, Gift gift) {
     const float top = rowHeight * float(day);
     Rect& rect = list->AddChild(gift == FreeGift ? "Free" : "Card")
                      .Place(17, 11, gift == FreeGift ? 27 : 9, top + 1);
-    GiftCell place;
-    place.picture = &rect.Add<Image>(PictureOf(gift, day));
-    place.text = &rect.AddChild("text")
-                      .Place(17, 3, 0, 7.3f)
-                      .Add<Label>("", ui.Font(15, UiKit::title, Align::Centre, true));
-    place.lock = &rect.AddChild("lock").Place(2.4f, 2.4f, 7.3f, 7.5f);
-    place.lock->Add<Image>("attribute/k18");
+    GiftCell cell;
+    cell.picture = &rect.Add<Image>(GetGiftPicture(gift, day));
+    cell.text = &rect.AddChild("text")
+                     .Place(17, 3, 0, 7.3f)
+                     .Add<Label>("", ui.Font(15, UiKit::title, Align::Centre, true));
+    cell.lock = &rect.AddChild("lock").Place(2.4f, 2.4f, 7.3f, 7.5f);
+    cell.lock->Add<Image>("attribute/k18");
     OneClickRx(rect, [=, this] { TryClaim(day, gift); });
-    return place;
+    return cell;
 }
 
 void GiftCalendar::Refresh() {
     if (!statusLabel) return;
-    const auto left = int((CardEnd() - Now()) / secondsADay);
-    statusLabel->text = HasCard() ? std::to_string(left) + " 天后到期" : words.noCard;
-    ofCard->text = HasCard() ? "已解锁" : words.howToOpen;
-    SetButtonState(
-        *buy,
-        IsAlreadyBought() ? words.alreadyBought : "      ￥" + std::to_string(product.amount / 100),
-        !IsAlreadyBought());
-    buy->object.Child("Discount")->Find<Rect>()->Show(!IsAlreadyBought());
-    value->Show(!IsAlreadyBought());
+    const auto left = int((GetCardEndTime() - Now()) / secondsPerDay);
+    statusLabel->text = HasCard() ? std::to_string(left) + " 天后到期" : texts.noCardText;
+    cardGiftsLabel->text = HasCard() ? "已解锁" : texts.howToUnlock;
+    SetButtonState(*buyButton,
+                   IsAlreadyBought() ? texts.alreadyBoughtText
+                                     : "      ￥" + std::to_string(product.amount / 100),
+                   !IsAlreadyBought());
+    buyButton->object.Child("Discount")->Find<Rect>()->SetVisible(!IsAlreadyBought());
+    value->SetVisible(!IsAlreadyBought());
     ShowToday(CardGift);
     ShowToday(FreeGift);
 }
 
 void GiftCalendar::ShowToday(Gift gift) {
-    const GiftCell& place = today[gift];
-    const bool isOpen = gift == FreeGift || HasCard();
-    const bool isTaken = isOpen && !IsGiftNotClaimed(GetLastClaimTime(gift), Now());
-    place.picture->picture = isTaken ? "giftDone" : PictureOf(gift, 0);
-    place.lock->Show(!isOpen);
-    place.text->text = !isOpen ? "" : isTaken ? "已领取" : "新！";
-    place.text->style.color = isTaken ? UiKit::no : UiKit::red;
+    const GiftCell& cell = today[gift];
+    const bool isUnlocked = gift == FreeGift || HasCard();
+    const bool isClaimed = isUnlocked && !IsGiftNotClaimed(GetLastClaimTime(gift), Now());
+    cell.picture->picture = isClaimed ? "giftDone" : GetGiftPicture(gift, 0);
+    cell.lock->SetVisible(!isUnlocked);
+    cell.text->text = !isUnlocked ? "" : isClaimed ? "已领取" : "新！";
+    cell.text->style.color = isClaimed ? UiKit::no : UiKit::red;
 }
 
 // Claims a gift, or tells the player why they cannot. The gift is shown as claimed when the game
 // server has confirmed it.
 void GiftCalendar::TryClaim(int day, Gift gift) {
     PlaySFX(app, "tap");
-    if (gift == CardGift && !HasCard()) return ToastPlayer(app, words.notBought);
+    if (gift == CardGift && !HasCard()) return ToastPlayer(app, texts.needsCardText);
     if (day > 0) return ToastPlayer(app, "过阵子再来领！");
     if (!IsGiftNotClaimed(GetLastClaimTime(gift), Now())) return ToastPlayer(app, "已经领过了……");
-    if (const char* why = GetUnavailableReason(gift)) return ToastPlayer(app, why);
+    if (const char* reason = GetUnavailableReason(gift)) return ToastPlayer(app, reason);
     ShowGacha(app, chest, gift, false, GuildId());
 }

@@ -14,21 +14,21 @@ public:
     enum Gift { CardGift, FreeGift };  // the value is also the index of the chest
     struct Texts {
         std::string title;
-        const char* noCard;  // shown below the title without a card
+        const char* noCardText;  // shown below the title without a card
         // Image beside `benefits`. Empty if these lines contain their own images.
-        const char* pictures;
-        std::array<std::string, 5> rights;
+        const char* benefitsImage;
+        std::array<std::string, 5> benefits;
         const char *priceBefore, *value;
-        const char *ofCard, *howToOpen, *moonGiftText;  // texts above the columns
+        const char *cardGiftsTitle, *howToUnlock, *moonGiftText;  // texts above the columns
         // Shown if a player without a card taps a gift for its owners.
-        const char* notBought;
+        const char* needsCardText;
         // Shown instead of the price while the player has a card. Null if another card can be
         // bought then.
-        const char* alreadyBought = nullptr;
+        const char* alreadyBoughtText = nullptr;
     };
 
-    GiftCalendar(Object& object, const IapProduct& product, Texts words, GachaType chest,
-                 int dayOfMoon);
+    GiftCalendar(Object& object, const IapProduct& product, Texts texts, GachaType chest,
+                 int moonWeekday);
     void Start() override;
     void Update() override;
 
@@ -36,7 +36,7 @@ protected:
     // Updates the screen. Derived classes call it when the result of a function below has changed.
     void Refresh();
 
-    virtual std::int64_t CardEnd() const = 0;
+    virtual std::int64_t GetCardEndTime() const = 0;
     virtual std::int64_t GetLastClaimTime(Gift gift) const = 0;
     // Returns why an unlocked gift cannot be claimed yet, or null.
     virtual const char* GetUnavailableReason(Gift) const { return nullptr; }
@@ -51,29 +51,29 @@ private:
     };
 
     void AddHeader(Rect& content);
-    void AddNames(Rect& content);
+    void AddColumnTitles(Rect& content);
     void ShowDays();
     void AddDay(int day);
     GiftCell AddGift(int day, Gift gift);
     void ShowToday(Gift gift);
     void TryClaim(int day, Gift gift);
 
-    bool HasCard() const { return Now() < CardEnd(); }
-    bool IsAlreadyBought() const { return words.alreadyBought && HasCard(); }
-    std::tm DateOf(int day) const;
-    const char* PictureOf(Gift gift, int day) const;
+    bool HasCard() const { return Now() < GetCardEndTime(); }
+    bool IsAlreadyBought() const { return texts.alreadyBoughtText && HasCard(); }
+    std::tm GetDate(int day) const;
+    const char* GetGiftPicture(Gift gift, int day) const;
 
     const IapProduct& product;
-    const Texts words;
+    const Texts texts;
     const GachaType chest;
     // Weekday on which the free gift is a moon chest; 0 is Sunday.
     const int moonWeekday;
     Rect* list = nullptr;  // parent of all days
     // Start of the first day that is shown, in Unix seconds.
-    std::int64_t firstDay = 0;
+    std::int64_t firstDayStart = 0;
     std::array<GiftCell, 2> today;
     // The button that buys the card, and the tag that advertises its price.
-    Rect *buy = nullptr, *value = nullptr;
+    Rect *buyButton = nullptr, *value = nullptr;
     // Texts that say how long the card is valid, and whether its gifts are unlocked.
-    Label *statusLabel = nullptr, *ofCard = nullptr;
+    Label *statusLabel = nullptr, *cardGiftsLabel = nullptr;
 };

@@ -12,7 +12,7 @@ public:
     void Start() override;
 
 private:
-    std::int64_t CardEnd() const override { return Dream().card; }
+    std::int64_t GetCardEndTime() const override { return Dream().card; }
     std::int64_t GetLastClaimTime(Gift gift) const override {
         return gift == FreeGift ? Dream().giftStar : Dream().giftMoon;
     }
@@ -22,15 +22,15 @@ private:
 GiftScreen::GiftScreen(Object& object)
     : GiftCalendar(object, *GetIapProductById(idSeasonCard),
                    {.title = "闪耀季卡",
-                    .noCard = "全澄屿最优惠",
-                    .pictures = "AlertSeasonCard",
-                    .rights = seasonCardRights,
+                    .noCardText = "全澄屿最优惠",
+                    .benefitsImage = "AlertSeasonCard",
+                    .benefits = seasonCardBenefits,
                     .priceBefore = "650",
                     .value = "955%\n超值",
-                    .ofCard = "季卡礼物",
-                    .howToOpen = "开通季卡解锁",
+                    .cardGiftsTitle = "季卡礼物",
+                    .howToUnlock = "开通季卡解锁",
                     .moonGiftText = "每周二送月尘宝箱",
-                    .notBought = "开通季卡来解锁吧！"},
+                    .needsCardText = "开通季卡来解锁吧！"},
                    GachaType::DAILYGIFT, moonGiftWeekday) {}
 
 void GiftScreen::Start() {
@@ -41,4 +41,4 @@ void GiftScreen::Start() {
 
 }  // namespace
 
-void OpenGifts(App& app) { Open<GiftScreen>(app, "VCGift").Show(); }
+void OpenGiftScreen(App& app) { Open<GiftScreen>(app, "VCGift").Show(); }

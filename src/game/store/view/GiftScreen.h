@@ -3,4 +3,4 @@
 class App;
 
 // Opens the screen with the daily gifts: one for everybody, and one for owners of a season card.
-void OpenGifts(App& app);
+void OpenGiftScreen(App& app);

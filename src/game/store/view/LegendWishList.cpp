@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr Color wished{1, 0.965f, 0.89f, 1};
+constexpr Color selectedColor{1, 0.965f, 0.89f, 1};
 
 class LegendWishRow : public TableViewCell<const Suit*> {
 public:
@@ -28,38 +28,38 @@ public:
     }
 
     void UpdateContent(const Suit* const& suit) override {
-        auto& list = static_cast<LegendWishList&>(*attachedTvc);
+        auto& list = static_cast<LegendWishList&>(*tableView);
         title.text = suit->title;
-        if (pieces) pieces->object.Destroy();
-        pieces = holder.AddChild("gridLayout").Place(38, 6, 0, 4);
-        for (const LookItem& piece : suit->Items()) AddPiece(piece);
+        if (itemGrid) itemGrid->object.Destroy();
+        itemGrid = holder.AddChild("gridLayout").Place(38, 6, 0, 4);
+        for (const LookItem& item : suit->Items()) AddItemCell(item);
         const auto& ui = app.Get<UiKit>();
-        pieces->Add<Grid>(7, glm::vec2(ui.Dp(6)), glm::vec2(ui.Dp(1), 0)).Arrange();
+        itemGrid->Add<Grid>(7, glm::vec2(ui.Dp(6)), glm::vec2(ui.Dp(1), 0)).ArrangeChildren();
 
         const int suitId = suit->suitId;
-        list.SelectedSuitIdRx.Watch(*pieces, [this, suitId](int selected) {
+        list.SelectedSuitIdRx.Watch(*itemGrid, [this, suitId](int selected) {
             const bool isSelected = selected == suitId;
             checkbox.object.Find<Image>()->picture =
                 isSelected ? "checkboxSelected" : "checkboxNormal";
-            card.color = isSelected ? wished : UiKit::white;
+            card.color = isSelected ? selectedColor : UiKit::white;
         });
         OneClickRx(checkbox, [&list, suitId] { list.Toggle(suitId); });
     }
 
 private:
-    void AddPiece(LookItem piece) {
+    void AddItemCell(LookItem item) {
         const auto& tables = app.Get<Tables>();
-        piece = WithQuality(tables, piece);
-        Rect& cell = pieces->AddChild("Cell").Place(6, 6, 0, 0);
-        ShowItemCell(cell, GetImageUri(piece), piece.quality);
-        OneClickRx(cell, [this, piece] { ShowLookItemInfoAlert(app, piece); });
+        item = WithQuality(tables, item);
+        Rect& cell = itemGrid->AddChild("Cell").Place(6, 6, 0, 0);
+        ShowItemCell(cell, GetImageUri(item), item.quality);
+        OneClickRx(cell, [this, item] { ShowLookItemInfoAlert(app, item); });
     }
 
     Image& card;
     Rect& holder;
     Label& title;
     Rect& checkbox;
-    WeakRef<Rect> pieces{};
+    WeakRef<Rect> itemGrid{};
 };
 
 }  // namespace

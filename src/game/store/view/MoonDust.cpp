@@ -7,7 +7,7 @@ void MoonDust::Start() {
     Open(40);
     AddTitle("月尘", 2.5f);
     constexpr int columns = 3;
-    for (int i = 0; i < StructDream::packs; ++i)
+    for (int i = 0; i < StructDream::packCount; ++i)
         holder.AddChild("StoreCell")
             .Place(12.25f, 15, 2 + 13.25f * float(i % columns), 7 + 16 * float(i / columns))
             .Add<StoreCell>(TypeStore::MOON, i);

@@ -46,7 +46,7 @@ RewardTrack::Cell::Cell(Object& object, RewardTrack& track)
 Label& RewardTrack::Cell::AddNumber() {
     const bool isWide = track.rows.back().number >= 100;
     Rect& bubble = rect.AddChild("level").Place(isWide ? 4 : 3, 3, isWide ? 3 : 3.5f, 4);
-    bubble.Add<Image>("", UiKit::blue).radius = ui.Dp(1.5f);
+    bubble.Add<Image>("", UiKit::blue).cornerRadius = ui.Dp(1.5f);
     return AddOutline(bubble.Add<Label>("", ui.Font(13, UiKit::white, Align::Centre, true)),
                       UiKit::blue);
 }
@@ -106,20 +106,21 @@ void RewardTrack::List::Start() {
                       ui.Dp(5) - ui.lineHeight, ui.Dp(6))
         .Add<Image>("", UiKit::blue);
     UpdateContents();
-    if (const int above = track.GetFirstVisibleRow(); above > 0)
-        rectScroll.SetOffset(std::min(ui.Dp(rowHeight) * float(above), rectScroll.Range()));
+    if (const int firstVisibleRow = track.GetFirstVisibleRow(); firstVisibleRow > 0)
+        rectScroll.SetOffset(
+            std::min(ui.Dp(rowHeight) * float(firstVisibleRow), rectScroll.MaxOffset()));
 }
 
 // --- the screen
 
-RewardTrack::RewardTrack(Object& object, const IapProduct& product, Texts words,
+RewardTrack::RewardTrack(Object& object, const IapProduct& product, Texts texts,
                          std::vector<Row> rows)
-    : Screen(object), product(product), words(std::move(words)), rows(std::move(rows)) {}
+    : Screen(object), product(product), texts(std::move(texts)), rows(std::move(rows)) {}
 
 void RewardTrack::Start() {
     Screen::Start();
     AddHeader();
-    AddNames();
+    AddColumnTitles();
     const float top = ui.Dp(headerHeight + 4);
     list = &holder.AddChild("TVC")
                 .setTransform(ui.screenWidthPad(), holder.size.y - top, 0, top)
@@ -129,20 +130,20 @@ void RewardTrack::Start() {
 
 void RewardTrack::AddHeader() {
     Rect& header = holder.AddChild("header").Place(43, 19, 2, 1);
-    ui.Card(header).corner = ui.Dp(1.5f);
-    header.AddChild("image").Place(6, 6, 2.5f, 2.2f).Add<Image>(words.picture);
+    ui.Card(header).cornerSize = ui.Dp(1.5f);
+    header.AddChild("image").Place(6, 6, 2.5f, 2.2f).Add<Image>(texts.picture);
     title = &header.AddChild("title")
                  .Place(16, 3, 10, 2.5f)
-                 .Add<Label>(words.title, ui.Font(18, UiKit::title, Align::Left, true));
+                 .Add<Label>(texts.title, ui.Font(18, UiKit::title, Align::Left, true));
     statusLabel =
         &header.AddChild("description").Place(16, 2.5f, 10, 6).Add<Label>("", ui.Font(13));
-    buy = &header.AddChild("buy").Place(14, 5, 26.5f, 3);
-    ui.Button(*buy, "      ￥" + std::to_string(product.amount / 100));
-    AddDiscount(*buy, words.priceBefore);
-    buy->takesTouch = false;
-    tag = &header.AddChild("TagValue").Add<TagValue>();
+    buyButton = &header.AddChild("buy").Place(14, 5, 26.5f, 3);
+    ui.Button(*buyButton, "      ￥" + std::to_string(product.amount / 100));
+    AddDiscount(*buyButton, texts.priceBefore);
+    buyButton->acceptsTouches = false;
+    discountTag = &header.AddChild("TagValue").Add<TagValue>();
     float top = 10.5f;
-    for (const char* right : words.rights) {
+    for (const char* right : texts.benefits) {
         header.AddChild("rights").Place(39, 3.3f, 3, top).Add<Label>(right, ui.Font(15));
         top += 3.4f;
     }
@@ -151,22 +152,22 @@ void RewardTrack::AddHeader() {
     });
 }
 
-void RewardTrack::AddNames() {
+void RewardTrack::AddColumnTitles() {
     const auto add = [this](const char* text, float width, float left) {
         holder.AddChild("nav")
             .Place(width, 3, left, headerHeight)
             .Add<Label>(text, ui.Font(15, UiKit::blue, Align::Centre, true));
     };
-    add(words.numbers, 6, 2);
-    add(words.paid, 17, 9);
+    add(texts.numberColumnTitle, 6, 2);
+    add(texts.paidColumnTitle, 17, 9);
     add("免费奖励", 17, 27);
 }
 
 void RewardTrack::Refresh() {
     if (!list) return;
     statusLabel->text = GetStatusText();
-    buy->Show(IsOnSale());
-    IsOnSale() ? tag->Show(words.value, 39, -1) : tag->Hide();
+    buyButton->SetVisible(IsOnSale());
+    IsOnSale() ? discountTag->Show(texts.value, 39, -1) : discountTag->Hide();
     list->UpdateContents();
 }
 
@@ -174,17 +175,17 @@ void RewardTrack::Refresh() {
 
 void RewardTrack::TryClaim(const Row& row, bool isPaid) {
     PlaySFX(app, "tap");
-    if (isPaid && !IsBought()) return ToastPlayer(app, words.notBought);
-    if (GetProgress() < row.number) return ToastPlayer(app, words.notReached);
+    if (isPaid && !IsBought()) return ToastPlayer(app, texts.notBoughtText);
+    if (GetProgress() < row.number) return ToastPlayer(app, texts.notReachedText);
     if (IsClaimed(row, isPaid)) return ToastPlayer(app, "已经领过了……");
     if (isPaid && row.isLegend) return ChooseLegend(row.number);
     app.loop.Run(*this, Claim(row.number, isPaid));
 }
 
 Task<> RewardTrack::Claim(int number, bool isPaid) {
-    const auto claimed = co_await WithLoadingOverlay(app, ClaimMoon(number, isPaid));
-    if (!claimed) co_return ToastPlayer(app, "领取失败，网络连接坏了……");
-    const auto moon = claimed.data.Number();
-    if (!moon) co_return app.log.LogError("月尘奖励解析失败：" + claimed.data.content);
+    const auto response = co_await WithLoadingOverlay(app, ClaimMoon(number, isPaid));
+    if (!response) co_return ToastPlayer(app, "领取失败，网络连接坏了……");
+    const auto moon = response.data.ToNumber();
+    if (!moon) co_return app.log.LogError("月尘奖励解析失败：" + response.data.content);
     ShowRewardAlert(app, "获得了 <sprite name=\"moon\">" + std::to_string(*moon) + " 月尘！");
 }

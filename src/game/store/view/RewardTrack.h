@@ -21,12 +21,12 @@ public:
     struct Texts {
         const char* picture;
         const char *title, *priceBefore, *value;
-        std::array<const char*, 2> rights;
-        const char *numbers, *paid;          // texts above the columns
-        const char *notBought, *notReached;  // shown after a tap on a locked reward
+        std::array<const char*, 2> benefits;
+        const char *numberColumnTitle, *paidColumnTitle;  // texts above the columns
+        const char *notBoughtText, *notReachedText;       // shown after a tap on a locked reward
     };
 
-    RewardTrack(Object& object, const IapProduct& product, Texts words, std::vector<Row> rows);
+    RewardTrack(Object& object, const IapProduct& product, Texts texts, std::vector<Row> rows);
     void Start() override;
 
     virtual int GetProgress() const = 0;
@@ -51,22 +51,23 @@ private:
     class Cell;
 
     void AddHeader();
-    void AddNames();
+    void AddColumnTitles();
     Task<> Claim(int number, bool isPaid);
 
     const IapProduct& product;
-    const Texts words;
+    const Texts texts;
     const std::vector<Row> rows;
     Label* statusLabel = nullptr;
-    Rect* buy = nullptr;
-    TagValue* tag = nullptr;
+    Rect* buyButton = nullptr;
+    TagValue* discountTag = nullptr;
     List* list = nullptr;
 };
 
 // Converts a table of rewards to rows. `number` is the column with the number at which a reward is
 // unlocked: it is the only column whose name differs between the tables.
 template <class Meta>
-std::vector<RewardTrack::Row> RowsOf(const std::vector<Meta>& table, std::int32_t Meta::*number) {
+std::vector<RewardTrack::Row> CreateRows(const std::vector<Meta>& table,
+                                         std::int32_t Meta::*number) {
     std::vector<RewardTrack::Row> rows;
     for (const Meta& row : table)
         rows.push_back({row.*number, row.specialAmount, row.generalAmount,

@@ -14,16 +14,17 @@
 #include "game/ui/view/TextOutline.h"
 
 // Colour of packs that contain more in the first purchase.
-static constexpr Color pink{1, 0.6f, 0.733f, 1};
+static constexpr Color firstPurchaseColor{1, 0.6f, 0.733f, 1};
 
-static MoneyType MoneyOf(TypeStore type, int index) {
+static MoneyType GetMoneyType(TypeStore type, int index) {
     const bool isStar = type == TypeStore::STARDREAM || (type == TypeStore::GEMCASE && index == 0);
     return isStar ? MoneyType::Star : MoneyType::Moon;
 }
 
 // Returns the text that says how much an offer contains. Empty if it has none.
-static std::string AmountOf(TypeStore type, int index) {
-    if (type == TypeStore::STARDREAM) return std::to_string(starChests[index].pieces) + " 个装备";
+static std::string GetAmountText(TypeStore type, int index) {
+    if (type == TypeStore::STARDREAM)
+        return std::to_string(starChests[index].itemCount) + " 个装备";
     if (type == TypeStore::STAR) return std::to_string(StoreGain(index));
     if (type != TypeStore::GEMCASE) return "";
     const auto& [draws, draw] = gemCases[index];
@@ -35,35 +36,35 @@ StoreCell::StoreCell(Object& object, TypeStore type, int index)
       ui(app.Get<UiKit>()),
       type(type),
       index(index),
-      price{MoneyOf(type, index), StoreCost(index, type)},
+      price{GetMoneyType(type, index), StoreCost(index, type)},
       cell(GetOrAddRect(object)) {
     ui.Card(cell);
     cell.Add<UiButton>(ButtonType::None);
     top = &cell.AddChild("top").Place(12.25f, 11, 0, 0).Add<Image>();
-    amount =
-        &cell.AddChild("amount")
-             .Place(12.25f, 2.2f, 0, 8.6f)
-             .Add<Label>(AmountOf(type, index), ui.Font(13, UiKit::title, Align::Centre, true));
-    amount->outline = ui.Dp(0.25f);  // the text can overlap the picture
+    amount = &cell.AddChild("amount")
+                  .Place(12.25f, 2.2f, 0, 8.6f)
+                  .Add<Label>(GetAmountText(type, index),
+                              ui.Font(13, UiKit::title, Align::Centre, true));
+    amount->outlineWidth = ui.Dp(0.25f);  // the text can overlap the picture
     amount->outlineColor = UiKit::white;
     bottom = &cell.AddChild("bottom").Place(12.25f, 4, 0, 11).Add<Image>("priceBar");
-    bottom->corner = ui.Dp(1);
+    bottom->cornerSize = ui.Dp(1);
     priceText =
         &bottom->rect.AddChild("price")
              .Place(12.25f, 3.6f, 0, 0)
-             .Add<Label>(type == TypeStore::MOON ? ShowPrice(price.amount) : RichTextOf(price),
+             .Add<Label>(type == TypeStore::MOON ? ShowPrice(price.amount) : GetPriceText(price),
                          ui.Font(15, UiKit::white, Align::Centre, true));
-    if (type == TypeStore::PROMO) AddOffer();
+    if (type == TypeStore::PROMO) AddPromotion();
     textNote = &AddRedTag(cell.AddChild("note"));
     auto& data = app.Get<Data>();
     data.account.Watch(*this, &StructMe::dream, [this](const StructDream&) { Refresh(); });
     data.account.Watch(*this, &StructMe::promoList, [this](const auto&) { Refresh(); });
     data.account.Watch(*this, &StructMe::item, [this](const auto&) { Refresh(); });
-    OnTap(cell, [this] { Tap(); });
+    OnTap(cell, [this] { HandleClick(); });
 }
 
 // Adds the item that is on offer and its former price.
-void StoreCell::AddOffer() {
+void StoreCell::AddPromotion() {
     imageEquip = &cell.AddChild("imageEquip").Place(7, 7, 2.625f, 2.6f).Add<Image>();
     AddPriceBefore(cell.AddChild("priceBefore").Place(5, 2, 0.6f, 0.8f),
                    std::to_string(StoreCost(index, TypeStore::PROMOBEFORE)), UiKit::title,
@@ -73,16 +74,16 @@ void StoreCell::AddOffer() {
 // --- the offer
 
 void StoreCell::Refresh() {
-    PaintPrice(price.type == MoneyType::Star ? UiKit::orange : UiKit::purple);
-    textNote->rect.Show(false);
-    amount->rect.Show(true);
+    SetPriceColor(price.type == MoneyType::Star ? UiKit::orange : UiKit::purple);
+    textNote->rect.SetVisible(false);
+    amount->rect.SetVisible(true);
     switch (type) {
         case TypeStore::PROMO:
-            return RefreshOffer();
+            return RefreshPromotion();
         case TypeStore::STARDREAM:
             return RefreshStarChest();
         case TypeStore::MOON:
-            return RefreshPack();
+            return RefreshMoonPack();
         case TypeStore::STAR:
             top->picture = "Star" + std::to_string(index);
             return;
@@ -91,69 +92,69 @@ void StoreCell::Refresh() {
     }
 }
 
-void StoreCell::PaintPrice(Color color) {
+void StoreCell::SetPriceColor(Color color) {
     bottom->color = color;
     AddOutline(*priceText, color);
 }
 
-void StoreCell::ShowDone() {
-    amount->rect.Show(false);
+void StoreCell::ShowAsBought() {
+    amount->rect.SetVisible(false);
     top->picture = "StarDreamDone";
-    PaintPrice(UiKit::no);
+    SetPriceColor(UiKit::no);
 }
 
-void StoreCell::ShowNote(const std::string& text, float width) {
+void StoreCell::ShowTag(const std::string& text, float width) {
     textNote->text = text;
-    textNote->rect.Place(width, 2.5f, 13 - width, -0.5f).Show(true);
+    textNote->rect.Place(width, 2.5f, 13 - width, -0.5f).SetVisible(true);
 }
 
-void StoreCell::RefreshOffer() {
+void StoreCell::RefreshPromotion() {
     const auto& data = app.Get<Data>();
     const auto& offers = data.account.Get().promoList;
-    cell.Show(index < std::ssize(offers));
+    cell.SetVisible(index < std::ssize(offers));
     if (index >= std::ssize(offers)) return;
     const StructPromo& offer = offers[index];
-    imageEquip->rect.Show(!offer.hasPurchased);
-    if (offer.hasPurchased) return ShowDone();
+    imageEquip->rect.SetVisible(!offer.hasPurchased);
+    if (offer.hasPurchased) return ShowAsBought();
     top->picture = index == 2 ? "promoOrange" : "promoPurple";
     imageEquip->picture = GetImageUri({.id = offer.itemId, .typeItem = offer.type});
-    const bool isGrown =
+    const bool isMaxLevel =
         HasMaxLevelItem(app.Get<Tables>(), data.account.Get().item, offer.itemId, offer.type);
-    amount->text = isGrown ? "已满级" : "";
-    PaintPrice(isGrown ? UiKit::no : UiKit::purple);
+    amount->text = isMaxLevel ? "已满级" : "";
+    SetPriceColor(isMaxLevel ? UiKit::no : UiKit::purple);
 }
 
 void StoreCell::RefreshStarChest() {
     const auto& data = app.Get<Data>();
     const bool isOpened = IsOpenedToday(data.account.Get().dream, starChests[index]);
-    if (isOpened) return ShowDone();
+    if (isOpened) return ShowAsBought();
     top->picture = "StarDream";
-    if (index == 0 && data.me && data.me->medal.Get() >= 1) ShowNote("1", 3);
+    if (index == 0 && data.me && data.me->medal.Get() >= 1) ShowTag("1", 3);
 }
 
-void StoreCell::RefreshPack() {
+void StoreCell::RefreshMoonPack() {
     const StructDream& dream = app.Get<Data>().account.Get().dream;
     const bool isDouble = !dream.HasPurchaseDouble(index);
     top->picture = "Moon" + std::to_string(index) + (isDouble ? "Double" : "");
     amount->text = std::to_string(listMoonDust[index]);
     if (isDouble) {
         amount->text = "共 " + std::to_string(listMoonDustDouble[index]);
-        PaintPrice(pink);
-        return ShowNote("双倍", 6);
+        SetPriceColor(firstPurchaseColor);
+        return ShowTag("双倍", 6);
     }
     if (!dream.HasAllPurchaseDouble()) return;
-    if (index == 2) ShowNote("畅销", 6);
-    if (index == 5) ShowNote("最超值", 7);
+    if (index == 2) ShowTag("畅销", 6);
+    if (index == 5) ShowTag("最超值", 7);
 }
 
 // --- purchases
 
-void StoreCell::Tap() {
+void StoreCell::HandleClick() {
     switch (type) {
         case TypeStore::PROMO:
-            return TapOffer();
+            return HandlePromotionClick();
         case TypeStore::STARDREAM:
-            return TapStarChest();
+            return HandleStarChestClick();
         case TypeStore::MOON:
             return Buy(app, *GetMoonDustIapProductByIndex(index));
         case TypeStore::STAR:
@@ -167,7 +168,7 @@ void StoreCell::Tap() {
     }
 }
 
-void StoreCell::TapOffer() {
+void StoreCell::HandlePromotionClick() {
     auto& data = app.Get<Data>();
     const StructPromo offer = data.account.Get().promoList.at(index);
     if (offer.hasPurchased) return ToastPlayer(app, "已经买过了……");
@@ -183,7 +184,7 @@ void StoreCell::TapOffer() {
         });
         const bool isOnOffer = now != offers.end();
         const Price price{MoneyType::Moon, isOnOffer ? now->price : 0};
-        alert->UpdateButtonText(isOnOffer ? RichTextOf(price) : "好");
+        alert->UpdateButtonText(isOnOffer ? GetPriceText(price) : "好");
         alert->OnClick = nullptr;
         if (isOnOffer)
             alert->OnClick = [&app = alert->app, price, receipt = now->idReceipt] {
@@ -192,7 +193,7 @@ void StoreCell::TapOffer() {
     });
 }
 
-void StoreCell::TapStarChest() {
+void StoreCell::HandleStarChestClick() {
     const auto open = [this] { ShowGacha(app, GachaType::STARCHEST, index); };
     if (IsOpenedToday(app.Get<Data>().account.Get().dream, starChests[index]))
         return ToastPlayer(app, "已经买过了……");
@@ -201,10 +202,10 @@ void StoreCell::TapStarChest() {
 }
 
 Task<> StoreCell::BuyStar() {
-    const LoadingOverlay waits(app);
-    const Response<StructUserRaw> bought =
+    const LoadingOverlay overlay(app);
+    const Response<StructUserRaw> response =
         co_await app.Get<Account>().Execute<BuyStarRequest>(index);
-    ToastPlayer(
-        app, bought ? "获得了 <sprite name=\"star\">" + std::to_string(StoreGain(index)) + " 星尘！"
-                    : "购买失败，网络连接坏了……");
+    ToastPlayer(app, response ? "获得了 <sprite name=\"star\">" + std::to_string(StoreGain(index)) +
+                                    " 星尘！"
+                              : "购买失败，网络连接坏了……");
 }

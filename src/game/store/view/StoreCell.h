@@ -9,19 +9,19 @@ public:
     StoreCell(Object& object, TypeStore type, int index);
 
 private:
-    void AddOffer();
+    void AddPromotion();
 
     void Refresh();
-    void RefreshOffer();
+    void RefreshPromotion();
     void RefreshStarChest();
-    void RefreshPack();
-    void PaintPrice(Color color);
-    void ShowDone();
-    void ShowNote(const std::string& text, float width);
+    void RefreshMoonPack();
+    void SetPriceColor(Color color);
+    void ShowAsBought();
+    void ShowTag(const std::string& text, float width);
 
-    void Tap();
-    void TapOffer();
-    void TapStarChest();
+    void HandleClick();
+    void HandlePromotionClick();
+    void HandleStarChestClick();
     Task<> BuyStar();
 
     const UiKit& ui;

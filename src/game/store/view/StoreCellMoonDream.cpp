@@ -8,13 +8,13 @@
 #include "game/ui/view/RedTag.h"
 #include "game/ui/view/TextOutline.h"
 
-static Price PriceFor(const StructDream& dream, bool isOneTime) {
+static Price GetPrice(const StructDream& dream, bool isOneTime) {
     return {MoneyType::Moon, GetMoonChestPrice(isOneTime, dream.moonChest0).moon};
 }
 
 StoreCellMoonDream::StoreCellMoonDream(Object& object)
     : Component(object), ui(app.Get<UiKit>()), cell(GetOrAddRect(object)) {
-    cell.Add<Image>("", UiKit::purpleLight).radius = ui.Dp(1);
+    cell.Add<Image>("", UiKit::purpleLight).cornerRadius = ui.Dp(1);
     cell.AddChild("image").Place(39, 12, 0, 0).Add<Image>("moonChest");
     AddButton(true, 2);
     AddButton(false, 20);
@@ -27,12 +27,12 @@ void StoreCellMoonDream::AddButton(bool isOneTime, float left) {
     const Color color = isOneTime ? UiKit::purple : UiKit::orange;
     button.object.Find<UiButton>()->Background()->color = color;
     AddOutline(text, color);
-    text.shrinks = false;
+    text.shrinksToFit = false;
     text.spacing = {ui.Dp(0.3f), ui.Dp(0.3f)};
     app.Get<Data>().account.Watch(
         text, &StructMe::dream, [&text, isOneTime](const StructDream& dream) {
             text.text = std::string("<size=92%>开启 ") + (isOneTime ? "1" : "10") +
-                        " 次</size><br>" + RichTextOf(PriceFor(dream, isOneTime));
+                        " 次</size><br>" + GetPriceText(GetPrice(dream, isOneTime));
         });
     OnTap(button, [this, isOneTime] { Buy(isOneTime); });
 }
@@ -40,9 +40,9 @@ void StoreCellMoonDream::AddButton(bool isOneTime, float left) {
 void StoreCellMoonDream::AddTickets() {
     Label& tickets = AddRedTag(cell.AddChild("note"));
     app.Get<Data>().account.Watch(tickets, &StructMe::dream, [&tickets](const StructDream& dream) {
-        const int held = dream.moonChest0;
-        tickets.rect.Place(held < 100 ? 3 : 4, 2.5f, 21.5f, 2).Show(held > 0);
-        tickets.text = std::to_string(held);
+        const int ticketCount = dream.moonChest0;
+        tickets.rect.Place(ticketCount < 100 ? 3 : 4, 2.5f, 21.5f, 2).SetVisible(ticketCount > 0);
+        tickets.text = std::to_string(ticketCount);
     });
 }
 
@@ -51,7 +51,7 @@ void StoreCellMoonDream::Buy(bool isOneTime) {
     const auto open = [this, isOneTime] {
         ShowGacha(app, GachaType::MOONCHEST, isOneTime ? one : ten);
     };
-    const Price price = PriceFor(app.Get<Data>().account.Get().dream, isOneTime);
+    const Price price = GetPrice(app.Get<Data>().account.Get().dream, isOneTime);
     if (price.amount == 0) return open();
     AskToBuy(app, "确定购买月尘宝箱吗？", price, open);
 }

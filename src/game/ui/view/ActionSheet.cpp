@@ -7,9 +7,9 @@
 static constexpr float rowHeight = 7, rowWidth = 43;  // layout units
 
 void ActionSheet::Start() {
-    static constexpr std::size_t most = 4;
-    if (actions.size() > most) app.log.LogError("ActionSheet 最多支持 4 个按钮");
-    if (actions.empty() || actions.size() > most) return object.Destroy();
+    static constexpr std::size_t maxActions = 4;
+    if (actions.size() > maxActions) app.log.LogError("ActionSheet 最多支持 4 个按钮");
+    if (actions.empty() || actions.size() > maxActions) return object.Destroy();
 
     PlaySFX(app, "alert");
     Rect& rect = GetOrAddRect(object);
@@ -27,9 +27,10 @@ void ActionSheet::Start() {
                         .Place(rowWidth, rowHeight, 0, rowHeight * float(i));
         const bool isFirst = i == 0, isLast = i + 1 == int(actions.size());
         row.Add<Image>(isLast ? "corner" : isFirst ? "topCorner" : "");
-        row.Add<Label>(actions[i].content, ui.Font(15, UiKit::black, Align::Centre)).shrinks = true;
+        row.Add<Label>(actions[i].content, ui.Font(15, UiKit::black, Align::Centre)).shrinksToFit =
+            true;
         row.onClick = [this, i](const TouchEvent& touch) {
-            Close(IsSwipe(touch) ? ActionCancel : actions[i].call);
+            Close(IsSwipe(touch) ? ActionCancel : actions[i].onClick);
         };
         if (i > 0)
             row.AddChild("line")
@@ -44,24 +45,24 @@ void ActionSheet::Start() {
     cancel.onClick = [this] { Close(ActionCancel); };
     SlideIn({&rows, &cancel});
     OnBackdropClick(rect, [this] { Close(ActionCancel); });
-    layer.Take([this] { Close(ActionCancel); }, true);
+    layer.Open([this] { Close(ActionCancel); }, true);
 }
 
 // Slides the cards in from below the screen.
 void ActionSheet::SlideIn(std::initializer_list<Rect*> cards) {
-    const float way = (*cards.begin())->ScreenBox().max.y;
+    const float distance = (*cards.begin())->ScreenBox().max.y;
     for (Rect* card : cards) {
-        const float rest = card->position.y;
-        card->position.y -= way;
-        Change<float>(app.loop, *card, rest - way, rest, 0.25,
-                      [card](float y) { card->position.y = y; });
+        const float finalY = card->position.y;
+        card->position.y -= distance;
+        AnimateValue<float>(app.loop, *card, finalY - distance, finalY, 0.25,
+                            [card](float y) { card->position.y = y; });
     }
 }
 
 void ActionSheet::Close(const std::function<void()>& then) {
     if (object.IsDestroyed()) return;
     PlaySFX(app, "confirm");
-    layer.Release();
+    layer.Close();
     ui.Undim(GetOrAddRect(object));
     object.Destroy();
     if (then) then();

@@ -11,7 +11,7 @@ public:
 
     struct Action {
         std::string content;
-        std::function<void()> call;
+        std::function<void()> onClick;
     };
     std::vector<Action> actions;
     std::function<void()> ActionCancel;

@@ -15,10 +15,10 @@ static std::string WithLineBreaks(std::string_view text) {
 
 glm::vec2 Alert::GetContentSize() {
     static constexpr float widths[] = {38, 27, 31, 38};
-    const bool isAsked = arg >= 1 && arg <= 3;
-    if (isAsked) content->style.align = Align::Left;
-    const float width = ui.Dp(widths[isAsked ? arg : 0]);
-    return {width, content->Preferred(width).y + ui.Dp(1)};
+    const bool isAlignedLeft = arg >= 1 && arg <= 3;
+    if (isAlignedLeft) content->style.align = Align::Left;
+    const float width = ui.Dp(widths[isAlignedLeft ? arg : 0]);
+    return {width, content->GetTextSize(width).y + ui.Dp(1)};
 }
 
 void Alert::Start() {
@@ -59,8 +59,8 @@ void Alert::AddPicture() {
 
 void Alert::AlertClick() {
     PlaySFX(app, "confirm");
-    const auto call = OnClick;  // copy it, because the handler may replace OnClick
-    if (call) call();
+    const auto handler = OnClick;  // copy it, because the handler may replace OnClick
+    if (handler) handler();
     if (dismissWhenClickAlert) Close();
 }
 

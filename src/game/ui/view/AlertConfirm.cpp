@@ -3,14 +3,14 @@
 void AlertConfirm::Start() {
     Alert::Start();
     button->setXLeft(ui.Dp(22));
-    Rect& vice = holder.AddChild("buttonVice").Place(15, 5, 6, buttonTop);
-    ui.Button(vice, stringButtonVice, ButtonType::Gray).style.color = UiKit::black;
-    vice.onClick = [this] { ClickVice(); };
+    Rect& secondButton = holder.AddChild("buttonVice").Place(15, 5, 6, buttonTop);
+    ui.Button(secondButton, stringButtonVice, ButtonType::Gray).style.color = UiKit::black;
+    secondButton.onClick = [this] { ClickVice(); };
 }
 
 void AlertConfirm::ClickVice() {
-    const auto call = OnClickVice;  // copy it, because the handler may replace OnClickVice
-    if (call) call();
+    const auto handler = OnClickVice;  // copy it, because the handler may replace OnClickVice
+    if (handler) handler();
     Dismiss();
 }
 

@@ -11,18 +11,19 @@ int AlertDetails::ShowColumns(const Columns& columns) {
     }
     const auto lines = float(1 + std::ranges::count(textContentValue, '\n'));
     const float height = columns.line * lines;
-    content->rect.Place(columns.names, height, columns.x + columns.indent, columns.top);
-    contentValue->rect.Place(columns.values, height, 43 - columns.x - columns.values, columns.top);
+    content->rect.Place(columns.namesWidth, height, columns.x + columns.namesIndent, columns.top);
+    contentValue->rect.Place(columns.valuesWidth, height, 43 - columns.x - columns.valuesWidth,
+                             columns.top);
     contentChange->rect.Place(columns.x - 1, height, 43.8f - columns.x, columns.top);
     content->text = stringContent;
     contentValue->text = textContentValue;
     contentChange->text = textContentChange;
     for (Label* column : {content, contentValue, contentChange}) {
         column->style = ui.Font(15, UiKit::black);
-        column->spacing = {ui.Dp(columns.spacing), ui.Dp(columns.spacing)};
+        column->spacing = {ui.Dp(columns.lineSpacing), ui.Dp(columns.lineSpacing)};
         column->verticalAlign = 0;
         column->rect.onClick = [this, column](const TouchEvent& touch) {
-            OpenItemLink(app, column->LinkAt(touch.at), OnGemCommand);
+            OpenItemLink(app, column->FindLinkAt(touch.position), OnGemCommand);
         };
     }
     contentValue->style.align = Align::Right;
@@ -37,10 +38,10 @@ float AlertDetails::SetStory(const std::string& text, float y) {
         story->spacing = {ui.Dp(0.7f), ui.Dp(0.7f)};
     }
     Rect& box = *story->rect.parent;
-    box.Show(!text.empty());
+    box.SetVisible(!text.empty());
     if (text.empty()) return y;
     story->text = text;
-    const float height = story->Preferred(ui.Dp(31)).y / ui.unit;
+    const float height = story->GetTextSize(ui.Dp(31)).y / ui.unit;
     box.Place(35, height + 4, 4, y);
     story->rect.Place(31, height, 2, 2);
     return y + height + 6;

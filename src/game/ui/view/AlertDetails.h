@@ -19,9 +19,9 @@ protected:
     struct Columns {
         // Distance of the columns from both edges of the card. All values are in layout units.
         float x;
-        float names, values;
-        float top, line, spacing;
-        float indent = 0;  // additional indent of the names
+        float namesWidth, valuesWidth;
+        float top, line, lineSpacing;
+        float namesIndent = 0;  // additional indent of the names
     };
     int ShowColumns(const Columns& columns);  // returns the number of lines
     // Shows the story at `y` and returns the position below it, in layout units.

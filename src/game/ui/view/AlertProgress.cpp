@@ -18,12 +18,12 @@ void AlertProgress::ShowProgress() {
     if (!isFull) progress += " / " + std::to_string(level.maxCount);
 
     Rect& bar = holder.AddChild("progressHolder").Place(20, 2, 11.5f, 18);
-    bar.Add<Image>("", UiKit::gray).radius = bar.size.y / 2;
-    const float share = isFull ? 1 : float(level.currCount) / float(level.maxCount);
+    bar.Add<Image>("", UiKit::gray).cornerRadius = bar.size.y / 2;
+    const float fraction = isFull ? 1 : float(level.currCount) / float(level.maxCount);
     auto& current = bar.AddChild("progressCurrent").Place(20, 2, 0, 0).Add<Image>("", UiKit::blue);
-    current.radius = bar.size.y / 2;
+    current.cornerRadius = bar.size.y / 2;
     current.fillMode = Image::FillMode::FromLeft;
-    current.fillAmount = share;
+    current.fillAmount = fraction;
     bar.AddChild("progressText")
         .Place(20, 2, 0, 0)
         .Add<Label>(progress, ui.Font(13, UiKit::title, Align::Centre, true));
@@ -32,13 +32,13 @@ void AlertProgress::ShowProgress() {
 int AlertProgress::RefreshContent() {
     const int gems = GetGemsDisplayCount(lookItem, myself);
     const bool isWide = !lookItem.IsGem() && (gems == 4 || gems > 6);
-    Columns columns = {.x = 11, .names = 16, .values = 12};
-    if (isWide) columns = {.x = 9, .names = 16, .values = 16};
-    if (lookItem.IsGem()) columns = {.x = 15, .names = 12, .values = 12};
+    Columns columns = {.x = 11, .namesWidth = 16, .valuesWidth = 12};
+    if (isWide) columns = {.x = 9, .namesWidth = 16, .valuesWidth = 16};
+    if (lookItem.IsGem()) columns = {.x = 15, .namesWidth = 12, .valuesWidth = 12};
     columns.top = 22;
     columns.line = 3.2f;
-    columns.spacing = 0.6f;
-    columns.indent = 1.5f;
+    columns.lineSpacing = 0.6f;
+    columns.namesIndent = 1.5f;
     const int lines = ShowColumns(columns);
 
     const float y = SetStory(Story(), 23.5f + columns.line * float(lines));
@@ -52,7 +52,7 @@ void AlertProgress::SetTexts(const LookFacade& lookFacade, const ItemAlertOption
         info.attrsWithGem ? lookFacade.attributesAndGems : lookFacade.attributes;
     stringContent = attributes.keys;
     textContentValue = attributes.values;
-    const AttrsWrapper::Span suit =
+    const AttrsWrapper::TextColumns suit =
         GetSuitEffectAttrSpan(app.Get<Tables>(), lookItem, info.suit, info.fromCell);
     if (suit.keys.empty() || suit.values.empty()) return;
     stringContent = suit.keys + "\n" + stringContent;

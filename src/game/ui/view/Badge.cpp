@@ -5,30 +5,30 @@
 
 Badge::Badge(Object& object) : Component(object), rect(GetOrAddRect(object)) {
     rect.Place(3, 2, 4.25f, 1.25f);
-    rect.Add<Image>("", UiKit::red).radius = rect.size.y / 2;
+    rect.Add<Image>("", UiKit::red).cornerRadius = rect.size.y / 2;
     badgeNumber =
         &rect.Add<Label>("", app.Get<UiKit>().Font(10, UiKit::white, Align::Centre, true));
     AddOutline(*badgeNumber, UiKit::red);
-    rect.takesTouch = false;
-    rect.Show(false);
+    rect.acceptsTouches = false;
+    rect.SetVisible(false);
 }
 
 void Badge::Set(int number) {
     numberReal = std::min(number, 99);
-    if (numberReal < 1) return rect.Show(false);
+    if (numberReal < 1) return rect.SetVisible(false);
     // Wait before showing the number: if it changes several times in a row, only the last one
     // appears.
     app.loop.Delay(*this, 0.3, [this] {
-        if (numberReal > 0) Pop();
+        if (numberReal > 0) ShowNumber();
     });
 }
 
-void Badge::Pop() {
+void Badge::ShowNumber() {
     badgeNumber->text = std::to_string(numberReal);
-    rect.Show(true);
+    rect.SetVisible(true);
     const auto scale = [this](glm::vec2 from, glm::vec2 to, std::function<void()> then) {
-        app.loop.Stop(squash);
-        squash = Change<glm::vec2>(
+        app.loop.Stop(scaleTween);
+        scaleTween = AnimateValue<glm::vec2>(
             app.loop, *this, from, to, 0.1, [this](glm::vec2 now) { rect.scale = now; },
             std::move(then));
     };

@@ -4,7 +4,7 @@ void SetButtonState(Rect& button, const std::string& text, bool isEnabled) {
     auto& label = *button.object.Find<Label>();
     label.text = text;
     label.style.color = isEnabled ? UiKit::white : UiKit::black;
-    auto& face = *button.object.Find<UiButton>();
-    face.SetTypeButton(isEnabled ? ButtonType::Blue : ButtonType::Gray);
-    face.enabled = isEnabled;
+    auto& uiButton = *button.object.Find<UiButton>();
+    uiButton.SetTypeButton(isEnabled ? ButtonType::Blue : ButtonType::Gray);
+    uiButton.enabled = isEnabled;
 }

@@ -12,10 +12,10 @@ Dialog::Dialog(Object& object)
       holder(rect.AddChild("holder")),
       card(ui.Card(holder)),
       close(rect.AddChild("close")) {
-    card.corner = ui.Dp(1.5f);
+    card.cornerSize = ui.Dp(1.5f);
     close.Add<Image>("close");
-    holder.Show(false);  // hidden until the layout is complete
-    close.Show(false);
+    holder.SetVisible(false);  // hidden until the layout is complete
+    close.SetVisible(false);
 }
 
 void Dialog::Open(float height, BackKey back) {
@@ -43,16 +43,16 @@ void Dialog::Appear(BackKey back) {
     ExpandHitArea(close);
     // A tap on the card must not reach the background, which would close the dialog.
     holder.onClick = [] {};
-    close.Show(showCloseButton);
-    holder.Show(true);
+    close.SetVisible(showCloseButton);
+    holder.SetVisible(true);
     holder.scale = glm::vec2(0.9f);
-    Change<float>(
+    AnimateValue<float>(
         app.loop, holder, 0.9f, 1, 0.2, [this](float scale) { holder.scale = glm::vec2(scale); },
         {}, EaseBack);
-    const auto hearBack = [this, back] {
+    const auto onBack = [this, back] {
         if (back != BackKey::Never) OnBackPressed();
     };
-    layer.Take(hearBack, back == BackKey::Always);
+    layer.Open(onBack, back == BackKey::Always);
     willDestroyInAnimShow = isAbleToDestroyInAnimShowing;
     if (!willDestroyInAnimShow)
         app.loop.Delay(*this, 0.6, [this] { willDestroyInAnimShow = true; });
@@ -61,7 +61,7 @@ void Dialog::Appear(BackKey back) {
 Label& Dialog::AddTitle(const std::string& text, float top) {
     Rect& title = holder.AddChild("title").Place(43, 3, 0, top);
     auto& label = title.Add<Label>(text, ui.Font(18, UiKit::title, Align::Centre, true));
-    label.shrinks = true;
+    label.shrinksToFit = true;
     return label;
 }
 

@@ -16,7 +16,7 @@ public:
           nickname(rect.AddChild("nickname").Place(16, 5, 9, 0).Add<Label>()),
           button(rect.AddChild("button")) {
         const auto& ui = app.Get<UiKit>();
-        head.radius = head.rect.size.x / 2;
+        head.cornerRadius = head.rect.size.x / 2;
         nickname.style = ui.Font(15, UiKit::black);
         button.setTransform(ui.Dp(10), ui.Dp(4), ui.Dp(2.5f), true, ui.Dp(0.5f), false);
         ui.Button(button, "查看", ButtonType::Blue, 13);
@@ -28,7 +28,7 @@ public:
         ShowPlayerName(nickname, user.name, time && user.cardExpireAt > time->Now());
         const auto open = [this, user] {
             PlaySFX(app, "tap");
-            const auto& list = static_cast<InfoSimpleList&>(*attachedTvc);
+            const auto& list = static_cast<InfoSimpleList&>(*tableView);
             if (list.OnUserTap) list.OnUserTap(user);
         };
         OneClickRx(rect, open);

@@ -25,11 +25,11 @@ ItemCell::ItemCell(Object& object)
     const float margin = rect.size.x / 14;
     const glm::vec2 size = rect.size - 2 * margin;
     picture.rect.setTransform(size.x, size.y, margin, margin);
-    tag.rect.takesTouch = false;
+    tag.rect.acceptsTouches = false;
     tagText.style = app.Get<UiKit>().Font(10, UiKit::white, Align::Centre, true);
 }
 
-ItemCell& PartsOf(Rect& cell) {
+ItemCell& GetOrAddItemCell(Rect& cell) {
     auto* parts = cell.object.Find<ItemCell>();
     return parts ? *parts : cell.Add<ItemCell>();
 }
@@ -38,30 +38,30 @@ ItemCell& PartsOf(Rect& cell) {
 
 Image& ShowItemCell(Rect& cell, const std::string& picture, int quality, const std::string& tag) {
     const auto& ui = cell.app.Get<UiKit>();
-    ItemCell& parts = PartsOf(cell);
+    ItemCell& parts = GetOrAddItemCell(cell);
     parts.frame.color = UiKit::white;
     UiKit::QualityImage(parts.frame, quality);
-    parts.frame.corner.reset();
+    parts.frame.cornerSize.reset();
     // With larger corners, small cells would look like coins.
-    if (quality == Quality::Legendary) parts.frame.corner = cell.size.x * 2 / 7;
+    if (quality == Quality::Legendary) parts.frame.cornerSize = cell.size.x * 2 / 7;
     parts.picture.picture = picture;
-    parts.picture.rect.Show(true);
+    parts.picture.rect.SetVisible(true);
 
     Rect& corner = parts.tag.rect;
-    corner.Show(!tag.empty());
+    corner.SetVisible(!tag.empty());
     parts.tagText.text = tag;
     parts.tag.color = UiKit::GetColorQuality(quality);
     AddOutline(parts.tagText, parts.tag.color);
-    corner.setTransform(parts.tagText.Preferred().x + ui.Dp(1), ui.Dp(1.7f), 0, true, 0, false);
-    parts.tag.radius = corner.size.y / 3;
+    corner.setTransform(parts.tagText.GetTextSize().x + ui.Dp(1), ui.Dp(1.7f), 0, true, 0, false);
+    parts.tag.cornerRadius = corner.size.y / 3;
     return parts.picture;
 }
 
 void ShowEmptyCell(Rect& cell) {
-    ItemCell& parts = PartsOf(cell);
+    ItemCell& parts = GetOrAddItemCell(cell);
     parts.frame.color = UiKit::white;
     parts.frame.picture = "cornerLine";
-    parts.frame.corner.reset();
-    parts.picture.rect.Show(false);
-    parts.tag.rect.Show(false);
+    parts.frame.cornerSize.reset();
+    parts.picture.rect.SetVisible(false);
+    parts.tag.rect.SetVisible(false);
 }

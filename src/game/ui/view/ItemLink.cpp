@@ -5,7 +5,7 @@
 #include "game/ui/GetNumbers.h"
 #include "game/ui/view/Alert.h"
 
-static std::optional<SuitText> TextFor(const App& app, const std::string& link) {
+static std::optional<SuitText> GetLinkText(const App& app, const std::string& link) {
     if (!link.starts_with(CommandSuitPrefix)) return SuitText{"特性", link};
     const std::vector<int> numbers = GetNumbers(link);
     if (numbers.size() < 2) return {};
@@ -23,7 +23,7 @@ void OpenItemLink(App& app, const std::string& link,
         if (onGemCommand) onGemCommand(link);
         return;
     }
-    const auto text = TextFor(app, link);
+    const auto text = GetLinkText(app, link);
     if (!text) return;
     auto& alert = ShowAlert(app, text->content, text->title);
     alert.arg = 2;

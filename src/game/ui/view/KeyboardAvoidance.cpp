@@ -7,18 +7,20 @@
 KeyboardAvoidance::KeyboardAvoidance(App& app)
     : app(app), window(app.Get<Window>()), ui(app.Get<UiKit>()) {
     window.keyboardHeight.Watch(*this, [this](float pixels) {
-        movedAt = this->app.loop.clock.realTime;
+        keyboardMovedAt = this->app.loop.clock.realTime;
         if (auto* subjects = this->app.Find<GSubjects>())
-            subjects->keyboardHeight.OnNativeKeyboard(pixels > 0, pixels, ui.getiPhoneXBottom());
+            subjects->keyboardHeight.OnNativeKeyboardChanged(pixels > 0, pixels,
+                                                             ui.getiPhoneXBottom());
     });
-    app.transmitting.Listen(*this, [this] { UpdateLift(); });
+    app.frameEnded.Listen(*this, [this] { UpdateLift(); });
 }
 
 float KeyboardAvoidance::RequiredLift(float keyboard) const {
     // Seconds in which a screen can make room for the keyboard itself.
-    static constexpr double patience = 0.1;
-    const WeakRef<TextField>& field = app.Get<Canvas>().focus;
-    if (keyboard <= 0 || !field || app.loop.clock.realTime < movedAt + patience) return 0;
+    static constexpr double screenReactionTime = 0.1;
+    const WeakRef<TextField>& field = app.Get<Canvas>().focusedField;
+    if (keyboard <= 0 || !field || app.loop.clock.realTime < keyboardMovedAt + screenReactionTime)
+        return 0;
     return std::max(0.0f, keyboard + ui.Dp(0.5f) - (field->rect.ScreenBox().min.y - lift));
 }
 
@@ -26,8 +28,8 @@ void KeyboardAvoidance::UpdateLift() {
     const float keyboard = window.keyboardHeight.Get();
     Rect* page = ui.GetCanvas();
     if (!page || (keyboard <= 0 && lift == 0)) return;
-    const float goal = RequiredLift(keyboard);
-    lift = SmoothDamp(lift, goal, speed, 0.1f, float(Clock::step));
-    if (std::abs(lift - goal) < 0.5f) lift = goal, speed = 0;
+    const float targetLift = RequiredLift(keyboard);
+    lift = SmoothDamp(lift, targetLift, speed, 0.1f, float(Clock::frameDuration));
+    if (std::abs(lift - targetLift) < 0.5f) lift = targetLift, speed = 0;
     page->position.y = lift;
 }

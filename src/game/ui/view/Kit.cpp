@@ -7,13 +7,13 @@
 #include "game/ui/view/Screen.h"
 #include "game/ui/view/ScreenFeedback.h"
 
-void ProvideKit(App& app) {
+void ProvideUiServices(App& app) {
     app.Provide<Touch>(app);
     app.Provide<UiKit>(app);
     app.Provide<Screens>(app);
     app.Provide<KeyboardAvoidance>(app);
     app.Provide<PhotoCache>(app);
     auto& screen = app.Provide<MessageDisplay, ScreenFeedback>(app);
-    app.Get<Canvas>().lettersRefused.Listen(app,
-                                            [&screen] { screen.Toast("有些字这里显示不出来……"); });
+    app.Get<Canvas>().charactersRejected.Listen(
+        app, [&screen] { screen.Toast("有些字这里显示不出来……"); });
 }

@@ -3,4 +3,4 @@
 class App;
 
 // Adds the services that all screens need. The app must have its Canvas before.
-void ProvideKit(App& app);
+void ProvideUiServices(App& app);

@@ -11,7 +11,7 @@ LikeButton::LikeButton(Object& object, const StructUser& user)
       userId(user.userId) {
     if (!relation.Get()) relation.Set(user.relationship);
     auto& heart = object.Add<Image>("like");
-    relation.Watch(*this, [this, &heart](Relation::Known) {
+    relation.Watch(*this, [this, &heart](Relation::OptionalRelationship) {
         heart.color = IsLiked() ? UiKit::red : UiKit::blackLight;
     });
     heart.rect.onClick = [this] { Like(); };

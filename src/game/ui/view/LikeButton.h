@@ -12,6 +12,6 @@ private:
     bool IsLiked() const;
     void Like();
 
-    Property<Relation::Known>& relation;
+    Property<Relation::OptionalRelationship>& relation;
     const std::int32_t userId;
 };

@@ -10,15 +10,15 @@ void AddLikeHeart(Rect& rect, int user, RelationshipType relationship) {
     App& app = rect.app;
     auto& heart = rect.Add<Image>("like");
     const auto show = [&heart](RelationshipType now) {
-        heart.rect.Show(now != RelationshipType::FRIEND);
+        heart.rect.SetVisible(now != RelationshipType::FRIEND);
         heart.color = now == RelationshipType::MELIKE ? UiKit::red : UiKit::blackLight;
     };
     show(relationship);
     Relation& relation = app.Get<GSubjects>().relation;
     // The lists that call this are kept up to date, so their value replaces an older one.
     relation.Get(user).Set(relationship);
-    relation.changed.Listen(heart, [=](int whom, RelationshipType now) {
-        if (whom == user) show(now);
+    relation.changed.Listen(heart, [=](int changedUser, RelationshipType now) {
+        if (changedUser == user) show(now);
     });
     OneClickRx(rect, [&app, &heart, user] {
         const bool isLiked = heart.color == UiKit::red;

@@ -9,7 +9,7 @@ namespace {
 // longer than a moment.
 class Spinner : public Component {
 public:
-    Spinner(Object& object, const std::string& text, bool isVeil);
+    Spinner(Object& object, const std::string& text, bool isFullScreen);
     void Update() override;
 
 private:
@@ -19,9 +19,9 @@ private:
     const double start;
 };
 
-Spinner::Spinner(Object& object, const std::string& text, bool isVeil)
+Spinner::Spinner(Object& object, const std::string& text, bool isFullScreen)
     : Component(object),
-      isFullScreen(isVeil),
+      isFullScreen(isFullScreen),
       holder(GetOrAddRect(object).AddChild("holder")),
       image(holder.AddChild("image")),
       start(app.loop.clock.realTime) {
@@ -29,23 +29,24 @@ Spinner::Spinner(Object& object, const std::string& text, bool isVeil)
     const glm::vec2 size(ui.Dp(14)), corner = (GetOrAddRect(object).size - size) / 2.0f;
     holder.setTransform(size.x, size.y, corner.x, corner.y);
     // The overlay is as dark as a toast, so that it does not look like a card of the page.
-    if (isVeil) ui.Card(holder, UiKit::title * Color(1, 1, 1, 0.94f)).corner = ui.Dp(1.5f);
-    image.Place(5, 5, 4.5f, 3.5f).Add<Image>("loading", isVeil ? UiKit::white : UiKit::blue);
+    if (isFullScreen)
+        ui.Card(holder, UiKit::title * Color(1, 1, 1, 0.94f)).cornerSize = ui.Dp(1.5f);
+    image.Place(5, 5, 4.5f, 3.5f).Add<Image>("loading", isFullScreen ? UiKit::white : UiKit::blue);
     holder.AddChild("text")
         .Place(14, 4, 0, 9)
-        .Add<Label>(text, ui.Font(15, isVeil ? UiKit::white : UiKit::faded, Align::Centre));
-    holder.Show(false);
+        .Add<Label>(text, ui.Font(15, isFullScreen ? UiKit::white : UiKit::faded, Align::Centre));
+    holder.SetVisible(false);
 }
 
 // Uses real time, so that the ring also rotates while the game is paused.
 void Spinner::Update() {
-    static constexpr double patience = 0.2;
-    const double waited = app.loop.clock.realTime - start;
-    if (waited >= patience && !holder.object.IsSelfActive()) {
-        holder.Show(true);
+    static constexpr double showDelay = 0.2;
+    const double elapsed = app.loop.clock.realTime - start;
+    if (elapsed >= showDelay && !holder.object.IsSelfActive()) {
+        holder.SetVisible(true);
         if (isFullScreen) PlaySFX(app, "loading");
     }
-    image.rotation = float(std::fmod(waited, 1.0) * -360);
+    image.rotation = float(std::fmod(elapsed, 1.0) * -360);
 }
 
 class Loading : public Component {
@@ -56,23 +57,23 @@ public:
 
 Loading::Loading(Object& object, const std::string& text) : Component(object) {
     const auto& ui = app.Get<UiKit>();
-    Rect& veil = GetOrAddRect(object).setTransform(ui.screenWidth, ui.screenHeight, 0, 0);
-    veil.onClick = [] {};
-    veil.onDragStart = [] {};
-    veil.Add<Spinner>(text, true);
-    app.Get<Touch>().Block(true);
+    Rect& overlay = GetOrAddRect(object).setTransform(ui.screenWidth, ui.screenHeight, 0, 0);
+    overlay.onClick = [] {};
+    overlay.onDragStart = [] {};
+    overlay.Add<Spinner>(text, true);
+    app.Get<Touch>().SetBlocked(true);
 }
 
 void Loading::OnDestroy() {
-    const auto* live = app.Find<Loading>();
-    if (!live || live == this) app.Get<Touch>().Block(false);
+    const auto* currentOverlay = app.Find<Loading>();
+    if (!currentOverlay || currentOverlay == this) app.Get<Touch>().SetBlocked(false);
 }
 
 }  // namespace
 
 static Loading* FindLoading(App& app) {
-    auto* veil = app.Find<Loading>();
-    return veil && !veil->object.IsDestroyed() ? veil : nullptr;
+    auto* overlay = app.Find<Loading>();
+    return overlay && !overlay->object.IsDestroyed() ? overlay : nullptr;
 }
 
 void ShowLoading(App& app, const std::string& text) {
@@ -85,15 +86,15 @@ void ShowLoading(Rect& canvas, const std::string& text) {
 }
 
 void HideLoading(App& app) {
-    Loading* veil = FindLoading(app);
-    if (!veil) return;
-    veil->object.Destroy();
-    app.Get<Touch>().Block(false);
+    Loading* overlay = FindLoading(app);
+    if (!overlay) return;
+    overlay->object.Destroy();
+    app.Get<Touch>().SetBlocked(false);
 }
 
-Rect& AddSpinner(Rect& place) {
-    Rect& trying = place.AddChild("Trying").setTransform(place.size.x, place.size.y, 0, 0);
-    trying.takesTouch = false;
-    trying.Add<Spinner>("加载中", false);
-    return trying;
+Rect& AddSpinner(Rect& parent) {
+    Rect& spinner = parent.AddChild("Trying").setTransform(parent.size.x, parent.size.y, 0, 0);
+    spinner.acceptsTouches = false;
+    spinner.Add<Spinner>("加载中", false);
+    return spinner;
 }

@@ -10,4 +10,4 @@ void HideLoading(App& app);
 
 // Shows a spinner inside a rectangle, in place of content that is loading. It does not block
 // touches. The caller destroys it when the content has arrived.
-Rect& AddSpinner(Rect& place);
+Rect& AddSpinner(Rect& parent);

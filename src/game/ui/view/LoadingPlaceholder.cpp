@@ -4,15 +4,15 @@
 #include "game/ui/view/RetryButton.h"
 
 LoadingPlaceholder::LoadingPlaceholder(Object& object)
-    : Component(object), place(GetOrAddRect(object)) {
-    Begin();
+    : Component(object), rect(GetOrAddRect(object)) {
+    ShowSpinner();
 }
 
-void LoadingPlaceholder::Begin() {
+void LoadingPlaceholder::ShowSpinner() {
     constexpr double timeout = 10;
-    Rect& trying = AddSpinner(place);
-    app.loop.Delay(*this, timeout, [this, &trying] {
-        trying.object.Destroy();
-        AddRetry(place, [this] { Begin(); });
+    Rect& spinner = AddSpinner(rect);
+    app.loop.Delay(*this, timeout, [this, &spinner] {
+        spinner.object.Destroy();
+        AddRetry(rect, [this] { ShowSpinner(); });
     });
 }

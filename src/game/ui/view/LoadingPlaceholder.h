@@ -8,7 +8,7 @@ public:
     explicit LoadingPlaceholder(Object& object);
 
 private:
-    void Begin();
+    void ShowSpinner();
 
-    Rect& place;
+    Rect& rect;
 };

@@ -16,7 +16,7 @@ static constexpr const char* listEmoji[] = {
 static Rect& AddInputHolder(Rect& holder, const UiKit& ui, bool isInBattle) {
     const float left = isInBattle ? (ui.screenWidth - ui.Dp(36)) / 2 : ui.Dp(7) + ui.xPad();
     Rect& input = holder.AddChild("inputHolder").setTransform(ui.Dp(31), ui.Dp(5), left, ui.Dp(1));
-    input.Add<Image>("", UiKit::gray).radius = input.size.y / 2;
+    input.Add<Image>("", UiKit::gray).cornerRadius = input.size.y / 2;
     return input;
 }
 
@@ -26,22 +26,22 @@ MessageInputField::MessageInputField(Object& object, bool isInBattle)
                                    .AddChild("field")
                                    .Place(27, 5, 0, 0),
                                {.background = InputColorType::TRANSPARENT,
-                                .characterLimit = chatLine.maxLength,
+                                .characterLimit = chatMessageRule.maxLength,
                                 .onReturn = [this] { OnReturn(); }})),
       ui(app.Get<UiKit>()),
       keyboard(app.Get<GSubjects>().keyboardHeight),
       holder(GetOrAddRect(object)),
       emojiHolder(holder.AddChild("emojiHolder")) {
-    emojiHolder.Show(false);
+    emojiHolder.SetVisible(false);
     Rect& emoji = inputField.rect.parent->parent->AddChild("inputEmoji").Place(5, 5, 26, 0);
     inputEmoji = &emoji.Add<Image>("emoji");
     emoji.onClick = [this] { OnEmojiClick(); };
-    if (const auto* data = app.Find<Data>()) emoji.Show(!data->inReview);
+    if (const auto* data = app.Find<Data>()) emoji.SetVisible(!data->inReview);
 
-    Rect& send = holder.AddChild("buttonSend")
-                     .setTransform(ui.Dp(7), ui.Dp(5), ui.Dp(39) + ui.xPad(), ui.Dp(1));
-    ui.Button(send, "发送");
-    send.onClick = [this] { OnReturn(); };
+    Rect& sendButton = holder.AddChild("buttonSend")
+                           .setTransform(ui.Dp(7), ui.Dp(5), ui.Dp(39) + ui.xPad(), ui.Dp(1));
+    ui.Button(sendButton, "发送");
+    sendButton.onClick = [this] { OnReturn(); };
 }
 
 void MessageInputField::Start() {
@@ -66,8 +66,8 @@ void MessageInputField::OnReturn() {
     PlaySFX(app, "tap");
     const std::string text = inputField.Text();
     if (IsBlank(text)) return;
-    const auto* words = app.Find<SensitiveWords>();
-    if (words && ContainsSensitiveWord(*words, text))
+    const auto* sensitiveWords = app.Find<SensitiveWords>();
+    if (sensitiveWords && ContainsSensitiveWord(*sensitiveWords, text))
         return ToastPlayer(app, "内容提交失败，请重试。");
     inputField.SetText("");
     if (OnSubmit) OnSubmit(text);
@@ -109,7 +109,7 @@ void MessageInputField::SetKeyboardType(KeyboardType type) {
     const bool isEmoji = type == KeyboardType::EMOJI;
     inputEmoji->picture = isEmoji ? "keyboard" : "emoji";
     if (isEmoji) LoadEmoji();
-    emojiHolder.Show(isEmoji);
+    emojiHolder.SetVisible(isEmoji);
 }
 
 void MessageInputField::LoadEmoji() {

@@ -13,11 +13,11 @@ class PagePhotos : public Component {
 public:
     using Component::Component;
 
-    void Keep(const std::shared_ptr<SharedPhoto>& photo) {
-        constexpr std::size_t most = 100;
+    void Add(const std::shared_ptr<SharedPhoto>& photo) {
+        constexpr std::size_t maxPhotos = 100;
         std::erase(photos, photo);
         photos.push_back(photo);
-        if (photos.size() > most) photos.pop_front();
+        if (photos.size() > maxPhotos) photos.pop_front();
     }
 
 private:
@@ -31,49 +31,50 @@ public:
 
     void Show(Image& image, std::shared_ptr<SharedPhoto> next) {
         photo = std::move(next);
-        watch.emplace();
+        pictureWatcher.emplace();
         if (!photo) return void(image.picture = "empty");
-        photo->picture.Watch(*watch, [&image](const std::string& now) { image.picture = now; });
+        photo->picture.Watch(*pictureWatcher,
+                             [&image](const std::string& now) { image.picture = now; });
         photo->Load();
     }
 
 private:
-    struct Watch : WeakRefTarget {};
+    struct PictureWatcher : WeakRefTarget {};
     std::shared_ptr<SharedPhoto> photo;
     // Owns the handler for changes of `photo`. It is replaced together with the photo, which
     // removes the handler for the previous one.
-    std::optional<Watch> watch;
+    std::optional<PictureWatcher> pictureWatcher;
 };
 
 }  // namespace
 
 template <class C>
 static C& FindOrAdd(Object& object) {
-    C* there = object.Find<C>();
-    return there ? *there : object.Add<C>();
+    C* existing = object.Find<C>();
+    return existing ? *existing : object.Add<C>();
 }
 
 // Returns the page that contains the element: a child of the scene's canvas, such as a screen, a
 // dialog, or the home screen with all its tabs.
-static Object& PageOf(Rect& rect) {
+static Object& FindPage(Rect& rect) {
     Rect* page = &rect;
     while (page->parent && page->parent->parent) page = page->parent;
     return page->object;
 }
 
 void LoadUrlAndInto(Image& image, const std::string& fileName, ImageType type) {
-    auto& shown = FindOrAdd<NetImage>(image.object);
-    if (fileName.empty()) return shown.Show(image, nullptr);
+    auto& netImage = FindOrAdd<NetImage>(image.object);
+    if (fileName.empty()) return netImage.Show(image, nullptr);
     const std::shared_ptr<SharedPhoto> photo = image.app.Get<PhotoCache>().Get(fileName, type);
-    FindOrAdd<PagePhotos>(PageOf(image.rect)).Keep(photo);
-    shown.Show(image, photo);
+    FindOrAdd<PagePhotos>(FindPage(image.rect)).Add(photo);
+    netImage.Show(image, photo);
 }
 
 std::shared_ptr<Bitmap> DecodePhoto(std::string_view bytes) {
     constexpr int side = 1024;
     // Limits the memory that a photo from the network can use.
-    constexpr std::size_t most = 4 * side * side;
+    constexpr std::size_t maxPixels = 4 * side * side;
     auto photo =
-        std::make_shared<Bitmap>(DecodePicture(std::as_bytes(std::span(bytes)), side, most));
+        std::make_shared<Bitmap>(DecodePicture(std::as_bytes(std::span(bytes)), side, maxPixels));
     return photo->pixels.empty() ? nullptr : photo;
 }

@@ -17,11 +17,11 @@ public:
 private:
     void SlideDown();
     void SlideUp();
-    void Slide(float top, std::function<void()> then);
+    void SlideTo(float top, std::function<void()> then);
 
     const UiKit& ui;
     Rect& holder;
-    glm::vec2 dragged{0};  // movement of the finger that drags the card
-    Loop::TweenId slide = 0, hide = 0;
-    bool isLeaving = false;
+    glm::vec2 dragDistance{0};  // movement of the finger that drags the card
+    Loop::TweenId slideTween = 0, hideTimer = 0;
+    bool isClosing = false;
 };

@@ -7,52 +7,52 @@
 Pager::Pager(Object& object, float preloadDistance, Load load)
     : Component(object),
       scroll(*object.Find<ScrollView>()),
-      ahead(preloadDistance),
+      preloadDistance(preloadDistance),
       load(std::move(load)) {
-    scroll.changed.Listen(*this, [this](float) { LoadIfNearEnd(); });
+    scroll.positionChanged.Listen(*this, [this](float) { LoadIfNearEnd(); });
 }
 
 void Pager::Restart() {
-    Clear();
+    RemovePlaceholder();
     ++generation;
     page = 0;
     isLoading = hasEnded = false;
-    notBefore = 0;
+    retryAllowedAt = 0;
     LoadIfNearEnd();
 }
 
 void Pager::LoadIfNearEnd() {
-    const bool isNear = scroll.Range() - scroll.Offset() < ahead;
-    if (!isNear || isLoading || hasEnded || app.loop.clock.realTime < notBefore) return;
+    const bool isNear = scroll.MaxOffset() - scroll.Offset() < preloadDistance;
+    if (!isNear || isLoading || hasEnded || app.loop.clock.realTime < retryAllowedAt) return;
     isLoading = true;
     if (IsEmpty() && !placeholder) placeholder = AddSpinner(scroll.rect);
-    app.loop.Run(*this, Fetch());
+    app.loop.Run(*this, LoadNextPage());
 }
 
 // Also checks the list, because it can contain rows that the pager has not loaded.
 bool Pager::IsEmpty() const { return page == 0 && object.Find<TableViewBase>()->cells.empty(); }
 
-void Pager::Clear() {
+void Pager::RemovePlaceholder() {
     if (placeholder) placeholder->object.Destroy();
     placeholder = {};
 }
 
-Task<> Pager::Fetch() {
+Task<> Pager::LoadNextPage() {
     // Seconds before the next attempt after a failure, however fast the player scrolls.
-    constexpr double pause = 1;
-    const int asked = generation;
-    const PageResult loaded = co_await load(page);
-    if (asked != generation) co_return;
+    constexpr double retryDelay = 1;
+    const int startGeneration = generation;
+    const PageResult result = co_await load(page);
+    if (startGeneration != generation) co_return;
     isLoading = false;
-    hasEnded = loaded == PageResult::Last;
-    Clear();
-    if (loaded == PageResult::Failed) {
-        notBefore = app.loop.clock.realTime + pause;
+    hasEnded = result == PageResult::Last;
+    RemovePlaceholder();
+    if (result == PageResult::Failed) {
+        retryAllowedAt = app.loop.clock.realTime + retryDelay;
         if (IsEmpty()) placeholder = AddRetry(scroll.rect, [this] { Restart(); });
         co_return;
     }
     ++page;
     // In the next frame the new rows exist. If they do not fill the screen, another page is needed.
     co_await NextFrame(app.loop);
-    if (asked == generation) LoadIfNearEnd();
+    if (startGeneration == generation) LoadIfNearEnd();
 }

@@ -21,15 +21,15 @@ public:
 
 private:
     void LoadIfNearEnd();
-    Task<> Fetch();
+    Task<> LoadNextPage();
     bool IsEmpty() const;
-    void Clear();
+    void RemovePlaceholder();
 
     ScrollView& scroll;
-    const float ahead;
+    const float preloadDistance;
     const Load load;
     WeakRef<Rect> placeholder;  // spinner or retry button while the list is empty
     int page = 0, generation = 0;
     bool isLoading = false, hasEnded = true;
-    double notBefore = 0;
+    double retryAllowedAt = 0;
 };

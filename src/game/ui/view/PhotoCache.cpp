@@ -11,29 +11,30 @@ SharedPhoto::SharedPhoto(App& app, std::string fileName, ImageType type)
 SharedPhoto::~SharedPhoto() { app.Get<Canvas>().pictures.Remove(url); }
 
 void SharedPhoto::Load() {
-    if (picture.Get() != url && !std::exchange(isLoading, true)) app.loop.Run(*this, Fetch());
+    if (picture.Get() != url && !std::exchange(isLoading, true)) app.loop.Run(*this, Download());
 }
 
 // Retries a few times, because the connection may be bad. If all attempts fail, there is no photo.
-Task<> SharedPhoto::Fetch() {
-    constexpr double firstPause = 2, longestPause = 32;
+Task<> SharedPhoto::Download() {
+    constexpr double firstRetryDelay = 2, maxRetryDelay = 32;
     auto& loader = app.Get<RemoteImageLoader>();
     std::shared_ptr<Bitmap> photo = co_await loader.Load(url);
-    for (double pause = firstPause; !photo && pause <= longestPause; pause *= 2) {
-        co_await Seconds(app.loop, pause);
+    for (double retryDelay = firstRetryDelay; !photo && retryDelay <= maxRetryDelay;
+         retryDelay *= 2) {
+        co_await Seconds(app.loop, retryDelay);
         photo = co_await loader.Load(url);
     }
     isLoading = false;
     if (!photo) co_return app.log.LogError("cannot download the photo " + fileName);
-    app.Get<Canvas>().pictures.Put(url, std::move(*photo));
+    app.Get<Canvas>().pictures.Add(url, std::move(*photo));
     picture.Set(url);
 }
 
 std::shared_ptr<SharedPhoto> PhotoCache::Get(const std::string& fileName, ImageType type) {
-    std::weak_ptr<SharedPhoto>& known = shown[{fileName, type}];
-    if (const auto photo = known.lock()) return photo;
+    std::weak_ptr<SharedPhoto>& cached = photos[{fileName, type}];
+    if (const auto photo = cached.lock()) return photo;
     const auto photo = std::make_shared<SharedPhoto>(app, fileName, type);
-    known = photo;
-    std::erase_if(shown, [](const auto& entry) { return entry.second.expired(); });
+    cached = photo;
+    std::erase_if(photos, [](const auto& entry) { return entry.second.expired(); });
     return photo;
 }

@@ -13,7 +13,7 @@ public:
     Property<std::string> picture{"empty"};  // name of the picture to show at the moment
 
 private:
-    Task<> Fetch();
+    Task<> Download();
 
     App& app;
     const std::string fileName, url;
@@ -29,5 +29,5 @@ public:
 
 private:
     App& app;
-    std::map<std::pair<std::string, ImageType>, std::weak_ptr<SharedPhoto>> shown;
+    std::map<std::pair<std::string, ImageType>, std::weak_ptr<SharedPhoto>> photos;
 };

@@ -5,11 +5,11 @@
 #include "game/data/UserData.h"
 
 void ShowPlayerName(Label& label, const std::string& name, bool isSparkling) {
-    SetTruncatedText(label, IsBlank(name) ? undecided : name, isSparkling);
+    SetTruncatedText(label, IsBlank(name) ? notEnteredText : name, isSparkling);
 }
 
-void SetTruncatedText(Label& label, std::string_view written, bool isSparkling) {
-    std::u32string characters = DecodeUtf8(written);
+void SetTruncatedText(Label& label, std::string_view playerText, bool isSparkling) {
+    std::u32string characters = DecodeUtf8(playerText);
     for (char32_t& character : characters)
         if (character < ' ') character = ' ';
     const auto show = [&](std::size_t count) {
@@ -18,7 +18,7 @@ void SetTruncatedText(Label& label, std::string_view written, bool isSparkling) 
         const char* end = count < characters.size() ? "…" : "";
         const std::string text = EscapeMarkup(EncodeUtf8(characters.substr(0, count)) + end);
         label.text = isSparkling ? SetTextSparkle(text) : text;
-        return label.Preferred().x <= label.rect.size.x;
+        return label.GetTextSize().x <= label.rect.size.x;
     };
     label.wraps = false;
     if (show(characters.size())) return;

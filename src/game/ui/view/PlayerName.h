@@ -3,7 +3,7 @@
 
 // Shows a text that a player has written: on one line, cut off if it is too long, and without
 // interpreting it as markup. The label's rectangle must have its final size.
-void SetTruncatedText(Label& label, std::string_view written, bool isSparkling = false);
+void SetTruncatedText(Label& label, std::string_view playerText, bool isSparkling = false);
 
 // Shows a player's name on one line, cut off if it is too long. If the player has no name yet, a
 // placeholder is shown. The names of players with a season card sparkle.

@@ -4,8 +4,8 @@
 
 Label& AddRedTag(Rect& rect) {
     const auto& ui = rect.app.Get<UiKit>();
-    rect.takesTouch = false;
-    rect.Add<Image>("", UiKit::red).radius = ui.Dp(1.25f);
+    rect.acceptsTouches = false;
+    rect.Add<Image>("", UiKit::red).cornerRadius = ui.Dp(1.25f);
     return AddOutline(rect.Add<Label>("", ui.Font(13, UiKit::white, Align::Centre, true)),
                       UiKit::red);
 }

@@ -6,14 +6,14 @@
 
 RingMesh::RingMesh(Object& object, float radiusOut, float width, Color color)
     : Graphic(object), radiusOut(radiusOut), width(width), color(color) {
-    takesTouch = false;
+    acceptsTouches = false;
 }
 
 void RingMesh::Draw(Painter& painter, float alpha) {
-    const glm::vec2 middle = rect.Area().Middle();
+    const glm::vec2 middle = rect.LocalBox().Middle();
     const float radiusIn = std::max(radiusOut - width, 0.01f);
-    painter.Band(Circle(middle, radiusIn), Circle(middle, radiusOut),
-                 color * Color(1, 1, 1, alpha));
+    painter.DrawBand(MakeCircle(middle, radiusIn), MakeCircle(middle, radiusOut),
+                     color * Color(1, 1, 1, alpha));
 }
 
 RingMesh& AddTouchCircle(Object& object) {

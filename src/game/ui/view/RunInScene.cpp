@@ -2,6 +2,6 @@
 
 #include "game/ui/view/UiKit.h"
 
-void RunInScene(App& app, Task<> work) {
-    if (const Rect* scene = app.Get<UiKit>().GetCanvas()) app.loop.Run(*scene, std::move(work));
+void RunInScene(App& app, Task<> task) {
+    if (const Rect* scene = app.Get<UiKit>().GetCanvas()) app.loop.Run(*scene, std::move(task));
 }

@@ -9,4 +9,4 @@ class App;
 // results.
 //
 //     RunInScene(app, Load(app));
-void RunInScene(App& app, Task<> work);
+void RunInScene(App& app, Task<> task);

@@ -82,25 +82,25 @@ private:
     void SetState(VCState next);
     void SlideIn();
     void BeginClosing();
-    void LayOut();
-    void ShowTitle(float bar);
-    void ShowTabs(float bar);
+    void CreateLayout();
+    void ShowTitle(float barHeight);
+    void ShowTabs(float barHeight);
 
-    void Swipe();
-    void EndSwipe();
+    void HandleSwipe();
+    void HandleSwipeEnd();
 
     Rect& back;
     // Blocks touches on this screen and on the one below while this one slides in.
     Rect& inputBlocker;
 
     VCState state = VCState::NONE;
-    bool isLeaving = false;
+    bool isClosing = false;
     TouchLayer layer{app};
     PanGesture pan;
-    Loop::TweenId slide = 0;
+    Loop::TweenId slideTween = 0;
 
     enum class GestureMode { None, Quit, Other };  // Quit: the finger drags the screen aside
     GestureMode gestureMode = GestureMode::None;
     glm::vec2 distance{0};
-    std::optional<double> swipeStart;
+    std::optional<double> swipeStartedAt;
 };

@@ -30,21 +30,22 @@ public:
         app.Get<Window>().touched.Listen(*this, [this](const FingerEvent& finger) {
             wasTouched |= finger.phase == FingerEvent::Down && !IsFighting(app);
         });
-        app.loop.Run(*this, ComeAndGo());
+        app.loop.Run(*this, RunLifetime());
     }
 
 private:
     Loop::Wait Fade(float from, float to) {
-        Change<float>(app.loop, *this, from, to, 0.2, [this](float now) { toast.alpha = now; });
+        AnimateValue<float>(app.loop, *this, from, to, 0.2,
+                            [this](float now) { toast.alpha = now; });
         return Seconds(app.loop, 0.2);
     }
 
-    Task<> ComeAndGo() {
+    Task<> RunLifetime() {
         co_await Fade(0, 1);
         co_await Seconds(app.loop, 0.8);
-        const double latest = app.loop.clock.time + 1.2;
-        co_await Until(app.loop,
-                       [this, latest] { return wasTouched || app.loop.clock.time >= latest; });
+        const double closeTime = app.loop.clock.time + 1.2;
+        co_await Until(
+            app.loop, [this, closeTime] { return wasTouched || app.loop.clock.time >= closeTime; });
         co_await Fade(1, 0);
         toast.parent->object.Destroy();
     }
@@ -62,7 +63,7 @@ void ScreenFeedback::Toast(std::string_view content) {
     // Remove the previous toast. It would be visible through the new one or beside it.
     HideToast();
     toasts = app.root.AddChild("toasts").Add<Rect>();
-    toasts->takesTouch = false;
+    toasts->acceptsTouches = false;
     Rect& toast = toasts->AddChild("Toast");
     toast.alpha = 0;
     const bool isOverFight = IsFightVisible(app);
@@ -73,17 +74,17 @@ void ScreenFeedback::Toast(std::string_view content) {
     // it, but the fighters remain visible.
     const Color back =
         isOverFight ? Color(0.2f, 0.18f, 0.3f, 0.78f) : UiKit::title * Color(1, 1, 1, 0.94f);
-    toast.Add<Image>("corner", back).corner = ui.Dp(1.5f);
+    toast.Add<Image>("corner", back).cornerSize = ui.Dp(1.5f);
     // Margin around the text, in layout units.
     const glm::vec2 margin = isOverFight ? glm::vec2(1.5f, 0.25f) : glm::vec2(2, 1);
 
     // Distance from the top, in layout units. In a fight, the toast is below the counters and the
     // names of bosses.
     const float top = isOverFight ? 19.75f : 1;
-    glm::vec2 size(label.Preferred().x, ui.Dp(3));
-    if (size.x > ui.Dp(38)) size = {ui.Dp(38), label.Preferred(ui.Dp(38)).y};
-    const glm::vec2 whole = size + glm::vec2(ui.Dp(2 * margin.x), ui.Dp(2 * margin.y));
-    toast.setTransform(whole.x, whole.y, (ui.screenWidth - whole.x) / 2,
+    glm::vec2 size(label.GetTextSize().x, ui.Dp(3));
+    if (size.x > ui.Dp(38)) size = {ui.Dp(38), label.GetTextSize(ui.Dp(38)).y};
+    const glm::vec2 toastSize = size + glm::vec2(ui.Dp(2 * margin.x), ui.Dp(2 * margin.y));
+    toast.setTransform(toastSize.x, toastSize.y, (ui.screenWidth - toastSize.x) / 2,
                        ui.Dp(top) + ui.getiPhoneXTop());
     text.setTransform(size.x, size.y, ui.Dp(margin.x), ui.Dp(margin.y));
     toast.object.Add<ToastLifetime>();

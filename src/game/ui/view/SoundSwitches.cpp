@@ -4,14 +4,14 @@
 #include "engine/sound/Music.h"
 #include "game/data/GPlayerPrefs.h"
 
-void TurnMusic(App& app, bool isOn) {
+void SetMusicEnabled(App& app, bool isOn) {
     auto& music = app.Get<Music>();
     app.Get<GPlayerPrefs>().musicOn.Set(isOn);
     music.Mute(!isOn);
     music.musicOn = isOn;
 }
 
-void TurnSFX(App& app, bool isOn) {
+void SetSFXEnabled(App& app, bool isOn) {
     app.Get<GPlayerPrefs>().sfxOn.Set(isOn);
     app.Get<Audio>().sfxOn = isOn;
 }

@@ -7,7 +7,7 @@ TabLayout::TabLayout(Object& object, const std::vector<std::string>& titles)
     : Component(object), tabBar(GetOrAddRect(object)) {
     tabBar.Add<Image>("corner", UiKit::gray);
     SetTabTitles(titles);
-    currentTab.Watch(*this, [this](int) { Paint(); });
+    currentTab.Watch(*this, [this](int) { UpdateColors(); });
 }
 
 void TabLayout::SetTabTitles(const std::vector<std::string>& titles) {
@@ -16,21 +16,21 @@ void TabLayout::SetTabTitles(const std::vector<std::string>& titles) {
     const auto& ui = app.Get<UiKit>();
     for (int i = 0; i < int(titles.size()); ++i) {
         Rect& tab = tabBar.AddChild("tabItem");
-        auto& face = tab.Add<Image>("corner");
+        auto& background = tab.Add<Image>("corner");
         auto& title = tab.Add<Label>(titles[i], ui.Font(15, {}, Align::Centre));
-        title.shrinks = true;
-        tabs.push_back({tab, face, title});
+        title.shrinksToFit = true;
+        tabs.push_back({tab, background, title});
         OneClickRx(tab, [this, i] { SetCurrentTab(i); });
     }
-    Arrange();
-    Paint();
+    ArrangeTabs();
+    UpdateColors();
 }
 
 void TabLayout::LateUpdate() {
-    if (tabBar.size != arrangedSize) Arrange();
+    if (tabBar.size != arrangedSize) ArrangeTabs();
 }
 
-void TabLayout::Arrange() {
+void TabLayout::ArrangeTabs() {
     arrangedSize = tabBar.size;
     const float margin = app.Get<UiKit>().Dp(0.5f);
     const glm::vec2 room = tabBar.size - 2 * margin;
@@ -40,10 +40,10 @@ void TabLayout::Arrange() {
     }
 }
 
-void TabLayout::Paint() const {
+void TabLayout::UpdateColors() const {
     for (int i = 0; i < int(tabs.size()); ++i) {
         const bool isSelected = i == currentTab.Get();
-        tabs[i].face.color = isSelected ? UiKit::white : UiKit::gray;
+        tabs[i].background.color = isSelected ? UiKit::white : UiKit::gray;
         tabs[i].title.style.color = isSelected ? UiKit::black : UiKit::no;
         tabs[i].title.style.bold = isSelected;
     }

@@ -7,7 +7,7 @@ public:
     explicit TagValue(Object& object);
 
     void Show(const std::string& content, float x, float y);  // layout units within the parent
-    void Hide() { rect.Show(false); }
+    void Hide() { rect.SetVisible(false); }
 
 private:
     Rect& rect;

@@ -3,14 +3,14 @@
 #include "game/ui/view/UiKit.h"
 
 void AddDarkOutline(Label& label, float width) {
-    label.outline = label.app.Get<UiKit>().Dp(width);
+    label.outlineWidth = label.app.Get<UiKit>().Dp(width);
     label.outlineColor = {0.2f, 0.18f, 0.3f, 1};
 }
 
 Label& AddOutline(Label& label, Color background) {
-    label.outline = label.app.Get<UiKit>().Dp(UiButton::outlineWidth);
+    label.outlineWidth = label.app.Get<UiKit>().Dp(UiButton::outlineWidth);
     label.outlineColor = Darken(background);
     return label;
 }
 
-Color Darken(Color face) { return face * face * Color(0.55f, 0.55f, 0.55f, 1); }
+Color Darken(Color color) { return color * color * Color(0.55f, 0.55f, 0.55f, 1); }

@@ -6,4 +6,4 @@ void AddDarkOutline(Label& label, float width = 0.18f);
 
 // Adds an outline to a white text. Its colour is a darker shade of the text's background.
 Label& AddOutline(Label& label, Color background);
-Color Darken(Color face);
+Color Darken(Color color);

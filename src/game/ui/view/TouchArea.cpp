@@ -4,9 +4,9 @@
 #include "engine/screen/canvas/Image.h"
 
 void ExpandHitArea(Rect& button, glm::vec2 pivot) {
-    constexpr float least = 4.9f;  // layout units; 7 mm on a phone
-    Rect& reach = button.AddChild("reach");
-    reach.anchor = reach.pivot = pivot;
-    reach.size = glm::max(button.size, glm::vec2(least * button.app.Get<Canvas>().unit));
-    reach.Add<Image>("", Color(0));
+    constexpr float minSize = 4.9f;  // layout units; 7 mm on a phone
+    Rect& touchArea = button.AddChild("reach");
+    touchArea.anchor = touchArea.pivot = pivot;
+    touchArea.size = glm::max(button.size, glm::vec2(minSize * button.app.Get<Canvas>().unit));
+    touchArea.Add<Image>("", Color(0));
 }

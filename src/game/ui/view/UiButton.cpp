@@ -9,47 +9,48 @@ UiButton::UiButton(Object& object, ButtonType type)
     : Component(object), rect(GetOrAddRect(object)), typeButton(type) {
     rect.onDown = [this] {
         isDown = true;
-        Press(true);
+        SetPressed(true);
     };
     rect.onEnter = [this] {
-        if (isDown) Press(true);
+        if (isDown) SetPressed(true);
     };
     rect.onExit = [this] {
-        if (isDown) Press(false);
+        if (isDown) SetPressed(false);
     };
     rect.onUp = [this] {
-        if (std::exchange(isDown, false)) Press(false);
+        if (std::exchange(isDown, false)) SetPressed(false);
     };
-    Paint(false);
+    UpdateColors(false);
 }
 
 void UiButton::SetTypeButton(ButtonType type) {
     typeButton = type;
-    Paint(false);
+    UpdateColors(false);
 }
 
-void UiButton::Press(bool on) {
+void UiButton::SetPressed(bool isPressed) {
     if (!enabled) return;
-    Paint(on);
-    app.loop.Stop(bounce);
-    if (on)
+    UpdateColors(isPressed);
+    app.loop.Stop(bounceTween);
+    if (isPressed)
         rect.scale = glm::vec2(0.95f);
     else if (rect.scale != glm::vec2(1))
-        bounce = Change<glm::vec2>(
+        bounceTween = AnimateValue<glm::vec2>(
             app.loop, *this, rect.scale, glm::vec2(1), 0.15,
             [this](glm::vec2 scale) { rect.scale = scale; }, {}, EaseBack);
 }
 
 Image* UiButton::Background() const {
     for (Graphic* graphic : rect.Graphics())
-        if (auto* image = dynamic_cast<Image*>(graphic); image && image->takesTouch) return image;
+        if (auto* image = dynamic_cast<Image*>(graphic); image && image->acceptsTouches)
+            return image;
     return nullptr;
 }
 
 static constexpr struct {
     Color normal, pressed;
-    bool hasWhiteWords = true;
-} faces[] = {
+    bool hasWhiteText = true;
+} colorsByType[] = {
     {UiKit::blue, {0.255f, 0.722f, 0.937f, 1}},
     {UiKit::white, UiKit::whiteLight, false},
     {UiKit::whiteLight, UiKit::gray, false},
@@ -62,19 +63,20 @@ static constexpr struct {
 };
 
 Color UiButton::OutlineColor(ButtonType type) {
-    const auto& face = faces[int(type)];
-    return face.hasWhiteWords ? Darken(face.normal) : Color(0);
+    const auto& colors = colorsByType[int(type)];
+    return colors.hasWhiteText ? Darken(colors.normal) : Color(0);
 }
 
-void UiButton::Paint(bool isPressed) {
+void UiButton::UpdateColors(bool isPressed) {
     if (typeButton == ButtonType::None) return;
     for (Graphic* graphic : rect.Graphics())
         if (auto* label = dynamic_cast<Label*>(graphic)) {
             label->outlineColor = OutlineColor(typeButton);
-            label->outline = label->outlineColor.a > 0 ? outlineWidth * app.Get<Canvas>().unit : 0;
+            label->outlineWidth =
+                label->outlineColor.a > 0 ? outlineWidth * app.Get<Canvas>().unit : 0;
         }
-    if (Image* face = Background()) {
-        const auto& color = faces[int(typeButton)];
-        face->color = isPressed ? color.pressed : color.normal;
+    if (Image* background = Background()) {
+        const auto& color = colorsByType[int(typeButton)];
+        background->color = isPressed ? color.pressed : color.normal;
     }
 }

@@ -20,11 +20,11 @@ public:
     bool enabled = true;  // false: the button does not change when it is pressed
 
 private:
-    void Press(bool on);
-    void Paint(bool isPressed);
+    void SetPressed(bool isPressed);
+    void UpdateColors(bool isPressed);
 
     Rect& rect;
     ButtonType typeButton;
     bool isDown = false;
-    Loop::TweenId bounce = 0;
+    Loop::TweenId bounceTween = 0;
 };

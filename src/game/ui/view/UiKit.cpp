@@ -8,7 +8,7 @@
 #include "game/data/Quality.h"
 
 // A layout unit as a fraction of the column's width.
-static constexpr float unitShare = 0.0213f;
+static constexpr float unitFraction = 0.0213f;
 
 UiKit::UiKit(App& app) : UiKit(glm::vec2(app.Get<Window>().size.Get())) {
     app.Get<Canvas>().unit = unit;
@@ -17,8 +17,8 @@ UiKit::UiKit(App& app) : UiKit(glm::vec2(app.Get<Window>().size.Get())) {
 UiKit::UiKit(glm::vec2 screen)
     : screenWidth(screen.x),
       screenHeight(screen.y),
-      unit(screenWidthPad() * unitShare),
-      lineHeight(std::ceil(screenWidthPad() * unitShare * 0.0625f)) {}
+      unit(screenWidthPad() * unitFraction),
+      lineHeight(std::ceil(screenWidthPad() * unitFraction * 0.0625f)) {}
 
 bool UiKit::isPad() const { return screenHeight * 9 / 16 < screenWidth; }
 float UiKit::screenWidthPad() const { return isPad() ? screenHeight * 9 / 16 : screenWidth; }
@@ -97,7 +97,7 @@ Rect* UiKit::GetCanvas() {
 
 Image& UiKit::Shadow(Rect& rect, float strength) const {
     auto& shadow = rect.Add<Image>("shadow", Color(1, 1, 1, strength));
-    shadow.takesTouch = false;
+    shadow.acceptsTouches = false;
     shadow.outset = {{-Dp(1.1f), -Dp(1.45f)}, {Dp(1.1f), Dp(0.75f)}};
     return shadow;
 }
@@ -111,28 +111,29 @@ Image& UiKit::Card(Rect& rect, Color color) const {
 Label& UiKit::Button(Rect& rect, std::string text, ButtonType type, int fontSize) const {
     Shadow(rect, 0.45f);
     auto& face = rect.Add<Image>("btnSmall");
-    face.corner = rect.size.y < Dp(7) ? rect.size.y / 2 : Dp(2);
+    face.cornerSize = rect.size.y < Dp(7) ? rect.size.y / 2 : Dp(2);
     auto& label = rect.Add<Label>(std::move(text), Font(fontSize, white, Align::Centre, true));
     label.verticalAlign = 0.43f;  // centred above the button's darker lower edge
-    label.shrinks = true;
+    label.shrinksToFit = true;
     rect.Add<UiButton>(type);
     return label;
 }
 
 void UiKit::Dim(Rect& rect) const {
     rect.setTransform(screenWidth, screenHeight, 0, 0);
-    auto& shade = rect.Add<Image>("", Color(0, 0, 0, 0));
-    Change<float>(rect.app.loop, shade, 0, 0.5f, 0.3,
-                  [&shade](float alpha) { shade.color.a = alpha; });
+    auto& overlay = rect.Add<Image>("", Color(0, 0, 0, 0));
+    AnimateValue<float>(rect.app.loop, overlay, 0, 0.5f, 0.3,
+                        [&overlay](float alpha) { overlay.color.a = alpha; });
 }
 
 void UiKit::Undim(const Rect& dimmed) const {
-    const auto* shadeBefore = dimmed.object.Find<Image>();
-    if (!shadeBefore) return;  // the dialog was closed before it was visible
+    const auto* dimOverlay = dimmed.object.Find<Image>();
+    if (!dimOverlay) return;  // the dialog was closed before it was visible
     Rect& screen = dimmed.app.root.AddChild("brightening").Add<Rect>();
-    screen.takesTouch = false;
-    auto& shade = screen.Add<Image>("", shadeBefore->color);
-    Change<float>(
-        dimmed.app.loop, shade, shade.color.a, 0, 0.15,
-        [&shade](float alpha) { shade.color.a = alpha; }, [&screen] { screen.object.Destroy(); });
+    screen.acceptsTouches = false;
+    auto& overlay = screen.Add<Image>("", dimOverlay->color);
+    AnimateValue<float>(
+        dimmed.app.loop, overlay, overlay.color.a, 0, 0.15,
+        [&overlay](float alpha) { overlay.color.a = alpha; },
+        [&screen] { screen.object.Destroy(); });
 }

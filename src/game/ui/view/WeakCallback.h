@@ -6,8 +6,8 @@
 //
 //     alert.OnClick = WeakCallback(*this, [this] { Choose(); });
 template <class Call>
-auto WeakCallback(const WeakRefTarget& owner, Call call) {
-    return [life = Lifetime(owner), call = std::move(call)](auto&&... args) {
-        if (!life.HasEnded()) call(std::forward<decltype(args)>(args)...);
+auto WeakCallback(const WeakRefTarget& owner, Call callback) {
+    return [lifetime = Lifetime(owner), call = std::move(callback)](auto&&... args) {
+        if (!lifetime.HasEnded()) call(std::forward<decltype(args)>(args)...);
     };
 }

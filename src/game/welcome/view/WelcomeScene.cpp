@@ -29,29 +29,29 @@ void WelcomeScene::Start() {
 
 Task<> WelcomeScene::StartSteps() {
     co_await Until(app.loop, [this] { return LoadScene::CanClose(app); });
-    if (currentStep < app.Get<Data>().welcomeSteps) LoadScene::DestroyCanvas(app);
+    if (currentStep < app.Get<Data>().welcomeStepCount) LoadScene::DestroyCanvas(app);
     NextStep();
 }
 
 void WelcomeScene::NextStep() {
     Data& data = app.Get<Data>();
-    if (currentStep >= data.welcomeSteps) return app.loop.Run(*this, StartFirstDream());
+    if (currentStep >= data.welcomeStepCount) return app.loop.Run(*this, StartFirstDream());
     const WelcomeStep& step = WelcomeSteps()[currentStep++];
     isle.player.hasDressed = false;  // the last step may have changed the avatar
     isle.player.Show(*data.me);
-    isle.FaceCamera(isle.stage.isOn);
-    isle.stage.isOn = true;
-    isle.verticalOffset = step.isleAbove;
+    isle.FaceCamera(isle.stage.showsModels);
+    isle.stage.showsModels = true;
+    isle.verticalOffset = step.isleOffset;
 
     Rect& next = canvas.AddChild(step.name);
-    step.add(next.object);
-    if (shown) {
+    step.addScreen(next.object);
+    if (currentScreen) {
         Slide(next, ui.screenWidth, 0);
-        Slide(*shown, 0, -ui.screenWidth);
+        Slide(*currentScreen, 0, -ui.screenWidth);
     }
-    app.loop.Delay(*this, 0.4, [this, before = std::exchange(shown, next), &step] {
+    app.loop.Delay(*this, 0.4, [this, before = std::exchange(currentScreen, next), &step] {
         if (before) before->object.Destroy();
-        isle.stage.isOn = !step.hidesIsle;
+        isle.stage.showsModels = !step.hidesIsle;
     });
 }
 
@@ -61,9 +61,9 @@ Task<> WelcomeScene::StartFirstDream() {
     Data& data = app.Get<Data>();
     if (data.me->userId == 0)  // a new player whose account has not been loaded yet
         (void)co_await app.Get<Account>().InfoMe();
-    if (data.me && data.me->userId != 0 && data.me->welcome >= data.welcomeSteps) {
-        const auto& begun = app.Get<GPlayerPrefs>().firstDream;
-        begun.Set(begun.Get() + 1);
+    if (data.me && data.me->userId != 0 && data.me->welcome >= data.welcomeStepCount) {
+        const auto& startCount = app.Get<GPlayerPrefs>().firstDreamStartCount;
+        startCount.Set(startCount.Get() + 1);
         if (co_await LaunchStory(app, {.storyId = 1})) co_return;
     } else {
         data.me.reset();
@@ -72,7 +72,7 @@ Task<> WelcomeScene::StartFirstDream() {
 }
 
 void WelcomeScene::Slide(Rect& step, float from, float to) {
-    const float rest = step.position.x;
-    Change<float>(app.loop, step, rest + from, rest + to, 0.35,
-                  [&step](float x) { step.position.x = x; });
+    const float restX = step.position.x;
+    AnimateValue<float>(app.loop, step, restX + from, restX + to, 0.35,
+                        [&step](float x) { step.position.x = x; });
 }

@@ -19,9 +19,9 @@
 namespace {
 
 // The base class of the screens for a new player's first steps.
-class Step : public Component {
+class StepScreen : public Component {
 public:
-    explicit Step(Object& object);
+    explicit StepScreen(Object& object);
 
 protected:
     // All lengths are in layout units. `top` is the distance from the top of the screen, without
@@ -29,13 +29,13 @@ protected:
     Rect& AddCard(float height);
     void AddTitle(std::string text);
     void AddContent(std::string text, float top);
-    void AddButton(std::string text, float top, std::function<void()> press);
+    void AddButton(std::string text, float top, std::function<void()> onClick);
     TextField& AddField(const char* name, const char* placeholder, float top, std::size_t limit);
 
     // Shows the loading overlay until the game server has answered, and then the next step or an
     // error.
-    Task<> Submit(Task<Response<>> asked, std::string refusal);
-    void Next() { app.Get<WelcomeScene>().NextStep(); }
+    Task<> Submit(Task<Response<>> request, std::string errorText);
+    void ShowNextStep() { app.Get<WelcomeScene>().NextStep(); }
 
     UiKit& ui;
     Rect& rect;
@@ -45,7 +45,7 @@ private:
     Rect& AddText(const char* name, float top);
 };
 
-Step::Step(Object& object)
+StepScreen::StepScreen(Object& object)
     : Component(object),
       ui(app.Get<UiKit>()),
       rect(GetOrAddRect(object)),
@@ -54,65 +54,66 @@ Step::Step(Object& object)
     page.setTransform(ui.screenWidthPad(), ui.screenHeight, ui.xPad(), 0);
 }
 
-Rect& Step::AddCard(float height) {
+Rect& StepScreen::AddCard(float height) {
     Rect& card = page.AddChild("card");
     card.setTransform(ui.Dp(42.95f), ui.Dp(height), ui.Dp(2), ui.Dp(2) + ui.getiPhoneXTop());
-    ui.Card(card).corner = ui.Dp(2);
+    ui.Card(card).cornerSize = ui.Dp(2);
     return card;
 }
 
-void Step::AddTitle(std::string text) {
+void StepScreen::AddTitle(std::string text) {
     AddText("title", 3).Add<Label>(std::move(text), ui.Font(18, UiKit::title, Align::Centre, true));
 }
 
-void Step::AddContent(std::string text, float top) {
+void StepScreen::AddContent(std::string text, float top) {
     AddText("content", top)
         .Add<Label>(std::move(text), ui.Font(15, UiKit::black, Align::Centre))
         .verticalAlign = 0;
 }
 
-Rect& Step::AddText(const char* name, float top) {
+Rect& StepScreen::AddText(const char* name, float top) {
     Rect& text = page.AddChild(name);
     text.setTransform(page.size.x, ui.Dp(8), 0, ui.Dp(top) + ui.getiPhoneXTop());
-    text.takesTouch = false;
+    text.acceptsTouches = false;
     return text;
 }
 
-void Step::AddButton(std::string text, float top, std::function<void()> press) {
+void StepScreen::AddButton(std::string text, float top, std::function<void()> onClick) {
     Rect& button = page.AddChild("button");
     const float width = ui.Dp(20);
     button.setTransform(width, ui.Dp(5), (page.size.x - width) / 2,
                         ui.Dp(top) + ui.getiPhoneXTop());
     ui.Button(button, std::move(text));
-    OneClickRx(button, std::move(press));
+    OneClickRx(button, std::move(onClick));
 }
 
-TextField& Step::AddField(const char* name, const char* placeholder, float top, std::size_t limit) {
+TextField& StepScreen::AddField(const char* name, const char* placeholder, float top,
+                                std::size_t limit) {
     const float width = ui.Dp(36);
     Rect& box = page.AddChild(name).setTransform(width, ui.Dp(5), (page.size.x - width) / 2,
                                                  ui.Dp(top) + ui.getiPhoneXTop());
     return AddInputField(box, {.characterLimit = limit, .placeholder = placeholder});
 }
 
-Task<> Step::Submit(Task<Response<>> asked, std::string refusal) {
-    const auto outcome = co_await WithLoadingOverlay(app, std::move(asked));
-    if (outcome) co_return Next();
-    ToastPlayer(app, outcome.status == RequestStatus::NoResponse ? noNetwork : refusal);
+Task<> StepScreen::Submit(Task<Response<>> request, std::string errorText) {
+    const auto response = co_await WithLoadingOverlay(app, std::move(request));
+    if (response) co_return ShowNextStep();
+    ToastPlayer(app, response.status == RequestStatus::NoResponse ? noNetworkText : errorText);
 }
 
 // --- real name
 
 // The law requires the game to check the real names of players. Name and number must neither be
 // stored on this phone nor written to the log.
-class WelcomeRealName : public Step {
+class WelcomeRealName : public StepScreen {
 public:
     explicit WelcomeRealName(Object& object);
     void Start() override { name.Focus(); }
 
 private:
-    void Check();
+    void Validate();
     Task<> Submit(std::string id);
-    void Refuse(const Response<>& outcome);
+    void ShowError(const Response<>& response);
     void OfferOtherAccount();
     void Blur();
 
@@ -121,20 +122,21 @@ private:
 };
 
 WelcomeRealName::WelcomeRealName(Object& object)
-    : Step(object),
+    : StepScreen(object),
       name((AddCard(35), AddField("fieldName", "真实姓名", 12, 80))),
       number(AddField("fieldNumber", "身份证", 18, 80)) {
-    name.takesAllLetters = true;
+    name.acceptsUnsupportedCharacters = true;
     AddTitle("实名认证");
     AddContent("按国家规定核验，姓名和号码不会保存", 9);
-    AddButton("提交", 26, [this] { Check(); });
+    AddButton("提交", 26, [this] { Validate(); });
     Rect& quit = page.AddChild("buttonQuit");
     quit.setTransform(ui.Dp(20), ui.Dp(3), (page.size.x - ui.Dp(20)) / 2,
                       ui.Dp(32) + ui.getiPhoneXTop());
     quit.Add<Label>("切换账号", ui.Font(13, UiKit::blue, Align::Centre));
     quit.onClick = [this] { OfferOtherAccount(); };
     ExpandHitArea(quit);
-    for (TextField* field : {&name, &number}) field->submitted.Listen(*this, [this] { Check(); });
+    for (TextField* field : {&name, &number})
+        field->submitted.Listen(*this, [this] { Validate(); });
 }
 
 void WelcomeRealName::Blur() {
@@ -148,28 +150,28 @@ void WelcomeRealName::OfferOtherAccount() {
     Open<ActionSheet>(app, "ActionSheet").actions = {{"切换账号", [&app = app] { Logout(app); }}};
 }
 
-void WelcomeRealName::Check() {
+void WelcomeRealName::Validate() {
     PlaySFX(app, "confirm");
     std::string id = number.Text();
     if (id.ends_with('x')) id.back() = 'X';
-    const std::string_view fault = FindRealNameError(name.Text(), id);
-    if (!fault.empty()) return ToastPlayer(app, fault);
+    const std::string_view error = FindRealNameError(name.Text(), id);
+    if (!error.empty()) return ToastPlayer(app, error);
     Blur();
     app.loop.Run(*this, Submit(std::move(id)));
 }
 
 Task<> WelcomeRealName::Submit(std::string id) {
-    const auto outcome = co_await WithLoadingOverlay(
+    const auto response = co_await WithLoadingOverlay(
         app, app.Get<Account>().Execute<WelcomeRealNameRequest>(name.Text(), id));
-    if (!outcome) co_return Refuse(outcome);
+    if (!response) co_return ShowError(response);
     name.SetText("");
     number.SetText("");
-    Next();
+    ShowNextStep();
 }
 
-void WelcomeRealName::Refuse(const Response<>& outcome) {
-    if (outcome.status == RequestStatus::NoResponse) return ToastPlayer(app, noNetwork);
-    if (outcome.message != "IsMinor") return ToastPlayer(app, RealNameRefusal(outcome.message));
+void WelcomeRealName::ShowError(const Response<>& response) {
+    if (response.status == RequestStatus::NoResponse) return ToastPlayer(app, noNetworkText);
+    if (response.message != "IsMinor") return ToastPlayer(app, RealNameRefusal(response.message));
     auto& alert = ShowAlert(
         app,
         "为严格落实防沉迷政策，防止未成年人沉迷网络游戏，本游戏禁止 18 周岁以下未成年人进入，"
@@ -180,10 +182,10 @@ void WelcomeRealName::Refuse(const Response<>& outcome) {
 
 // --- nickname
 
-class WelcomeName : public Step {
+class WelcomeName : public StepScreen {
 public:
     explicit WelcomeName(Object& object)
-        : Step(object), name((AddCard(26), AddField("fieldName", "昵称", 12, 16))) {
+        : StepScreen(object), name((AddCard(26), AddField("fieldName", "昵称", 12, 16))) {
         AddTitle("大家怎么称呼你？");
         AddButton("就叫这个", 20, [this] { OnButton(); });
         name.submitted.Listen(*this, [this] { OnButton(); });
@@ -193,8 +195,8 @@ public:
 private:
     void OnButton() {
         const std::string nickname = name.Text();
-        const std::string fault = FindNameError("昵称", nickname, app.Get<SensitiveWords>());
-        if (!fault.empty()) return ToastPlayer(app, fault);
+        const std::string error = FindNameError("昵称", nickname, app.Get<SensitiveWords>());
+        if (!error.empty()) return ToastPlayer(app, error);
         PlaySFX(app, "confirm");
         name.Blur();
         app.loop.Run(*this, Submit(app.Get<Account>().Execute<WelcomeNameRequest>(nickname),
@@ -206,9 +208,10 @@ private:
 
 // --- appearance
 
-class WelcomeChangeLook : public Step {
+class WelcomeChangeLook : public StepScreen {
 public:
-    explicit WelcomeChangeLook(Object& object) : Step(object), avatar(app.Get<Data>().me->avatar) {
+    explicit WelcomeChangeLook(Object& object)
+        : StepScreen(object), avatar(app.Get<Data>().me->avatar) {
         constexpr int female = 2, longHair = 4;
         if (app.Get<Data>().account.Get().profile.gender == female) avatar.hair = longHair;
 
@@ -235,9 +238,9 @@ private:
 
 // --- photos
 
-class WelcomeImage : public Step {
+class WelcomeImage : public StepScreen {
 public:
-    explicit WelcomeImage(Object& object) : Step(object) {
+    explicit WelcomeImage(Object& object) : StepScreen(object) {
         AddCard(58);
         AddTitle("让朋友认识你");
         AddContent("放几张喜欢的照片吧，\n以后再放也来得及", 10);
@@ -248,20 +251,20 @@ public:
         AddButton("出发", 52.5f, [this] {
             PlaySFX(app, "confirm");
             app.loop.Run(*this,
-                         Submit(app.Get<Account>().Execute<WelcomeImageRequest>(), noNetwork));
+                         Submit(app.Get<Account>().Execute<WelcomeImageRequest>(), noNetworkText));
         });
     }
 };
 
 template <class Screen>
-void Add(Object& object) {
+void AddScreen(Object& object) {
     object.Add<Screen>();
 }
 
-constexpr WelcomeStep steps[] = {{"WelcomeRealName", Add<WelcomeRealName>},
-                                 {"WelcomeName", Add<WelcomeName>},
-                                 {"WelcomeChangeLook", Add<WelcomeChangeLook>, true},
-                                 {"WelcomeImage", Add<WelcomeImage>, false, -0.82f}};
+constexpr WelcomeStep steps[] = {{"WelcomeRealName", AddScreen<WelcomeRealName>},
+                                 {"WelcomeName", AddScreen<WelcomeName>},
+                                 {"WelcomeChangeLook", AddScreen<WelcomeChangeLook>, true},
+                                 {"WelcomeImage", AddScreen<WelcomeImage>, false, -0.82f}};
 
 }  // namespace
 

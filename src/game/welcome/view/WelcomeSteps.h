@@ -7,9 +7,9 @@ class Object;
 // starts the next one by calling WelcomeScene::NextStep().
 struct WelcomeStep {
     const char* name;
-    void (*add)(Object& object);
+    void (*addScreen)(Object& object);
     bool hidesIsle = false;
     // HomeIsle::verticalOffset during this step, so that the card does not hide the isle
-    float isleAbove = -0.42f;
+    float isleOffset = -0.42f;
 };
 std::span<const WelcomeStep> WelcomeSteps();

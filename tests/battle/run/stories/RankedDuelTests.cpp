@@ -13,26 +13,28 @@ namespace {
 // A single player in a duel with another player's boss. No fighter moves or attacks by itself.
 struct RankedDuel {
     explicit RankedDuel(StructUserRaw boss = {.profile = {.user = 9}})
-        : host(ModeType::HOSTSTORY, 1, SetupOf(std::move(boss))) {
+        : host(ModeType::HOSTSTORY, 1, MakeOptions(std::move(boss))) {
         host.JoinBattle({});
         Play(0.1);
         Scene().fighters.isBotControlled = true;
     }
-    static SimOptions SetupOf(StructUserRaw boss) {
+    static SimOptions MakeOptions(StructUserRaw boss) {
         return {.boss = SimOptions::SimPlayer{std::move(boss)},
                 .story = 2,
-                .bots = false,
+                .usesBots = false,
                 .killsEnemies = false};
     }
 
     BattleScene& Scene() const { return host.app.Get<BattleScene>(); }
-    StorySeasonRank& Chapter() const { return *Scene().object.Find<StorySeasonRank>(); }
-    TimedFight& Fight() const { return Chapter().fight; }
-    ResultUIType Result() const { return Scene().data.info.resultClient; }
-    const std::vector<std::int32_t>& Treasures() { return host.Me()->treasures.state.treasureList; }
+    StorySeasonRank& GetStory() const { return *Scene().object.Find<StorySeasonRank>(); }
+    TimedFight& GetTimedFight() const { return GetStory().fight; }
+    ResultUIType GetResult() const { return Scene().data.info.resultClient; }
+    const std::vector<std::int32_t>& GetTreasures() {
+        return host.Me()->treasures.state.treasureList;
+    }
 
     void Play(double seconds) {
-        for (int frame = 0; frame < std::lround(seconds * 60); ++frame) host.app.Frame();
+        for (int frame = 0; frame < std::lround(seconds * 60); ++frame) host.app.RunFrame();
     }
     void GoToBoss() {
         host.app.Get<BattleNetManager>().GoToRoom(1);
@@ -48,21 +50,25 @@ struct RankedDuel {
 
 TEST_CASE("each chest of a ranked duel gives all treasures of one out of three families") {
     RankedDuel duel;
-    const auto first = duel.Fight().OfferOf(0), second = duel.Fight().OfferOf(1);
-    REQUIRE(first.size() == 3);
-    REQUIRE(second.size() == 3);
-    duel.Fight().Choose(0, second[0]);  // ignored, because this family is in the other chest
-    duel.Fight().Choose(0, first[1]);
-    duel.Fight().Choose(0, first[2]);  // ignored, because the chest is already empty
+    const auto firstOffer = duel.GetTimedFight().GetChestOffer(0),
+               secondOffer = duel.GetTimedFight().GetChestOffer(1);
+    REQUIRE(firstOffer.size() == 3);
+    REQUIRE(secondOffer.size() == 3);
+    duel.GetTimedFight().ChooseFamily(
+        0, secondOffer[0]);  // ignored, because this family is in the other chest
+    duel.GetTimedFight().ChooseFamily(0, firstOffer[1]);
+    duel.GetTimedFight().ChooseFamily(
+        0, firstOffer[2]);  // ignored, because the chest is already empty
     duel.Play(0.2);
-    const int id = BattleTables().GetTreasureByTag(first[1], 1)->id;
-    CHECK(duel.Treasures() == std::vector{id, id + 1, id + 2, id + 3});
-    CHECK(duel.Fight().OfferOf(0).empty());
-    CHECK(duel.Fight().OfferOf(1) == second);
+    const int id = BattleTables().GetTreasureByTag(firstOffer[1], 1)->id;
+    CHECK(duel.GetTreasures() == std::vector{id, id + 1, id + 2, id + 3});
+    CHECK(duel.GetTimedFight().GetChestOffer(0).empty());
+    CHECK(duel.GetTimedFight().GetChestOffer(1) == secondOffer);
 
-    duel.Fight().Choose(1, second[0]);
-    const int other = BattleTables().GetTreasureByTag(second[0], 1)->id;
-    CHECK(duel.Chapter().MakeReport().treasure == std::to_string(id) + "+" + std::to_string(other));
+    duel.GetTimedFight().ChooseFamily(1, secondOffer[0]);
+    const int secondId = BattleTables().GetTreasureByTag(secondOffer[0], 1)->id;
+    CHECK(duel.GetStory().MakeReport().treasure ==
+          std::to_string(id) + "+" + std::to_string(secondId));
 }
 
 TEST_CASE("a player who defeats the boss in time wins the ranked duel") {
@@ -77,13 +83,13 @@ TEST_CASE("a player who defeats the boss in time wins the ranked duel") {
 
     boss.TakeDamage(boss.hpState.Get().hp, duel.host.Me()->net.Id());
     duel.Play(0.9);
-    CHECK(duel.Result() == ResultUIType::NONE);
+    CHECK(duel.GetResult() == ResultUIType::NONE);
     duel.Play(0.2);
-    CHECK(duel.Result() == ResultUIType::WINRANK);
-    CHECK(duel.Chapter().hasWon);
-    const ResultStateReq state = duel.Chapter().MakeReport();
-    CHECK(state.boss == "True+1");
-    CHECK(state.time == "91");
+    CHECK(duel.GetResult() == ResultUIType::WINRANK);
+    CHECK(duel.GetStory().hasWon);
+    const ResultStateReq report = duel.GetStory().MakeReport();
+    CHECK(report.boss == "True+1");
+    CHECK(report.time == "91");
     duel.Play(40);
     CHECK(!duel.host.Me()->IsDead());  // the countdown has stopped, so the player does not lose
 }
@@ -91,20 +97,20 @@ TEST_CASE("a player who defeats the boss in time wins the ranked duel") {
 TEST_CASE("a ranked duel is lost when the time is up, and the result is shown after the report") {
     RankedDuel duel;
     duel.GoToBoss();
-    duel.Scene().ending.holdsResult = true;
+    duel.Scene().ending.isResultDelayed = true;
     duel.Play(117);
     CHECK(!duel.host.Me()->IsDead());
     duel.Play(1);
     CHECK(duel.host.Me()->IsDead());
-    int ended = 0;
-    duel.Chapter().ended.Listen(duel.host.app, [&] { ++ended; });
+    int endCount = 0;
+    duel.GetStory().ended.Listen(duel.host.app, [&] { ++endCount; });
     duel.Play(5);
-    CHECK(ended == 1);
-    CHECK(!duel.Chapter().hasWon);
-    CHECK(duel.Result() == ResultUIType::NONE);
+    CHECK(endCount == 1);
+    CHECK(!duel.GetStory().hasWon);
+    CHECK(duel.GetResult() == ResultUIType::NONE);
     duel.Scene().ending.GetResult();
-    CHECK(duel.Result() == ResultUIType::LOSERANK);
-    CHECK(duel.host.failures == "");
+    CHECK(duel.GetResult() == ResultUIType::LOSERANK);
+    CHECK(duel.host.errorLog == "");
 }
 
 TEST_CASE("a player boss ignores items, gems and treasures that no longer exist") {
@@ -115,5 +121,5 @@ TEST_CASE("a player boss ignores items, gems and treasures that no longer exist"
     RankedDuel duel(boss);
     duel.GoToBoss();
     CHECK(duel.Scene().fighters.listEnemy[0]->hpState.Get().hp > 0);
-    CHECK(duel.host.failures == "");
+    CHECK(duel.host.errorLog == "");
 }

@@ -13,61 +13,62 @@
 namespace {
 
 // A bot plays the first story, except where a test controls the player.
-struct Newcomer {
-    Newcomer() {
-        scene.ending.result.Listen(host.app, [this] { isOver = true; });
+struct FirstStoryPlayer {
+    FirstStoryPlayer() {
+        scene.ending.resultShown.Listen(host.app, [this] { isOver = true; });
     }
 
-    bool PlayUntil(const std::function<bool()>& due, double atMost) {
-        for (int left = int(atMost * 60); !due() && left > 0; --left) host.app.Frame();
-        return due();
+    bool PlayUntil(const std::function<bool()>& condition, double timeout) {
+        for (int framesLeft = int(timeout * 60); !condition() && framesLeft > 0; --framesLeft)
+            host.app.RunFrame();
+        return condition();
     }
-    bool Reaches(int pass, double atMost) {
-        return PlayUntil([&] { return host.Pass() == pass && scene.fighters.readyToBattle; },
-                         atMost);
+    bool ReachesPass(int pass, double timeout) {
+        return PlayUntil(
+            [&] { return host.GetPassIndex() == pass && scene.fighters.readyToBattle; }, timeout);
     }
-    static BattleScene& Enter(SimPeer& host) {
+    static BattleScene& JoinStory(SimPeer& host) {
         host.JoinBattle({});
         return host.app.Get<BattleScene>();
     }
-    float X() const { return host.Me()->transform.position.x; }
+    float GetX() const { return host.Me()->transform.position.x; }
 
     SimPeer host{
-        ModeType::HOSTSTORY, 1, {.guests = {SimOptions::MakeDefaultPlayer(1)}, .story = 1}};
-    BattleScene& scene = Enter(host);
+        ModeType::HOSTSTORY, 1, {.players = {SimOptions::MakeDefaultPlayer(1)}, .story = 1}};
+    BattleScene& scene = JoinStory(host);
     Story1& story = *scene.object.Find<Story1>();
-    glm::vec3& stick = Bot::Of(host.app).stickOverride;
+    glm::vec3& stick = Bot::GetOrCreate(host.app).stickOverride;
     bool isOver = false;
 };
 
 }  // namespace
 
 TEST_CASE("the first story can be played from the start to the end") {
-    Newcomer newcomer;
-    const float start = newcomer.X();
-    newcomer.stick = {1, 0, 0};
-    newcomer.PlayUntil([] { return false; }, 5);
-    CHECK(newcomer.X() == start);  // the player's character is still asleep and cannot move
-    REQUIRE(newcomer.Reaches(1, 45));
-    newcomer.stick = {};
+    FirstStoryPlayer player;
+    const float startX = player.GetX();
+    player.stick = {1, 0, 0};
+    player.PlayUntil([] { return false; }, 5);
+    CHECK(player.GetX() == startX);  // the player's character is still asleep and cannot move
+    REQUIRE(player.ReachesPass(1, 45));
+    player.stick = {};
 
-    REQUIRE(newcomer.Reaches(2, 15));
-    const Character& first = *newcomer.scene.fighters.listEnemy.at(0);
-    const glm::vec3 place = first.transform.position;
-    CHECK(newcomer.scene.fighters.areEnemiesPaused);
-    newcomer.PlayUntil([&] { return !newcomer.scene.fighters.areEnemiesPaused; }, 10);
-    CHECK(first.transform.position == place);
-    REQUIRE(newcomer.Reaches(4, 60));
+    REQUIRE(player.ReachesPass(2, 15));
+    const Character& firstEnemy = *player.scene.fighters.listEnemy.at(0);
+    const glm::vec3 enemyPosition = firstEnemy.transform.position;
+    CHECK(player.scene.fighters.areEnemiesPaused);
+    player.PlayUntil([&] { return !player.scene.fighters.areEnemiesPaused; }, 10);
+    CHECK(firstEnemy.transform.position == enemyPosition);
+    REQUIRE(player.ReachesPass(4, 60));
 
     // The door opens only after the cat has been revived.
     REQUIRE(
-        newcomer.PlayUntil([&] { return newcomer.story.act.Get() == Story1::Act::HasStar; }, 30));
-    newcomer.PlayUntil([] { return false; }, 3);
-    CHECK(!newcomer.scene.fighters.level->door->willTransfer.Get());
-    newcomer.story.TakeStar();
-    newcomer.story.ReviveCat();
-    REQUIRE(newcomer.Reaches(5, 20));
-    REQUIRE(newcomer.PlayUntil([&] { return newcomer.isOver; }, 20));
-    CHECK(newcomer.scene.data.info.resultClient == ResultUIType::WINHOST);
-    CHECK(newcomer.host.failures == "");
+        player.PlayUntil([&] { return player.story.act.Get() == Story1::Act::ReceivesStar; }, 30));
+    player.PlayUntil([] { return false; }, 3);
+    CHECK(!player.scene.fighters.level->door->willTransfer.Get());
+    player.story.FinishStarScene();
+    player.story.ReviveCat();
+    REQUIRE(player.ReachesPass(5, 20));
+    REQUIRE(player.PlayUntil([&] { return player.isOver; }, 20));
+    CHECK(player.scene.data.info.resultClient == ResultUIType::WINHOST);
+    CHECK(player.host.errorLog == "");
 }

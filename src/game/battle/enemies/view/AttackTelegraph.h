@@ -6,14 +6,14 @@ class Enemy;
 class ActiveHazard;
 struct HitArea;
 
-WarningZone ZoneOf(const HitArea& area);
+WarningZone MakeWarningZone(const HitArea& area);
 
 // Marks the ground that an enemy is about to hit. The mark appears in the first frame of the
 // wind-up and is completely filled at the moment of the hit.
 class AttackTelegraph final : public Renderable {
 public:
     AttackTelegraph(Object& object, const Enemy& enemy) : Renderable(object), enemy(enemy) {}
-    void Show(StageFrame& frame) override;
+    void AddToFrame(StageFrame& frame) override;
 
 private:
     const Enemy& enemy;
@@ -23,9 +23,9 @@ private:
 class HazardTelegraph final : public Renderable {
 public:
     HazardTelegraph(Object& object, const ActiveHazard& hazard)
-        : Renderable(object), running(hazard) {}
-    void Show(StageFrame& frame) override;
+        : Renderable(object), hazard(hazard) {}
+    void AddToFrame(StageFrame& frame) override;
 
 private:
-    const ActiveHazard& running;
+    const ActiveHazard& hazard;
 };

@@ -21,13 +21,13 @@ public:
 
 private:
     void OnClipEvent(const ClipEvent& event);
-    void ShowBar(bool willShow);
-    void PlaySoundFromList(const std::string& list, std::size_t turn);
+    void ShowHealthBar(bool willShow);
+    void PlaySoundFromList(const std::string& list, std::size_t soundIndex);
     void PlaySharedSound(const std::string& sound);
-    void ShowEffect(Tokenizer& words);
-    void ShowSlash(int stroke);
-    void MoveDestinationEffect(const ForcedMove& course);
-    void ShowHazard(ActiveHazard& running);
+    void ShowEffect(Tokenizer& arguments);
+    void ShowSlash(int slashType);
+    void MoveDestinationEffect(const ForcedMove& forcedMove);
+    void ShowHazard(ActiveHazard& activeHazard);
     std::string ResolveEffectName(const std::string& effect) const;
 
     Enemy& enemy;
@@ -36,7 +36,7 @@ private:
     std::vector<WeakRef<RunningEffect>> attackEffects;
     // shows where the enemy will reappear after a teleport
     WeakRef<RunningEffect> destinationEffect;
-    bool hasAttackSound = false, isBarShown = true;
+    bool hasAttackSound = false, isHealthBarShown = true;
     std::string lastSharedSound;  // sound that other enemies do not repeat at the same time
     double lastSharedSoundAt = 0;
     WeakRef<Slash> slash;

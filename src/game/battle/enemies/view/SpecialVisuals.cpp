@@ -12,9 +12,9 @@
 
 namespace {
 
-class HeadOfGiant final : public Component {
+class GiantHeadView final : public Component {
 public:
-    HeadOfGiant(Object& object, const Enemy& giant)
+    GiantHeadView(Object& object, const Enemy& giant)
         : Component(object), giant(giant), gaze(object.Add<Gaze>()) {}
 
     void Update() override {
@@ -29,74 +29,76 @@ private:
 };
 
 // The star beside the bull. It is hidden while the bull's attack shows it flying.
-class StarOfBull final : public Component {
+class BullStarView final : public Component {
 public:
-    StarOfBull(Object& object, Enemy& bull)
-        : Component(object), bull(bull), place(object.Add<Transform>()) {
+    BullStarView(Object& object, Enemy& bull)
+        : Component(object), bull(bull), transform(object.Add<Transform>()) {
         object.Add<ModelRenderer>(app.Get<Models>().Get(Models::Effect, "ShurikenStar"));
-        bull.casts.hazardSpawned.Listen(*this, [this](ActiveHazard& thrown) { flying = thrown; });
+        bull.hazardCaster.hazardSpawned.Listen(
+            *this, [this](ActiveHazard& hazard) { thrownStar = hazard; });
     }
 
     void Update() override {
-        static constexpr float slow = 90, fast = 900;  // degrees a second
-        const bool isFlying = flying && !flying->IsOver();
-        const bool winds = bull.brain.State() == SkillStates::WILLATTACK;
-        yaw += (winds ? fast : slow) * static_cast<float>(app.loop.clock.Delta());
-        const AttackOrigin side = MuzzleOf(bull, "positionFollow");
-        place.SetWorld(side.position, glm::angleAxis(glm::radians(yaw), glm::vec3(0, 1, 0)));
-        place.scale = glm::vec3(isFlying ? 0 : 1);
+        static constexpr float idleSpeed = 90, windUpSpeed = 900;  // degrees a second
+        const bool isFlying = thrownStar && !thrownStar->IsOver();
+        const bool isWindingUp = bull.brain.State() == SkillStates::WILLATTACK;
+        yaw += (isWindingUp ? windUpSpeed : idleSpeed) *
+               static_cast<float>(app.loop.clock.DeltaTime());
+        const AttackOrigin origin = MuzzleOf(bull, "positionFollow");
+        transform.SetWorld(origin.position, glm::angleAxis(glm::radians(yaw), glm::vec3(0, 1, 0)));
+        transform.scale = glm::vec3(isFlying ? 0 : 1);
     }
 
 private:
     const Enemy& bull;
-    Transform& place;
-    WeakRef<ActiveHazard> flying;
+    Transform& transform;
+    WeakRef<ActiveHazard> thrownStar;
     float yaw = 0;
 };
 
 // The dragon frowns only while it spits fire. A hit can interrupt that.
-class FaceOfDragon final : public Component {
+class DragonFaceView final : public Component {
 public:
-    FaceOfDragon(Object& object, const Enemy& dragon)
+    DragonFaceView(Object& object, const Enemy& dragon)
         : Component(object),
           dragon(dragon),
-          figure(*object.Find<ModelRenderer>()),
-          calm(figure.GetShape()),
-          fierce(app.Get<Models>().Get(Models::Character, object.name + "Fire")) {
+          modelRenderer(*object.Find<ModelRenderer>()),
+          calmModel(modelRenderer.GetModel()),
+          frowningModel(app.Get<Models>().Get(Models::Character, object.name + "Fire")) {
         object.Find<Animator>()->eventFired.Listen(*this, [this](const ClipEvent& event) {
-            if (event.handler == "ChangeFace") Frown(event.argument == "1");
+            if (event.handler == "ChangeFace") SetFrowning(event.argument == "1");
         });
     }
 
     void Update() override {
-        if (!dragon.brain.IsAttacking()) Frown(false);
+        if (!dragon.brain.IsAttacking()) SetFrowning(false);
     }
 
 private:
-    void Frown(bool frowns) {
-        if (dragon.IsDead() || std::exchange(isFrowning, frowns) == frowns) return;
-        figure.SetShape(frowns ? fierce : calm);
+    void SetFrowning(bool willFrown) {
+        if (dragon.IsDead() || std::exchange(isFrowning, willFrown) == willFrown) return;
+        modelRenderer.SetModel(willFrown ? frowningModel : calmModel);
     }
 
     const Enemy& dragon;
-    ModelRenderer& figure;
-    const std::shared_ptr<const GpuModel> calm, fierce;
+    ModelRenderer& modelRenderer;
+    const std::shared_ptr<const GpuModel> calmModel, frowningModel;
     bool isFrowning = false;
 };
 
 // Shown only while the players enter the dragon's room.
-class BreathOfDreamer final : public Component {
+class DragonArrivalView final : public Component {
 public:
-    BreathOfDreamer(Object& object, const Enemy& dragon) : Component(object), dragon(dragon) {}
+    DragonArrivalView(Object& object, const Enemy& dragon) : Component(object), dragon(dragon) {}
 
     void Start() override {
-        static constexpr double arrival = 0.3, seconds = 1.2;
+        static constexpr double delay = 0.3, dimSeconds = 1.2;
         if (dragon.fighters.readyToBattle) return;
-        app.loop.Delay(*this, arrival, [this] {
+        app.loop.Delay(*this, delay, [this] {
             Object& level = dragon.fighters.level->object;
             const Transform& body = dragon.transform;
             PlayEffect(level, "DreamsDrawnIn", body.WorldPosition(), body.Yaw());
-            level.Child("room")->Find<RoomView>()->Dim(seconds);
+            level.Child("room")->Find<RoomView>()->Dim(dimSeconds);
             app.Get<Audio>().PlayShort("dark24", AssetGroups::UIType::BATTLE);
         });
     }
@@ -107,9 +109,9 @@ private:
 
 }  // namespace
 
-void AddSpecialVisual(Enemy& enemy, SpecialVisual look) {
-    if (look == SpecialVisual::HeadOfGiant) enemy.object.Add<HeadOfGiant>(enemy);
-    if (look == SpecialVisual::StarOfBull) enemy.object.AddChild("star").Add<StarOfBull>(enemy);
-    if (look == SpecialVisual::FaceOfDragon) enemy.object.Add<FaceOfDragon>(enemy);
-    if (look == SpecialVisual::BreathOfDreamer) enemy.object.Add<BreathOfDreamer>(enemy);
+void AddSpecialVisual(Enemy& enemy, SpecialVisual visual) {
+    if (visual == SpecialVisual::HeadOfGiant) enemy.object.Add<GiantHeadView>(enemy);
+    if (visual == SpecialVisual::StarOfBull) enemy.object.AddChild("star").Add<BullStarView>(enemy);
+    if (visual == SpecialVisual::FaceOfDragon) enemy.object.Add<DragonFaceView>(enemy);
+    if (visual == SpecialVisual::BreathOfDreamer) enemy.object.Add<DragonArrivalView>(enemy);
 }

@@ -3,4 +3,4 @@
 
 class Enemy;
 
-void AddSpecialVisual(Enemy& enemy, SpecialVisual look);
+void AddSpecialVisual(Enemy& enemy, SpecialVisual visual);

@@ -6,10 +6,10 @@
 static constexpr float height = 0.05f;
 static constexpr glm::vec4 colour(0.75f, 0.85f, 0.9f, 0.9f);
 
-void TargetRing::Show(StageFrame& frame) {
+void TargetRing::AddToFrame(StageFrame& frame) {
     const auto* target = me.session.Find<Character>(me.targetNetId);
     if (me.IsDead() || !target) return;
-    const glm::vec3 place = target->transform.WorldPosition() + glm::vec3(0, height, 0);
-    frame.particles.push_back({place, target->BodyRadius(), 0, 1, colour,
+    const glm::vec3 position = target->transform.WorldPosition() + glm::vec3(0, height, 0);
+    frame.particles.push_back({position, target->BodyRadius(), 0, 1, colour,
                                static_cast<float>(FindParticlePicture("ring")), 1});
 }

@@ -17,7 +17,7 @@ public:
 private:
     void OnClipEvent(const ClipEvent& event);
     void PlayStaffCharge();
-    void ShowSlash(int stroke);
+    void ShowSlash(int direction);
     void AnimAudioPlay(bool isCritical);
     void AnimAudioPlayStaff(bool isCritical);
     void ComboDevil(int step);

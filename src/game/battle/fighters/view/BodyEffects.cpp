@@ -2,24 +2,24 @@
 
 #include "game/battle/fighters/Character.h"
 
-static constexpr double longAgo = -100;
+static constexpr double neverTime = -100;
 static constexpr double flashSeconds = 0.3;
-static constexpr float brightest = 0.85f;
+static constexpr float maxFlashStrength = 0.85f;
 // Strength of the highlight on bosses, which replaces the flash: constant hits would hide their
 // colours.
-static constexpr float litBoss = 1.0f;
+static constexpr float bossHighlightStrength = 1.0f;
 static constexpr float springSeconds = 0.5f;
 
 BodyEffects::BodyEffects(Object& object)
     : Component(object),
       figure(*object.Find<ModelRenderer>()),
       isBoss(object.Find<Character>() && object.Find<Character>()->IsBoss()),
-      flashedAt(longAgo),
-      joltedAt(longAgo),
-      squashHeldUntil(longAgo) {}
+      flashedAt(neverTime),
+      joltedAt(neverTime),
+      squashHeldUntil(neverTime) {}
 
 void BodyEffects::Flash(glm::vec3 colour) {
-    flash = glm::vec4(colour, brightest);
+    flash = glm::vec4(colour, maxFlashStrength);
     flashedAt = app.loop.clock.time;
     Squash(0.13f, 0);
 }
@@ -30,38 +30,38 @@ void BodyEffects::Jolt(float distance, double seconds) {
     joltedAt = app.loop.clock.time;
 }
 
-void BodyEffects::Squash(float share, double seconds) {
+void BodyEffects::Squash(float fraction, double seconds) {
     const auto* fighter = object.Find<Character>();
     // Large fighters are squashed less.
-    squash = share / std::max(1.0f, fighter ? fighter->Height() / 2 : 1);
+    squash = fraction / std::max(1.0f, fighter ? fighter->Height() / 2 : 1);
     squashHeldUntil = app.loop.clock.time + seconds;
 }
 
 void BodyEffects::Update() {
-    const auto passed = static_cast<float>((app.loop.clock.time - flashedAt) / flashSeconds);
-    const float left = std::max(1 - passed * passed, 0.0f), strength = flash.a * left;
+    const auto progress = static_cast<float>((app.loop.clock.time - flashedAt) / flashSeconds);
+    const float remaining = std::max(1 - progress * progress, 0.0f), strength = flash.a * remaining;
     const glm::vec4& lasting = glow.a > 0 ? glow : tint;
-    const bool isWhole = !isBoss && strength > lasting.a;
-    figure.flash = isWhole ? glm::vec4(glm::vec3(flash), strength) : lasting;
-    if (isBoss) figure.highlight = litBoss * left * left;
+    const bool showsFlash = !isBoss && strength > lasting.a;
+    figure.flashColour = showsFlash ? glm::vec4(glm::vec3(flash), strength) : lasting;
+    if (isBoss) figure.highlight = bossHighlightStrength * remaining * remaining;
 
-    const glm::vec3 now = CurrentJolt();
-    figure.lift += now - jolt;
-    jolt = now;
+    const glm::vec3 newJolt = CurrentJolt();
+    figure.offset += newJolt - jolt;
+    jolt = newJolt;
     figure.squash = CurrentSquash();
 }
 
 float BodyEffects::CurrentSquash() const {
-    const auto passed = static_cast<float>(app.loop.clock.time - squashHeldUntil);
-    if (passed < 0) return squash;
-    return passed > springSeconds ? 0 : squash * std::cos(20 * passed) * std::exp(-9 * passed);
+    const auto elapsed = static_cast<float>(app.loop.clock.time - squashHeldUntil);
+    if (elapsed < 0) return squash;
+    return elapsed > springSeconds ? 0 : squash * std::cos(20 * elapsed) * std::exp(-9 * elapsed);
 }
 
 // The body jumps to the right of the screen, then to the left and back.
 glm::vec3 BodyEffects::CurrentJolt() const {
-    const double passed = app.loop.clock.time - joltedAt;
-    if (passed >= 0.8 * joltSeconds) return glm::vec3(0);
-    const float aside = passed < 0.4 * joltSeconds ? joltDistance : -joltDistance / 2;
+    const double elapsed = app.loop.clock.time - joltedAt;
+    if (elapsed >= 0.8 * joltSeconds) return glm::vec3(0);
+    const float offset = elapsed < 0.4 * joltSeconds ? joltDistance : -joltDistance / 2;
     const Transform& transform = *object.Find<Transform>();
-    return inverse(transform.WorldRotation()) * glm::vec3(aside, 0, 0) / transform.scale.x;
+    return inverse(transform.WorldRotation()) * glm::vec3(offset, 0, 0) / transform.scale.x;
 }

@@ -13,7 +13,7 @@ public:
     void Jolt(float distance, double seconds);
     // Squashes the body by this fraction, keeps it squashed for some seconds and lets it spring
     // back.
-    void Squash(float share, double seconds);
+    void Squash(float fraction, double seconds);
 
     glm::vec4 glow{0};  // lasting colour; alpha is its strength
     glm::vec4 tint{0};  // another lasting colour; `glow` hides it

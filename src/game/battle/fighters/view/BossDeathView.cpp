@@ -14,7 +14,8 @@
 static constexpr double freezeSeconds = 0.22;  // the boss stands still for this time
 // speed of the death animation after that; 1 is normal
 static constexpr float slowMotionSpeed = 0.45f;
-static constexpr float usualSize = 1.7f;  // units; the effects were made for a boss of this size
+static constexpr float referenceSize =
+    1.7f;  // units; the effects were made for a boss of this size
 static constexpr glm::vec3 white(1, 1, 0.94f), golden(1, 0.86f, 0.5f);
 
 static RoomView* FindFinalBossRoom(const Character& boss) {
@@ -22,18 +23,18 @@ static RoomView* FindFinalBossRoom(const Character& boss) {
     return boss.fighters.level->object.Child("room")->Find<RoomView>();
 }
 
-static float SizeOf(const Object& object) {
-    const auto& shape = object.Find<ModelRenderer>()->GetShape();
-    const glm::vec3 half = shape ? shape->half * object.Find<Transform>()->scale : glm::vec3(1);
-    return std::clamp(std::max({half.x, half.y, half.z}) / usualSize, 0.8f, 2.2f);
+static float GetEffectScale(const Object& object) {
+    const auto& shape = object.Find<ModelRenderer>()->GetModel();
+    const glm::vec3 half = shape ? shape->halfSize * object.Find<Transform>()->scale : glm::vec3(1);
+    return std::clamp(std::max({half.x, half.y, half.z}) / referenceSize, 0.8f, 2.2f);
 }
 
-BossDeathView::BossDeathView(Object& object, DeathView& look)
+BossDeathView::BossDeathView(Object& object, DeathView& deathView)
     : Component(object),
       boss(*object.Find<Character>()),
-      deathView(look),
+      deathView(deathView),
       finalBossRoom(FindFinalBossRoom(boss)),
-      size(SizeOf(object)) {}
+      effectScale(GetEffectScale(object)) {}
 
 void BossDeathView::Start() { app.loop.Run(*this, Show()); }
 
@@ -43,19 +44,20 @@ void BossDeathView::SetGlow(glm::vec3 colour, float strength) {
 
 Task<> BossDeathView::Show() {
     Object& room = boss.fighters.level->object;
-    const glm::vec3 place = boss.transform.WorldPosition() * glm::vec3(1, 0, 1);
-    const double left = boss.DissolveSeconds() - freezeSeconds;
+    const glm::vec3 position = boss.transform.WorldPosition() * glm::vec3(1, 0, 1);
+    const double remainingSeconds = boss.DissolveSeconds() - freezeSeconds;
 
     boss.anim.Speed(0);
     SetGlow(white, 0.8f);
-    PlayEffect(room, "BossBreath", place, 0, size);
-    if (finalBossRoom) finalBossRoom->PlayFinalBossDeath(place, freezeSeconds + 0.8 * left);
+    PlayEffect(room, "BossBreath", position, 0, effectScale);
+    if (finalBossRoom)
+        finalBossRoom->PlayFinalBossDeath(position, freezeSeconds + 0.8 * remainingSeconds);
     co_await Seconds(app.loop, freezeSeconds);
 
     boss.anim.Speed(slowMotionSpeed);
     SetGlow(golden, 0.42f);
     app.Get<CameraManager>().Quake();
     app.Get<Audio>().PlayMedium("bossFalls", false, AssetGroups::UIType::BATTLE);
-    PlayEffect(room, "BossFalls", place, 0, size);
-    deathView.Dissolve(left);
+    PlayEffect(room, "BossFalls", position, 0, effectScale);
+    deathView.Dissolve(remainingSeconds);
 }

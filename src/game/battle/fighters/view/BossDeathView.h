@@ -10,7 +10,7 @@ class RoomView;
 // changes, too.
 class BossDeathView final : public Component {
 public:
-    BossDeathView(Object& boss, DeathView& look);
+    BossDeathView(Object& boss, DeathView& deathView);
     void Start() override;
 
 private:
@@ -20,5 +20,5 @@ private:
     Character& boss;
     DeathView& deathView;
     RoomView* const finalBossRoom;  // null unless it is the last boss of the battle
-    const float size;
+    const float effectScale;
 };

@@ -8,10 +8,10 @@
 using enum BuffNameType;
 
 // The latest buff colours the body, but petrification always has priority.
-static glm::vec4 TintOf(const Buffs& buffs) {
-    if (buffs.List().empty()) return glm::vec4(0);
-    const int last = buffs.List().back().id;
-    switch (buffs.Find(STONE) ? STONE : static_cast<BuffNameType>(last)) {
+static glm::vec4 GetBuffTint(const Buffs& buffs) {
+    if (buffs.GetAll().empty()) return glm::vec4(0);
+    const int latestBuff = buffs.GetAll().back().id;
+    switch (buffs.Find(STONE) ? STONE : static_cast<BuffNameType>(latestBuff)) {
         case FIRE:
             return {1, 0.45f, 0.15f, 0.35f};
         case SPEEDDOWN:
@@ -42,8 +42,8 @@ void BuffView::Start() {
 
 void BuffView::Refresh() {
     const Buffs& buffs = character.buffs;
-    object.Find<BodyEffects>()->tint = TintOf(buffs);
-    if (std::exchange(isStone, buffs.Find(STONE) != nullptr) != isStone && isStone)
+    object.Find<BodyEffects>()->tint = GetBuffTint(buffs);
+    if (std::exchange(isPetrified, buffs.Find(STONE) != nullptr) != isPetrified && isPetrified)
         app.Get<Audio>().PlayShort("ice6", AssetGroups::UIType::BATTLE);
     for (const BuffNameType buff : {FIRE, POISON}) {
         WeakRef<RunningEffect>& effect = effects[buff];
@@ -54,33 +54,33 @@ void BuffView::Refresh() {
             effect = PlayEffect(object, buff == FIRE ? "Burning" : "Poisoned", {});
     }
 
-    if (tvc) tvc->object.Destroy();
-    if (!health.statusBar || buffs.List().empty()) return;
+    if (iconList) iconList->object.Destroy();
+    if (!health.statusBar || buffs.GetAll().empty()) return;
     const auto& ui = app.Get<UiKit>();
     const bool isBoss = character.IsBoss();
-    tvc = GetOrAddRect(health.statusBar->object).AddChild("BuffTVC");
+    iconList = GetOrAddRect(health.statusBar->object).AddChild("BuffTVC");
     // Below the health bar, or below the rage bar of the player boss.
     const float top = !isBoss ? 1.5f : character.FightsAsPlayer() ? 10 : 8.3f;
-    tvc->setTransform(ui.Dp(2), ui.Dp(20), isBoss ? 0 : ui.Dp(8.4f), ui.Dp(top));
+    iconList->setTransform(ui.Dp(2), ui.Dp(20), isBoss ? 0 : ui.Dp(8.4f), ui.Dp(top));
     // Icons of bosses are side by side, because another boss's bar can be below. Others are one
     // below the other.
-    static constexpr float apart = 2.5f, numberWidth = 3;  // units
-    glm::vec2 place(0);
-    for (const BuffState& buff : buffs.List()) {
-        AddCell(buff, place);
-        place += isBoss ? glm::vec2(apart + (buff.count == 1 ? 0 : numberWidth), 0)
-                        : glm::vec2(0, apart);
+    static constexpr float spacing = 2.5f, numberWidth = 3;  // units
+    glm::vec2 position(0);
+    for (const BuffState& buff : buffs.GetAll()) {
+        AddBuffIcon(buff, position);
+        position += isBoss ? glm::vec2(spacing + (buff.count == 1 ? 0 : numberWidth), 0)
+                           : glm::vec2(0, spacing);
     }
 }
 
 // Adds the icon of a buff, with its amount: a number, or for poison a ring that fills up.
-void BuffView::AddCell(const BuffState& buff, glm::vec2 place) {
-    Rect& row = tvc->AddChild("Cell").Place(2, 2, place.x, place.y);
-    row.Add<Image>("Buff" + std::to_string(buff.id));
+void BuffView::AddBuffIcon(const BuffState& buff, glm::vec2 position) {
+    Rect& icon = iconList->AddChild("Cell").Place(2, 2, position.x, position.y);
+    icon.Add<Image>("Buff" + std::to_string(buff.id));
     if (buff.count == 1) return;
     if (buff.id == static_cast<int>(POISON)) {
-        row.AddChild("ringBack").Place(1.6f, 1.6f, 2, 0.2f).Add<Image>("buffRingBack");
-        Image& ring = row.AddChild("ring").Place(1.6f, 1.6f, 2, 0.2f).Add<Image>("buffRing");
+        icon.AddChild("ringBack").Place(1.6f, 1.6f, 2, 0.2f).Add<Image>("buffRingBack");
+        Image& ring = icon.AddChild("ring").Place(1.6f, 1.6f, 2, 0.2f).Add<Image>("buffRing");
         ring.fillMode = Image::FillMode::Clockwise;
         ring.fillAmount = static_cast<float>(buff.count) / 100;
         return;
@@ -89,7 +89,7 @@ void BuffView::AddCell(const BuffState& buff, glm::vec2 place) {
     const std::string text = buff.count <= 1000 ? std::to_string(buff.count)
                                                 : std::to_string(buff.count / 1000) + "." +
                                                       std::to_string(buff.count / 100 % 10) + "K";
-    Label& count = row.AddChild("count")
+    Label& count = icon.AddChild("count")
                        .Place(6, 2, 2.2f, 0)
                        .Add<Label>(text, ui.Font(10, UiKit::white, Align::Left, true));
     AddDarkOutline(count);

@@ -18,11 +18,11 @@ public:
 
 private:
     void Refresh();
-    void AddCell(const BuffState& buff, glm::vec2 place);
+    void AddBuffIcon(const BuffState& buff, glm::vec2 position);
 
     Character& character;
     HealthView& health;
-    WeakRef<Rect> tvc;
+    WeakRef<Rect> iconList;
     std::map<BuffNameType, WeakRef<RunningEffect>> effects;
-    bool isStone = false;
+    bool isPetrified = false;
 };

@@ -8,15 +8,15 @@
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/rooms/Level.h"
 
-static constexpr float drift = 2, height = 1.36f;
-static constexpr double seconds = 0.4;
+static constexpr float driftDistance = 2, riseHeight = 1.36f;
+static constexpr double driftSeconds = 0.4;
 
 static glm::vec3 DriftOffset(const Character& enemy, const Character& attacker) {
-    const glm::vec3 place = enemy.transform.WorldPosition();
-    const glm::vec3 way = (place - attacker.transform.WorldPosition()) * glm::vec3(1, 0, 1);
-    if (glm::length(way) < 1e-5f) return glm::vec3(0);
-    const glm::vec3 goal = place + drift * glm::normalize(way);
-    return enemy.fighters.level->navMesh.Raycast(place, goal).value_or(goal) - place;
+    const glm::vec3 position = enemy.transform.WorldPosition();
+    const glm::vec3 offset = (position - attacker.transform.WorldPosition()) * glm::vec3(1, 0, 1);
+    if (glm::length(offset) < 1e-5f) return glm::vec3(0);
+    const glm::vec3 target = position + driftDistance * glm::normalize(offset);
+    return enemy.fighters.level->navMesh.Raycast(position, target).value_or(target) - position;
 }
 
 void SpawnConstellation(const Character& enemy) {
@@ -26,13 +26,14 @@ void SpawnConstellation(const Character& enemy) {
     const std::string name = "Constellation" + enemy.object.name;
     if (!app.Get<Models>().Read(Models::Character, name)) return;
 
-    const glm::vec3 place = enemy.transform.WorldPosition();
-    Object& sign = enemy.fighters.level->object.AddChild("Constellation");
-    auto& transform = sign.Add<Transform>(place);
+    const glm::vec3 position = enemy.transform.WorldPosition();
+    Object& constellation = enemy.fighters.level->object.AddChild("Constellation");
+    auto& transform = constellation.Add<Transform>(position);
     transform.rotation = glm::angleAxis(glm::radians(45.0f), glm::vec3(1, 0, 0));
-    sign.Add<ModelRenderer>(app.Get<Models>().Get(Models::Character, name)).kind =
+    constellation.Add<ModelRenderer>(app.Get<Models>().Get(Models::Character, name)).kind =
         ModelInstance::Prop;
-    Change<glm::vec3>(app.loop, sign, place,
-                      place + DriftOffset(enemy, *attacker) + glm::vec3(0, height, 0), seconds,
-                      [&transform](glm::vec3 now) { transform.position = now; });
+    AnimateValue<glm::vec3>(app.loop, constellation, position,
+                            position + DriftOffset(enemy, *attacker) + glm::vec3(0, riseHeight, 0),
+                            driftSeconds,
+                            [&transform](glm::vec3 now) { transform.position = now; });
 }

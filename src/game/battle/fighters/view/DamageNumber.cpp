@@ -6,10 +6,10 @@
 #include "game/battle/fighters/Character.h"
 #include "game/ui/view/TextOutline.h"
 
-static constexpr float lastSize = 15.0f / 18;  // final scale of the text
+static constexpr float finalScale = 15.0f / 18;  // final scale of the text
 static constexpr double popSeconds = 0.12;
-static constexpr float rise = 3;      // dp by which the number rises
-static constexpr float highest = 12;  // dp above its start, at which a number is removed
+static constexpr float riseDistance = 3;  // dp by which the number rises
+static constexpr float maxRise = 12;      // dp above its start, at which a number is removed
 
 static Color ColorOf(NumberType type) {
     if (type == NumberType::HEAL) return UiKit::cyan;
@@ -21,11 +21,11 @@ static int SizeOf(NumberType type) {
     return type == NumberType::CRITICAL ? 26 : type == NumberType::DOT ? 15 : 18;
 }
 
-static Rect& TakeLabel(FighterLabels& labels) {
+static Rect& GetPooledLabel(FighterLabels& labels) {
     // Labels that are kept for reuse after many simultaneous hits.
-    static constexpr std::size_t most = 30;
+    static constexpr std::size_t maxPooledLabels = 30;
     auto& pool = labels.pools.CreatGameObjectPool<Pool>("DamageNumber");
-    pool.maxCount = most;
+    pool.maxCount = maxPooledLabels;
     if (!pool.prefab)
         pool.prefab = [](Object& copy) {
             Label& text = copy.Add<Label>();
@@ -40,41 +40,42 @@ DamageNumber::DamageNumber(Object& object, const Character& character, int numbe
                            bool isOdd)
     : Component(object),
       labels(app.Get<FighterLabels>()),
-      label(TakeLabel(labels)),
+      label(GetPooledLabel(labels)),
       character(character),
-      height(type == NumberType::DOT ? character.Height() : 0),
+      startHeight(type == NumberType::DOT ? character.Height() : 0),
       lineHeight(0.11f * float(SizeOf(type))),
-      delta(type == NumberType::DOT ? glm::vec2(0, 4.6f) : glm::vec2(isOdd ? 4.6f : 4.1f, 5.9f)),
-      start(delta.y) {
-    if (character.IsPlayer()) delta.x = -delta.x;
+      offset(type == NumberType::DOT ? glm::vec2(0, 4.6f) : glm::vec2(isOdd ? 4.6f : 4.1f, 5.9f)),
+      startOffset(offset.y) {
+    if (character.IsPlayer()) offset.x = -offset.x;
     const auto& ui = app.Get<UiKit>();
-    static constexpr float room = 8;
-    Rect& rect = label->setTransform(ui.Dp(room), ui.Dp(3), 0, 0);
+    static constexpr float labelWidth = 8;
+    Rect& rect = label->setTransform(ui.Dp(labelWidth), ui.Dp(3), 0, 0);
     rect.scale = {1, 1};
     const bool isHeal = type == NumberType::HEAL;
-    Label& shown = *rect.object.Find<Label>();
-    shown.text = isHeal       ? "+" + std::to_string(-number)
-                 : number > 0 ? std::to_string(number)
-                              : "免疫";
+    Label& digits = *rect.object.Find<Label>();
+    digits.text = isHeal       ? "+" + std::to_string(-number)
+                  : number > 0 ? std::to_string(number)
+                               : "免疫";
     const Color color = isHeal || number > 0 ? ColorOf(type) : UiKit::white;
     const Align align = type == NumberType::DOT ? Align::Centre
                         : character.IsPlayer()  ? Align::Left
                                                 : Align::Right;
-    shown.style = ui.Font(SizeOf(type), color, align, true);
-    width = shown.Preferred().x / ui.unit;
-    if (align != Align::Centre) centerOffset = (room - width) / (align == Align::Left ? -2 : 2);
-    labels.Place(rect, character, height, delta, false);
+    digits.style = ui.Font(SizeOf(type), color, align, true);
+    width = digits.GetTextSize().x / ui.unit;
+    if (align != Align::Centre)
+        centerOffset = (labelWidth - width) / (align == Align::Left ? -2 : 2);
+    labels.Place(rect, character, startHeight, offset, false);
 
     const auto scaleTo = [this, &rect](float from, float to, double seconds,
                                        std::function<void()> then) {
-        Change<float>(
+        AnimateValue<float>(
             app.loop, *this, from, to, seconds, [&rect](float now) { rect.scale = glm::vec2(now); },
             std::move(then));
     };
-    scaleTo(1.5f, 1, popSeconds, [scaleTo] { scaleTo(1, lastSize, 0.9 - popSeconds, {}); });
-    Change<float>(
-        app.loop, *this, delta.y, delta.y + rise, 1, [this](float now) { delta.y = now; },
-        [this] { this->object.Destroy(); });
+    scaleTo(1.5f, 1, popSeconds, [scaleTo] { scaleTo(1, finalScale, 0.9 - popSeconds, {}); });
+    AnimateValue<float>(
+        app.loop, *this, offset.y, offset.y + riseDistance, 1,
+        [this](float now) { offset.y = now; }, [this] { this->object.Destroy(); });
     ResolveOverlaps();
 }
 
@@ -88,19 +89,19 @@ Box DamageNumber::Bounds() const {
 // Moves older numbers up until none overlap. Numbers that get too high are removed.
 void DamageNumber::ResolveOverlaps() {
     static constexpr float gap = 0.01f;
-    std::vector<Box> taken{Bounds()};
+    std::vector<Box> occupied{Bounds()};
     for (const auto& number : std::views::reverse(object.parent->Children())) {
         auto* other = number->Find<DamageNumber>();
         if (!other || other == this || number->IsDestroyed()) continue;
-        const auto isInItsWay = [other](const Box& box) {
+        const auto overlaps = [other](const Box& box) {
             return !box.Intersection(other->Bounds()).IsEmpty();
         };
-        for (auto box = taken.begin();
-             (box = std::ranges::find_if(taken, isInItsWay)) != taken.end();)
+        for (auto box = occupied.begin();
+             (box = std::ranges::find_if(occupied, overlaps)) != occupied.end();)
             other->targetLift += box->max.y - other->Bounds().min.y + gap;
-        taken.push_back(other->Bounds());
-        const float risen = other->delta.y - other->start + other->targetLift;
-        if (risen + other->lineHeight / 2 > highest) number->Destroy();
+        occupied.push_back(other->Bounds());
+        const float totalRise = other->offset.y - other->startOffset + other->targetLift;
+        if (totalRise + other->lineHeight / 2 > maxRise) number->Destroy();
     }
 }
 
@@ -109,9 +110,9 @@ void DamageNumber::OnDestroy() {
 }
 
 void DamageNumber::LateUpdate() {
-    static constexpr float quickness = 20;  // fraction of the remaining distance per second
+    static constexpr float liftSpeed = 20;  // fraction of the remaining distance per second
     currentLift = glm::mix(currentLift, targetLift,
-                           std::min(quickness * float(app.loop.clock.Delta()), 1.0f));
+                           std::min(liftSpeed * float(app.loop.clock.DeltaTime()), 1.0f));
     if (character)
-        labels.Place(*label, *character, height, delta + glm::vec2(0, currentLift), true);
+        labels.Place(*label, *character, startHeight, offset + glm::vec2(0, currentLift), true);
 }

@@ -8,15 +8,15 @@ class Character;
 // health is lost, the stronger the colour. It is strongest when little health is left.
 class DamageVignette final : public Component {
 public:
-    DamageVignette(Object& object, Character& me);
+    DamageVignette(Object& object, Character& localPlayer);
     void Update() override;
 
 private:
     // Both are fractions of the maximum health.
     void ShowDamage(float lostFraction, float remainingFraction);
 
-    const WeakRef<const Character> me;
+    const WeakRef<const Character> localPlayer;
     Rect& rect;
-    double hurtAt = -100;
+    double damagedAt = -100;
     float strength = 0;  // opacity at the moment of the damage
 };

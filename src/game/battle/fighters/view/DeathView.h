@@ -17,7 +17,7 @@ public:
 
 private:
     void AddStatue();
-    void Vanish();
+    void HideBody();
 
     ModelRenderer& figure;
     std::shared_ptr<const GpuModel> hiddenShape;  // the fighter's model while it is hidden

@@ -5,14 +5,15 @@
 // models of its items are merged into one model with a common skeleton, in the avatar's colours.
 class DressedFigure final : public Component {
 public:
-    // `bones` is the model that provides the skeleton; it can have parts of its own, such as wings.
-    // `group` is Look for players and Character for enemies and NPCs.
+    // `skeletonName` is the model that provides the skeleton; it can have parts of its own, such as
+    // wings. `group` is Look for players and Character for enemies and NPCs.
     explicit DressedFigure(Object& object, Models::Group group = Models::Look,
-                           std::string bones = "Player");
+                           std::string skeletonName = "Player");
 
     // Returns false and shows nothing if this version of the game lacks an item, style or colour.
-    bool Dress(const StructUser& user, LookOptions options = {});
-    bool Dress(const EquippedItems& worn, const StructAvatar* avatar, LookOptions options = {});
+    bool Dress(const StructUser& user, OutfitOptions options = {});
+    bool Dress(const EquippedItems& nextItems, const StructAvatar* avatar,
+               OutfitOptions options = {});
     bool SetAvatar(const StructAvatar& avatar);  // keeps the clothes
     void Clear();
     void Blink();
@@ -23,17 +24,17 @@ public:
     WeaponCharacter& weapons;
 
 private:
-    bool Build();
+    bool BuildModel();
     // Returns null if a model is missing.
-    std::shared_ptr<const GpuModel> Merge(const std::vector<std::string>& pieces) const;
-    std::shared_ptr<const GpuModel> WithEyes(const std::string& eyes) const;
+    std::shared_ptr<const GpuModel> MergeModels(const std::vector<std::string>& names) const;
+    std::shared_ptr<const GpuModel> BuildWithEyes(const std::string& eyes) const;
 
-    const Models::Group group;
+    const Models::Group modelGroup;
     const std::string skeletonName;
     EquippedItems equippedItems;
     std::optional<StructAvatar> avatar;
-    LookOptions options;
-    std::vector<std::string> pieces;
+    OutfitOptions options;
+    std::vector<std::string> modelNames;
     // Models with open and with closed eyes.
     std::shared_ptr<const GpuModel> openEyesShape, closedEyesShape;
 };

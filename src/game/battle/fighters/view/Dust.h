@@ -12,7 +12,7 @@ public:
     void Update() override;
 
     // Name of the effect; a change is visible when the player starts to walk again.
-    std::string trail;
+    std::string effectName;
 
 private:
     const Player& player;

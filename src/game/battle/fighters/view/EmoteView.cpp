@@ -20,9 +20,9 @@ EmoteView::EmoteView(Object& object)
       player(*object.Find<Player>()),
       dressedFigure(*object.Find<DressedFigure>()) {
     player.emote.type.Watch(*this, [this](EmoteType type) { Show(type); });
-    player.toyNet.toy.Watch(*this, [this](ToyType next) { PutToy(next); });
-    player.toyNet.played.Listen(*this, [this](std::int32_t key) {
-        if (toy) toy->Play(key);
+    player.toyNet.toy.Watch(*this, [this](ToyType newToy) { UpdateToy(newToy); });
+    player.toyNet.notePlayed.Listen(*this, [this](std::int32_t key) {
+        if (toy) toy->PlayNote(key);
     });
     object.Find<Animator>()->eventFired.Listen(
         *this, [this](const ClipEvent& event) { OnClipEvent(event); });
@@ -39,8 +39,8 @@ void EmoteView::Show(EmoteType type) {
     if (type == EmoteType::CATCLOUD) PlayWithAnimal(NPCData::CatCloud);
 }
 
-void EmoteView::PlayWithAnimal(std::int32_t which) {
-    Object* animal = player.fighters.level->FindNPC(which);
+void EmoteView::PlayWithAnimal(std::int32_t animalId) {
+    Object* animal = player.fighters.level->FindNPC(animalId);
     if (animal && !animal->Child("playmate"))  // only one player at a time can play with it
         animal->AddChild("playmate").Add<PlaymateView>(*animal, player);
 }
@@ -48,7 +48,7 @@ void EmoteView::PlayWithAnimal(std::int32_t which) {
 // From now on, flowers grow where players walk.
 void EmoteView::EnableFlowerTrails() {
     for (const Player* each : player.fighters.listPlayer)
-        if (auto* dust = each->object.Find<Dust>()) dust->trail = "StepFlower";
+        if (auto* dust = each->object.Find<Dust>()) dust->effectName = "StepFlower";
     player.scene.messageShown.Emit("大家都获得了小花的祝福！");
 }
 
@@ -61,27 +61,28 @@ void EmoteView::OnClipEvent(const ClipEvent& event) {
     } else if (event.handler == "Heart") {
         player.fighters.level->object.AddChild("Heart").Add<HeartView>(player);
     } else if (event.handler == "Flower") {
-        GiveFlower();
+        ShowFlower();
     }
 }
 
 // Shows a flower in the player's hand: it grows, stays for a moment and shrinks again.
-void EmoteView::GiveFlower() {
-    static constexpr double grows = 0.2, stays = 0.8;
+void EmoteView::ShowFlower() {
+    static constexpr double growSeconds = 0.2, staySeconds = 0.8;
     RunningEffect* flower =
-        PlayEffect(dressedFigure.figure.BoneSocket("R_WepPos"), "FlowerGift", {});
+        PlayEffect(dressedFigure.figure.GetBoneSocket("R_WepPos"), "FlowerGift", {});
     if (!flower) return;
-    app.loop.Tween(*flower, stays + 2 * grows, [flower](double share) {
-        const double age = share * (stays + 2 * grows), left = stays + 2 * grows - age;
-        const double size = std::min({age / grows, left / grows, 1.0});
+    app.loop.Tween(*flower, staySeconds + 2 * growSeconds, [flower](double progress) {
+        const double age = progress * (staySeconds + 2 * growSeconds),
+                     remaining = staySeconds + 2 * growSeconds - age;
+        const double size = std::min({age / growSeconds, remaining / growSeconds, 1.0});
         flower->moment.scale = static_cast<float>(size * size);
-        if (share == 1) flower->object.Destroy();
+        if (progress == 1) flower->object.Destroy();
     });
 }
 
-void EmoteView::PutToy(ToyType next) {
+void EmoteView::UpdateToy(ToyType newToy) {
     if (toy) toy->Hide();
     toy = {};
-    if (next != ToyType::NONE)
-        toy = player.fighters.level->object.AddChild("toy").Add<ToyView>(player.transform, next);
+    if (newToy != ToyType::NONE)
+        toy = player.fighters.level->object.AddChild("toy").Add<ToyView>(player.transform, newToy);
 }

@@ -14,10 +14,10 @@ public:
 private:
     void Show(EmoteType type);
     void EnableFlowerTrails();
-    void PlayWithAnimal(std::int32_t animal);
+    void PlayWithAnimal(std::int32_t animalId);
     void OnClipEvent(const ClipEvent& event);
-    void GiveFlower();
-    void PutToy(ToyType toy);
+    void ShowFlower();
+    void UpdateToy(ToyType toy);
 
     Player& player;
     DressedFigure& dressedFigure;

@@ -17,7 +17,7 @@ ENUM(SpecialVisual, NONE, HeadOfGiant, StarOfBull, FaceOfDragon, BreathOfDreamer
 
 // The appearance of a kind of enemy or NPC. content/looks/enemies.txt explains the values.
 struct EnemyAppearance {
-    int suit = 0;  // id of a player's suit that it wears; 0 if it has a model of its own
+    int suitId = 0;  // id of a player's suit that it wears; 0 if it has a model of its own
     bool hasBottom = false, hasWeapon = false;
     std::optional<StructAvatar> avatar;  // empty if the face is covered
     int barPosition = 1, barCount = 1;
@@ -31,15 +31,15 @@ public:
     explicit EnemyAppearances(const std::filesystem::path& file);  // throws ContentError
 
     // finds the appearance by the object's name, which is the id of its kind
-    const EnemyAppearance& Get(const Object& being) const;
+    const EnemyAppearance& Get(const Object& enemy) const;
 
 private:
-    std::map<std::string, EnemyAppearance> looks;
+    std::map<std::string, EnemyAppearance> appearances;
 };
 
 // Some enemies and NPCs wear the equipment of players. Adds a DressedFigure to such an object;
 // returns false for all others.
-bool TryAddDressedFigure(Object& person);
+bool TryAddDressedFigure(Object& object);
 
 // Returns the colour of the trail that the enemy's weapon leaves.
-glm::vec3 SlashColourOf(const Object& enemy);
+glm::vec3 GetSlashColour(const Object& enemy);

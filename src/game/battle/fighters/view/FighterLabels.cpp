@@ -16,17 +16,17 @@ FighterLabels::FighterLabels(Object& object)
       stage(app.Get<Stage>()) {
     for (Rect* layer : {&rect, &enemyLayer, &playerLayer, &numberLayer, &ownPlayerLayer})
         layer->setTransform(ui.screenWidth, ui.screenHeight, 0, 0);
-    rect.takesTouch = false;
+    rect.acceptsTouches = false;
 }
 
 void FighterLabels::Place(Rect& label, const Character& fighter, float height, glm::vec2 offset,
-                          bool glides) const {
-    const glm::vec2 screen(ui.screenWidth, ui.screenHeight), corner(0, screen.y);
+                          bool isSmoothed) const {
+    const glm::vec2 screenSize(ui.screenWidth, ui.screenHeight), topLeft(0, screenSize.y);
     const glm::vec3 point = fighter.transform.WorldPosition() + glm::vec3(0, height, 0);
-    glm::vec3 place(
-        glm::vec2(stage.camera.PointOnScreen(point, glm::ivec2(screen))) + ui.unit * offset, 0);
-    if (glides && camera.Follows(fighter))
-        place = SmoothLabelPosition(glm::vec3(label.position + corner, 0), place,
-                                    static_cast<float>(app.loop.clock.Delta()));
-    label.position = glm::vec2(place) - corner;
+    glm::vec3 position(
+        glm::vec2(stage.camera.ToScreenPoint(point, glm::ivec2(screenSize))) + ui.unit * offset, 0);
+    if (isSmoothed && camera.IsFollowing(fighter))
+        position = SmoothLabelPosition(glm::vec3(label.position + topLeft, 0), position,
+                                       static_cast<float>(app.loop.clock.DeltaTime()));
+    label.position = glm::vec2(position) - topLeft;
 }

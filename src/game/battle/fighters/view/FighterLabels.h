@@ -15,7 +15,7 @@ public:
     // fighter. `height` is the height of that point. If `isSmoothed` is true, the label follows
     // with a slight delay, but only for the player whom the camera follows.
     void Place(Rect& label, const Character& fighter, float height, glm::vec2 offset,
-               bool glides) const;
+               bool isSmoothed) const;
 
     bool AreShown() const { return rect.object.IsSelfActive(); }  // false while videos are recorded
 

@@ -30,17 +30,17 @@ private:
     void OnDeath(bool isAnimated);
     void ShowRevival();
     void OnRevived();
-    void LookAtPlayer(double after);
+    void LookAtPlayer(double delay);
 
     Character& character;
     DeathView& deathView;
     int damageNumberCount = 0;
     // Healing of both players at the same time plays only one sound.
-    double healShownUntil = 0, healHeardUntil = 0;
+    double healShownUntil = 0, healSoundUntil = 0;
 
     struct PendingHit {
         bool isCritical = false;
-        double until = 0;
+        double expiresAt = 0;
     };
     std::deque<PendingHit> pendingHits;  // hits whose damage has not arrived from the server yet
 };

@@ -8,10 +8,10 @@
 
 static constexpr auto battleSounds = AssetGroups::UIType::BATTLE;
 // `speed` in units per second, `turnSpeed` in degrees per frame, `height` in units
-static constexpr float speed = 6, turns = 2, height = 1.1f;
-static constexpr double longest = 2;  // seconds until the heart bursts
+static constexpr float speed = 6, turnSpeed = 2, height = 1.1f;
+static constexpr double maxFlightSeconds = 2;  // seconds until the heart bursts
 
-static Transform& Place(Object& object, const Transform& sender) {
+static Transform& AddTransform(Object& object, const Transform& sender) {
     auto& transform =
         object.Add<Transform>(sender.WorldPosition() + sender.Forward() + glm::vec3(0, height, 0));
     transform.SetYaw(sender.Yaw());
@@ -21,17 +21,17 @@ static Transform& Place(Object& object, const Transform& sender) {
 HeartView::HeartView(Object& object, const Player& sender)
     : Component(object),
       target(sender.Companion()),
-      transform(Place(object, sender.transform)),
-      heart(PlayEffect(object, "Heart", {})),
-      burstsAt(app.loop.clock.time + longest) {
+      transform(AddTransform(object, sender.transform)),
+      effect(PlayEffect(object, "Heart", {})),
+      burstsAt(app.loop.clock.time + maxFlightSeconds) {
     app.Get<Audio>().PlayShort("staff1", battleSounds);
 }
 
 void HeartView::Update() {
-    const float step = speed * static_cast<float>(app.loop.clock.Delta());
-    if (target) RotateToFollow(transform, target->transform, turns);
+    const float step = speed * static_cast<float>(app.loop.clock.DeltaTime());
+    if (target) RotateToFollow(transform, target->transform, turnSpeed);
     transform.position += step * transform.Forward();
-    if (heart) heart->moment.velocity = speed * transform.Forward();
+    if (effect) effect->moment.velocity = speed * transform.Forward();
     const bool hasArrived =
         target && glm::distance(glm::vec2(transform.position.x, transform.position.z),
                                 glm::vec2(target->transform.position.x,

@@ -16,6 +16,6 @@ private:
 
     const WeakRef<const Player> target;
     Transform& transform;
-    const WeakRef<RunningEffect> heart;
+    const WeakRef<RunningEffect> effect;
     const double burstsAt;
 };

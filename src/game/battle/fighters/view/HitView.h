@@ -11,8 +11,8 @@ public:
     explicit HitView(Object& object);
 
 private:
-    void Show(const HitInfo& blow);
-    void ShowFreezeFrame(const HitInfo& blow);
+    void Show(const HitInfo& hit);
+    void ShowFreezeFrame(const HitInfo& hit);
     void ShowSpark(const Character& player, const Character& defender);
 
     Fighters& fighters;

@@ -5,7 +5,7 @@ class Fighters;
 class Rect;
 
 // Returns whether an enemy or its health bar is behind a visible part of this UI element.
-bool HasEnemyBehind(const Fighters& fighters, const Rect& part);
+bool HasEnemyBehind(const Fighters& fighters, const Rect& element);
 
 // Call this each frame. Makes the UI elements transparent while an enemy is behind one of them, so
 // that the player sees its attacks. `minAlpha` is their lowest opacity.

@@ -11,20 +11,21 @@ struct ScreenArea {
     bool isTall = false;
 };
 
-glm::vec3 ComputeLabelPosition(const ScreenArea& screen, glm::vec3 character, glm::vec2 offset);
+glm::vec3 ComputeLabelPosition(const ScreenArea& screen, glm::vec3 characterPosition,
+                               glm::vec2 offset);
 
 // Like ComputeLabelPosition, but keeps a bubble of this size on the screen. The position is the
 // middle of the bubble's lower edge.
-glm::vec3 ComputeBubblePosition(const ScreenArea& screen, glm::vec3 talker, glm::vec2 offset,
-                                glm::vec2 size);
+glm::vec3 ComputeBubblePosition(const ScreenArea& screen, glm::vec3 talkerPosition,
+                                glm::vec2 offset, glm::vec2 size);
 
 // Moves two bubbles apart if they overlap. Both stay on the screen.
 struct BubbleLayout {
-    glm::vec3 foot;
+    glm::vec3 bottomCentre;
     glm::vec2 size;
 };
 void SeparateBubbles(const ScreenArea& screen, BubbleLayout& left, BubbleLayout& right);
 
 // Returns the position of a label for the next frame, on its way to the target `position`. Used for
 // the player whom the camera follows.
-glm::vec3 SmoothLabelPosition(glm::vec3 label, glm::vec3 place, float seconds);
+glm::vec3 SmoothLabelPosition(glm::vec3 current, glm::vec3 position, float seconds);

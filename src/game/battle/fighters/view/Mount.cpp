@@ -6,10 +6,10 @@
 #include "game/battle/fighters/Character.h"
 
 // Position of the rider's hips above the feet; they are placed on the saddle.
-static constexpr glm::vec3 hips(0, 0.34f, 0);
+static constexpr glm::vec3 hipOffset(0, 0.34f, 0);
 static constexpr double growSeconds = 0.15;
 
-static const char* ModelOf(MountType type) {
+static const char* GetModelName(MountType type) {
     switch (type) {
         case MountType::HORSE:
             return "Horse";
@@ -25,16 +25,17 @@ static const char* ModelOf(MountType type) {
 Mount::Mount(Object& object, Character& owner, MountType type)
     : Component(object),
       owner(owner),
-      rider(owner.object.Find<ModelRenderer>()),
+      riderRenderer(owner.object.Find<ModelRenderer>()),
       animator(object.Add<Animator>(app.Get<StateMachines>().Get("mount"))),
-      figure(object.Add<ModelRenderer>(app.Get<Models>().Get(Models::Character, ModelOf(type)))),
+      figure(
+          object.Add<ModelRenderer>(app.Get<Models>().Get(Models::Character, GetModelName(type)))),
       transform(*object.Find<Transform>()),
-      size(transform.scale.x) {
+      fullScale(transform.scale.x) {
     figure.isVisibleBehindProps = owner.IsPlayer();
 }
 
 Mount::~Mount() {
-    if (rider) rider->lift = {};
+    if (riderRenderer) riderRenderer->offset = {};
 }
 
 void Mount::Update() {
@@ -44,13 +45,13 @@ void Mount::Update() {
 }
 
 void Mount::LateUpdate() {
-    const glm::vec3 seat = figure.BoneSocket("seat").Find<Transform>()->position;
-    if (rider) rider->lift = (seat - hips) * transform.scale.x;
+    const glm::vec3 seat = figure.GetBoneSocket("seat").Find<Transform>()->position;
+    if (riderRenderer) riderRenderer->offset = (seat - hipOffset) * transform.scale.x;
 }
 
 void Mount::Visible(bool isVisible) {
     app.loop.Stop(scaleTween);
     scaleTween =
-        Change<float>(app.loop, *this, transform.scale.x, isVisible ? size : 0, growSeconds,
-                      [this](float now) { transform.scale = glm::vec3(now); });
+        AnimateValue<float>(app.loop, *this, transform.scale.x, isVisible ? fullScale : 0,
+                            growSeconds, [this](float now) { transform.scale = glm::vec3(now); });
 }

@@ -21,10 +21,10 @@ public:
 
 private:
     Character& owner;
-    WeakRef<ModelRenderer> rider;
+    WeakRef<ModelRenderer> riderRenderer;
     Animator& animator;
     ModelRenderer& figure;
     Transform& transform;
-    const float size;
+    const float fullScale;
     Loop::TweenId scaleTween = 0;
 };

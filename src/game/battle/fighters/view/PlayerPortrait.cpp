@@ -11,27 +11,27 @@ PlayerPortrait::PlayerPortrait(Object& object)
     : Component(object),
       figure(object.Add<DressedFigure>(Models::Look, "PortraitPlayer")),
       animator(AddAnimator(object)),
-      gestureAt(app.loop.clock.time + 2.5) {}
+      nextGestureAt(app.loop.clock.time + 2.5) {}
 
 void PlayerPortrait::Update() {
     const double time = app.loop.clock.time;
-    if (time >= blinkAt) {
+    if (time >= nextBlinkAt) {
         figure.Blink();
         // The sine makes the intervals slightly irregular.
-        blinkAt = time + 2.5 + 2 * std::abs(std::sin(time));
+        nextBlinkAt = time + 2.5 + 2 * std::abs(std::sin(time));
     }
-    if (idleMode == IdleMode::Still || time < gestureAt) return;
+    if (idleMode == IdleMode::Still || time < nextGestureAt) return;
     static constexpr const char* atHome[] = {"greet", "stretch", "lookout", "yawn"};
     static constexpr const char* waiting[] = {"lookout", "greet"};
     const bool isWaiting = idleMode == IdleMode::Waiting;
-    PlayGesture(isWaiting ? waiting[gestures++ % 2] : atHome[gestures++ % 4]);
-    gestureAt = time + (isWaiting ? 4 : 6) + 2 * std::abs(std::sin(time));
+    PlayGesture(isWaiting ? waiting[gestureCount++ % 2] : atHome[gestureCount++ % 4]);
+    nextGestureAt = time + (isWaiting ? 4 : 6) + 2 * std::abs(std::sin(time));
 }
 
 void PlayerPortrait::PlayGesture(std::string_view gesture) {
     if (animator) animator->Set(gesture, 1);
     // No other gesture may interrupt this one.
-    gestureAt = std::max(gestureAt, app.loop.clock.time + 4);
+    nextGestureAt = std::max(nextGestureAt, app.loop.clock.time + 4);
 }
 
 void PlayerPortrait::Show(const StructUser& user) {

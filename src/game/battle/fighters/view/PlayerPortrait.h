@@ -25,6 +25,6 @@ public:
 
 private:
     WeakRef<Animator> animator;
-    double blinkAt = 2, gestureAt;
-    int gestures = 0;
+    double nextBlinkAt = 2, nextGestureAt;
+    int gestureCount = 0;
 };

@@ -12,11 +12,11 @@ public:
 private:
     void PlayCorgi();
     void PlayCatCloud();
-    void LowerAndTurn(float yaw, float below);
-    void Thank(const char* sound);
+    void LowerAndTurn(float yaw, float distance);
+    void ShowThanks(const char* sound);
 
     Object& animal;
     Transform& transform;
-    const float yaw;          // degrees, when nobody plays with it
+    const float idleYaw;      // degrees, when nobody plays with it
     const float yawToPlayer;  // degrees
 };

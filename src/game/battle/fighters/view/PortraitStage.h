@@ -11,12 +11,14 @@ class PortraitStage final : public Component {
 public:
     PortraitStage(Object& object, glm::ivec2 size);  // in pixels
 
-    unsigned Texture() const { return surface.texture; }  // valid until this object is destroyed
+    unsigned Texture() const {
+        return renderTarget.texture;
+    }                          // valid until this object is destroyed
     void Turn(float degrees);  // positive values turn the figure to its left
 
     PlayerPortrait& player;
 
 private:
     Stage& stage;
-    RenderTarget surface;
+    RenderTarget renderTarget;
 };

@@ -3,11 +3,11 @@
 #include "game/battle/fighters/view/RotatablePortrait.h"
 
 void ShowProfileImage(Rect& frame, const StructUser& user, ImageType size) {
-    Rect& face = frame.AddChild("face");
-    face.setTransform(frame.size.x, frame.size.y, 0, 0);
+    Rect& photo = frame.AddChild("face");
+    photo.setTransform(frame.size.x, frame.size.y, 0, 0);
     const auto& images = user.profile.images;
     if (!images.empty() && !images[0].empty())
-        LoadUrlAndInto(face.Add<Image>(), images[0], size);
+        LoadUrlAndInto(photo.Add<Image>(), images[0], size);
     else
-        face.Add<RotatablePortrait>().Show(user);
+        photo.Add<RotatablePortrait>().Show(user);
 }

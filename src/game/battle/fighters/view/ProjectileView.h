@@ -5,7 +5,7 @@ class App;
 class Projectile;
 
 // Shows a flying projectile and the effect at its end.
-void ShowProjectile(Projectile& shot);
+void ShowProjectile(Projectile& projectile);
 
 // Play the sounds of a projectile by the name of its effect. Other code uses them for projectiles
 // of enemies.

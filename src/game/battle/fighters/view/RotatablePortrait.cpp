@@ -13,17 +13,17 @@ RotatablePortrait::RotatablePortrait(Object& object)
 // Draws the figure only while it is visible, for example not after it has been scrolled away.
 void RotatablePortrait::LateUpdate() {
     const Rect& rect = GetOrAddRect(object);
-    Box seen = rect.ScreenBox();
-    for (const Rect* outer = rect.parent; outer; outer = outer->parent)
-        if (outer->clips) seen = seen.Intersection(outer->ScreenBox());
-    stage.object.SetActive(!seen.IsEmpty());
+    Box visibleArea = rect.ScreenBox();
+    for (const Rect* ancestor = rect.parent; ancestor; ancestor = ancestor->parent)
+        if (ancestor->clipsChildren) visibleArea = visibleArea.Intersection(ancestor->ScreenBox());
+    stage.object.SetActive(!visibleArea.IsEmpty());
 }
 
 // A swipe over the whole width of the screen turns the figure once around.
 void RotatablePortrait::AddDragArea(Rect& area) {
     area.dragAxis = DragAxis::Horizontal;
     area.onDrag = [this](const TouchEvent& touch) {
-        stage.Turn(-360 * touch.moved.x / app.Get<UiKit>().screenWidth);
+        stage.Turn(-360 * touch.movement.x / app.Get<UiKit>().screenWidth);
     };
 }
 

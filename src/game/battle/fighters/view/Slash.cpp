@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-WeaponWeight WeightOf(int weapon) {
+WeaponWeight WeightOf(int weaponId) {
     static constexpr int light[] = {4, 9, 17, 20, 25}, heavy[] = {5, 8, 13, 16, 22, 24};
-    if (std::ranges::count(light, weapon)) return WeaponWeight::Light;
-    return std::ranges::count(heavy, weapon) ? WeaponWeight::Heavy : WeaponWeight::Medium;
+    if (std::ranges::count(light, weaponId)) return WeaponWeight::Light;
+    return std::ranges::count(heavy, weaponId) ? WeaponWeight::Heavy : WeaponWeight::Medium;
 }
 
 Slash::Slash(Object& object, glm::vec3 colour, WeaponWeight weight)
@@ -15,18 +15,18 @@ Slash::Slash(Object& object, glm::vec3 colour, WeaponWeight weight)
 
 void Slash::AdjustHeight(bool isRiding) { transform.position.y = isRiding ? 1.8f : 0.7f; }
 
-void Slash::Show(int stroke, float reach, float attackSpeed) {
-    static constexpr const char* strokes[] = {"Slash", "SlashDown", "SlashBack"};
-    static constexpr const char* weights[] = {"Light", "", "Heavy"};
-    if (stroke < 0 || stroke > 5) stroke = 0;
-    const std::string name = std::string(strokes[stroke % 3]) + weights[int(weight)];
+void Slash::Show(int direction, float reach, float attackSpeed) {
+    static constexpr const char* directionNames[] = {"Slash", "SlashDown", "SlashBack"};
+    static constexpr const char* weightNames[] = {"Light", "", "Heavy"};
+    if (direction < 0 || direction > 5) direction = 0;
+    const std::string name = std::string(directionNames[direction % 3]) + weightNames[int(weight)];
     RunningEffect* effect = PlayEffect(object, name, {}, 0, reach);
     if (!effect) return;
     effect->moment.tint = colour;
     effect->speed = attackSpeed;
-    running = *effect;
+    currentEffect = *effect;
 }
 
 void Slash::Freeze(double seconds) {
-    if (running) running->PauseFor(seconds);
+    if (currentEffect) currentEffect->PauseFor(seconds);
 }

@@ -3,7 +3,7 @@
 
 // How heavy a weapon is, which affects its sounds and effects.
 enum class WeaponWeight { Light, Medium, Heavy };
-WeaponWeight WeightOf(int weapon);  // `weapon` is the id of the weapon
+WeaponWeight WeightOf(int weaponId);  // `weaponId` is the id of the weapon
 
 // The visual trail of a fighter's weapon during an attack. It is on a child object of the fighter.
 class Slash final : public Component {
@@ -14,7 +14,7 @@ public:
 
     // Shows one trail. `direction`: 0 from side to side, 1 from above, 2 back again; 3 to 5 mean
     // the same as 0 to 2. `reach` is the size, and `attackSpeed` the speed of the effect.
-    void Show(int stroke, float reach, float attackSpeed);
+    void Show(int direction, float reach, float attackSpeed);
     void Freeze(double seconds);  // pauses the trail after a hit
 
     glm::vec3 colour;  // colour of the next trails
@@ -22,5 +22,5 @@ public:
 private:
     Transform& transform;
     const WeaponWeight weight;
-    WeakRef<RunningEffect> running;
+    WeakRef<RunningEffect> currentEffect;
 };

@@ -24,14 +24,14 @@ private:
     void LayOutBoss();
     Rect& AddName(Rect& holder, glm::vec2 corner);
     void PlaceRow(Part first, Part last, float width, float height, float y);
-    void AddTint(const char* picture);
-    void AddTreasure();
-    void Follow(bool glides);
+    void AddHealthTint(const char* picture);
+    void AddTreasureIcon();
+    void FollowFighter(bool isSmoothed);
     void UpdateHPClient();
     void RefreshHPWithoutAnim();
-    void SetHealth(float health);
-    float Health() const;
-    void ScaleTo(Rect& scaled, float from, float to, double seconds);
+    void ShowHealth(float fraction);
+    float GetHealthFraction() const;
+    void ScaleTo(Rect& element, float from, float to, double seconds);
 
     const FighterLabels& labels;
     const UiKit& ui;
@@ -39,8 +39,8 @@ private:
     const bool isOfBoss;
     Rect& rect;
     Image* parts[partCount];
-    Image* tint = nullptr;   // colours the health bar of the other player; otherwise null
-    std::int32_t hpMax = 0;  // the maximum health for which the bar was last drawn
+    Image* healthTint = nullptr;  // colours the health bar of the other player; otherwise null
+    std::int32_t hpMax = 0;       // the maximum health for which the bar was last drawn
     Rect* treasureHolder = nullptr;
     Loop::TweenId tween = 0, tweenTreasure = 0;
     std::map<const Rect*, Loop::TweenId> scaleTweens;

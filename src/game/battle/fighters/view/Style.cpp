@@ -26,23 +26,25 @@ void ChangeStyle(Character& fighter, StyleType type, bool isDoctor) {
     if (type == StyleType::FISHMANFRIEND) type = StyleType::FISHMAN;
     const auto* found = std::ranges::find(styles, type, &Style::type);
     const Style& style = found == std::end(styles) ? styles[0] : *found;
-    const StructUser& wearer = *fighter.GetEquipmentOwner();
+    const StructUser& originalUser = *fighter.GetEquipmentOwner();
     StructUser user;
-    user.avatar = wearer.avatar;
-    const auto wear = [&user](ItemType type, std::int32_t look) {
-        if (look != 0) user.equipLook.Set(int(type), LookItem{.id = look, .typeItem = type});
+    user.avatar = originalUser.avatar;
+    const auto equip = [&user](ItemType type, std::int32_t itemId) {
+        if (itemId != 0) user.equipLook.Set(int(type), LookItem{.id = itemId, .typeItem = type});
     };
-    wear(ItemType::HEAD, style.head);
-    wear(ItemType::TOP, style.top);
-    const auto own = [&wearer](ItemType type) {
-        const auto& piece = wearer.equipLook[int(type)];
+    equip(ItemType::HEAD, style.head);
+    equip(ItemType::TOP, style.top);
+    const auto getOwnItemId = [&originalUser](ItemType type) {
+        const auto& piece = originalUser.equipLook[int(type)];
         return piece ? piece->id : 0;
     };
-    const bool keepsMore = !fighter.IsPlayer();
-    wear(ItemType::BOTTOM, style.bottom == 0 && keepsMore ? own(ItemType::BOTTOM) : style.bottom);
-    wear(ItemType::WEAPON, style.weapon == 0 || keepsMore ? own(ItemType::WEAPON) : style.weapon);
+    const bool keepsOwnItems = !fighter.IsPlayer();
+    equip(ItemType::BOTTOM,
+          style.bottom == 0 && keepsOwnItems ? getOwnItemId(ItemType::BOTTOM) : style.bottom);
+    equip(ItemType::WEAPON,
+          style.weapon == 0 || keepsOwnItems ? getOwnItemId(ItemType::WEAPON) : style.weapon);
     fighter.object.Find<DressedFigure>()->Dress(user, {.variant = isDoctor ? "Doctor" : ""});
     fighter.anim.Shape(static_cast<int>(type));
-    if (auto* look = fighter.object.Find<DeathView>()) look->UpdateStatue();
+    if (auto* deathView = fighter.object.Find<DeathView>()) deathView->UpdateStatue();
     if (type == StyleType::TURKEY) PlayEffect(fighter.object, "FoodSmoke", {0, 1, 0});
 }

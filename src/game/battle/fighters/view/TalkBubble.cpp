@@ -7,12 +7,12 @@
 #include "game/battle/fighters/Talk.h"
 
 static constexpr double displaySeconds = 3;
-static constexpr float widest = 18, aside = 1.5f, above = 1;  // units
-static constexpr float tailSide = 2, tailHidden = 0.3f;
+static constexpr float maxTextWidth = 18, horizontalPadding = 1.5f, verticalPadding = 1;  // units
+static constexpr float tailSize = 2, tailOverlap = 0.3f;
 // Distance between the bubble and the fighter's head, in units of the room.
-static constexpr float aboveHead = 1.2f;
+static constexpr float heightAboveHead = 1.2f;
 
-TalkBubble& ShowTalk(const Character& talker, const std::string& content) {
+TalkBubble& ShowTalkBubble(const Character& talker, const std::string& content) {
     Rect& bubbles = *talker.app.Get<UiKit>().GetCanvas()->object.Child("bubbles")->Find<Rect>();
     return bubbles.AddChild("Talk").Add<TalkBubble>(talker, content);
 }
@@ -32,38 +32,38 @@ TalkBubble::TalkBubble(Object& object, const Character& talker, const std::strin
       tail(rect.AddChild("tail")) {
     const std::optional<std::string> emoji = ParseLargeEmoji(content);
     tail.Add<Image>("bubbleTail");
-    Rect& inner = card.AddChild("text");
-    Label& text = inner.Add<Label>(emoji.value_or(content),
-                                   ui.Font(emoji ? 32 : 15, UiKit::title, Align::Centre));
-    text.markup = false;
+    Rect& textRect = card.AddChild("text");
+    Label& text = textRect.Add<Label>(emoji.value_or(content),
+                                      ui.Font(emoji ? 32 : 15, UiKit::title, Align::Centre));
+    text.usesMarkup = false;
 
-    const glm::vec2 wanted = text.Preferred(ui.Dp(widest));
-    const glm::vec2 edge(ui.Dp(aside), ui.Dp(above));
-    const glm::vec2 size = glm::max(wanted + 2.0f * edge, glm::vec2(ui.Dp(5), ui.Dp(4)));
-    const float side = ui.Dp(tailSide), hidden = ui.Dp(tailHidden);
-    rect.setTransform(size.x, size.y + side - hidden, 0, 0);
+    const glm::vec2 textSize = text.GetTextSize(ui.Dp(maxTextWidth));
+    const glm::vec2 padding(ui.Dp(horizontalPadding), ui.Dp(verticalPadding));
+    const glm::vec2 size = glm::max(textSize + 2.0f * padding, glm::vec2(ui.Dp(5), ui.Dp(4)));
+    const float side = ui.Dp(tailSize), overlap = ui.Dp(tailOverlap);
+    rect.setTransform(size.x, size.y + side - overlap, 0, 0);
     ui.Card(card.setTransform(size.x, size.y, 0, 0));
-    inner.setTransform(size.x - 2 * edge.x, size.y - 2 * edge.y, edge.x, edge.y);
-    tail.setTransform(side, side, 0, size.y - hidden);
-    rect.takesTouch = false;
-    Follow();
+    textRect.setTransform(size.x - 2 * padding.x, size.y - 2 * padding.y, padding.x, padding.y);
+    tail.setTransform(side, side, 0, size.y - overlap);
+    rect.acceptsTouches = false;
+    UpdatePosition();
 
     app.Get<Audio>().PlayShort("os", AssetGroups::UIType::BATTLE);
-    Change<float>(app.loop, *this, 0.6f, 1, 0.2,
-                  [this](float now) { rect.scale = glm::vec2(now); });
+    AnimateValue<float>(app.loop, *this, 0.6f, 1, 0.2,
+                        [this](float now) { rect.scale = glm::vec2(now); });
     app.loop.Delay(*this, displaySeconds, [this] { this->object.Destroy(); });
 }
 
-void TalkBubble::LateUpdate() { Follow(); }
+void TalkBubble::LateUpdate() { UpdatePosition(); }
 
-glm::vec3 TalkBubble::Head() const {
+glm::vec3 TalkBubble::GetHeadOnScreen() const {
     const glm::vec3 head =
-        talker->transform.WorldPosition() + glm::vec3(0, talker->Height() + aboveHead, 0);
-    return app.Get<Stage>().camera.PointOnScreen(head, glm::ivec2(ui.screenWidth, ui.screenHeight));
+        talker->transform.WorldPosition() + glm::vec3(0, talker->Height() + heightAboveHead, 0);
+    return app.Get<Stage>().camera.ToScreenPoint(head, glm::ivec2(ui.screenWidth, ui.screenHeight));
 }
 
 BubbleLayout TalkBubble::ComputeLayout() const {
-    return {ComputeBubblePosition(screen, Head(), {0, 0}, rect.size), rect.size};
+    return {ComputeBubblePosition(screen, GetHeadOnScreen(), {0, 0}, rect.size), rect.size};
 }
 
 TalkBubble* TalkBubble::FindOtherBubble() const {
@@ -74,19 +74,23 @@ TalkBubble* TalkBubble::FindOtherBubble() const {
     return nullptr;
 }
 
-void TalkBubble::Follow() {
+void TalkBubble::UpdatePosition() {
     if (!talker) return object.Destroy();
-    const glm::vec3 head = Head();
-    BubbleLayout place = ComputeLayout();
+    const glm::vec3 head = GetHeadOnScreen();
+    BubbleLayout layout = ComputeLayout();
     if (const TalkBubble* other = FindOtherBubble()) {
-        BubbleLayout beside = other->ComputeLayout();
-        const float apart = other->Head().x - head.x;
-        const bool isLeft = apart != 0 ? apart > 0 : talker->net.Id() < other->talker->net.Id();
-        isLeft ? SeparateBubbles(screen, place, beside) : SeparateBubbles(screen, beside, place);
+        BubbleLayout otherLayout = other->ComputeLayout();
+        const float headDistance = other->GetHeadOnScreen().x - head.x;
+        const bool isLeft =
+            headDistance != 0 ? headDistance > 0 : talker->net.Id() < other->talker->net.Id();
+        isLeft ? SeparateBubbles(screen, layout, otherLayout)
+               : SeparateBubbles(screen, otherLayout, layout);
     }
-    const float left = place.foot.x - rect.size.x / 2, round = ui.Dp(1);
-    const float tip = head.x - left - tail.size.x / 2, most = rect.size.x - tail.size.x - round;
-    tail.Show(place.foot.y == head.y && tip > -tail.size.x && tip < rect.size.x);
-    tail.setXLeft(std::clamp(tip, round, std::max(round, most)));
-    rect.setTransform(rect.size.x, rect.size.y, left, ui.screenHeight - place.foot.y - rect.size.y);
+    const float left = layout.bottomCentre.x - rect.size.x / 2, cornerRadius = ui.Dp(1);
+    const float tailX = head.x - left - tail.size.x / 2,
+                maxTailX = rect.size.x - tail.size.x - cornerRadius;
+    tail.SetVisible(layout.bottomCentre.y == head.y && tailX > -tail.size.x && tailX < rect.size.x);
+    tail.setXLeft(std::clamp(tailX, cornerRadius, std::max(cornerRadius, maxTailX)));
+    rect.setTransform(rect.size.x, rect.size.y, left,
+                      ui.screenHeight - layout.bottomCentre.y - rect.size.y);
 }

@@ -4,7 +4,7 @@
 
 class Character;
 class TalkBubble;
-TalkBubble& ShowTalk(const Character& talker, const std::string& content);
+TalkBubble& ShowTalkBubble(const Character& talker, const std::string& content);
 
 // A speech bubble above a player's head. If the player is not on the screen, the bubble is at the
 // edge of the screen. Bubbles of two players who are close together are side by side.
@@ -14,9 +14,9 @@ public:
     void LateUpdate() override;
 
 private:
-    void Follow();
+    void UpdatePosition();
     // Screen position of the point above the head to which the bubble belongs.
-    glm::vec3 Head() const;
+    glm::vec3 GetHeadOnScreen() const;
     BubbleLayout ComputeLayout() const;
     TalkBubble* FindOtherBubble() const;
 

@@ -14,19 +14,19 @@ static constexpr float pianoSize = 1.2f;
 
 // Positions of the ducks around the player who directs them. They leave space for what is shown
 // above the player's head.
-struct Singer {
-    float size, aside, ahead;
+struct DuckPlacement {
+    float size, x, z;
 };
-static constexpr Singer singers[] = {
+static constexpr DuckPlacement duckPlacements[] = {
     {1.6f, -2.4f, -1.7f}, {1.3f, -1.4f, -0.5f}, {1.45f, 1.4f, -0.5f}, {1.2f, 2.4f, -1.7f}};
-static constexpr float ducksAhead = 3;
-static constexpr glm::vec3 pianoAside(-0.72f, 0, 0.72f);
+static constexpr float duckDistance = 3;
+static constexpr glm::vec3 pianoOffset(-0.72f, 0, 0.72f);
 
-glm::vec3 ColourOfKey(std::int32_t key) {
-    static constexpr glm::vec3 scale[] = {{1, .5f, .5f},     {1, .7f, .4f},    {1, .85f, .35f},
-                                          {.5f, .87f, .55f}, {.4f, .8f, .85f}, {.45f, .65f, 1},
-                                          {.75f, .6f, 1}};
-    return scale[key % std::size(scale)];
+glm::vec3 GetKeyColour(std::int32_t key) {
+    static constexpr glm::vec3 colours[] = {{1, .5f, .5f},     {1, .7f, .4f},    {1, .85f, .35f},
+                                            {.5f, .87f, .55f}, {.4f, .8f, .85f}, {.45f, .65f, 1},
+                                            {.75f, .6f, 1}};
+    return colours[key % std::size(colours)];
 }
 
 ToyView::ToyView(Object& object, const Transform& player, ToyType type)
@@ -38,81 +38,84 @@ ToyView::ToyView(Object& object, const Transform& player, ToyType type)
 }
 
 void ToyView::AddPiano() {
-    transform.position += pianoAside;
+    transform.position += pianoOffset;
     transform.SetYaw(-45);
     object.Add<ModelRenderer>(app.Get<Models>().Get(Models::Environment, "piano"));
-    Change<float>(
+    AnimateValue<float>(
         app.loop, *this, 0, pianoSize, growSeconds,
         [this](float size) { transform.scale = glm::vec3(size); }, {}, EaseBack);
 }
 
 void ToyView::AddDucks() {
-    transform.position.z += ducksAhead;
-    for (const Singer& singer : singers) {
+    transform.position.z += duckDistance;
+    for (const DuckPlacement& placement : duckPlacements) {
         Object& duck = object.AddChild("duck");
-        auto& place = duck.Add<Transform>(glm::vec3(singer.aside, 0, singer.ahead));
+        auto& duckTransform = duck.Add<Transform>(glm::vec3(placement.x, 0, placement.z));
         duck.Add<ModelRenderer>(app.Get<Models>().Get(Models::Environment, "Duck"));
-        ducks.push_back({place});
+        ducks.push_back({duckTransform});
     }
-    Change<float>(
+    AnimateValue<float>(
         app.loop, *this, 0, 1, growSeconds,
         [this](float size) {
             for (std::size_t i = 0; i < ducks.size(); ++i)
-                ducks[i].transform.scale = singers[i].size * glm::vec3(1, size, 1);
+                ducks[i].transform.scale = duckPlacements[i].size * glm::vec3(1, size, 1);
         },
         {}, EaseBack);
 }
 
-static std::string SoundOf(ToyType type, std::int32_t key) {
+static std::string GetSoundName(ToyType type, std::int32_t key) {
     return (type == ToyType::PIANO ? "piano" : "duck") + std::to_string(key + 1);
 }
 
 void ToyView::Update() {
     // Loads one sound per frame.
-    if (prepared < ToyNet::keys)
-        app.Get<Audio>().Prepare(SoundOf(type, prepared++), AssetGroups::UIType::BATTLE);
+    if (loadedSounds < ToyNet::keyCount)
+        app.Get<Audio>().Preload(GetSoundName(type, loadedSounds++), AssetGroups::UIType::BATTLE);
     MoveDucks();
 }
 
 // The ducks face the player, and hop and sway when they sing.
 void ToyView::MoveDucks() {
-    static constexpr float hop = 0.3f, sway = 16;
-    static constexpr double sings = 0.28;
+    static constexpr float hopHeight = 0.3f, swayDegrees = 16;
+    static constexpr double singSeconds = 0.28;
     for (Duck& duck : ducks) {
-        const double share = std::clamp((app.loop.clock.time - duck.sangAt) / sings, 0.0, 1.0);
-        const float swing = static_cast<float>(std::sin(share * std::numbers::pi));
-        duck.transform.position.y = hop * swing;
+        const double progress =
+            std::clamp((app.loop.clock.time - duck.lastSangAt) / singSeconds, 0.0, 1.0);
+        const float amplitude = static_cast<float>(std::sin(progress * std::numbers::pi));
+        duck.transform.position.y = hopHeight * amplitude;
         if (!player) continue;
-        const glm::vec3 way = player->WorldPosition() - duck.transform.WorldPosition();
+        const glm::vec3 offset = player->WorldPosition() - duck.transform.WorldPosition();
         duck.transform.rotation =
-            glm::angleAxis(std::atan2(way.x, way.z), glm::vec3(0, 1, 0)) *
-            glm::angleAxis(glm::radians(duck.leanDirection * sway * swing), glm::vec3(0, 0, 1));
+            glm::angleAxis(std::atan2(offset.x, offset.z), glm::vec3(0, 1, 0)) *
+            glm::angleAxis(glm::radians(duck.leanDirection * swayDegrees * amplitude),
+                           glm::vec3(0, 0, 1));
     }
 }
 
-void ToyView::Play(std::int32_t key) {
+void ToyView::PlayNote(std::int32_t key) {
     const bool isPiano = type == ToyType::PIANO;
-    app.Get<Audio>().PlayShortNoDelay(SoundOf(type, key), false, AssetGroups::UIType::BATTLE);
+    app.Get<Audio>().PlayShortNoDelay(GetSoundName(type, key), false, AssetGroups::UIType::BATTLE);
     if (!isPiano) Sing(key);
-    const glm::vec3 place = isPiano ? glm::vec3(0) : ducks[key % ducks.size()].transform.position;
-    if (RunningEffect* notes = PlayEffect(object, "PianoPS", place))
-        notes->moment.tint = ColourOfKey(key);
+    const glm::vec3 position =
+        isPiano ? glm::vec3(0) : ducks[key % ducks.size()].transform.position;
+    if (RunningEffect* noteEffect = PlayEffect(object, "PianoPS", position))
+        noteEffect->moment.tint = GetKeyColour(key);
 }
 
 // All ducks sing. The one that belongs to the key starts, the others follow with short delays.
 void ToyView::Sing(std::int32_t key) {
-    static constexpr double later = 0.04;
+    static constexpr double delayPerDuck = 0.04;
     for (std::size_t i = 0; i < ducks.size(); ++i) {
-        const int apart = std::abs(int(i) - key % int(ducks.size()));
-        ducks[i].sangAt = app.loop.clock.time + later * apart;
+        const int distance = std::abs(int(i) - key % int(ducks.size()));
+        ducks[i].lastSangAt = app.loop.clock.time + delayPerDuck * distance;
         ducks[i].leanDirection = -ducks[i].leanDirection;
     }
 }
 
 void ToyView::Hide() {
     const glm::vec3 size = transform.scale;
-    Change<float>(
+    AnimateValue<float>(
         app.loop, *this, 1, 0, growSeconds,
-        [this, size](float share) { transform.scale = share * size; },
+        [this, size](float scaleFactor) { transform.scale = scaleFactor * size; },
         [this] { object.Destroy(); });
 }

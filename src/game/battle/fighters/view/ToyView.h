@@ -8,7 +8,7 @@ public:
     ToyView(Object& object, const Transform& player, ToyType type);
     void Update() override;
 
-    void Play(std::int32_t key);
+    void PlayNote(std::int32_t key);
     void Hide();
 
 private:
@@ -22,11 +22,11 @@ private:
     Transform& transform;
     struct Duck {
         Transform& transform;
-        double sangAt = -1;
+        double lastSangAt = -1;
         float leanDirection = 1;
     };
     std::vector<Duck> ducks;
-    std::int32_t prepared = 0;  // number of sounds that have been loaded
+    std::int32_t loadedSounds = 0;  // number of sounds that have been loaded
 };
 
-glm::vec3 ColourOfKey(std::int32_t key);  // colours of the rainbow, in the order of the keys
+glm::vec3 GetKeyColour(std::int32_t key);  // colours of the rainbow, in the order of the keys

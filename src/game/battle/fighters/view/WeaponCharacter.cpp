@@ -10,7 +10,7 @@ static constexpr const char* slotRight = "R_WepPos";
 static constexpr float scaleMin = 0.01f;  // initial scale of weapons that grow when they appear
 
 static Object& AddRocket(Object& launcher) {
-    Object& rocket = launcher.Find<ModelRenderer>()->BoneSocket("projectile").AddChild("rocket");
+    Object& rocket = launcher.Find<ModelRenderer>()->GetBoneSocket("projectile").AddChild("rocket");
     rocket.Add<ModelRenderer>(launcher.app.Get<Models>().Get(Models::Effect, "Rocket"));
     return rocket;
 }
@@ -20,41 +20,43 @@ RPG::RPG(Object& launcher) : Component(launcher), projectile(AddRocket(launcher)
 WeaponCharacter::WeaponCharacter(Object& object, bool isPlayer)
     : Component(object), figure(*object.Find<ModelRenderer>()), isPlayer(isPlayer) {}
 
-Object& WeaponCharacter::Add(std::string_view bone, Models::Group group, const std::string& model) {
-    Object& weapon = figure.BoneSocket(bone).AddChild(model);
+Object& WeaponCharacter::AddWeapon(std::string_view bone, Models::Group group,
+                                   const std::string& model) {
+    Object& weapon = figure.GetBoneSocket(bone).AddChild(model);
     weapon.Add<Transform>();
     weapon.Add<ModelRenderer>(app.Get<Models>().Get(group, model));
     return weapon;
 }
 
-static void Remove(WeakRef<Object>& weapon) {
+static void DestroyWeapon(WeakRef<Object>& weapon) {
     if (weapon) weapon->Destroy();
     weapon = {};
 }
 
-static std::string ModelOf(const EquippedItems& worn, bool isLeft) {
-    return "Weapon" + std::to_string(worn.weapon) + (isLeft ? "Left" : "");
+static std::string GetModelName(const EquippedItems& equipped, bool isLeft) {
+    return "Weapon" + std::to_string(equipped.weapon) + (isLeft ? "Left" : "");
 }
 
-void WeaponCharacter::AddWeaponBack(const EquippedItems& worn) {
-    Remove(weaponBackRight);
-    Remove(weaponBackLeft);
+void WeaponCharacter::AddWeaponBack(const EquippedItems& equipped) {
+    DestroyWeapon(weaponBackRight);
+    DestroyWeapon(weaponBackLeft);
     for (const bool isLeft : {false, true}) {
-        if (isLeft && worn.weaponType != WeaponType::DUALSWORD) continue;
-        Object& weapon = Add(slotBack, Models::Look, ModelOf(worn, isLeft));
-        SetBackWeaponTransform(*weapon.Find<Transform>(), worn, isLeft);
+        if (isLeft && equipped.weaponType != WeaponType::DUALSWORD) continue;
+        Object& weapon = AddWeapon(slotBack, Models::Look, GetModelName(equipped, isLeft));
+        SetBackWeaponTransform(*weapon.Find<Transform>(), equipped, isLeft);
         (isLeft ? weaponBackLeft : weaponBackRight) = weapon;
     }
 }
 
-void WeaponCharacter::AddWeaponEquip(const EquippedItems& worn) {
-    Remove(weaponMainRight);
-    Remove(weaponMainLeft);
-    type = worn.weaponType;
+void WeaponCharacter::AddWeaponEquip(const EquippedItems& equipped) {
+    DestroyWeapon(weaponMainRight);
+    DestroyWeapon(weaponMainLeft);
+    weaponType = equipped.weaponType;
     for (const bool isLeft : {false, true}) {
-        if (isLeft && type != WeaponType::DUALSWORD) continue;
-        Object& weapon = Add(isLeft ? slotLeft : slotRight, Models::Look, ModelOf(worn, isLeft));
-        SetHandWeaponTransform(*weapon.Find<Transform>(), type == WeaponType::STAFF);
+        if (isLeft && weaponType != WeaponType::DUALSWORD) continue;
+        Object& weapon =
+            AddWeapon(isLeft ? slotLeft : slotRight, Models::Look, GetModelName(equipped, isLeft));
+        SetHandWeaponTransform(*weapon.Find<Transform>(), weaponType == WeaponType::STAFF);
         weapon.SetActive(!isPlayer);
         (isLeft ? weaponMainLeft : weaponMainRight) = weapon;
     }
@@ -62,18 +64,19 @@ void WeaponCharacter::AddWeaponEquip(const EquippedItems& worn) {
 
 void WeaponCharacter::AddWeaponLeft() {
     if (weaponThunder) return;
-    Object& weapon = Add(slotLeft, Models::Look, "Weapon15");
+    Object& weapon = AddWeapon(slotLeft, Models::Look, "Weapon15");
     auto& transform = *weapon.Find<Transform>();
     transform.position = {0, 0, -0.29f};
     transform.rotation = FromEuler({270, -90, 90});
-    weapon.SetActive(!isPlayer && type != WeaponType::DUALSWORD);
+    weapon.SetActive(!isPlayer && weaponType != WeaponType::DUALSWORD);
     weaponThunder = weapon;
 }
 
 void WeaponCharacter::AddWeaponRight2() {
     if (weaponNothung) return;
-    const bool isStaff = type == WeaponType::STAFF;
-    Object& weapon = Add(slotRight, Models::Effect, isStaff ? "StaffAtropos" : "SwordNothung");
+    const bool isStaff = weaponType == WeaponType::STAFF;
+    Object& weapon =
+        AddWeapon(slotRight, Models::Effect, isStaff ? "StaffAtropos" : "SwordNothung");
     auto& transform = *weapon.Find<Transform>();
     SetHandWeaponTransform(transform, false);
     transform.scale = glm::vec3(scaleMin);
@@ -83,7 +86,7 @@ void WeaponCharacter::AddWeaponRight2() {
 
 void WeaponCharacter::AddRPG() {
     if (weaponRpg) return;
-    Object& weapon = Add(slotRight, Models::Effect, "RPG");
+    Object& weapon = AddWeapon(slotRight, Models::Effect, "RPG");
     auto& transform = *weapon.Find<Transform>();
     SetHandWeaponTransform(transform, false);
     transform.scale = glm::vec3(scaleMin);
@@ -91,11 +94,11 @@ void WeaponCharacter::AddRPG() {
     weaponRpg = weapon.Add<RPG>();
 }
 
-void WeaponCharacter::TakeSnowBall(bool isBig) {
+void WeaponCharacter::HoldSnowBall(bool isBig) {
     for (WeakRef<Object>* weapon :
          {&weaponBackRight, &weaponBackLeft, &weaponMainRight, &weaponMainLeft})
-        Remove(*weapon);
-    Object& ball = Add(slotRight, Models::Effect, isBig ? "SnowBallBig" : "SnowBall");
+        DestroyWeapon(*weapon);
+    Object& ball = AddWeapon(slotRight, Models::Effect, isBig ? "SnowBallBig" : "SnowBall");
     ball.SetActive(false);
     weaponMainRight = ball;
 }
@@ -108,33 +111,34 @@ void WeaponCharacter::Enchant() {
 
 // The left weapon of a pair is not removed: it stays until another weapon is added.
 void WeaponCharacter::ClearWeapon() {
-    Remove(weaponBackRight);
-    Remove(weaponMainRight);
+    DestroyWeapon(weaponBackRight);
+    DestroyWeapon(weaponMainRight);
 }
 
-void WeaponCharacter::Show(WeaponShowType shown) {
+void WeaponCharacter::Show(WeaponShowType showType) {
     using enum WeaponShowType;
-    const bool isDual = type == WeaponType::DUALSWORD, hasNothung = bool(weaponNothung);
-    showsNothung = shown == ONLYNOTHUNG && hasNothung;
-    const auto set = [](const WeakRef<Object>& weapon, bool isShown) {
+    const bool isDual = weaponType == WeaponType::DUALSWORD, hasNothung = bool(weaponNothung);
+    isNothungShown = showType == ONLYNOTHUNG && hasNothung;
+    const auto setActive = [](const WeakRef<Object>& weapon, bool isShown) {
         if (weapon && weapon->IsSelfActive() != isShown) weapon->SetActive(isShown);
     };
-    set(weaponMainRight, shown == ONLYMAINWEAPON || shown == MAINWEAPONANDTHUNDER ||
-                             shown == MAINRIGHTANDBACKLEFT ||
-                             (shown == ONLYNOTHUNG && !hasNothung));
-    set(weaponMainLeft, shown == ONLYMAINWEAPON && (isPlayer || isDual));
-    set(weaponBackRight, shown == ONLYBACK);
-    set(weaponBackLeft, shown == ONLYBACK || shown == ONLYNOTHUNG || shown == MAINRIGHTANDBACKLEFT);
-    set(weaponThunder,
-        shown == MAINWEAPONANDTHUNDER || (shown == ONLYMAINWEAPON && !isPlayer && !isDual));
-    if (hasNothung) SetVisibleAnimated(*weaponNothung, shown == ONLYNOTHUNG);
+    setActive(weaponMainRight, showType == ONLYMAINWEAPON || showType == MAINWEAPONANDTHUNDER ||
+                                   showType == MAINRIGHTANDBACKLEFT ||
+                                   (showType == ONLYNOTHUNG && !hasNothung));
+    setActive(weaponMainLeft, showType == ONLYMAINWEAPON && (isPlayer || isDual));
+    setActive(weaponBackRight, showType == ONLYBACK);
+    setActive(weaponBackLeft,
+              showType == ONLYBACK || showType == ONLYNOTHUNG || showType == MAINRIGHTANDBACKLEFT);
+    setActive(weaponThunder, showType == MAINWEAPONANDTHUNDER ||
+                                 (showType == ONLYMAINWEAPON && !isPlayer && !isDual));
+    if (hasNothung) SetVisibleAnimated(*weaponNothung, showType == ONLYNOTHUNG);
     if (!weaponRpg) return;
     weaponRpg->object.Find<Transform>()->scale = glm::vec3(scaleMin);
-    SetVisibleAnimated(weaponRpg->object, shown == ONLYRPG);
+    SetVisibleAnimated(weaponRpg->object, showType == ONLYRPG);
 }
 
-static bool IsOneOf(AttackType type, std::initializer_list<int> kinds) {
-    return std::ranges::count(kinds, static_cast<int>(type)) > 0;
+static bool IsOneOf(AttackType type, std::initializer_list<int> types) {
+    return std::ranges::count(types, static_cast<int>(type)) > 0;
 }
 
 void WeaponCharacter::ShowForAttack(AttackType type) {
@@ -151,7 +155,7 @@ void WeaponCharacter::SetVisibleAnimated(Object& weapon, bool isShown) {
     app.loop.Stop(tween);
     auto& transform = *weapon.Find<Transform>();
     if (isShown) weapon.SetActive(true);
-    tween = Change<glm::vec3>(
+    tween = AnimateValue<glm::vec3>(
         app.loop, weapon, transform.scale, glm::vec3(isShown ? 1 : scaleMin), 0.2,
         [&transform](glm::vec3 scale) { transform.scale = scale; },
         // Hidden weapons are deactivated, because their outline would still be visible as a dot.

@@ -33,19 +33,19 @@ public:
     // Players carry their weapon on the back and only hold it in the hand during attacks.
     WeaponCharacter(Object& object, bool isPlayer);
 
-    void AddWeaponBack(const EquippedItems& worn);
-    void AddWeaponEquip(const EquippedItems& worn);
+    void AddWeaponBack(const EquippedItems& equipped);
+    void AddWeaponEquip(const EquippedItems& equipped);
     void AddWeaponLeft();  // an additional sword for thunder attacks, in the left hand
     // The weapon of the treasure Nothung: a sword, or a staff for players who use one.
     void AddWeaponRight2();
     void AddRPG();
-    void TakeSnowBall(bool isBig);  // replaces all weapons
+    void HoldSnowBall(bool isBig);  // replaces all weapons
     void Enchant();                 // sets the equipped weapons on fire
     void ClearWeapon();
 
     void Show(WeaponShowType type);
-    void ShowForAttack(AttackType type);                // shows the weapons that an attack needs
-    bool ShowsNothung() const { return showsNothung; }  // Nothung has no visual trail
+    void ShowForAttack(AttackType type);  // shows the weapons that an attack needs
+    bool IsNothungShown() const { return isNothungShown; }  // Nothung has no visual trail
 
     WeakRef<Object> weaponBackRight, weaponBackLeft;  // on the back
     WeakRef<Object> weaponMainRight, weaponMainLeft;  // in the hands
@@ -53,12 +53,12 @@ public:
     WeakRef<RPG> weaponRpg;
 
 private:
-    Object& Add(std::string_view bone, Models::Group group, const std::string& model);
+    Object& AddWeapon(std::string_view bone, Models::Group group, const std::string& model);
     void SetVisibleAnimated(Object& weapon, bool isShown);
 
     ModelRenderer& figure;
     const bool isPlayer;
-    WeaponType type = WeaponType::SWORD;
-    bool showsNothung = false;
+    WeaponType weaponType = WeaponType::SWORD;
+    bool isNothungShown = false;
     std::map<const Object*, Loop::TweenId> scaleTweens;
 };

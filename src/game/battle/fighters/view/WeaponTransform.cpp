@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-static constexpr int dualSword = 25;  // id of the weapon pair that is crossed on the back
+static constexpr int crossedSwordsId = 25;  // id of the weapon pair that is crossed on the back
 
 glm::quat FromEuler(glm::vec3 degrees) {
     const glm::vec3 angles = radians(degrees);
@@ -17,19 +17,19 @@ void SetHandWeaponTransform(Transform& weapon, bool isStaff) {
 
 namespace {
 
-struct Special {
+struct ItemValue {
     int id;
     float value;
 };
-constexpr Special heights[] = {{13, 0.22f}, {14, -0.3f}, {15, 0.22f},
-                               {17, -0.7f}, {24, 0.3f},  {dualSword, -0.75f}};
-constexpr Special depthsByTop[] = {{10, -0.8f}, {11, -0.7f}, {14, -0.7f}, {16, -0.8f},
-                                   {17, -0.7f}, {19, -0.8f}, {22, -0.7f}, {24, -0.7f}};
+constexpr ItemValue heightsByWeapon[] = {{13, 0.22f}, {14, -0.3f}, {15, 0.22f},
+                                         {17, -0.7f}, {24, 0.3f},  {crossedSwordsId, -0.75f}};
+constexpr ItemValue depthsByTop[] = {{10, -0.8f}, {11, -0.7f}, {14, -0.7f}, {16, -0.8f},
+                                     {17, -0.7f}, {19, -0.8f}, {22, -0.7f}, {24, -0.7f}};
 
 template <std::size_t count>
-float Find(const Special (&specials)[count], int id, float otherwise) {
-    const auto found = std::ranges::find(specials, id, &Special::id);
-    return found == std::end(specials) ? otherwise : found->value;
+float FindValue(const ItemValue (&values)[count], int id, float defaultValue) {
+    const auto found = std::ranges::find(values, id, &ItemValue::id);
+    return found == std::end(values) ? defaultValue : found->value;
 }
 
 template <class... Ids>
@@ -38,34 +38,34 @@ bool IsOneOf(int id, Ids... ids) {
 }
 
 float GetWeaponBackX(int weapon, bool isLeft) {
-    if (weapon != dualSword) return 0;
+    if (weapon != crossedSwordsId) return 0;
     return isLeft ? 0.79f : 0.36f;
 }
 
-float GetWeaponBackY(const EquippedItems& worn, bool isLeft) {
-    if (worn.weaponType == WeaponType::STAFF) return 0.84f;
-    if (worn.weapon == dualSword && isLeft) return 0.23f;
-    return Find(heights, worn.weapon, -0.5f);
+float GetWeaponBackY(const EquippedItems& equipped, bool isLeft) {
+    if (equipped.weaponType == WeaponType::STAFF) return 0.84f;
+    if (equipped.weapon == crossedSwordsId && isLeft) return 0.23f;
+    return FindValue(heightsByWeapon, equipped.weapon, -0.5f);
 }
 
-float GetWeaponBackZ(const EquippedItems& worn, bool isLeft) {
-    const float behindHead = IsOneOf(worn.head, 16, 21) ? -0.7f : -0.42f;
-    float depth = Find(depthsByTop, worn.top, behindHead);
-    if (IsOneOf(worn.weapon, 5, 13, 14, 24)) depth -= 0.2f;
+float GetWeaponBackZ(const EquippedItems& equipped, bool isLeft) {
+    const float defaultDepth = IsOneOf(equipped.head, 16, 21) ? -0.7f : -0.42f;
+    float depth = FindValue(depthsByTop, equipped.top, defaultDepth);
+    if (IsOneOf(equipped.weapon, 5, 13, 14, 24)) depth -= 0.2f;
     if (isLeft) depth -= 0.1f;
     return depth;
 }
 
 glm::quat GetWeaponBackRotation(int weapon, bool isLeft) {
     if (IsOneOf(weapon, 7, 19, 24)) return FromEuler({0, 180, -180});
-    if (weapon == dualSword) return FromEuler({0, 0, isLeft ? 117.474f : 15.0f});
+    if (weapon == crossedSwordsId) return FromEuler({0, 0, isLeft ? 117.474f : 15.0f});
     return {1, 0, 0, 0};
 }
 
 }  // namespace
 
-void SetBackWeaponTransform(Transform& weapon, const EquippedItems& worn, bool isLeft) {
-    weapon.position = {GetWeaponBackX(worn.weapon, isLeft), GetWeaponBackY(worn, isLeft),
-                       GetWeaponBackZ(worn, isLeft)};
-    weapon.rotation = GetWeaponBackRotation(worn.weapon, isLeft);
+void SetBackWeaponTransform(Transform& weapon, const EquippedItems& equipped, bool isLeft) {
+    weapon.position = {GetWeaponBackX(equipped.weapon, isLeft), GetWeaponBackY(equipped, isLeft),
+                       GetWeaponBackZ(equipped, isLeft)};
+    weapon.rotation = GetWeaponBackRotation(equipped.weapon, isLeft);
 }

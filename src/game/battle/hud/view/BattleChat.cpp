@@ -7,7 +7,7 @@
 #include "game/data/GameDay.h"
 #include "game/ui/view/PlaySFX.h"
 
-static constexpr std::size_t shownLines = 3;
+static constexpr std::size_t maxMessages = 3;
 
 BattleChat::BattleChat(Object& object) : Component(object), fighters(app.Get<Fighters>()) {
     GetOrAddRect(object).Add<Image>("hudChat");
@@ -15,21 +15,22 @@ BattleChat::BattleChat(Object& object) : Component(object), fighters(app.Get<Fig
 }
 
 void BattleChat::Update() {
-    if (const Player* player = fighters.Me(); player && !me) me = *player, ListenTo(*player, true);
+    if (const Player* player = fighters.Me(); player && !me)
+        me = *player, ListenToMessages(*player, true);
     if (const Player* player = fighters.Friend(); player && !companion)
-        companion = *player, ListenTo(*player, false);
+        companion = *player, ListenToMessages(*player, false);
     GetOrAddRect(object).alpha = companion ? 1 : 0;  // hidden when one plays alone
-    GetOrAddRect(object).takesTouch = bool(companion);
+    GetOrAddRect(object).acceptsTouches = bool(companion);
 }
 
-void BattleChat::ListenTo(const Player& player, bool isMine) {
-    player.talk.said.Listen(*this, [this, isMine](const std::string& text) {
-        if (messages.size() == shownLines) messages.erase(messages.begin());
+void BattleChat::ListenToMessages(const Player& player, bool isMine) {
+    player.talk.messageReceived.Listen(*this, [this, isMine](const std::string& text) {
+        if (messages.size() == maxMessages) messages.erase(messages.begin());
         messages.push_back({isMine, text, app.Get<WallClock>().NowInMilliseconds()});
     });
 }
 
-static Rect& AddBar(Rect& rect, const UiKit& ui) {
+static Rect& AddInputBar(Rect& rect, const UiKit& ui) {
     const float height = ui.Dp(MessageInputField::barHeight) + ui.getiPhoneXBottom();
     Rect& bar =
         rect.AddChild("holder").setTransform(ui.screenWidth, height, 0, ui.screenHeight - height);
@@ -42,34 +43,34 @@ MessageBattle::MessageBattle(Object& object, const std::vector<BattleMessage>& m
     : Component(object),
       ui(app.Get<UiKit>()),
       rect(GetOrAddRect(object)),
-      input(AddBar(rect, ui).Add<MessageInputField>(true)) {
+      input(AddInputBar(rect, ui).Add<MessageInputField>(true)) {
     rect.setTransform(ui.screenWidth, ui.screenHeight, 0, 0);
     ui.Dim(rect);
     rect.onClick = [this] { HideAnim(); };
     float top = ui.getiPhoneXTop() + ui.Dp(8);
-    for (const BattleMessage& message : messages) top = AddLine(message, top);
-    layer.Take([this] { HideAnim(); });
+    for (const BattleMessage& message : messages) top = AddMessage(message, top);
+    layer.Open([this] { HideAnim(); });
 }
 
 void MessageBattle::Start() {
     input.inputField.Focus();
     input.OnSubmit = [this](const std::string& text) {
-        if (Player* me = app.Get<Fighters>().Me()) me->talk.Say(text);
+        if (Player* me = app.Get<Fighters>().Me()) me->talk.SendChatMessage(text);
         HideAnim();
     };
 }
 
-float MessageBattle::AddLine(const BattleMessage& message, float top) {
+float MessageBattle::AddMessage(const BattleMessage& message, float top) {
     Rect& bubble = rect.AddChild("line");
     Rect& content = bubble.AddChild("content");
     const std::optional<std::string> emoji = ParseLargeEmoji(message.text);
     auto& text =
         content.Add<Label>(emoji.value_or(message.text),
                            ui.Font(emoji ? 32 : 15, message.isMine ? UiKit::white : UiKit::black));
-    text.markup = false;
-    const glm::vec2 size = text.Preferred(ui.Dp(25));
+    text.usesMarkup = false;
+    const glm::vec2 size = text.GetTextSize(ui.Dp(25));
     const float width = std::min(size.x, ui.Dp(25)), height = std::max(size.y, ui.Dp(3));
-    bubble.Add<Image>("", message.isMine ? UiKit::blue : UiKit::white).radius = ui.Dp(2);
+    bubble.Add<Image>("", message.isMine ? UiKit::blue : UiKit::white).cornerRadius = ui.Dp(2);
     bubble.setTransform(width + ui.Dp(4), height + ui.Dp(2), ui.Dp(2) + ui.xPad(), top);
     content.setTransform(width, height, ui.Dp(2), ui.Dp(1));
     rect.AddChild("time")
@@ -84,11 +85,11 @@ void MessageBattle::HideAnim() {
     PlaySFX(app, "close");
     input.inputField.Blur();
     input.EmojiHide();
-    layer.Release();
-    rect.takesTouch = false;
+    layer.Close();
+    rect.acceptsTouches = false;
     ui.Undim(rect);
-    app.loop.Tween(*this, 0.3, [this](double share) {
-        rect.alpha = 1 - float(share);
-        if (share >= 1) object.Destroy();
+    app.loop.Tween(*this, 0.3, [this](double progress) {
+        rect.alpha = 1 - float(progress);
+        if (progress >= 1) object.Destroy();
     });
 }

@@ -18,7 +18,7 @@ public:
     void Update() override;
 
 private:
-    void ListenTo(const Player& player, bool isMine);
+    void ListenToMessages(const Player& player, bool isMine);
 
     Fighters& fighters;
     WeakRef<const Player> me, companion;
@@ -32,7 +32,7 @@ public:
     void Start() override;
 
 private:
-    float AddLine(const BattleMessage& message, float top);
+    float AddMessage(const BattleMessage& message, float top);
     void HideAnim();
 
     UiKit& ui;

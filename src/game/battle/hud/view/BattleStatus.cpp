@@ -35,16 +35,16 @@ BattleStatus::BattleStatus(Object& object)
       socialButtons(rect.AddChild("talk")) {
     const float width = ui.screenWidth - ui.Dp(4);
     rect.setTransform(width, ui.Dp(6), ui.Dp(2), ui.getiPhoneXTop());
-    toastImage.radius = ui.Dp(1.5f);
-    toastBattle.takesTouch = false;
+    toastImage.cornerRadius = ui.Dp(1.5f);
+    toastBattle.acceptsTouches = false;
 
     Rect& settings = rect.AddChild("Settings");
     settings.setTransform(ui.Dp(4), ui.Dp(4), width - ui.Dp(4), ui.Dp(1)).Add<Image>("hudSettings");
     settings.onClick = [this] { OnSettings(); };
-    layer.Take([this] { OnBack(); });
+    layer.Open([this] { OnBack(); });
     coinDream.icon.onClick = [this] { OnCoinDream(); };
     treasure.icon.onClick = [this] { OnTreasure(); };
-    if (Guide::IsWanted(app)) rect.AddChild("Guide").Add<Guide>();
+    if (Guide::IsEnabled(app)) rect.AddChild("Guide").Add<Guide>();
     rect.AddChild("talkButton").Add<ReviveButton>();
     AddSocialButtons();
     PlaceSocialButtons();
@@ -52,51 +52,52 @@ BattleStatus::BattleStatus(Object& object)
 
 // Adds the buttons for emojis, toys and chat. Toys can also be used when one plays alone.
 void BattleStatus::AddSocialButtons() {
-    auto add = [this, row = 0](const char* name) mutable -> Rect& {
+    auto addButton = [this, row = 0](const char* name) mutable -> Rect& {
         return socialButtons.AddChild(name).Place(4, 4, 0, 4 * float(row++));
     };
     const Data& data = app.Get<Data>();
     const bool canTalk = !scene.fighters.role.IsHostStory() && !data.inReview;
     if (canTalk) {
-        Rect& emoji = add("Emoji");
+        Rect& emoji = addButton("Emoji");
         emoji.Add<Image>("hudEmoji");
         emoji.onClick = [this] {
             PlaySFX(app, "tap");
             Open<EmojiBattle>(app, "EmojiBattle");
         };
     }
-    if (!ToysOf(app).empty()) {
-        Rect& toy = add("Toy");
+    if (!GetOwnedToys(app).empty()) {
+        Rect& toy = addButton("Toy");
         toy.Add<Image>("hudToy");
         toy.onClick = [this] { PickToy(app); };
     }
     // The chat button is the last one, because it is hidden when one plays alone and must not leave
     // a gap.
-    if (canTalk) add("Chat").Add<BattleChat>();
+    if (canTalk) addButton("Chat").Add<BattleChat>();
 }
 
 // Moves the buttons below the boss's name and health if those are shown.
 void BattleStatus::PlaceSocialButtons() {
     const bool hasBar = HasBossBar(scene);
-    if (std::exchange(isBelowBar, hasBar) == hasBar) return;
+    if (std::exchange(areSocialButtonsBelowBossBar, hasBar) == hasBar) return;
     const bool isStory = scene.fighters.role.IsHostStory();
-    socialButtons.Show(!hasBar || scene.data.Kind().clock != BattleKind::TimeLimit::Fight);
+    socialButtons.SetVisible(!hasBar ||
+                             scene.data.Kind().timeLimit != BattleKind::TimeLimit::Fight);
     socialButtons.setTransform(ui.Dp(4), ui.Dp(12), rect.size.x - ui.Dp(4),
                                ui.Dp(!hasBar   ? 6
                                      : isStory ? 10
                                                : 16));
 }
 
-BattleStatus::Counter BattleStatus::AddCounter(const char* name, const char* picture) {
+BattleStatus::Counter BattleStatus::AddCounter(const char* name, const char* imageName) {
     Rect& icon = rect.AddChild(name);
-    icon.Add<Image>(picture);
-    icon.Show(false);
+    icon.Add<Image>(imageName);
+    icon.SetVisible(false);
     Rect& number = rect.AddChild(std::string(name) + "Number");
     Label& text = number.Add<Label>("", ui.Font(15, UiKit::white, Align::Left, true));
     AddDarkOutline(text, 0.25f);
     text.wraps = false;
-    number.takesTouch = false;
-    number.Show(false);
+    number.acceptsTouches = false;
+    number.SetVisible(false);
     return {icon, number, text};
 }
 
@@ -107,10 +108,10 @@ void BattleStatus::Start() {
 void BattleStatus::Update() {
     const Player* me = scene.fighters.Me();
     if (!me || me->snowballer) return;  // in a snowball fight there is nothing to gather
-    const Numbers now{int(me->treasures.state.treasureList.size()), me->attribute.final.coin,
-                      !IsInBossRoom(scene.data)};
-    if (shown != now) UpdateNumber(now);
-    shown = now;
+    const CounterValues values{int(me->treasures.state.treasureList.size()),
+                               me->attribute.final.coin, !IsInBossRoom(scene.data)};
+    if (shownValues != values) UpdateNumber(values);
+    shownValues = values;
     PlaceSocialButtons();
     FadeOverEnemies(scene.fighters, {&treasure.icon, &treasure.number});
     FadeOverEnemies(scene.fighters, {&coinDream.icon, &coinDream.number});
@@ -123,47 +124,47 @@ void BattleStatus::Update() {
 
 // Places the counters from right to left, starting beside the settings button: first coins, then
 // treasures. The tutorial hides them.
-void BattleStatus::UpdateNumber(const Numbers& now) {
+void BattleStatus::UpdateNumber(const CounterValues& values) {
     if (scene.data.Kind().isTutorial) return;
-    float right = ui.screenWidth - ui.Dp(4 + 5);
-    coinDream.icon.Show(now.hasCoins);
-    coinDream.number.Show(now.hasCoins);
-    if (now.hasCoins) SetCounter(coinDream, now.coins, right);
-    treasure.icon.Show(true);
-    treasure.number.Show(true);
-    SetCounter(treasure, now.treasures, right);
+    float rightEdge = ui.screenWidth - ui.Dp(4 + 5);
+    coinDream.icon.SetVisible(values.hasCoins);
+    coinDream.number.SetVisible(values.hasCoins);
+    if (values.hasCoins) SetCounter(coinDream, values.coins, rightEdge);
+    treasure.icon.SetVisible(true);
+    treasure.number.SetVisible(true);
+    SetCounter(treasure, values.treasures, rightEdge);
 }
 
-void BattleStatus::SetCounter(Counter& counter, int count, float& right) {
+void BattleStatus::SetCounter(Counter& counter, int count, float& rightEdge) {
     counter.text.text = std::to_string(count);
-    const float width = counter.text.Preferred().x;
-    counter.number.setTransform(width, ui.Dp(4), right - width, ui.Dp(1));
-    counter.icon.setTransform(ui.Dp(4), ui.Dp(4), right - width - ui.Dp(4.3f), ui.Dp(1));
-    right -= width + ui.Dp(5.3f);
+    const float width = counter.text.GetTextSize().x;
+    counter.number.setTransform(width, ui.Dp(4), rightEdge - width, ui.Dp(1));
+    counter.icon.setTransform(ui.Dp(4), ui.Dp(4), rightEdge - width - ui.Dp(4.3f), ui.Dp(1));
+    rightEdge -= width + ui.Dp(5.3f);
 }
 
 // Shows the text lower on the screen if the boss's name is in its usual place.
 void BattleStatus::SetToastBattle(const BattleToast& toast) {
-    toastBattle.Show(!toast.text.empty());
+    toastBattle.SetVisible(!toast.text.empty());
     if (toast.text.empty()) return;
     toastText.text = toast.text;
     toastText.wraps = false;
-    const float width = std::max(toastText.Preferred().x, ui.Dp(5)) + ui.Dp(2);
-    const bool isByName =
-        HasBossBar(scene) && scene.data.Kind().clock != BattleKind::TimeLimit::Fight;
-    toastBattle.setTransform(width, ui.Dp(3), isByName ? (rect.size.x - width) / 2 : 0,
-                             ui.Dp(isByName ? 16 : 1.5f));
+    const float width = std::max(toastText.GetTextSize().x, ui.Dp(5)) + ui.Dp(2);
+    const bool isBelowBossName =
+        HasBossBar(scene) && scene.data.Kind().timeLimit != BattleKind::TimeLimit::Fight;
+    toastBattle.setTransform(width, ui.Dp(3), isBelowBossName ? (rect.size.x - width) / 2 : 0,
+                             ui.Dp(isBelowBossName ? 16 : 1.5f));
     toastText.rect.setTransform(width, ui.Dp(3), 0, 0);
-    toastImage.color = toast.red ? UiKit::red : toastColor;
+    toastImage.color = toast.isRed ? UiKit::red : toastColor;
 }
 
 void BattleStatus::SetEquipScore(int score) {
-    const bool isBesideToast = scene.data.Kind().clock == BattleKind::TimeLimit::Fight;
+    const bool isBesideToast = scene.data.Kind().timeLimit == BattleKind::TimeLimit::Fight;
     const std::string number = std::to_string(score);
-    if (Object* before = object.Child("Score")) before->Destroy();
+    if (Object* oldScore = object.Child("Score")) oldScore->Destroy();
     Rect& button = rect.AddChild("Score");
     button.setTransform(ui.Dp(8), ui.Dp(3), isBesideToast ? ui.Dp(8) : 0, ui.Dp(1.5f));
-    button.Add<Image>("", toastColor).radius = ui.Dp(1.5f);
+    button.Add<Image>("", toastColor).cornerRadius = ui.Dp(1.5f);
     button.AddChild("ScoreText")
         .setTransform(ui.Dp(7.75f), ui.Dp(3), 0, 0)
         .Add<Label>("<size=90%>" + AttributeIcon(29) + "</size>" + number,
@@ -185,7 +186,7 @@ void BattleStatus::OnTreasure() {
 // The back button opens the settings, which contain the button to quit. After the end of the battle
 // it does nothing, because the result screen has its own button.
 void BattleStatus::OnBack() {
-    if (app.Get<Canvas>().cover) return;  // the loading screen is still visible
+    if (app.Get<Canvas>().coveringElement) return;  // the loading screen is still visible
     if (scene.data.info.resultClient == ResultUIType::NONE) OnSettings();
 }
 

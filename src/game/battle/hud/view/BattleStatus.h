@@ -20,14 +20,14 @@ private:
         Rect &icon, &number;
         Label& text;
     };
-    struct Numbers {
+    struct CounterValues {
         int treasures = 0, coins = 0;
         bool hasCoins = false;  // false in rooms with a boss, where the coins are hidden
-        bool operator==(const Numbers&) const = default;
+        bool operator==(const CounterValues&) const = default;
     };
-    Counter AddCounter(const char* name, const char* picture);
-    void SetCounter(Counter& counter, int count, float& right);
-    void UpdateNumber(const Numbers& now);
+    Counter AddCounter(const char* name, const char* imageName);
+    void SetCounter(Counter& counter, int count, float& rightEdge);
+    void UpdateNumber(const CounterValues& values);
     void SetEquipScore(int score);
     void AddSocialButtons();
     void PlaceSocialButtons();
@@ -44,8 +44,8 @@ private:
     Label& toastText;
     Counter treasure, coinDream;
     Rect& socialButtons;  // emojis, toys and chat
-    std::optional<bool> isBelowBar;
-    std::optional<Numbers> shown;
+    std::optional<bool> areSocialButtonsBelowBossBar;
+    std::optional<CounterValues> shownValues;
     const StructUser* scoredBoss = nullptr;  // the boss whose equipment score is shown
     TouchLayer layer{app};
 };

@@ -13,7 +13,7 @@ static constexpr const char* emojiNames[] = {"😘", "😭", "😆", "🌷", "�
                                              "😂", "😅", "😳", "😢", "😱", "😐"};
 static constexpr EmoteType gestures[] = {EmoteType::HEART, EmoteType::CRY, EmoteType::CHEER,
                                          EmoteType::FLOWER};
-static constexpr int perRow = 4;
+static constexpr int emojisPerRow = 4;
 static constexpr float cellSize = 6, margin = 2;
 
 EmojiBattle::EmojiBattle(Object& object)
@@ -23,42 +23,42 @@ EmojiBattle::EmojiBattle(Object& object)
         PlaySFX(app, "close");
         Hide();
     };
-    constexpr float width = perRow * cellSize + 2 * margin;
-    constexpr float height = std::size(emojiNames) / perRow * cellSize + 2 * margin;
+    constexpr float width = emojisPerRow * cellSize + 2 * margin;
+    constexpr float height = std::size(emojiNames) / emojisPerRow * cellSize + 2 * margin;
     Rect& holder = rect.AddChild("holder").setTransform(ui.Dp(width), ui.Dp(height),
                                                         ui.screenWidth - ui.Dp(8 + width),
                                                         ui.getiPhoneXTop() + ui.Dp(7));
     ui.Card(holder);
     holder.onClick = [] {};
     for (int i = 0; i < int(std::size(emojiNames)); ++i) {
-        Rect& cell =
-            holder.AddChild("cell").Place(cellSize, cellSize, margin + cellSize * float(i % perRow),
-                                          margin + cellSize * float(i / perRow));
+        Rect& cell = holder.AddChild("cell").Place(cellSize, cellSize,
+                                                   margin + cellSize * float(i % emojisPerRow),
+                                                   margin + cellSize * float(i / emojisPerRow));
         cell.Add<Label>(emojiNames[i], ui.Font(32, UiKit::black, Align::Centre));
-        cell.onClick = [this, i] { Choose(i); };
+        cell.onClick = [this, i] { SendEmoji(i); };
     }
     // Scale it up from the corner at the button that opened it.
     holder.position += (glm::vec2(1) - holder.pivot) * holder.size;
     holder.pivot = glm::vec2(1);
-    Change<float>(
+    AnimateValue<float>(
         app.loop, *this, 0.6f, 1, 0.2, [&holder](float now) { holder.scale = glm::vec2(now); }, {},
         EaseBack);
-    layer.Take([this] { Hide(); });
+    layer.Open([this] { Hide(); });
 }
 
-void EmojiBattle::Choose(int emoji) {
+void EmojiBattle::SendEmoji(int emoji) {
     PlaySFX(app, "close");
     Hide();
     Player* me = app.Get<Fighters>().Me();
     if (!me) return;
-    me->talk.Say(FormatLargeEmoji(emojiNames[emoji]));
+    me->talk.SendChatMessage(FormatLargeEmoji(emojiNames[emoji]));
     const bool hasCard = app.Get<Data>().me->HasSeasonCard(app.Get<WallClock>().Now());
     if (hasCard && emoji < int(std::size(gestures))) me->emote.CheckClient(gestures[emoji]);
 }
 
 void EmojiBattle::Hide() {
     if (std::exchange(isClosing, true)) return;
-    layer.Release();
+    layer.Close();
     ui.Undim(rect);
     object.Destroy();
 }

@@ -9,7 +9,7 @@ public:
     explicit EmojiBattle(Object& object);
 
 private:
-    void Choose(int emoji);
+    void SendEmoji(int emoji);
     void Hide();
 
     UiKit& ui;

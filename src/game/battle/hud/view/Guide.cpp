@@ -18,7 +18,9 @@ bool IsInBossRoom(const BattleData& battle) {
     return type == TerrainType::BOSS || type == TerrainType::PLAYERBOSS;
 }
 
-bool Guide::IsWanted(const App& app) { return !app.Get<BattleData>().Kind().hasCustomPresentation; }
+bool Guide::IsEnabled(const App& app) {
+    return !app.Get<BattleData>().Kind().hasCustomPresentation;
+}
 
 // In the first story a boss is in a room of the normal type, so the enemies have to be checked too.
 bool HasBossBar(const BattleScene& scene) {
@@ -37,36 +39,37 @@ Guide::Guide(Object& object)
       arrow(rect.AddChild("arrow").Add<Image>("hudGuide")) {
     rect.setTransform(ui.Dp(4), ui.Dp(4), 0, 0);
     arrow.rect.setTransform(ui.Dp(4), ui.Dp(4), 0, 0);
-    rect.takesTouch = false;
+    rect.acceptsTouches = false;
     rect.alpha = 0;
 }
 
 void Guide::Update() {
     if (!fighters.readyToBattle) return Fade(false);
-    const std::optional<glm::vec3> target = GuideGoal(fighters);
+    const std::optional<glm::vec3> target = FindGuideTarget(fighters);
     if (!target) return;
     const glm::ivec2 screen(ui.screenWidth, ui.screenHeight);
-    PointAt(glm::vec2(app.Get<Stage>().camera.PointOnScreen(*target, screen)));
+    PointAt(glm::vec2(app.Get<Stage>().camera.ToScreenPoint(*target, screen)));
 }
 
-static std::optional<glm::vec3> NearestClosedChest(const Fighters& fighters) {
+static std::optional<glm::vec3> FindNearestClosedChest(const Fighters& fighters) {
     const auto* fight = fighters.app.Get<BattleScene>().object.Find<TimedFight>();
     std::optional<glm::vec3> nearest;
     if (!fight || !fighters.Me()) return nearest;
-    const glm::vec3 me = fighters.Me()->transform.WorldPosition();
-    for (int chest = 0; const Object* each : fighters.level->listNPC) {
-        const glm::vec3 place = each->Find<Transform>()->WorldPosition();
-        const bool isNearest = !nearest || glm::distance(me, place) < glm::distance(me, *nearest);
-        if (!fight->OfferOf(chest++).empty() && isNearest) nearest = place;
+    const glm::vec3 playerPosition = fighters.Me()->transform.WorldPosition();
+    for (int chest = 0; const Object* npc : fighters.level->listNPC) {
+        const glm::vec3 position = npc->Find<Transform>()->WorldPosition();
+        const bool isNearest = !nearest || glm::distance(playerPosition, position) <
+                                               glm::distance(playerPosition, *nearest);
+        if (!fight->GetChestOffer(chest++).empty() && isNearest) nearest = position;
     }
     return nearest;
 }
 
-std::optional<glm::vec3> GuideGoal(const Fighters& fighters) {
+std::optional<glm::vec3> FindGuideTarget(const Fighters& fighters) {
     if (!fighters.HasLiveEnemy()) {
         const Player* companion = fighters.Friend();
         if (companion && companion->IsDead()) return companion->transform.WorldPosition();
-        if (const auto chest = NearestClosedChest(fighters)) return chest;
+        if (const auto chest = FindNearestClosedChest(fighters)) return chest;
         const Door* door = fighters.level->door;
         return door ? door->transform.WorldPosition() : glm::vec3(0);
     }
@@ -78,48 +81,53 @@ std::optional<glm::vec3> GuideGoal(const Fighters& fighters) {
 }
 
 void Guide::PointAt(glm::vec2 target) {
-    const glm::vec2 wanted(target.x - ui.Dp(4), ui.screenHeight - target.y - ui.Dp(10));
-    const glm::vec2 least(-ui.Dp(1), ui.Dp(5.5f));  // below the counters
-    const glm::vec2 most(ui.screenWidth - ui.Dp(7),
-                         ui.screenHeight - ui.Dp(9) - ui.getiPhoneXBottom());
-    const glm::vec2 place = clamp(wanted, least, most);
-    Fade(place != wanted);
+    const glm::vec2 desiredPosition(target.x - ui.Dp(4), ui.screenHeight - target.y - ui.Dp(10));
+    const glm::vec2 minPosition(-ui.Dp(1), ui.Dp(5.5f));  // below the counters
+    const glm::vec2 maxPosition(ui.screenWidth - ui.Dp(7),
+                                ui.screenHeight - ui.Dp(9) - ui.getiPhoneXBottom());
+    const glm::vec2 position = clamp(desiredPosition, minPosition, maxPosition);
+    Fade(position != desiredPosition);
     if (rect.alpha == 0) return;
     // Maximum x position of the arrow, so that it does not cover the buttons on the right.
-    const float buttons = ui.screenWidth - ui.Dp(12);
-    const float bars = IsInBossRoom(app.Get<BattleData>()) ? ui.Dp(16) : 0;
-    rect.setTransform(ui.Dp(4), ui.Dp(4), std::min(place.x, buttons), std::max(place.y, bars));
-    const glm::vec2 way = target - rect.ScreenBox().Middle();
-    rect.rotation = glm::degrees(std::atan2(way.y, way.x)) - 90;
+    const float maxX = ui.screenWidth - ui.Dp(12);
+    const float minY = IsInBossRoom(app.Get<BattleData>()) ? ui.Dp(16) : 0;
+    rect.setTransform(ui.Dp(4), ui.Dp(4), std::min(position.x, maxX), std::max(position.y, minY));
+    const glm::vec2 direction = target - rect.ScreenBox().Middle();
+    rect.rotation = glm::degrees(std::atan2(direction.y, direction.x)) - 90;
     arrow.picture = fighters.HasLiveEnemy() ? "hudGuide" : "hudGuideDoor";
     arrow.rect.alpha = ArrowAlpha();
-    Nudge();
+    AnimateArrow();
 }
 
 // The arrow is more transparent when it is close to an NPC or a chest on the screen.
 float Guide::ArrowAlpha() const {
     const glm::ivec2 screen(ui.screenWidth, ui.screenHeight);
-    float nearest = ui.screenHeight;
-    for (const Object* person : fighters.level->listNPC) {
-        const glm::vec3 waist = person->Find<Transform>()->WorldPosition() + glm::vec3(0, 1, 0);
-        const glm::vec2 seen(app.Get<Stage>().camera.PointOnScreen(waist, screen));
-        nearest = std::min(nearest, glm::distance(seen, rect.ScreenBox().Middle()));
+    float nearestDistance = ui.screenHeight;
+    for (const Object* npc : fighters.level->listNPC) {
+        const glm::vec3 worldPosition =
+            npc->Find<Transform>()->WorldPosition() + glm::vec3(0, 1, 0);
+        const glm::vec2 screenPosition(
+            app.Get<Stage>().camera.ToScreenPoint(worldPosition, screen));
+        nearestDistance =
+            std::min(nearestDistance, glm::distance(screenPosition, rect.ScreenBox().Middle()));
     }
-    return glm::mix(0.3f, 1.0f, glm::smoothstep(ui.Dp(5), ui.Dp(8), nearest));
+    return glm::mix(0.3f, 1.0f, glm::smoothstep(ui.Dp(5), ui.Dp(8), nearestDistance));
 }
 
 // Moves the arrow towards its target twice, followed by a pause.
-void Guide::Nudge() {
-    static constexpr double every = 1.5, seconds = 0.7;
-    const double passed = std::fmod(app.loop.clock.time, every) / seconds;
-    const double ahead = passed < 1 ? std::abs(std::sin(2 * std::numbers::pi * passed)) : 0;
-    arrow.rect.position.y = ui.Dp(0.6f) * static_cast<float>(ahead) - arrow.rect.size.y / 2;
+void Guide::AnimateArrow() {
+    static constexpr double interval = 1.5, duration = 0.7;
+    const double progress = std::fmod(app.loop.clock.time, interval) / duration;
+    const double offsetFraction =
+        progress < 1 ? std::abs(std::sin(2 * std::numbers::pi * progress)) : 0;
+    arrow.rect.position.y =
+        ui.Dp(0.6f) * static_cast<float>(offsetFraction) - arrow.rect.size.y / 2;
 }
 
 void Guide::Fade(bool willShow) {
     if (isGuideShow == willShow) return;
     isGuideShow = willShow;
     app.loop.Stop(tweenGuide);
-    tweenGuide = Change<float>(app.loop, *this, rect.alpha, willShow, willShow ? 0.2 : 0.1,
-                               [this](float now) { rect.alpha = now; });
+    tweenGuide = AnimateValue<float>(app.loop, *this, rect.alpha, willShow, willShow ? 0.2 : 0.1,
+                                     [this](float now) { rect.alpha = now; });
 }

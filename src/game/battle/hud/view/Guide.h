@@ -12,13 +12,13 @@ bool HasBossBar(const BattleScene& scene);
 // Returns where the player should go next: to the nearest enemy; after the fight to a dead
 // companion, then to the chests before a timed fight, and then to the door. Returns null while the
 // nearest enemy is unknown.
-std::optional<glm::vec3> GuideGoal(const Fighters& fighters);
+std::optional<glm::vec3> FindGuideTarget(const Fighters& fighters);
 
 // An arrow at the edge of the screen that points to this target. It is hidden while the target is
 // visible.
 class Guide final : public Component {
 public:
-    static bool IsWanted(const App& app);  // false in battles with their own hints
+    static bool IsEnabled(const App& app);  // false in battles with their own hints
 
     explicit Guide(Object& object);
     void Update() override;
@@ -26,7 +26,7 @@ public:
 private:
     void PointAt(glm::vec2 target);
     float ArrowAlpha() const;
-    void Nudge();
+    void AnimateArrow();
     void Fade(bool willShow);
 
     UiKit& ui;

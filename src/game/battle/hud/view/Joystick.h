@@ -15,7 +15,7 @@ public:
 
 private:
     void Press(const TouchEvent& event);
-    void SetTargetPosition(glm::vec2 at);
+    void SetTargetPosition(glm::vec2 touchPosition);
     void ResetPointer();
     void CircleScale(float radius);
     void SetRadius(float radius);

@@ -13,15 +13,15 @@
 #include "game/ui/view/ItemAlert.h"
 #include "game/ui/view/PlaySFX.h"
 
-static constexpr float height = 35, keySize = 7, keyStep = 8;
-static constexpr int perRow = 5, octave = 7;
+static constexpr float height = 35, keySize = 7, keySpacing = 8;
+static constexpr int keysPerRow = 5, notesPerOctave = 7;
 
 namespace {
 
 struct Toy {
     ToyType type;
-    std::int32_t item;
-    const char *name, *picture;
+    std::int32_t itemId;
+    const char *name, *imageName;
 };
 constexpr Toy toys[] = {{ToyType::PIANO, 19, "灰烬之琴", "toyPiano"},
                         {ToyType::DUCK, 5, "小鸭哨笛", "toyDuck"}};
@@ -30,11 +30,11 @@ constexpr Toy toys[] = {{ToyType::PIANO, 19, "灰烬之琴", "toyPiano"},
 
 // --- selection of a toy
 
-std::vector<ToyType> ToysOf(const App& app) {
+std::vector<ToyType> GetOwnedToys(const App& app) {
     std::vector<ToyType> owned;
     const auto& me = app.Get<Data>().me;
     for (const Toy& toy : toys)
-        if (me && ItemHasGot(*me, {.id = toy.item, .typeItem = ItemType::JEWELRY}))
+        if (me && ItemHasGot(*me, {.id = toy.itemId, .typeItem = ItemType::JEWELRY}))
             owned.push_back(toy.type);
     return owned;
 }
@@ -43,12 +43,12 @@ static void OnOneToy(App& app, ToyType type) {
     PlaySFX(app, "tap");
     Player* me = app.Get<Fighters>().Me();
     if (!me) return;
-    if (!me->toyNet.Show(type)) return ToastPlayer(app, "暂时不能玩乐器……");
+    if (!me->toyNet.ShowToy(type)) return ToastPlayer(app, "暂时不能玩乐器……");
     Open<PianoUI>(app, "PianoUI", *me);
 }
 
 void PickToy(App& app) {
-    const std::vector<ToyType> owned = ToysOf(app);
+    const std::vector<ToyType> owned = GetOwnedToys(app);
     if (owned.size() == 1) return OnOneToy(app, owned[0]);
     auto& sheet = Open<ActionSheet>(app, "ActionSheet");
     for (const Toy& toy : toys)
@@ -68,31 +68,32 @@ PianoUI::PianoUI(Object& object, Player& player)
                         ui.screenHeight - ui.Dp(height + 2) - ui.getiPhoneXBottom());
     ui.Card(holder);
     holder.onClick = [] {};
-    restY = holder.position.y;
+    uprightY = holder.position.y;
 
     const Toy& toy = toys[player.toyNet.toy.Get() == ToyType::DUCK];
-    holder.AddChild("toy").Place(5, 5, 15, 2).Add<Image>(toy.picture);
+    holder.AddChild("toy").Place(5, 5, 15, 2).Add<Image>(toy.imageName);
     holder.AddChild("name")
         .Place(12, 5, 20.5f, 2)
         .Add<Label>(toy.name, ui.Font(15, UiKit::title, Align::Left, true));
-    for (std::int32_t key = 0; key < ToyNet::keys; ++key) AddKey(key);
-    Rect& turn = holder.AddChild("fullScreen").Place(4, 4, 1.5f, 2);
-    turn.Add<Image>("turnKeys");
-    turn.onClick = [this] { FullScreen(); };
-    Rect& close = holder.AddChild("close").Place(4, 4, 40, -1);
-    close.Add<Image>("close");
-    close.onClick = [this] { Close(); };
+    for (std::int32_t key = 0; key < ToyNet::keyCount; ++key) AddKey(key);
+    Rect& turnButton = holder.AddChild("fullScreen").Place(4, 4, 1.5f, 2);
+    turnButton.Add<Image>("turnKeys");
+    turnButton.onClick = [this] { FullScreen(); };
+    Rect& closeButton = holder.AddChild("close").Place(4, 4, 40, -1);
+    closeButton.Add<Image>("close");
+    closeButton.onClick = [this] { Close(); };
 
-    Change<float>(app.loop, *this, -ui.Dp(height + 4), 0, 0.25,
-                  [&rect, at = rect.position.y](float below) { rect.position.y = at + below; });
-    layer.Take([this] { Close(); });
+    AnimateValue<float>(
+        app.loop, *this, -ui.Dp(height + 4), 0, 0.25,
+        [&rect, finalY = rect.position.y](float offset) { rect.position.y = finalY + offset; });
+    layer.Open([this] { Close(); });
     app.Get<Music>().Mute(true);
 }
 
 void PianoUI::OnDestroy() {
     auto& music = app.Get<Music>();
     music.Mute(!music.musicOn);
-    if (player) player->toyNet.Hide();
+    if (player) player->toyNet.HideToy();
 }
 
 // Closes the keyboard when the toy has disappeared, because the player has died or left the room.
@@ -102,54 +103,54 @@ void PianoUI::Update() {
 
 // Each key shows the number of its note in the scale, with one dot for each octave above the first.
 void PianoUI::AddKey(std::int32_t key) {
-    const bool isRoot = key % octave == 0;
+    const bool isRootNote = key % notesPerOctave == 0;
     Rect& cell = holder.AddChild("key" + std::to_string(key + 1))
-                     .Place(keySize, keySize, float(key % perRow) * keyStep + 2,
-                            float(key / perRow) * keyStep + 10);
-    auto& face = cell.Add<Image>("corner", isRoot ? UiKit::blueLight : UiKit::gray);
-    const glm::vec3 colour = 0.8f * ColourOfKey(key);
+                     .Place(keySize, keySize, float(key % keysPerRow) * keySpacing + 2,
+                            float(key / keysPerRow) * keySpacing + 10);
+    auto& keyImage = cell.Add<Image>("corner", isRootNote ? UiKit::blueLight : UiKit::gray);
+    const glm::vec3 colour = 0.8f * GetKeyColour(key);
     const TextStyle style = ui.Font(26, Color(colour, 1), Align::Centre, true);
     cell.AddChild("number")
         .Place(keySize, 5, 0, 1.6f)
-        .Add<Label>(std::to_string(key % octave + 1), style);
-    for (int dot = 0; dot < key / octave; ++dot) {
-        const float aside = key / octave == 2 ? float(dot) - 0.5f : 0;
+        .Add<Label>(std::to_string(key % notesPerOctave + 1), style);
+    for (int dot = 0; dot < key / notesPerOctave; ++dot) {
+        const float dotColumn = key / notesPerOctave == 2 ? float(dot) - 0.5f : 0;
         cell.AddChild("dot")
-            .Place(0.7f, 0.7f, keySize / 2 - 0.35f + 1.2f * aside, 1)
+            .Place(0.7f, 0.7f, keySize / 2 - 0.35f + 1.2f * dotColumn, 1)
             .Add<Image>("", Color(colour, 1))
-            .radius = ui.Dp(0.35f);
+            .cornerRadius = ui.Dp(0.35f);
     }
-    cell.onDown = [this, key, &face, yields = Loop::TweenId()]() mutable {
-        app.loop.Stop(yields);
-        yields = AnimateKeyPress(face, key % octave == 0);
-        Press(key);
+    cell.onDown = [this, key, &keyImage, pressTween = Loop::TweenId()]() mutable {
+        app.loop.Stop(pressTween);
+        pressTween = AnimateKeyPress(keyImage, key % notesPerOctave == 0);
+        PressKey(key);
     };
 }
 
 // The key shrinks when it is pressed, and then returns to its size.
-Loop::TweenId PianoUI::AnimateKeyPress(Image& face, bool isRoot) {
+Loop::TweenId PianoUI::AnimateKeyPress(Image& keyImage, bool isRootNote) {
     static constexpr double seconds = 0.2;
-    static constexpr float pressed = 0.92f;
-    face.color = isRoot ? UiKit::blueLightDeep : UiKit::grayDeep;
-    return app.loop.Tween(face, seconds, [&face, isRoot](double share) {
-        face.rect.scale = glm::vec2(std::lerp(pressed, 1, float(EaseBack(share))));
-        if (share == 1) face.color = isRoot ? UiKit::blueLight : UiKit::gray;
+    static constexpr float pressedScale = 0.92f;
+    keyImage.color = isRootNote ? UiKit::blueLightDeep : UiKit::grayDeep;
+    return app.loop.Tween(keyImage, seconds, [&keyImage, isRootNote](double progress) {
+        keyImage.rect.scale = glm::vec2(std::lerp(pressedScale, 1, float(EaseBack(progress))));
+        if (progress == 1) keyImage.color = isRootNote ? UiKit::blueLight : UiKit::gray;
     });
 }
 
-void PianoUI::Press(std::int32_t key) {
+void PianoUI::PressKey(std::int32_t key) {
     if (!player) return;  // the connection may have been lost since the last frame
     if (!app.Get<Audio>().sfxOn) ToastPlayer(app, "音效没有打开……");
-    player->toyNet.Play(key);
+    player->toyNet.PlayNote(key);
     AddNumberInput(key);
 }
 
 // The first five keys are compared with a secret tune, which triggers a surprise.
 void PianoUI::AddNumberInput(std::int32_t key) {
-    static constexpr std::int32_t hidden[] = {5, 2, 7, 4, 6};
-    if (pressedCount == std::size(hidden)) return;
-    matchesTune = matchesTune && hidden[pressedCount] == key + 1;
-    if (++pressedCount < std::size(hidden) || !matchesTune) return;
+    static constexpr std::int32_t secretTune[] = {5, 2, 7, 4, 6};
+    if (pressedCount == std::size(secretTune)) return;
+    matchesTune = matchesTune && secretTune[pressedCount] == key + 1;
+    if (++pressedCount < std::size(secretTune) || !matchesTune) return;
     ToastPlayer(app, "你触发了一个彩蛋！");
     player->toyNet.TurkeyServerRpc();
 }
@@ -160,7 +161,7 @@ void PianoUI::FullScreen() {
     PlaySFX(app, "tap");
     isVertical = !isVertical;
     holder.rotation = isVertical ? -90 : 0;
-    holder.position.y = isVertical ? -ui.screenHeight / 2 : restY;
+    holder.position.y = isVertical ? -ui.screenHeight / 2 : uprightY;
     holder.scale = glm::vec2(isVertical ? 1.2f : 1);
 }
 

@@ -5,9 +5,9 @@
 
 class Player;
 
-// ToysOf returns the toys that the signed-in player owns. PickToy opens the keyboard for one of
-// them, after a selection if there are several.
-std::vector<ToyType> ToysOf(const App& app);
+// GetOwnedToys returns the toys that the signed-in player owns. PickToy opens the keyboard for one
+// of them, after a selection if there are several.
+std::vector<ToyType> GetOwnedToys(const App& app);
 void PickToy(App& app);
 
 // A keyboard for a toy instrument, with three rows of five keys. The toy stands in the room as long
@@ -20,8 +20,8 @@ public:
 
 private:
     void AddKey(std::int32_t key);
-    Loop::TweenId AnimateKeyPress(Image& face, bool isRoot);
-    void Press(std::int32_t key);
+    Loop::TweenId AnimateKeyPress(Image& keyImage, bool isRootNote);
+    void PressKey(std::int32_t key);
     void AddNumberInput(std::int32_t key);
     void FullScreen();
     void Close();
@@ -30,7 +30,7 @@ private:
     const WeakRef<Player> player;
     Rect& holder;
     TouchLayer layer{app};
-    float restY = 0;  // y position when the keyboard is not turned
+    float uprightY = 0;  // y position when the keyboard is not turned
     bool isVertical = false;
     std::size_t pressedCount = 0;  // number of keys compared with the secret tune
     bool matchesTune = true;

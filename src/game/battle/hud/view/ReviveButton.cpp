@@ -19,16 +19,17 @@ ReviveButton::ReviveButton(Object& object)
 
 void ReviveButton::Update() {
     const Player* me = fighters.Me();
-    const bool isOffered = me && me->revival.FindRevivableCompanion();
-    rect.alpha = isOffered;
-    rect.takesTouch = isOffered;
-    if (isOffered) PlaceOver(me->transform.WorldPosition() + glm::vec3(0, me->Height() + 0.5f, 0));
+    const bool canRevive = me && me->revival.FindRevivableCompanion();
+    rect.alpha = canRevive;
+    rect.acceptsTouches = canRevive;
+    if (canRevive) MoveAbove(me->transform.WorldPosition() + glm::vec3(0, me->Height() + 0.5f, 0));
 }
 
-void ReviveButton::PlaceOver(glm::vec3 point) {
+void ReviveButton::MoveAbove(glm::vec3 worldPosition) {
     const glm::ivec2 screen(ui.screenWidth, ui.screenHeight);
-    const glm::vec2 foot(app.Get<Stage>().camera.PointOnScreen(point, screen));
-    const Box area = GetOrAddRect(*object.parent).ScreenBox();
-    rect.setTransform(rect.size.x, rect.size.y, foot.x - rect.size.x / 2 - area.min.x,
-                      area.max.y - foot.y - rect.size.y);
+    const glm::vec2 screenPosition(app.Get<Stage>().camera.ToScreenPoint(worldPosition, screen));
+    const Box parentBox = GetOrAddRect(*object.parent).ScreenBox();
+    rect.setTransform(rect.size.x, rect.size.y,
+                      screenPosition.x - rect.size.x / 2 - parentBox.min.x,
+                      parentBox.max.y - screenPosition.y - rect.size.y);
 }

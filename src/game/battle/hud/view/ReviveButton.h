@@ -11,7 +11,7 @@ public:
     void Update() override;
 
 private:
-    void PlaceOver(glm::vec3 point);
+    void MoveAbove(glm::vec3 worldPosition);
 
     UiKit& ui;
     const Fighters& fighters;

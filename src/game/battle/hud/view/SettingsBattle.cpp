@@ -42,7 +42,7 @@ SettingsBattle::SettingsBattle(Object& object)
     holder.onClick = [] {};
     close.Place(4, 4, 40, -1).Add<Image>("close");
     close.onClick = [this] { Hide(); };
-    layer.Take([this] { Hide(); });
+    layer.Open([this] { Hide(); });
 
     AddTile("attribute", "battleAttribute", "属性", 2, 0).rect.parent->onClick = [this] {
         OnAttribute();
@@ -58,22 +58,22 @@ SettingsBattle::SettingsBattle(Object& object)
     Rect& button = holder.AddChild("button").Place(20, 5, 11.5f, 22);
     ui.Button(button, "退出游戏");
     button.onClick = [this] { ActionSheetQuit(); };
-    app.Get<Window>().drawn.Listen(*this, [this] { ++frameUpdate; });
+    app.Get<Window>().frameDrawn.Listen(*this, [this] { ++frameUpdate; });
     ShowRtt();
     ShowSwitches();
 }
 
-Label& SettingsBattle::AddTile(const char* name, const char* picture, const char* text, int column,
-                               int row) {
+Label& SettingsBattle::AddTile(const char* name, const char* imageName, const char* text,
+                               int column, int row) {
     const float left = isAlone ? 10 : 6;
     Rect& tile = holder.AddChild(name).Place(7, 7, left + 8 * float(column), 4 + 8 * float(row));
-    tile.AddChild("image").Place(4, 4, 1.5f, 0).Add<Image>(picture);
+    tile.AddChild("image").Place(4, 4, 1.5f, 0).Add<Image>(imageName);
     Rect& caption = tile.AddChild("text").Place(7, 3, 0, 4);
     return caption.Add<Label>(text, ui.Font(13, UiKit::black, Align::Centre));
 }
 
 void SettingsBattle::ShowRtt() {
-    const double seconds = isAlone ? 0 : app.Get<NetSession>().RoundTrip();
+    const double seconds = isAlone ? 0 : app.Get<NetSession>().RoundTripTime();
     textRTT.text = std::to_string(int(seconds * 1000)) + "ms";
 }
 
@@ -83,21 +83,21 @@ void SettingsBattle::ShowSwitches() {
 }
 
 void SettingsBattle::Update() {
-    const double now = app.loop.clock.realTime, passed = now - timeLastUpdateShow;
-    if (passed < timeUpdateShowDelta) return;
-    textFPS.text = std::to_string(int(frameUpdate / passed)) + "fps";
+    const double now = app.loop.clock.realTime, elapsed = now - timeLastUpdateShow;
+    if (elapsed < timeUpdateShowDelta) return;
+    textFPS.text = std::to_string(int(frameUpdate / elapsed)) + "fps";
     frameUpdate = 0;
     timeLastUpdateShow = now;
 }
 
 void SettingsBattle::OnMusic() {
-    TurnMusic(app, !app.Get<Music>().musicOn);
+    SetMusicEnabled(app, !app.Get<Music>().musicOn);
     ShowSwitches();
     PlaySFX(app, "tap");
 }
 
 void SettingsBattle::OnSFX() {
-    TurnSFX(app, !app.Get<Audio>().sfxOn);
+    SetSFXEnabled(app, !app.Get<Audio>().sfxOn);
     ShowSwitches();
     PlaySFX(app, "tap");
 }
@@ -105,15 +105,16 @@ void SettingsBattle::OnSFX() {
 void SettingsBattle::OnAttribute() {
     const Player* me = app.Get<Fighters>().Me();
     if (!me) return;
-    ShowAlert(app, AttributeSheet(me->attribute.final, me->hpState.Get().hp)).arg = 1;
+    ShowAlert(app, FormatAttributeList(me->attribute.final, me->hpState.Get().hp)).arg = 1;
 }
 
 void SettingsBattle::OnReport() {
-    const auto report = [&app = app](ReportReason reason) {
+    const auto makeReportAction = [&app = app](ReportReason reason) {
         return [&app, reason] { SendReport(app, reason); };
     };
-    Open<ActionSheet>(app, "ActionSheet").actions = {{"骚扰攻击", report(ReportReason::Harassment)},
-                                                     {"恶意挂机", report(ReportReason::Idling)}};
+    Open<ActionSheet>(app, "ActionSheet").actions = {
+        {"骚扰攻击", makeReportAction(ReportReason::Harassment)},
+        {"恶意挂机", makeReportAction(ReportReason::Idling)}};
 }
 
 void SettingsBattle::ActionSheetQuit() {
@@ -130,12 +131,12 @@ void SettingsBattle::Quit() {
         me->snowballer->GiveUpServerRpc();
         return Hide();
     }
-    if (me && scene.data.Kind().clock == BattleKind::TimeLimit::Fight) {
+    if (me && scene.data.Kind().timeLimit == BattleKind::TimeLimit::Fight) {
         me->TakeDamage(me->hpState.Get().hp, me->net.Id());
         return Hide();
     }
     isButtonClicked = true;
-    close.Show(false);
+    close.SetVisible(false);
     app.Get<InviteService>().QuitBattle();
     app.Get<BattleNetClient>().ForceQuit();
 }

@@ -10,7 +10,7 @@ public:
     void Update() override;
 
 private:
-    Label& AddTile(const char* name, const char* picture, const char* text, int column, int row);
+    Label& AddTile(const char* name, const char* imageName, const char* text, int column, int row);
     void ShowRtt();
     void ShowSwitches();
     void OnMusic();

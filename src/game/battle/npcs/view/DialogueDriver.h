@@ -29,27 +29,27 @@ public:
 private:
     struct NearbyNPC {
         WeakRef<Transform> transform;
-        const NPCData* person = nullptr;
+        const NPCData* npcData = nullptr;
         std::int32_t index = 0;  // position of the NPC in Level::listNPC
     };
     void CountVisits();
-    void CountVisit(const NPCData& person, bool isTest);
-    bool IsAsleep(const NPCData& person) const;
-    NearbyNPC FindNPC(const Player& me) const;
-    void Talk(const NearbyNPC& next);
-    std::string NodeOf(const NearbyNPC& next) const;
+    void CountVisit(const NPCData& npcData, bool isTest);
+    bool IsAsleep(const NPCData& npcData) const;
+    NearbyNPC FindNearbyNPC(const Player& me) const;
+    void StartDialogue(const NearbyNPC& newNPC);
+    std::string GetStartNode(const NearbyNPC& nearbyNPC) const;
     void Stop();
     void LookAtPlayer(const Player& me);
-    void TurnBody(float by);
+    void TurnNPC(float angle);
 
-    void RunCommand(const std::vector<std::string>& words);
-    void PlayWithAnimal(Player& me, EmoteType gesture, const char* refusal);
-    void ShowScriptAlert(const std::vector<std::string>& words);
-    void ShowGift(std::int32_t treasure);
+    void RunCommand(const std::vector<std::string>& command);
+    void PlayWithAnimal(Player& me, EmoteType emote, const char* refusalText);
+    void ShowScriptAlert(const std::vector<std::string>& command);
+    void ShowGift(std::int32_t treasureId);
 
-    void Show();
-    float BubbleHeightAbove(const NPCData& person) const;  // layout units above the feet
-    void AddOption(std::size_t option, const std::string& text, float top);
+    void ShowCurrentLine();
+    float GetBubbleHeight(const NPCData& npcData) const;  // layout units above the feet
+    void AddOption(std::size_t optionIndex, const std::string& text, float top);
 
     const UiKit& ui;
     BattleScene& scene;
@@ -61,5 +61,5 @@ private:
     // the player whose `gained` event this object listens to, to show gifts
     WeakRef<const Player> subscribedPlayer;
     Rect& bubble;
-    WeakRef<Rect> content;
+    WeakRef<Rect> bubbleContent;
 };

@@ -7,15 +7,15 @@
 #include "game/battle/rooms/Level.h"
 #include "game/data/NPCs.h"
 
-static const char* MachineOf(const Object& npc) {
-    const NPCData* person = PersonOf(npc);
-    if (person && person->id == NPCData::Chest) return "chest";
-    return person && person->id == NPCData::Telescope ? "503" : "npc";
+static const char* GetStateMachineName(const Object& npc) {
+    const NPCData* npcData = GetNPCData(npc);
+    if (npcData && npcData->id == NPCData::Chest) return "chest";
+    return npcData && npcData->id == NPCData::Telescope ? "503" : "npc";
 }
 
-void ShowNPC(Object& person) {
-    person.Add<Animator>(person.app.Get<StateMachines>().Get(MachineOf(person)));
-    if (!TryAddDressedFigure(person))
-        person.Add<ModelRenderer>(person.app.Get<Models>().Get(Models::Character, person.name));
-    person.Add<Gaze>();
+void ShowNPC(Object& npc) {
+    npc.Add<Animator>(npc.app.Get<StateMachines>().Get(GetStateMachineName(npc)));
+    if (!TryAddDressedFigure(npc))
+        npc.Add<ModelRenderer>(npc.app.Get<Models>().Get(Models::Character, npc.name));
+    npc.Add<Gaze>();
 }

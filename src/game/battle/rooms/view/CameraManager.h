@@ -18,7 +18,7 @@ public:
     void LookAtPlayer();
     void DirectFollow();  // moves to the followed player at once, without gliding
     // false while the camera is still gliding to this fighter
-    bool Follows(const Character& fighter) const;
+    bool IsFollowing(const Character& fighter) const;
     WeakRef<Character> me, companion;
 
     enum class ShakeType { Weak, Strong, VeryStrong };
@@ -40,8 +40,8 @@ public:
     void CameraOn(bool willOn);
 
 private:
-    glm::vec3 Target() const;
-    glm::vec3 DefaultRotation() const;
+    glm::vec3 GetTargetPosition() const;
+    glm::vec3 GetDefaultRotation() const;
     void FitScreen(glm::vec2 screen);
     Loop::TweenId AnimateOffset(glm::vec3 target, double duration);
 
@@ -49,6 +49,6 @@ private:
     glm::vec3 offset{0, 40, -40};
     WeakRef<Character> player;  // the player that the camera follows
     double blendEndsAt = 0;     // until this time the camera glides to the followed player
-    bool isOtherSide = false, isDetached = false;
+    bool isOnOppositeSide = false, isDetached = false;
     Loop::TweenId shakeTween = 0;
 };

@@ -5,99 +5,103 @@
 
 using glm::ivec2, glm::vec2, glm::vec3;
 
-static constexpr ivec2 steps[] = {{0, -1}, {1, 0}, {0, 1}, {-1, 0}};
+static constexpr ivec2 neighbourOffsets[] = {{0, -1}, {1, 0}, {0, 1}, {-1, 0}};
 
-static vec2 MiddleOf(ivec2 cell) { return {3 * cell.x, -3 * cell.y}; }
+static vec2 GetCellCentre(ivec2 cell) { return {3 * cell.x, -3 * cell.y}; }
 
-FloorPaint::FloorPaint(const RoomDefinition& site, const RoomTheme& look)
-    : site(site), theme(look) {
-    if (look.way.strength > 0) FindPath();
+FloorPaint::FloorPaint(const RoomDefinition& definition, const RoomTheme& theme)
+    : definition(definition), theme(theme) {
+    if (theme.path.strength > 0) FindPath();
 }
 
-static bool IsFree(const RoomDefinition& site, ivec2 cell) {
-    const int code = site.grid.At(cell.x, cell.y);
+static bool IsWalkable(const RoomDefinition& definition, ivec2 cell) {
+    const int code = definition.grid.At(cell.x, cell.y);
     return code == Cell::Floor || code == Cell::StartP1 || code == Cell::StartP2 ||
-           code == Cell::Door || (Cell::IsEnemy(code) && !site.HasNoFloor(code));
+           code == Cell::Door || (Cell::IsEnemy(code) && !definition.HasNoFloor(code));
 }
 
 // Finds the shortest path from the first player's start to the door.
 void FloorPaint::FindPath() {
-    const PassGrid& grid = site.grid;
+    const PassGrid& grid = definition.grid;
     const int width = grid.Width();
-    std::vector<int> before(std::size_t(width) * grid.Height(), -1);
-    std::queue<ivec2> open;
+    std::vector<int> previousCell(std::size_t(width) * grid.Height(), -1);
+    std::queue<ivec2> openCells;
     for (int y = 0; y < grid.Height(); ++y)
         for (int x = 0; x < width; ++x)
-            if (grid.At(x, y) == Cell::StartP1) open.push({x, y});
-    if (open.empty()) return;
-    const int start = open.front().y * width + open.front().x;
-    before[start] = start;
-    for (; !open.empty(); open.pop()) {
-        const ivec2 at = open.front();
-        if (grid.At(at.x, at.y) == Cell::Door) {
-            for (int cell = at.y * width + at.x;; cell = before[cell]) {
-                path.push_back(MiddleOf({cell % width, cell / width}));
+            if (grid.At(x, y) == Cell::StartP1) openCells.push({x, y});
+    if (openCells.empty()) return;
+    const int start = openCells.front().y * width + openCells.front().x;
+    previousCell[start] = start;
+    for (; !openCells.empty(); openCells.pop()) {
+        const ivec2 current = openCells.front();
+        if (grid.At(current.x, current.y) == Cell::Door) {
+            for (int cell = current.y * width + current.x;; cell = previousCell[cell]) {
+                path.push_back(GetCellCentre({cell % width, cell / width}));
                 if (cell == start) return;
             }
         }
-        for (const ivec2 step : steps) {
-            const ivec2 next = at + step;
-            if (!IsFree(site, next)) continue;
-            int& from = before[next.y * width + next.x];
-            if (from >= 0) continue;
-            from = at.y * width + at.x;
-            open.push(next);
+        for (const ivec2 neighbourOffset : neighbourOffsets) {
+            const ivec2 neighbour = current + neighbourOffset;
+            if (!IsWalkable(definition, neighbour)) continue;
+            int& previous = previousCell[neighbour.y * width + neighbour.x];
+            if (previous >= 0) continue;
+            previous = current.y * width + current.x;
+            openCells.push(neighbour);
         }
     }
 }
 
 // A smooth, irregular pattern with values from -1 to 1. `phase` selects different patterns.
-static float Waves(vec2 p, float turn) {
-    return std::sin(p.x + turn + std::sin(p.y * 0.7f + turn)) *
-           std::sin(p.y * 0.9f - turn + std::sin(p.x * 0.6f - 2 * turn));
+static float GetWavePattern(vec2 p, float phase) {
+    return std::sin(p.x + phase + std::sin(p.y * 0.7f + phase)) *
+           std::sin(p.y * 0.9f - phase + std::sin(p.x * 0.6f - 2 * phase));
 }
 
-static float DistanceTo(vec2 p, vec2 a, vec2 b) {
+static float DistanceToSegment(vec2 p, vec2 a, vec2 b) {
     const vec2 along = b - a;
-    const float share = glm::clamp(dot(p - a, along) / dot(along, along), 0.0f, 1.0f);
-    return distance(p, a + along * share);
+    const float fraction = glm::clamp(dot(p - a, along) / dot(along, along), 0.0f, 1.0f);
+    return distance(p, a + along * fraction);
 }
 
-float FloorPaint::WearAt(vec2 place) const {
+float FloorPaint::GetPathStrengthAt(vec2 position) const {
     float nearest = 3;
     for (std::size_t i = 1; i < path.size(); ++i)
-        nearest = std::min(nearest, DistanceTo(place, path[i - 1], path[i]));
-    return glm::smoothstep(1.25f, 0.35f, nearest + 0.3f * Waves(place * 1.7f, 1));
+        nearest = std::min(nearest, DistanceToSegment(position, path[i - 1], path[i]));
+    return glm::smoothstep(1.25f, 0.35f, nearest + 0.3f * GetWavePattern(position * 1.7f, 1));
 }
 
-float FloorPaint::OcclusionAt(vec2 place) const {
-    const ivec2 cell(glm::round(place / vec2(3, -3)));
-    float hollow = 0;
+float FloorPaint::GetOcclusionAt(vec2 position) const {
+    const ivec2 cell(glm::round(position / vec2(3, -3)));
+    float occlusion = 0;
     for (int dy = -1; dy <= 1; ++dy)
         for (int dx = -1; dx <= 1; ++dx) {
-            const ivec2 at = cell + ivec2(dx, dy);
-            const int code = site.grid.At(at.x, at.y);
-            const vec2 away = abs(place - MiddleOf(at));
+            const ivec2 neighbour = cell + ivec2(dx, dy);
+            const int code = definition.grid.At(neighbour.x, neighbour.y);
+            const vec2 distanceToCentre = abs(position - GetCellCentre(neighbour));
             // on these maps the water continues below a floating enemy
-            const bool isOverLake = site.IsFloating(code) && !site.IsSquareMap();
-            if (site.HasNoFloor(code) && !isOverLake)
-                hollow = std::max(hollow,
-                                  glm::smoothstep(1.1f, 0.0f, length(max(away - 1.5f, vec2(0)))));
+            const bool isOverLake = definition.IsFloating(code) && !definition.IsSquareMap();
+            if (definition.HasNoFloor(code) && !isOverLake)
+                occlusion = std::max(
+                    occlusion,
+                    glm::smoothstep(1.1f, 0.0f, length(max(distanceToCentre - 1.5f, vec2(0)))));
             if (code == Cell::Obstacle)
-                hollow = std::max(hollow, glm::smoothstep(1.7f, 0.6f, length(away)));
+                occlusion =
+                    std::max(occlusion, glm::smoothstep(1.7f, 0.6f, length(distanceToCentre)));
         }
-    return hollow;
+    return occlusion;
 }
 
-vec3 FloorPaint::ColourAt(vec3 place, vec3 colour) const {
-    const vec2 spot(place.x, place.z);
-    float turn = 0.5f;
+vec3 FloorPaint::GetColourAt(vec3 position, vec3 colour) const {
+    const vec2 point(position.x, position.z);
+    float phase = 0.5f;
     for (const RoomTheme::Tone& tone : theme.tones) {
-        const float share = glm::smoothstep(-0.1f, 0.75f, Waves(spot / tone.size, turn));
-        colour = mix(colour, tone.colour, share * tone.strength);
-        turn += 1.9f;
+        const float visibility =
+            glm::smoothstep(-0.1f, 0.75f, GetWavePattern(point / tone.size, phase));
+        colour = mix(colour, tone.colour, visibility * tone.strength);
+        phase += 1.9f;
     }
-    if (!path.empty()) colour = mix(colour, theme.way.colour, WearAt(spot) * theme.way.strength);
-    if (theme.ambientOcclusion > 0) colour *= 1 - theme.ambientOcclusion * OcclusionAt(spot);
+    if (!path.empty())
+        colour = mix(colour, theme.path.colour, GetPathStrengthAt(point) * theme.path.strength);
+    if (theme.ambientOcclusion > 0) colour *= 1 - theme.ambientOcclusion * GetOcclusionAt(point);
     return colour;
 }

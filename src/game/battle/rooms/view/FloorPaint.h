@@ -5,16 +5,17 @@
 // and darker places beside edges and obstacles.
 class FloorPaint {
 public:
-    FloorPaint(const RoomDefinition& site, const RoomTheme& look);
+    FloorPaint(const RoomDefinition& definition, const RoomTheme& theme);
 
-    glm::vec3 ColourAt(glm::vec3 place, glm::vec3 colour) const;
+    glm::vec3 GetColourAt(glm::vec3 position, glm::vec3 colour) const;
 
 private:
     void FindPath();
-    float WearAt(glm::vec2 place) const;  // how much of the path's colour is visible here, 0 to 1
-    float OcclusionAt(glm::vec2 place) const;
+    float GetPathStrengthAt(
+        glm::vec2 position) const;  // how much of the path's colour is visible here, 0 to 1
+    float GetOcclusionAt(glm::vec2 position) const;
 
-    const RoomDefinition& site;
+    const RoomDefinition& definition;
     const RoomTheme& theme;
     std::vector<glm::vec2> path;  // points (x and z) from the door to the start, one for each cell
 };

@@ -7,8 +7,8 @@ struct RoomDefinition;
 // after the players have entered.
 class Mantas final : public Component {
 public:
-    Mantas(Object& room, const RoomDefinition& site);
+    Mantas(Object& room, const RoomDefinition& definition);
 
 private:
-    void Swim(Object& manta, double after);
+    void SwimAway(Object& manta, double delay);
 };

@@ -12,25 +12,25 @@ class RoomMesh {
 public:
     // returns null if the piece has no model
     using ModelLoader = std::function<const Model*(const std::string& name)>;
-    RoomMesh(const RoomDefinition& site, const RoomTheme& look, ModelLoader load);
+    RoomMesh(const RoomDefinition& definition, const RoomTheme& theme, ModelLoader loadModel);
 
-    void Add(const PlacedPiece& standing);
+    void AddPiece(const PlacedPiece& placedPiece);
 
     std::vector<Model> floor, water, props, backdrop;  // the blocks; some are empty
 
 private:
-    Mesh& BlockAt(std::vector<Model>& blocks, glm::vec3 place) const;
-    void AddTile(const PlacedPiece& standing);
-    void AddModel(const std::string& name, const glm::mat4& world, bool isFar);
-    void AddFloor(const Vertex* face, std::vector<Model>& blocks) const;
-    void Scatter(glm::vec3 place);
-    void AddFringe(const PlacedPiece& tile);
+    Mesh& GetBlockAt(std::vector<Model>& blocks, glm::vec3 position) const;
+    void AddTile(const PlacedPiece& placedPiece);
+    void AddModel(const std::string& name, const glm::mat4& toWorld, bool isFar);
+    void AddFloorTriangle(const Vertex* triangle, std::vector<Model>& blocks) const;
+    void ScatterModels(glm::vec3 position);
+    void AddEdgeModels(const PlacedPiece& tile);
     float RandomFraction();  // 0 to 1
 
-    const RoomDefinition& site;
+    const RoomDefinition& definition;
     const RoomTheme& theme;
-    const FloorPaint paint;
-    const ModelLoader load;
-    std::mt19937 dice;
+    const FloorPaint floorPaint;
+    const ModelLoader loadModel;
+    std::mt19937 randomEngine;
     const int rows, columns;  // number of blocks
 };

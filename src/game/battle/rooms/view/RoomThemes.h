@@ -14,7 +14,7 @@ struct RoomTheme {
         glm::vec3 colour{1};
         std::string decor;  // name of a flat model on top of the tile; can be empty
     };
-    struct Scattered {
+    struct ScatteredModel {
         float chance;  // 0 to 1, for each free tile
         std::string model;
     };
@@ -26,11 +26,11 @@ struct RoomTheme {
     Atmosphere atmosphere;
     std::map<int, Tile> tiles;  // by the number in the name of the floor tile's model
     // models placed at random: `scattered` on free tiles, `edgeModels` along the edges of the floor
-    std::vector<Scattered> scattered, fringe;
+    std::vector<ScatteredModel> scattered, edgeModels;
     std::vector<Tone> tones;
-    Tone way;                     // worn path from the start to the door
+    Tone path;                    // worn path from the start to the door
     float ambientOcclusion = 0;   // how much darker the floor is beside edges and obstacles, 0 to 1
-    float seam = 0.07f;           // how much darker the lines between the tiles are, 0 to 1
+    float seamDarkness = 0.07f;   // how much darker the lines between the tiles are, 0 to 1
     std::string ambientEffect;    // endless effect around the players; can be empty
     std::string finalBossEffect;  // effect that is played when the last boss of the map dies
 };
@@ -43,5 +43,5 @@ public:
     const RoomTheme& Get(const RoomDefinition& site) const;
 
 private:
-    std::map<std::string, RoomTheme> looks;
+    std::map<std::string, RoomTheme> themes;
 };

@@ -5,27 +5,28 @@
 #include "engine/screen/3d/RunningEffect.h"
 #include "game/battle/rooms/view/RoomMesh.h"
 
-RoomView::RoomView(Object& object, const RoomDefinition& site)
-    : Renderable(object), theme(app.Get<RoomThemes>().Get(site)) {
+RoomView::RoomView(Object& object, const RoomDefinition& definition)
+    : Renderable(object), theme(app.Get<RoomThemes>().Get(definition)) {
     auto& models = app.Get<Models>();
-    std::map<std::string, std::optional<Model>> read;
+    std::map<std::string, std::optional<Model>> loadedModels;
     const auto load = [&](const std::string& name) -> const Model* {
-        auto known = read.find(name);
-        if (known == read.end())
-            known = read.emplace(name, models.Read(Models::Environment, name)).first;
-        return known->second ? &*known->second : nullptr;
+        auto entry = loadedModels.find(name);
+        if (entry == loadedModels.end())
+            entry = loadedModels.emplace(name, models.Read(Models::Environment, name)).first;
+        return entry->second ? &*entry->second : nullptr;
     };
 
-    RoomMesh mesh(site, theme, load);
-    for (const PlacedPiece& standing : PlanRoom(site)) {
-        AddEffects(standing);
-        const bool isTile = standing.name.starts_with("level");
-        const RoomPiece* piece = app.Get<RoomPieces>().Find(standing.name);
-        const Model* model = isTile || (piece && piece->hasNoModel) ? nullptr : load(standing.name);
+    RoomMesh mesh(definition, theme, load);
+    for (const PlacedPiece& placedPiece : PlanRoom(definition)) {
+        AddEffects(placedPiece);
+        const bool isTile = placedPiece.name.starts_with("level");
+        const RoomPiece* piece = app.Get<RoomPieces>().Find(placedPiece.name);
+        const Model* model =
+            isTile || (piece && piece->hasNoModel) ? nullptr : load(placedPiece.name);
         if (model && model->skeleton.FindClip("idle"))
-            AddMoving(standing, models.Get(Models::Environment, standing.name));
+            AddAnimatedPiece(placedPiece, models.Get(Models::Environment, placedPiece.name));
         else if (isTile || model)
-            mesh.Add(standing);
+            mesh.AddPiece(placedPiece);
     }
     const std::pair<std::vector<Model>*, ModelInstance::Kind> kinds[] = {
         {&mesh.floor, ModelInstance::Ground},
@@ -35,85 +36,92 @@ RoomView::RoomView(Object& object, const RoomDefinition& site)
     for (const auto& [models, kind] : kinds)
         for (Model& model : *models)
             if (!model.subMeshes.empty())
-                blocks.push_back(std::make_unique<Block>(
-                    Block{GpuModel(std::move(model),
-                                   kind == ModelInstance::Prop ? GpuModel::Prop : GpuModel::Flat),
-                          kind}));
+                blocks.push_back(std::make_unique<ModelBlock>(ModelBlock{
+                    GpuModel(std::move(model),
+                             kind == ModelInstance::Prop ? GpuModel::Prop : GpuModel::Flat),
+                    kind}));
     stage.atmosphere = theme.atmosphere;
-    AddAmbientEffects(site);
+    AddAmbientEffects(definition);
 }
 
 // Plays the effect at several places along the room, so that it covers all of it.
-void RoomView::AddAmbientEffects(const RoomDefinition& site) {
-    constexpr float apart = 14;
+void RoomView::AddAmbientEffects(const RoomDefinition& definition) {
+    constexpr float spacing = 14;
     if (theme.ambientEffect.empty()) return;
-    const float middle = 1.5f * float(site.grid.Width() - 1), depth = 3 * float(site.grid.Height());
-    const int count = std::max(1, int(std::round(depth / apart)));
+    const float middle = 1.5f * float(definition.grid.Width() - 1),
+                depth = 3 * float(definition.grid.Height());
+    const int count = std::max(1, int(std::round(depth / spacing)));
     for (int i = 0; i < count; ++i)
         PlayEffect(object, theme.ambientEffect,
                    {middle, 0, 1.5f - depth * (float(i) + 0.5f) / float(count)});
 }
 
-void RoomView::AddMoving(const PlacedPiece& standing, std::shared_ptr<const GpuModel> shape) {
-    Object& piece = object.AddChild(standing.name);
-    auto& transform = piece.Add<Transform>(standing.position);
-    transform.SetYaw(standing.yaw);
-    transform.scale = standing.scale;
-    const float top = standing.position.y + standing.scale.y * (shape->middle.y + shape->half.y);
+void RoomView::AddAnimatedPiece(const PlacedPiece& placedPiece,
+                                std::shared_ptr<const GpuModel> model) {
+    Object& piece = object.AddChild(placedPiece.name);
+    auto& transform = piece.Add<Transform>(placedPiece.position);
+    transform.SetYaw(placedPiece.yaw);
+    transform.scale = placedPiece.scale;
+    const float topHeight =
+        placedPiece.position.y + placedPiece.scale.y * (model->middle.y + model->halfSize.y);
     // ice floes and drifting stones must not cast shadows onto the floor above them
-    const bool isBelowFloor = top < 0;
-    piece.Add<ModelRenderer>(std::move(shape)).kind =
+    const bool isBelowFloor = topHeight < 0;
+    piece.Add<ModelRenderer>(std::move(model)).kind =
         isBelowFloor ? ModelInstance::Backdrop : ModelInstance::Prop;
 }
 
-void RoomView::AddEffects(const PlacedPiece& standing) {
-    const RoomPiece* piece = app.Get<RoomPieces>().Find(standing.name);
+void RoomView::AddEffects(const PlacedPiece& placedPiece) {
+    const RoomPiece* piece = app.Get<RoomPieces>().Find(placedPiece.name);
     if (!piece) return;
-    const bool isEven = standing.scale.x == standing.scale.z;
+    const bool isUniformlyScaled = placedPiece.scale.x == placedPiece.scale.z;
     for (const PieceEffect& effect : piece->effects) {
-        const glm::vec3 place(standing.ToWorld() * glm::vec4(effect.position, 1));
-        PlayEffect(object, effect.name, place, standing.yaw + effect.yaw,
-                   effect.scale * (isEven ? standing.scale.x : 1));
+        const glm::vec3 position(placedPiece.ToWorld() * glm::vec4(effect.position, 1));
+        PlayEffect(object, effect.name, position, placedPiece.yaw + effect.yaw,
+                   effect.scale * (isUniformlyScaled ? placedPiece.scale.x : 1));
     }
 }
 
-void RoomView::PlayFinalBossDeath(glm::vec3 place, double seconds) {
+void RoomView::PlayFinalBossDeath(glm::vec3 position, double seconds) {
     // a higher value would make the snow plain white
-    static constexpr float dark = 0.42f, bright = 1.1f;
-    static constexpr double sinks = 0.15, calms = 1.4;
-    Change<float>(app.loop, *this, 1, dark, sinks, [this](float now) { SetBrightness(now); });
-    app.loop.Delay(*this, seconds, [this, place] {
-        PlayEffect(object, theme.finalBossEffect, place);
-        Change<float>(
-            app.loop, *this, dark, bright, sinks, [this](float now) { SetBrightness(now); },
+    static constexpr float darkBrightness = 0.42f, peakBrightness = 1.1f;
+    static constexpr double fadeSeconds = 0.15, recoverySeconds = 1.4;
+    AnimateValue<float>(app.loop, *this, 1, darkBrightness, fadeSeconds,
+                        [this](float brightness) { SetBrightness(brightness); });
+    app.loop.Delay(*this, seconds, [this, position] {
+        PlayEffect(object, theme.finalBossEffect, position);
+        AnimateValue<float>(
+            app.loop, *this, darkBrightness, peakBrightness, fadeSeconds,
+            [this](float brightness) { SetBrightness(brightness); },
             [this] {
-                Change<float>(app.loop, *this, bright, 1, calms,
-                              [this](float now) { SetBrightness(now); });
+                AnimateValue<float>(app.loop, *this, peakBrightness, 1, recoverySeconds,
+                                    [this](float brightness) { SetBrightness(brightness); });
             });
     });
 }
 
 void RoomView::Dim(double seconds) {
-    static constexpr float dusk = 0.62f;
-    static constexpr double falls = 0.3, returns = 0.8;
-    Change<float>(app.loop, *this, 1, dusk, falls, [this](float now) { SetBrightness(now); });
+    static constexpr float dimmedBrightness = 0.62f;
+    static constexpr double fadeSeconds = 0.3, recoverySeconds = 0.8;
+    AnimateValue<float>(app.loop, *this, 1, dimmedBrightness, fadeSeconds,
+                        [this](float brightness) { SetBrightness(brightness); });
     app.loop.Delay(*this, seconds, [this] {
-        Change<float>(app.loop, *this, dusk, 1, returns, [this](float now) { SetBrightness(now); });
+        AnimateValue<float>(app.loop, *this, dimmedBrightness, 1, recoverySeconds,
+                            [this](float brightness) { SetBrightness(brightness); });
     });
 }
 
-void RoomView::SetBrightness(float strength) {
+void RoomView::SetBrightness(float brightness) {
     if (object.parent->IsDestroyed()) return;  // the next room has already set its own atmosphere
-    Atmosphere& mood = stage.atmosphere;
-    mood.light = theme.atmosphere.light * strength;
-    mood.shade = theme.atmosphere.shade * strength;
-    mood.skyLow = theme.atmosphere.skyLow * strength;
-    mood.skyHigh = theme.atmosphere.skyHigh * strength;
+    Atmosphere& atmosphere = stage.atmosphere;
+    atmosphere.lightColour = theme.atmosphere.lightColour * brightness;
+    atmosphere.shadeColour = theme.atmosphere.shadeColour * brightness;
+    atmosphere.skyLow = theme.atmosphere.skyLow * brightness;
+    atmosphere.skyHigh = theme.atmosphere.skyHigh * brightness;
 }
 
-void RoomView::Show(StageFrame& frame) {
+void RoomView::AddToFrame(StageFrame& frame) {
     for (const auto& block : blocks) {
-        ModelInstance& body = frame.models.emplace_back(ModelInstance{&block->shape});
-        body.kind = block->kind;
+        ModelInstance& instance = frame.models.emplace_back(ModelInstance{&block->model});
+        instance.kind = block->kind;
     }
 }

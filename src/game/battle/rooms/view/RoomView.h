@@ -9,26 +9,26 @@
 // the atmosphere of the stage.
 class RoomView final : public Renderable {
 public:
-    RoomView(Object& object, const RoomDefinition& site);  // throws ContentError
+    RoomView(Object& object, const RoomDefinition& definition);  // throws ContentError
 
-    void Show(StageFrame& frame) override;
+    void AddToFrame(StageFrame& frame) override;
 
     // Called when the last boss dies: the room is dark for `seconds`, then the light returns with
     // an effect at `position`.
-    void PlayFinalBossDeath(glm::vec3 place, double seconds);
+    void PlayFinalBossDeath(glm::vec3 position, double seconds);
     void Dim(double seconds);  // darkens the room for `seconds` while an enemy appears
 
     const RoomTheme& theme;
 
 private:
-    struct Block {
-        GpuModel shape;
+    struct ModelBlock {
+        GpuModel model;
         ModelInstance::Kind kind;
     };
-    void AddMoving(const PlacedPiece& standing, std::shared_ptr<const GpuModel> shape);
-    void AddEffects(const PlacedPiece& standing);
-    void AddAmbientEffects(const RoomDefinition& site);
-    void SetBrightness(float strength);
+    void AddAnimatedPiece(const PlacedPiece& placedPiece, std::shared_ptr<const GpuModel> model);
+    void AddEffects(const PlacedPiece& placedPiece);
+    void AddAmbientEffects(const RoomDefinition& definition);
+    void SetBrightness(float brightness);
 
-    std::vector<std::unique_ptr<const Block>> blocks;
+    std::vector<std::unique_ptr<const ModelBlock>> blocks;
 };

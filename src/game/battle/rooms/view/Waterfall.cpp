@@ -7,7 +7,7 @@
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 
-static constexpr float reach = 1.4f;
+static constexpr float touchDistance = 1.4f;
 
 Waterfall::Waterfall(Object& object)
     : Component(object), fighters(app.Get<Fighters>()), transform(*object.Find<Transform>()) {
@@ -17,7 +17,8 @@ Waterfall::Waterfall(Object& object)
 void Waterfall::Update() {
     const bool wasTouched = isTouched;
     isTouched = std::ranges::any_of(fighters.listPlayer, [this](const Player* player) {
-        return glm::distance(player->transform.WorldPosition(), transform.WorldPosition()) < reach;
+        return glm::distance(player->transform.WorldPosition(), transform.WorldPosition()) <
+               touchDistance;
     });
     if (wasTouched || !isTouched) return;
     PlayEffect(object, "WaterfallBubbles", {});

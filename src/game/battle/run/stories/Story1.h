@@ -17,25 +17,25 @@ public:
         None,
         Sleeps,     // the player lies asleep above the other sleepers
         Nightmare,  // one of the sleepers below has a nightmare
-        Stirs,
+        StandsUp,
         Sleepwalks,
         LooksUp,  // the player looks up at the giant
-        Taken,
-        Dark,
-        Counts,   // the screen shows a percentage that counts down
-        Arrives,  // the player arrives in the meadow
+        GrabbedByGiant,
+        ScreenTurnsBlack,
+        ShowsProbability,  // the screen shows a percentage that counts down
+        Arrives,           // the player arrives in the meadow
         GetsUp,
-        FindsWay,
+        WalksToDoor,
         Fights,
-        Rests,  // nothing happens, and no hint is shown
+        Idle,  // nothing happens, and no hint is shown
         SeesCat,
         CatFalls,
-        StepsBack,
+        CameraMovesBack,
         MeetsWarder,
-        FindsStar,
-        HasStar,
-        WakesCat,
-        Returns,  // the player is back home, where the stars are kept
+        StarDrops,
+        ReceivesStar,
+        RevivesCat,
+        ReturnsHome,  // the player is back home, where the stars are kept
     };
     Property<Act> act;
     // Whether the joystick is disabled during a cutscene.
@@ -45,21 +45,21 @@ public:
     Object* giant = nullptr;
 
     // Called by the view of this story.
-    void TakeStar();   // the player has closed the message about the star
-    void ReviveCat();  // revives the cat and opens the door, which stays closed until then
+    void FinishStarScene();  // the player has closed the message about the star
+    void ReviveCat();        // revives the cat and opens the door, which stays closed until then
 
     static constexpr double probabilitySeconds = 4;
 
 private:
-    Task<> Play();
-    Task<> Sleepwalk();
-    Task<> Arrive();
-    Task<> Fight(float nearness);
-    Task<> MeetCat();
-    Task<> Return();
+    Task<> PlayCurrentRoom();
+    Task<> PlaySleepwalkScene();
+    Task<> PlayArrivalScene();
+    Task<> PlayFightScene(float startZ);
+    Task<> PlayCatScene();
+    Task<> PlayReturnScene();
 
-    void SetControlLocked(bool willHold);  // stops the player and disables the joystick
-    void CallGiant();
+    void SetControlLocked(bool isLocked);  // stops the player and disables the joystick
+    void SpawnGiant();
     void DropStar(const Character& warder);
     Loop::Wait UntilPlayerReaches(float z);
 

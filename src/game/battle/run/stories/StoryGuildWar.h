@@ -14,22 +14,22 @@ public:
 
     TimedFight& fight;
 
-    // After this event the result screen opens at once, unless RunEnding::holdsResult is set until
-    // the game server has responded.
+    // After this event the result screen opens at once, unless RunEnding::isResultDelayed is set
+    // until the game server has responded.
     Event<> ended;
     GuildWarScore score;
-    std::string buff;                   // status effects on a defender who is still alive
+    std::string remainingBuffs;         // status effects on a defender who is still alive
     ResultStateReq MakeReport() const;  // statistics of the fight for the game server
 
 private:
     void StartDefenderFight();
-    void Weaken(Character& defender) const;
+    void ApplyEarlierAttacks(Character& defender) const;
     void SaveBuffs();
     void SaveHealth();
-    void End();
+    void EndFight();
 
     BattleScene& scene;
-    const GuildWarInfo attack;
+    const GuildWarInfo guildWar;
     GuildWarProgress progress;
     WeakRef<Character> defender{};
     bool isOver = false;

@@ -10,8 +10,8 @@ public:
 
     TimedFight& fight;
 
-    // After this event the result screen opens at once, unless RunEnding::holdsResult is set until
-    // the game server has responded.
+    // After this event the result screen opens at once, unless RunEnding::isResultDelayed is set
+    // until the game server has responded.
     Event<> ended;
     bool hasWon = false;
     ResultStateReq MakeReport() const;  // statistics of the fight for the game server
@@ -21,7 +21,7 @@ public:
     bool willMedalAdd = false;
 
 private:
-    void End();
+    void EndFight();
 
     BattleScene& scene;
     bool isOver = false;

@@ -12,34 +12,35 @@ class Player;
 // recorded players, and with treasures from the chests of the first room.
 class TimedFight final : public Component {
 public:
-    // `seconds` is the time limit. The remaining time is shown in red when it is below `red`
-    // seconds.
-    TimedFight(Object& scene, int seconds, int red);
+    // `timeLimit` is the time limit. The remaining time is shown in red when it is below
+    // `warningSeconds` seconds.
+    TimedFight(Object& scene, int timeLimit, int warningSeconds);
     void Update() override;
 
-    bool IsTimeUp() const { return !isStopped && SecondsPlayed() >= seconds; }
+    bool IsTimeUp() const { return !isStopped && SecondsPlayed() >= timeLimit; }
     void StopClock() { isStopped = true; }  // called when the player has won
 
-    void StopBuffs();  // removes all buffs: nobody may lose health during the report
+    void RemoveAllBuffs();  // removes all buffs: nobody may lose health during the report
 
     // Each chest offers three families. The player chooses one, and gets all of its treasures.
-    std::vector<std::int32_t> OfferOf(int chest) const;  // empty after a treasure has been chosen
-    void Choose(int chest, std::int32_t family);
+    std::vector<std::int32_t> GetChestOffer(
+        int chest) const;  // empty after a treasure has been chosen
+    void ChooseFamily(int chest, std::int32_t family);
 
     // Statistics of the fight for the game server.
     int SecondsPlayed() const;
-    std::string TreasureReport() const;  // the ids of the first treasure of each chosen family
+    std::string FormatTreasures() const;  // the ids of the first treasure of each chosen family
     static std::string FormatAttributes(const Player& player);
     int hitTime = 0;  // number of hits on enemies
 
 private:
-    void ShowTime(int left);
-    Task<> Grant(std::int32_t family);
+    void ShowTime(int secondsLeft);
+    Task<> GrantFamily(std::int32_t family);
 
     BattleScene& scene;
-    const int seconds, warningSeconds;
+    const int timeLimit, warningSeconds;
     const double startedAt;
     bool isStopped = false;
     const std::vector<std::int32_t> listTreasure;
-    std::vector<std::pair<int, std::int32_t>> chosen;  // chest index and treasure family
+    std::vector<std::pair<int, std::int32_t>> chosenFamilies;  // chest index and treasure family
 };

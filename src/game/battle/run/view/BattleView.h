@@ -16,10 +16,10 @@ public:
 private:
     void ShowRoom();
     void ShowCoin(Object& coin);
-    void Walk(glm::vec3 stick);
+    void MovePlayer(glm::vec3 stick);
     void GoHome();
     Task<> HideLoadingScreen();
-    Task<> LeaveIfNobodyComes();
+    Task<> LeaveIfFriendNeverJoins();
 
     CameraManager& camera;
     Rect& canvas;

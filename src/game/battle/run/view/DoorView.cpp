@@ -2,7 +2,8 @@
 
 #include "engine/core/Easing.h"
 
-static constexpr float usualWidth = 3;  // the effect was made for a door of this width, in units
+static constexpr float effectDoorWidth =
+    3;  // the effect was made for a door of this width, in units
 static constexpr double openSeconds = 1;
 
 DoorView::DoorView(Object& object) : Component(object), door(*object.Find<Door>()) {}
@@ -21,6 +22,6 @@ void DoorView::SetOpen(bool isOpen) {
     light = PlayEffect(object, "DoorLight", {}, 0, 0);
     if (!light) return;
     EffectMoment& moment = light->moment;
-    Change<float>(app.loop, *light, 0, door.GetWidth() / usualWidth, openSeconds,
-                  [&moment](float now) { moment.scale = now; });
+    AnimateValue<float>(app.loop, *light, 0, door.GetWidth() / effectDoorWidth, openSeconds,
+                        [&moment](float now) { moment.scale = now; });
 }

@@ -26,7 +26,8 @@
 #include "game/battle/snowballs/view/SnowballerView.h"
 #include "game/battle/treasures/view/TreasuresView.h"
 
-static constexpr glm::vec4 golden(1, 0.8f, 0.3f, 0.75f);  // colour of players who wait in the door
+static constexpr glm::vec4 inDoorGlow(1, 0.8f, 0.3f,
+                                      0.75f);  // colour of players who wait in the door
 // Seconds from a player's arrival until the health bar appears.
 static constexpr double barDelay = 0.2;
 
@@ -42,26 +43,27 @@ void FighterView::Start() {
 
 void FighterView::CreateView() {
     isShown = true;
-    size = object.Find<Transform>()->scale.x;
+    normalScale = object.Find<Transform>()->scale.x;
     auto* player = object.Find<Player>();
-    player ? Dress(*player) : ShowEnemy();
+    player ? AddPlayerFigure(*player) : ShowEnemy();
     object.Add<BodyEffects>();
     object.Add<HealthView>();
     object.Add<BuffView>();
-    object.Find<Character>()->rage.raging.Watch(*this, [this](bool now) { ShowRage(now); });
+    object.Find<Character>()->rage.isRaging.Watch(*this,
+                                                  [this](bool isRaging) { ShowRage(isRaging); });
     if (player) ShowPlayer(*player);
 }
 
 // Adds the views of an enemy. For bosses the camera moves farther away.
 void FighterView::ShowEnemy() {
     const Enemy& enemy = *object.Find<Enemy>();
-    if (enemy.boss)
+    if (enemy.playerBoss)
         ShowBoss();
     else if (!TryAddDressedFigure(object))
         object.Add<ModelRenderer>(app.Get<Models>().Get(Models::Character, object.name));
     object.Add<EnemyView>();
     object.Find<ModelRenderer>()->isSeeThrough = enemy.IsBoss();
-    if (enemy.IsBrood()) Scale(0, 1, 0.5);  // grows, as it has just been summoned
+    if (enemy.IsBrood()) AnimateScale(0, 1, 0.5);  // grows, as it has just been summoned
     if (enemy.IsBoss())
         app.Get<CameraManager>().SetOffsetAnimated(
             app.Get<EnemyAppearances>().Get(object).cameraHeight, 0.5);
@@ -69,34 +71,34 @@ void FighterView::ShowEnemy() {
 
 void FighterView::ShowBoss() {
     Enemy& boss = *object.Find<Enemy>();
-    DressedFigure& dressed = DressAs(boss.boss->User());
+    DressedFigure& dressedFigure = AddDressedFigure(boss.playerBoss->User());
     boss.anim.weaponDrawn.Listen(
-        *this, [&dressed](AttackType type) { dressed.weapons.ShowForAttack(type); });
+        *this, [&dressedFigure](AttackType type) { dressedFigure.weapons.ShowForAttack(type); });
     object.Add<TreasuresView>();
-    boss.mount.Watch(*this, [this](MountType type) { Ride(type); });
+    boss.mount.Watch(*this, [this](MountType type) { ShowMount(type); });
 }
 
-DressedFigure& FighterView::DressAs(const StructUser& user) {
+DressedFigure& FighterView::AddDressedFigure(const StructUser& user) {
     const bool isPlayer = object.Find<Player>() != nullptr;
-    auto& dressed = isPlayer ? object.Add<DressedFigure>()
-                             : object.Add<DressedFigure>(Models::Character, object.name);
+    auto& dressedFigure = isPlayer ? object.Add<DressedFigure>()
+                                   : object.Add<DressedFigure>(Models::Character, object.name);
     // The user wears an item that this version of the game does not know.
-    if (!dressed.Dress(user)) {
+    if (!dressedFigure.Dress(user)) {
         if (isPlayer) app.Get<BattleScene>().messageShown.Emit("游戏版本太低啦，快去升级！");
-        StructUser plain;
-        plain.avatar = {1, 1, 1, 1, 1};
-        dressed.Dress(plain);
+        StructUser defaultUser;
+        defaultUser.avatar = {1, 1, 1, 1, 1};
+        dressedFigure.Dress(defaultUser);
     }
-    return dressed;
+    return dressedFigure;
 }
 
-void FighterView::Dress(Player& player) {
-    DressedFigure& dressed = DressAs(*player.userData);
-    dressed.figure.isVisibleBehindProps = true;
+void FighterView::AddPlayerFigure(Player& player) {
+    DressedFigure& dressedFigure = AddDressedFigure(*player.userData);
+    dressedFigure.figure.isVisibleBehindProps = true;
     player.anim.weaponDrawn.Listen(
-        *this, [&dressed](AttackType type) { dressed.weapons.ShowForAttack(type); });
+        *this, [&dressedFigure](AttackType type) { dressedFigure.weapons.ShowForAttack(type); });
     player.anim.weaponSheathed.Listen(
-        *this, [&dressed] { dressed.weapons.Show(WeaponShowType::ONLYBACK); });
+        *this, [&dressedFigure] { dressedFigure.weapons.Show(WeaponShowType::ONLYBACK); });
 }
 
 void FighterView::ShowPlayer(Player& player) {
@@ -106,14 +108,14 @@ void FighterView::ShowPlayer(Player& player) {
     object.Add<TreasuresView>();
     object.Add<EmoteView>();
     if (player.snowballer) object.Add<SnowballerView>();
-    player.mount.Watch(*this, [this](MountType type) { Ride(type); });
+    player.mount.Watch(*this, [this](MountType type) { ShowMount(type); });
     player.emote.type.Watch(*this, [this](EmoteType type) {
         if (mount) mount->Visible(type == EmoteType::NONE);
     });
-    player.talk.said.Listen(
+    player.talk.messageReceived.Listen(
         *this, [this, &player](const std::string& content) { OnTalk(player, content); });
-    player.transferNet.isInDoor.Watch(*this, [this](bool isGolden) {
-        object.Find<BodyEffects>()->glow = isGolden ? golden : glm::vec4(0);
+    player.transferNet.isInDoor.Watch(*this, [this](bool isInDoor) {
+        object.Find<BodyEffects>()->glow = isInDoor ? inDoorGlow : glm::vec4(0);
     });
     if (player.net.IsOwnedLocally()) {
         object.AddChild("ring").Add<TargetRing>(player);
@@ -126,7 +128,7 @@ void FighterView::ShowPlayer(Player& player) {
     PlayArriveEffect();
 }
 
-void FighterView::Ride(MountType type) {
+void FighterView::ShowMount(MountType type) {
     if (mount) mount->object.Destroy();
     mount = {};
     if (type != MountType::None)
@@ -148,17 +150,17 @@ void FighterView::FollowByCamera(Player& player) {
 // The local player's events start the effects for all players at once, so that the sound is played
 // only once. Players whose view does not exist yet are skipped.
 void FighterView::WatchTransfers(Player& player) {
-    const auto all = [this](void (FighterView::*action)()) {
+    const auto playForAllPlayers = [this](void (FighterView::*action)()) {
         for (Player* each : app.Get<Fighters>().listPlayer)
             if (auto* view = each->object.Find<FighterView>(); view->isShown) (view->*action)();
         app.Get<Audio>().PlayShort("light6", AssetGroups::UIType::BATTLE);
     };
-    player.transferNet.leftRoom.Listen(*this, [this, all] {
-        all(&FighterView::PlayLeaveEffect);
+    player.transferNet.leftRoom.Listen(*this, [this, playForAllPlayers] {
+        playForAllPlayers(&FighterView::PlayLeaveEffect);
         app.Get<RoomTransition>().FadeOut();
     });
-    player.transferNet.enteredRoom.Listen(*this, [this, all] {
-        all(&FighterView::PlayArriveEffect);
+    player.transferNet.enteredRoom.Listen(*this, [this, playForAllPlayers] {
+        playForAllPlayers(&FighterView::PlayArriveEffect);
         app.Get<RoomTransition>().FadeIn();
     });
 }
@@ -166,30 +168,30 @@ void FighterView::WatchTransfers(Player& player) {
 // A new message replaces the previous one.
 void FighterView::OnTalk(const Player& player, const std::string& content) {
     if (bubble) bubble->object.Destroy();
-    bubble = ShowTalk(player, content);
+    bubble = ShowTalkBubble(player, content);
     if (!player.net.IsOwnedLocally()) AddDialogue(app, content);
 }
 
 // Shows flames around the fighter until its rage ends.
 void FighterView::ShowRage(bool isRaging) {
-    if (rage) rage->Stop();
-    rage = {};
+    if (rageEffect) rageEffect->Stop();
+    rageEffect = {};
     if (!isRaging) return;
     PlayEffect(object, "RageFlare", {});
-    rage = PlayEffect(object, "RageTrail", {});
+    rageEffect = PlayEffect(object, "RageTrail", {});
 }
 
-void FighterView::Scale(float from, float to, double seconds) {
+void FighterView::AnimateScale(float from, float to, double seconds) {
     Transform& transform = *object.Find<Transform>();
-    Change<float>(app.loop, *this, from * size, to * size, seconds,
-                  [&transform](float now) { transform.scale = glm::vec3(now); });
+    AnimateValue<float>(app.loop, *this, from * normalScale, to * normalScale, seconds,
+                        [&transform](float now) { transform.scale = glm::vec3(now); });
 }
 
 void FighterView::PlayLeaveEffect() {
     PlayEffect(app.Get<BattleScene>().object, "Transfer",
                object.Find<Transform>()->WorldPosition());
     object.Find<HealthView>()->statusBar->Hide(false);
-    Scale(1, 0, 0.2);
+    AnimateScale(1, 0, 0.2);
 }
 
 void FighterView::PlayArriveEffect() {
@@ -198,5 +200,5 @@ void FighterView::PlayArriveEffect() {
     app.loop.Delay(*this, barDelay, [this] {
         if (!object.Find<Character>()->IsDead()) object.Find<HealthView>()->statusBar->Show(true);
     });
-    Scale(0, 1, 0.4);
+    AnimateScale(0, 1, 0.4);
 }

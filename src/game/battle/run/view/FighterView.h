@@ -20,10 +20,10 @@ private:
     void CreateView();
     void ShowEnemy();
     void ShowBoss();
-    DressedFigure& DressAs(const StructUser& user);
-    void Dress(Player& player);
+    DressedFigure& AddDressedFigure(const StructUser& user);
+    void AddPlayerFigure(Player& player);
     void ShowPlayer(Player& player);
-    void Ride(MountType type);
+    void ShowMount(MountType type);
     void FollowByCamera(Player& player);
     void WatchTransfers(Player& player);
     void ShowRage(bool isRaging);
@@ -31,11 +31,11 @@ private:
 
     void PlayLeaveEffect();
     void PlayArriveEffect();
-    void Scale(float from, float to, double seconds);
+    void AnimateScale(float from, float to, double seconds);
 
     bool isShown = false;
-    float size = 1;
+    float normalScale = 1;
     WeakRef<Mount> mount;
-    WeakRef<RunningEffect> rage;
+    WeakRef<RunningEffect> rageEffect;
     WeakRef<TalkBubble> bubble;
 };

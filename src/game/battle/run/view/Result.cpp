@@ -25,7 +25,7 @@
 
 using enum ResultUIType;
 
-static bool IsGoodDream(ResultUIType type) {
+static bool IsVictory(ResultUIType type) {
     return type == WIN || type == WINTIRED || type == WINHOST || type == WINRANK ||
            type == WINGUILDWAR || type == WINFRIENDPK;
 }
@@ -34,18 +34,18 @@ static bool HasRewards(ResultUIType type) {
     return type != NONE && type != WINHOST && type != LOSE && type != LOSEFRIENDPK;
 }
 
-Result::Result(Object& object, const RunSummary& story)
+Result::Result(Object& object, const RunSummary& summary)
     : Component(object),
       ui(app.Get<UiKit>()),
       battle(app.Get<BattleData>()),
-      story(story),
+      summary(summary),
       holder(GetOrAddRect(object).AddChild("holder")) {
     Rect& rect = GetOrAddRect(object);
     ui.Dim(rect);
     rect.onClick = [] {};
-    layer.Take([] {});  // the back button does nothing
+    layer.Open([] {});  // the back button does nothing
     // Closes the keyboard if the player was typing.
-    if (const auto field = app.Get<Canvas>().focus) field->Blur();
+    if (const auto field = app.Get<Canvas>().focusedField) field->Blur();
     app.Get<Audio>().PlayMediumNoDelay("photo", false, AssetGroups::UIType::ALL);
     AddEmoji();
 
@@ -54,14 +54,14 @@ Result::Result(Object& object, const RunSummary& story)
         AddRewards();
         const StructUser *companion = battle.GetFriendUserData(), *boss = battle.GetPlayerBoss();
         switch (WillShowPlayers()) {
-            case Players::None:
+            case PlayerCount::None:
                 top = 34;
                 break;
-            case Players::One:
+            case PlayerCount::One:
                 top = 50;
                 AddOnePlayer(companion ? *companion : *boss);
                 break;
-            case Players::Two:
+            case PlayerCount::Two:
                 top = 52;
                 AddTwoPlayers(*companion, *boss);
                 break;
@@ -71,18 +71,18 @@ Result::Result(Object& object, const RunSummary& story)
     SetButtons(top);
     holder.setTransform(ui.Dp(43), ui.Dp(height), ui.Dp(2) + ui.xPad(),
                         (ui.screenHeight - ui.Dp(height)) / 2);
-    ui.Card(holder).corner = ui.Dp(1.5f);
+    ui.Card(holder).cornerSize = ui.Dp(1.5f);
     ShowAll();
 }
 
-Result::Players Result::WillShowPlayers() const {
-    if (battle.info.resultClient == WINGUILDWAR) return Players::None;
+Result::PlayerCount Result::WillShowPlayers() const {
+    if (battle.info.resultClient == WINGUILDWAR) return PlayerCount::None;
     const int count = (battle.GetFriendUserData() != nullptr) + (battle.GetPlayerBoss() != nullptr);
-    return static_cast<Players>(count);
+    return static_cast<PlayerCount>(count);
 }
 
 void Result::AddEmoji() {
-    const bool isGood = IsGoodDream(battle.info.resultClient);
+    const bool isGood = IsVictory(battle.info.resultClient);
     Rect& emoji = holder.AddChild("emoji").Place(21, 15, 11, 4);
     emoji.Add<Image>(isGood ? "win" : "lose");
     if (isGood) {
@@ -94,30 +94,31 @@ void Result::AddEmoji() {
         .verticalAlign = 0.2f;
     title.AddChild("story")
         .Place(43, 2, 0, 3.5f)
-        .Add<Label>(story.Summarize(), ui.Font(13, UiKit::black, Align::Centre));
-    shown = {&emoji, &title};
+        .Add<Label>(summary.Summarize(), ui.Font(13, UiKit::black, Align::Centre));
+    elements = {&emoji, &title};
 }
 
 // --- the reward
 
 void Result::AddRewards() {
-    const auto add = [this](const char* name, float left) {
+    const auto addRewardLabel = [this](const char* name, float left) {
         Rect& block = holder.AddChild(name).Place(19, 6, left, 26);
-        shown.push_back(&block);
+        elements.push_back(&block);
         return &block.AddChild("text")
                     .Place(19, 4, 0, 1)
                     .Add<Label>("", ui.Font(15, UiKit::title, Align::Centre, true));
     };
-    starDust = add("starDustHolder", 2);
-    medal = add("medalHolder", 22);
+    starDust = addRewardLabel("starDustHolder", 2);
+    medal = addRewardLabel("medalHolder", 22);
     SetStarAndMedal();
 }
 
 void Result::Update() {
-    static constexpr double rocks = 3.4;  // duration of one swing of the moon
+    static constexpr double swingSeconds = 3.4;  // duration of one swing of the moon
     if (moon)
-        moon->rotation = 8 * float(std::sin(2 * std::numbers::pi * app.loop.clock.time / rocks));
-    if (medal && battle.Kind().isSnowballs) SetStarAndMedal();
+        moon->rotation =
+            8 * float(std::sin(2 * std::numbers::pi * app.loop.clock.time / swingSeconds));
+    if (medal && battle.Kind().isSnowballFight) SetStarAndMedal();
 }
 
 void Result::SetStarAndMedal() {
@@ -135,25 +136,25 @@ void Result::SetStarAndMedal() {
         medal->text = "敌方 " + AttributeIcon(36) + "+ " + std::to_string(attack->score.defense);
         return;
     }
-    const RunReward& brings = battle.info.reward;
-    starDust->rect.Show(brings.star > 0);
+    const RunReward& reward = battle.info.reward;
+    starDust->rect.SetVisible(reward.star > 0);
     // The medal is centred if there is no stardust.
-    medal->rect.setXLeft(brings.star > 0 ? 0 : -ui.Dp(10));
-    starDust->text = "<size=120%><sprite name=\"star\"></size> + " + std::to_string(brings.star);
-    if (battle.Kind().isSnowballs)
-        medal->text =
-            "<size=120%><sprite name=\"moon\"></size> + " + std::to_string(story.MoonWon());
+    medal->rect.setXLeft(reward.star > 0 ? 0 : -ui.Dp(10));
+    starDust->text = "<size=120%><sprite name=\"star\"></size> + " + std::to_string(reward.star);
+    if (battle.Kind().isSnowballFight)
+        medal->text = "<size=120%><sprite name=\"moon\"></size> + " +
+                      std::to_string(summary.GetMoonDustWon());
     else
-        medal->text = "<size=120%><sprite name=\"medal\"></size> + " + std::to_string(brings.medal);
+        medal->text = "<size=120%><sprite name=\"medal\"></size> + " + std::to_string(reward.medal);
 }
 
 // --- the players of the battle
 
-void Result::AddPlayerImage(Rect& block, const StructUser& user, float side, float top) {
+void Result::AddPlayerImage(Rect& block, const StructUser& user, float size, float top) {
     Rect& frame = block.AddChild("imageHolder")
-                      .Place(side, side, block.object.name == "friendHolder" ? 2 : 0, top);
-    frame.Add<Image>("", UiKit::blueLightDeep).radius = ui.Dp(1);
-    frame.takesTouch = false;
+                      .Place(size, size, block.object.name == "friendHolder" ? 2 : 0, top);
+    frame.Add<Image>("", UiKit::blueLightDeep).cornerRadius = ui.Dp(1);
+    frame.acceptsTouches = false;
     ShowProfileImage(frame, user, ImageType::s256Square);
     block.onClick = [this, &user] {
         PlaySFX(app, "tap");
@@ -163,16 +164,16 @@ void Result::AddPlayerImage(Rect& block, const StructUser& user, float side, flo
     };
 }
 
-static std::string TagOf(const App& app, const StructUser& user) {
+static std::string FormatPlayerTag(const App& app, const StructUser& user) {
     const std::string city = InfoDataCity(app.Get<Tables>(), user.profile.city);
     return AttributeIcon(user.profile.gender == "男" ? 30 : 31) + " " +
-           (city == undecided ? "" : city);
+           (city == notEnteredText ? "" : city);
 }
 
 void Result::AddOnePlayer(const StructUser& user) {
     Rect& card = holder.AddChild("friendHolder").Place(39, 15, 2, 33);
-    card.Add<Image>("", UiKit::page).radius = ui.Dp(1);
-    shown.push_back(&card);
+    card.Add<Image>("", UiKit::page).cornerRadius = ui.Dp(1);
+    elements.push_back(&card);
     const bool isOpponent = &user == battle.GetPlayerBoss();
     card.AddChild("friendTitle")
         .Place(35, 3, 2, 1)
@@ -184,15 +185,15 @@ void Result::AddOnePlayer(const StructUser& user) {
                    user.profile.name, user.HasSeasonCard(app.Get<WallClock>().Now()));
     card.AddChild("friendTag")
         .Place(20, 3, 12, 9.25f)
-        .Add<Label>(TagOf(app, user), ui.Font(13, UiKit::black));
+        .Add<Label>(FormatPlayerTag(app, user), ui.Font(13, UiKit::black));
     if (user.relationship != RelationshipType::FRIEND)
         card.AddChild("friendLike").Place(4, 4, 33, 7).Add<LikeButton>(user);
 }
 
 void Result::AddTwoPlayers(const StructUser& companion, const StructUser& boss) {
     Rect& card = holder.AddChild("friendAndPvpBossHolder").Place(39, 17, 2, 33);
-    card.Add<Image>("", UiKit::page).radius = ui.Dp(1);
-    shown.push_back(&card);
+    card.Add<Image>("", UiKit::page).cornerRadius = ui.Dp(1);
+    elements.push_back(&card);
     AddRow(card, companion, "同伴", 2);
     AddRow(card, boss, "首领", 9);
 }
@@ -215,22 +216,22 @@ bool Result::WillShowDoubleWinButton() const {
     const Data& data = app.Get<Data>();
     return !data.me->HasSeasonCard(app.Get<WallClock>().Now()) &&
            !battle.info.role.IsHostOrHostStory() && battle.IsInLastPass() && !data.inReview &&
-           !battle.Kind().isSnowballs;
+           !battle.Kind().isSnowballFight;
 }
 
 void Result::SetButtons(float top) {
     buttonTop = top;
-    const bool isDoubled = WillShowDoubleWinButton();
-    if (isDoubled) {
+    const bool hasDoubleButton = WillShowDoubleWinButton();
+    if (hasDoubleButton) {
         btnDoubleWinHolder = &holder.AddChild("btnDoubleWinHolder").Place(15, 5, 6, top);
         ui.Button(*btnDoubleWinHolder, "奖励 × 2", ButtonType::Yellow);
         btnDoubleWinHolder->onClick = [this] { OpenOffer(app, PopupType::SEASONCARD, true); };
-        shown.push_back(btnDoubleWinHolder);
+        elements.push_back(btnDoubleWinHolder);
     }
-    btnHolder = &holder.AddChild("btnHolder").Place(15, 5, isDoubled ? 22 : 14, top);
+    btnHolder = &holder.AddChild("btnHolder").Place(15, 5, hasDoubleButton ? 22 : 14, top);
     ui.Button(*btnHolder, "醒来");
     btnHolder->onClick = [this] { Transfer(); };
-    shown.push_back(btnHolder);
+    elements.push_back(btnHolder);
     app.Get<Data>().account.Watch(*this, &StructMe::dream, [this](const StructDream& dream) {
         if (dream.card > app.Get<WallClock>().Now()) DoubleRewards();
     });
@@ -239,10 +240,10 @@ void Result::SetButtons(float top) {
 // Called when the player has bought a season card on this screen.
 void Result::DoubleRewards() {
     if (!btnDoubleWinHolder) return;
-    btnDoubleWinHolder->Show(false);
+    btnDoubleWinHolder->SetVisible(false);
     btnDoubleWinHolder = nullptr;
     btnHolder->Place(15, 5, 14, buttonTop);
-    battle.info.reward = Doubled(battle.info.reward);
+    battle.info.reward = DoubleReward(battle.info.reward);
     SetStarAndMedal();
 }
 
@@ -254,10 +255,10 @@ void Result::Transfer() {
 
 // Shows the elements one after the other. The panel appears together with the first one.
 void Result::ShowAll() {
-    double after = 0.3;
+    double delay = 0.3;
     holder.alpha = 0;
-    app.loop.Delay(holder, after, [this] {
-        Change<float>(
+    app.loop.Delay(holder, delay, [this] {
+        AnimateValue<float>(
             app.loop, holder, 0, 1, 0.3,
             [this](float now) {
                 holder.alpha = std::min(now, 1.0f);
@@ -265,15 +266,15 @@ void Result::ShowAll() {
             },
             {}, EaseBack);
     });
-    for (Rect* element : shown) {
+    for (Rect* element : elements) {
         element->alpha = 0;
         // Buttons ignore touches until they are visible, because the player's thumb may still be on
         // the joystick below them.
-        element->takesTouch = false;
-        app.loop.Delay(*element, after, [this, element] {
-            element->takesTouch = true;
+        element->acceptsTouches = false;
+        app.loop.Delay(*element, delay, [this, element] {
+            element->acceptsTouches = true;
             PlaySFX(app, "tap");
-            Change<float>(
+            AnimateValue<float>(
                 app.loop, *element, 0, 1, 0.4,
                 [element](float now) {
                     element->alpha = std::min(now, 1.0f);
@@ -281,6 +282,6 @@ void Result::ShowAll() {
                 },
                 {}, EaseBack);
         });
-        after += 0.2;
+        delay += 0.2;
     }
 }

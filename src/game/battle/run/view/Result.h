@@ -10,12 +10,12 @@ class BattleData;
 // screen.
 class Result final : public Component {
 public:
-    Result(Object& object, const RunSummary& story);
+    Result(Object& object, const RunSummary& summary);
     void Update() override;
 
 private:
-    enum class Players { None, One, Two };
-    Players WillShowPlayers() const;
+    enum class PlayerCount { None, One, Two };
+    PlayerCount WillShowPlayers() const;
     bool WillShowDoubleWinButton() const;
 
     void AddEmoji();
@@ -24,7 +24,7 @@ private:
     void AddOnePlayer(const StructUser& user);
     void AddTwoPlayers(const StructUser& companion, const StructUser& boss);
     void AddRow(Rect& card, const StructUser& user, const char* role, float top);
-    void AddPlayerImage(Rect& block, const StructUser& user, float side, float top);
+    void AddPlayerImage(Rect& block, const StructUser& user, float size, float top);
     void SetButtons(float top);
     void DoubleRewards();
     void ShowAll();
@@ -32,13 +32,13 @@ private:
 
     UiKit& ui;
     BattleData& battle;
-    const RunSummary& story;
+    const RunSummary& summary;
     Rect& holder;
     Label *starDust = nullptr, *medal = nullptr;
     Rect* moon = nullptr;  // shown after a win
     Rect *btnHolder = nullptr, *btnDoubleWinHolder = nullptr;
     float buttonTop = 0;
-    std::vector<Rect*> shown;  // in the order in which they appear
+    std::vector<Rect*> elements;  // in the order in which they appear
     TouchLayer layer{app};
     bool isButtonClicked = false;
 };

@@ -4,29 +4,29 @@
 #include "engine/screen/3d/Stage.h"
 
 // Must be less than 0.5 seconds: then the next room is built, which must not be visible.
-static constexpr double closeSeconds = 0.45;
-static constexpr double openSeconds = 0.35;
+static constexpr double fadeOutSeconds = 0.45;
+static constexpr double fadeInSeconds = 0.35;
 
 RoomTransition::RoomTransition(Object& object)
     : Component(object), rect(GetOrAddRect(object)), sky(rect.Add<Image>()) {
     const auto& ui = app.Get<UiKit>();
     rect.setTransform(ui.screenWidth, ui.screenHeight, 0, 0);
-    rect.takesTouch = false;
-    rect.Show(false);
+    rect.acceptsTouches = false;
+    rect.SetVisible(false);
 }
 
 void RoomTransition::FadeOut() {
-    const Atmosphere& mood = app.Get<Stage>().atmosphere;
-    sky.color = Color((mood.skyLow + mood.skyHigh) * 0.5f, 0);
-    rect.Show(true);
-    Fade(1, closeSeconds);
+    const Atmosphere& atmosphere = app.Get<Stage>().atmosphere;
+    sky.color = Color((atmosphere.skyLow + atmosphere.skyHigh) * 0.5f, 0);
+    rect.SetVisible(true);
+    Fade(1, fadeOutSeconds);
 }
 
-void RoomTransition::FadeIn() { Fade(0, openSeconds); }
+void RoomTransition::FadeIn() { Fade(0, fadeInSeconds); }
 
 void RoomTransition::Fade(float target, double seconds) {
     app.loop.Stop(fadeTween);
-    fadeTween = Change<float>(
+    fadeTween = AnimateValue<float>(
         app.loop, *this, sky.color.a, target, seconds, [this](float now) { sky.color.a = now; },
-        [this] { rect.Show(sky.color.a > 0); }, EaseInOut);
+        [this] { rect.SetVisible(sky.color.a > 0); }, EaseInOut);
 }

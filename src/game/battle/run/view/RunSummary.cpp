@@ -11,9 +11,11 @@
 #include "game/data/Data.h"
 
 RunSummary::RunSummary(Object& object)
-    : Component(object), scene(app.Get<BattleScene>()), moonBefore(app.Get<Data>().me->moon) {}
+    : Component(object), scene(app.Get<BattleScene>()), moonDustAtStart(app.Get<Data>().me->moon) {}
 
-std::int32_t RunSummary::MoonWon() const { return app.Get<Data>().me->moon - moonBefore; }
+std::int32_t RunSummary::GetMoonDustWon() const {
+    return app.Get<Data>().me->moon - moonDustAtStart;
+}
 
 void RunSummary::Update() {
     for (const Player* player : scene.fighters.listPlayer) {
@@ -26,8 +28,8 @@ void RunSummary::Update() {
     const Player* me = scene.fighters.Me();
     const auto* enemy = me ? me->session.Find<Character>(me->hpState.Get().indexAttacker) : nullptr;
     if (!enemy || enemy->IsPlayer()) return;
-    const StructUser* recorded = enemy->GetEquipmentOwner();
-    culprit = recorded ? recorded->profile.name : enemy->kind->chinese;
+    const StructUser* recordedPlayer = enemy->GetEquipmentOwner();
+    lastAttackerName = recordedPlayer ? recordedPlayer->profile.name : enemy->kind->chinese;
 }
 
 std::string RunSummary::Summarize() const {
@@ -48,34 +50,37 @@ std::string RunSummary::Summarize() const {
     if (timesRevived > 0 && timesCompanionRevived > 0) return "你们叫醒过彼此，谁也没有掉队。";
     if (timesRevived > 0) return "同伴叫醒了你，一起走到了天亮。";
     if (timesCompanionRevived > 0) return "你叫醒了同伴，一起走到了天亮。";
-    std::size_t nightmares = 0;
-    for (const PassGrid& room : battle.info.listTerrain) nightmares += FindEnemies(room).size();
-    return std::to_string(nightmares) + " 个噩梦，都被哄睡着了。";
+    std::size_t enemyCount = 0;
+    for (const PassGrid& room : battle.info.listTerrain) enemyCount += FindEnemies(room).size();
+    return std::to_string(enemyCount) + " 个噩梦，都被哄睡着了。";
 }
 
 // Every defender who has lost health counts for the guild.
 std::string RunSummary::SummarizeGuildWar() const {
-    const bool isLeft = scene.fighters.HasLiveEnemy();
-    if (!isLeft && !scene.data.HasLaterBoss()) return "防守的首领，都被你哄睡着了。";
-    if (const int beaten = scene.builtPass - isLeft; beaten > 0)
-        return std::to_string(beaten) + " 位防守的首领，被你哄睡着了。";
+    const bool isEnemyLeft = scene.fighters.HasLiveEnemy();
+    if (!isEnemyLeft && !scene.data.HasLaterBoss()) return "防守的首领，都被你哄睡着了。";
+    if (const int defeatedCount = scene.builtPass - isEnemyLeft; defeatedCount > 0)
+        return std::to_string(defeatedCount) + " 位防守的首领，被你哄睡着了。";
     const auto& attack = *scene.object.Find<StoryGuildWar>();
     return attack.score.attack > 0 ? "首领打起了哈欠，离睡着又近了一点。"
                                    : "首领还很精神，改天再来哄。";
 }
 
 bool RunSummary::IsNearlyWon() const {
-    static constexpr float tired = 0.35f;  // an enemy is tired below this fraction of its health
+    static constexpr float maxTiredHealth =
+        0.35f;  // an enemy is tired below this fraction of its health
     return std::ranges::all_of(scene.fighters.listEnemy, [](const WeakRef<Character>& enemy) {
-        return !enemy || GetHealthFraction(*enemy) < tired;
+        return !enemy || GetHealthFraction(*enemy) < maxTiredHealth;
     });
 }
 
 std::string RunSummary::SummarizeDefeat() const {
     const auto* fight = scene.object.Find<TimedFight>();
     if (fight && fight->IsTimeUp()) return "时间到了，下次再快一点！";
-    if (culprit.empty()) return "";
+    if (lastAttackerName.empty()) return "";
     if (scene.data.IsInLastPass())
-        return IsNearlyWon() ? "差一点点！" + culprit + "也累坏了。" : "被" + culprit + "吵醒了。";
-    return "在第 " + std::to_string(scene.builtPass) + " 个房间，被" + culprit + "吵醒了。";
+        return IsNearlyWon() ? "差一点点！" + lastAttackerName + "也累坏了。"
+                             : "被" + lastAttackerName + "吵醒了。";
+    return "在第 " + std::to_string(scene.builtPass) + " 个房间，被" + lastAttackerName +
+           "吵醒了。";
 }

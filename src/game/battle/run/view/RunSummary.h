@@ -15,7 +15,7 @@ public:
 
     std::string Summarize() const;
     // Moon dust won in a snowball fight; 0 until the game server has sent the new balance.
-    std::int32_t MoonWon() const;
+    std::int32_t GetMoonDustWon() const;
 
 private:
     std::string SummarizeGuildWar() const;
@@ -23,9 +23,9 @@ private:
     bool IsNearlyWon() const;
 
     const BattleScene& scene;
-    const std::int32_t moonBefore;
+    const std::int32_t moonDustAtStart;
     // How often the player was revived by the companion, and the companion by the player.
     int timesRevived = 0, timesCompanionRevived = 0;
-    bool wasReviving[2] = {};  // index 0: the companion, 1: this player
-    std::string culprit;       // name of the last enemy that has hit the player
+    bool wasReviving[2] = {};      // index 0: the companion, 1: this player
+    std::string lastAttackerName;  // name of the last enemy that has hit the player
 };

@@ -10,14 +10,14 @@
 #include "game/battle/rooms/RoomPieces.h"
 #include "game/battle/rooms/view/RoomThemes.h"
 
-void ProvideStage(App& app) {
-    const auto share = ResourceFolder();
-    const Palette palette(share / "Palette.txt");
+void RegisterStageServices(App& app) {
+    const auto resourceFolder = ResourceFolder();
+    const Palette palette(resourceFolder / "Palette.txt");
     app.Provide<Models>(app.Get<AssetGroups>());
-    app.Provide<Effects>(share / "Effects.txt", palette);
-    app.Provide<EnemyAppearances>(share / "EnemyLooks.txt");
-    app.Provide<RoomThemes>(share / "RoomLooks.txt", palette);
-    if (!app.Find<RoomPieces>()) app.Provide<RoomPieces>(share / "RoomPieces.txt");
+    app.Provide<Effects>(resourceFolder / "Effects.txt", palette);
+    app.Provide<EnemyAppearances>(resourceFolder / "EnemyLooks.txt");
+    app.Provide<RoomThemes>(resourceFolder / "RoomLooks.txt", palette);
+    if (!app.Find<RoomPieces>()) app.Provide<RoomPieces>(resourceFolder / "RoomPieces.txt");
 
     if (auto* canvas = app.Find<Canvas>())
         canvas->drawingBackground.Listen(app, [&app](glm::ivec2 window) {

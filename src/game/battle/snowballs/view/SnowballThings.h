@@ -8,15 +8,15 @@
 // player.
 class EnvelopeView final : public Component {
 public:
-    EnvelopeView(Object& object, glm::vec3 place);
+    EnvelopeView(Object& object, glm::vec3 spawnPosition);
     void Update() override;
     void FlyTo(const Transform& player);
 
 private:
     Transform& transform;
-    const glm::vec3 place;
-    const double fellAt;
-    std::optional<glm::vec3> goal;  // set when it is picked up
+    const glm::vec3 spawnPosition;
+    const double spawnedAt;
+    std::optional<glm::vec3> flightTarget;  // set when it is picked up
     double pickedAt = 0;
     const WeakRef<RunningEffect> effect;
 };
@@ -29,22 +29,22 @@ public:
 private:
     const Firework& firework;
     const double launchedAt;
-    WeakRef<RunningEffect> rocket, cloud;
+    WeakRef<RunningEffect> rocketEffect, cloudEffect;
 };
 
 class CatView final : public Component {
 public:
-    CatView(Object& object, const CatThrow& cat);
+    CatView(Object& object, const CatThrow& thrownCat);
     void Update() override;
 
 private:
-    float Yaw(double age) const;
+    float ComputeYaw(double age) const;
 
     Transform& transform;
-    const CatThrow cat;
+    const CatThrow catThrow;
     const double thrownAt;
     // 1 or -1, depending on the side from which this client's player sees the field; reverses the
     // rotation
-    const float side;
+    const float rotationSign;
     const WeakRef<RunningEffect> effect;
 };

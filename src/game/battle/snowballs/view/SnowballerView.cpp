@@ -13,9 +13,9 @@ SnowballerView::SnowballerView(Object& object)
     object.Find<WeaponCharacter>()->AddRPG();
     for (int i = 0; i < Snowballer::maxEnvelopes; ++i)
         snowballer.localEnvelopes[i].Watch(
-            *this, [this, i](const Envelope& now) { ShowEnvelope(i, now); });
-    snowballer.picked.Watch(*this, [this](std::int32_t) { ShowPicked(); });
-    snowballer.thrown.Listen(*this, [this](HongbaoType ability) { ShowThrow(ability); });
+            *this, [this, i](const Envelope& newEnvelope) { ShowEnvelope(i, newEnvelope); });
+    snowballer.confirmedPickCount.Watch(*this, [this](std::int32_t) { ShowPickedAbility(); });
+    snowballer.abilityThrown.Listen(*this, [this](HongbaoType ability) { ShowThrow(ability); });
     snowballer.fireworkLaunched.Listen(
         *this, [](Firework& firework) { firework.object.Add<FireworkView>(); });
     snowballer.catThrown.Listen(*this, [this](const CatThrow& cat) {
@@ -25,44 +25,45 @@ SnowballerView::SnowballerView(Object& object)
         *this, [this](const ClipEvent& event) { OnClipEvent(event); });
 }
 
-void SnowballerView::ShowEnvelope(int slot, const Envelope& now) {
+void SnowballerView::ShowEnvelope(int slot, const Envelope& newEnvelope) {
     constexpr float height = 1.8f;
     if (envelopeViews[slot]) envelopeViews[slot]->FlyTo(*object.Find<Transform>());
     envelopeViews[slot] = {};
-    if (now.number == 0) return ShowPicked();
+    if (newEnvelope.number == 0) return ShowPickedAbility();
     Object& envelope = app.Get<Fighters>().level->object.AddChild("Hongbao");
-    envelopeViews[slot] = envelope.Add<EnvelopeView>(glm::vec3(now.x, height, now.z));
+    envelopeViews[slot] =
+        envelope.Add<EnvelopeView>(glm::vec3(newEnvelope.x, height, newEnvelope.z));
 }
 
-void SnowballerView::ShowPicked() {
-    const std::int32_t count = snowballer.GetPickedCount();
+void SnowballerView::ShowPickedAbility() {
+    const std::int32_t count = snowballer.GetPickedEnvelopeCount();
     if (auto& bar = object.Find<HealthView>()->statusBar; bar && count > shownCount)
-        bar->ShowTreasure(static_cast<int>(snowballer.AbilityAt(count - 1)), true);
+        bar->ShowTreasure(static_cast<int>(snowballer.GetAbilityAt(count - 1)), true);
     shownCount = count;
-    TakeBall();
+    PutSnowballInHand();
 }
 
 void SnowballerView::OnClipEvent(const ClipEvent& event) {
     auto& weapons = *object.Find<WeaponCharacter>();
     if (event.handler == "RPGShowChild" && weapons.weaponRpg) weapons.weaponRpg->ShowProjectile();
     if (event.handler != "AudioThrow") return;
-    const HongbaoType next = snowballer.NextAbility();
-    if (next == HongbaoType::SNOWBALLBIG)
+    const HongbaoType nextAbility = snowballer.GetNextAbility();
+    if (nextAbility == HongbaoType::SNOWBALLBIG)
         app.Get<Audio>().PlayMedium("wind3", false, battleSounds);
     else
-        app.Get<Audio>().PlayShort(next == HongbaoType::FIREWORK ? "fire19" : "wind2",
+        app.Get<Audio>().PlayShort(nextAbility == HongbaoType::FIREWORK ? "fire19" : "wind2",
                                    battleSounds);
 }
 
 // Removes the thrown object from the player's hand.
 void SnowballerView::ShowThrow(HongbaoType ability) {
     auto& weapons = *object.Find<WeaponCharacter>();
-    if (ability != HongbaoType::RPG) return TakeBall();
+    if (ability != HongbaoType::RPG) return PutSnowballInHand();
     if (weapons.weaponRpg) weapons.weaponRpg->HideProjectile();
 }
 
 // Puts the next snowball into the player's hand. It is visible when the player takes aim.
-void SnowballerView::TakeBall() {
-    object.Find<WeaponCharacter>()->TakeSnowBall(snowballer.NextAbility() ==
+void SnowballerView::PutSnowballInHand() {
+    object.Find<WeaponCharacter>()->HoldSnowBall(snowballer.GetNextAbility() ==
                                                  HongbaoType::SNOWBALLBIG);
 }

@@ -11,11 +11,11 @@ public:
     explicit SnowballerView(Object& object);
 
 private:
-    void ShowEnvelope(int slot, const Envelope& now);
-    void ShowPicked();
+    void ShowEnvelope(int slot, const Envelope& newEnvelope);
+    void ShowPickedAbility();
     void OnClipEvent(const ClipEvent& event);
     void ShowThrow(HongbaoType ability);
-    void TakeBall();
+    void PutSnowballInHand();
 
     Snowballer& snowballer;
     WeakRef<EnvelopeView> envelopeViews[Snowballer::maxEnvelopes];

@@ -12,13 +12,13 @@ public:
     void Start() override;
 
 private:
-    Task<> CountDown();
-    void ShowOne(int count);
-    void HideGuide();
-    void End(bool isMeWin);
+    Task<> ShowCountdown();
+    void ShowDigit(int digitValue);
+    void HideInstructions();
+    void OnFightEnds(bool hasWon);
 
     UiKit& ui;
     Fighters& fighters;
-    Rect& guide;
-    Rect& digit;
+    Rect& instructions;
+    Rect& countdownDigit;
 };

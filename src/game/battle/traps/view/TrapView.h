@@ -8,11 +8,11 @@ class TrapView final : public Renderable {
 public:
     explicit TrapView(Object& object);  // `object` must already have a Trap
     void Start() override;
-    void Show(StageFrame& frame) override;
+    void AddToFrame(StageFrame& frame) override;
 
 private:
-    void Breathe();
-    void ShowProjectile(TrapProjectile& shot);
+    void ShowFireBreath();
+    void ShowProjectile(TrapProjectile& projectile);
 
     Trap& trap;
 };

@@ -1,25 +1,27 @@
 #include "game/battle/treasures/TreasureEffects.h"
 
-static void Hurry(Treasures& holder, TriggerContext&) {
-    holder.SetBonus(RipeBanana, {.attackSpeed = holder.PickByOwner(0.4f, 0.12f)});
+static void AddRageSpeedBonus(Treasures& treasures, TriggerContext&) {
+    treasures.SetBonus(RipeBanana, {.attackSpeed = treasures.PickByOwner(0.4f, 0.12f)});
 }
 
-static void SlowAll(Treasures& holder, TriggerContext&) {
-    EachFoe(holder,
-            [&](Character& foe) { foe.buffs.Add(BuffNameType::SPEEDDOWN, 1, holder.fighter); });
+static void SlowAllFoes(Treasures& treasures, TriggerContext&) {
+    ForEachFoe(treasures, [&](Character& foe) {
+        foe.buffs.Add(BuffNameType::SPEEDDOWN, 1, treasures.fighter);
+    });
 }
 
 // Players get a bonus for each treasure that they have, including earlier ones; the PlayerBoss gets
 // a fixed one.
-static void CountHoard(Treasures& holder, TriggerContext&) {
-    const auto held = static_cast<float>(holder.state.treasureList.size());
-    holder.SetBonus(GoldenBanana, {.attackSpeed = holder.PickByOwner(0.04f * held, 0.07f)});
+static void UpdateBonusPerTreasure(Treasures& treasures, TriggerContext&) {
+    const auto treasureCount = static_cast<float>(treasures.state.treasureList.size());
+    treasures.SetBonus(GoldenBanana,
+                       {.attackSpeed = treasures.PickByOwner(0.04f * treasureCount, 0.07f)});
 }
 
 static constexpr TreasureEffect rows[] = {
     {BananaFriend, {.attackSpeed = 0.15f}, {.attackSpeed = 0.05f}},
-    {RipeBanana, TreasureTrigger::RageBegins, Hurry, TriggerOrder::Last},
-    {RipeBanana, TreasureTrigger::RageEnds, TakeBack<RipeBanana>, TriggerOrder::Last},
-    {BananaPeel, TreasureTrigger::RoomBegins, SlowAll},
-    {GoldenBanana, TreasureTrigger::AnyGained, CountHoard}};
+    {RipeBanana, TreasureTrigger::RageBegins, AddRageSpeedBonus, TriggerOrder::Last},
+    {RipeBanana, TreasureTrigger::RageEnds, ClearTreasureBonus<RipeBanana>, TriggerOrder::Last},
+    {BananaPeel, TreasureTrigger::RoomBegins, SlowAllFoes},
+    {GoldenBanana, TreasureTrigger::AnyGained, UpdateBonusPerTreasure}};
 extern constinit const TreasureFamily BananaFamily = {rows};

@@ -1,7 +1,7 @@
 #include "game/battle/treasures/TreasureEffects.h"
 
 // Returns the step of the combo that this attack is, from 1 to 3, or 0 for other attacks.
-static int StepOf(AttackType type) {
+static int GetComboStep(AttackType type) {
     for (const AttackType first : {AttackType::DEVIL1, AttackType::RANGEDEVIL1}) {
         const int step = static_cast<int>(type) - static_cast<int>(first) + 1;
         if (step >= 1 && step <= 3) return step;
@@ -9,40 +9,50 @@ static int StepOf(AttackType type) {
     return 0;
 }
 
-static void Remember(Treasures& holder, TriggerContext& attack) {
-    if (const int step = StepOf(attack.type)) holder.state.SetValue(DevilDance, step);
+static void SaveComboStep(Treasures& treasures, TriggerContext& attack) {
+    if (const int step = GetComboStep(attack.type)) treasures.state.SetValue(DevilDance, step);
 }
 
-static void StartAnew(Treasures& holder, TriggerContext&) { holder.state.SetValue(DevilDance, 0); }
+static void ResetCombo(Treasures& treasures, TriggerContext&) {
+    treasures.state.SetValue(DevilDance, 0);
+}
 
 // During a rage, normal attacks become the steps of a combo.
-static void Combine(Treasures& holder, TriggerContext& attack) {
-    if (!TraitsOf(attack.type).normal || !attack.attackContext.isRaging) return;
-    const int last = static_cast<int>(holder.state.GetValue(DevilDance));
-    const int step = last % (holder.Has(ThirdHorn) ? 3 : 2);
+static void ReplaceWithComboStep(Treasures& treasures, TriggerContext& attack) {
+    if (!TraitsOf(attack.type).isNormal || !attack.attackContext.isRaging) return;
+    const int lastStep = static_cast<int>(treasures.state.GetValue(DevilDance));
+    const int step = lastStep % (treasures.Has(ThirdHorn) ? 3 : 2);
     const AttackType first =
         attack.type == AttackType::RANGE ? AttackType::RANGEDEVIL1 : AttackType::DEVIL1;
     attack.type = static_cast<AttackType>(static_cast<int>(first) + step);
 }
 
-static void BreakArmour(Treasures& holder, TriggerContext& hit) {
-    if (StepOf(hit.type) > 0) hit.target->buffs.Add(BuffNameType::DEFENSEDOWN, 1, holder.fighter);
+static void ReduceTargetDefense(Treasures& treasures, TriggerContext& hit) {
+    if (GetComboStep(hit.type) > 0)
+        hit.target->buffs.Add(BuffNameType::DEFENSEDOWN, 1, treasures.fighter);
 }
 
-static void Enrage(Treasures& holder, TriggerContext&) { holder.fighter.rage.Gain(100); }
+static void FillRage(Treasures& treasures, TriggerContext&) {
+    treasures.fighter.rage.AddPoints(100);
+}
 
-static float StepStrength(const Treasures& holder) { return holder.Has(DevilKing) ? 1.7f : 1.4f; }
-static float LastStrength(const Treasures& holder) { return holder.Has(DevilKing) ? 2.15f : 1.4f; }
+static float GetStepMultiplier(const Treasures& treasures) {
+    return treasures.Has(DevilKing) ? 1.7f : 1.4f;
+}
+static float GetLastStepMultiplier(const Treasures& treasures) {
+    return treasures.Has(DevilKing) ? 2.15f : 1.4f;
+}
 
-static constexpr DamageMultiplier blows[] = {
-    {AttackType::DEVIL1, StepStrength},      {AttackType::DEVIL2, StepStrength},
-    {AttackType::DEVIL3, LastStrength},      {AttackType::RANGEDEVIL1, StepStrength},
-    {AttackType::RANGEDEVIL2, StepStrength}, {AttackType::RANGEDEVIL3, LastStrength}};
+static constexpr DamageMultiplier damageMultipliers[] = {
+    {AttackType::DEVIL1, GetStepMultiplier},      {AttackType::DEVIL2, GetStepMultiplier},
+    {AttackType::DEVIL3, GetLastStepMultiplier},  {AttackType::RANGEDEVIL1, GetStepMultiplier},
+    {AttackType::RANGEDEVIL2, GetStepMultiplier}, {AttackType::RANGEDEVIL3, GetLastStepMultiplier}};
 
 static constexpr TreasureEffect rows[] = {
-    {DevilDance, TreasureTrigger::AttackChosen, Combine},
-    {BadMorning, TreasureTrigger::RoomBegins, Enrage},
-    {ThirdHorn, TreasureTrigger::Hit, BreakArmour},
-    {anyTreasure, TreasureTrigger::AttackBegins, Remember},
-    {anyTreasure, TreasureTrigger::RageBeginsOnPeer, StartAnew}};
-extern constinit const TreasureFamily DevilFamily = {.rows = rows, .multipliers = blows};
+    {DevilDance, TreasureTrigger::AttackChosen, ReplaceWithComboStep},
+    {BadMorning, TreasureTrigger::RoomBegins, FillRage},
+    {ThirdHorn, TreasureTrigger::Hit, ReduceTargetDefense},
+    {anyTreasure, TreasureTrigger::AttackBegins, SaveComboStep},
+    {anyTreasure, TreasureTrigger::RageBeginsOnPeer, ResetCombo}};
+extern constinit const TreasureFamily DevilFamily = {.rows = rows,
+                                                     .multipliers = damageMultipliers};

@@ -1,13 +1,13 @@
 #include "game/battle/treasures/TreasureEffects.h"
 
-static void BreatheFire(Treasures& holder, TriggerContext& hit) {
+static void BurnTarget(Treasures& treasures, TriggerContext& hit) {
     if (hit.type != AttackType::PETDRAGON) return;
     hit.target->buffs.Add(BuffNameType::FIRE,
-                          ScaleRounded(holder.fighter.attribute.final.attack, 0.05f),
-                          holder.fighter);
+                          ScaleRounded(treasures.fighter.attribute.final.attack, 0.05f),
+                          treasures.fighter);
 }
 
-static constexpr TreasureEffect rows[] = {{BigFire, TreasureTrigger::IndirectHit, BreatheFire},
+static constexpr TreasureEffect rows[] = {{BigFire, TreasureTrigger::IndirectHit, BurnTarget},
                                           {Graduation,
                                            {.petAttackMultiplier = 0.5f, .petAttackSpeed = 0.12f},
                                            {.petAttackMultiplier = 0.5f, .petAttackSpeed = 0.03f}}};

@@ -4,9 +4,9 @@
 // Each of these treasures gives the companion a permanent bonus, and the same bonus to the owner
 // while both players are close together. The PlayerBoss has no companion, so it gets fixed bonuses.
 
-static constexpr float together = 7.5f;
+static constexpr float closeDistance = 7.5f;
 
-static Bonus BonusOf(std::int32_t id) {
+static Bonus GetTreasureBonus(std::int32_t id) {
     switch (id) {
         case FishmanFriend:
             return {.defense = 0.15f};
@@ -22,35 +22,37 @@ static Bonus BonusOf(std::int32_t id) {
 // Gives the companion its bonus. This is repeated every second, because the companion may be
 // disconnected when the treasure is gained.
 template <std::int32_t id>
-static void Share(Treasures& holder, TriggerContext&) {
+static void GiveBonusToCompanion(Treasures& treasures, TriggerContext&) {
     // used instead of a network id, which changes when a player reconnects
-    static constexpr std::uint64_t ofFriend = 1;
-    if (Player* companion = holder.Companion())
-        companion->bonuses.Set({BonusSourceKind::Treasure, id, ofFriend}, BonusOf(id));
+    static constexpr std::uint64_t companionSource = 1;
+    if (Player* companion = treasures.Companion())
+        companion->bonuses.Set({BonusSourceKind::Treasure, id, companionSource},
+                               GetTreasureBonus(id));
 }
 
 template <std::int32_t id>
-static void StandTogether(Treasures& holder, TriggerContext& moment) {
-    Share<id>(holder, moment);
-    const Player* companion = holder.Companion();
-    if (!companion || !holder.Has(FishmanFriend)) return;
-    const glm::vec3 way = companion->GetNetworkPosition() - holder.fighter.GetNetworkPosition();
-    if (InDistance(way, together))
-        holder.SetBonus(id, BonusOf(id));
+static void UpdateSharedBonus(Treasures& treasures, TriggerContext& context) {
+    GiveBonusToCompanion<id>(treasures, context);
+    const Player* companion = treasures.Companion();
+    if (!companion || !treasures.Has(FishmanFriend)) return;
+    const glm::vec3 offset =
+        companion->GetNetworkPosition() - treasures.fighter.GetNetworkPosition();
+    if (InDistance(offset, closeDistance))
+        treasures.SetBonus(id, GetTreasureBonus(id));
     else
-        holder.ClearBonus(id);
+        treasures.ClearBonus(id);
 }
 
 using enum OwnerFilter;
 static constexpr TreasureEffect rows[] = {
-    {FishmanFriend, TreasureTrigger::Gained, Share<FishmanFriend>, Players},
-    {FishmanFriend, TreasureTrigger::EachSecond, StandTogether<FishmanFriend>, Players},
-    {FishmanBath, TreasureTrigger::Gained, Share<FishmanBath>, Players},
-    {FishmanBath, TreasureTrigger::EachSecond, StandTogether<FishmanBath>, Players},
-    {FishmanRun, TreasureTrigger::Gained, Share<FishmanRun>, Players},
-    {FishmanRun, TreasureTrigger::EachSecond, StandTogether<FishmanRun>, Players},
-    {FishmanDoctor, TreasureTrigger::Gained, Share<FishmanDoctor>, Players},
-    {FishmanDoctor, TreasureTrigger::EachSecond, StandTogether<FishmanDoctor>, Players},
+    {FishmanFriend, TreasureTrigger::Gained, GiveBonusToCompanion<FishmanFriend>, Players},
+    {FishmanFriend, TreasureTrigger::EachSecond, UpdateSharedBonus<FishmanFriend>, Players},
+    {FishmanBath, TreasureTrigger::Gained, GiveBonusToCompanion<FishmanBath>, Players},
+    {FishmanBath, TreasureTrigger::EachSecond, UpdateSharedBonus<FishmanBath>, Players},
+    {FishmanRun, TreasureTrigger::Gained, GiveBonusToCompanion<FishmanRun>, Players},
+    {FishmanRun, TreasureTrigger::EachSecond, UpdateSharedBonus<FishmanRun>, Players},
+    {FishmanDoctor, TreasureTrigger::Gained, GiveBonusToCompanion<FishmanDoctor>, Players},
+    {FishmanDoctor, TreasureTrigger::EachSecond, UpdateSharedBonus<FishmanDoctor>, Players},
     {FishmanFriend, {}, {.defense = 0.1f}},
     {FishmanBath, {}, {.attackSpeed = 0.06f}},
     {FishmanRun, {}, {.speed = 0.3f}},

@@ -1,24 +1,25 @@
 #include "game/battle/treasures/TreasureEffects.h"
 
 // Lays an egg after a certain walking distance. It explodes a second later.
-static void Lay(Treasures& holder, TriggerContext&) {
-    const double next = holder.state.GetValue(WalkingEggs) + (holder.Has(DoubleYolk) ? 7.15 : 14.3);
-    if (holder.state.walkDistance <= next) return;
-    holder.state.SetValue(WalkingEggs, holder.state.walkDistance);
-    holder.summons.Spawn("Egg", holder.fighter.GetNetworkPosition());
+static void LayEgg(Treasures& treasures, TriggerContext&) {
+    const double nextEggDistance =
+        treasures.state.GetValue(WalkingEggs) + (treasures.Has(DoubleYolk) ? 7.15 : 14.3);
+    if (treasures.state.walkDistance <= nextEggDistance) return;
+    treasures.state.SetValue(WalkingEggs, treasures.state.walkDistance);
+    treasures.summons.Spawn("Egg", treasures.fighter.GetNetworkPosition());
 }
 
 // Walking gives a defence bonus. A player keeps it until the next hit on an enemy, the PlayerBoss
 // until it stops walking.
-static void Shelter(Treasures& holder, TriggerContext&) {
-    holder.SetBonus(FastLegs, {.defense = 0.5f});
+static void AddWalkingDefense(Treasures& treasures, TriggerContext&) {
+    treasures.SetBonus(FastLegs, {.defense = 0.5f});
 }
-static void Stand(Treasures& holder, TriggerContext&) {
-    if (!holder.Walks()) holder.ClearBonus(FastLegs);
+static void EndBonusWhenStanding(Treasures& treasures, TriggerContext&) {
+    if (!treasures.IsWalking()) treasures.ClearBonus(FastLegs);
 }
 
 static Task<> Egg(Summon& egg) {
-    egg.size = egg.Has(DoubleYolk) ? egg.PickByOwner(2, 4) : egg.PickByOwner(1.5f, 3);
+    egg.size = egg.HasTreasure(DoubleYolk) ? egg.PickByOwner(2, 4) : egg.PickByOwner(1.5f, 3);
     co_await egg.TelegraphArea(1.5f * egg.size, 1);
     egg.soundPlayed.Emit("fire17");
     egg.HitAllFoes(1.5f * egg.size, AttackType::MOUNTEGG);
@@ -26,14 +27,15 @@ static Task<> Egg(Summon& egg) {
 
 static constexpr NamedScript summons[] = {{"Egg", Egg}};
 
-static float EggStrength(const Treasures&) { return 1.15f; }
+static float GetEggMultiplier(const Treasures&) { return 1.15f; }
 
-static constexpr DamageMultiplier blows[] = {{AttackType::MOUNTEGG, EggStrength}};
+static constexpr DamageMultiplier damageMultipliers[] = {{AttackType::MOUNTEGG, GetEggMultiplier}};
 
 static constexpr TreasureEffect rows[] = {
     {HenRide, {.speed = 0.2f}},
-    {WalkingEggs, TreasureTrigger::Walking, Lay},
-    {FastLegs, TreasureTrigger::Walking, Shelter},
-    {FastLegs, TreasureTrigger::Hit, TakeBack<FastLegs>, OwnerFilter::Players, TriggerOrder::Late},
-    {FastLegs, TreasureTrigger::FifthFrame, Stand, OwnerFilter::Boss}};
-extern constinit const TreasureFamily FjalarFamily = {rows, summons, blows};
+    {WalkingEggs, TreasureTrigger::Walking, LayEgg},
+    {FastLegs, TreasureTrigger::Walking, AddWalkingDefense},
+    {FastLegs, TreasureTrigger::Hit, ClearTreasureBonus<FastLegs>, OwnerFilter::Players,
+     TriggerOrder::Late},
+    {FastLegs, TreasureTrigger::FifthFrame, EndBonusWhenStanding, OwnerFilter::Boss}};
+extern constinit const TreasureFamily FjalarFamily = {rows, summons, damageMultipliers};

@@ -1,15 +1,17 @@
 #include "game/battle/treasures/TreasureEffects.h"
 
-static void BreakArmour(Treasures& holder, TriggerContext& hit) {
+static void ReduceTargetDefense(Treasures& treasures, TriggerContext& hit) {
     if (hit.type == AttackType::HANNYA)
-        hit.target->buffs.Add(BuffNameType::DEFENSEDOWN, 1, holder.fighter);
+        hit.target->buffs.Add(BuffNameType::DEFENSEDOWN, 1, treasures.fighter);
 }
 
-static float BiteStrength(const Treasures& holder) {
-    return holder.Has(BigMasks) ? 0.65f : holder.Has(FourMasks) ? 0.4f : 0.3f;
+static float GetBiteMultiplier(const Treasures& treasures) {
+    return treasures.Has(BigMasks) ? 0.65f : treasures.Has(FourMasks) ? 0.4f : 0.3f;
 }
 
-static constexpr DamageMultiplier blows[] = {{AttackType::HANNYA, BiteStrength}};
+static constexpr DamageMultiplier damageMultipliers[] = {{AttackType::HANNYA, GetBiteMultiplier}};
 
-static constexpr TreasureEffect rows[] = {{Glare, TreasureTrigger::IndirectHit, BreakArmour}};
-extern constinit const TreasureFamily HannyaFamily = {.rows = rows, .multipliers = blows};
+static constexpr TreasureEffect rows[] = {
+    {Glare, TreasureTrigger::IndirectHit, ReduceTargetDefense}};
+extern constinit const TreasureFamily HannyaFamily = {.rows = rows,
+                                                      .multipliers = damageMultipliers};

@@ -1,33 +1,36 @@
 #include "game/battle/treasures/TreasureEffects.h"
 
-static void StartWalk(Treasures& holder, TriggerContext&) {
-    holder.state.SetValue(MoonWolf, holder.state.walkDistance);
+static void StartMeasuringWalk(Treasures& treasures, TriggerContext&) {
+    treasures.state.SetValue(MoonWolf, treasures.state.walkDistance);
 }
 
-static void Roam(Treasures& holder, TriggerContext&) {
-    static constexpr float stretch = 5.5f;
-    if (holder.state.walkDistance <= holder.state.GetValue(MoonWolf) + stretch) return;
-    holder.state.SetValue(MoonWolf, holder.state.walkDistance);
-    holder.fighter.rage.Gain(20);
+static void GainRageByWalking(Treasures& treasures, TriggerContext&) {
+    static constexpr float distancePerGain = 5.5f;
+    if (treasures.state.walkDistance <= treasures.state.GetValue(MoonWolf) + distancePerGain)
+        return;
+    treasures.state.SetValue(MoonWolf, treasures.state.walkDistance);
+    treasures.fighter.rage.AddPoints(20);
 }
 
-static void Join(Treasures& holder, TriggerContext&) { holder.fighter.rage.Gain(100); }
-
-static void RageOn(Treasures& holder, TriggerContext&) {
-    holder.fighter.rage.Prolong(holder.PickByOwner(5, 10));
-    holder.SetBonus(LateMoon, {.attackSpeed = holder.PickByOwner(0.2f, 0.05f)});
+static void FillRage(Treasures& treasures, TriggerContext&) {
+    treasures.fighter.rage.AddPoints(100);
 }
 
-static void RageHarder(Treasures& holder, TriggerContext&) {
-    holder.SetBonus(FullMoon, {.attack = 0.8f, .defense = -0.3f});
+static void ProlongRage(Treasures& treasures, TriggerContext&) {
+    treasures.fighter.rage.Extend(treasures.PickByOwner(5, 10));
+    treasures.SetBonus(LateMoon, {.attackSpeed = treasures.PickByOwner(0.2f, 0.05f)});
+}
+
+static void StrengthenRage(Treasures& treasures, TriggerContext&) {
+    treasures.SetBonus(FullMoon, {.attack = 0.8f, .defense = -0.3f});
 }
 
 static constexpr TreasureEffect rows[] = {
-    {MoonWolf, TreasureTrigger::Gained, StartWalk},
-    {MoonWolf, TreasureTrigger::Walking, Roam, TriggerOrder::First},
-    {SharedHowl, TreasureTrigger::CompanionRages, Join},
-    {LateMoon, TreasureTrigger::RageBegins, RageOn, TriggerOrder::Late},
-    {LateMoon, TreasureTrigger::RageEnds, TakeBack<LateMoon>, TriggerOrder::Late},
-    {FullMoon, TreasureTrigger::RageBegins, RageHarder, TriggerOrder::Late},
-    {FullMoon, TreasureTrigger::RageEnds, TakeBack<FullMoon>, TriggerOrder::Late}};
+    {MoonWolf, TreasureTrigger::Gained, StartMeasuringWalk},
+    {MoonWolf, TreasureTrigger::Walking, GainRageByWalking, TriggerOrder::First},
+    {SharedHowl, TreasureTrigger::CompanionRages, FillRage},
+    {LateMoon, TreasureTrigger::RageBegins, ProlongRage, TriggerOrder::Late},
+    {LateMoon, TreasureTrigger::RageEnds, ClearTreasureBonus<LateMoon>, TriggerOrder::Late},
+    {FullMoon, TreasureTrigger::RageBegins, StrengthenRage, TriggerOrder::Late},
+    {FullMoon, TreasureTrigger::RageEnds, ClearTreasureBonus<FullMoon>, TriggerOrder::Late}};
 extern constinit const TreasureFamily HatiFamily = {rows};

@@ -1,24 +1,24 @@
 #include "game/battle/treasures/TreasureEffects.h"
 
-static void OpenWell(Treasures&, TriggerContext& attack) {
-    if (!TraitsOf(attack.type).normal || !attack.attackContext.isTargetAtFullHealth) return;
+static void MakeFirstHitCritical(Treasures&, TriggerContext& attack) {
+    if (!TraitsOf(attack.type).isNormal || !attack.attackContext.isTargetAtFullHealth) return;
     attack.type =
         attack.type == AttackType::RANGE ? AttackType::RANGECRITICAL : AttackType::CRITICAL;
 }
 
-static void Backstab(Treasures&, TriggerContext& attack) {
+static void MakeBackAttackCritical(Treasures&, TriggerContext& attack) {
     if (attack.attackContext.isBehindTarget) attack.modifier += 1;
 }
 
-static void Excel(Treasures& holder, TriggerContext&) {
-    if (holder.fighter.rage.raging.Get()) holder.SetBonus(SwordDance, {.critical = 1});
+static void MakeRageAttacksCritical(Treasures& treasures, TriggerContext&) {
+    if (treasures.fighter.rage.isRaging.Get()) treasures.SetBonus(SwordDance, {.critical = 1});
 }
 
 static constexpr TreasureEffect rows[] = {
     {Nothung, {.criticalEffect = 0.5f}},
-    {FirstWord, TreasureTrigger::AttackChosen, OpenWell, TriggerOrder::First},
-    {BackAttack, TreasureTrigger::CriticalChance, Backstab},
-    {SwordDance, TreasureTrigger::Gained, Excel},
-    {SwordDance, TreasureTrigger::RageBegins, Excel, TriggerOrder::Last},
-    {SwordDance, TreasureTrigger::RageEnds, TakeBack<SwordDance>, TriggerOrder::Last}};
+    {FirstWord, TreasureTrigger::AttackChosen, MakeFirstHitCritical, TriggerOrder::First},
+    {BackAttack, TreasureTrigger::CriticalChance, MakeBackAttackCritical},
+    {SwordDance, TreasureTrigger::Gained, MakeRageAttacksCritical},
+    {SwordDance, TreasureTrigger::RageBegins, MakeRageAttacksCritical, TriggerOrder::Last},
+    {SwordDance, TreasureTrigger::RageEnds, ClearTreasureBonus<SwordDance>, TriggerOrder::Last}};
 extern constinit const TreasureFamily NothungFamily = {rows};

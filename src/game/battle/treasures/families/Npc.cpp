@@ -2,8 +2,8 @@
 
 // Treasures that players get from NPCs. The PlayerBoss has none of them.
 
-static void Cure(Treasures& holder, TriggerContext&) {
-    Character& fighter = holder.fighter;
+static void HealOwner(Treasures& treasures, TriggerContext&) {
+    Character& fighter = treasures.fighter;
     fighter.Heal(ScaleRounded(fighter.attribute.final.HPMax, 0.2f), fighter.net.Id());
 }
 
@@ -14,5 +14,5 @@ static constexpr TreasureEffect rows[] = {
     {GreatLuck, {.criticalEffect = 0.77f}, {}},
     {PieceOfSky, {.attackRange = 0.2f}, {}},
     {Cocoa, {.attackSpeed = 0.3f}, {}},
-    {HotMilk, TreasureTrigger::Gained, Cure, OwnerFilter::Players}};
+    {HotMilk, TreasureTrigger::Gained, HealOwner, OwnerFilter::Players}};
 extern constinit const TreasureFamily NpcFamily = {rows};

@@ -1,46 +1,51 @@
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/treasures/TreasureEffects.h"
 
-static constexpr int everyThird = 3;
+static constexpr int attacksPerThunder = 3;
 
 // Summons three bolts in a row, one after another. Only the PlayerBoss does this.
-static void Storm(Treasures& holder, glm::vec3 place) {
-    static constexpr float apart = 1.2f;
-    static constexpr double pause = 0.25;  // seconds
-    const bool isAcross = holder.fighter.scene.netRandom.GetValueWorld() % 2 == 0;
-    const glm::vec3 way = isAcross ? glm::vec3(-apart, 0, 0) : glm::vec3(0, 0, -apart);
+static void SpawnThreeBolts(Treasures& treasures, glm::vec3 firstPosition) {
+    static constexpr float boltSpacing = 1.2f;
+    static constexpr double boltInterval = 0.25;  // seconds
+    const bool isAcross = treasures.fighter.scene.netRandom.GetValueWorld() % 2 == 0;
+    const glm::vec3 boltOffset =
+        isAcross ? glm::vec3(-boltSpacing, 0, 0) : glm::vec3(0, 0, -boltSpacing);
     for (const int i : {0, 1, 2})
-        holder.app.loop.Delay(holder, pause * i, [&holder, place, way, i] {
-            if (!holder.fighter.IsDead())
-                holder.summons.Spawn("VFXThunderPlayerBoss", place + way * static_cast<float>(i));
-        });
+        treasures.app.loop.Delay(
+            treasures, boltInterval * i, [&treasures, firstPosition, boltOffset, i] {
+                if (!treasures.fighter.IsDead())
+                    treasures.summons.Spawn("VFXThunderPlayerBoss",
+                                            firstPosition + boltOffset * static_cast<float>(i));
+            });
 }
 
-static void Strike(Treasures& holder, Character& foe) {
-    if (holder.IsBoss()) return Storm(holder, foe.GetNetworkPosition());
-    holder.summons.Spawn("ThunderVFX", foe.GetNetworkPosition(), &foe);
+static void SpawnThunder(Treasures& treasures, Character& foe) {
+    if (treasures.IsBoss()) return SpawnThreeBolts(treasures, foe.GetNetworkPosition());
+    treasures.summons.Spawn("ThunderVFX", foe.GetNetworkPosition(), &foe);
 }
 
-static void StrikeAll(Treasures& holder, TriggerContext&) {
-    EachFoe(holder, [&](Character& foe) { Strike(holder, foe); });
+static void SpawnThunderAtAllFoes(Treasures& treasures, TriggerContext&) {
+    ForEachFoe(treasures, [&](Character& foe) { SpawnThunder(treasures, foe); });
 }
 
-static void Count(Treasures& holder, TriggerContext& attack) {
+static void CountAttack(Treasures& treasures, TriggerContext& attack) {
     const bool isThunder =
         attack.type == AttackType::THUNDERDUAL || attack.type == AttackType::RANGETHUNDER;
-    holder.state.SetValue(ThunderBlade, isThunder ? 0 : holder.state.GetValue(ThunderBlade) + 1);
+    treasures.state.SetValue(ThunderBlade,
+                             isThunder ? 0 : treasures.state.GetValue(ThunderBlade) + 1);
 }
 
 // The thunder at the start of a room must not wake a boss that players cannot see yet. Other
 // thunder always follows a hit, which has woken the PlayerBoss already.
-static void LetSleep(Treasures&, TriggerContext& harm) {
-    if (harm.type == AttackType::THUNDER) harm.target->unnoticedDamage += harm.damage;
+static void KeepBossAsleep(Treasures&, TriggerContext& hit) {
+    if (hit.type == AttackType::THUNDER) hit.target->unnoticedDamage += hit.damage;
 }
 
 // Every third attack of the owner becomes a thunder attack. If the third is not a normal attack, it
 // stays as it is and the next normal one is changed.
-static void Charge(Treasures& holder, TriggerContext& attack) {
-    if (!TraitsOf(attack.type).normal || holder.state.GetValue(ThunderBlade) + 1 < everyThird)
+static void MakeThirdAttackThunder(Treasures& treasures, TriggerContext& attack) {
+    if (!TraitsOf(attack.type).isNormal ||
+        treasures.state.GetValue(ThunderBlade) + 1 < attacksPerThunder)
         return;
     attack.type =
         attack.type == AttackType::RANGE ? AttackType::RANGETHUNDER : AttackType::THUNDERDUAL;
@@ -48,20 +53,20 @@ static void Charge(Treasures& holder, TriggerContext& attack) {
 
 // Strikes after a thunder attack of a player. Melee attacks summon a bolt only at the fighter that
 // the player aimed at, staffs at each fighter that was hit.
-static void Discharge(Treasures& holder, TriggerContext& hit) {
-    const bool isTarget = hit.target->net.Id() == holder.fighter.targetNetId;
+static void SpawnThunderAfterHit(Treasures& treasures, TriggerContext& hit) {
+    const bool isTarget = hit.target->net.Id() == treasures.fighter.targetNetId;
     if (hit.type == AttackType::RANGETHUNDER || (hit.type == AttackType::THUNDERDUAL && isTarget))
-        Strike(holder, *hit.target);
+        SpawnThunder(treasures, *hit.target);
 }
 
-static void StrikeOther(Treasures& holder, TriggerContext& blow) {
-    if (blow.type == AttackType::THUNDERDUAL || blow.type == AttackType::RANGETHUNDER)
-        Strike(holder, *blow.target);
+static void SpawnBossThunder(Treasures& treasures, TriggerContext& attack) {
+    if (attack.type == AttackType::THUNDERDUAL || attack.type == AttackType::RANGETHUNDER)
+        SpawnThunder(treasures, *attack.target);
 }
 
-static void Numb(Treasures& holder, TriggerContext& hit) {
+static void SlowTarget(Treasures& treasures, TriggerContext& hit) {
     if (hit.type == AttackType::THUNDER)
-        hit.target->buffs.Add(BuffNameType::SPEEDDOWN, 1, holder.fighter);
+        hit.target->buffs.Add(BuffNameType::SPEEDDOWN, 1, treasures.fighter);
 }
 
 // One of the three bolts of the PlayerBoss.
@@ -74,7 +79,7 @@ static Task<> VFXThunderPlayerBoss(Summon& bolt) {
 }
 
 static Task<> ThunderVFX(Summon& bolt) {
-    if (bolt.Has(ClearSkyBolt)) bolt.size = 1.6f;
+    if (bolt.HasTreasure(ClearSkyBolt)) bolt.size = 1.6f;
     bolt.soundPlayed.Emit("Impact");
     co_await bolt.Wait(0.2);
     if (bolt.target && !bolt.target->IsDead()) bolt.Hit(*bolt.target, AttackType::THUNDER);
@@ -83,18 +88,18 @@ static Task<> ThunderVFX(Summon& bolt) {
 static constexpr NamedScript summons[] = {{"VFXThunderPlayerBoss", VFXThunderPlayerBoss},
                                           {"ThunderVFX", ThunderVFX}};
 
-static float BoltStrength(const Treasures& holder) {
-    return holder.Has(ClearSkyBolt) ? 2.7f : 0.8f;
+static float GetBoltMultiplier(const Treasures& treasures) {
+    return treasures.Has(ClearSkyBolt) ? 2.7f : 0.8f;
 }
 
-static constexpr DamageMultiplier blows[] = {{AttackType::THUNDER, BoltStrength}};
+static constexpr DamageMultiplier damageMultipliers[] = {{AttackType::THUNDER, GetBoltMultiplier}};
 
 static constexpr TreasureEffect rows[] = {
-    {anyTreasure, TreasureTrigger::AttackBegins, Count},
-    {ThunderBlade, TreasureTrigger::AttackChosen, Charge, TriggerOrder::Late},
-    {ThunderBlade, TreasureTrigger::Hit, Discharge, OwnerFilter::Players},
-    {ThunderBlade, TreasureTrigger::BossAttackLands, StrikeOther, OwnerFilter::Boss},
-    {DoorThunder, TreasureTrigger::RoomBegins, StrikeAll, TriggerOrder::Late},
-    {DoorThunder, TreasureTrigger::DamageDealt, LetSleep},
-    {Numbness, TreasureTrigger::IndirectHit, Numb}};
-extern constinit const TreasureFamily ThunderFamily = {rows, summons, blows};
+    {anyTreasure, TreasureTrigger::AttackBegins, CountAttack},
+    {ThunderBlade, TreasureTrigger::AttackChosen, MakeThirdAttackThunder, TriggerOrder::Late},
+    {ThunderBlade, TreasureTrigger::Hit, SpawnThunderAfterHit, OwnerFilter::Players},
+    {ThunderBlade, TreasureTrigger::BossAttackLands, SpawnBossThunder, OwnerFilter::Boss},
+    {DoorThunder, TreasureTrigger::RoomBegins, SpawnThunderAtAllFoes, TriggerOrder::Late},
+    {DoorThunder, TreasureTrigger::DamageDealt, KeepBossAsleep},
+    {Numbness, TreasureTrigger::IndirectHit, SlowTarget}};
+extern constinit const TreasureFamily ThunderFamily = {rows, summons, damageMultipliers};

@@ -2,25 +2,26 @@
 
 // A cloud that poisons enemies. With the treasure RoseScent it also heals friends.
 static Task<> UnicornPetCloud(Summon& cloud) {
-    static constexpr double grows = 1, poisonsEvery = 0.48, curesEvery = 2;  // seconds
-    const double lasts = cloud.PickByOwner(2, 8);
-    const std::int32_t poison = cloud.Has(WideRainbow) ? 11 : 8;
+    static constexpr double growSeconds = 1, poisonInterval = 0.48, healInterval = 2;  // seconds
+    const double duration = cloud.PickByOwner(2, 8);
+    const std::int32_t poison = cloud.HasTreasure(WideRainbow) ? 11 : 8;
     const float width =
-        cloud.Has(WideRainbow) ? cloud.PickByOwner(12, 16) : cloud.PickByOwner(8, 12);
-    double poisonsAt = poisonsEvery, curesAt = cloud.Has(RoseScent) ? 1 : lasts;
+        cloud.HasTreasure(WideRainbow) ? cloud.PickByOwner(12, 16) : cloud.PickByOwner(8, 12);
+    double nextPoisonAt = poisonInterval, nextHealAt = cloud.HasTreasure(RoseScent) ? 1 : duration;
     cloud.soundPlayed.Emit("fart" + std::to_string(cloud.sequenceIndex % 3 + 1));
-    for (; cloud.Age() < lasts; co_await NextFrame(cloud.app.loop)) {
-        const float left = 1 - static_cast<float>(std::min(1.0, cloud.Age() / grows));
-        cloud.size = width * (1 - left * left);
+    for (; cloud.Age() < duration; co_await NextFrame(cloud.app.loop)) {
+        const float missingGrowth =
+            1 - static_cast<float>(std::min(1.0, cloud.Age() / growSeconds));
+        cloud.size = width * (1 - missingGrowth * missingGrowth);
         cloud.dangerAreas = {{HitArea::Circle, cloud.size / 2}};
-        if (cloud.Age() >= poisonsAt) {
-            poisonsAt += poisonsEvery;
-            for (Character* foe : cloud.Foes(cloud.size / 2))
+        if (cloud.Age() >= nextPoisonAt) {
+            nextPoisonAt += poisonInterval;
+            for (Character* foe : cloud.FindFoes(cloud.size / 2))
                 cloud.ApplyDebuff(*foe, BuffNameType::POISON, poison);
         }
-        if (cloud.Age() < curesAt) continue;
-        curesAt += curesEvery;
-        for (Character* each : cloud.Friends(width / 2)) cloud.HealByFraction(*each, 0.005f);
+        if (cloud.Age() < nextHealAt) continue;
+        nextHealAt += healInterval;
+        for (Character* ally : cloud.FindAllies(width / 2)) cloud.HealByFraction(*ally, 0.005f);
     }
 }
 

@@ -14,24 +14,24 @@
 #include "game/battle/treasures/Goods.h"
 #include "game/battle/treasures/view/GoodsPanels.h"
 
-static constexpr double panelAfter = 0.5;
+static constexpr double panelDelay = 0.5;
 
 static int IndexOf(const Object& chest) {
-    const auto& people = chest.app.Get<Fighters>().level->listNPC;
-    return int(std::ranges::find(people, &chest) - people.begin());
+    const auto& npcs = chest.app.Get<Fighters>().level->listNPC;
+    return int(std::ranges::find(npcs, &chest) - npcs.begin());
 }
 
 ChestView::ChestView(Object& chest)
     : Component(chest),
-      fight(app.Get<BattleScene>().object.Find<TimedFight>()),
-      index(IndexOf(chest)) {}
+      timedFight(app.Get<BattleScene>().object.Find<TimedFight>()),
+      chestIndex(IndexOf(chest)) {}
 
 bool ChestView::HasPhoto() const {
     return !hasTakenPhoto && app.Get<BattleData>().GetFriendUserData();
 }
 
 bool ChestView::IsEmpty() const {
-    if (fight) return Offer().empty();
+    if (timedFight) return GetOfferedFamilies().empty();
     const Player* me = app.Get<Fighters>().Me();
     return me && me->goods.state.left.empty() && !HasPhoto();
 }
@@ -43,8 +43,8 @@ void ChestView::Open() {
     object.Find<Animator>()->Set("open", true);
     app.Get<Audio>().PlayMedium("chest", false, AssetGroups::UIType::BATTLE);
     PlayEffect(object, "TransferEnd", {}, 0, 0.6f);
-    app.loop.Delay(*this, panelAfter, [this] {
-        if (fight)
+    app.loop.Delay(*this, panelDelay, [this] {
+        if (timedFight)
             ::Open<ChestPanelSeasonRank>(app, "ChestPanelSeasonRank", *this);
         else
             ::Open<ChestPanel>(app, "ChestPanel", *this);

@@ -17,11 +17,13 @@ public:
     bool IsEmpty() const;
 
     // Only for chests of a timed fight: ids of the treasure families that it offers.
-    std::vector<std::int32_t> Offer() const { return fight->OfferOf(index); }
-    void Choose(std::int32_t family) { fight->Choose(index, family); }
+    std::vector<std::int32_t> GetOfferedFamilies() const {
+        return timedFight->GetChestOffer(chestIndex);
+    }
+    void ChooseFamily(std::int32_t familyId) { timedFight->ChooseFamily(chestIndex, familyId); }
 
 private:
-    TimedFight* const fight;
-    const int index;  // position of the chest in Level::listNPC
+    TimedFight* const timedFight;
+    const int chestIndex;  // position of the chest in Level::listNPC
     bool isOpening = false, hasTakenPhoto = false;
 };

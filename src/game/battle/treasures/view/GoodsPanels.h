@@ -17,14 +17,14 @@ private:
     struct ShopItem {
         std::int32_t id;
         Rect& card;
-        Image& price;
-        Label& number;
+        Image& priceBackground;
+        Label& priceLabel;
     };
     void AddShopItem(std::int32_t id);
     void Buy(std::int32_t id, Rect& card);
 
     TreasurePanel& panel;
-    Label& coins;
+    Label& coinLabel;
     std::vector<ShopItem> items;
 };
 
@@ -41,7 +41,7 @@ private:
 
     TreasurePanel& panel;
     WeakRef<ChestView> chest;
-    std::int32_t id = 0;  // id of the treasure
+    std::int32_t treasureId = 0;  // id of the treasure
     Rect* treasureCard = nullptr;
 };
 
@@ -54,8 +54,8 @@ public:
     void OnDestroy() override;
 
 private:
-    void AddFamily(std::int32_t family);
-    void Choose(std::int32_t family, const Rect& card);
+    void AddFamily(std::int32_t familyId);
+    void ChooseFamily(std::int32_t familyId, const Rect& card);
 
     TreasurePanel& panel;
     WeakRef<ChestView> chest;

@@ -18,18 +18,18 @@ HannyasView::HannyasView(Object& object, Character& owner)
 
 void HannyasView::LateUpdate() {
     if (!owner) return object.Destroy();
-    while (masks.size() < hannyas.Count()) {
+    while (masks.size() < hannyas.GetMaskCount()) {
         Object& mask = object.AddChild("Hannya");
         mask.Add<Transform>();
         masks.push_back(
             &mask.Add<ModelRenderer>(app.Get<Models>().Get(Models::Effect, "DemonMask")));
     }
-    size += growth * ((owner->IsDead() ? 0 : hannyas.Size()) - size);
+    size += growth * ((owner->IsDead() ? 0 : hannyas.GetMaskSize()) - size);
     for (std::size_t i = 0; i < masks.size(); ++i) {
         auto& transform = *masks[i]->object.Find<Transform>();
-        transform.position = hannyas.PlaceOf(i);
-        transform.SetYaw(hannyas.YawOf(i));
+        transform.position = hannyas.GetMaskPosition(i);
+        transform.SetYaw(hannyas.GetMaskYaw(i));
         transform.scale = glm::vec3(size);
-        masks[i]->flash = hannyas.IsOnCooldown(i) ? violet : glm::vec4(0);
+        masks[i]->flashColour = hannyas.IsOnCooldown(i) ? violet : glm::vec4(0);
     }
 }

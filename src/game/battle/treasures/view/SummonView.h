@@ -10,9 +10,9 @@ public:
     void LateUpdate() override;
 
 private:
-    void Play();
+    void StartEffect();
 
     Summon& summon;
-    const std::string effect;
-    WeakRef<RunningEffect> running;
+    const std::string effectName;
+    WeakRef<RunningEffect> runningEffect;
 };

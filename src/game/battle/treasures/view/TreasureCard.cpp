@@ -11,18 +11,19 @@ TreasureCardContent GetCardContent(const TreasureMeta& treasure) {
 }
 
 // Shows a treasure on a card. Short texts are centred vertically.
-void ShowTreasure(Rect& card, const TreasureCardContent& face) {
+void ShowTreasure(Rect& card, const TreasureCardContent& cardContent) {
     const UiKit& ui = card.object.app.Get<UiKit>();
     ui.Card(card);
-    ShowItemCell(card.AddChild("image").Place(8, 8, 1, 1), face.picture, face.quality, face.tag);
+    ShowItemCell(card.AddChild("image").Place(8, 8, 1, 1), cardContent.picture, cardContent.quality,
+                 cardContent.tag);
     Rect& content = card.AddChild("content").Place(27, 5, 11, 4);
-    auto& text = content.Add<Label>(face.content, ui.Font(15, UiKit::black));
-    const bool isShort = text.Preferred(content.size.x).y <= ui.Dp(3);
+    auto& text = content.Add<Label>(cardContent.content, ui.Font(15, UiKit::black));
+    const bool isShort = text.GetTextSize(content.size.x).y <= ui.Dp(3);
     if (isShort) content.Place(27, 3, 11, 5);
     auto& title = card.AddChild("title")
                       .Place(27, 3, 11, isShort ? 2 : 1)
-                      .Add<Label>(face.title, ui.Font(18, UiKit::title, Align::Left, true));
-    UiKit::QualityTitle(title, face.quality);
+                      .Add<Label>(cardContent.title, ui.Font(18, UiKit::title, Align::Left, true));
+    UiKit::QualityTitle(title, cardContent.quality);
 }
 
 void ExplainTreasure(App& app, const TreasureMeta& treasure) {

@@ -13,7 +13,7 @@ struct TreasureCardContent {
 };
 TreasureCardContent GetCardContent(const TreasureMeta& treasure);
 // the card must have a size of 39 x 10 layout units
-void ShowTreasure(Rect& card, const TreasureCardContent& face);
+void ShowTreasure(Rect& card, const TreasureCardContent& cardContent);
 
 // Shows a popup with the treasure's full description.
 void ExplainTreasure(App& app, const TreasureMeta& treasure);

@@ -9,33 +9,34 @@
 #include "game/ui/view/PlaySFX.h"
 #include "game/ui/view/TextOutline.h"
 
-static constexpr double firstAfter = 0.3, nextAfter = 0.2, popSeconds = 0.3, flightSeconds = 0.5;
+static constexpr double firstCardDelay = 0.3, nextCardDelay = 0.2, appearSeconds = 0.3,
+                        flightSeconds = 0.5;
 static constexpr float titleHeight = 8, rowHeight = 11;
 
 // Adds a label with a dark outline, which is readable on top of the battle.
-Label& AddOutlinedLabel(Rect& rect, const std::string& words, const TextStyle& style) {
-    Label& label = rect.Add<Label>(words, style);
+Label& AddOutlinedLabel(Rect& rect, const std::string& text, const TextStyle& style) {
+    Label& label = rect.Add<Label>(text, style);
     AddDarkOutline(label);
     return label;
 }
 
-TreasurePanel::TreasurePanel(Object& object, const std::string& text, int cards)
+TreasurePanel::TreasurePanel(Object& object, const std::string& titleText, int cardCount)
     : Component(object),
       ui(app.Get<UiKit>()),
-      title(GetOrAddRect(object).AddChild("title")),
-      list(GetOrAddRect(object).AddChild("TableView")) {
+      titleArea(GetOrAddRect(object).AddChild("title")),
+      cardList(GetOrAddRect(object).AddChild("TableView")) {
     Rect& rect = GetOrAddRect(object);
     ui.Dim(rect);
     rect.onClick = [] {};  // the panel catches all taps, so that they do not reach the battle below
     app.Get<Audio>().PlayMediumNoDelay("photo", false, AssetGroups::UIType::ALL);
 
-    const float height = ui.Dp(rowHeight * static_cast<float>(cards) + 1);
+    const float height = ui.Dp(rowHeight * static_cast<float>(cardCount) + 1);
     const float top = (ui.screenHeight - height - ui.Dp(titleHeight)) / 2;
     const float left = ui.Dp(2) + ui.xPad();
-    title.setTransform(ui.Dp(43), ui.Dp(titleHeight), left, top);
-    AddOutlinedLabel(title.AddChild("titleText").Place(25, 6, 9, 0), text,
+    titleArea.setTransform(ui.Dp(43), ui.Dp(titleHeight), left, top);
+    AddOutlinedLabel(titleArea.AddChild("titleText").Place(25, 6, 9, 0), titleText,
                      ui.Font(18, UiKit::white, Align::Centre, true));
-    list.setTransform(ui.Dp(43), height, left, top + ui.Dp(titleHeight));
+    cardList.setTransform(ui.Dp(43), height, left, top + ui.Dp(titleHeight));
 }
 
 void TreasurePanel::Close() {
@@ -43,65 +44,70 @@ void TreasurePanel::Close() {
     object.Destroy();
 }
 
-Rect& TreasurePanel::Add(const TreasureCardContent& card, ChooseHandler choose) {
-    return Add([&card](Rect& place) { ShowTreasure(place, card); }, std::move(choose));
+Rect& TreasurePanel::AddCard(const TreasureCardContent& card, ChooseHandler onChosen) {
+    return AddCard([&card](Rect& cardRect) { ShowTreasure(cardRect, card); }, std::move(onChosen));
 }
 
-Rect& TreasurePanel::Add(const std::function<void(Rect&)>& fill, ChooseHandler choose) {
-    const int row = count++;
-    Rect& place = list.AddChild("Cell").Place(39, 10, 2, rowHeight * static_cast<float>(row));
-    fill(place);
-    place.alpha = 0;
-    app.loop.Delay(place, firstAfter + nextAfter * row, [this, &place, choose] {
-        Change<float>(
-            app.loop, place, 0, 1, popSeconds,
-            [&place](float now) {
-                place.alpha = std::min(now * 2, 1.0f);
-                place.scale = glm::vec2(0.8f + 0.2f * now);
+Rect& TreasurePanel::AddCard(const std::function<void(Rect&)>& fill, ChooseHandler onChosen) {
+    const int cardIndex = addedCards++;
+    Rect& card =
+        cardList.AddChild("Cell").Place(39, 10, 2, rowHeight * static_cast<float>(cardIndex));
+    fill(card);
+    card.alpha = 0;
+    app.loop.Delay(card, firstCardDelay + nextCardDelay * cardIndex, [this, &card, onChosen] {
+        AnimateValue<float>(
+            app.loop, card, 0, 1, appearSeconds,
+            [&card](float progress) {
+                card.alpha = std::min(progress * 2, 1.0f);
+                card.scale = glm::vec2(0.8f + 0.2f * progress);
             },
-            [&place, choose] {
-                place.onClick = [&place, choose](const TouchEvent& touch) {
-                    if (!IsSwipe(touch)) choose(place);
+            [&card, onChosen] {
+                card.onClick = [&card, onChosen](const TouchEvent& touch) {
+                    if (!IsSwipe(touch)) onChosen(card);
                 };
             },
             EaseBack);
     });
-    return place;
+    return card;
 }
 
 void TreasurePanel::EnableClosing(bool hasButton) {
-    Rect& close = title.AddChild("close").Place(4, 4, 39, 1);
-    close.Show(hasButton);
+    Rect& close = titleArea.AddChild("close").Place(4, 4, 39, 1);
+    close.SetVisible(hasButton);
     close.Add<Image>("close");
-    list.onClick = [] {};
-    title.onClick = [] {};
-    const auto leave = [this] {
+    cardList.onClick = [] {};
+    titleArea.onClick = [] {};
+    const auto closePanel = [this] {
         PlaySFX(app, "close");
         Close();
     };
-    layer.Take(leave);
-    app.loop.Delay(*this, firstAfter,
-                   [this, &close, leave] { close.onClick = GetOrAddRect(object).onClick = leave; });
+    touchLayer.Open(closePanel);
+    app.loop.Delay(*this, firstCardDelay, [this, &close, closePanel] {
+        close.onClick = GetOrAddRect(object).onClick = closePanel;
+    });
 }
 
-void FlyToPlayer(App& app, const Rect& card, const std::string& picture) {
+void ShowFlightToPlayer(App& app, const Rect& card, const std::string& picture) {
     const UiKit& ui = app.Get<UiKit>();
     const Rect& icon = *card.object.Child("image")->Find<Rect>();
     const glm::vec2 from = icon.ScreenBox().Middle();
-    Rect& flying = app.Get<UiKit>().GetCanvas()->AddChild("flight");
-    flying.setTransform(icon.size.x, icon.size.y, 0, 0).Add<Image>(picture);
-    flying.takesTouch = false;
-    flying.anchor = {0, 0};
-    flying.position = from;
-    app.loop.Tween(flying, flightSeconds, [&app, &ui, &flying, from](double share) {
+    Rect& flyingIcon = app.Get<UiKit>().GetCanvas()->AddChild("flight");
+    flyingIcon.setTransform(icon.size.x, icon.size.y, 0, 0).Add<Image>(picture);
+    flyingIcon.acceptsTouches = false;
+    flyingIcon.anchor = {0, 0};
+    flyingIcon.position = from;
+    app.loop.Tween(flyingIcon, flightSeconds, [&app, &ui, &flyingIcon, from](double progress) {
         const Player* me = app.Get<Fighters>().Me();
-        if (share == 1 || !me) return flying.object.Destroy();
-        const glm::vec3 chest = me->transform.WorldPosition() + glm::vec3(0, me->Height() / 2, 0);
-        const glm::vec2 to = app.Get<Stage>().camera.PointOnScreen(
-            chest, glm::ivec2(ui.screenWidth, ui.screenHeight));
-        const auto now = static_cast<float>(EaseInOut(share));
-        const float rise = ui.Dp(6) * 4 * now * (1 - now);  // height of the arc at this moment
-        flying.position = glm::mix(from, to, now) + glm::vec2(0, rise);
-        flying.scale = glm::vec2(now < 0.25f ? 1 + 0.8f * now : 1.2f - 1.2f * (now - 0.25f));
+        if (progress == 1 || !me) return flyingIcon.object.Destroy();
+        const glm::vec3 bodyCentre =
+            me->transform.WorldPosition() + glm::vec3(0, me->Height() / 2, 0);
+        const glm::vec2 to = app.Get<Stage>().camera.ToScreenPoint(
+            bodyCentre, glm::ivec2(ui.screenWidth, ui.screenHeight));
+        const auto easedProgress = static_cast<float>(EaseInOut(progress));
+        const float arcHeight =
+            ui.Dp(6) * 4 * easedProgress * (1 - easedProgress);  // height of the arc at this moment
+        flyingIcon.position = glm::mix(from, to, easedProgress) + glm::vec2(0, arcHeight);
+        flyingIcon.scale = glm::vec2(easedProgress < 0.25f ? 1 + 0.8f * easedProgress
+                                                           : 1.2f - 1.2f * (easedProgress - 0.25f));
     });
 }

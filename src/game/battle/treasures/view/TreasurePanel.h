@@ -8,29 +8,29 @@
 // and can be tapped from then on.
 class TreasurePanel final : public Component {
 public:
-    TreasurePanel(Object& object, const std::string& title, int cards);
+    TreasurePanel(Object& object, const std::string& title, int cardCount);
     void Close();
 
     using ChooseHandler = std::function<void(Rect& card)>;
-    Rect& Add(const TreasureCardContent& card, ChooseHandler choose);
+    Rect& AddCard(const TreasureCardContent& card, ChooseHandler onChosen);
     // `fill` draws the contents of a card of 39 x 10 layout units
-    Rect& Add(const std::function<void(Rect& card)>& fill, ChooseHandler choose);
+    Rect& AddCard(const std::function<void(Rect& card)>& fill, ChooseHandler onChosen);
 
     // Lets the player close the panel with its button, the back key or a tap beside the cards. This
     // is possible only after a moment, so that a tap for the battle does not close the panel.
     void EnableClosing(bool hasButton = true);
 
     const UiKit& ui;
-    Rect& title;  // 43 x 8 layout units, above the cards
+    Rect& titleArea;  // 43 x 8 layout units, above the cards
 
 private:
-    Rect& list;
-    int count = 0;
-    TouchLayer layer{app};
+    Rect& cardList;
+    int addedCards = 0;
+    TouchLayer touchLayer{app};
 };
 
 // for texts in the panel that are not on a card
-Label& AddOutlinedLabel(Rect& rect, const std::string& words, const TextStyle& style);
+Label& AddOutlinedLabel(Rect& rect, const std::string& text, const TextStyle& style);
 
 // Plays an animation: the picture of a chosen treasure flies from its card to the player.
-void FlyToPlayer(App& app, const Rect& card, const std::string& picture);
+void ShowFlightToPlayer(App& app, const Rect& card, const std::string& picture);

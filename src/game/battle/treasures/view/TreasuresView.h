@@ -21,26 +21,27 @@ private:
         bool isDoctor = false;     // wears the doctor's variant of the fishman costume
         // circle on the ground, from the companion's fishman treasure; independent of the costume
         bool hasCircle = false;
-        bool burns = false, hasThunder = false, hasNothung = false, hasMasks = false;
+        bool hasBurningWeapon = false, hasThunderBlade = false, hasNothungSword = false,
+             hasMasks = false;
         bool hasHalo = false, hasWings = false, hasBubble = false;
-        int ripeness = 1;  // colour of the banana pet, 1 to 4
+        int bananaRipeness = 1;  // colour of the banana pet, 1 to 4
         bool operator==(const VisualState&) const = default;
     };
     VisualState ComputeVisualState() const;
-    void ApplyVisualState(const VisualState& next);
-    void ApplyCostume(const VisualState& next);
-    void MoveWings();
+    void ApplyVisualState(const VisualState& newState);
+    void ApplyCostume(const VisualState& newState);
+    void UpdateWings();
     void ShowPet(Pet& pet);
     void ScalePets();
-    void Ripen(Pet& banana, int ripeness);
-    void ShowBubble(bool isThere);
+    void SetRipeness(Pet& banana, int ripeness);
+    void ShowBubble(bool isVisible);
 
     Character& fighter;
     Treasures& treasures;
     Pets& pets;
     DressedFigure& dressedFigure;
     VisualState visualState;
-    std::vector<double> petsCameAt;
+    std::vector<double> petsAddedAt;
     WeakRef<RunningEffect> circle, bubble, sparkles;
     WeakRef<Transform> wings;
 };

@@ -35,7 +35,7 @@ private:
 };
 
 // Shortens numbers from 1000 on: "1.2K".
-std::string ContributionText(int contribution) {
+std::string FormatContribution(int contribution) {
     if (contribution < 1000) return std::to_string(contribution);
     const int tenths = (contribution + 50) / 100;
     return std::to_string(tenths / 10) + "." + std::to_string(tenths % 10) + "K";
@@ -50,24 +50,24 @@ public:
           avatar(holder.AddChild("avatar").Place(6, 6, 0, 0).Add<Image>()),
           name(holder.AddChild("name").Place(20, 3, 7.5f, 0.2f).Add<Label>()),
           stats(holder.AddChild("stats").Place(20, 2.5f, 7.5f, 3.25f).Add<Label>()),
-          selected(holder.AddChild("selected").Place(3.5f, 3.5f, 30, 1.25f).Add<Image>()) {
-        avatar.radius = ui.Dp(1.5f);
+          checkbox(holder.AddChild("selected").Place(3.5f, 3.5f, 30, 1.25f).Add<Image>()) {
+        avatar.cornerRadius = ui.Dp(1.5f);
         name.style = ui.Font(15, UiKit::title, Align::Left, true);
         stats.style = ui.Font(13);
     }
 
     void UpdateContent(const GuildMember& member) override {
-        auto& list = static_cast<GuildPkDefenceList&>(*attachedTvc);
+        auto& list = static_cast<GuildPkDefenceList&>(*tableView);
         LoadUrlAndInto(avatar, member.image, ImageType::s256Square);
         OnTap(avatar.rect, [&app = app, user = member.user] {
             OpenProfile(app, user, ItemSchemeType::GuildWar);
         });
         ShowPlayerName(name, member.name);
         stats.text = AttributeIcon(20) + " " + std::to_string(member.score) + "  " +
-                     AttributeIcon(33) + " " + ContributionText(member.contribution);
+                     AttributeIcon(33) + " " + FormatContribution(member.contribution);
         if (std::ranges::count(list.todaysDefenders, member.user) > 0) stats.text += "  今天防守";
-        selected.rect.Show(list.isLeader);
-        selected.picture = member.selected ? "checkboxSelected" : "checkboxNormal";
+        checkbox.rect.SetVisible(list.isLeader);
+        checkbox.picture = member.selected ? "checkboxSelected" : "checkboxNormal";
         if (list.isLeader) OneClickRx(holder, [this, &list] { list.Toggle(dataIndex); });
     }
 
@@ -76,7 +76,7 @@ private:
     Rect& holder;
     Image& avatar;
     Label &name, &stats;
-    Image& selected;
+    Image& checkbox;
 };
 
 void GuildPkDefenceList::Toggle(int row) {
@@ -100,12 +100,12 @@ public:
 
 private:
     void ShowTomorrow(const std::vector<std::int32_t>& tomorrow);
-    std::vector<std::int32_t> Chosen() const;
+    std::vector<std::int32_t> GetSelectedIds() const;
     Task<> Confirm();
 
     GuildPkDefenceList& list;
     Label& title;
-    std::vector<std::int32_t> shown;
+    std::vector<std::int32_t> savedSelection;
 };
 
 AlertGuildPkDefenceEditor::AlertGuildPkDefenceEditor(Object& object, GuildPkDefenceResponse defence)
@@ -121,11 +121,11 @@ AlertGuildPkDefenceEditor::AlertGuildPkDefenceEditor(Object& object, GuildPkDefe
     list.tableData = std::move(defence.members);
     list.padding = {ui.Dp(1), 0};
     if (list.isLeader && !defence.tomorrow.empty()) ShowTomorrow(defence.tomorrow);
-    shown = Chosen();
+    savedSelection = GetSelectedIds();
 }
 
 void AlertGuildPkDefenceEditor::ShowTomorrow(const std::vector<std::int32_t>& tomorrow) {
-    list.todaysDefenders = Chosen();
+    list.todaysDefenders = GetSelectedIds();
     for (GuildMember& member : list.tableData)
         member.selected = std::ranges::count(tomorrow, member.user) > 0;
 }
@@ -139,7 +139,7 @@ void AlertGuildPkDefenceEditor::Start() {
         if (list.CountSelected() != MaxDefenceMemberCount)
             return ToastPlayer(app,
                                "要选择 " + std::to_string(MaxDefenceMemberCount) + " 名防守成员……");
-        if (Chosen() == shown) return Dismiss();
+        if (GetSelectedIds() == savedSelection) return Dismiss();
         app.loop.Run(*this, Confirm());
     };
 }
@@ -156,24 +156,24 @@ static const char* GetErrorText(std::string_view refusal) {
     return nullptr;
 }
 
-std::vector<std::int32_t> AlertGuildPkDefenceEditor::Chosen() const {
-    std::vector<std::int32_t> chosen;
+std::vector<std::int32_t> AlertGuildPkDefenceEditor::GetSelectedIds() const {
+    std::vector<std::int32_t> selectedIds;
     for (const GuildMember& member : list.tableData)
-        if (member.selected) chosen.push_back(member.user);
-    return chosen;
+        if (member.selected) selectedIds.push_back(member.user);
+    return selectedIds;
 }
 
 Task<> AlertGuildPkDefenceEditor::Confirm() {
-    std::optional<LoadingOverlay> veil(app);
+    std::optional<LoadingOverlay> loadingOverlay(app);
     auto& api = app.Get<Api>();
-    const Response<> outcome = co_await api.Call<GuildPkDefenceSetRequest>(Chosen());
-    Response<GuildPkDefenceResponse> kept;
-    if (outcome) kept = co_await api.Call<GuildPkDefenceGetRequest>();
-    veil.reset();
-    const char* refusal = GetErrorText(outcome.message);
-    if (!outcome && !refusal) co_return ToastPlayer(app, noNetwork);
+    const Response<> response = co_await api.Call<GuildPkDefenceSetRequest>(GetSelectedIds());
+    Response<GuildPkDefenceResponse> newDefence;
+    if (response) newDefence = co_await api.Call<GuildPkDefenceGetRequest>();
+    loadingOverlay.reset();
+    const char* refusal = GetErrorText(response.message);
+    if (!response && !refusal) co_return ToastPlayer(app, noNetworkText);
     if (refusal) ToastPlayer(app, refusal);
-    if (!kept.data.tomorrow.empty()) ToastPlayer(app, "明天生效");
+    if (!newDefence.data.tomorrow.empty()) ToastPlayer(app, "明天生效");
     if (refusal) ShowGuildWarDefence(app);
     Dismiss();
 }
@@ -184,7 +184,7 @@ void ShowGuildWarDefence(App& app, GuildPkDefenceResponse defence) {
     Open<AlertGuildPkDefenceEditor>(app, "AlertGuildPkDefenceEditor", std::move(defence));
 }
 
-static Task<> Load(App& app) {
+static Task<> LoadAndShowDefence(App& app) {
     auto defence =
         co_await WithLoadingOverlay(app, app.Get<Api>().Call<GuildPkDefenceGetRequest>());
     if (defence)
@@ -192,7 +192,7 @@ static Task<> Load(App& app) {
     else if (defence.message == "NoEnoughMembers")
         app.Get<MessageDisplay>().Alert("公会成员不足……");
     else
-        ToastPlayer(app, noNetwork);
+        ToastPlayer(app, noNetworkText);
 }
 
-void ShowGuildWarDefence(App& app) { RunInScene(app, Load(app)); }
+void ShowGuildWarDefence(App& app) { RunInScene(app, LoadAndShowDefence(app)); }

@@ -14,8 +14,8 @@ GuildPkProgress::GuildPkProgress(Object& object)
     : Component(object),
       ui(app.Get<UiKit>()),
       rect(GetOrAddRect(object).AddChild("points").Place(width, 5, 0, 3.9f)),
-      mine(AddSide(true)),
-      other(AddSide(false)) {
+      ownSide(AddSide(true)),
+      opponent(AddSide(false)) {
     GetOrAddRect(object)
         .AddChild("guildNameVs")
         .Place(4, 3, width / 2 - 2, 0)
@@ -25,7 +25,7 @@ GuildPkProgress::GuildPkProgress(Object& object)
             .Place(2, 2, width / 2 - 1, isAttack ? 0 : 3)
             .Add<Label>(AttributeIcon(isAttack ? 35 : 36),
                         ui.Font(13, UiKit::black, Align::Centre));
-    for (Side* side : {&mine, &other})
+    for (Side* side : {&ownSide, &opponent})
         OnTap(side->icon.rect, [this, side] { ShowGuild(app, side->guild); });
 }
 
@@ -42,7 +42,7 @@ GuildPkProgress::Side GuildPkProgress::AddSide(bool isMine) {
     auto& icon = rect.AddChild(isMine ? "guildAIcon" : "guildBIcon")
                      .Place(5, 5, isMine ? 2 : width - 7, 0)
                      .Add<Image>();
-    icon.radius = ui.Dp(1);
+    icon.cornerRadius = ui.Dp(1);
     return {AddName(isMine), icon, AddPoints(isMine, true), AddPoints(isMine, false)};
 }
 
@@ -53,33 +53,33 @@ GuildPkProgress::Points GuildPkProgress::AddPoints(bool isMine, bool isAttack) {
     auto& text = rect.AddChild((isAttack ? "attackScore" : "defenceScore") + side)
                      .Place(4.5f, 2, isMine ? 7.25f : width - 11.75f, top)
                      .Add<Label>("", ui.Font(12, UiKit::title, Align::Centre, true));
-    text.shrinks = true;
+    text.shrinksToFit = true;
     Rect& track = rect.AddChild((isAttack ? "attackProgressBar" : "defenseProgressBar") + side)
                       .Place(6, 1.5f, isMine ? 12.25f : width - 18.25f, barTop);
-    track.Add<Image>("", UiKit::gray).radius = ui.Dp(0.75f);
+    track.Add<Image>("", UiKit::gray).cornerRadius = ui.Dp(0.75f);
     auto& bar = track.AddChild("fill")
                     .Place(6, 1.5f, 0, 0)
                     .Add<Image>("", isAttack ? UiKit::orange : UiKit::blue);
-    bar.radius = ui.Dp(0.75f);
+    bar.cornerRadius = ui.Dp(0.75f);
     bar.fillMode = Image::FillMode::FromLeft;
     if (!isMine) bar.rect.scale.x = -1;
     return {text, bar};
 }
 
-void GuildPkProgress::Show(Side& side, const WarSide& shown) {
-    constexpr float full = 5000;
-    side.guild = shown.guild;
-    ShowPlayerName(side.name, shown.name);
-    LoadUrlAndInto(side.icon, shown.avatar, ImageType::s256Square);
-    const auto show = [](const Points& points, int count) {
+void GuildPkProgress::Show(Side& side, const WarSide& values) {
+    constexpr float maxPoints = 5000;
+    side.guild = values.guildId;
+    ShowPlayerName(side.name, values.name);
+    LoadUrlAndInto(side.icon, values.avatar, ImageType::s256Square);
+    const auto showPoints = [](const Points& points, int count) {
         points.text.text = std::to_string(count);
-        points.bar.fillAmount = std::clamp(float(count) / full, 0.0f, 1.0f);
+        points.bar.fillAmount = std::clamp(float(count) / maxPoints, 0.0f, 1.0f);
     };
-    show(side.attack, shown.attackScore);
-    show(side.defense, shown.defenseScore);
+    showPoints(side.attack, values.attackScore);
+    showPoints(side.defense, values.defenseScore);
 }
 
-void GuildPkProgress::Show(const WarMatchup& meeting) {
-    Show(mine, meeting.mine);
-    Show(other, meeting.other);
+void GuildPkProgress::Show(const WarMatchup& matchup) {
+    Show(ownSide, matchup.ownSide);
+    Show(opponent, matchup.opponent);
 }

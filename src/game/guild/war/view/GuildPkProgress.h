@@ -7,7 +7,7 @@
 class GuildPkProgress : public Component {
 public:
     explicit GuildPkProgress(Object& object);
-    void Show(const WarMatchup& meeting);
+    void Show(const WarMatchup& matchup);
 
 private:
     struct Points {
@@ -23,9 +23,9 @@ private:
     Label& AddName(bool isMine);
     Side AddSide(bool isMine);
     Points AddPoints(bool isMine, bool isAttack);
-    static void Show(Side& side, const WarSide& shown);
+    static void Show(Side& side, const WarSide& values);
 
     const UiKit& ui;
     Rect& rect;  // area with the points, below the names
-    Side mine, other;
+    Side ownSide, opponent;
 };

@@ -28,13 +28,14 @@ private:
 
 }  // namespace
 
-GuildPkRankList::GuildPkRankList(Object& object, std::vector<Guild4Pk> first)
+GuildPkRankList::GuildPkRankList(Object& object, std::vector<Guild4Pk> firstGuilds)
     : TableView(object),
-      lastRank(first.empty() ? std::numeric_limits<int>::max()
-                             : first.front().rank + guildsInGroup - 1),
-      pager(object.Add<Pager>(app.Get<UiKit>().Dp(3 * rowHeight), [this](int) { return Load(); })) {
+      lastRank(firstGuilds.empty() ? std::numeric_limits<int>::max()
+                                   : firstGuilds.front().rank + guildsPerRankGroup - 1),
+      pager(object.Add<Pager>(app.Get<UiKit>().Dp(3 * rowHeight),
+                              [this](int) { return LoadPage(); })) {
     padding = glm::vec2(app.Get<UiKit>().Dp(1));
-    tableData = std::move(first);
+    tableData = std::move(firstGuilds);
 }
 
 void GuildPkRankList::Start() {
@@ -42,15 +43,15 @@ void GuildPkRankList::Start() {
     pager.Restart();
 }
 
-Task<Pager::PageResult> GuildPkRankList::Load() {
-    const int last = tableData.empty() ? 0 : tableData.back().rank;
-    if (last >= lastRank) co_return Pager::PageResult::Last;
-    const auto page = co_await app.Get<Api>().Call<Guilds4PkListGetRequest>(last);
+Task<Pager::PageResult> GuildPkRankList::LoadPage() {
+    const int lastLoadedRank = tableData.empty() ? 0 : tableData.back().rank;
+    if (lastLoadedRank >= lastRank) co_return Pager::PageResult::Last;
+    const auto page = co_await app.Get<Api>().Call<Guilds4PkListGetRequest>(lastLoadedRank);
     if (!page) co_return Pager::PageResult::Failed;
-    const std::vector<Guild4Pk>& more = page.data.rankInfos;
-    tableData.insert(tableData.end(), more.begin(), more.end());
+    const std::vector<Guild4Pk>& newGuilds = page.data.rankInfos;
+    tableData.insert(tableData.end(), newGuilds.begin(), newGuilds.end());
     UpdateContents();
-    co_return more.size() < listPageSize ? Pager::PageResult::Last : Pager::PageResult::More;
+    co_return newGuilds.size() < listPageSize ? Pager::PageResult::Last : Pager::PageResult::More;
 }
 
 GuildPkRankList::Cell& GuildPkRankList::MakeCell(Object& object) {

@@ -11,7 +11,7 @@ void ShowGuildRow(ScoreCard& card, const Guild4Pk& guild);
 // The ranking of all guilds, or of those close to the player's own. Loads page by page.
 class GuildPkRankList : public TableView<Guild4Pk> {
 public:
-    GuildPkRankList(Object& object, std::vector<Guild4Pk> first);
+    GuildPkRankList(Object& object, std::vector<Guild4Pk> firstGuilds);
     void Start() override;  // called when the list is first shown
 
     static constexpr float rowHeight = 7.5f;  // layout units
@@ -20,7 +20,7 @@ private:
     Cell& MakeCell(Object& object) override;
     float CellHeightAtIndex(int) const override { return app.Get<UiKit>().Dp(rowHeight); }
 
-    Task<Pager::PageResult> Load();
+    Task<Pager::PageResult> LoadPage();
 
     const int lastRank;
     Pager& pager;

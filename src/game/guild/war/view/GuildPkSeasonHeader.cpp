@@ -36,7 +36,7 @@ static void ShowRewards(App& app) {
 static Task<> ChooseTreasures(App& app) {
     const auto saved =
         co_await WithLoadingOverlay(app, app.Get<Api>().Call<GetGuildWarTreasureRequest>());
-    if (!saved) co_return ToastPlayer(app, noNetwork);
+    if (!saved) co_return ToastPlayer(app, noNetworkText);
     std::vector<TreasureMeta> treasures;
     if (saved.data.treasures.size() == PvpTreasures::MaxPvpTreasureCount)
         for (const TreasureItem& item : saved.data.treasures)
@@ -46,13 +46,13 @@ static Task<> ChooseTreasures(App& app) {
         .Setup(AlertPvpTreasuresEditor::EditMode::GuildWar, std::move(treasures));
 }
 
-static void Prepare(App& app) {
+static void ShowPreparationMenu(App& app) {
     Open<ActionSheet>(app, "ActionSheet").actions = {
         {"首领装备", [&app] { ChooseLoadout(app, ItemSchemeType::GuildWar); }},
         {"首领强化", [&app] { RunInScene(app, ChooseTreasures(app)); }}};
 }
 
-float GuildPkSeasonHeader::HeightIn(GuildPkState state) { return HasOpponent(state) ? 29.5f : 17; }
+float GuildPkSeasonHeader::GetHeight(GuildPkState state) { return HasOpponent(state) ? 29.5f : 17; }
 
 GuildPkSeasonHeader::GuildPkSeasonHeader(Object& object) : Component(object) {
     const auto& war = app.Get<GuildWarService>();
@@ -69,6 +69,6 @@ GuildPkSeasonHeader::GuildPkSeasonHeader(Object& object) : Component(object) {
     }
     AddSeasonButton(rect, 0, "pkReward", "奖励", [&app = app] { ShowRewards(app); });
     AddSeasonButton(rect, 1, "pkDefence", "防守", [&app = app] { ShowGuildWarDefence(app); });
-    AddSeasonButton(rect, 2, "pkPrepare", "备战", [&app = app] { Prepare(app); });
+    AddSeasonButton(rect, 2, "pkPrepare", "备战", [&app = app] { ShowPreparationMenu(app); });
     AddSeasonButton(rect, 3, "pkReport", "战报", [&app = app] { ShowReport(app); });
 }

@@ -8,5 +8,5 @@ class GuildPkSeasonHeader : public Component {
 public:
     explicit GuildPkSeasonHeader(Object& object);
 
-    static float HeightIn(GuildPkState state);  // layout units
+    static float GetHeight(GuildPkState state);  // layout units
 };

@@ -9,12 +9,12 @@
 #include "game/battle/fighters/Player.h"
 
 // Units
-static constexpr float depth = -12, ahead = -12;
-static constexpr float apart = 8.4f, first = -2;
-static constexpr float swing = 0.3f;
-static constexpr float sight = 13;  // how far the player sees to each side
+static constexpr float podY = -12, podZ = -12;
+static constexpr float podSpacing = 8.4f, firstPodX = -2;
+static constexpr float floatHeight = 0.3f;
+static constexpr float viewDistance = 13;  // how far the player sees to each side
 // Drifting objects stay left of this x position, because the giant appears to the right of it.
-static constexpr float lastPlace = 45;
+static constexpr float maxDriftX = 45;
 
 PlaneReality::PlaneReality(Object& object)
     : Component(object),
@@ -22,7 +22,7 @@ PlaneReality::PlaneReality(Object& object)
       moonbeam(object.AddChild("Moonbeam").Add<Transform>()) {
     for (std::size_t i = 0; i < pods.size(); ++i) {
         Object& pod = object.AddChild("Pods");
-        pod.Add<Transform>(glm::vec3(first + apart * float(i), depth, ahead));
+        pod.Add<Transform>(glm::vec3(firstPodX + podSpacing * float(i), podY, podZ));
         pods[i] = &pod.Add<ModelRenderer>(app.Get<Models>().Get(Models::Environment, "Pods"));
         // The sleepers are below the road and must not cast shadows on it.
         pods[i]->kind = ModelInstance::Backdrop;
@@ -30,16 +30,16 @@ PlaneReality::PlaneReality(Object& object)
         PlayEffect(pod, "Sleeper", {2.4f, 0, -5});
     }
     PlayEffect(moonbeam.object, "Moonbeam", {});
-    AddDrifting();
+    AddDriftingObjects();
 }
 
-void PlaneReality::AddDrifting() {
+void PlaneReality::AddDriftingObjects() {
     static constexpr struct {
         Models::Group group;
         const char* model;
-        glm::vec3 place;
-        float yaw, size, pace, turn;
-    } all[] = {
+        glm::vec3 position;
+        float yaw, size, speed, turnSpeed;
+    } objectRows[] = {
         {Models::Environment, "DreamWhale", {7, -7, -3.5f}, 78, 1.5f, 0.35f, 0},
         {Models::Effect, "CountedSheep", {-1, -5, -7}, 60, 1.7f, 0.22f, 9},
         {Models::Effect, "CountedSheep", {12, -9, 2}, 200, 1.5f, 0.16f, -7},
@@ -47,64 +47,65 @@ void PlaneReality::AddDrifting() {
         {Models::Environment, "DreamPillow", {10, -4.5f, -8.5f}, 70, 0.9f, 0.2f, -8},
         {Models::Environment, "DreamClock", {15, -6, -6}, 190, 1.1f, 0.14f, 6},
     };
-    for (const auto& one : all) {
-        Object& thing = object.AddChild(one.model);
-        auto& transform = thing.Add<Transform>(one.place);
-        transform.SetYaw(one.yaw);
-        transform.scale = glm::vec3(one.size);
-        thing.Add<ModelRenderer>(app.Get<Models>().Get(one.group, one.model)).kind =
+    for (const auto& row : objectRows) {
+        Object& child = object.AddChild(row.model);
+        auto& transform = child.Add<Transform>(row.position);
+        transform.SetYaw(row.yaw);
+        transform.scale = glm::vec3(row.size);
+        child.Add<ModelRenderer>(app.Get<Models>().Get(row.group, row.model)).kind =
             ModelInstance::Backdrop;
-        drifting.push_back({transform, one.place.y, one.pace, one.turn});
+        driftingObjects.push_back({transform, row.position.y, row.speed, row.turnSpeed});
     }
 }
 
 // Moves the objects sideways. An object that the player has left behind reappears ahead of them.
-void PlaneReality::Drift(float playerX) {
+void PlaneReality::MoveDriftingObjects(float playerX) {
     const double time = app.loop.clock.time;
-    const auto passed = float(app.loop.clock.Delta());
-    for (std::size_t i = 0; i < drifting.size(); ++i) {
-        const auto& [transform, height, pace, turn] = drifting[i];
-        glm::vec3& place = transform.position;
-        place.x += pace * passed;
-        place.y = height + swing * float(std::sin(0.5 * time + 1.7 * double(i)));
-        if (place.x < playerX - sight && place.x + 2 * sight < lastPlace) place.x += 2 * sight;
-        transform.SetYaw(transform.Yaw() + turn * passed);
+    const auto elapsed = float(app.loop.clock.DeltaTime());
+    for (std::size_t i = 0; i < driftingObjects.size(); ++i) {
+        const auto& [transform, height, speed, turnSpeed] = driftingObjects[i];
+        glm::vec3& position = transform.position;
+        position.x += speed * elapsed;
+        position.y = height + floatHeight * float(std::sin(0.5 * time + 1.7 * double(i)));
+        if (position.x < playerX - viewDistance && position.x + 2 * viewDistance < maxDriftX)
+            position.x += 2 * viewDistance;
+        transform.SetYaw(transform.Yaw() + turnSpeed * elapsed);
     }
 }
 
-Transform& PlaneReality::Outermost(bool isLeft) const {
-    const auto placeOf = [](const ModelRenderer* pod) {
+Transform& PlaneReality::FindOutermostPod(bool isLeft) const {
+    const auto getX = [](const ModelRenderer* pod) {
         return pod->object.Find<Transform>()->position.x;
     };
-    const auto [left, right] = std::ranges::minmax_element(pods, {}, placeOf);
+    const auto [left, right] = std::ranges::minmax_element(pods, {}, getX);
     return *(*(isLeft ? left : right))->object.Find<Transform>();
 }
 
 void PlaneReality::Update() {
     const double time = app.loop.clock.time;
     for (std::size_t i = 0; i < pods.size(); ++i)
-        pods[i]->lift.y = swing * float(std::sin(0.8 * time + 2.1 * double(i)));
+        pods[i]->offset.y = floatHeight * float(std::sin(0.8 * time + 2.1 * double(i)));
 
     const Player* me = fighters.Me();
     if (!me) return;
     moonbeam.position = me->transform.WorldPosition();
-    Drift(moonbeam.position.x);
+    MoveDriftingObjects(moonbeam.position.x);
     MovePods(moonbeam.position.x);
 }
 
 void PlaneReality::MovePods(float playerX) {
-    const int now = int(std::floor((playerX + 5.5f) / 8 - 1));
-    if (now == area) return;
-    Transform& pod = Outermost(now > area);
-    pod.position.x += (now > area ? 1 : -1) * apart * float(pods.size());
-    area = now;
+    const int newSection = int(std::floor((playerX + 5.5f) / 8 - 1));
+    if (newSection == playerSection) return;
+    Transform& pod = FindOutermostPod(newSection > playerSection);
+    pod.position.x += (newSection > playerSection ? 1 : -1) * podSpacing * float(pods.size());
+    playerSection = newSection;
 }
 
-void PlaneReality::HaveNightmare() {
+void PlaneReality::ShowNightmare() {
     app.Get<Audio>().PlayShort("dark8", AssetGroups::UIType::BATTLE);
     // The sleeper glows red three times.
-    app.loop.Tween(*this, 6, [pod = pods[0]](double share) {
-        const double strength = std::pow(std::sin(share * 3 * std::numbers::pi), 2);
-        pod->flash = glm::vec4(1, 0.16f, 0.1f, 0.6f * float(strength));
+    app.loop.Tween(*this, 6, [pod = pods[0]](double progress) {
+        const double strength = std::pow(std::sin(progress * 3 * std::numbers::pi), 2);
+        pod->flashColour = glm::vec4(1, 0.16f, 0.1f, 0.6f * float(strength));
     });
 }

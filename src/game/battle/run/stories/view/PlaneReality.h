@@ -15,21 +15,21 @@ public:
     explicit PlaneReality(Object& object);
     void Update() override;
 
-    void HaveNightmare();  // one of the sleepers near the start glows red
+    void ShowNightmare();  // one of the sleepers near the start glows red
 
 private:
-    struct Drifting {
+    struct DriftingObject {
         Transform& transform;
         float height, speed, turnSpeed;  // units, units and degrees a second
     };
-    void AddDrifting();
-    void Drift(float playerX);
+    void AddDriftingObjects();
+    void MoveDriftingObjects(float playerX);
     void MovePods(float playerX);
-    Transform& Outermost(bool isLeft) const;
+    Transform& FindOutermostPod(bool isLeft) const;
 
     const Fighters& fighters;
     std::array<ModelRenderer*, 3> pods;
-    int area = 0;
-    std::vector<Drifting> drifting;
+    int playerSection = 0;
+    std::vector<DriftingObject> driftingObjects;
     Transform& moonbeam;  // shines on the player
 };

@@ -21,15 +21,15 @@ public:
     void LateUpdate() override;
 
 private:
-    void Show(Story1::Act act);
+    void ShowAct(Story1::Act act);
     void ShowJoystick(bool isShown);
     void RunCommand(const std::vector<std::string>& words);
 
-    void GoToBed();
+    void ShowSleepingPlayer();
     void ShowCat();
-    void Threaten(Character& warder);
-    void GetDressed();
-    void Pose(int story);  // plays a pose of the player's character
+    void PlayAttackOnCat(Character& warder);
+    void PrepareArrivedPlayer();
+    void PlayPose(int pose);  // plays a pose of the player's character
     void ShowGiant();
     void ShowStar();
     void ShowStarFound();
@@ -37,12 +37,12 @@ private:
     Task<> MoveCat();
 
     void UpdateCameraTilt();
-    void Tilt(bool isDown);
+    void TiltCamera(bool isDown);
 
     void ListenForFirstEvents();
 
-    Object* Cat() const;
-    ModelRenderer* PlayersFigure() const;
+    Object* FindCat() const;
+    ModelRenderer* FindPlayerModel() const;
 
     Story1& story;
     Fighters& fighters;
@@ -51,7 +51,7 @@ private:
     StoryText& text;
     StoryScreen& screen;
     WeakRef<PlaneReality> planeReality;
-    WeakRef<Object> hand;  // the giant's hand, while it holds the player
-    bool isCameraFar = false, isTilted = false, hasStruck = false, hasShowText = false;
+    WeakRef<Object> giantHand;  // the giant's hand, while it holds the player
+    bool isCameraFar = false, isCameraTilted = false, hasHitEnemy = false, hasShowText = false;
     Loop::TweenId tiltTween = 0, heightTween = 0;
 };

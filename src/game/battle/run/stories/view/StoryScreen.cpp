@@ -5,13 +5,13 @@
 StoryScreen::StoryScreen(Object& object) : Component(object), rect(GetOrAddRect(object)) {
     const auto& ui = app.Get<UiKit>();
     rect.setTransform(ui.screenWidth, ui.screenHeight, 0, 0).Add<Image>("", Color(0, 0, 0, 1));
-    rect.takesTouch = false;
-    rect.Show(false);
+    rect.acceptsTouches = false;
+    rect.SetVisible(false);
 }
 
 void StoryScreen::Show(double seconds) {
     rect.alpha = 0;
-    rect.Show(true);
+    rect.SetVisible(true);
     Fade(1, seconds);
 }
 
@@ -19,7 +19,7 @@ void StoryScreen::Hide(double seconds) { Fade(0, seconds); }
 
 void StoryScreen::Fade(float alpha, double seconds) {
     app.loop.Stop(fadeTween);
-    fadeTween = Change<float>(
+    fadeTween = AnimateValue<float>(
         app.loop, *this, rect.alpha, alpha, seconds, [this](float now) { rect.alpha = now; },
-        [this] { rect.Show(rect.alpha > 0); });
+        [this] { rect.SetVisible(rect.alpha > 0); });
 }

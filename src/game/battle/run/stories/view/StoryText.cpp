@@ -3,7 +3,7 @@
 #include "engine/core/Easing.h"
 #include "game/ui/view/TextOutline.h"
 
-static constexpr float aboveStick = 30, height = 3;  // units
+static constexpr float marginAboveJoystick = 30, height = 3;  // units
 
 StoryText::StoryText(Object& object)
     : Component(object),
@@ -11,8 +11,8 @@ StoryText::StoryText(Object& object)
       text(rect.Add<Label>("", app.Get<UiKit>().Font(18, UiKit::white, Align::Centre, true))) {
     const auto& ui = app.Get<UiKit>();
     rect.setTransform(ui.screenWidth, ui.Dp(height), 0,
-                      ui.screenHeight - ui.getiPhoneXBottom() - ui.Dp(aboveStick));
-    rect.takesTouch = false;
+                      ui.screenHeight - ui.getiPhoneXBottom() - ui.Dp(marginAboveJoystick));
+    rect.acceptsTouches = false;
     rect.alpha = 0;
     AddDarkOutline(text);
 }
@@ -26,8 +26,8 @@ void StoryText::Hide() { Fade(0, 0.5); }
 
 void StoryText::Fade(float alpha, double seconds) {
     app.loop.Stop(fadeTween);
-    fadeTween = Change<float>(app.loop, *this, rect.alpha, alpha, seconds,
-                              [this](float now) { rect.alpha = now; });
+    fadeTween = AnimateValue<float>(app.loop, *this, rect.alpha, alpha, seconds,
+                                    [this](float now) { rect.alpha = now; });
 }
 
 std::string StoryText::ChooseForPlatform([[maybe_unused]] std::string mobileText,
