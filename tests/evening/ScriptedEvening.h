@@ -8,7 +8,7 @@
 struct LostMessage {
     std::string phone, path;
     int time = 0;                      // 1 for the first request to this path
-    Delivery fate{};                   // IsLost or LosesAnswer
+    Delivery fate{};                   // RequestLost or ResponseLost
     bool isOfflineAfterwards = false;  // the phone then loses its connection for 12 seconds
 
     std::string Name() const {

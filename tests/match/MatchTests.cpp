@@ -530,7 +530,7 @@ TEST_CASE("teams: a player can be called to a battle before the phone knows of t
 
 namespace {
 
-// Ann has invited Bob. His connection can lose messages.
+// Ann has invited AnimateArrow. His connection can lose messages.
 struct Invited {
     Invited() {
         MakeFriends(ann, bob);

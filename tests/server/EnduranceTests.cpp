@@ -286,7 +286,7 @@ TEST_CASE("a team's battle is created when the friend has joined, not when they 
     const std::string ticket = ann.SendRequest(teamSearch).id;
     CHECK(bob.GetRefusal(teamSearch) == "FriendAlreadyStart");
     const TeamStartRequest startRequest{true, invite, ticket};
-    bob.SendRequest(InviteAwayRequest{});  // at this moment, Bob starts a battle alone
+    bob.SendRequest(InviteAwayRequest{});  // at this moment, AnimateArrow starts a battle alone
     CHECK(ann.GetRefusal(startRequest) == "FriendInBattle");
     bob.SendRequest(InviteReadyRequest{});
     ann.SendRequest(startRequest);

@@ -108,7 +108,7 @@ struct StoreClient : GamePhone {
 TEST_CASE("gifts of the first week are locked, ready or claimed, by day and wins") {
     const struct {
         StructSevenDays gifts;
-        // One letter for each day: Locked, toMorrow, Wins missing, Ready, Taken.
+        // One letter for each day: Locked, toMorrow, GetShownDream missing, PrepareToPlay, Taken.
         const char* states;
     } cases[] = {
         {{}, "LLLLLLL"},
