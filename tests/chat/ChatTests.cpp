@@ -439,7 +439,9 @@ TEST_CASE("the list of chats is updated when chats are added, moved, starred or 
     ann.WaitFor([&] { return notifications > 0; });
     for (int i = 0; i < 5; ++i) ann.Frame();
     CHECK(notifications == 1);
-    CHECK(ann.storage.GetString("Conversations:" + std::to_string(ann.Id())).size() > 10);
+    // The list is saved some seconds later.
+    const std::string key = "Conversations:" + std::to_string(ann.Id());
+    ann.WaitFor([&] { return ann.storage.GetString(key).size() > 10; });
 }
 
 TEST_CASE("the list of chats has the server's order, even after lost messages") {
