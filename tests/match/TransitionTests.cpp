@@ -8,7 +8,7 @@ using enum MatchmakingState;
 
 namespace {
 
-// Ann searches for a battle until she is in a certain state. From Matched on, AnimateArrow is her companion:
+// Ann searches for a battle until she is in a certain state. From Matched on, Bob is her companion:
 // a stranger, or the friend in her team. His phone knows the battle.
 struct Match {
     Match(World& world, State state, bool isTeam)
