@@ -59,16 +59,16 @@ static Reply<MatchTicket> GetTicket(GameServer& server, const PlayerRecord& me,
     Matchmaker& matchmaker = server.matchmaker;
     Player& player = matchmaker[me.Id()];
     Player* caller = matchmaker.CallerOf(player);
-    const bool isClipEvent = caller && ask.id == caller->search.ticket;
+    const bool isCall = caller && ask.id == caller->search.ticket;
     // This phone can only know the friend's ticket if the friend's phone has received it.
-    if (isClipEvent) matchmaker.Apply(*caller, pollTicket);
+    if (isCall) matchmaker.Apply(*caller, pollTicket);
     // If a phone asks about an older search of its own, it gets the current one: the player may
     // have joined the friend, and the response may have been lost.
     const bool isCurrent = ask.id == player.search.ticket || matchmaker.IsFromSameApp(player);
-    if (caller && caller->state == Searching && (isClipEvent || isCurrent) &&
+    if (caller && caller->state == Searching && (isCall || isCurrent) &&
         !matchmaker.IsCompanionWaiting(player) && matchmaker.AcceptRequest(player))
         matchmaker.JoinFriend(player, *caller);
-    else if (player.search.ticket.empty() || (!isClipEvent && !isCurrent))
+    else if (player.search.ticket.empty() || (!isCall && !isCurrent))
         return Refusal{player.refusal};
     matchmaker.MarkActive(player);
     // The friend may have entered another battle just before the call.

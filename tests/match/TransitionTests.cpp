@@ -204,7 +204,7 @@ TEST_CASE(
 TEST_CASE("matchmaker: late requests, and those of another phone, do not undo newer ones") {
     World world;
     TestPlayer ann(world, "ann");
-    const auto stateOfAnn = [&] { return world.server.matches[ann.id].state; };
+    const auto stateOfAnn = [&] { return world.server.matchmaker[ann.id].state; };
     // Apps number their requests. The last six digits are the same for all requests of an app.
     const auto send = [&](const auto& request, int number, int app = 1) {
         const std::string form = records::ToForm(request), separator = form.empty() ? "" : "&";
