@@ -36,7 +36,8 @@ private:
 static void RunLoadTest(int battles, const Tables& tables, const TerminationSignals& signals) {
     BattleRooms rooms(tables, {});
     int opened = 0;
-    const auto openMissingBattles = [&] {  // battles end if no players join
+    // Replaces battles that have ended because no players have joined them.
+    const auto openMissingBattles = [&] {
         for (; std::cmp_less(rooms.CountBattles(), battles); ++opened) {
             BattleSetup setup{.matchRoomId = std::to_string(opened)};
             setup.room.seed = opened;

@@ -173,7 +173,8 @@ private:
         return starts.positionP1;
     }
 
-    // Adds an object at the next position in the rows.
+    // Adds an object to show. The objects stand in rows, and the new one gets the next free
+    // position.
     Object& AddExhibit() {
         Object& object = stage.object.AddChild("exhibit");
         const int row = exhibitCount / columns, column = exhibitCount % columns;
@@ -184,7 +185,7 @@ private:
     }
 
     std::shared_ptr<const GpuModel> FindModel(const std::string& name) {
-        // Ignores messages about groups without this model.
+        // Suppress the error messages about groups that do not contain this model.
         app.log.writeLine = [](std::string_view) {};
         for (auto group : {Models::Character, Models::Look, Models::Environment, Models::Effect})
             if (auto model = app.Get<Models>().Get(group, name)) return model;

@@ -119,7 +119,7 @@ struct EnemyPack : Component {
             Object& enemy = session.Create("101");
             enemy.Find<Transform>()->position = middle + glm::vec3(i % 3 - 1, 0, -6 - i / 3);
             session.Spawn(enemy);
-            enemy.Find<Character>()->hpState.Set({1000000000});  // they survive every hit
+            enemy.Find<Character>()->hpState.Set({1000000000});  // enemies survive every hit
         }
     }
 
@@ -218,7 +218,7 @@ void BenchFrameDelay(BenchmarkReport& report) {
         open(200);
         rooms.TakeMaxFrameDelay();
         open(100);
-        // Includes building their second rooms.
+        // Wait, so that the measured delay includes building the second room of each new battle.
         std::this_thread::sleep_for(std::chrono::seconds(1));
         best = std::min(best, rooms.TakeMaxFrameDelay());
         bestUnderFlood = std::min(bestUnderFlood, MeasureDelayUnderFlood(rooms, port));
@@ -241,7 +241,8 @@ struct Fight : SimBattle {
             enemy->hpState.Set({1000000000});
         for (Player* player : scene.fighters.listPlayer) player->hpState.Set({1000000000});
         Run(1);
-        for (const SimPeer& peer : clients)  // otherwise, the bots would leave through the door
+        // Lock the door: otherwise, the bots would leave through it.
+        for (const SimPeer& peer : clients)
             peer.app.Get<Fighters>().level->door->willTransfer.Set(false);
         SimPeer& client = clients[0];
         client.app.Get<Fighters>().hitLanded.Listen(client.app, [&](const HitInfo& hit) {

@@ -53,7 +53,7 @@ public:
     void DrawFrame() {
         app.RunFrame();
         app.Get<Canvas>().Draw();
-        glFinish();  // pending draw commands would hold memory
+        glFinish();  // pending draw commands would count as used memory
     }
 
     App app;
@@ -108,8 +108,8 @@ void BenchMemory(InterfaceElements& elements, BenchmarkReport& report) {
             elements.Close();
         }
     };
-    // The first rounds fill caches that are meant to last. After that, about 100 KB come and go by
-    // chance, but leaked memory grows with each round.
+    // The first rounds fill caches, which are not a memory leak. After that, the used memory varies
+    // by about 100 KB, but leaked memory would grow with each round.
     for (int round = 0; round < 3; ++round) openAll();
     const double memory = HeadlessClient::GetUsedMegabytes();
     const int objects = HeadlessClient::CountGlObjects();
@@ -120,7 +120,8 @@ void BenchMemory(InterfaceElements& elements, BenchmarkReport& report) {
                         HeadlessClient::CountGlObjects() - objects, 0, "");
 }
 
-// The app handles the tap in the next frame, and the frame after that shows the result.
+// Measures the time from a tap on an item until the figure wears it. The app handles the tap in the
+// next frame, and the frame after that shows the result.
 void BenchDressing(InterfaceElements& elements, BenchmarkReport& report) {
     elements.Open("500 件装备");
     int id = 0;
@@ -143,7 +144,8 @@ void BenchCanvas(BenchmarkReport& report) {
         BenchScrolling(elements, report);
         BenchDressing(elements, report);
     }
-    // With threads of its own, the graphics driver stores more frames when the machine is busy.
+    // Let the graphics driver draw without threads of its own. With such threads, it uses more
+    // memory when the machine is busy, which would disturb the measurement.
     setenv("LP_NUM_THREADS", "0", true);
     InterfaceElements elements;
     BenchMemory(elements, report);

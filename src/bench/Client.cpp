@@ -221,7 +221,7 @@ void BenchClient(BenchmarkReport& report) {
         player.SignOut();
     }
     static constexpr int fadeFrames = 60;  // frames until the last scene has faded out
-    player.SignIn();                       // fills caches that are meant to last
+    player.SignIn();                       // fills caches, which are not a memory leak
     player.SlowestFrame(fadeFrames);
     const double memory = HeadlessClient::GetUsedMegabytes();
     const int objects = HeadlessClient::CountGlObjects();

@@ -34,7 +34,7 @@ public:
         server.log.enable = false;
         SeedAccounts(server);
         const int seeded = *server.database.QueryValue<int>("SELECT max(id) FROM player");
-        // Copies these 60 accounts, which have played and are not banned.
+        // The new players are copies of these 60 accounts, which have played and are not banned.
         constexpr int firstTemplate = 10, templateCount = 60;
         server.database.Execute(
             "INSERT INTO player (id, openId, isListed, name, medal, equipScore, province, season, "
@@ -45,7 +45,7 @@ public:
             "'$.seasonalRank.battleTotal', 1, '$.guild.guildId', n / 10) "
             "FROM number JOIN player ON id = ?4 + n % ?5",
             seeded + 1, playerCount, SeasonAt(server.clock.Now()).id, firstTemplate, templateCount);
-        // Creates the guilds of these players.
+        // Creates the guilds that these players belong to.
         server.database.Execute(
             "INSERT OR IGNORE INTO guild (id, name, leader, announce, avatar) "
             "SELECT guild, guild, min(id), '', '' FROM player WHERE guild > 0 GROUP BY guild");
@@ -117,8 +117,8 @@ public:
 // Measures how fast the server responds if it has very many players.
 void BenchCrowd(BenchmarkReport& report) {
     CrowdedServer crowd;
-    crowd.SendRequest(CrowdedServer::chattyPlayer,
-                      RankRequest{});  // the first leaderboard is created now
+    // This request makes the server create its first leaderboard before the measurement starts.
+    crowd.SendRequest(CrowdedServer::chattyPlayer, RankRequest{});
     const double before = HeadlessClient::GetUsedMegabytes();
     double leaderboardTime = 0, newsTime = 0, slowest = 0;
     constexpr int pages = 25;
@@ -141,7 +141,8 @@ void BenchCrowd(BenchmarkReport& report) {
     report.ExpectAtMost("the server's memory for these players",
                         HeadlessClient::GetUsedMegabytes() - before, 100, "MB");
 
-    // The season of the guild war ends at midnight, everything else at six in the morning.
+    // Measure both times at which a season ends: at midnight that of the guild war, and at six in
+    // the morning all others.
     const GuildPkSeasonInfoGetRequest warRequest;
     crowd.SendRequest(crowd.GetRandomPlayer(), warRequest);
     const std::int64_t seasonStart = SeasonAt(crowd.server.clock.Now()).end + 1;

@@ -13,7 +13,7 @@ struct HeadlessClient {
     void DrawFrame(const std::function<void()>& draw);
     double MeasureFrameTime(const std::function<void()>& draw);  // milliseconds per frame
 
-    // Resources that this process uses now.
+    // How much memory and how many OpenGL objects this process uses now.
     static double GetUsedMegabytes();
     static int CountGlObjects();
 

@@ -39,8 +39,8 @@ tap action1
     return script;
 }
 
-// Measures how long two clients wait between the match and the first playable room. One of the
-// three seconds is for the server that hosts the battle.
+// Measures how long two clients wait between the match and the first playable room. The limit is
+// three seconds, one of which is for the server that hosts the battle.
 void BenchMatches(BenchmarkReport& report) {
     const fs::path folder = fs::temp_directory_path() / "bench-matches";
     fs::create_directories(folder);

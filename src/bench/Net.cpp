@@ -41,7 +41,7 @@ public:
 
     NetVariable<PackedPosition> position{*this};
     ClientRpc<double> SendAttack{*this, &Fighter::OnAttack};
-    std::vector<double> delays;  // milliseconds until each attack was received here
+    std::vector<double> delays;  // milliseconds until each attack of the other peer arrived
 };
 
 struct Peer {

@@ -61,7 +61,7 @@ void BenchScenes(BenchmarkReport& report) {
             switcher.GoToBattle(map);
         }
     };
-    visitAllScenes();  // fills caches that are meant to last
+    visitAllScenes();  // fill caches first, because they are not a memory leak
     const double memory = HeadlessClient::GetUsedMegabytes();
     const int objects = HeadlessClient::CountGlObjects();
     visitAllScenes();

@@ -23,8 +23,8 @@ glm::vec3 AddRoom(Stage& stage) {
     Object& room = stage.object.AddChild("room");
     room.Add<Transform>();
     room.Add<RoomView>(definition);
-    return glm::vec3(definition.grid.Width(), 0, -definition.grid.Height()) *
-           1.5f;  // the middle of the room
+    // The middle of the room, whose cells are 3 units wide.
+    return glm::vec3(definition.grid.Width(), 0, -definition.grid.Height()) * 1.5f;
 }
 
 // Adds two players and twenty enemies of six kinds.

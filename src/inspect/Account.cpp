@@ -16,7 +16,7 @@
 
 namespace {
 
-// The output as records, which --json prints.
+// With the option --json, these records are printed.
 
 struct PrintedAttributes {
     std::int32_t k1 = 0, k2 = 0, k3 = 0, k4 = 0, k5 = 0, k6 = 0;

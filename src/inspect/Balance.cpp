@@ -18,10 +18,11 @@ namespace {
 constexpr double choiceSeconds = 10, eventSeconds = 25, chestSeconds = 15, merchantSeconds = 35;
 constexpr double maxBattleSeconds = 900;
 
-// Skill of the bots: that of beginners.
+// How well the bots play: fraction of attacks that they do not notice, and fraction of time in
+// which they do not attack. These values match beginners.
 constexpr float ignoredFraction = 0.3f, wanderFraction = 0.45f;
 
-// The player level at which each map opens.
+// Pairs of a map and the player level at which it opens.
 constexpr std::pair<int, int> mapOpenings[] = {{1, 1}, {2, 2}, {3, 4}, {4, 7}, {5, 9}};
 
 struct EnemyStatistics {
@@ -41,8 +42,8 @@ struct BossStatistics {
 struct MapStatistics {
     std::int32_t map = 0, level = 0, runs = 0;
     double won = 0;
-    Percentiles minutes, lastSeconds;  // of won runs, and of their boss fights
-    std::vector<std::int32_t> fell;    // number of lost runs by room
+    Percentiles minutes, lastSeconds;  // duration of won runs, and of the boss fights in them
+    std::vector<std::int32_t> fell;    // index: room; value: number of runs lost there
     std::vector<BossStatistics> bosses;
     std::vector<EnemyStatistics> foes;
     RECORD(MapStatistics, map, level, runs, won, minutes, lastSeconds, fell, bosses, foes)

@@ -5,6 +5,6 @@
 // Lets bots play many battles with the current tables, and summarises the results.
 std::string InspectBalance(const std::vector<std::string>& arguments);
 
-// Does the same with ranked duels, in which both players have the same equipment: a bot plays
-// against the recorded boss of the other player.
+// Lets bots play many ranked duels, and summarises the results. In each duel, a bot fights against
+// a boss that represents another player. Both have the same equipment.
 std::string InspectDuels(const std::vector<std::string>& arguments, bool asJson);

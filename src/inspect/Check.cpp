@@ -15,7 +15,8 @@
 #include "game/data/Tables.h"
 #include "game/data/TreasureIds.h"
 
-// An enemy that has a row in the table but no state machine would end the run in which it appears.
+// Returns an error for each enemy that has a row in the table but no state machine. Such an enemy
+// would end the run in which it appears.
 static std::vector<std::string> CheckEnemies(const std::filesystem::path& resources) {
     std::vector<std::string> errors;
     const StateMachines machines(resources / "Machines.txt");
@@ -27,8 +28,9 @@ static std::vector<std::string> CheckEnemies(const std::filesystem::path& resour
     return errors;
 }
 
-// A trap without a room piece would end the battle in its room. A room piece without a trap would
-// never do any damage.
+// Checks that each kind of trap has a model in RoomPieces.txt, and each model of a trap a kind. A
+// trap without a model would end the battle in its room. A model without a kind of trap would never
+// do any damage.
 static std::vector<std::string> CheckTraps(const std::filesystem::path& resources) {
     std::vector<std::string> errors;
     std::set<std::string> traps;
@@ -45,7 +47,8 @@ static std::vector<std::string> CheckTraps(const std::filesystem::path& resource
     return errors;
 }
 
-// Treasures of the same family may share a picture, which is then reported only once.
+// Returns an error for each picture of a treasure that is missing. Treasures of the same family may
+// share a picture, which is then reported only once.
 static std::vector<std::string> CheckPictures(const std::filesystem::path& resources) {
     const Archive pictures(resources / "AssetBundles/texture_all");
     const Tables tables(resources);

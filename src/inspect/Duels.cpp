@@ -16,7 +16,8 @@ namespace {
 
 constexpr int duelLevels[] = {5, 10, 15, 20};
 constexpr double chestSeconds = 12;  // seconds that people spend at the chests before the fight
-// Players who reach the ranked duels notice nearly every attack.
+// How well the bots play: fraction of attacks that they do not notice, and fraction of time in
+// which they do not attack. Players who reach the ranked duels notice nearly every attack.
 constexpr float duelistIgnoredFraction = 0.05f, duelistWanderFraction = 0.1f;
 
 struct Duel {
@@ -29,7 +30,8 @@ struct DuelStatistics {
     std::int32_t level = 0, duels = 0;
     bool treasures = false;  // whether both players have treasures
     double won = 0, late = 0;
-    Percentiles seconds, bossHealth;  // duration of won duels, boss's health after the others
+    // Duration of won duels, and health of the boss after lost ones.
+    Percentiles seconds, bossHealth;
     // Duration of the quickest win, divided by the shortest that the game server accepts.
     double nearest = 0;
     RECORD(DuelStatistics, level, duels, treasures, won, late, seconds, bossHealth, nearest)

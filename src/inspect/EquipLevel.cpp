@@ -10,7 +10,8 @@
 static constexpr int maxKinds = 26;
 
 static int GetLevel(int finds) {
-    static constexpr int findsForLevels[] = {3, 7, 13, 23, 43};  // finds needed for levels 6 to 10
+    // How often a player must find an item in chests until it reaches levels 6 to 10.
+    static constexpr int findsForLevels[] = {3, 7, 13, 23, 43};
     return 5 + static_cast<int>(std::ranges::upper_bound(findsForLevels, finds) - findsForLevels);
 }
 

@@ -2,6 +2,7 @@
 #include <string>
 #include <vector>
 
-// Simulates which levels equipment reaches by chance: distributes a number of finds among a number
-// of kinds, and prints how many kinds reach each of the highest levels.
+// Simulates which levels equipment reaches by chance. The arguments are the number of items that a
+// player finds, and the number of different items among them. Prints how many of the different
+// items reach each of the highest levels.
 std::string GetEquipLevel(const std::vector<std::string>& arguments);

@@ -26,12 +26,13 @@ auto PlayInParallel(int count, Play play) {
 }
 
 struct Percentiles {
-    double median = 0, least = 0, most = 0;  // the median, and the range of the middle 80 %
+    // The median, and the range of the middle 80 % of the values.
+    double median = 0, least = 0, most = 0;
     RECORD(Percentiles, median, least, most)
 };
 
 Percentiles ComputePercentiles(std::vector<double> values);
 std::string FormatPercentiles(const Percentiles& percentiles);
 
-int ParsePositiveNumber(
-    const std::string& text);  // accepts only numbers above 0; throws ContentError
+// Reads a number above 0. Throws ContentError if the text is anything else.
+int ParsePositiveNumber(const std::string& text);

@@ -8,7 +8,7 @@
 #include "game/data/Suits.h"
 #include "game/data/Tables.h"
 
-// How many items players get from chests while they play.
+// How often players win per day, and how many items and moon chests they get per day.
 static constexpr double winsPerDay = 4, itemsPerDay = 23, moonChestsPerDay = 0.4;
 // Fractions of rare items in star chests, and of legendary items in moon chests.
 static constexpr double rareFraction = 0.16, legendaryFraction = 0.068;
@@ -29,7 +29,8 @@ public:
             AddItem(WithQuality(tables, {.id = startItemId, .typeItem = type}));
     }
 
-    // Every few levels, star chests give one percent more epic items.
+    // Adds the items from all chests that a player opens until this number of wins. Every few
+    // levels, star chests give one percent more epic items.
     void OpenChests(int wins) {
         const double days = wins / winsPerDay;
         for (int drawn = 0; drawn < days * itemsPerDay; ++drawn) {
@@ -42,7 +43,7 @@ public:
             AddRandomItem(NextRandom() < legendaryFraction ? 4 : 3);
     }
 
-    // Equips the item of each type that helps most in a fight.
+    // Returns the equipment that helps most in a fight: the best owned item of each type.
     std::vector<StructItem> EquipBest(int level) const {
         std::array<const LookItem*, itemSlotCount> best{};
         std::array<float, itemSlotCount> bestValues{};
@@ -91,7 +92,7 @@ private:
 
     const Tables& tables;
     std::mt19937 random;
-    std::array<std::vector<LookItem>, 5> chestItems;  // by quality
+    std::array<std::vector<LookItem>, 5> chestItems;  // index: the items' quality
     std::vector<LookItem> owned;
 };
 

@@ -30,12 +30,12 @@ struct SimOptions {
     }
 
     std::vector<SimPlayer> players = {MakeDefaultPlayer(1), MakeDefaultPlayer(2)};
-    std::optional<SimPlayer> boss;  // the account whose equipment the player boss uses
+    std::optional<SimPlayer> boss;  // account of the player who appears as the boss
     TeamPlayMode mode = TeamPlayMode::PVE;
     std::int32_t seed = 987654321;
-    int map = 0,
-        enemyLevel = 0;        // 0: the seed decides on the map, the players on the enemies' level
-    int story = 0;             // the story's number, for a peer that plays alone
+    // If `map` is 0, it depends on the seed. If `enemyLevel` is 0, it depends on the players.
+    int map = 0, enemyLevel = 0;
+    int story = 0;             // number of the story, a battle for a single player; 0: not a story
     bool usesBots = true;      // the players are controlled by bots; otherwise, they stand still
     bool killsEnemies = true;  // enemies die soon after each room starts
 };
@@ -49,7 +49,7 @@ struct SimPeer {
     int GetPassIndex() const { return app.Get<BattleData>().indexPass.Get(); }
 
     App app;
-    std::uint16_t port = 0;  // of the latest connection
+    std::uint16_t port = 0;  // port of the latest connection
     bool isUnplugged = false;
     std::string errorLog;
     std::string messages;  // all messages shown to the player, in order

@@ -56,8 +56,8 @@ private:
     void AdvanceTrack(Track& track, float seconds,
                       std::vector<const ClipEvent*>& reachedEvents) const;
 
-    std::vector<float>
-        parameterValues;  // current parameter values, in the order of machine.parameters
+    // Current parameter values, in the order of machine.parameters.
+    std::vector<float> parameterValues;
     // A parameter or the state has changed since the transitions were checked.
     bool needsTransitionCheck = true;
     Track current, previous;

@@ -6,9 +6,9 @@ struct HitArea {
     enum Kind { Circle, Box, Fan };
 
     Kind kind = Circle;
-    float radiusOrLength =
-        0;  // radius of a circle or fan; length of a box, which starts at the attacker
-    float widthOrAngle = 0;  // width of a box, degrees of a fan
+    // Radius of a circle or fan, or length of a box, which starts at the attacker.
+    float radiusOrLength = 0;
+    float widthOrAngle = 0;  // width of a box, or angle of a fan in degrees
     float x = 0, z = 0, yawDegrees = 0;
 
     HitArea Widened(float margin) const {  // a negative margin makes the area smaller

@@ -76,8 +76,8 @@ struct Hazard {
     // own name), `endEffect` on its area when it hits.
     std::string effect, endEffect;
     bool isProjectile = false;  // the hazard ends at the first player or obstacle in its way
-    float homingDegreesPerFrame =
-        0;  // max degrees per frame that a projectile turns toward its target
+    // How many degrees per frame a projectile can turn toward its target.
+    float homingDegreesPerFrame = 0;
     // If the origin is Cells, the hazard hits `cellCount` random cells, at most `cellRange` cells
     // from the target.
     int cellRange = 0, cellCount = 1;
@@ -124,7 +124,7 @@ struct StateMachine {  // shared by all actors of the same kind
     bool flinches = false;      // a hit interrupts the actor's attack
     bool keepsHeading = false;  // the actor does not turn toward its target when it attacks
     bool hasShield = false;  // a shield protects the actor, except during skills with lowersShield
-    float radius = 0.5f, height = 1.6f;  // of the actor's body, before scaling
+    float radius = 0.5f, height = 1.6f;  // radius and height of the actor's body, before scaling
     // Scales the body, the model, the muzzles and the attack range, but no HitArea.
     float scale = 1;
 

@@ -77,7 +77,7 @@ private:
         isAfterSkill = false;
     }
 
-    // Each word is NAME or NAME=INITIAL_VALUE.
+    // Adds parameters to the state machine. Each word of the line is NAME or NAME=INITIAL_VALUE.
     void AddParameters(Tokenizer& line, bool isTrigger) {
         while (!line.IsAtEnd()) {
             const std::string definition = line.Next();
@@ -139,7 +139,8 @@ private:
         return index;
     }
 
-    // Formats: NAME, !NAME, NAME=1, NAME>1, NAME<1.
+    // Reads a condition of a transition. Formats: PARAMETER, !PARAMETER, PARAMETER=1, PARAMETER>1,
+    // PARAMETER<1.
     Condition ParseCondition(std::string text) const {
         Condition condition;
         if (text[0] == '!') {
@@ -182,8 +183,8 @@ private:
         isAfterSkill = true;
     }
 
-    // Adds a second strike state with another clip. It is used instead of the last one while the
-    // given parameter is set.
+    // Adds a second strike state with another clip to the skill above. The actor uses it instead of
+    // the first strike state while the given condition is met.
     void AddAlternativeStrike(Tokenizer& line) {
         if (!isAfterSkill) throw ContentError("an or line must be below a skill");
         const int strikeIndex = int(machine->states.size()) - 1;
@@ -202,7 +203,8 @@ private:
         isAfterSkill = false;
     }
 
-    // One skill can have several of these lines: each defines another attack with the same clips.
+    // Adds another attack that uses the clips of the skill above. A skill can have several of these
+    // lines.
     void AddSkillVariant(Tokenizer& line) {
         if (!isAfterSkill) throw ContentError("a takes line must be below a skill");
         Skill skill{machine->states.back().name.substr(std::string("attacking").size())};
@@ -276,7 +278,7 @@ private:
     }
 
     StateMachine* machine = nullptr;  // the machine that is being read
-    Hazard* hazard = nullptr;         // the hazard that is being read, if it came after the machine
+    Hazard* hazard = nullptr;         // the hazard that is being read; null while a machine is read
     bool isAfterSkill = false;  // the last two states are the wind-up and the strike of a skill
 };
 

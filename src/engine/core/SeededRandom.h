@@ -11,7 +11,7 @@ public:
     explicit SeededRandom(std::int32_t seed);
 
     std::int32_t Next();                    // 0 to 2147483646
-    std::int32_t Next(std::int32_t limit);  // 0 to below - 1
+    std::int32_t Next(std::int32_t limit);  // 0 to limit - 1
 
 private:
     std::array<std::int32_t, 56> table{};  // the first element is unused

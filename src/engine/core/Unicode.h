@@ -6,8 +6,8 @@
 // All texts are stored as UTF-8. These functions convert them to Unicode characters and back.
 std::u32string DecodeUtf8(std::string_view text);
 std::string EncodeUtf8(std::u32string_view text);
-char32_t RemoveFirstCharacter(
-    std::string_view& text);  // removes the first character and returns it
+// Removes the first character from the text and returns it.
+char32_t RemoveFirstCharacter(std::string_view& text);
 
 // A range of Unicode characters, including `first` and `last`. DisplayableRanges returns all
 // characters that our fonts contain: Latin, Greek, Cyrillic, Chinese, Japanese and Korean, symbols

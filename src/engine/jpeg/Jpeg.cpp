@@ -119,9 +119,9 @@ std::optional<Pixels> DecodeJpeg(std::string_view file, int minSide, std::size_t
     return photo;
 }
 
-// Takes the middle part of each row, `kept` pixels wide, and reduces it to `side` pixels. Each new
-// pixel is the mean of the pixels that it covers. The rows become the columns of the result, so
-// that a second call reduces the other dimension.
+// Takes the middle part of each row, `keptWidth` pixels wide, and reduces it to `newWidth` pixels.
+// Each new pixel is the mean of the pixels that it covers. The rows become the columns of the
+// result, so that a second call reduces the other dimension.
 static Pixels ShrinkWidthAndTranspose(const Pixels& photo, int keptWidth, int newWidth) {
     Pixels transposed{photo.height, newWidth,
                       std::vector<unsigned char>(std::size_t(3) * photo.height * newWidth)};

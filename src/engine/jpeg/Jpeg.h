@@ -4,7 +4,8 @@
 #include <string_view>
 #include <vector>
 
-// The pixels of a photo, row by row from top to bottom. Each has three bytes: red, green and blue.
+// The pixels of a photo, row by row from top to bottom. Each pixel has three bytes: red, green and
+// blue.
 struct Pixels {
     int width = 0, height = 0;
     std::vector<unsigned char> rgb;

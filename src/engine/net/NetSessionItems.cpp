@@ -25,8 +25,8 @@ static constexpr double refusalCost = 1024;
 
 static Bytes BeginItem(auto item) { return {std::byte(item)}; }
 
-// Returns an item with the server's clock in milliseconds. Each message from the server begins with
-// it.
+// Returns the part of a message that contains the server's clock in milliseconds. Each message from
+// the server begins with it.
 Bytes NetSession::MakeTimeItem() const {
     Bytes item = BeginItem(ItemKind::SyncTime);
     PutVarint(item, static_cast<std::uint64_t>(1000 * app.loop.clock.realTime));
@@ -35,7 +35,7 @@ Bytes NetSession::MakeTimeItem() const {
 
 bool NetSession::ReadTime(Reader& in) {
     static constexpr double jitter = 0.1;
-    // Seconds that are added to the minimum with each message. So the minimum adapts if clocks
+    // Seconds that are added to `minClockOffset` with each message. So the minimum adapts if clocks
     // drift or the connection becomes permanently slower.
     static constexpr double driftPerMessage = 0.0005;
     const double clockOffset =

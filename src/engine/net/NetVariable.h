@@ -22,8 +22,8 @@ protected:
 private:
     friend NetSession;
     virtual void SerializeTo(Net::Bytes& bytes) const = 0;
-    virtual bool DeserializeFrom(Net::ByteView bytes,
-                                 bool isUpdate) = 0;  // false if the bytes are invalid
+    // Returns false if the bytes are invalid.
+    virtual bool DeserializeFrom(Net::ByteView bytes, bool isUpdate) = 0;
 
     virtual std::string ToText() const = 0;
 

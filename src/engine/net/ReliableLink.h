@@ -93,8 +93,8 @@ private:
     ByteQueue sendQueue;  // outgoing data that is not yet split into chunks
     std::deque<Chunk> unacknowledgedChunks;
     SequenceNumber firstChunkNumber = 0;
-    std::array<SentDatagram, 1024>
-        sentDatagrams{};  // the latest datagrams sent, indexed by number modulo 1024
+    // The latest datagrams sent, indexed by their number modulo 1024.
+    std::array<SentDatagram, 1024> sentDatagrams{};
     SequenceNumber newestSent = 0;
     SequenceNumber newestAcknowledged = 0;
     double newestAcknowledgedSentAt = 0;  // when the newest acknowledged datagram was sent

@@ -13,7 +13,7 @@ static constexpr std::size_t helloBytes = 24;
 // Limits per frame, so that a flood of datagrams delays neither this frame nor other battles on the
 // same machine.
 static constexpr int maxDatagramsPerReceive = 500;
-// Requests to open a link, which take the most computing time.
+// Limits the requests to open a link, because they take the most computing time.
 static constexpr int maxHandshakesPerReceive = 32;
 static constexpr std::size_t maxReasonBytes = 200;
 static constexpr double handshakeInterval = 0.05;

@@ -9,9 +9,9 @@
 
 // Remote calls are fields of a NetComponent and are called like functions:
 //
-//     ServerRpc<Place> Walk{*this, &Hero::WalkAtServer};      // the owner's client calls the
-//     server PublicServerRpc<int> Heal{*this, &Hero::HealAtServer};  // any client calls the server
-//     ClientRpc<int> Greet{*this, &Hero::ShowGreeting};       // the server calls every client
+//     ServerRpc<Place> Walk{*this, &Hero::WalkAtServer};      // from the owner to the server
+//     PublicServerRpc<int> Heal{*this, &Hero::HealAtServer};  // from any client to the server
+//     ClientRpc<int> Greet{*this, &Hero::ShowGreeting};       // from the server to all clients
 //
 // If the calling peer is itself a receiver, as on a host, its handler runs before the call returns.
 // A call does nothing if the object is not spawned or there is no connection, so a caller must not

@@ -21,8 +21,8 @@ public:
     const GlTexture texture;
 
 private:
-    GlFramebuffer framebuffer,
-        multisampleFramebuffer;  // the second one is used only with several samples per pixel
+    // `multisampleFramebuffer` is used only with several samples per pixel.
+    GlFramebuffer framebuffer, multisampleFramebuffer;
     GlRenderbuffer colourBuffer, depthBuffer;
     int previousFramebuffer = 0;  // the framebuffer that OpenGL drew into before BeginDrawing
 };

@@ -136,8 +136,8 @@ private:
     std::unique_ptr<RenderTarget> gameImage;
     const float simulatedKeyboardHeight;
     static constexpr std::int64_t noFingerId = -1, mouseId = -2;
-    std::array<std::int64_t, maxFingers>
-        platformIds;           // index: our finger id; value: the platform's
+    // Index: the finger's id in the game. Value: the id that the platform uses for the same finger.
+    std::array<std::int64_t, maxFingers> platformIds;
     double lastTouchTime = 0;  // Clock::realTime of the last touch
     // Events for this window that have not been handled yet. Other windows may add to them.
     std::vector<SDL_Event> pendingEvents;

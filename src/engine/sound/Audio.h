@@ -59,7 +59,7 @@ private:
 
     Mixer& mixer;
     const AssetGroups& assets;
-    // Decoded effects; about 12 MB if all were used.
+    // Decoded sound effects by name. If all of them were used, they would take about 12 MB.
     std::unordered_map<std::string, SoundClip> clips;
     std::shared_ptr<SoundSource> sfx, sfxDown;
     bool isPaused = false;

@@ -87,8 +87,8 @@ private:
 class SoundSource : public SoundInput {
 public:
     using SoundInput::SoundInput;
-    void Play(SoundClip clip,
-              double startSeconds = 0);  // `startSeconds`: start at this second of the effect
+    // `startSeconds` is the number of seconds that are skipped at the start of the effect.
+    void Play(SoundClip clip, double startSeconds = 0);
     // Plays this effect again and again, and stops everything else that this source plays.
     void Loop(SoundClip clip);
     void Stop();
@@ -107,8 +107,8 @@ class TrackPlayer : public SoundInput {
 public:
     using SoundInput::SoundInput;
     void Play(SoundBytes file);
-    // Plays the same file as the other player, but this many seconds behind it. Both stay exactly
-    // synchronous.
+    // Plays the same file as another track player, but this many seconds behind it. Both stay
+    // exactly synchronous.
     void PlayBehind(const TrackPlayer& other, double delaySeconds);
     void Stop();
     bool IsPlaying() const;

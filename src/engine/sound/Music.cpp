@@ -32,8 +32,9 @@ void Music::Play(Track track) {
 void Music::StartTrack(std::string_view name, SoundBytes file) {
     isChanging = false;
     nameMusicCurrent = name;
-    // The file's comment contains the start and end of the loop, as in "loop 34.753 139.524", and
-    // optionally "rings".
+    // The file's comment contains the start and end of the loop in seconds, as in "loop 34.753
+    // 139.524". The word "rings" may follow: the end of the track then still sounds while the loop
+    // starts.
     std::istringstream comment(OggFile(file).Comment());
     std::string word, option;
     comment >> word >> loopTimeStart >> loopTimeEnd >> option;
@@ -51,8 +52,8 @@ void Music::Update() {
     MusicChannel& previousChannel = *musicCurrent;
     musicCurrent = &channels[musicCurrent == &channels[0]];
     musicCurrent->player->SetVolume(loopStartsAtFullVolume ? 1 : 0);
-    // Both players now play the same passage of the music at the same time, so the change cannot be
-    // heard.
+    // Both track players now play the same passage of the music at the same time, so the change
+    // from one to the other cannot be heard.
     musicCurrent->player->PlayBehind(*previousChannel.player, loopTimeEnd - loopTimeStart);
     if (!loopStartsAtFullVolume) FadeTo(*musicCurrent, 1, 3);
     FadeTo(previousChannel, 0, 3, [this, &previousChannel] {
@@ -66,7 +67,8 @@ void Music::Stop(double seconds) {
     FadeOut(seconds);
 }
 
-// Fades out both players, because both are playing while a track returns to the start of its loop.
+// Fades out both track players, because both are playing while a track returns to the start of its
+// loop.
 void Music::FadeOut(double seconds, std::function<void()> onFinished) {
     loopTimeStart = loopTimeEnd = 0;
     isChanging = isLooping = false;

@@ -15,8 +15,8 @@ void AdaptiveQuality::CountFrame(double now) {
     // Seconds. A frame that takes longer, as when a room opens, counts as this much: a single late
     // frame does not mean that the device is slow.
     constexpr double maxFrameSeconds = 0.05;
-    // Seconds. Longer intervals are ignored, because a covered window may be drawn only once per
-    // second.
+    // Seconds between two frames. Longer intervals are ignored, because a covered window may be
+    // drawn only once per second.
     constexpr double ignoredInterval = 0.5;
     const double elapsed = now - std::exchange(lastFrameTime, now);
     if (elapsed > ignoredInterval) return;

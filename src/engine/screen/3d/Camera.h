@@ -21,7 +21,8 @@ struct Atmosphere {
     glm::vec3 lightColour{1.08f, 1.02f, 0.92f}, shadeColour{0.62f, 0.62f, 0.86f},
         rimColour{1, 0.95f, 0.8f};
     glm::vec3 sunDirection{-0.45f, 0.8f, -0.35f};  // direction from the scene to the sun
-    // How far below the floor things have completely taken on the colour of the sky.
+    // Distance below the floor at which fog hides everything: only the colour of the sky is visible
+    // there.
     float fogDepth = 5;
     float vignette = 0;      // how much darker the corners of the picture are
     float waterOpacity = 0;  // opacity of the water; above 0, the water reflects the scene

@@ -20,10 +20,10 @@ struct Emitter {
     // delay: seconds until the first particle appears. spawnDuration: seconds from the first to the
     // last one.
     float delay = 0, spawnDuration = 0;
-    glm::vec2 lifetime{0.5f}, speed{0}, height{0};  // minimum and maximum
-    glm::vec2 size{0.2f};  // at the beginning and at the end of a particle's life
-    glm::vec3 startColour{1},
-        endColour{1};  // colours at the beginning and at the end of a particle's life
+    glm::vec2 lifetime{0.5f}, speed{0}, height{0};  // minimum and maximum of each value
+    glm::vec2 size{0.2f};  // size of a particle at the beginning and at the end of its life
+    // Colour of a particle at the beginning and at the end of its life.
+    glm::vec3 startColour{1}, endColour{1};
     // `flyInOffset`: particles start at this distance and fly in, faster and faster.
     glm::vec3 offset{0}, flyInOffset{0};
     // glow: 1 adds light to the background, 0 covers it. opacity: 1 is opaque.
@@ -44,7 +44,7 @@ struct Emitter {
     // For beams. spansBeam: a particle is as long as the beam. isSpreadAlongBeam: particles are
     // spread along the beam. isAtBeamEnd: particles are at its end.
     bool spansBeam = false, isSpreadAlongBeam = false, isAtBeamEnd = false;
-    bool isOnFloor = false;  // on the floor, however high the effect is
+    bool isOnFloor = false;  // the particles are on the floor, however high the effect is
 };
 
 struct Effect {
@@ -55,7 +55,7 @@ struct Effect {
     float beamLength = 0;    // length of the effect if it is a beam
 };
 
-// All effects by name.
+// All visual effects that the effects file defines, by name.
 class Effects {
 public:
     Effects(const std::filesystem::path& file, const Palette& palette);  // throws ContentError
@@ -73,7 +73,8 @@ struct EffectMoment {
     float yaw = 0;  // radians
     float scale = 1, age = 0;
     std::uint32_t seed = 1;
-    // Above 0: the game rules' own time until the first hit. The warning is stretched to this time.
+    // Seconds until the attack first hits, as the game rules define them. The effect's warning is
+    // stretched to this time. 0: the warning keeps its own duration.
     float firstHitTime = 0;
     float beamLength = 0;   // above 0: current length of the beam
     float stopTime = 0;     // above 0: endless emitters stop at this age

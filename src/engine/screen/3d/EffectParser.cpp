@@ -9,7 +9,8 @@
 
 namespace {
 
-// Changes the colours and models of an effect, such as from a player's to an enemy's.
+// Changes the colours and models of an effect, for example to turn a player's effect into that of
+// an enemy.
 struct EffectStyle {
     std::vector<std::pair<glm::vec3, glm::vec3>> colours;
     std::map<std::string, std::string> models;

@@ -22,7 +22,7 @@ public:
     glm::vec3 middle{0}, halfSize{0};  // middle and half size of the box around the model
     std::vector<Section> sections;
     Section shadowSection;   // the whole model with few triangles, for shadows
-    Section outlineSection;  // the same for outlines, with more triangles than `shadowSection`
+    Section outlineSection;  // the whole model with more triangles than in `shadowSection`
     std::vector<GlTexture> textures;
     GlVertexArray vertexArray;
 

@@ -10,8 +10,8 @@
 struct Clip {
     std::string name;
     float duration = 0;  // seconds
-    int frameCount =
-        0;  // number of poses, at equal intervals from the start to the end of the clip
+    // Number of poses, at equal intervals from the start to the end of the clip.
+    int frameCount = 0;
     std::vector<BonePose> poses;  // index: frame * number of bones + bone
 };
 

@@ -22,14 +22,15 @@ public:
 
     WeakRef<const Animator> animator;
     ModelInstance::Kind kind = ModelInstance::Actor;
-    glm::vec3 offset{0};  // offset from the position of the object, such as up to a saddle
+    glm::vec3 offset{0};  // distance from the object's position, such as up to a saddle
     float squash = 0;     // how much lower and wider the model is; 0: normal
     float headYaw = 0;  // degrees by which the head is turned to the side, in addition to its clip
     glm::vec4 flashColour{0};   // colour, and its strength as alpha, such as after a hit
     float highlight = 0;        // how much brighter the model is; 0: normal
     float dissolveHeight = -1;  // the model is dissolved up to this height; below 0: not at all
     bool isVisibleBehindProps = false;  // props in front of the model turn half transparent
-    // True: this model turns half transparent, too, where it is in front of such a model.
+    // True: like a prop, this model turns half transparent where it hides a model that has
+    // `isVisibleBehindProps`.
     bool isSeeThrough = false;
 
 private:
@@ -40,7 +41,7 @@ private:
     std::shared_ptr<const GpuModel> gpuModel;
     const Transform& transform;
     std::int64_t lastPosedFrame = -1;  // the frame in which `boneMatrices` was computed
-    std::vector<glm::mat4>
-        boneMatrices;  // current matrix of each bone, in the coordinates of the model
+    // Current matrix of each bone, in the coordinates of the model.
+    std::vector<glm::mat4> boneMatrices;
     std::vector<Transform*> sockets;
 };

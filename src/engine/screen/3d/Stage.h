@@ -13,8 +13,8 @@ class Stage final : public Component {
 public:
     explicit Stage(Object& object);
 
-    void Draw(
-        glm::ivec2 windowSize);  // draws into the window; call it before the interface is drawn
+    // Draws into the window. Call it before the interface is drawn.
+    void Draw(glm::ivec2 windowSize);
     void Draw(RenderTarget& renderTarget);
     // Emitted before a picture of this size is drawn, so that cameras can adapt to it.
     Event<glm::ivec2> beforeDrawing;
@@ -37,8 +37,8 @@ private:
     StageFrame frame;
     // The frame is drawn here first and then copied to the window.
     std::optional<RenderTarget> renderTarget;
-    AntiAliasing
-        renderTargetAntiAliasing{};  // the kind of antialiasing for which `renderTarget` was made
+    // The kind of antialiasing for which `renderTarget` was made.
+    AntiAliasing renderTargetAntiAliasing{};
 };
 
 // Something visible in a 3D scene. The nearest stage above its object draws it.

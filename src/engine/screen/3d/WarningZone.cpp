@@ -138,8 +138,8 @@ private:
             AddParticle(square, vec2(0, visibleLength / 2), visibleLength / 2 / 0.72f,
                         widthOrAngle / visibleLength, 0, opacity, tint, fills);
         if (kind != WarningZone::Fan) return;
-        const int partCount =
-            int(ceil(widthOrAngle / 60));  // one picture shows a sector of up to 60 degrees
+        // One picture shows a sector of up to 60 degrees, so a wider fan needs several pictures.
+        const int partCount = int(ceil(widthOrAngle / 60));
         const float partDegrees = widthOrAngle / float(partCount);
         for (int k = 0; k < partCount; ++k) {
             const float angle = radians((float(k) + 0.5f) * partDegrees - widthOrAngle / 2);

@@ -13,8 +13,9 @@ struct WarningZone {
     static constexpr glm::vec3 dangerColour{1, 0.16f, 0.24f};
 
     Kind kind = Circle;
-    float radiusOrLength = 1,
-          widthOrAngle = 1;  // radius or length; width of a box, degrees of a fan
+    // `radiusOrLength` is the radius of a circle or fan, or the length of a box. `widthOrAngle` is
+    // the width of a box, or the angle of a fan in degrees.
+    float radiusOrLength = 1, widthOrAngle = 1;
     glm::vec3 offset{0};
     float yawDegrees = 0;       // degrees
     float secondsAfterHit = 0;  // seconds for which the zone continues to hurt after the first hit
@@ -33,7 +34,7 @@ struct ActiveWarningZone {
 };
 
 // Adds the particles for all warning zones of a frame. Overlapping zones of the same colour get one
-// common outline. `fills` must be drawn so that only the strongest one is visible where several
-// overlap.
+// common outline. `fills` must be drawn so that only the strongest particle is visible where
+// several overlap.
 void EmitZoneParticles(std::span<const ActiveWarningZone> zones, std::vector<Particle>& fills,
                        std::vector<Particle>& dashes);

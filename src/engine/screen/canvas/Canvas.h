@@ -28,8 +28,8 @@ public:
         float alpha;
     };
     std::vector<Element> GetVisibleElements() const;
-    WeakRef<Rect>
-        coveringElement;  // while this element exists, all elements below it count as invisible
+    // While this element exists, all elements below it count as invisible.
+    WeakRef<Rect> coveringElement;
 
     Painter painter;
     Pictures pictures;

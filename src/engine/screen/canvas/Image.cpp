@@ -5,8 +5,8 @@
 #include "engine/screen/canvas/Canvas.h"
 #include "engine/screen/canvas/Shapes.h"
 
-static constexpr float filePixelsPerUnit =
-    24;  // resolution of the image files: pixels per layout unit
+// Resolution of the image files: pixels per layout unit.
+static constexpr float filePixelsPerUnit = 24;
 
 Image::Image(Object& object, std::string picture, Color color)
     : Graphic(object), picture(std::move(picture)), color(color) {}
@@ -20,7 +20,7 @@ void Image::Draw(Painter& painter, float alpha) {
     auto& canvas = app.Get<Canvas>();
     if (!texture && !picture.empty() && !canvas.pictures.IsReady(picture)) return;
     if (texture) {
-        // The first row of such a texture is the bottom one.
+        // The first row of a texture that OpenGL has drawn is the bottom one.
         DrawWithFillMode(painter, imageBox, {texture, {{0, 1}, {1, 0}}, {}, {}}, tint);
     } else if (picture.empty() && cornerRadius == 0 && fillMode == FillMode::Whole) {
         painter.FillBox(imageBox, tint);

@@ -7,8 +7,8 @@ Label::Label(Object& object, std::string text, TextStyle style)
     : Graphic(object), text(std::move(text)), style(std::move(style)) {}
 
 const TextLayout& Label::GetLayout(float maxWidth) {
-    static constexpr float maxWidthFraction =
-        0.94f;  // fraction of the rectangle's width that a text may fill
+    // Fraction of the rectangle's width that a text may fill.
+    static constexpr float maxWidthFraction = 0.94f;
     const float shrunkWidth = shrinksToFit ? rect.size.x * maxWidthFraction : 0;
     const bool isUnchanged =
         isLaidOut && layoutInput.text == text && layoutInput.maxWidth == maxWidth &&

@@ -35,8 +35,9 @@ private:
         TextStyle style;
         Spacing spacing;
         bool usesMarkup;
-        float maxWidth,
-            shrunkWidth;  // shrunkWidth: max width of a text that shrinks; 0: it does not shrink
+        // `shrunkWidth` is the maximum width of a text that shrinks to fit; 0: the text does not
+        // shrink.
+        float maxWidth, shrunkWidth;
         bool operator==(const LayoutInput&) const = default;
     };
     const TextLayout& GetLayout(float maxWidth);

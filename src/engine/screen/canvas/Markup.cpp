@@ -7,8 +7,8 @@
 #include "engine/core/Emoji.h"
 #include "engine/core/Numbers.h"
 
-static constexpr char escapedBracket =
-    '\x02';  // shown as '<', but never read as the start of a tag
+// This character is shown as '<', but never read as the start of a tag.
+static constexpr char escapedBracket = '\x02';
 
 bool ExtendsGrapheme(std::u32string_view text, std::size_t index) {
     constexpr char32_t joiner = 0x200d, keycap = 0x20e3;

@@ -28,8 +28,8 @@ constexpr char32_t picturePlaceholder = 0xfffc;  // stands in a text where an im
 
 struct StyledText {
     std::u32string characters;
-    std::vector<std::uint16_t>
-        styleIndexes;  // for each character: the index of its style in `styles`
+    // For each character: the index of its style in `styles`.
+    std::vector<std::uint16_t> styleIndexes;
     std::vector<TextStyle> styles;
 };
 

@@ -113,7 +113,7 @@ Bitmap Shrink(const Bitmap& source, glm::ivec2 size) {
 
 Pictures::Pictures(AssetGroups& assets, const Logger& log, Atlas& atlas)
     : assets(assets), log(log), atlas(atlas) {
-    // An asset group that opens may contain images that were missing until now.
+    // Forget which images were missing: the asset group that has been opened may contain them.
     assets.archiveOpened.Listen(*this, [this] {
         std::erase_if(pictureInfos,
                       [](const auto& entry) { return entry.second.size == glm::ivec2(0); });

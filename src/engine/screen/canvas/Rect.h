@@ -80,7 +80,7 @@ public:
     Box ScreenBox() const;  // the smallest box on the screen that contains the rectangle
 
     glm::vec2 size{0};
-    glm::vec2 position{0};   // of the pivot, relative to the anchor
+    glm::vec2 position{0};   // position of the pivot, relative to the anchor
     glm::vec2 anchor{0, 1};  // point in the parent, as a fraction of its size from the bottom left
     glm::vec2 pivot{0.5f};   // point in this rectangle, as a fraction of its size
     glm::vec2 scale{1};

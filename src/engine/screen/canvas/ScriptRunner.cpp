@@ -101,8 +101,8 @@ static bool ShowsPicture(const Rect& rect, std::string_view picture) {
 // Returns a point on the first link whose id begins with `id`.
 static std::optional<glm::vec2> FindPointOnLink(const Canvas::Element& element,
                                                 std::string_view id) {
-    constexpr float pointDistance =
-        6;  // distance in pixels between the tested points; links are larger
+    // Pixels between two points that are tested. Links are larger than this.
+    constexpr float pointDistance = 6;
     for (Graphic* graphic : element.rect->Graphics()) {
         auto* label = dynamic_cast<Label*>(graphic);
         if (!label) continue;

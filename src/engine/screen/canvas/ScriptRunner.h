@@ -35,7 +35,8 @@ public:
     // window also closes after the last line.
     ScriptRunner(App& app, const std::filesystem::path& script);
 
-    // Runs the command of `do`. Throws an exception if the command fails.
+    // Runs the console command that follows the word `do` in a script. Throws an exception if the
+    // command fails.
     std::function<Task<>(std::string command)> runCommand;
 
     // Also true if the window was closed before the script had ended.
@@ -75,6 +76,6 @@ private:
     Canvas& canvas;
     std::vector<Canvas::Element> elements;  // result of the last search in FindTopmost
     std::string pendingScreenshot;  // file name for a screenshot of the next frame; empty: none
-    glm::vec2 heldPosition{0};      // where the finger of `hold` is
+    glm::vec2 heldPosition{0};      // where the script command `hold` keeps the finger
     bool hasEnded = false;  // true after the last line of the script, or after `quit` or `leave`
 };

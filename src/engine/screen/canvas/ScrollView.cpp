@@ -7,8 +7,8 @@
 
 // Seconds per frame; lists also scroll while the game is paused.
 static constexpr auto frameSeconds = float(Clock::frameDuration);
-static constexpr float speedLeftAfterSecond =
-    0.12f;  // fraction of the speed that is left after a second
+// Fraction of the speed that is left after a second.
+static constexpr float speedLeftAfterSecond = 0.12f;
 
 ScrollView::ScrollView(Object& object)
     : Component(object), rect(GetOrAddRect(object)), content(rect.AddChild("content")) {

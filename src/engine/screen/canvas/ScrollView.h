@@ -29,8 +29,8 @@ public:
 private:
     void MoveWithFinger(float movement);
     void SpringTo(float offset);
-    float GetOverscroll()
-        const;  // how far the content has been dragged beyond its start (below 0) or end
+    // Returns how far the content has been dragged beyond its start (below 0) or its end (above 0).
+    float GetOverscroll() const;
     float FindTargetPageOffset() const;  // position of the page at which the list will stop
 
     bool isDragged = false;

@@ -101,8 +101,8 @@ void TableViewBase::CreateAllDown() {
         CreateCellLast(cells.back()->dataIndex + 1, GetBottomY(*cells.back()));
 }
 
-// Tests the bottom edge of the first cell, so there is usually also a cell for the row above the
-// visible area.
+// Creates cells for the visible rows above the first cell. Tests the bottom edge of the first cell,
+// so there is usually also a cell for the row above the visible area.
 void TableViewBase::CreateAllUp() {
     while (!cells.empty() && HasRow(cells.front()->dataIndex - 1) &&
            IsPositionVisible(GetBottomY(*cells.front())))

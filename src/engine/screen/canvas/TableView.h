@@ -50,7 +50,7 @@ protected:
 
     void SetScrollView();
     void AddCellTop(int count);  // call it after `count` rows were inserted before the others
-    // Call it after this row was replaced; the rows below it do not move.
+    // Shows the new data of a row that was replaced. The rows below it do not move.
     void UpdateOneCell(int index);
     void ScrollToBottomWithoutAnim();
     void EnsureVisibleCells();

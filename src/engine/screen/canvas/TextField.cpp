@@ -300,7 +300,7 @@ void TextField::Draw(Painter& painter, float alpha) {
     DrawCaret(painter, alpha);
 }
 
-// Also draws a line below the text that is being composed.
+// Draws the background of the selected text, or a line below the text that is being composed.
 void TextField::DrawSelection(Painter& painter, float alpha) const {
     const bool isComposing = !composition.text.empty();
     const std::size_t compositionLength = DecodeUtf8(composition.text).size();

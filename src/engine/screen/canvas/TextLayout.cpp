@@ -3,8 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-static constexpr float lineHeightFraction = 1.3f,
-                       middleAboveBaseline = 0.38f;  // fractions of the font size
+// Fractions of the font size: height of a line, and distance from the baseline to the middle of the
+// text.
+static constexpr float lineHeightFraction = 1.3f, middleAboveBaseline = 0.38f;
 static constexpr float pictureSizeFraction = 1.1f;
 
 namespace {

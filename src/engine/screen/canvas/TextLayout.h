@@ -20,8 +20,8 @@ struct TextLayout {
         Box box;
     };
     struct Line {
-        std::uint32_t firstCharacter,
-            endCharacter;  // indexes of the first character and of the one after the last
+        // Indexes of the first character, and of the one after the last character.
+        std::uint32_t firstCharacter, endCharacter;
         float top, height, right;
     };
 

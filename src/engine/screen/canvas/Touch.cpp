@@ -56,8 +56,8 @@ void Touch::HandleFinger(const FingerEvent& finger) {
         if (recognizer) recognizer->HandleTouches(fingers, finger.phase, app.loop.clock.realTime);
 }
 
-// Selects all layers that get the key before it calls any of them: one press must close only one
-// screen.
+// Selects all layers that get the back key before it calls any of them: one press must close only
+// one screen.
 void Touch::HandleBack() {
     if (globalBlocked) return;
     std::vector<WeakRef<TouchLayer>> layersToNotify;
