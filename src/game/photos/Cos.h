@@ -1,7 +1,8 @@
 #pragma once
 #include "game/account/Api.h"
 
-enum class ImageType { l1024Square, s256Square };  // length of the sides in pixels
+// the numbers are the length of the image's sides in pixels
+enum class ImageType { l1024Square, s256Square };
 
 // Players' photos, which are kept in an object storage. Everybody can download them. To upload one,
 // the client needs a URL that the game server has signed.
@@ -9,7 +10,8 @@ class Cos {
 public:
     Cos(App& app, std::string imageHost) : app(app), imageHost(std::move(imageHost)) {}
 
-    std::string GetUrl(std::string_view file, ImageType type) const;  // `file`: with ".JPG"
+    // `file` is the photo's name with ".JPG"
+    std::string GetUrl(std::string_view file, ImageType type) const;
     Task<bool> PutUrlAsync(std::string file, std::string jpeg);
 
     // Uploads a photo under a new name, and returns that name without ".JPG", or an empty text on

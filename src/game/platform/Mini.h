@@ -14,19 +14,20 @@ public:
 
     explicit Mini(App& app) : app(app) {}
 
-    // Returns the address from which containers download the assets of this version. Throws if the
-    // setting MiniHost is missing.
+    // Returns the address from which container apps download the assets of this version. Throws if
+    // the setting MiniHost is missing.
     std::string GetURL() const;
 
-    // Parameters of a link with which players invite others.
+    // Returns the parameters of the link that players share to invite others to the game.
     std::string GetNormalShareQuery() const;
 
-    // A container calls this when it shows the game again. `parameters` is a JSON object; it can
-    // contain the parameters of a link.
+    // The container app calls this when the player returns to the game. `parameters` is a JSON
+    // object. If the player has opened a link, it contains the parameters of the link.
     void OnAppShow(const std::string& parameters);
-    std::string scene;  // the place in the container from which the player has opened the game
+    std::string scene;  // where in the container app the player has opened the game
 
-    // These functions do what the link that opened the game asks for.
+    // When a link has opened the game, these functions do what the link asks for, such as joining a
+    // team.
     void CheckAppLaunchOptions(const Query& query);
     void CheckIsTeamPlayerShare(const Query& query);
     void CheckShareFriendParams(const Query& query);
@@ -39,22 +40,22 @@ public:
     Property<int> shareAddFriendUserIdRx;  // user id of the player who has shared the link
     Event<const ShareTeamPlayParams&> shareTeamPlayParamsRx;
 
-    // True for new players who come from the container's feed. They can play before they have an
-    // account: they choose their appearance first, and skip the steps for the real name and the
-    // nickname.
+    // True for new players who have found the game in the feed of the container app. They can
+    // play before they have an account: they choose their appearance first, and skip the steps for
+    // the real name and the nickname.
     bool isFeedNewUser = false;
 
-    // In a container, these functions download assets for the next scene while the player is still
-    // busy in the current one. A phone has all assets, and does not call the last of these
-    // functions.
+    // If the game runs in a container app, these functions download assets for the next scene while
+    // the player is still busy in the current one. On phones they do nothing, because all assets
+    // are installed.
     void MainToBattle();
     void WelcomeBattleToMain();
     void WelcomeChangeLookToBattle();
     Task<> Download(std::string bundle);
 
     bool IsLiveMode() const;
-    // Returns whether the container's platform is reviewing this version. Only a container's build
-    // compares the versions.
+    // Returns whether the company behind the container app is still reviewing this version of the
+    // game. Always false here: only builds for container apps compare the versions.
     bool InReview(const std::string& /*versionReviewedMini*/) const { return false; }
 
 private:
@@ -63,7 +64,7 @@ private:
     App& app;
 };
 
-// Compares two versions part by part; missing parts count as 0. The result is negative if the first
-// one is older. Throws std::invalid_argument if a part is not a number. A container's build uses it
-// for InReview.
+// Compares two versions such as 1.2.3, number by number; missing numbers count as 0. The result is
+// negative if the first version is older. Throws std::invalid_argument if something else than a
+// number is found. Builds for container apps use this in InReview.
 int VersionCompare(std::string_view first, std::string_view second);

@@ -26,9 +26,10 @@ public:
     explicit MiniContainer(Kind kind) : kind(kind) {}
     virtual ~MiniContainer() = default;
 
-    // A code with which the game server identifies the player.
+    // Returns a code with which the game server identifies the player.
     virtual Task<std::string> Login() = 0;
-    // Returns 0 if paid, -1 if failed, -2 if cancelled.
+    // Opens the payment. Returns 0 if the player has paid, -1 if it has failed, -2 if the player
+    // has cancelled.
     virtual Task<int> Pay(MiniPayment payment) = 0;
 
     const Kind kind;

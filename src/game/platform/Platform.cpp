@@ -81,8 +81,8 @@ void Platform::OnMessage(std::string_view json) {
     HandleMessage(message);
 }
 
-// Handles the messages that concern the whole game. Chat screens listen to `messagesEvent`
-// themselves.
+// Handles messages from the host app that concern the whole game. Chat screens listen to
+// `messagesEvent` for their own messages.
 void Platform::HandleMessage(const PlatformMessage& message) const {
     switch (message.messageId) {
         case PLATFORM_MESSAGE_WECHATNOINSTALLED:

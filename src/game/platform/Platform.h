@@ -31,7 +31,7 @@ enum PlatformMessageId : std::int32_t {
     IM_CONVERSATION_LIST = 2002,  // text: the conversations as JSON
     IM_CONVERSATION_GOTO = 2003,  // param2: user id; texts: name, photo, conversation id
     IM_MESSAGE_LIST = 2004,       // param2: 0 for the first page; text: the messages as JSON
-    IM_LOGOUT = 2005,             // the player has signed in on another device
+    IM_LOGOUT = 2005,             // sent when the player has signed in on another device
     // param2: 1 if the message can never be sent; param3: recipient; texts: message, conversation
     // id
     IM_MESSAGE_SEND = 2006,
@@ -88,7 +88,8 @@ public:
     // The host app calls this with a JSON object that consists of seven texts. Anything else is
     // ignored.
     void OnMessage(std::string_view json);
-    Event<const PlatformMessage&> messagesEvent;  // emitted before this class handles the message
+    // emitted for each message from the host app, before this class handles it
+    Event<const PlatformMessage&> messagesEvent;
 
     void SetForeground(bool isShown);
     double SecondsInForeground() const {  // since the player last returned to the game

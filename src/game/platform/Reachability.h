@@ -9,8 +9,8 @@ public:
     virtual bool HasNetwork() const { return false; }
 };
 
-// For machines that have no function for this: checks whether there is a route to the game server's
-// address. The game server itself may still be offline.
+// For machines whose system does not report whether they are connected: checks whether there is a
+// route to the game server's address. The game server itself may still be offline.
 class ServerReachability : public Reachability {
 public:
     explicit ServerReachability(std::string server) : server(std::move(server)) {}

@@ -23,7 +23,8 @@ static int ProcessorFrequency() {
 DeviceSpecs ReadDeviceSpecs() {
     const long bytes = sysconf(_SC_PHYS_PAGES) * sysconf(_SC_PAGE_SIZE);
     const int memory = static_cast<int>(bytes / (1 << 20));
-    // Phones share their memory with the graphics processor.
+    // The graphics processor of a phone has no memory of its own, so assume that it can use half of
+    // the phone's memory.
     return {memory, memory / 2, ProcessorFrequency()};
 }
 

@@ -87,6 +87,7 @@ void AwakeSDK(App& app) {
 
 void Logout(App& app) {
     app.Get<Api>().Logout();
-    app.Get<MatchData>().isInOrEnteringBattleScene = false;  // the next player may start a battle
+    // otherwise the next player who signs in could not start a battle
+    app.Get<MatchData>().isInOrEnteringBattleScene = false;
     app.Get<Scenes>().GoScene(LoadType::LOGIN);
 }

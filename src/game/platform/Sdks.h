@@ -68,7 +68,7 @@ public:
     // Sends the id once for each sign-in: now, or as soon as the device has one.
     void SubmitClientId();
 
-    // The binding calls these functions.
+    // The push service of the phone calls these functions through PushBinding.
     void OnReceiveClientId(const std::string& id);
     void OnReceiveMessage(const std::string& payload) const;
     void OnNotificationMessageArrived(const std::string& notification) const;

@@ -67,7 +67,8 @@ Task<> SimulatedHostApp::SignInByQQ() {
     SendResponse(PLATFORM_MESSAGE_QQLOGIN, 0, player.dump());
 }
 
-// For this way of signing in, the host app itself calls the game server and passes on the response.
+// Simulates the way of signing in for which the host app itself calls the game server and passes on
+// the response.
 Task<> SimulatedHostApp::SignInByWechat() {
     co_await Seconds(app.loop, secondsInOtherApp);
     const auto login =

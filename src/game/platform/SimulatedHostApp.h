@@ -11,7 +11,7 @@ std::string ParseOrderNumber(const PlatformMessage& request);
 
 // Replaces the host app on machines that have none. It signs in one player and responds to every
 // payment after a short delay, as if the player had been in another app. It also replaces the
-// service for notifications, but only reports that there is a new one.
+// service for push notifications, but only reports that there is a new notification.
 class SimulatedHostApp : public WeakRefTarget, public PushBinding {
 public:
     // `account` is the player who is signed in. If it is empty, a new account name is created and
@@ -36,7 +36,8 @@ private:
     PushClient* pushClient = nullptr;
 };
 
-// Replaces the container of a mini game in the same way.
+// Replaces the app in which a mini game runs. Like SimulatedHostApp, it signs in one player and
+// responds to every payment after a short delay.
 class SimulatedContainer : public MiniContainer {
 public:
     SimulatedContainer(App& app, Kind kind, SimulatedPayment simulatedPayment)

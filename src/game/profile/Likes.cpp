@@ -30,7 +30,8 @@ static Task<Response<>> SetLiked(App& app, int userId, bool isLike) {
     if (oldRelationship) relation.Set(userId, NextRelationship(*oldRelationship, isLike));
     const auto newRelationship = relation.Get(userId).Get();
 
-    // Waits until earlier taps for the same player have been sent, which may take several attempts.
+    // If the player taps several times, the requests are sent in order: this one waits until the
+    // earlier ones for the same player have been sent, which may take several attempts.
     const auto queuePosition = relation.pendingLikes.insert(relation.pendingLikes.end(), userId);
     const auto isFirstForUser = [&] {
         return std::find(relation.pendingLikes.begin(), queuePosition, userId) == queuePosition;
@@ -48,7 +49,8 @@ static Task<Response<>> SetLiked(App& app, int userId, bool isLike) {
     std::optional<RelationshipType> actualRelationship;
     if (data.IsSignedIn(player) && (!oldRelationship || (!response && !isRefused)))
         actualRelationship = co_await FetchRelationship(app, userId);
-    // If the player has tapped again since, the screen already shows that newer choice.
+    // If the player has tapped again since, the screen already shows the newer choice, which must
+    // not be overwritten.
     const auto nextInQueue = relation.pendingLikes.erase(queuePosition);
     const bool isLatest =
         std::find(nextInQueue, relation.pendingLikes.end(), userId) == relation.pendingLikes.end();

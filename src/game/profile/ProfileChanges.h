@@ -3,8 +3,8 @@
 #include "game/account/requests/AccountRequests.h"
 #include "game/account/requests/SocialRequests.h"
 
-// These apply an accepted request about the player's profile or the steps of the sign-up to the
-// account.
+// Each function changes the account after a request about the player's profile or sign-up was
+// accepted.
 
 void ApplyChange(const AccountState& account, const InfoMeUpdateRequest& request, NoData);
 void ApplyChange(const AccountState& account, const WelcomeRealNameRequest& request, NoData);

@@ -1,8 +1,8 @@
 #pragma once
 #include "engine/core/App.h"
 
-// Counts the new fights of other players against the boss that copies this player. A service of the
-// app.
+// Counts the fights of other players against the boss that copies this player, as far as the player
+// has not seen them yet. A service of the app.
 class PvpService : public WeakRefTarget {
 public:
     explicit PvpService(App& app) : app(app) {}

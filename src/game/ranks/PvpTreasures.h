@@ -11,10 +11,12 @@ public:
     Property<std::vector<TreasureMeta>> selected;  // in the order of selection
 
     bool IsSelected(const TreasureMeta& treasure) const;
-    bool HasTierBelow(const TreasureMeta& treasure) const;  // also true for the lowest tier
+    // whether the treasure's next lower tier is selected; also true for the lowest tier
+    bool HasTierBelow(const TreasureMeta& treasure) const;
     bool IsFull() const { return selected.Get().size() >= MaxPvpTreasureCount; }
 
-    void Select(const TreasureMeta& treasure);  // does nothing if that is not allowed
+    // does nothing if the player cannot select this treasure now
+    void Select(const TreasureMeta& treasure);
     // also unselects all higher tiers of this treasure
     void Unselect(const TreasureMeta& treasure);
 };

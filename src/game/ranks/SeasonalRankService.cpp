@@ -25,7 +25,7 @@ Task<bool> SeasonalRankService::LoadMySeasonalRank() {
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
     const ResultResponse resultResponse = co_await SendPendingResult();
-    // the next request would not be answered either
+    // if the game server did not answer this request, it would not answer the next one either
     const bool isUnreachable = resultResponse.status == RequestStatus::NoResponse;
     if (isUnreachable || !data.IsSignedIn(player)) co_return false;
     const auto response = co_await app.Get<Account>().Query(LoadMySeasonalRankRequest{});
@@ -55,14 +55,16 @@ Task<Response<SeasonalRankBossRsp>> SeasonalRankService::StartSeasonalRankMatch(
 }
 
 Task<Response<SeasonalRankBossRsp>> SeasonalRankService::RequestDuel(Duel requested) {
-    // Sends the result of the last duel first, because the server would count it as lost now.
+    // Send the result of the last duel first: when a new duel starts, the game server counts an
+    // unreported one as lost.
     if (const ResultResponse resultResponse = co_await SendPendingResult();
         !IsFinalResponse(resultResponse))
         co_return {resultResponse.status, resultResponse.code, resultResponse.message};
     if (!PaidDuel()) {
         const StartSeasonalRankMatchRequest request{requested.enemy, requested.revengeRecordId > 0,
                                                     requested.revengeRecordId, GetVersion()};
-        // The player can fight the paid duel until then, even if the response arrives late.
+        // Time until which the player can fight the duel that they pay for now. It is calculated
+        // before the request, because the response may arrive late.
         const std::int64_t validUntil = app.Get<WallClock>().Now() + duelTimeout;
         const auto savePayment = [=, this](const SeasonalRankBossRsp& duel) {
             payment = {requested, duel, validUntil};
@@ -90,7 +92,8 @@ void SeasonalRankService::ClearPaidDuel() { payment.reset(); }
 int SeasonalRankService::DuelsToday() const { return app.Get<Data>().account.Get().season.battle; }
 
 Task<Response<SeasonalRankEnemyRsp>> SeasonalRankService::FindOpponents() {
-    // the server chooses opponents by the equipment that it knows, so Query waits for changes
+    // The game server chooses opponents by the player's equipment. Query first waits until the
+    // server knows all changes to it.
     return app.Get<Account>().Query(LoadSeasonalRanksMatchedRequest{});
 }
 
@@ -100,8 +103,8 @@ void SeasonalRankService::SavePendingResult(bool hasWon, ResultStateReq state) {
     app.Get<GPlayerPrefs>().unconfirmedDuelReport.Set(records::ToJson(report));
 }
 
-// Finishes even if the caller is destroyed in the meantime, so that a result that the game server
-// has received is not sent again.
+// The request is completed even if the caller is destroyed in the meantime. Otherwise a result that
+// the game server has already received would be sent again.
 Task<SeasonalRankService::ResultResponse> SeasonalRankService::SendPendingResult() {
     return RunDetached(app.loop, *this, SendPendingAsync());
 }
@@ -119,7 +122,8 @@ Task<SeasonalRankService::ResultResponse> SeasonalRankService::SendPendingAsync(
     if (!IsFinalResponse(response)) co_return response;
     pendingReport.Set("");
     lastResponse = response;
-    // even if the server has refused the result: it may have counted an earlier attempt
+    // Reload the account even if the server has refused the result: it may have counted an earlier
+    // attempt.
     app.Get<Account>().RequestReload();
     co_return response;
 }

@@ -3,7 +3,7 @@
 #include "game/account/Api.h"
 #include "game/data/SeasonalRank.h"
 
-// The result of a duel, as it is stored until the game server has received it.
+// The result of a ranked duel. It is stored in this form until the game server has received it.
 struct DuelReport {
     std::int32_t enemy = 0;
     bool hasWon = false;

@@ -18,7 +18,8 @@ DuelReward GetNextDuelReward(const SeasonalRankStatus& season, int daysLeft) {
     static constexpr int maxRewardedDuels = 120;
     const bool isBought = season.unlockedPaid != 0, hasLegend = season.legend5 != 0;
     const int rewardedDuels = std::min(season.battleTotal, maxRewardedDuels);
-    // The first reward of the season pass is a legendary item, which `paid` does not include.
+    // `season.paid` is the number of duels whose paid rewards were claimed. It does not include the
+    // first paid reward, a legendary item, which is claimed separately.
     const int paid =
         isBought && hasLegend ? std::max(season.paid, DuelReward::duelsPerReward) : season.paid;
     const int unclaimedDuels =

@@ -27,7 +27,7 @@ static const char* GetErrorText(const std::string& refusal) {
     return "挑战遇到了一些问题……";
 }
 
-// Returns one of the stories for ranked duels. They differ only in the map.
+// Returns one of the battles for ranked duels at random. They only differ in the map.
 static int PickRandomStory() {
     static constexpr int first = 2, last = 6;
     std::random_device randomDevice;
@@ -35,7 +35,7 @@ static int PickRandomStory() {
 }
 
 Task<> StartDuel(App& app, int enemy, int revengeRecordId) {
-    // A friend may have joined the player's team since the player chose the duel.
+    // Check again: a friend may have joined the player's team since the player chose the duel.
     const std::string reason = WhyBusy(app, revengeRecordId > 0 ? "反击" : "玩排位赛");
     if (!reason.empty()) co_return app.Get<MessageDisplay>().Alert(reason);
     std::optional<LoadingOverlay> overlay(app);

@@ -14,7 +14,7 @@ void GetTokenAndLoad(App& app, const std::string& token, const std::string& user
     });
     app.log.LogDebug("登录成功，存储的 userId: " + userId);
     app.Get<Analytics>().SetUser(userId);
-    app.Get<Data>().me.reset();  // removes the data of the previous player
+    app.Get<Data>().me.reset();  // removes the data of the player who was signed in before
     app.Get<Scenes>().GoScene(LoadType::MAIN);
 }
 

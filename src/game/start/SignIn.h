@@ -9,5 +9,5 @@ class App;
 // end with this call.
 void GetTokenAndLoad(App& app, const std::string& token, const std::string& userId);
 
-// Signs in with the code that a mini game gets from its container.
+// Signs in with the code that a mini game gets from the app in which it runs.
 Task<> LoginDouyinMiniApi(App& app, std::string code);

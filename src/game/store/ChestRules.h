@@ -6,8 +6,9 @@
 // Texts that explain to players what chests contain. They are created from the numbers that the
 // game server uses to draw items.
 
-std::string GetLegendOddsText();               // such as "6.8%", for each moon chest
-std::string GetEpicOddsText(int playerLevel);  // two lines; it depends on the player's level
+std::string GetLegendOddsText();  // probability of a legendary item in a moon chest, such as "6.8%"
+// two lines with the probability of epic items in star chests, which depends on the player's level
+std::string GetEpicOddsText(int playerLevel);
 
 std::string StarChestRules(int playerLevel);
 std::string MoonChestRules();
@@ -15,6 +16,7 @@ std::string GemCaseRules();
 std::string WinChestRules(int playerLevel, bool hasSeasonCard);
 std::string SevenDaysRules(int playerLevel);
 
-// Returns how many chests the player must open at most until a legendary item and an item of the
-// wished suit. The text contains a link for choosing that suit.
+// Returns a text that says after how many moon chests, at the latest, the player gets a legendary
+// item, and one of the suit that they have wished for. The text contains a link for choosing that
+// suit.
 std::string MoonChestGuaranteeText(const StructDream& dream);

@@ -15,14 +15,15 @@ bool IsOpenedToday(const StructDream& dream, const StarChest& chest) {
     return dream.*chest.openedAt > dream.timeStamp;
 }
 
-// New players without medals are not notified of the free star chest.
+// The free star chest only counts for players who have won a medal: new players are not notified of
+// it.
 int CountFreeChests(const StructDream& dream, int medal) {
     const bool hasStarChest = medal >= 1 && !IsOpenedToday(dream, starChests[0]);
     return hasStarChest + dream.moonChest0;
 }
 
-// A chest counts as opened today if this time is after the start of the day, so it must be later by
-// at least one second.
+// Stores when the player has opened the chest. It counts as opened today if this time is after the
+// start of the day, so the time must be at least one second later.
 void MarkOpened(StructDream& dream, const StarChest& chest, std::int64_t now) {
     dream.*chest.openedAt = std::max(now, dream.timeStamp + 1);
 }

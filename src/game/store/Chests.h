@@ -8,12 +8,12 @@ class Tables;
 // Contents, prices and limits of chests. The game server uses these numbers to draw items, and the
 // texts for players contain them.
 
-constexpr int itemsInGiftChest = 7;  // items in a star chest that players win or get as a gift
+constexpr int itemsInGiftChest = 7;  // items in a star chest that players get as a gift or for wins
 // On these weekdays, the free gift is a moon chest. 0 is Sunday.
 constexpr int moonGiftWeekday = 2, guildMoonGiftWeekday = 5;
 
 constexpr int rarePercent = 16;       // percentage of rare items in star chests
-int GetEpicPercent(int playerLevel);  // percentage of epic items
+int GetEpicPercent(int playerLevel);  // percentage of epic items in star chests
 
 // The star chests of the store. Each can be opened once per game day; the first one is free.
 struct StarChest {
@@ -37,10 +37,13 @@ constexpr int maxChestsUntilLegend = 30;
 // At the latest, the 90th moon chest contains an item of the suit that the player has wished for.
 constexpr int maxChestsUntilWish = 90;
 constexpr int maxMoonChestsPerDay = 5000;
-int GetLegendPerMille(int chestsSinceLast);  // probability for the next chest
-double GetLegendPercent();                   // average over many chests, including the guarantee
+// probability in thousandths that the next moon chest contains a legendary item
+int GetLegendPerMille(int chestsSinceLast);
+// average probability over many moon chests, including the guaranteed items
+double GetLegendPercent();
 
-// Return the number of chests until the next guaranteed item: 1 if it is in the next chest.
+// Return the number of chests until the next guaranteed item. 1 means that the next chest contains
+// it.
 int GetChestsUntilLegend(const StructDream& dream);
 int GetChestsUntilWish(const StructDream& dream);
 
@@ -71,10 +74,11 @@ inline constexpr GemCase gemCases[] = {{1, {3, 25, 40}}, {1, {4, 75, 90}}, {10, 
 constexpr int maxGemCasesPerDay = 300;
 // Index of the gem chest that players earn in battles.
 constexpr int winGemChestIndex = 3;
-// Contents of the gem chest that players earn in battles.
+// Contents of the gem chest that players earn in battles: usually a few fragments, with luck about
+// a whole gem.
 constexpr GemDraw usualGems{3, 2, 5}, luckyGems{3, 80, 120};
 constexpr int luckyGemsPercent = 5;
 
-// Returns the field that says whether the legendary reward of this level was claimed. Null if the
-// level has no such reward.
+// Returns the field that says whether the player has claimed the legendary item for reaching this
+// level. Null if the level has no such reward.
 std::int32_t* GetLegendClaimFlag(StructLevelReward& claimed, int level);

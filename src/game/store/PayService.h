@@ -45,15 +45,15 @@ public:
 
 private:
     enum class State {
-        // No response from the game server, or it may not know of the payment yet.
+        // The game server has not answered, or it may not know of the payment yet.
         Pending,
-        Unpaid,  // not paid so far
+        Unpaid,  // the game server knows of no payment so far
         Settled,
     };
     // The result that the payment app reports. It does not name the order.
     struct PaymentReport {
         bool isPaid = false;
-        bool isUnambiguous = false;  // false: several orders can be meant
+        bool isUnambiguous = false;  // false: the result may belong to one of several orders
     };
     struct OrderStatus {
         State state{};
@@ -74,9 +74,11 @@ private:
     void ReportPurchase(const PendingOrder& order);
 
     struct Scope : WeakRefTarget {};
-    // Owns the player's purchases. It is replaced when the player signs out, which cancels them.
+    // Owns all running purchases of the player. It is replaced when the player signs out, which
+    // cancels them.
     std::optional<Scope> loginScope{std::in_place};
-    // Owns the wait for a payment app. It is replaced when the next order is paid.
+    // Owns the task that waits for a payment app. It is replaced when the player pays the next
+    // order.
     std::optional<Scope> paymentScope;
     // For each payment method, the orders for which the payment app has not reported a result.
     std::map<PaymentChannel, std::vector<std::string>> unreportedOrders;

@@ -51,7 +51,8 @@ bool RemoveOrder(Storage& storage, const std::string& number) {
     if (order == orders.end()) return false;
     const OrderState state = order->state;
     orders.erase(order);
-    // If one of several orders was paid, it was this one. The others are open again.
+    // The payment app has reported that one of several orders was paid. It was this one, so the
+    // others no longer have a result.
     if (state == OrderState::PaidOrAnother)
         for (PendingOrder& other : orders)
             if (other.state == state) other.state = OrderState::Open;

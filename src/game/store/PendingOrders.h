@@ -5,9 +5,9 @@
 
 // What the payment app has reported about an order.
 ENUM(OrderState,
-     Open,           // no result, or one that may belong to another order
+     Open,           // no result yet, or a result that may belong to another order
      Paid,           // the order was paid
-     PaidOrAnother,  // this order or another one was paid
+     PaidOrAnother,  // either this order or another one was paid
      CalledOff)      // the player has cancelled the payment, or it has failed
 
 // An order that the player may have paid, but that the game server has not confirmed yet.

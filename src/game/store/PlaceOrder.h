@@ -11,6 +11,7 @@ struct PlacedOrder {
     std::function<Task<int>()> startPayment;
 };
 
-// Places an order on the game server, to be paid by this method. Returns nothing if that fails.
+// Places an order on the game server. `channel` is the payment method that the player has chosen.
+// Returns nothing if that fails.
 Task<std::optional<PlacedOrder>> PlaceOrder(App& app, const IapProduct& product,
                                             PaymentChannel channel);

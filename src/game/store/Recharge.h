@@ -5,10 +5,11 @@
 // rewards must be claimed in this order.
 std::vector<int> CumulativeRechargeList();
 
-// Returns the steps that the player sees: all that they have reached, and those that need less than
-// 2400 yuan more.
+// Returns the total payments to show in the list of rewards: all that the player has reached, and
+// those that need less than 2400 yuan more. `total` is what the player has paid so far.
 std::vector<int> GetVisibleRecharges(int total);
 
-// Returns the step whose reward is claimed after that of `received`. If `received` is not a step,
-// nothing has been claimed yet, and the first step is returned. Returns 0 after the last one.
+// Returns the total payment whose reward the player can claim next. `received` is the one whose
+// reward was claimed last; any other number means that none was claimed yet. Returns 0 after the
+// last reward.
 int GetNextRecharge(int received);

@@ -5,7 +5,7 @@
 
 // The gifts of a player's first week. Each gift needs `winsForGift` wins. After it was claimed, the
 // next one is available on the following day.
-enum class GiftItemType { Star, Moon };  // a star chest, or moon chests
+enum class GiftItemType { Star, Moon };  // one star chest, or one or more moon chests
 enum class GiftState {
     Locked,
     PendingUnlock,  // will be unlocked tomorrow
@@ -15,13 +15,13 @@ enum class GiftState {
 };
 
 struct SevenGiftItem {
-    int day;  // 1 to 7
+    int day;  // day of the player's first week, 1 to 7
     GiftItemType type;
     GiftState state;
     int progress;  // wins so far
 };
 
 constexpr int winsForGift = 7;
-// For each day, the number of moon chests. 0: the gift is a star chest.
+// Number of moon chests in the gift of each day. 0 means that the gift is a star chest.
 constexpr int moonChestsOfGift[] = {0, 1, 0, 1, 0, 0, 20};
 std::array<SevenGiftItem, 7> GetSevenDaysGifts(const StructSevenDays& gifts);

@@ -8,7 +8,7 @@
 
 namespace {
 
-// The fields of an item that the player sees.
+// The fields of an item from a chest that are saved until the player has seen it.
 struct StoredItem {
     std::int32_t id = 0, count = 0, quality = 0, star = 0, moon = 0;
     ItemType typeItem{};

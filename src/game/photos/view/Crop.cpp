@@ -7,7 +7,8 @@
 
 static constexpr float frameSideUnits = 42.75f;  // side of the frame in layout units
 static constexpr int maxPhotoSide = 1024;
-static constexpr int position = 6;  // the game server ignores it and uses the first free place
+// position of the photo in the profile; the game server ignores it and uses the first free one
+static constexpr int position = 6;
 static constexpr const char* sourceImageName = "photoToCrop";
 
 Crop::Crop(Object& object, Bitmap original)

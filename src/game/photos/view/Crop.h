@@ -19,7 +19,8 @@ private:
     void AddCovers(glm::vec2 corner);
     void AddGestures();
     void UpdateImage();
-    void GlideTo(CropFrame target);  // moves the image there with an animation, within the limits
+    // moves the image to `target` with an animation, but keeps the frame covered
+    void GlideTo(CropFrame target);
     glm::vec2 ToFramePosition(glm::vec2 screenPosition) const;
 
     Task<> Upload();

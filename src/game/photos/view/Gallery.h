@@ -39,7 +39,8 @@ private:
     void OnPan();
     void OnPanCompleted();
     View Zoomed(float factor, glm::vec2 fixedPoint) const;
-    void GlideTo(View target);  // moves the photo there with an animation, within the limits
+    // moves and zooms the photo to `target` with an animation, within the allowed limits
+    void GlideTo(View target);
     void ScrollAndSelect(int pageIndex);
     // Returns how far a zoomed photo was dragged past its edge, in pixels. Negative values lead to
     // the next page, positive ones to the previous page.

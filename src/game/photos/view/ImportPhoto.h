@@ -15,5 +15,6 @@ Task<bool> DownloadAndUpload(App& app, std::string url);
 // URL of a small image, and this function downloads the large version. Only builds for mini-game
 // platforms call it, when a new player signs in.
 void DownloadAndUploadWechatFaceURL(App& app, std::string_view url);
-// Like the function above, but shows the loading overlay, and a toast if it fails.
+// Downloads the player's photo from the platform and adds it to their profile. Shows the loading
+// overlay meanwhile, and a toast if it fails.
 Task<> UploadDouyinFaceUrl(App& app, std::string url);

@@ -15,7 +15,7 @@ static PortraitStage& AddPortrait(Rect& editor) {
     Rect& frame = editor.AddChild("playerHolder").Place(43, 35, 2, 1);
     editor.app.Get<UiKit>().Card(frame, UiKit::blueLight).cornerSize =
         editor.app.Get<UiKit>().Dp(2);
-    // The player's image reaches down to the frame's edge.
+    // There is no margin below the player's image: the figure ends at the frame's lower edge.
     Rect& player = frame.AddChild("player").Place(42, 34.5f, 0.5f, 0.5f);
     auto& portrait = player.Add<PortraitStage>(glm::ivec2(player.size));
     player.Add<Image>().texture = portrait.Texture();
@@ -138,9 +138,9 @@ void ChangeLook::SelectCategory(Category category) {
     ZoomCamera(category != Skin);
 }
 
-// Shows the whole figure for the skin, and the face for hair and eyes. Both views are closer than
-// the default camera, which leaves room for hats and weapons. For the eyes, the figure also turns
-// to the front.
+// Moves the camera closer: to the whole figure while the player chooses the skin, to the face for
+// hair and eyes. The default camera is further away, to leave room for hats and weapons. For the
+// eyes, the figure also turns to the front.
 void ChangeLook::ZoomCamera(bool showsFace) {
     const glm::vec2 targetView = showsFace ? glm::vec2(0.55f, 0.1f) : glm::vec2(0.78f, -0.12f);
     const glm::vec2 currentView(camera.fieldOfView / defaultCamera.fieldOfView,

@@ -9,7 +9,8 @@ class ChangeLook : public Component {
 public:
     ChangeLook(Object& object, StructAvatar& avatar);
 
-    // Whether dragging may turn the portrait now; always, if not set.
+    // Returns whether the player can turn the portrait by dragging now. If this is not set, they
+    // always can.
     std::function<bool()> isTurnable;
 
 private:

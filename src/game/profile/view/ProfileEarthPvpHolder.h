@@ -2,8 +2,8 @@
 #include "game/data/StructUser.h"
 #include "game/ui/view/UiKit.h"
 
-// Fills the card about a player's boss: shows the treasures that it carries and, on the player's
-// own profile, also the battles that it has fought.
+// Fills the profile card about the boss that copies this player. It shows the treasures that the
+// boss carries and, on the player's own profile, also the battles that the boss has fought.
 class ProfileEarthPvpHolder : public Component {
 public:
     ProfileEarthPvpHolder(Object& object, std::shared_ptr<StructUser> user, bool isMine);

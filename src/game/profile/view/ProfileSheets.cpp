@@ -16,7 +16,7 @@ namespace {
 
 constexpr auto notUpdated = "更新资料遇到了一些问题……";
 
-// A new text is only shown after the game server has checked it.
+// The profile shows the new text only after the game server has checked it.
 void SaveProfileText(App& app, const char* key, std::string text) {
     (void)app.Get<Api>().WithErrorToast(
         app.Get<Account>().Execute<InfoMeUpdateRequest>(key, std::move(text)), notUpdated);

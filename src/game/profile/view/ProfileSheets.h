@@ -5,11 +5,12 @@
 
 enum class ProfileText { Name, Me, Daily, Dream };
 
-// Opens a small panel to edit the nickname or one of the texts.
+// Opens a small panel in which the player edits their nickname or one of their profile texts.
 void EditProfile(App& app, ProfileText which);
 void EditCity(App& app);
-// Saves the gender or the city (`key`), which is shown at once.
+// Saves the player's gender or city. `key` says which of them. The profile shows the choice at
+// once.
 void SetProfileChoice(App& app, const char* key, int choice);
 // Lets the player enter the invite code of the player who invited them.
 void EnterInviteCode(App& app, std::function<void()> onSuccess);
-void AddFriend(App& app);  // the player enters the id that the friend sees
+void AddFriend(App& app);  // opens a panel in which the player enters a friend's id

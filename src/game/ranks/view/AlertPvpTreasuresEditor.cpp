@@ -50,7 +50,8 @@ void AlertPvpTreasuresEditor::UpdateSelectedRow(Rect& row, Label& title) {
     std::ranges::sort(sorted, {}, &TreasureMeta::id);
     title.text = "首领强化 (" + std::to_string(sorted.size()) + " / 7)";
     for (const auto& cell : row.object.Children()) {
-        cell->SetActive(false);  // the grid ignores inactive cells until they are destroyed
+        // the cell is destroyed a little later; until then, the grid must ignore it
+        cell->SetActive(false);
         cell->Destroy();
     }
     for (const TreasureMeta& treasure : sorted) {

@@ -104,7 +104,8 @@ private:
 
 }  // namespace
 
-// The hearts in the list follow all likes, even those on other screens.
+// The hearts in the list are updated whenever the player likes somebody or removes a like, even on
+// another screen.
 PvpRecordsList::PvpRecordsList(Object& object) : TableView(object) {
     app.Get<GSubjects>().relation.changed.Listen(*this,
                                                  [this](int user, RelationshipType relationship) {

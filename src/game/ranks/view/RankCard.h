@@ -41,7 +41,8 @@ private:
     RankEntry entry;
 };
 
-// A leaderboard. Its hearts follow all likes, even those on other screens.
+// A leaderboard. Its hearts are updated whenever the player likes somebody or removes a like, even
+// on another screen.
 class RankTable : public TableView<RankEntry> {
 public:
     explicit RankTable(Object& object);

@@ -28,7 +28,7 @@ static constexpr double fadeSeconds = 0.3;
 
 namespace {
 
-// Keeps the loading screen visible until players have had time to read it.
+// Keeps the loading screen visible until players have had time to read what it shows.
 struct MinimumDisplay : Component {
     MinimumDisplay(Object& canvas, double closableAt) : Component(canvas), closableAt(closableAt) {}
     const double closableAt;  // real time from which the loading screen may close
@@ -55,7 +55,8 @@ void LoadScene::FadeCanvas(App& app) {
     Object* canvasObject = app.root.Child(canvasName);
     if (!canvasObject) return;
     Rect& rect = *canvasObject->Find<Rect>();
-    rect.acceptsTouches = false;  // touches already go to the next scene
+    // touches already go to the next scene, although the loading screen still covers it
+    rect.acceptsTouches = false;
     app.Get<Canvas>().coveringElement = {};
     AnimateValue<float>(
         app.loop, rect, 1, 0, fadeSeconds, [&rect](float now) { rect.alpha = now; },
@@ -121,7 +122,8 @@ Task<> LoadScene::LoadClient() {
             return reload->IsDone() || app.loop.clock.realTime > deadline;
         });
     AddFillAmount(1);
-    // An open alert belongs to this scene, so the scene waits until the player has closed it.
+    // An open alert would disappear together with this scene, so wait until the player has closed
+    // it.
     co_await Until(app.loop, [this] { return !canvas.object.Child("Alert"); });
     // the player was signed out while loading
     if (data.nextScene == LoadType::LOGIN && target != LoadType::LOGIN) {
@@ -133,7 +135,8 @@ Task<> LoadScene::LoadClient() {
     scenes.isLoading = false;
 }
 
-// Starts the first steps of a new player at once, before the game server has answered anything.
+// Lets a new player begin at once by choosing an appearance, before the game server has answered
+// anything.
 void LoadScene::PrepareNewPlayer(Data& data) {
     constexpr int appearanceStep = 2;
     app.Get<Account>().SetAccount({.profile = {.welcome = appearanceStep}});
@@ -141,7 +144,7 @@ void LoadScene::PrepareNewPlayer(Data& data) {
 }
 
 void LoadScene::ShowCompanion() {
-    // the figures are shown there instead
+    // the figures of the player and the companion are shown in place of the logo
     canvas.object.Child("background")->Child("logo")->SetActive(false);
     const auto goHome = [&app = app] { app.Get<Scenes>().GoScene(LoadType::MAIN); };
     canvas.AddChild("ProfileMini").Add<ProfileMini>(app.Get<BattleData>().info, goHome);

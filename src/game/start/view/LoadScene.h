@@ -29,7 +29,8 @@ private:
     Task<> LoadAccount();
     void PrepareNewPlayer(Data& data);
     Task<> LoadAssets(LoadType target);
-    bool AlertIfBlocked();  // returns true if the player must not go on; an alert then explains why
+    // returns true if the player must not play, and opens an alert that says why
+    bool AlertIfBlocked();
 
     void ShowCompanion();
     void SetupUI(bool isProgressOnBottom);

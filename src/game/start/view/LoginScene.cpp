@@ -32,7 +32,8 @@ void LoginScene::Start() {
     LoadScene::FadeCanvas(app);
     if (!app.Get<Reachability>().HasNetwork()) AlertNoNetwork();
     app.Get<Music>().Play(Music::Track::MAIN);
-    // Players who return from another app without having signed in there can try again.
+    // Players who return from the other app without having signed in there can choose again how to
+    // sign in.
     app.Get<Window>().isFocused.Watch(*this, [this](bool isFocused) {
         if (isFocused) app.Get<MessageDisplay>().HideLoading();
     });
@@ -94,7 +95,8 @@ void LoginScene::Layout() {
     AddSignInButton(holder, "btnWechat", "loginWechat", "微信登录", 0, ButtonType::Green,
                     SignInByWechat);
     AddSignInButton(holder, "btnQQ", "loginQQ", "QQ 登录", 7, ButtonType::Blue, SignInByQQ);
-    if (app.Get<AppleSignIn>().IsAvailable())  // this way to sign in works, but is still hidden
+    // signing in on this platform works, but the button is still hidden
+    if (app.Get<AppleSignIn>().IsAvailable())
         AddSignInButton(holder, "btnApple", "", "Apple 登录", 0, ButtonType::Gray, SignInByApple)
             .SetVisible(false);
     AddConsentRow(holder);

@@ -9,5 +9,6 @@ Task<> ShowRetryAlert(App& app, std::string content);
 Task<> RunWithRetries(App& app, std::function<void()> work);
 Task<> RunWithRetriesAsync(App& app, std::function<Task<>()> work);
 
-// From now on, the same alert also appears when a damaged asset file is found.
+// From now on, an alert appears when a damaged asset file is found. When the player taps "retry",
+// the damaged files are loaded again.
 void ReloadDamagedAssets(App& app);

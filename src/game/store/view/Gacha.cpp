@@ -209,7 +209,7 @@ static std::string GetRefundText(const std::vector<LookItem>& drawn) {
 }
 
 void Gacha::ShowOverview() {
-    // A double tap on "跳过" must not close the overview.
+    // Ignore taps at first: the second tap of a double tap on "跳过" must not close the overview.
     OnBackdropClick(rect, [this] { HandleTap(); });
     const int rows = (int(itemsToShow.size()) + columns - 1) / columns;
     const std::string refund = GetRefundText(itemsToShow);
@@ -244,8 +244,8 @@ void Gacha::AddItems(Rect& list) {
     for (const LookItem& item : itemsToShow) AddItem(content, item);
     auto& grid = content.Add<Grid>(columns, glm::vec2(ui.Dp(7)), glm::vec2(ui.Dp(1)));
     const int emptyColumns = columns - std::min(int(itemsToShow.size()), columns);
-    // A single row is centred. The padding makes space for the edges of the cells, which the list
-    // would otherwise cut off.
+    // Centre the items if they need only one row. The padding also makes space for the edges of the
+    // cells, which the list would otherwise cut off.
     grid.padding = {ui.Dp(1 + 4 * float(emptyColumns)), ui.Dp(0.5f)};
     content.size = {ui.Dp(41), grid.ArrangeChildren()};
 }

@@ -18,7 +18,7 @@ struct ItemInfo {
     AttrsWrapper::TextColumns attributes;
 };
 
-// Stands for items that only the game server knows, because it is newer than this version.
+// Shown for an item that this version of the game does not know yet, although the game server does.
 static const ItemInfo unknownItem{"神秘装备", "empty", 1, {}};
 
 static ItemInfo GetItemInfo(const App& app, const LookItem& item) {

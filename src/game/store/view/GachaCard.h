@@ -19,7 +19,8 @@ public:
 
 private:
     struct Level {
-        int level = 0, count = 0, required = 0;  // `required` is 0 at the highest level
+        // `required` is the number of copies for the next level; 0 at the highest level
+        int level = 0, count = 0, required = 0;
         float Share() const { return required > 0 ? float(count) / float(required) : 1; }
     };
     Level GetItemLevel(const LookItem& item) const;

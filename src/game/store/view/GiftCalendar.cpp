@@ -42,7 +42,7 @@ void GiftCalendar::Start() {
     ShowDays();
 }
 
-// A new game day begins at 06:00. Its gifts then move to the top.
+// Moves the gifts of the current day to the top when a new game day begins, at 06:00.
 void GiftCalendar::Update() {
     if (app.loop.clock.OncePerSecond() && firstDayStart != TimeStampToStartOfDay(Now())) ShowDays();
 }

@@ -13,7 +13,7 @@
 #include "game/ui/view/RedTag.h"
 #include "game/ui/view/TextOutline.h"
 
-// Colour of packs that contain more in the first purchase.
+// Colour of packs that contain more moon dust when the player buys them for the first time.
 static constexpr Color firstPurchaseColor{1, 0.6f, 0.733f, 1};
 
 static MoneyType GetMoneyType(TypeStore type, int index) {
@@ -21,7 +21,8 @@ static MoneyType GetMoneyType(TypeStore type, int index) {
     return isStar ? MoneyType::Star : MoneyType::Moon;
 }
 
-// Returns the text that says how much an offer contains. Empty if it has none.
+// Returns the number of items, the amount of star dust or the number of gem fragments that an offer
+// contains. Empty for other offers.
 static std::string GetAmountText(TypeStore type, int index) {
     if (type == TypeStore::STARDREAM)
         return std::to_string(starChests[index].itemCount) + " 个装备";

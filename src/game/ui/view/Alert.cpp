@@ -59,7 +59,7 @@ void Alert::AddPicture() {
 
 void Alert::AlertClick() {
     PlaySFX(app, "confirm");
-    const auto handler = OnClick;  // copy it, because the handler may replace OnClick
+    const auto handler = OnClick;  // copy the handler, because it may assign a new one to OnClick
     if (handler) handler();
     if (dismissWhenClickAlert) Close();
 }

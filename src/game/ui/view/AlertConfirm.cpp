@@ -9,7 +9,8 @@ void AlertConfirm::Start() {
 }
 
 void AlertConfirm::ClickVice() {
-    const auto handler = OnClickVice;  // copy it, because the handler may replace OnClickVice
+    // copy the handler, because it may assign a new one to OnClickVice
+    const auto handler = OnClickVice;
     if (handler) handler();
     Dismiss();
 }

@@ -9,7 +9,8 @@ public:
     using Alert::Alert;
 
     std::string textContentValue;
-    // How much better or worse each value is than that of the equipped item. May be empty.
+    // For each value, how much better or worse it is than the value of the equipped item. May be
+    // empty.
     std::string textContentChange;
     std::string textStory;  // the item's story; empty or "0" if there is none
     // Called when the player taps the row of gems; the parameter is the link that was tapped.

@@ -24,7 +24,7 @@ public:
     std::function<void()> OnAlertDismiss;  // called after the dialog was closed in any way
 
     void Dismiss();
-    void Close();  // closes it immediately, even if the player may not
+    void Close();  // closes the dialog immediately, even if the player is not allowed to
 
 protected:
     enum class BackKey { Topmost, Always, Never };  // when the back key closes the dialog

@@ -20,7 +20,7 @@ Alert* ShowLookItemInfoAlert(App& app, const LookItem& lookItem, const std::stri
     const LookItem item = WithQuality(
         tables, owned ? *owned : LookItem{.id = lookItem.id, .typeItem = lookItem.typeItem});
     const int level = me ? GetLevel(tables, me->medal.Get()).level : 1;
-    // The alert describes the suit's skill as it is at this level.
+    // The alert describes the skill of the item's suit as it is at this level of the suit.
     constexpr int suitLevel = 7;
     const auto facade = ToLookFacade(tables, item, true, level);
     if (!facade) return nullptr;

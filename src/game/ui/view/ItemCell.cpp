@@ -42,7 +42,8 @@ Image& ShowItemCell(Rect& cell, const std::string& picture, int quality, const s
     parts.frame.color = UiKit::white;
     UiKit::QualityImage(parts.frame, quality);
     parts.frame.cornerSize.reset();
-    // With larger corners, small cells would look like coins.
+    // The frames of legendary items have round corners. They must be smaller in small cells, which
+    // would otherwise look like coins.
     if (quality == Quality::Legendary) parts.frame.cornerSize = cell.size.x * 2 / 7;
     parts.picture.picture = picture;
     parts.picture.rect.SetVisible(true);

@@ -16,7 +16,8 @@ KeyboardAvoidance::KeyboardAvoidance(App& app)
 }
 
 float KeyboardAvoidance::RequiredLift(float keyboard) const {
-    // Seconds in which a screen can make room for the keyboard itself.
+    // When the keyboard opens, a screen has this many seconds to make room for it. After that, the
+    // whole page is lifted.
     static constexpr double screenReactionTime = 0.1;
     const WeakRef<TextField>& field = app.Get<Canvas>().focusedField;
     if (keyboard <= 0 || !field || app.loop.clock.realTime < keyboardMovedAt + screenReactionTime)

@@ -28,7 +28,8 @@ Spinner::Spinner(Object& object, const std::string& text, bool isFullScreen)
     const auto& ui = app.Get<UiKit>();
     const glm::vec2 size(ui.Dp(14)), corner = (GetOrAddRect(object).size - size) / 2.0f;
     holder.setTransform(size.x, size.y, corner.x, corner.y);
-    // The overlay is as dark as a toast, so that it does not look like a card of the page.
+    // The overlay for the whole screen is as dark as a toast. In a lighter colour it would look
+    // like a card of the page.
     if (isFullScreen)
         ui.Card(holder, UiKit::title * Color(1, 1, 1, 0.94f)).cornerSize = ui.Dp(1.5f);
     image.Place(5, 5, 4.5f, 3.5f).Add<Image>("loading", isFullScreen ? UiKit::white : UiKit::blue);

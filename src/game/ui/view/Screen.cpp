@@ -92,10 +92,12 @@ void Screen::Show() {
 void Screen::CreateLayout() {
     const float line = ui.lineHeight, bar = ui.getTabbarHeight(), width = ui.screenWidth;
     const float top = ui.getiPhoneXTop(), bottom = ui.getiPhoneXBottom(), height = ui.screenHeight;
-    // When the screen has stopped moving, the strip at its left edge is outside of the display.
+    // A thin strip at the left edge of the screen is only visible while the screen slides in.
+    // Afterwards it is outside of the display.
     rect.pivot = {(width / 2 + 2 * line) / (width + 2 * line), 0.5f};
     rect.setTransform(width + 2 * line, height, width, 0);
-    auto& shadow = rect.Add<Image>("shadow", Color(1, 1, 1, 0.6f));  // drawn on the screen below
+    // the shadow falls on the screen below
+    auto& shadow = rect.Add<Image>("shadow", Color(1, 1, 1, 0.6f));
     shadow.outset = {{-ui.Dp(1.1f), -ui.Dp(4)}, {0, ui.Dp(4)}};
     shadow.isHollow = true;
     rect.Add<Image>("", UiKit::page);

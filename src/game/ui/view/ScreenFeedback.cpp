@@ -22,8 +22,9 @@ static bool IsFightVisible(const App& app) {
 
 namespace {
 
-// Fades a toast in and out. It stays for two seconds. If the player touches the screen, it closes
-// earlier, but stays long enough to be read: they have read it and may be opening another page.
+// Fades a toast in and out. It is visible for two seconds. If the player touches the screen, the
+// toast closes earlier, but stays long enough to be read: the player may have read it already and
+// be opening another page.
 class ToastLifetime : public Component {
 public:
     explicit ToastLifetime(Object& object) : Component(object), toast(GetOrAddRect(object)) {

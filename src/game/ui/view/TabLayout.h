@@ -2,7 +2,7 @@
 #include "engine/screen/canvas/Image.h"
 #include "engine/screen/canvas/Label.h"
 
-// A bar of equally wide tabs that fill its rectangle. At first, the first tab is selected.
+// A bar of equally wide tabs that fills its rectangle. When it opens, the first tab is selected.
 class TabLayout : public Component {
 public:
     explicit TabLayout(Object& object, const std::vector<std::string>& titles = {});

@@ -103,7 +103,8 @@ Image& UiKit::Shadow(Rect& rect, float strength) const {
 }
 
 Image& UiKit::Card(Rect& rect, Color color) const {
-    // The shadow can be hollow, because the card covers its middle. Round buttons would not.
+    // Do not draw the middle of the shadow, because the card covers it. Round buttons would not
+    // cover all of it.
     Shadow(rect, 0.3f).isHollow = true;
     return rect.Add<Image>("corner", color);
 }

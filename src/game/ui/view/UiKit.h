@@ -56,7 +56,7 @@ public:
     // The quality of an item is 1 to 4; 4 is legendary. For other values, QualityTitle and
     // QualityImage do not change the colour.
     static Color GetColorQuality(int quality);
-    static Color GetGlowColor(int quality);  // colour of the glow above its picture
+    static Color GetGlowColor(int quality);  // colour of the glow above an item's picture
     static void QualityTitle(Label& text, int quality);
     static void QualityImage(Image& image, int quality, bool isMyEnhanceTreasure = false);
 

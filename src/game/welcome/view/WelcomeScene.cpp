@@ -37,7 +37,8 @@ void WelcomeScene::NextStep() {
     Data& data = app.Get<Data>();
     if (currentStep >= data.welcomeStepCount) return app.loop.Run(*this, StartFirstDream());
     const WelcomeStep& step = WelcomeSteps()[currentStep++];
-    isle.player.hasDressed = false;  // the last step may have changed the avatar
+    // dress the figure again, because the player may have just changed the avatar
+    isle.player.hasDressed = false;
     isle.player.Show(*data.me);
     isle.FaceCamera(isle.stage.showsModels);
     isle.stage.showsModels = true;

@@ -9,7 +9,8 @@ struct WelcomeStep {
     const char* name;
     void (*addScreen)(Object& object);
     bool hidesIsle = false;
-    // HomeIsle::verticalOffset during this step, so that the card does not hide the isle
+    // HomeIsle::verticalOffset during this step: moves the isle up, so that the card does not hide
+    // it
     float isleOffset = -0.42f;
 };
 std::span<const WelcomeStep> WelcomeSteps();
