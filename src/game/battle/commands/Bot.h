@@ -25,7 +25,8 @@ public:
     // The bot plays by itself while `stickOverride` is zero: it fights, revives the companion,
     // picks treasures and goes through doors.
     bool isAutoPlaying = false;
-    // somebody is watching: the bot shows offers for a moment before it picks, and does not shop
+    // Whether a person watches. The bot then waits for a moment before it picks a treasure, and
+    // buys nothing.
     bool hasSpectator = false;
     // the NPC or chest to walk to; null when the player has arrived
     WeakRef<const Transform> walkTarget;

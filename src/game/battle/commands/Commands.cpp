@@ -125,7 +125,7 @@ static void AddEquippedItem(const Tables& tables, StructUser& user, const std::s
         std::ranges::transform(name, name.begin(), [](unsigned char c) { return std::tolower(c); });
         const auto type = static_cast<ItemType>(slot.value);
         if ((kind != "suit" && kind != name) || !tables.GetLook(id, type)) continue;
-        // so many copies give an item its highest level
+        // an item with this many copies has the highest level
         static constexpr std::int32_t copies = 400;
         const LookItem item{.id = id, .count = copies, .typeItem = type};
         user.equipLook.Set(int(type), WithQuality(tables, item));
@@ -134,8 +134,8 @@ static void AddEquippedItem(const Tables& tables, StructUser& user, const std::s
     if (!isFound) throw std::runtime_error("there is no item " + itemName);
 }
 
-// Gives the next PlayerBoss the equipment of a player. The items and treasures that are named
-// replace or extend it.
+// Gives the next PlayerBoss (the enemy that fights like a recorded player) the equipment of a
+// player. Further arguments are items that replace the player's own, and treasures.
 static CommandResult EquipBoss(CommandArguments& arguments) {
     const FighterName playerName = arguments.ReadPlayer();
     App& server = arguments.GetServer();
@@ -173,8 +173,8 @@ static CommandResult FreezeFighter(CommandArguments& arguments) {
     return {};
 }
 
-// Sets the position on the peers that control it: the server and the player's own client. They send
-// it to the others.
+// Moves a fighter to a position. The server and the player's own client set it and send it to the
+// other peers.
 static CommandResult TeleportFighter(CommandArguments& arguments) {
     const FighterName fighterName = arguments.ReadFighter();
     const glm::vec3 position = ReadPosition(arguments);
@@ -191,8 +191,8 @@ static CommandResult TeleportFighter(CommandArguments& arguments) {
         if (!fighter->net.IsOwnedLocally() && !fighter->session.IsServer()) continue;
         fighter->transform.SetWorld(position, fighter->transform.WorldRotation());
         fighter->transform.SetYaw(yaw);
-        fighter->LookAt(position + forward,
-                        Clock::frameDuration);  // stops any turn that is in progress
+        // A turn that takes one frame replaces any slower turn that is in progress.
+        fighter->LookAt(position + forward, Clock::frameDuration);
         fighter->SetServerTransform();
     }
     return {};

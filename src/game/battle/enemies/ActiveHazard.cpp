@@ -111,8 +111,8 @@ std::optional<HitArea> ActiveHazard::FindHitArea(const Player& player) const {
     return {};
 }
 
-// Tests the fighters for hits. A projectile ends at the first player it hits, even if this client
-// does not report that hit because it is not its own player.
+// Tests which players the hazard hits. A projectile ends at the first player in its way, even if
+// another client has to report that hit.
 void ActiveHazard::TestHits() {
     const std::vector<Player*> playersToTest = caster->fighters.GetPlayersToHitTest();
     for (Player* player : caster->fighters.listPlayer) {
@@ -132,8 +132,9 @@ void ActiveHazard::ApplyHit(Player& player, const HitArea& area) const {
     caster->ClientDamage(player, caster->GetAttackType());
 }
 
-// The server decides alone about hazards that deal no damage. It waits for one round trip: only
-// then does it know where the player was when the client showed the hazard.
+// Gives a player the buff of a hazard that deals no damage. The server decides about such hits
+// alone. It waits for one round trip: only then does it know where the player was when the client
+// showed the hazard.
 void ActiveHazard::ApplyBuffLater(Player& player, const HitArea& area) const {
     if (!caster->session.IsServer()) return;
     const double roundTrip = caster->session.RoundTripTime(player.net.Owner());

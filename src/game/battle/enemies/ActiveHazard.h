@@ -6,9 +6,9 @@
 class Enemy;
 class Player;
 
-// A hazard that an enemy has cast. It exists on each peer, which tests the hits on its own players.
-// Views add their effects as children of its object; the object is destroyed when the hazard has
-// ended and the children are gone.
+// A hazard that an enemy has cast: a projectile, a beam or a dangerous area on the ground. It
+// exists on each peer, which tests the hits on its own players. Views add their effects as children
+// of its object; the object is destroyed when the hazard has ended and the children are gone.
 class ActiveHazard final : public Component {
 public:
     // `age`: seconds since it was cast; above 0 only for a client that reconnects.
@@ -32,7 +32,7 @@ public:
     Transform& transform;
     const glm::vec3 startPosition;
     float beamLength = 0;  // current length of a beam that obstacles can block; 0 for all others
-    Event<> ended;         // from now on it hits nobody
+    Event<> ended;         // emitted when the hazard can no longer hit anybody
 
 private:
     float GetDuration() const;
@@ -48,6 +48,6 @@ private:
 
     const WeakRef<Character> target;  // the fighter that a homing projectile follows
     const double startedAt;
-    float nextHitTime;  // age in seconds at which it hits next
+    float nextHitTime;  // age of the hazard in seconds at its next hit
     bool isOver = false, hasHit = false;
 };

@@ -204,8 +204,9 @@ void Brain::SendStateTo(ClientId client) {
                                       forcedMove->seconds - std::max(elapsed, 0.0f)});
 }
 
-// Starts an attack, or joins it after `elapsed` seconds. It is ignored if a hit on this client has
-// just interrupted the enemy: the server may have sent the attack before it knew of the hit.
+// Starts an attack that began `elapsed` seconds ago on the server. The attack is ignored if a hit
+// on this client has just interrupted the enemy: the server may have sent the attack before it knew
+// of the hit.
 void Brain::StartWindUp(std::int32_t skillIndex, NetId targetId, float elapsed) {
     const bool isInterrupted = state == SkillStates::INTERRUPT;
     if (enemy.IsDead() || (isInterrupted && stateEndsAt > app.loop.clock.time + latencyJitter))
@@ -235,7 +236,8 @@ void Brain::StartStrike() {
     enemy.anim.AttackEnemyIngMultiplier(GetCurrentSkill()->attackTime);
 }
 
-// Some attacks turn the enemy towards its target, others hit players in the way of a dash.
+// Updates the current attack: the server turns the enemy towards its target, and each client tests
+// whether a dash hits its own player.
 void Brain::UpdateStrike() {
     if (const Character* target = Target(); target && session.IsServer())
         RotateToFollow(enemy.transform, target->transform, GetCurrentSkill()->speedRotate);
@@ -294,7 +296,7 @@ void Brain::OnHit(const Character& attacker) {
 // Interrupts the attack. It remains the selected one, so the enemy tries it again afterwards.
 void Brain::InterruptAttack(double seconds) {
     stateEndsAt = app.loop.clock.time + seconds;
-    // called in every frame while the enemy is petrified
+    // this function is called in every frame while the enemy is petrified
     if (state == SkillStates::INTERRUPT) return;
     SetState(SkillStates::INTERRUPT, seconds);
     EndForcedMove();

@@ -71,7 +71,7 @@ public:
     // Returns where a dash towards the target ends. The length of the skill and obstacles can
     // shorten it.
     std::optional<glm::vec3> FindDashTarget(float maxDistance) const;
-    // called on the server, which sends the move to the clients
+    // Starts a dash, leap or teleport. Called on the server, which sends it to the clients.
     void StartForcedMove(const ForcedMove& move);
     Event<const ForcedMove&> forcedMoveStarted;  // emitted on each peer
 

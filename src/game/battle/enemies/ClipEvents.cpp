@@ -21,7 +21,8 @@ bool MatchesShape(const HitArea& area, std::string_view shape) {
 static void Damage(const ClipEventContext& context) {
     const std::string shape = context.arguments.IsAtEnd() ? "" : context.arguments.Next();
     const AttackOrigin from = context.enemy.transform;
-    // Clients that have just pushed the enemy may still see it at its earlier position.
+    // Clients that have just pushed the enemy away may still see it where it was half a second ago.
+    // So the server expects a hit only if the player is in reach of both positions.
     const AttackOrigin recentOrigin{context.enemy.positionHistory.GetRecentPosition(),
                                     context.enemy.transform.Yaw()};
     for (Player* player : context.enemy.fighters.GetPlayersToHitTest()) {

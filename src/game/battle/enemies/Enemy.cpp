@@ -40,8 +40,8 @@ void Enemy::OnSpawn() {
     });
 }
 
-// Opens the door after the last enemy and drops two or three coins for each player. The server
-// chooses the number and sends it to the clients.
+// Opens the door if this was the last enemy, and drops two or three coins, which every player
+// receives. The server chooses their number and sends it to the clients.
 void Enemy::OnDeath() {
     fighters.awaitsEnemy = false;
     if (fighters.level->door) fighters.level->door->Check();
@@ -62,10 +62,11 @@ AttackType Enemy::GetAttackType() const {
     return playerBoss ? playerBoss->GetAttackType() : AttackType::NONE;
 }
 
-// A client reports the hits on its own player, who gains rage from them. To prevent false reports,
-// the enemy must have attacked or cast something shortly before.
+// Returns whether a hit on a player, which the player's own client has reported, is possible. A
+// false report would bring the player rage, so the enemy must really have attacked or cast
+// something shortly before.
 bool Enemy::IsPlausibleHit(const HitInfo& hit) {
-    // seconds, including the hazards it casts and the delay of the report
+    // Maximum duration of an attack in seconds, including its hazards and the delay of the report.
     static constexpr double maxAttackSeconds = 15;
     const double earliestAttack =
         app.loop.clock.time - maxAttackSeconds - session.LagOf(hit.defender.net.Owner());

@@ -22,11 +22,11 @@ public:
 
     Brain& brain;
     HazardCaster& hazardCaster;
-    PlayerBoss* const playerBoss;  // null unless it is the recorded player
+    PlayerBoss* const playerBoss;  // null unless the enemy fights like a recorded player
 
     AttackType GetAttackType() const;  // attack type of its current hits
 
-    // The server uses these for certain kinds of enemies only.
+    // The server uses the following values for certain kinds of enemies only.
     bool isNextJumpLong = false;             // whether its next jump goes far
     glm::vec3 spawnPosition{};               // where it appeared
     std::optional<Loop::TweenId> turnTween;  // set while it turns to look around

@@ -26,8 +26,8 @@ class HazardCaster final : public NetComponent {
 public:
     HazardCaster(Object& object, Enemy& enemy) : NetComponent(object), enemy(enemy) {}
 
-    // These are called on the server.
-    // returns false if the hazard needs a target and there is none
+    // The following functions are called on the server. The first one returns false if the hazard
+    // needs a target and there is none.
     bool Cast(const std::string& hazardName);
     void Cast(const std::string& hazardName, const std::vector<AttackOrigin>& origins);
     void CastMoving(const std::string& hazardName, glm::vec3 from, glm::vec3 to, float delay,

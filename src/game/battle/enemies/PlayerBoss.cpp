@@ -64,8 +64,8 @@ PlayerBoss::PlayerBoss(Object& object, Enemy& enemy)
 
 void PlayerBoss::OnSpawn() { enemy.mount.Set(FindMount()); }
 
-// Returns the boss's mount. The mount that it wears comes first, then the last one from its
-// treasures.
+// Returns the animal that the boss rides: the one that its equipment provides, otherwise the one
+// from its latest treasure.
 MountType PlayerBoss::FindMount() const {
     MountType mount = MountType::None;
     if (!user->equipLook[static_cast<int>(ItemType::MOUNT)])
@@ -79,8 +79,8 @@ MountType PlayerBoss::FindMount() const {
     return mount;
 }
 
-// Sets the range of all attacks to that of the weapon, or of the arms if they reach farther.
-// Critical attacks reach farther with the treasure Nothung.
+// Sets the range of all attacks to that of the weapon, but at least to 2 units. Critical attacks
+// reach farther with the treasure Nothung.
 void PlayerBoss::UpdateSkillRanges() {
     static constexpr float minRange = 2, nothungRange = 24;
     const float weaponRange = enemy.attribute.final.attackRange * enemy.transform.scale.x;

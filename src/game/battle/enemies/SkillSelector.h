@@ -12,7 +12,7 @@ public:
     explicit SkillSelector(const StateMachine& machine);
 
     static constexpr int restIndex = -1;
-    int currentIndex = restIndex;  // index in the machine's skills, or `restIndex`
+    int currentIndex = restIndex;  // index in the state machine's list of skills, or `restIndex`
 
     // Called when the current skill or rest is over: chooses the next one. `randomPercent` is a
     // random number from 1 to 100.

@@ -56,7 +56,7 @@ void SpawnMini(const ClipEventContext& context) {
                         180});
 }
 
-// The rotation stops if the enemy's attack is interrupted.
+// Turns the snake by an angle within some seconds, unless its attack is interrupted.
 void TurnSnake(const ClipEventContext& context) {
     Enemy& snake = context.enemy;
     const float from = snake.transform.Yaw(), angle = context.arguments.NextFloat(),
@@ -94,8 +94,8 @@ void ThrowSword(const ClipEventContext& context) {
     });
 }
 
-// Returns a point straight in front of or behind the rabbit, so many units past the target's row.
-// The distance alternates between `near` and `far`; the direction with more free ground is chosen.
+// Returns the point to which the rabbit jumps. It is straight in front of or behind the rabbit, and
+// alternately `near` or `far` units beyond the target. The side with more free ground is chosen.
 static glm::vec3 FindPointBeside(Enemy& rabbit, const Character& target) {
     static constexpr float near = 10, far = 14;
     const glm::vec3 from = rabbit.transform.WorldPosition(),

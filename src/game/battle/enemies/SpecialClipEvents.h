@@ -6,8 +6,8 @@ struct ClipEventContext;
 // the dream dragon steps forward before each claw attack
 void Forward(const ClipEventContext& context);
 void Explode(const ClipEventContext& context);  // the bee explodes and dies
-void SpawnMini(
-    const ClipEventContext& context);  // the fox summons a cub, unless she is the last enemy
+// The fox summons a cub, unless no other enemy is left or there are enough cubs.
+void SpawnMini(const ClipEventContext& context);
 // arguments DEGREES SECONDS: the snake turns to look around
 void TurnSnake(const ClipEventContext& context);
 void ThrowSword(const ClipEventContext& context);

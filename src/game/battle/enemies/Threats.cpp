@@ -61,8 +61,8 @@ private:
         return machine.states[machine.FindState(phase + skill.name)];
     }
 
-    // Returns whether the enemy will teleport before it hits. Nobody knows yet where it will attack
-    // from.
+    // Returns whether the enemy will teleport before it hits. The position from which it will
+    // attack is unknown until then.
     bool WillTeleport() const {
         return std::ranges::any_of(GetPhaseState("preAttack").events, [this](
                                                                           const ClipEvent& event) {

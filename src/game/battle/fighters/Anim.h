@@ -32,11 +32,14 @@ public:
     void Attack(bool isAttacking);  // each call with true restarts the clip
     bool IsAttacking() const { return Get("attacking") != 0; }
     void AttackType(::AttackType type);  // sets the type of the next attack
-    Event<::AttackType> weaponDrawn;     // before an attack: views show the weapons for its type
-    Event<> weaponSheathed;  // after the attacks: views show the weapons on the back again
+    // Emitted before an attack; views then show the weapons for its type.
+    Event<::AttackType> weaponDrawn;
+    // Emitted after the attacks; views then show the weapons on the back again.
+    Event<> weaponSheathed;
     void AttackWeaponType(WeaponType type) { Set("weaponType", static_cast<float>(type)); }
     void AttackSpeed(float factor) { Set("speedAttack", factor); }
-    void Shape(int style);  // a costume's treasure id: some costumes have their own way of walking
+    // `style`: treasure id of a costume; some costumes have their own way of walking.
+    void Shape(int style);
     void PlayType(int emote) { Set("playType", static_cast<float>(emote)); }
     void Play(bool isPlaying);  // each call with true restarts the emote
     // For story chapters in which a player wakes up in bed:

@@ -58,7 +58,8 @@ AttackType Attacks::RollAttackType(int roll, float chance, const AttackContext& 
 }
 
 bool Attacks::IsPlausibleAttackType(AttackType type, int roll, float chance) const {
-    // The client may not know yet that the player has picked up a rocket.
+    // In a snowball fight, a normal throw is always accepted: the client may not know yet that the
+    // player has picked up a rocket.
     if (player.snowballer && type == AttackType::THROW) return true;
     return std::ranges::any_of(player.treasures.GetPossibleContexts(),
                                [&](const AttackContext& context) {

@@ -61,7 +61,7 @@ private:
     // until an attack has been carried out: an interrupted attack is repeated with the same number.
     std::optional<int> criticalRoll;
     // On the server: time from which an attack with the current random number is accepted, and the
-    // same for the next one. They limit attacks to the speed of the weapon.
+    // same for the next number. They limit attacks to the speed of the weapon.
     double rollValidFrom = 0, nextRollValidFrom = 0;
 
     // Critical chance now and before its last change, which the player's client may not know yet.

@@ -4,7 +4,7 @@
 #include "engine/core/Rounding.h"
 #include "engine/net/NetSession.h"
 
-// Distance in units from its published position at which a fighter jumps there.
+// Distance in units. A fighter that is farther than this from its published position jumps there.
 static constexpr float snapDistance = 6;
 // Seconds by which a fighter lags behind its published position.
 static constexpr float smoothTime = 0.1f;

@@ -3,7 +3,7 @@
 
 class Character;
 
-// One fighter hits another.
+// A hit: who hits whom, and with which type of attack.
 struct HitInfo {
     Character& attacker;
     Character& defender;

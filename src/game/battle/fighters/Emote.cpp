@@ -64,7 +64,7 @@ bool Emote::CheckClient(EmoteType gesture) {
     if (type.Get() != EmoteType::NONE || !CanMakeGestures() || player.InLoseControlState() ||
         player.anim.IsAttacking())
         return false;
-    if (!FindGesture(gesture)) return true;  // ToyNet sends toys to the other client
+    if (!FindGesture(gesture)) return true;  // a toy, which ToyNet sends to the other client
     TurnForGesture(gesture);
     PlayClient(gesture);
     if (!session.IsHost()) EmoteServerRpc(gesture);
@@ -86,7 +86,8 @@ void Emote::RelayToClients(EmoteType gesture) {
     if (throttle.TryAcquire(minInterval, app.loop.clock.time)) EmoteClientRpc(gesture);
 }
 
-// The previous gesture has ended on the player's own client, even if this client does not know yet.
+// Plays a gesture of the companion. The previous gesture is stopped first: it has already ended on
+// the companion's own client, even if this client does not know yet.
 void Emote::HandleEmote(EmoteType gesture) {
     if (net.IsOwnedLocally() || !CanMakeGestures()) return;
     StopClient();

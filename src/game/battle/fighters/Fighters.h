@@ -32,7 +32,7 @@ public:
     Property<bool> hasQuitFriend;  // the other player has left for good; the battle becomes easier
 
     std::vector<WeakRef<Character>> listEnemy;
-    bool HasLiveEnemy() const;  // also true while the first enemy is awaited
+    bool HasLiveEnemy() const;  // also true while `awaitsEnemy` is set
 
     Level* level = nullptr;      // the current room
     bool readyToBattle = false;  // whether the room has started and fighters can act

@@ -65,7 +65,7 @@ struct TreasuresNetworkData {
 
 // These functions return a record as one line for the log, such as "HPMax: 12, Attack: 3" or "71,
 // 5".
-std::string TextOf(const BuffNetworkData& buffs);  // newest first
+std::string TextOf(const BuffNetworkData& buffs);  // lists the newest buff first
 std::string TextOf(const TreasuresNetworkData& treasures);
 std::string TextOf(const records::Type& type, const void* record);
 template <class T>

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-// Hits up to this many seconds before or after an interruption are excused, too.
+// An interruption also excuses missing reports of hits up to this many seconds before or after it.
 static constexpr double tolerance = 0.3;
 static constexpr double minOutage = 0.5;  // seconds; shorter interruptions excuse nothing
 // The client is no longer excused after this many seconds of interruptions in total. Each of these
@@ -22,7 +22,8 @@ void OutageTracker::Update(double lag, double now, double elapsed) {
     excusedOutages = std::max(0.0, excusedOutages - elapsed / excuseRecovery);
 }
 
-// One interruption excuses all hits that happened during it.
+// Returns whether an interruption of the connection excuses the client for not reporting a hit. One
+// interruption excuses all hits that happened during it.
 bool OutageTracker::ExcusesHit(double hitAt, double now) {
     const bool hasOutage = currentOutage > minOutage && totalOutage < maxTotalOutage;
     if (!hasOutage || hitAt <= now - currentOutage - tolerance ||

@@ -87,7 +87,7 @@ void Player::InitAttribute() {
     ApplyEquipmentAbilities();
 }
 
-// Applies equipment that provides a mount.
+// Puts the player on the animal that their equipment provides, if any.
 void Player::ApplyEquipmentAbilities() {
     if (fighters.role.IsLocalOrRemoteServer() || !scene.data.Kind().hasEquipmentAbilities) return;
     for (const AttrsWrapper::Pair& ability : GetEquipmentAbilities(app.Get<Tables>(), *userData)) {
@@ -174,7 +174,8 @@ bool Player::IsPlausibleHit(const HitInfo& hit) {
                                       : attacks.IsPlausibleHit(hit);
 }
 
-// Positions from the previous room can still arrive late: they are ignored.
+// Handles a position that the player's client reports. Positions from the previous room can still
+// arrive late: they are ignored.
 void Player::HandleTransform(TransformNetworkData reported) {
     if (transferNet.readyPass != scene.data.indexPass.Get()) return;
     reportedTransform = reported;

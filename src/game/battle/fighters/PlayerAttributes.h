@@ -8,7 +8,7 @@ WeaponType GetWeaponType(const Tables& tables, const StructUser& user);
 
 int GetPlayerBaseHPMax(int level);
 int GetPlayerBaseAttack(int level);
-// The attack speed is lower with a staff.
+// Returns the attack speed without bonuses. It is lower with a staff.
 float GetPlayerBaseAttackSpeed(const Tables& tables, const StructUser& user);
 
 // Adds an attribute of an item. Keys from 100 on are special abilities and are ignored here.

@@ -9,9 +9,10 @@
 #include "game/battle/fighters/Player.h"
 
 static constexpr float launchHeight = 1;
-// Maximum interruption of a connection in seconds, after which it is closed.
+// Seconds that a report of a hit can be delayed by an interrupted connection. After a longer
+// interruption the connection is closed.
 static constexpr double maxOutage = 5;
-static constexpr float positionTolerance = 3;  // units; tolerance for positions
+static constexpr float positionTolerance = 3;  // units; tolerance for the positions of fighters
 
 ProjectileLauncher::ProjectileLauncher(Object& object, Player& player)
     : NetComponent(object), player(player) {}
@@ -65,7 +66,8 @@ void ProjectileLauncher::LaunchProjectile(const ProjectileLaunch& launch) {
                                   now + Projectile::GetMaxFlightSeconds(data) + maxReportDelay});
 }
 
-// Each projectile can hit only once.
+// Returns whether a projectile in flight can have caused the reported hit. Each projectile can hit
+// only once.
 bool ProjectileLauncher::IsPlausibleHit(const HitInfo& hit) {
     const double now = app.loop.clock.time, lag = session.LagOf(net.Owner());
     const auto projectile =

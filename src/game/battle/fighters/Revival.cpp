@@ -23,7 +23,7 @@ Revival::Revival(Object& object, Player& player) : NetComponent(object), player(
     });
 }
 
-// A player who rejoins a lost battle is informed as well.
+// Checks whether the battle is lost. A player who rejoins a lost battle is informed as well.
 void Revival::Update() {
     if (!session.IsServer() || !app.loop.clock.EveryFifthFrame()) return;
     const bool wasLost = std::exchange(isBattleLost, IsBattleLost());

@@ -10,7 +10,7 @@
 
 class Character;
 
-// Name, position and target of a summon, as sent to clients.
+// The message that makes clients create a summon: its name, position and target.
 struct SummonRequest {
     std::string name;
     NetId target = 0;
@@ -82,9 +82,9 @@ class Summons final : public NetComponent {
 public:
     Summons(Object& object, Character& owner) : NetComponent(object), owner(owner) {}
 
-    // On the server: creates it on all peers.
+    // On the server: creates a summon on all peers.
     void Spawn(const std::string& name, glm::vec3 position, const Character* target = nullptr);
-    // Only on this peer. Used by pets, which are simulated on all peers anyway.
+    // Creates a summon on this peer only. Used by pets, which are simulated on all peers anyway.
     Summon& SpawnLocally(const std::string& name, const AttackOrigin& origin, NetId target = 0);
 
     Event<Summon&> summonCreated;  // lets views show the new summon

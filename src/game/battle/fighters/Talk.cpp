@@ -32,7 +32,8 @@ void Talk::SendChatMessage(const std::string& content) {
     if (!session.IsHost()) TalkServerRpc(content);
 }
 
-// Clients already check messages, so only a modified client can send a forbidden one.
+// Sends a player's chat message to the clients if it is allowed. Clients already check messages, so
+// only a modified client can send a forbidden one.
 void Talk::RelayMessage(std::string content) {
     if (session.IsHost() || object.Find<Player>()->userData->isMuted) return;
     if (!ParseLargeEmoji(content) &&

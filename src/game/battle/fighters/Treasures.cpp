@@ -121,8 +121,8 @@ void Treasures::Update() {
         if (clock.EveryFifthFrame()) Trigger(TreasureTrigger::Walking);
     }
     if (clock.EveryFifthFrame()) Trigger(TreasureTrigger::FifthFrame);
-    static constexpr double tickTimes[] = {5, 9.8, 15,
-                                           19.8};  // seconds after the start of the rage
+    // Seconds after the start of a rage at which treasures with the trigger RageTicks take effect.
+    static constexpr double tickTimes[] = {5, 9.8, 15, 19.8};
     if (fighter.rage.isRaging.Get() && rageTicks < std::size(tickTimes) &&
         clock.time >= rageStartedAt + tickTimes[rageTicks]) {
         ++rageTicks;

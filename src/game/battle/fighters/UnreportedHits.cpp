@@ -72,6 +72,7 @@ void UnreportedHits::Update() {
         ResolveOldestHit();
 }
 
+// Counts hits that the client has not reported yet, and attacks that are about to hit the player.
 // Otherwise a player could avoid every hit by leaving the battle and rejoining at once.
 void UnreportedHits::OnPlayerLeaves() {
     for (const WeakRef<Character>& each : player.fighters.listEnemy) {

@@ -16,7 +16,7 @@ RoomGeometry::RoomGeometry(RoomDefinition roomDefinition, const RoomPieces& piec
     AddGround(navMesh, definition, placedPieces, pieces);
     if (hasNPCs)
         for (const RoomActor& actor : FindNPCs(definition)) AddObstacle(navMesh, actor.position);
-    navMesh.FindNearest({});  // computes the mesh now, on this thread
+    navMesh.FindNearest({});  // the first search computes the mesh; do that now, on this thread
 }
 
 Level::Level(Object& object, std::unique_ptr<RoomGeometry> newGeometry)

@@ -109,10 +109,10 @@ std::vector<RoomActor> FindNPCs(const RoomDefinition& definition) {
         if (code == NPCData::Telescope) actor.yaw = -140;
         if (code == NPCData::CatCloud) actor.position += glm::vec3(-2, 0, 1);
         if (code == NPCData::Isil) actor = {code, {12.4f, 0, -13.6f}, -135};
-        // Her cell is beside the terrace, so she needs a position of her own.
+        // The prophet is not in the middle of her cell but on the terrace beside it.
         if (code == NPCData::Prophet) actor.position = {8.2f, 0, -11};
         if (definition.map == 5 && (code == NPCData::Merchant || code == NPCData::Chest))
-            actor.id = code + 5;  // the lake has its own versions of both
+            actor.id = code + 5;  // map 5, the lake, has its own merchant and its own chest
         npcs.push_back(actor);
     });
     for (const auto& [map, room, actor] : extraNPCs)

@@ -29,7 +29,7 @@ SpawnPoints FindSpawnPoints(const PassGrid& grid, SpawnLayout layout);
 
 // An enemy or NPC with its place in the room. Only clients create the NPCs.
 struct RoomActor {
-    std::int32_t id = 0;  // of the enemy or NPC; the object that is created is named by it
+    std::int32_t id = 0;  // id of the enemy or NPC; its object has this id as its name
     glm::vec3 position{};
     float yaw = 0;
 };

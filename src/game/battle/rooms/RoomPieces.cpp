@@ -93,7 +93,8 @@ RoomPieces::RoomPieces(const std::filesystem::path& file) {
 const RoomPiece* RoomPieces::Find(const std::string& name) const {
     const bool isTile = name.starts_with("level"), isWall = name.starts_with("Level");
     auto found = pieces.find(isTile ? "Plane" : isWall ? "sideNav" : name);
-    // The ground below a floating enemy. Enemies without a ground of their own share one.
+    // These pieces are the ground below a floating enemy. Enemies without a ground of their own
+    // share one.
     if (found == pieces.end() && name.starts_with("PlaneDotNav"))
         found = pieces.find("PlaneDotNav");
     return found == pieces.end() ? nullptr : &found->second;

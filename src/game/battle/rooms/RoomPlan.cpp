@@ -176,7 +176,7 @@ private:
         if (definition.map == 3) {
             AddPiece("SleepingDragon", x, y);
             AddPiece("PalaceEvent", x, y);
-            // without it the space above the start would be empty
+            // this distant palace fills the space above the start, which would be empty otherwise
             AddPiece("FarPalace", x, y, vec3(17.2f, -5.6f, 9.8f));
         }
         if (definition.map == 2) AddPiece("IceStoneFourKings", x, y);
@@ -299,7 +299,7 @@ private:
         AddPiece(definition.seed % 2 ? "Ice2" : "Ice1", x, y, vec3(sideShift, 0, shift));
     }
 
-    void AddSky() {  // map 1
+    void AddSky() {  // the background of map 1
         AddClouds();
         if (definition.id != 11 && definition.id != 44) AddSpotlights();
         if (definition.id == 11 || rows < 3) return;
@@ -351,7 +351,7 @@ private:
         return vec3(0);
     }
 
-    void AddSea() {  // map 2
+    void AddSea() {  // the background of map 2
         const bool isEvent = definition.type == TerrainType::EVENT;
         const vec3 middle(1.5f * float(columns - 1), definition.id == 39 ? -1 : -5,
                           isEvent ? -24 : 9 - 1.5f * float(rows));
@@ -365,7 +365,7 @@ private:
         AddPiece("Aurora", 0, 0, vec3(1.5f, 5, -4.5f));
     }
 
-    void AddStars() {  // map 3
+    void AddStars() {  // the background of map 3
         const vec3 middle(1.5f * float(columns - 1), -5, 3 - 1.5f * float(rows));
         AddPiece("Nebula", 0, 0, middle, 0, vec3(float(std::max(columns, rows) * 3 + 20) / 26));
         AddPiece("FallingStone", 0, 0, GetStartPosition() + vec3(-4.5f, 0, -9), -90);

@@ -128,7 +128,8 @@ void BattleNetClient::OnDisconnected(const Net::TransportEvent& event) {
     // removes the server's countdown, which no longer updates
     scene.toast.Set({scene.FormatProgress()});
     const bool isClosedByServer = event.reason == Net::DisconnectReason::ClosedByPeer;
-    // The server has received the request to quit, unless the connection was lost.
+    // The server closes the connection when it has received the request to quit. With any other
+    // reason for the end of the connection, it may not know that the player has quit.
     if (connectionState == ConnectionState::Leaving) {
         app.Get<Data>().safeQuitFlag = isClosedByServer;
         return FinishLeaving();

@@ -60,8 +60,8 @@ int BattleData::DetermineMapType() const {
     if (Kind().rooms == BattleKind::Rooms::Arena) return arenaMap;
     int level = GetPlayerLevel(*info.userDataP1);
     if (info.userDataP2) level = std::max(level, GetPlayerLevel(*info.userDataP2));
-    static constexpr int unlockLevels[] = {2, 4, 7,
-                                           9};  // levels at which maps 2 to 5 become available
+    // Player levels at which maps 2 to 5 become available.
+    static constexpr int unlockLevels[] = {2, 4, 7, 9};
     const int unlockedMaps =
         1 + static_cast<int>(std::ranges::count_if(
                 unlockLevels, [=](int unlockLevel) { return level >= unlockLevel; }));

@@ -62,8 +62,9 @@ public:
     const BattleKind& Kind() const { return *info.kind; }
     bool IsMap(int map) const { return info.map == map; }
 
-    bool IsP1() const;                             // whether this client's player is player 1
-    const StructUser* GetFriendUserData() const {  // not null while the companion is disconnected
+    bool IsP1() const;  // whether this client's player is player 1
+    // Also available while the companion is disconnected.
+    const StructUser* GetFriendUserData() const {
         return (IsP1() ? info.userDataP2 : info.userDataP1).get();
     }
     // Returns the recorded player whose equipment the current room's boss uses; null if there is

@@ -46,7 +46,7 @@ struct BattleKind {
     bool isTutorial = false;  // players cannot lose
     // Whether equipment brings its special abilities: mounts, pets and suit bonuses.
     bool hasEquipmentAbilities = true;
-    bool hasCustomPresentation = false;  // with its own music, without guide arrow
+    bool hasCustomPresentation = false;  // plays its own music and shows no guide arrow
     bool hasAuroras = true;
     bool offersTreasures = true;  // whether cleared rooms offer treasures
 

@@ -5,7 +5,7 @@
 static constexpr int abilityCount = 100, secondPlayerSeedOffset = 997;
 static constexpr glm::vec2 centerMapXZ(9, -12);
 static constexpr float radiusMap = 9;
-// units: minimum distance from the player, and from the line between the halves
+// units: minimum distance of an envelope from the player, and from the middle line of the field
 static constexpr float minDistance = 3;
 static constexpr int countMaxTry = 20;
 

@@ -11,8 +11,8 @@
 #include "game/battle/run/BattleNetManager.h"
 #include "game/battle/run/BattleScene.h"
 
-static constexpr float pickUpDistance =
-    2;  // units; from this distance a player picks up an envelope
+// A player picks up an envelope from this distance, in units.
+static constexpr float pickUpDistance = 2;
 static constexpr double growSeconds = 0.3;  // an envelope can be picked up after this time
 // units; position errors that the server accepts because of slow connections
 static constexpr float positionTolerance = 3;
@@ -216,7 +216,8 @@ bool Snowballer::IsPlausibleHit(const HitInfo& hit) {
     });
 }
 
-// Ignored after the end of the fight: this player may already have won.
+// Handles the player's request to give up. It is ignored after the end of the fight, because the
+// player may already have won.
 void Snowballer::HandleGiveUp() {
     if (!app.Get<BattleNetManager>().IsSnowballFightOver())
         player.TakeDamage(player.hpState.Get().hp, player.net.Id());

@@ -70,7 +70,7 @@ public:
 
     ServerRpc<> GiveUpServerRpc{*this, &Snowballer::HandleGiveUp};
 
-    // Emitted on each peer; the views show these.
+    // Emitted on each peer, so that the views can show the throws.
     Event<HongbaoType> abilityThrown;
     Event<Firework&> fireworkLaunched;
     Event<const CatThrow&> catThrown;

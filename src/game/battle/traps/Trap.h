@@ -19,9 +19,8 @@ ENUM(TrapKind, Bonfire, FireDragonStatue, LionStatue)
 struct TrapTraits {
     TrapKind kind;
     enum AttackKind {
-        Burns,            // burns everyone who is in it, all the time
-        BreathesFire,     // breathes fire when a fighter is in front of it, after a warning on the
-                          // ground
+        Burns,            // burns everyone who is in the fire, all the time
+        BreathesFire,     // warns fighters in front of it, then breathes fire
         ShootsFireballs,  // shoots fireballs
     } attackKind;
     // projectiles closer than this are blocked, in units; 0: all fly over the trap

@@ -62,7 +62,7 @@ void Goods::HandleTreasureRequest(std::int32_t id) {
     const auto requested = std::ranges::find(state.left, id);
     if (requested == state.left.end() || !CanAfford(id)) {
         if (!state.left.empty())
-            // no error if the player has left the room in the meantime
+            // nothing is left if the player has just left the room: that is not an error
             InvalidPickLog::LogOnceAMinute(app);
         return GoodsClientRpc(state);
     }

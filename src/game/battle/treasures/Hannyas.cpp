@@ -66,7 +66,7 @@ void Hannyas::Bite(std::size_t maskIndex) {
 
 // Starts the mask's cooldown. The masks on clients also take over the server's angle.
 void Hannyas::HandleBite(std::int32_t maskIndex, float ringAngle) {
-    static constexpr double cooldownSeconds = 1;  // second
+    static constexpr double cooldownSeconds = 1;
     circleAngle = ringAngle;
     cooldownEndsAt[static_cast<std::size_t>(maskIndex) % maxMasks] =
         app.loop.clock.time + cooldownSeconds;

@@ -41,7 +41,7 @@ EnemyView::EnemyView(Object& object)
 void EnemyView::Update() {
     if (enemy.brain.IsAttacking() && !enemy.IsDead()) return;
     if (!isHealthBarShown)
-        ShowHealthBar(true);  // the attack was interrupted while the bar was hidden
+        ShowHealthBar(true);  // the attack may have been interrupted while the bar was hidden
     for (const WeakRef<RunningEffect>& effect : std::exchange(attackEffects, {}))
         if (effect) effect->object.Destroy();
     if (std::exchange(hasAttackSound, false)) app.Get<Audio>().Hide(object);
@@ -156,8 +156,8 @@ void EnemyView::ShowSlash(int slashType) {
     slash->Show(slashType, reach, enemy.attribute.final.attackSpeed);
 }
 
-// Returns the scale at which the effect covers the hazard's area. An effect is made for the size of
-// its own zone, that of a projectile for a width of 1 unit.
+// Returns the scale at which an effect covers the hazard's area. Effects of projectiles are
+// designed for a width of 1 unit, all others for the size of their own warning zone.
 static float GetEffectScale(const Effect& effect, const Hazard& hazard) {
     if (hazard.isProjectile) return 2 * hazard.areas.front().radiusOrLength;
     const bool isRound = !effect.zones.empty() && effect.zones.front().kind == WarningZone::Circle;
@@ -180,7 +180,7 @@ static void PlaySounds(const Enemy& enemy, ActiveHazard& activeHazard) {
 // Plays the effect that remains after the first hit. If the hazard lasts longer, the effect shrinks
 // when the hazard ends; that can be early, because the caster has died.
 static void PlayLingeringEffects(ActiveHazard& activeHazard) {
-    static constexpr double shrinkSeconds = 0.5;  // seconds
+    static constexpr double shrinkSeconds = 0.5;
     const Hazard& hazard = activeHazard.hazard;
     for (const HitArea& area : hazard.areas) {
         RunningEffect* lingeringEffect = PlayEffect(

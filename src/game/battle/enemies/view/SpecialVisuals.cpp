@@ -56,7 +56,8 @@ private:
     float yaw = 0;
 };
 
-// The dragon frowns only while it spits fire. A hit can interrupt that.
+// Shows the little dragon with a frown while it spits fire, and with its normal face as soon as the
+// attack ends or is interrupted.
 class DragonFaceView final : public Component {
 public:
     DragonFaceView(Object& object, const Enemy& dragon)
@@ -86,7 +87,7 @@ private:
     bool isFrowning = false;
 };
 
-// Shown only while the players enter the dragon's room.
+// Darkens the room and shows how the dragon draws in dreams, but only when players enter its room.
 class DragonArrivalView final : public Component {
 public:
     DragonArrivalView(Object& object, const Enemy& dragon) : Component(object), dragon(dragon) {}

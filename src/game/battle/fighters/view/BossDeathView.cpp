@@ -14,8 +14,8 @@
 static constexpr double freezeSeconds = 0.22;  // the boss stands still for this time
 // speed of the death animation after that; 1 is normal
 static constexpr float slowMotionSpeed = 0.45f;
-static constexpr float referenceSize =
-    1.7f;  // units; the effects were made for a boss of this size
+// The effects were made for a boss of this size, in units.
+static constexpr float referenceSize = 1.7f;
 static constexpr glm::vec3 white(1, 1, 0.94f), golden(1, 0.86f, 0.5f);
 
 static RoomView* FindFinalBossRoom(const Character& boss) {

@@ -6,8 +6,8 @@
 
 static constexpr glm::vec4 crystalColour(0.6f, 0.84f, 1, 0.62f);
 static constexpr glm::vec4 revivalColour(1, 0.86f, 0.45f, 0.8f);
-static constexpr float dissolveEdgeHeight =
-    0.8f;  // units; height of the ragged edge of a body that dissolves
+// Height of the ragged edge of a body that dissolves, in units.
+static constexpr float dissolveEdgeHeight = 0.8f;
 
 DeathView::DeathView(Object& object) : Component(object), figure(*object.Find<ModelRenderer>()) {}
 
@@ -34,13 +34,12 @@ void DeathView::Dissolve(double seconds) {
     const Transform& transform = *object.Find<Transform>();
     const float centreHeight = transform.WorldPosition().y + shape.middle.y * transform.scale.y;
     const float halfHeight = shape.halfSize.y * transform.scale.y;
+    // The body dissolves slowly at first, so that its head is visible longer.
     deathTween = AnimateValue<float>(
         app.loop, *this, std::max(centreHeight - halfHeight, 0.0f),
         centreHeight + halfHeight + dissolveEdgeHeight, seconds,
         [this](float now) { figure.dissolveHeight = now; }, [this] { HideBody(); },
-        [](double progress) {
-            return progress * progress;
-        });  // starts slowly: the head stays longer
+        [](double progress) { return progress * progress; });
 }
 
 // Hides the body together with its shadow.

@@ -9,8 +9,8 @@
 #include "game/battle/rooms/Level.h"
 #include "game/data/NPCs.h"
 
-static constexpr float loweredDistance =
-    2.2f;  // units by which the cloud cat comes down to the player
+// Units by which the cloud cat comes down to the player.
+static constexpr float loweredDistance = 2.2f;
 
 static float YawTowards(const Transform& from, const Transform& to) {
     const glm::vec3 offset = to.WorldPosition() - from.WorldPosition();

@@ -11,9 +11,8 @@ class PortraitStage final : public Component {
 public:
     PortraitStage(Object& object, glm::ivec2 size);  // in pixels
 
-    unsigned Texture() const {
-        return renderTarget.texture;
-    }                          // valid until this object is destroyed
+    // The texture is valid until this object is destroyed.
+    unsigned Texture() const { return renderTarget.texture; }
     void Turn(float degrees);  // positive values turn the figure to its left
 
     PlayerPortrait& player;

@@ -14,7 +14,8 @@ public:
     void Show(bool isAnimated);
     void Hide(bool isAnimated);
     bool IsOfBoss() const { return isOfBoss; }
-    // Shows a treasure that the player has just found beside the bar.
+    // Shows an icon beside the bar for two seconds: a treasure that the player has just received,
+    // or the contents of a red envelope.
     void ShowTreasure(int treasureId, bool isHongbao);
 
 private:

@@ -19,7 +19,7 @@ void BattleChat::Update() {
         me = *player, ListenToMessages(*player, true);
     if (const Player* player = fighters.Friend(); player && !companion)
         companion = *player, ListenToMessages(*player, false);
-    GetOrAddRect(object).alpha = companion ? 1 : 0;  // hidden when one plays alone
+    GetOrAddRect(object).alpha = companion ? 1 : 0;  // hidden when the player is alone
     GetOrAddRect(object).acceptsTouches = bool(companion);
 }
 
@@ -35,7 +35,7 @@ static Rect& AddInputBar(Rect& rect, const UiKit& ui) {
     Rect& bar =
         rect.AddChild("holder").setTransform(ui.screenWidth, height, 0, ui.screenHeight - height);
     bar.Add<Image>("", UiKit::white);
-    bar.onClick = [] {};  // a tap next to it closes the panel
+    bar.onClick = [] {};  // ignore taps on the bar: only a tap outside it closes the chat panel
     return bar;
 }
 

@@ -37,7 +37,7 @@ EmojiBattle::EmojiBattle(Object& object)
         cell.Add<Label>(emojiNames[i], ui.Font(32, UiKit::black, Align::Centre));
         cell.onClick = [this, i] { SendEmoji(i); };
     }
-    // Scale it up from the corner at the button that opened it.
+    // Let the panel grow out of the corner where the button that opened it is.
     holder.position += (glm::vec2(1) - holder.pivot) * holder.size;
     holder.pivot = glm::vec2(1);
     AnimateValue<float>(

@@ -14,8 +14,8 @@ bool HasBossBar(const BattleScene& scene);
 // nearest enemy is unknown.
 std::optional<glm::vec3> FindGuideTarget(const Fighters& fighters);
 
-// An arrow at the edge of the screen that points to this target. It is hidden while the target is
-// visible.
+// An arrow at the edge of the screen that points to the place where the player should go next. It
+// is hidden while that place is visible.
 class Guide final : public Component {
 public:
     static bool IsEnabled(const App& app);  // false in battles with their own hints

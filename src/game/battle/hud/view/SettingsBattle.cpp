@@ -127,7 +127,7 @@ void SettingsBattle::ActionSheetQuit() {
 void SettingsBattle::Quit() {
     const BattleScene& scene = app.Get<BattleScene>();
     Player* me = scene.fighters.Me();
-    if (me && me->snowballer) {  // they also stay in the team
+    if (me && me->snowballer) {  // the player gives up the fight, but stays in the team
         me->snowballer->GiveUpServerRpc();
         return Hide();
     }

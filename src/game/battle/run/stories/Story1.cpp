@@ -59,7 +59,7 @@ Loop::Wait Story1::UntilPlayerReaches(float z) {
     return Until(app.loop, [this, z] {
         const Player* me = scene.fighters.Me();
         const bool hasClearedRoom =
-            // The player has killed the enemies from a distance.
+            // the player may have killed the waiting enemies from a distance
             scene.fighters.areEnemiesPaused && !scene.fighters.HasLiveEnemy();
         return hasClearedRoom || (me && me->transform.WorldPosition().z >= z);
     });
@@ -141,7 +141,8 @@ Task<> Story1::PlayCatScene() {
     warder ? DropStar(*warder) : FinishStarScene();
 }
 
-// The star flies to the player, like other loot.
+// Drops a star where the enemy that attacked the cat has died. The star flies to the player, like
+// other loot.
 void Story1::DropStar(const Character& warder) {
     const glm::vec3 position = warder.transform.WorldPosition();
     Object& star = scene.fighters.level->object.AddChild("DropLootBoss");

@@ -16,7 +16,8 @@ public:
     bool hasWon = false;
     ResultStateReq MakeReport() const;  // statistics of the fight for the game server
 
-    // From the game server's response, for the result screen.
+    // What the duel changes for the player, from the game server's response. The result screen
+    // shows it.
     int myScoreAdd = 0;
     bool willMedalAdd = false;
 

@@ -64,8 +64,8 @@ void TimedFight::ChooseFamily(int chest, std::int32_t family) {
     app.loop.Run(*this, GrantFamily(family));
 }
 
-// Grants one treasure a frame, starting with the lowest tier, because each tier builds on the one
-// before.
+// Gives the player all treasures of a family, one in each frame. It starts with the lowest tier,
+// because each tier builds on the one before.
 Task<> TimedFight::GrantFamily(std::int32_t family) {
     for (int tier = 1; tier <= tierCount; ++tier) {
         const TreasureMeta* treasure = app.Get<Tables>().GetTreasureByTag(family, tier);

@@ -12,22 +12,23 @@ class Player;
 // recorded players, and with treasures from the chests of the first room.
 class TimedFight final : public Component {
 public:
-    // `timeLimit` is the time limit. The remaining time is shown in red when it is below
-    // `warningSeconds` seconds.
+    // `timeLimit`: seconds after which the player loses the fight. The remaining time is shown in
+    // red when it is below `warningSeconds` seconds.
     TimedFight(Object& scene, int timeLimit, int warningSeconds);
     void Update() override;
 
     bool IsTimeUp() const { return !isStopped && SecondsPlayed() >= timeLimit; }
     void StopClock() { isStopped = true; }  // called when the player has won
 
-    void RemoveAllBuffs();  // removes all buffs: nobody may lose health during the report
+    // Removes all buffs, so that nobody loses health while the result is reported.
+    void RemoveAllBuffs();
 
-    // Each chest offers three families. The player chooses one, and gets all of its treasures.
-    std::vector<std::int32_t> GetChestOffer(
-        int chest) const;  // empty after a treasure has been chosen
+    // Returns the three families of treasures that a chest offers. The player chooses one of them
+    // and gets all of its treasures. After that, the chest offers nothing.
+    std::vector<std::int32_t> GetChestOffer(int chest) const;
     void ChooseFamily(int chest, std::int32_t family);
 
-    // Statistics of the fight for the game server.
+    // Statistics of the fight, which are reported to the game server.
     int SecondsPlayed() const;
     std::string FormatTreasures() const;  // the ids of the first treasure of each chosen family
     static std::string FormatAttributes(const Player& player);

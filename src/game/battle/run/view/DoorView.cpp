@@ -2,8 +2,8 @@
 
 #include "engine/core/Easing.h"
 
-static constexpr float effectDoorWidth =
-    3;  // the effect was made for a door of this width, in units
+// The effect was made for a door of this width, in units.
+static constexpr float effectDoorWidth = 3;
 static constexpr double openSeconds = 1;
 
 DoorView::DoorView(Object& object) : Component(object), door(*object.Find<Door>()) {}

@@ -67,8 +67,8 @@ std::string RunSummary::SummarizeGuildWar() const {
 }
 
 bool RunSummary::IsNearlyWon() const {
-    static constexpr float maxTiredHealth =
-        0.35f;  // an enemy is tired below this fraction of its health
+    // An enemy is tired when less than this fraction of its health is left.
+    static constexpr float maxTiredHealth = 0.35f;
     return std::ranges::all_of(scene.fighters.listEnemy, [](const WeakRef<Character>& enemy) {
         return !enemy || GetHealthFraction(*enemy) < maxTiredHealth;
     });

@@ -118,7 +118,7 @@ static Task<> MoonPetCircle(Summon& circle) {
     for (Character* ally : circle.FindAllies(4)) circle.HealByFraction(*ally, 0.1f);
 }
 
-// A beam. Its pet turns it while it attacks.
+// The beam of a Linnea pet. The pet turns the beam while it attacks.
 static Task<> BeamLinneaPet(Summon& beam) {
     static constexpr float timePreAttack = 0.65f;
     static constexpr double timeAttacking = 2.25, damageInterval = 1.2;

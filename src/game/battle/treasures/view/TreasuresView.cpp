@@ -81,8 +81,8 @@ TreasuresView::VisualState TreasuresView::ComputeVisualState() const {
 void TreasuresView::ApplyVisualState(const VisualState& newState) {
     if (newState.costume != visualState.costume || newState.isDoctor != visualState.isDoctor) {
         ApplyCostume(newState);
-        visualState.hasBurningWeapon =
-            false;  // the new costume has new weapons, which need the effect again
+        // The new costume has new weapons, which need the burning effect again.
+        visualState.hasBurningWeapon = false;
     }
     if ((newState.hasCircle || newState.costume == fishmanCostume) && !circle)
         circle = PlayEffect(object, "FishmanCircle", {});

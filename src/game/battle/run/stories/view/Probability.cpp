@@ -6,8 +6,7 @@
 #include "engine/sound/Audio.h"
 #include "game/battle/run/stories/Story1.h"
 
-static constexpr double readSeconds = 1, countSeconds = 0.5, holdSeconds = 1.5,
-                        fadeSeconds = 1;  // seconds
+static constexpr double readSeconds = 1, countSeconds = 0.5, holdSeconds = 1.5, fadeSeconds = 1;
 static_assert(readSeconds + countSeconds + holdSeconds + fadeSeconds == Story1::probabilitySeconds);
 static constexpr float startPercent = 92, endPercent = 89;
 static constexpr auto battleSounds = AssetGroups::UIType::BATTLE;

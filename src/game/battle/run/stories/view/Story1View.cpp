@@ -23,8 +23,8 @@
 using enum Story1::Act;
 
 static constexpr auto battleSounds = AssetGroups::UIType::BATTLE;
-static constexpr glm::vec4 sleepingCatGlow(1, 0.86f, 0.45f,
-                                           0.55f);  // glow of the cat while it sleeps
+// Colour with which the cat glows while it sleeps.
+static constexpr glm::vec4 sleepingCatGlow(1, 0.86f, 0.45f, 0.55f);
 
 Story1View::Story1View(Object& object, Story1& story, DialogueDriver& dialogue)
     : Component(object),
