@@ -112,7 +112,8 @@ Task<RequestStatus> Account::ResolveUnconfirmed() {
     if (mutations.empty() || !HasNoneInFlight()) co_return RequestStatus::Ok;
     const CancelMutationRequest request{mutations.front().requestId.deed};
     const Response<> response = co_await api.CallWithId(request, {});
-    const auto isRemoved = [&] {  // the player has signed out
+    // true if the player has signed out, which removes the mutation from the queue
+    const auto isRemoved = [&] {
         return mutations.empty() || mutations.front().requestId.deed != request.number;
     };
     const bool isResolved = response || response.status == RequestStatus::AlreadyDone;
@@ -177,7 +178,7 @@ void Account::Publish() {
         me.myGuild->guild = *me.guild;
     UpdateSignedInUser(tables, me, data);
     if (publishNumber != publishCount)
-        return Publish();  // a listener has changed the account again
+        return Publish();  // a listener has changed the account again, so publish the newer state
     data.account.Set(std::move(me));
 }
 
@@ -217,8 +218,9 @@ Task<RequestStatus> Account::ReloadOnce() {
     if (resolveStatus != RequestStatus::Ok || !data.IsSignedIn(player)) co_return resolveStatus;
     const Response<StructMe> response = co_await Query(InfoMeRequest{.appVersion = GetVersion()});
     if (!response || !data.IsSignedIn(player)) co_return response.status;
-    // A mutation has timed out since. First find out whether it was executed: the player has just
-    // read that it failed, and must be notified before they see its effects.
+    // A mutation has timed out while the account was loading. First find out whether the game
+    // server has executed it: the player has just read that it failed, and must be notified before
+    // they see its effects.
     if (!mutations.empty() && HasNoneInFlight()) co_return RequestStatus::NoResponse;
     UpdateConfirmed([&](StructMe& me) { me = response.data; });
     for (Reloader& part : partReloaders) part.Request();

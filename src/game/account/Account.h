@@ -93,7 +93,8 @@ public:
     // Returns true if no mutation is being sent or waiting to be sent.
     bool HasNonePending() const { return HasNoneInFlight() && mutations.size() <= 1; }
     bool IsSynced() const { return mutations.empty() && accountReloader.IsIdle(); }
-    bool IsFullySynced() const;  // also checks the data that was added by AddSyncedPart
+    // Like IsSynced, but also checks the data that was added by AddSyncedPart.
+    bool IsFullySynced() const;
 
     // Changes a part of the confirmed account to what the game server has sent. Changes of
     // ExecuteOptimistic that are not confirmed yet remain visible.
@@ -136,8 +137,9 @@ private:
         bool isBackground;        // sent by the client itself; the player does not know about it
         bool isRepeated = false;  // repeats a request that had timed out but was executed
         std::function<Task<LateResponse>(RequestId)> fetchLateResponse{};
-        // If this mutation repeats one that was executed: notifies the player of that one. Called
-        // if this one is not sent any more.
+        // Only set if this mutation repeats an earlier one, which had timed out but was executed.
+        // Called if this mutation is never sent: it then reports the success of the earlier one to
+        // the player.
         std::function<void()> onSuperseded{};
     };
     using MutationIterator = std::list<Mutation>::iterator;

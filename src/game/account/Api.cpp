@@ -100,7 +100,8 @@ Task<Api::RawResponse> Api::SendWithRetries(std::string path, std::string form, 
         if (isRateLimited) ToastPlayer(app, tooManyRequestsText);
         const double retryAt = clock.time + (isRateLimited ? rateLimitDelay : retryDelay);
         co_await Until(app.loop, [&] { return clock.time >= retryAt || secondsLeft() <= 0; });
-        // Also stop if another player has signed in since.
+        // Also stops if another player has signed in since: the request belongs to the previous
+        // player.
         if (secondsLeft() <= 0 || Token() != token) co_return response;
     }
 }

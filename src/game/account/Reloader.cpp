@@ -19,7 +19,8 @@ Task<> Reloader::LoadWithRetries() {
         if (status == RequestStatus::Refused ||
             (status == RequestStatus::Ok && state == State::Loading))
             state = State::Current;
-        if (state != State::Loading) continue;  // loaded, refused, or requested again
+        // the data is loaded or refused, or was requested again
+        if (state != State::Loading) continue;
 
         state = State::WaitingToRetry;
         const double retryAt = app.loop.clock.realTime + retryDelay;

@@ -8,7 +8,7 @@ class Reloader : public WeakRefTarget {
 public:
     enum class State {
         Current,         // nothing was requested since the data was loaded
-        Requested,       // must be loaded, even if an earlier request is still being sent
+        Requested,       // the data must be loaded; earlier responses are outdated
         Loading,         // waiting for the response
         WaitingToRetry,  // the last attempt failed; the next one follows after a pause
     };

@@ -8,7 +8,8 @@
 #include "game/guild/GuildService.h"
 #include "game/profile/ProfileChanges.h"
 
-// Messages about the guild itself (a new member, a new name) appear in its chat, for all members.
+// Returns whether a message is about the guild itself, such as a new member or a new name. All
+// members see these messages in the guild's chat.
 static bool IsGuildSystemMessage(const ChatMessage& message) {
     return message.contentType >= ContentType::groupCreated;
 }

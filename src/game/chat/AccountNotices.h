@@ -12,10 +12,11 @@ public:
     explicit AccountNotices(App& app);  // the app needs ImClient and GuildService
 
     Event<std::size_t> photoBanned;  // the photo's index in the profile
-    // Brings the name of the player who sent the like. During a battle, it is delayed.
+    // Another player likes this one; the text is that player's name. During a battle, the event is
+    // delayed.
     Event<const std::string&> liked;
     Event<int> moonAdded;  // moon dust earned because somebody used the player's invite code
-    Property<CreditedRun> lastRun;  // set once the account includes the reward
+    Property<CreditedRun> lastRun;  // the latest run whose reward the account already includes
 
 private:
     void HandleNotice(const Notice& notice);

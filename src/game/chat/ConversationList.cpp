@@ -43,8 +43,8 @@ ConversationList::~ConversationList() { SaveCache(); }
 
 // --- loading pages of conversations
 
-// Does nothing before the chat login: changes are only reported from then on, so a page that was
-// loaded earlier could miss some.
+// Does nothing before the player is logged in to the chat. Changes are only reported from then
+// on, so a page that was loaded earlier could be out of date.
 void ConversationList::LoadMore() {
     if (im.HasLogin() && hasMore && !std::exchange(isLoading, true))
         app.loop.Run(*this, LoadPage());
@@ -58,8 +58,8 @@ Task<> ConversationList::LoadPage() {
     AddPage(page.data.conversations);
 }
 
-// Changes that arrived after the page was requested may be missing in it, so they are applied
-// again.
+// Adds a page of the list that was loaded. Changes that arrived after the page was requested may be
+// missing in it, so they are applied again.
 void ConversationList::AddPage(const std::vector<Conversation>& page) {
     hasMore = page.size() == std::size_t(nextPage.count);
     if (!std::exchange(hasLoadedOnce, true))
@@ -87,8 +87,8 @@ void ConversationList::Insert(const Conversation& conversation) {
         std::ranges::upper_bound(privateConversations, conversation, IsAbove), conversation);
 }
 
-// Keeps a conversation that has newer messages than the deletion: the response to a deletion may
-// arrive late.
+// Removes a deleted conversation from the list, unless it has messages that are newer than the
+// deletion: the response to a deletion may arrive late.
 void ConversationList::Remove(const Conversation& deleted) {
     for (auto* list : {&guildConversations, &otherGuildConversations, &privateConversations})
         std::erase_if(*list, [&](const Conversation& conversation) {
@@ -117,7 +117,7 @@ void ConversationList::Update(const std::vector<Conversation>& changes) {
         const bool isListed = existing != privateConversations.end();
         const bool isUnchanged = isListed && existing->latestMsg == conversation.latestMsg &&
                                  existing->isPinned == conversation.isPinned;
-        // Host apps set no sort key.
+        // Host apps that run the chat themselves do not send a sort key.
         if (conversation.moved == 0)
             conversation.moved = isUnchanged ? existing->moved : GetTopSortKey();
         if (isListed) privateConversations.erase(existing);

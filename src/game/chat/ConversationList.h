@@ -19,14 +19,15 @@ public:
     bool IsLoaded() const { return hasLoadedOnce; }  // false while the list comes from the cache
     Event<> changed;                                 // emitted once for all changes within 20 ms
 
-    void LoadMore();  // called when the player scrolls near the end
+    // Loads the next page of the list. Called when the player scrolls near the end.
+    void LoadMore();
 
     // Writes pending changes to the phone's storage immediately. They are otherwise written after a
     // few seconds, because each write blocks the frame thread until the data is on disk.
     void SaveCache();
 
-    // Changes that the chat reports. Update and MoveToTop do nothing until the first page is
-    // loaded.
+    // AddPage adds a page of the list that was loaded. Update and MoveToTop apply changes that the
+    // chat reports; they do nothing until the first page is loaded.
     void AddPage(const std::vector<Conversation>& page);
     void Update(const std::vector<Conversation>& changes);
     // Without a sort key, the conversation moves above all others.
@@ -51,8 +52,11 @@ private:
     std::vector<Conversation> guildConversations,
         privateConversations;       // only the pages loaded so far
     ConversationsRequest nextPage;  // requests the conversations below the loaded ones
-    std::vector<Conversation> otherGuildConversations;  // the player may turn out to have joined it
-    std::vector<Conversation> pendingChanges;  // received while a page loads, which may lack them
+    // The chat of a guild to which the player does not belong, as far as this phone knows. The
+    // player may just have joined it.
+    std::vector<Conversation> otherGuildConversations;
+    // changes that arrive while a page is loading: the page may lack them
+    std::vector<Conversation> pendingChanges;
     bool hasLoadedOnce = false, hasMore = true, isLoading = false, isUpdateScheduled = false;
     Loop::TweenId pendingSave = 0;  // 0 while there are no unsaved changes
 };

@@ -71,7 +71,8 @@ Task<> ImClient::PollNotices() {
         bool hasNews = response.data.chatChange > lastChatChange;
         for (const Notice& notice : response.data.notices) {
             lastNoticeNumber = notice.number;
-            // Updates the number of unread messages, which included those of the guild.
+            // Reloads the number of unread messages, which still includes those of the guild that
+            // the player has left.
             hasNews |= notice.key == NoticeKey::groupLeft;
             noticeReceived.Emit(notice);
         }
@@ -90,7 +91,7 @@ Task<> ImClient::Reconnect() {
     while (true) {
         co_await Seconds(app.loop, retryDelay);
         const Response<ChatNews> newsResponse = co_await Sync();
-        // Reloads the account: it may have changed during the outage.
+        // Reloads the account: it may have changed while the connection was lost.
         if (newsResponse) noticeReceived.Emit({.key = NoticeKey::accountChanged});
         if (newsResponse || newsResponse.code == unauthorizedCode) co_return;
     }
@@ -202,7 +203,8 @@ void ImClient::MarkFailed(const ChatMessage& message) {
     messageFailed.Emit(message);
 }
 
-// Also requests a push notification, because the receiver may be using another app.
+// Marks a message as sent, and requests a push notification, because the receiver may be using
+// another app.
 void ImClient::OnDelivered(const ChatMessage& message) {
     MarkSent(message);
     if (message.groupID.empty())
@@ -242,7 +244,8 @@ std::vector<ImClient::OutboxEntry>::iterator ImClient::FindInOutbox(const ChatMe
         outbox, [&](const OutboxEntry& entry) { return IsSameMessage(entry.message, message); });
 }
 
-// Messages that were written after the delivered one stay below it.
+// Removes a message that was delivered. Messages that the player has written after it stay below
+// it.
 void ImClient::RemoveFromOutbox(const ChatMessage& delivered) {
     const auto entry = FindInOutbox(delivered);
     if (entry == outbox.end()) return;
@@ -302,7 +305,8 @@ Task<Response<Conversation>> ImClient::RequestDeletion(std::string conversationI
     co_return response;
 }
 
-// Runs on every change, because a deletion may be reported even if its own request got no response.
+// Removes failed messages whose conversation was deleted. Checks every change that the game server
+// reports, because a deletion may be among them even if its own request got no response.
 void ImClient::RemoveDiscarded(const std::vector<Conversation>& changes) {
     for (const Conversation& change : changes)
         if (change.isDeleted)

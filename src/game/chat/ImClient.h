@@ -43,7 +43,7 @@ public:
     // message above it, 0 at the top.
     void QueueMessage(ChatMessage message);
     std::vector<ChatMessage> GetUnsent(std::string_view conversationId) const;
-    // Host apps that send messages themselves report the result here.
+    // If the host app sends the messages itself, it reports here whether that has succeeded.
     void MarkSent(const ChatMessage& message);
     void MarkFailed(const ChatMessage& message);
 
@@ -75,7 +75,8 @@ private:
         };
         ChatMessage message;
         State state = State::Sending;
-        bool isDiscarded = false;  // it had failed before its conversation was deleted
+        // the message had already failed when the player deleted its conversation
+        bool isDiscarded = false;
     };
     std::vector<OutboxEntry>::iterator FindInOutbox(const ChatMessage& message);
     void RemoveFromOutbox(const ChatMessage& delivered);
@@ -93,7 +94,7 @@ private:
     App& app;
     const Data& data;
     Api& api;
-    Api pollingApi;  // for notices, with a longer timeout
+    Api pollingApi;  // sends the requests for notices, which need a longer timeout
     std::string token;
     std::int64_t lastNoticeNumber = 0, lastChatChange = 0;
     std::list<std::string> sendQueue;  // ids of messages in sending order: one is sent at a time

@@ -2,7 +2,8 @@
 #include "game/account/requests/ChatRequests.h"
 
 // Returns whether both are the same message. The sender must match, too, because phones choose the
-// ids themselves. Always false without an id: some host apps set none.
+// ids themselves. Always false for messages without an id, which some host apps (the apps in which
+// the game runs on phones) send.
 bool IsSameMessage(const ChatMessage& one, const ChatMessage& other);
 bool IsInvitation(const ChatMessage& message);     // an invitation to play together
 bool IsSystemMessage(const ChatMessage& message);  // about a guild event, not written by a player

@@ -45,7 +45,8 @@ public:
         Scale(factor);
     }
 
-    void Add(std::int32_t key, float value);  // does nothing if there are already six others
+    // Adds an amount to an attribute. Does nothing if there are already six other attributes.
+    void Add(std::int32_t key, float value);
     void Add(const AttrsWrapper& other);
     float Get(AttrKey key) const;
     const std::array<Pair, 6>& Pairs() const { return pairs; }

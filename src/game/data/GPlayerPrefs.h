@@ -13,7 +13,8 @@ public:
     template <class T>  // std::int32_t, bool or std::string
     class Value {
     public:
-        // If the name starts with a colon, each player has a value of their own.
+        // If the name starts with a colon, each player has a value of their own. Otherwise, all
+        // players of this phone share it.
         Value(const GPlayerPrefs& prefs, std::string_view name, T defaultValue = {})
             : prefs(prefs), name(name), defaultValue(std::move(defaultValue)) {}
 

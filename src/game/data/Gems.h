@@ -35,4 +35,5 @@ inline constexpr const char* CommandGemIdx = "GemIdx:";
 // Returns the row of gem slots that is shown below an item's attributes, or empty texts if there is
 // nothing to show. Only the item's owner (`myself`) sees empty and locked slots.
 AttrsWrapper::TextColumns GetGemSpanDesc(const LookItem& item, bool myself);
-int GetGemsDisplayCount(const LookItem& item, bool myself);  // number of icons in that row
+// Returns the number of icons in the row that GetGemSpanDesc returns.
+int GetGemsDisplayCount(const LookItem& item, bool myself);

@@ -18,7 +18,7 @@ GuildRole GetRoleInGuild(const StructUser& me, const Guild& guild);
 // seconds. A gift can be claimed once on each game day, which starts at 06:00.
 bool IsMonthlyCardAvailable(const Guild& guild, std::int64_t now);
 bool IsGiftNotClaimed(std::int64_t lastTimeReceived, std::int64_t now);
-// False on the day the player joined.
+// Returns false on the day on which the player has joined the guild.
 bool IsFreeGiftAvailable(const GuildDetail& detail, std::int64_t now);
 // True only while the guild has a valid monthly card.
 bool IsPaidGiftAvailable(const GuildDetail& detail, std::int64_t now);

@@ -28,7 +28,8 @@ struct GuildPkStatus {
     std::int32_t attackScoreA = 0, attackScoreB = 0, defenseScoreA = 0, defenseScoreB = 0;
     std::int32_t attackCountA = 0, attackCountB = 0;
     std::int64_t time = 0;
-    std::int32_t result = 0;  // 0 until the match has ended; 1: A has won, 2: B has won, 3: a draw
+    // 0 until the match has ended; 1: guild A has won, 2: guild B has won, 3: a draw
+    std::int32_t result = 0;
     RECORD(GuildPkStatus, id, guildA, guildB, nameA, nameB, avatarA, avatarB, attackScoreA,
            attackScoreB, defenseScoreA, defenseScoreB, attackCountA, attackCountB, time, result)
 };

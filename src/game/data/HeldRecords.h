@@ -9,7 +9,7 @@ struct PvpRecord {
     StructProfile P1, P2;
     RelationshipType relationshipP1{}, relationshipP2{};
     std::int64_t seasonCardP1 = 0, seasonCardP2 = 0;  // time at which the players' season cards end
-    std::int32_t result = 0;                          // 1 if this player's boss has lost
+    std::int32_t result = 0;  // 1 if the boss with this player's equipment has lost
     std::int64_t time = 0;
     std::int32_t score = 0;  // change of this player's score in the ranked season
     bool isRevenge = false, revengeable = false;

@@ -36,7 +36,7 @@ struct LookFacade {
     std::string title, story, imageUri;
     int level = 0, quality = 0;
     AttrsWrapper::TextColumns attributes;         // includes the attributes of the gems
-    AttrsWrapper::TextColumns attributesAndGems;  // the same, and a row of gem icons
+    AttrsWrapper::TextColumns attributesAndGems;  // `attributes`, followed by a row of gem icons
 };
 
 // Returns what an item and its gems add to the attributes of a player of this level. Empty if the

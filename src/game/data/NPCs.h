@@ -36,12 +36,14 @@ struct NPCData {
     // Each of the first `dialogCount` visits has a dialogue of its own. Afterwards they are
     // repeated, starting with number `repeatFrom`.
     int dialogCount = 1, repeatFrom = 0;
-    std::int32_t giftTreasure = 0;   // id of the treasure that it can give to a player; 0 if none
-    bool dialogInHostStory = false;  // its dialogues belong to a chapter of the story
+    // id of the treasure that this NPC can give to a player; 0 if none
+    std::int32_t giftTreasure = 0;
+    // true: this NPC has different dialogues in each story and room
+    bool dialogInHostStory = false;
 };
 std::span<const NPCData> AllNPCs();
-// Returns null for unknown ids. The merchant and the chest have other ids on the lake, which are
-// accepted, too.
+// Returns null for unknown ids. On the lake map, the merchant and the chest have ids of their own,
+// which are accepted, too.
 const NPCData* FindNPCData(std::int32_t id);
 
 bool IsNPCGift(std::int32_t treasure);

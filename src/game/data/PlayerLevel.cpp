@@ -11,7 +11,8 @@ PlayerLevel GetLevel(const std::vector<MedalData>& medals, int medal) {
     int startMedals = -1;
     for (const MedalData& row : medals)
         if (row.level == level) startMedals = row.medal;
-    if (startMedals < 0) return {1, 1, 0};  // fewer medals than the first level requires
+    // the player has fewer medals than the first level requires
+    if (startMedals < 0) return {1, 1, 0};
     return {level, nextLevel->medal - startMedals, medal - startMedals};
 }
 

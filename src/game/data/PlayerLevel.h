@@ -5,7 +5,7 @@
 struct PlayerLevel {
     int level = 0;   // 1 to 30
     int span = 0;    // medals required from this level to the next
-    int gained = 0;  // medals that the player has got since this level
+    int gained = 0;  // medals that the player has got since reaching this level
     bool operator==(const PlayerLevel&) const = default;
 };
 

@@ -16,11 +16,12 @@ int GetMyLevel(const App& app);  // level of the signed-in player; 1 if nobody i
 // they had `medalLast` medals.
 bool GetIsLevelUp(const Tables& tables, int medal, int medalLast);
 
-// Wins for one chest with equipment. Points are exchanged for chests with gems as soon as there are
-// this many; each point brings one chest.
+// Number of won battles that the player exchanges for one chest with equipment. Battles also bring
+// points: whenever the player has this many points, they become the same number of chests with
+// gems.
 constexpr int winsPerChest = 3;
-int CountOpenableChests(int wins,
-                        bool allOpen);  // chests that the player can open now: all, or only one
+// Returns how many chests the player gets for these wins. If `allOpen` is false, at most one.
+int CountOpenableChests(int wins, bool allOpen);
 bool HasChest(const StructDream& dream);
 void CreditWins(StructDream& dream, int wins, int points);
 void CountBattleForGift(StructSevenDays& gift);  // for the gifts of a new player's first seven days

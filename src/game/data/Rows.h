@@ -81,7 +81,7 @@ struct MonsterData {
     std::int32_t hp = 0, attack = 0;
     float speed = 0;
     MonsterRole melee{};
-    std::int32_t map = 0;  // the map on which it appears
+    std::int32_t map = 0;  // number of the map on which the enemy appears
     RECORD(MonsterData, id, chinese, hp, attack, speed, melee, map)
 
     bool IsBoss() const {
@@ -102,10 +102,11 @@ struct TreasureMeta {
     std::int32_t id = 0;
     std::string title, content, description;
     std::int32_t tag1 = 0;  // number of the treasure's family
-    std::int32_t tag2 = 0;  // tier in the family, from 1 to 4; also the quality
+    std::int32_t tag2 = 0;  // tier of the treasure in its family, from 1 to 4; also its quality
     std::string icon;
     TreasureCategory category{};
-    std::int32_t pvpMode = 0;  // 1 if bosses with a player's equipment can have it
+    // 1 if the bosses that copy a player's equipment can have this treasure
+    std::int32_t pvpMode = 0;
     TreasureOffer offer{};
     RECORD(TreasureMeta, id, title, content, description, tag1, tag2, icon, category, pvpMode,
            offer)

@@ -17,8 +17,8 @@ struct SeasonalRankStatus {
     std::int32_t battleTotal = 0;  // duels that the player has fought this season
     // Number of duels up to which the rewards of the paid and the free track were claimed.
     std::int32_t paid = 0, free = 0;
-    // `unlockedPaid` is 1 once the paid track was bought, `legend5` once its legendary item was
-    // claimed.
+    // `unlockedPaid` is 1 once the player has bought the season's paid rewards, `legend5` once they
+    // have claimed the legendary item among these.
     std::int32_t unlockedPaid = 0, legend5 = 0;
     RECORD(SeasonalRankStatus, battle, myRank, myScore, task, battleTotal, paid, free, unlockedPaid,
            legend5)

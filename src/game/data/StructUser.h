@@ -37,8 +37,8 @@ struct AchievementItem {
     std::string description;
     AchievementType type{};
     NotifyType notifyType{};
-    std::int64_t createTime = 0;  // 0 if the player does not have it
-    bool myself = false;          // whether it belongs to the player who looks at it
+    std::int64_t createTime = 0;  // 0 if the player does not have the achievement
+    bool myself = false;          // whether the achievement belongs to the player who looks at it
     bool operator==(const AchievementItem&) const = default;
 };
 

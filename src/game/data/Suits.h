@@ -10,8 +10,8 @@
 // are equipped. The skill has the lowest level among these items.
 struct Suit {
     const char* title;
-    std::int32_t suitId;         // id for wishing for a legendary suit; 0 for other suits
-    std::int32_t equipId;        // id of its skill in the table Equip; 0 if it has none
+    std::int32_t suitId;   // id for wishing for a legendary suit; 0 for other suits
+    std::int32_t equipId;  // id of the suit's skill in the table Equip; 0 if the suit has no skill
     std::int32_t achievementId;  // id of the achievement for owning the complete suit
     // Item ids by item type; 0 if the suit has no such item.
     std::array<std::int32_t, itemSlotCount> itemIds;
@@ -38,7 +38,7 @@ SuitState GetSuitActiveAndLevel(const LookItem& item, const EquipLook& equipped,
 // there is no such suit. If `showsState` is true, the line tells whether the suit is active.
 AttrsWrapper::TextColumns GetSuitEffectAttrSpan(const Tables& tables, const LookItem& item,
                                                 SuitState state, bool showsState);
-// Start of the command of that link. "_", the equipId, "_" and the level follow.
+// A tap on that link executes a command: this prefix, "_", the equipId, "_" and the level.
 inline constexpr const char* CommandSuitPrefix = "look_suit";
 
 // The description of a suit's skill, with its values.

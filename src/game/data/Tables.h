@@ -29,14 +29,15 @@ public:
 
     // These three functions throw std::invalid_argument if there is no such type.
     const LookMeta* GetLook(int id, int level, ItemType type) const;
-    const LookMeta* GetLook(int id, ItemType type) const;  // the item's first row
+    // Returns the first of the item's rows. There is one row for each level.
+    const LookMeta* GetLook(int id, ItemType type) const;
     const std::vector<LookMeta>& GetLooks(ItemType type) const;
 
     const EquipData& GetEquip(int id) const;
     const EquipSuitMeta* GetSuitEquip(int equipId, int level) const;
     const LookScoreMeta* GetLookScore(int quality, int level, ItemType type) const;
 
-    const GemMeta& GetGem(int id) const;  // unused so far; for ids that are written in the code
+    const GemMeta& GetGem(int id) const;  // not used yet; for ids that are constants in the code
     const GemMeta* FindGem(int id) const;
 
     const MonsterData& GetMonster(int id) const;

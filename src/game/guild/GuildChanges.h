@@ -13,8 +13,8 @@ constexpr GuildTextField guildTextFields[] = {
     {2, &GuildUpdateRequest::guildAnnounce, &Guild::announce},
     {4, &GuildUpdateRequest::guildAvatar, &Guild::avatar}};
 
-// These apply an accepted guild request to the player's account, on the game server and on the
-// phone.
+// These functions apply an accepted guild request to the player's account, on the game server and
+// on the phone.
 
 void ApplyChange(const AccountState& account, const GuildCreateRequest& request,
                  const GuildResponse& response);
@@ -30,4 +30,5 @@ void ApplyChange(const AccountState& account, const GuildGiftPaidRequest& reques
                  const StoreDex& chestContents);
 void ApplyChange(const AccountState& account, const GuildRewardProgressClaimRequest& request,
                  const BasicClass& response);
-void ResetRewardProgress(GuildStats& member);  // keeps the progress beyond a full reward
+// Called after a member has claimed the reward. Progress beyond a full reward is kept for the next.
+void ResetRewardProgress(GuildStats& member);

@@ -176,7 +176,7 @@ Task<GuildApplyStatus> GuildService::GuildApplyApproveAsync(GuildApplyDetail app
 Task<GuildApplyStatus> GuildService::ApproveApplication(GuildApplyDetail apply) {
     auto& api = app.Get<Api>();
     const auto response = co_await api.Call<GuildApplyApproveRequest>(apply.guildApply.id);
-    // After a failure, the applicant may have joined nevertheless.
+    // Without a response, the applicant may have joined the guild nevertheless.
     if (!response) app.Get<Account>().RequestReload();
     if (response.message == "GuildApplyNotFound") co_return GuildApplyStatus::None;
     if (!response || response.data.guildApply.id != apply.guildApply.id) {

@@ -78,7 +78,7 @@ Task<bool> GuildService::LoadMyGuild(bool slimMode) {
             me.myGuild = response.data;
         });
     } else if (MyGuild() && MyGuild()->guild.id != guildId) {
-        // The stored details are about the previous guild.
+        // The stored details belong to the player's previous guild: delete them.
         account.UpdateConfirmed([](MyAccount& me) { me.myGuild.reset(); });
     }
     co_return hasResponse;

@@ -14,8 +14,8 @@ public:
     Property<int> pkUnreadCount;  // guild war reports that the player has not seen
 
     // Loads `myGuild` of the account. Returns false, and keeps the old data, if the server does not
-    // respond. If the player is no longer a member, the account has no guild from then on. Finishes
-    // when the newest call has its response, even if that was made elsewhere.
+    // respond. If the player is no longer a member, the account has no guild from then on. If the
+    // guild is requested again in the meantime, all callers wait for the newest response.
     Task<bool> RefreshMyGuildAsync(bool slimMode = false);
     void ReloadUnreadCounts();
 
@@ -31,20 +31,20 @@ public:
     GuildDraft draft;
     void ClearDraft();
 
-    // Apply to a guild. GSubjects reports the status of each application, starting with this call.
+    // Apply to a guild. GSubjects::guildApplyAddSubject reports the status of the application.
     Task<> GuildApplyCreateByIdAsync(int guildId);  // at most 50 per day
     Task<> GuildApplyDirectlyByNiceId(int niceId);  // `niceId`: the short id that players share
 
     Task<bool> GuildExitAsync(int guildId);
     Task<bool> GuildDisbandAsync(int guildId);
 
-    // For the guild's leader. A new text is shown at once, and the old one again if the server
-    // refuses it.
+    // The texts and the picture that the guild's leader can change. GuildUpdateAsync shows the new
+    // value at once, and the old one again if the game server refuses the change.
     enum class Field { Name = 1, Announce = 2, Avatar = 4 };
     Task<> GuildUpdateAsync(Field field, std::string text);
     Task<bool> GuildKickMemberAsync(int guildId, int memberId);
     Task<bool> GuildLeaderTransfer(int userId);
-    // Returns the application's new status.
+    // Accepts an application to join the guild, and returns the application's new status.
     Task<GuildApplyStatus> GuildApplyApproveAsync(GuildApplyDetail apply);
     void MarkAppliesRead(int newestId);
 
@@ -65,7 +65,8 @@ private:
 
     App& app;
     Data& data;
-    int lastRequestNumber = 0, lastCompletedNumber = 0;  // only the newest response is used
+    // only the response to the newest request is used
+    int lastRequestNumber = 0, lastCompletedNumber = 0;
     bool hasResponse = false;  // whether the newest request got a response
     Reloader unreadReloader{app, [this] { return FetchUnreadCounts(); }};
 };

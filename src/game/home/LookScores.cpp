@@ -18,8 +18,8 @@ void LookScoreService::Start() {
     data.account.Watch(*this, [this](const StructMe&) { isDirty = true; });
 }
 
-// Waits until the equipment has not changed for two seconds before it sends the scores: a player
-// who tries on several items causes only one request.
+// Sends the equipment scores once the equipment has not changed for two seconds: a player who tries
+// on several items causes only one request.
 void LookScoreService::LateUpdate() {
     constexpr double debounceDelay = 2;
     if (!data.me) return;

@@ -52,7 +52,8 @@ public:
     bool WillShowLimitTimeNewPlayer(std::int64_t now) const;
     bool WillShowLimitTimeOldPlayer(std::int64_t now) const;
     void LimitTimePurchased();
-    // `purchasedAt` is passed in because the confirmation can arrive on the day after the purchase.
+    // Stores that the player has bought today's pack for older accounts. `purchasedAt` is passed in
+    // because the confirmation can arrive on the day after the purchase.
     void LimitTimeOldPlayerPurchased(std::int64_t purchasedAt);
 
 private:

@@ -29,7 +29,9 @@ public:
     std::string GetPortFailure()
         const;  // why no port is free for another battle; "" if one is free
     std::string GetProtocolVersion() const;  // version of the battle's rules and tables
-    double TakeMaxFrameDelay() { return host.TakeMaxFrameDelay(); }  // see BattleHost
+    // Returns by how many seconds the most delayed frame of a battle since the last call has
+    // started late.
+    double TakeMaxFrameDelay() { return host.TakeMaxFrameDelay(); }
 
 private:
     std::unique_ptr<App> CreateBattle(const BattleSetup& setup,

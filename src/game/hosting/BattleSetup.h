@@ -33,7 +33,8 @@ struct PlayerOutcome {
 struct BattleReport {
     std::string matchRoomId;
     std::uint16_t port = 0;  // port for players; 0 once the battle has ended or failed
-    // Results of players who have left; of all players once the run is decided.
+    // Results of the players who have left the run. Contains all players once the run is won or
+    // lost.
     std::vector<PlayerOutcome> ends;
     // User id of a player who did not connect in time, although the other one did.
     std::int32_t missing = 0;
@@ -48,8 +49,8 @@ struct BattleSetupRequest {
     using Data = BattleSetup;
     std::string key;      // authenticates the battle server
     std::string address;  // address at which players reach the battle server
-    // The only port of a battle server for clients on its own machine; 0 for all other battle
-    // servers.
+    // Only set by a battle server for clients on its own machine: the port that all its battles
+    // use. 0 for all other battle servers.
     std::uint16_t port = 0;
     // Version of the battle server's rules and tables. Clients need the same version to play there.
     std::string edition;

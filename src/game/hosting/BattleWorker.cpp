@@ -53,7 +53,8 @@ Task<> BattleWorker::PollForBattles() {
             LogProblem("the game server refuses to assign battles to this server: " +
                        response.message);
         if (response) rooms.OpenBattle(response.data);
-        // After "NoBattle", ask again at once: matches need a waiting host.
+        // "NoBattle" means that there was no battle for this server in time. It asks again at once,
+        // because the game server only assigns battles to servers that are waiting for one.
         else if (response.message != "NoBattle")
             co_await Seconds(app.loop, retryDelay);
     }

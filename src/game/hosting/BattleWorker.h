@@ -18,7 +18,8 @@ public:
     void Frame();
 
     void Drain();  // asks for no more battles; those that are running continue
-    // Also checks for reports, because the last battle can end between two frames.
+    // Returns whether all battles have ended and the game server has received all reports. The last
+    // battle can end between two frames, before its report is sent.
     bool IsDrained() {
         return rooms.CountBattles() == 0 && !rooms.HasReports() && unsentReports == 0;
     }

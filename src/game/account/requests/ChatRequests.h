@@ -61,8 +61,8 @@ struct Conversation {
     std::string latestMsg;  // a ChatMessage as JSON, or empty
     std::int64_t latestMsgSendTime = 0;
     bool isPinned = false;
-    // Number of the change that has moved the conversation to the top of the list. 0 if a host app
-    // runs the chat.
+    // Number of the change that has moved the conversation to the top of the list. 0 if the host
+    // app runs the chat instead of the game server.
     std::int64_t moved = 0;
     // The player has deleted the conversation. Then only `conversationID` and `moved` are set.
     bool isDeleted = false;

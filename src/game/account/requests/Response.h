@@ -31,10 +31,11 @@ using NoData = bool;
 // Identifies a request. It is sent after the fields of the request's form. If the client repeats a
 // request with the same ID, the game server does not execute it again, but repeats its response.
 struct RequestId {
-    std::int64_t deed = 0;  // the number itself; 0 if the request has no ID
+    std::int64_t deed = 0;  // the number that identifies the request; 0 if the request has no ID
     RECORD(RequestId, deed)
 
-    // The last six digits are random, and the same for all requests until the app is closed.
+    // The last six digits of a request ID are random, and the same for all requests until the app
+    // is closed.
     static constexpr int sessionFactor = 1'000'000;
     // Returns whether this request was sent after `earlier`, by the same running app.
     bool IsLaterInSession(RequestId earlier) const {

@@ -1,9 +1,10 @@
 #pragma once
 #include "game/account/requests/EmptyRequest.h"
 
-// Returns a platform's proof that the player has signed in as `openId`, or, for the type "paid",
-// that the order with this number was paid. The simulated host app creates such proofs in place of
-// a real platform. The game server checks them with the same `key`, the setting SignInKey.
+// Returns the proof of a platform, such as an app store or a payment service, that the player has
+// signed in as `openId` or, for the type "paid", that the order with this number was paid. The
+// simulated host app creates such proofs in place of a real platform. The game server checks them
+// with the same `key`, the setting SignInKey.
 std::string PlatformToken(std::string_view type, std::string_view openId, std::string_view key);
 
 enum class LoginType { WECHAT, QQ, APPLE, DOUYIN };

@@ -91,7 +91,7 @@ struct pantheonData {
 struct pantheonsData {
     std::vector<pantheonData> pantheon;
     std::int32_t me = 0;       // rank of the player who has sent the request
-    std::int32_t myValue = 0;  // that player's medals or score
+    std::int32_t myValue = 0;  // medals or score of the player who has sent the request
     std::int32_t totalUsers = 0;
     RECORD(pantheonsData, pantheon, me, myValue, totalUsers)
 };
@@ -126,7 +126,7 @@ struct PushToGuildRequest {
     RECORD(PushToGuildRequest, guildId)
 };
 
-// Reports which player has invited this one to the game.
+// Reports which player has invited the sender of this request to the game.
 struct DiffuseInputRequest {
     static constexpr std::string_view path = "/api/diffuse/input";
     using Data = NoData;
@@ -134,7 +134,7 @@ struct DiffuseInputRequest {
     RECORD(DiffuseInputRequest, fromUserId)
 };
 
-// Succeeds if the player has not sent a DiffuseInputRequest yet.
+// Succeeds if the player has not reported yet who has invited them. See DiffuseInputRequest.
 using DiffuseHistoryRequest = EmptyRequest<"/api/diffuse/history", NoData>;
 
 using SetActivityRequest = EmptyRequest<"/api/activity", BasicClass>;

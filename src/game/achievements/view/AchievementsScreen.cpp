@@ -106,7 +106,7 @@ AchievementsList::Cell& AchievementsList::MakeCell(Object& object) {
     return object.Add<AchievementRow>(*this);
 }
 
-// --- the screen
+// --- the screen that contains both lists
 
 class AchievementsScreen : public Screen {
 public:

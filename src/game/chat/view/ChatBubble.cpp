@@ -85,7 +85,8 @@ void ChatBubble::ShowContent(bool isMine) {
 
 float ChatBubble::GetBubbleTop() const { return ui.Dp(HasSenderName(app, message) ? 3.5f : 1); }
 
-// Own messages are on the right, others on the left. `size` is that of the text.
+// Places the player's own messages on the right, those of others on the left. `textSize` is the
+// size of the message's text.
 void ChatBubble::PlaceElements(bool isMine, glm::vec2 textSize) {
     const float side = ui.xPad(), top = GetBubbleTop();
     const float width = textSize.x + ui.Dp(4), height = textSize.y + ui.Dp(2);
@@ -117,7 +118,8 @@ void ChatBubble::ShowSendingState() {
 }
 
 void ChatBubble::Update() {
-    // One turn per second, regardless of the game's speed.
+    // The icon of a message that is being sent turns once per second, regardless of the game's
+    // speed.
     if (message.status == MessageStatus::Sending)
         stateIcon.rect.rotation = -360 * float(std::fmod(app.loop.clock.realTime, 1));
 }

@@ -16,8 +16,8 @@ public:
     explicit ChatList(Object& object);
 
     std::string conversationId;
-    Task<bool> LoadNewest();  // false if they could not be loaded
-                              // Adds the newest page if `isFirst`, else older messages.
+    Task<bool> LoadNewest();  // loads the newest messages; returns false if that fails
+    // Adds a page of messages: the newest page if `isFirst` is true, otherwise an older one.
     void AddPage(const HistoryPage& page, bool isFirst);
     void AddMessage(const ChatMessage& message);  // adds a delivered message
     void ShowUnsent();                            // updates the messages that are not delivered yet

@@ -67,7 +67,7 @@ void ChatWindow::AddInput() {
     Rect& bar = *object.Child("navigationBar")->Find<Rect>();
     input = &bar.Add<MessageInputField>();
     input->OnSubmit = [this](const std::string& text) { Submit(text); };
-    // The phone reports several heights while its keyboard moves.
+    // The phone reports several heights while its keyboard moves. Waits for the last one.
     app.Get<GSubjects>().keyboardHeight.Get().Watch(*this, [this](float height) {
         app.loop.Stop(heightDebounce);
         heightDebounce = app.loop.Delay(*this, 0.05, [=, this] { ResizeForKeyboard(height); });
@@ -191,10 +191,10 @@ void ChatWindow::AcceptInvitation(const ChatMessage& message) {
                                            PlayModeOf(invitation.extension)});
 }
 
-// --- menu
+// --- the menu of the chat
 
-// Also stores the setting on this phone once the game server has accepted it, even if the window is
-// closed by then.
+// Switches the chat notifications of a guild on or off. Stores the setting on this phone once the
+// game server has accepted it, even if the window is closed by then.
 static Task<> SetGuildNotifications(App& app, std::string groupId, bool isOn) {
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;

@@ -36,7 +36,7 @@ private:
     std::string conversationId;
     ChatList& list;
     MessageInputField* input = nullptr;
-    // A message that may have failed and is being sent again.
+    // The failed message that the player wants to send again.
     std::optional<ChatMessage> retryMessage;
     // The last message that the player has read, and the last one reported to the game server.
     std::int64_t readSeq = 0, reportedSeq = 0;
@@ -46,7 +46,7 @@ private:
 };
 
 void OpenChat(App& app, std::int32_t userId, const std::string& nickname);
-// These first close all other screens: profiles, guild pages and chats link to each other and would
-// pile up.
+// These functions switch to a chat. They first close all other screens: profiles, guild pages and
+// chats link to each other and would pile up.
 void SwitchToChat(App& app, std::int32_t userId, const std::string& nickname);
 void OpenGuildChat(App& app, std::int32_t guildId, const std::string& name);

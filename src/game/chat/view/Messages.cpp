@@ -97,8 +97,8 @@ static Task<> DeleteConversation(App& app, std::string conversationId) {
     if (response) ToastPlayer(app, "删除好了！");
 }
 
-// Remembers the id: by the time the player chooses, the row may show another conversation or no
-// longer exist.
+// Remembers the id of the conversation: by the time the player chooses an action, the row may show
+// another conversation or no longer exist.
 void ConversationRow::StartLongPress() {
     wasLongPressed = false;
     longPress = app.loop.Delay(*this, 0.3, [this, id = displayedConversation.conversationID] {
@@ -127,7 +127,8 @@ Messages::Messages(Object& object)
         .Add<FriendTiles>();
     AddEmptyHint();
     conversations.changed.Listen(*this, [this] { UpdateRows(); });
-    // The system may end a paused app without notice.
+    // Saves the list when the player leaves the app, because the system may end a paused app
+    // without notice.
     app.Get<Window>().isPaused.Watch(*this, [this](bool isPaused) {
         if (isPaused) conversations.SaveCache();
     });

@@ -54,7 +54,7 @@ static Screen& ShowScreen(App& app, const std::string& title) {
     return screen;
 }
 
-// --- widgets
+// --- samples of buttons and other small elements
 
 static void ShowButtons(App& app) {
     static constexpr struct {
@@ -131,7 +131,7 @@ static void ShowTabs(App& app) {
     }
 }
 
-// --- alerts
+// --- samples of alerts
 
 static void ShowPictureAlert(App& app) {
     auto& alert = ShowAlert(app, longText, "残月碎片");
@@ -238,7 +238,7 @@ static void ShowChatBar(App& app) {
     };
 }
 
-// --- lists
+// --- samples of lists
 
 static std::vector<InfoSimple> SampleUsers(int count) {
     static constexpr const char* names[] = {

@@ -40,7 +40,7 @@ static Player& GetPlayer2(const CommandArguments& arguments) {
     throw std::runtime_error("there is no player 2; SpawnFriend adds one");
 }
 
-// --- the camera
+// --- commands for the camera
 
 // Shows or hides the user interface of a battle. The joystick still works while it is hidden.
 static void ShowUI(App& client, bool willShow) {
@@ -173,7 +173,7 @@ static CommandResult PlayerLookBattleScene(CommandArguments& arguments) {
     return {};
 }
 
-// --- actions of players
+// --- commands that let players act
 
 static CommandResult Anim(CommandArguments& arguments) {
     const Player& player = ReadPlayerByIndex(arguments);
@@ -257,7 +257,7 @@ static CommandResult DuckPlay(CommandArguments& arguments) {
     return {};
 }
 
-// --- rag dolls
+// --- rag dolls: bodies that are thrown through the air and roll over the floor
 
 class RagDoll final : public Component {
 public:
@@ -332,8 +332,8 @@ static CommandResult SpawnFriend(CommandArguments& arguments) {
     Object& playerObject = session.Create("Player");
     playerObject.Find<Player>()->userIdCS.Set(user->userId);
     session.Spawn(playerObject);
-    // This peer also owns the new player, so the camera would follow it. Three frames later, the
-    // camera is set back to player 1.
+    // This process also controls the new player, so its camera would switch to them. Three frames
+    // later, the camera is set back to player 1.
     const std::int64_t readyFrame = server.loop.clock.frame + 3;
     return {{}, [&server, &scene, readyFrame] {
                 if (server.loop.clock.frame < readyFrame) return false;

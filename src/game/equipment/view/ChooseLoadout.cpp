@@ -15,7 +15,7 @@ static void SwitchLoadout(App& app, ItemSchemeType purpose, int scheme) {
         UseLoadout(app, scheme, purpose);
     else if (purpose == ItemSchemeType::Equip)
         return;
-    // UseLoadout has changed nothing if equipment is locked at the moment.
+    // While the player searches for a battle, equipment is locked, and UseLoadout changes nothing.
     if (scheme == GetCurrentScheme(app, purpose))
         ToastPlayer(app, "已使用装备方案 " + std::string(GetItemSchemeName(scheme)));
 }

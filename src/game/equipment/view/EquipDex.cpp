@@ -77,7 +77,7 @@ EquipDexList::EquipDexList(Object& object) : TableView(object) {
 
 EquipDexList::Cell& EquipDexList::MakeCell(Object& object) { return object.Add<EquipDexRow>(); }
 
-// --- the panel
+// --- the panel that shows the suits
 
 class EquipDex : public PanelDialog<EquipDexList> {
 public:

@@ -19,7 +19,7 @@
 
 static int Scheme(const App& app) { return app.Get<Data>().account.Get().itemScheme.scheme; }
 
-// Opens an alert about a single gem, as it is used in a gem slot.
+// Opens an alert that describes a single gem in a gem slot.
 static AlertGem4Replace* OpenGemAlert(App& app, int id) {
     const auto& tables = app.Get<Tables>();
     const GemItem singleGem{id, unitsPerGem, unitsPerGem, unitsPerGem, unitsPerGem};
@@ -44,8 +44,8 @@ static void ShowGemDetailOnly(App& app, int id) {
     alert->OnClickReInlay = [alert] { alert->Dismiss(); };
 }
 
-// The action for a link in the row of gems that the player has tapped. While the player searches
-// for a battle, there is none, because gems cannot be changed.
+// The command behind a link that the player has tapped in an item's row of gem slots. While the
+// player searches for a battle, links have no command, because gems cannot be changed.
 struct GemCommand {
     bool unlocksSlots = false, addsGem = false;
     int gem = 0, gemSlot = 0;  // the tapped gem and its slot
@@ -124,7 +124,8 @@ const LookItem* OwnItemController::FindItem() const {
     return data.me ? FindOwnedItem(*data.me, {.id = id, .typeItem = type}) : nullptr;
 }
 
-// An item that is not equipped is compared with the equipped one.
+// Updates the texts of the alert. If the item is not equipped, they compare it with the equipped
+// item.
 void OwnItemController::SetTexts() {
     const LookItem* item = FindItem();
     auto facade = item ? ToLookFacade(tables, *item, true, GetMyLevel(app)) : std::nullopt;

@@ -81,8 +81,8 @@ void GuildApplyTVCCell::UpdateContent(const GuildApplyDetail& newDetail) {
                    status == GuildApplyStatus::Pending);
 }
 
-// Runs on the list, not on the row: the row may show another application, or be gone, before the
-// server responds.
+// Accepts an application to join the guild. Runs on the list, not on the row of the application:
+// the row may show another one, or be gone, before the server responds.
 static Task<> ApproveInList(GuildAppliesTVC& list, GuildApplyDetail detail) {
     const int id = detail.guildApply.id;
     list.SetStatus(id, GuildApplyStatus::Approved);

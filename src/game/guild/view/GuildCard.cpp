@@ -109,7 +109,8 @@ GuildMemberHolder::GuildMemberHolder(Object& object)
     : GuildCard(object), title(AddCardTitle(rect, "")) {}
 
 void GuildMemberHolder::Show(const GuildDetail& detail, GuildRole role) {
-    constexpr float firstRow = 7.5f, pitch = 7.5f;  // layout units
+    // position of the first row, and distance from row to row, in layout units
+    constexpr float firstRow = 7.5f, pitch = 7.5f;
     std::vector<GuildMember> members = detail.members;
     const auto sortKey = [&](const GuildMember& member) {
         return std::tuple(member.user != detail.guild.user, -member.score, member.user);

@@ -159,7 +159,7 @@ private:
 
 void GuildCreateText::Start() {
     GuildCreateStep::Start();
-    if (isNameStep)  // the first step stays open below the others
+    if (isNameStep)  // only this step watches the guild: it stays open below the later steps
         app.Get<Data>().me->guild.Watch(*this, [this](const auto& mine) { OnGuildChanged(mine); });
     const float height = isNameStep ? 5 : 15;
     AddCard(isNameStep ? "公会名称是" : "添加公会公告", height + 25);

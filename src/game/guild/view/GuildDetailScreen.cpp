@@ -34,7 +34,8 @@ void GuildBar::Show(const Guild& newGuild) {
                           !app.Find<BattleScene>());
 }
 
-// The actions are about this guild, even if the page shows another one when the player chooses.
+// The menu's actions apply to the guild that the page shows now, even if the page shows another
+// guild when the player chooses an action.
 void GuildBar::ShowMenu() {
     const GuildRole role = GetRoleInGuild(*app.Get<Data>().me, guild);
     auto& actions = Open<ActionSheet>(app, "ActionSheet").actions;

@@ -95,7 +95,7 @@ void GuildProfileHolder::AddButtons() {
         giftBadge.Set(service.CountGifts(app.Get<WallClock>().Now()));
     };
     app.Get<Data>().account.Watch(giftBadge, &MyAccount::myGuild, updateGiftCount);
-    // Counts the gifts again on a new day, when new ones are available.
+    // Counts the gifts again on a new game day, when members can claim new ones.
     app.Get<Data>().account.Watch(giftBadge, &StructMe::timestamp, updateGiftCount);
     auto& reportsBadge = addBadge(*warButton, 12.5f);
     service.pkUnreadCount.Watch(reportsBadge,

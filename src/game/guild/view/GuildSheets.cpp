@@ -44,7 +44,7 @@ void GuildSearchInput::OnReturn() {
     Close();
 }
 
-// --- texts of the player's own guild
+// --- dialogs for editing the texts of the player's own guild
 
 class GuildTextInput : public InputSheet {
 public:

@@ -15,7 +15,8 @@ static WarMatchup OwnSideFirst(WarSide a, WarSide b, std::int32_t result, std::i
     return {std::move(a), std::move(b), ResultFor(isA, result)};
 }
 
-// Works for both records of a matchup: today's and the reports of earlier days.
+// Returns the two guilds that fight each other on a day. Works for today's record and for the
+// reports of earlier days.
 template <class Record>
 static std::pair<WarSide, WarSide> GetSides(const Record& day) {
     return {{day.guildA, day.nameA, day.avatarA, day.attackScoreA, day.defenseScoreA},

@@ -8,7 +8,7 @@ struct WarSide {
     std::int32_t guildId = 0;  // the guild's id; 0 if there is no opponent
     std::string name, avatar;
     std::int32_t attackScore = 0, defenseScore = 0;
-    std::int32_t attackCount = 0;  // only known until the day is over
+    std::int32_t attackCount = 0;  // number of attacks; only known until the day is over
     std::int32_t scoreDelta = 0;   // change of the ranking points; only known once the day is over
 };
 
@@ -36,7 +36,8 @@ GuildPkState GetMyGuildSeasonState(const GuildPkSeason& season, std::int32_t myG
                                    std::int64_t now);
 bool HasOpponent(GuildPkState state);  // the guild has an opponent today
 
-// Counts the last day, too. Returns 0 outside of the season.
+// Returns the number of days until the season ends, including the last day; 0 outside of the
+// season.
 int GuildPkSeasonLeftDays(const GuildPkSeason& season, std::int64_t now);
 // Returns a text with the season's name and the days left.
 std::string FormatSeason(const GuildPkSeason& season, std::int64_t now);

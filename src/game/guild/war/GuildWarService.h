@@ -10,7 +10,7 @@ class GuildWarService : public WeakRefTarget {
 public:
     explicit GuildWarService(App& app);
 
-    Task<Response<>> GetGuildPkSeasonInfoAsync();  // after a failure, `season` stays as it was
+    Task<Response<>> GetGuildPkSeasonInfoAsync();  // if it fails, `season` remains unchanged
     GuildPkSeason season;
     Event<> seasonUpdated;
 
@@ -26,7 +26,7 @@ public:
     // Stores the result of an attack on this phone until the game server has responded, even if the
     // app restarts. Every request for the season sends the stored result first.
     void SavePendingResult(const GuildWarScore& score, ResultStateReq state, std::string buff);
-    Task<Response<>> SendPendingResult();  // refused without a message if there is none
+    Task<Response<>> SendPendingResult();  // refused with an empty message if no result is stored
 
 private:
     Task<Response<>> SendResult(const std::string& resultJson);
@@ -34,5 +34,5 @@ private:
 
     App& app;
     Data& data;
-    std::string attackToken;  // of the latest attack
+    std::string attackToken;  // token of the player's latest attack
 };

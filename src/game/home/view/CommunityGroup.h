@@ -9,7 +9,7 @@ class CommunityGroup : public WeakRefTarget {
 public:
     explicit CommunityGroup(App& app) : app(app) {}
 
-    void FetchLink();  // called when the home screen opens
+    void FetchLink();  // loads the link to the group from the game server
     bool Exists() const { return !link.empty(); }
     void Open() const;
 

@@ -51,8 +51,8 @@ void Home::Start() {
         UpdateUnlockedModes();
         UpdateLevelButton();
     });
-    // The loading screen would hide this animation. While it is still open, the buttons are just
-    // there when it closes.
+    // The loading screen would hide this animation. If it is still open, the buttons therefore
+    // appear without an animation.
     if (LoadScene::CanClose(app)) AnimateButtonsIn();
 }
 
@@ -76,7 +76,7 @@ void Home::AnimateButtonsIn() {
 
 std::int64_t Home::Now() const { return app.Get<WallClock>().Now(); }
 
-// --- progress
+// --- the buttons that show the player's progress
 
 void Home::AddProgressButtons() {
     using Type = HomeButton::TypeHomeButton;
@@ -143,7 +143,8 @@ void Home::ShowPendingMedals() {
 StructDream Home::GetShownDream() const {
     StructDream dream = data.account.Get().dream;
     dream.taskCount -= pendingReward.wins;
-    // these points have filled the counter, which brought the chests
+    // If the points of the last battle have filled the counter, they have brought gem chests. These
+    // stay hidden until the reward is shown.
     if (pendingReward.points > dream.gemCount) dream.gemChest -= winsPerChest;
     return dream;
 }

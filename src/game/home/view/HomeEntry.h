@@ -26,7 +26,8 @@ private:
     bool isOfferPending = false;
     // earliest time for the next pop-up
     double popupsAllowedAt = std::numeric_limits<double>::infinity();
-    std::optional<int> lastShownStar;  // the amount of star dust that the home screen showed last
-    // until then, pop-ups wait for the reward of the last battle; 0: none is expected
+    // the amount of star dust that the home screen has shown last
+    std::optional<int> lastShownStar;
+    // Until this time, pop-ups wait for the reward of the last battle. 0: no reward is expected.
     double rewardDeadline = 0;
 };

@@ -77,7 +77,8 @@ void HomeIsle::AddClouds() {
 // Moves all clouds in the same direction, near ones faster. A cloud that leaves the picture on one
 // side comes back on the other.
 void HomeIsle::DriftClouds() {
-    constexpr float maxX = 11;  // just outside the picture on the widest screen
+    // x position just outside the picture on the widest screen: clouds disappear there
+    constexpr float maxX = 11;
     for (Transform* cloud : clouds) {
         float& x = cloud->position.x;
         x += 0.16f * float(app.loop.clock.DeltaTime()) * (1 - cloud->position.z / 40);
@@ -152,7 +153,7 @@ void HomeIsle::MovePlayer(float x, bool isAnimated) {
 void HomeIsle::FaceCamera(bool isAnimated) {
     app.loop.Stop(turnTween);
     if (!isAnimated) return playerTransform.SetYaw(yawToCamera);
-    // Turns in the direction that is shorter.
+    // Turns the figure in the shorter direction.
     const float yaw = playerTransform.Yaw();
     const float shortestTurn = std::remainder(yawToCamera - yaw, 360.0f);
     turnTween =

@@ -25,7 +25,7 @@ constexpr float rowHeight = 11;  // in layout units
 
 class LevelRow : public TableViewCell<MedalData> {
 public:
-    // `lastUnlockedId` is the id of the last row that is shown as unlocked.
+    // `lastUnlockedId` is the id of the last level that is shown as unlocked.
     LevelRow(Object& object, const int& lastUnlockedId);
     void UpdateContent(const MedalData& data) override;
     void AnimateUnlock();  // the animation of a row that becomes unlocked
@@ -266,8 +266,9 @@ public:
         const int seenLevel = GetLevel(app.Get<Tables>(), me.medalLast).level;
         if (me.medal.Get() != me.medalLast)
             (void)app.Get<Account>().ExecuteInBackground(SetMedalRequest{});
+        // the list is wider than its cards, so that it does not cut off their shadows
         holder.AddChild("MedalTVC")
-            .setTransform(ui.Dp(44.5f), holder.size.y, ui.Dp(2), 0)  // includes card shadows
+            .setTransform(ui.Dp(44.5f), holder.size.y, ui.Dp(2), 0)
             .Add<LevelList>(seenLevel);
     }
 };

@@ -75,8 +75,8 @@ MainScene::MainScene(Object& scene)
     SetTabbar();
     status = &main.AddChild("Status").Add<HomeStatus>(*home);
     GoToHome();
-    // DESTROYED does not uncover anything: the screen has slid away before, or ends with this
-    // scene.
+    // The visibility does not change when a screen is destroyed: either it has slid away before, or
+    // the whole scene ends.
     app.Get<Screens>().vcState.Listen(*this, [this](VCState state) {
         if (state != VCState::DESTROYED) UpdateVisibility();
     });
@@ -204,7 +204,7 @@ void MainScene::EasterEgg() {
         alert.stringContent += "\n<sprite name=\"star\"> 澄屿最早的一批玩家 <sprite name=\"star\">";
 }
 
-// --- the isle
+// --- the player's figure on the isle
 
 void MainScene::UpdateFigure() {
     shownAvatar = data.me->avatar;

@@ -77,7 +77,7 @@ void TaskRow::OnButton() {
 // Copies a link with which the player can invite others. The reward follows after the time that
 // players need in a mini game to choose a friend for the link.
 void TaskRow::Share() {
-    static constexpr double shareSeconds = 2;  // seconds
+    static constexpr double shareSeconds = 2;  // time for choosing a friend, in seconds
     app.Get<Window>().SetClipboard(app.Get<Mini>().GetNormalShareQuery());
     app.loop.Delay(*this, shareSeconds, [this] { app.loop.Run(*this, Claim()); });
 }

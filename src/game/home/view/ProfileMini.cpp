@@ -96,7 +96,7 @@ void ProfileMini::Update() {
     if (wasServerTimeOut || app.loop.clock.realTime < timeEnterLoadScene + timeout) return;
     Rect& topCanvas = LoadScene::TopCanvas(app);
     if (topCanvas.object.Child("Alert"))
-        return;  // that alert already says why the battle cannot start
+        return;  // the loading screen already shows an alert that says why the battle cannot start
     wasServerTimeOut = true;
     auto& alert = topCanvas.AddChild("Alert").Add<Alert>();
     alert.stringContent = noNetworkText;

@@ -138,7 +138,7 @@ Task<> PromotionsList::Claim(PromotionItem item) {
     const auto claimed = co_await WithLoadingOverlay(
         app, app.Get<Account>().Execute<PickupPromotionItemRequest>(item.activityId, item.id));
     if (item.type == PromotionType::PromotionTypeAchievement && claimed)
-        co_return;  // a banner announces the new achievement
+        co_return;  // a banner announces the new achievement, so no other message is needed
     if (!claimed) co_return ToastPlayer(app, "领取失败，网络连接坏了……");
     ShowClaimedReward(item, claimed.data.promotionReward);
 }

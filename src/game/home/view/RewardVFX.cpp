@@ -6,7 +6,7 @@
 #include "game/home/view/MainScene.h"
 #include "game/ui/view/PlaySFX.h"
 
-// Durations in seconds.
+// Durations of the animation, in seconds.
 static constexpr double kindDelay = 0.5;  // between two kinds of rewards
 static constexpr double arrivalDelay = 1.45, endDelay = 2;
 static constexpr double spreadDuration = 0.45, hoverDuration = 0.35, flightDuration = 0.45;

@@ -86,7 +86,8 @@ void SettingsScreen::AddAccount(SettingsRows& rows) {
         PlaySFX(app, "tap");
         AlertInviteAndFriendsLoadAsync(app, FriendsVsType::Invite);
     });
-    if (app.Get<CommunityGroup>().Exists())  // players get the reward in that group
+    // the reward for videos is given out in the players' chat group
+    if (app.Get<CommunityGroup>().Exists())
         rows.AddButton("video", "发视频得月尘", [this] { ShowVideoReward(); });
     if (app.Get<Settings>().Has("ReviewLink"))
         rows.AddButton("review", "给个好评", [this] { OpenReviewPage(); });

@@ -22,7 +22,8 @@ public:
     using TableView::TableView;
 
     bool isLeader = false;
-    // Set while the check marks show tomorrow's defenders.
+    // The members who defend the guild today. Only set while the check marks show tomorrow's
+    // defenders.
     std::vector<std::int32_t> todaysDefenders;
     void Toggle(int row);
     int CountSelected() const {

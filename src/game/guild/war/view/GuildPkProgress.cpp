@@ -46,7 +46,8 @@ GuildPkProgress::Side GuildPkProgress::AddSide(bool isMine) {
     return {AddName(isMine), icon, AddPoints(isMine, true), AddPoints(isMine, false)};
 }
 
-// Both bars grow towards the middle.
+// Adds the attack points or the defence points of one guild, as a number and a bar. The bars of
+// both guilds grow towards the middle.
 GuildPkProgress::Points GuildPkProgress::AddPoints(bool isMine, bool isAttack) {
     const std::string side = isMine ? "A" : "B";
     const float top = isAttack ? 0 : 3, barTop = top + 0.25f;

@@ -12,7 +12,7 @@ void ShowGuildRow(ScoreCard& card, const Guild4Pk& guild);
 class GuildPkRankList : public TableView<Guild4Pk> {
 public:
     GuildPkRankList(Object& object, std::vector<Guild4Pk> firstGuilds);
-    void Start() override;  // called when the list is first shown
+    void Start() override;  // loads the first page; called when the list is first shown
 
     static constexpr float rowHeight = 7.5f;  // layout units
 

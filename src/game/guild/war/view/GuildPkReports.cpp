@@ -184,7 +184,8 @@ void GuildPkReportList::AddReport(const GuildPkReport& report) {
         tableData.push_back({{}, attack, attack.time});
 }
 
-// The first day is in the list already, so the pager starts with the second.
+// Loads the reports of another day. The list already contains the latest day, so the first page is
+// the day before.
 Task<Pager::PageResult> GuildPkReportList::LoadPage(int page) {
     const auto report = co_await app.Get<Api>().Call<GuildPkReportGetRequest>(page + 1);
     if (!report)

@@ -31,8 +31,8 @@ static void ShowRewards(App& app) {
     ShowAlert(app, text, "奖励").showCloseButton = true;
 }
 
-// Opens the editor for the treasures of the player's boss in the guild war. Without a complete set,
-// it starts with those for ranked duels.
+// Opens the editor for the treasures of the player's boss in the guild war. If that boss does not
+// have a complete set yet, the editor starts with the treasures for ranked duels.
 static Task<> ChooseTreasures(App& app) {
     const auto saved =
         co_await WithLoadingOverlay(app, app.Get<Api>().Call<GetGuildWarTreasureRequest>());
