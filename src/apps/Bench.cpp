@@ -25,12 +25,14 @@ int main(int argc, char** argv) {
     std::vector<std::string> chosenGroups;
     const auto chooseGroup = [&](const std::string& name) {
         if (std::ranges::find(groups, name, &BenchmarkGroup::name) == std::end(groups))
-            throw std::invalid_argument("--help lists the areas, there is no area " + name);
+            throw std::invalid_argument("there is no benchmark " + name +
+                                        "; --help lists all of them");
         chosenGroups.push_back(name);
     };
-    std::string help = "what to measure; by default, everything that does not take minutes. Areas:";
+    std::string help =
+        "what to measure; by default, everything that does not take minutes. Benchmarks:";
     for (const BenchmarkGroup& group : groups) help += std::string(" ") + group.name;
-    line.AddPositionals("AREA", chooseGroup, help.c_str());
+    line.AddPositionals("BENCHMARK", chooseGroup, help.c_str());
     BenchmarkReport report;
     const int status = line.Run(argc, argv, [&] {
         for (const BenchmarkGroup& group : groups)

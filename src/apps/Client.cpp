@@ -18,7 +18,7 @@ struct TestOptions {
 
 static void AddTestOptions(CommandLine& line, ClientOptions& client, TestOptions& testOptions) {
     line.AddFlag("--offscreen", client.window.isOffscreen, "runs without a display");
-    line.Add("--drive", testOptions.script, "plays the script in that file");
+    line.Add("--drive", testOptions.script, "plays the user input that this script file describes");
     line.AddFlag("--no-network", client.hasNetwork, "simulates a phone in flight mode", false);
     line.Add("--keyboard", client.window.simulatedKeyboardHeight,
              "height of a simulated phone keyboard in pixels");
@@ -31,7 +31,7 @@ static void AddTestOptions(CommandLine& line, ClientOptions& client, TestOptions
                                       {"failed", SimulatedPayment::Failed}});
     line.AddChoice<MiniContainer::Kind>(
         "--mini", client.container,
-        "simulates a mini game in that app, which also handles payments",
+        "simulates a mini game inside this app, which also handles payments",
         {{"wechat", MiniContainer::Kind::Wechat}, {"douyin", MiniContainer::Kind::Douyin}});
     line.AddChoice<ModeType>(
         "--match", client.matchMode,

@@ -245,17 +245,18 @@ int main(int argc, char** argv) {
     addCommand("players",
                "HEAD,TOP,BOTTOM,WEAPON[,HAIR[,EYE]]...: players, by the ids of their items",
                &Gallery::ShowPlayers);
-    line.AddCommand("portraits",
-                    "HEAD,TOP,BOTTOM,WEAPON[,HAIR[,EYE]][@CLIP]...: close up, from four sides",
-                    [&picture](const Names& names) {
-                        Gallery gallery({1600, 520 * int(names.size())});
-                        gallery.ShowPortraits(names);
-                        gallery.SavePicture(picture);
-                    });
+    line.AddCommand(
+        "portraits",
+        "HEAD,TOP,BOTTOM,WEAPON[,HAIR[,EYE]][@CLIP]...: players, close up and from four sides",
+        [&picture](const Names& names) {
+            Gallery gallery({1600, 520 * int(names.size())});
+            gallery.ShowPortraits(names);
+            gallery.SavePicture(picture);
+        });
     addCommand("effects", "NAME...: each effect at four moments", &Gallery::ShowEffects);
     addCommand(
         "room",
-        "MAP/NUMBER [COLUMN/ROW] [HEIGHT]: a room, with the camera above that cell or the players",
+        "MAP/NUMBER [COLUMN/ROW] [HEIGHT]: a room; the camera is above this cell, or the players",
         &Gallery::ShowRoom, {540, 960});
     return line.Run(argc, argv, [] {});
 }

@@ -223,9 +223,10 @@ void BenchFrameDelay(BenchmarkReport& report) {
         best = std::min(best, rooms.TakeMaxFrameDelay());
         bestUnderFlood = std::min(bestUnderFlood, MeasureDelayUnderFlood(rooms, port));
     }
-    report.ExpectAtMost("latest frame of 200 battles while 100 more start", best * 1000, 50, "ms");
-    report.ExpectAtMost("latest frame of 300 battles while one is flooded", bestUnderFlood * 1000,
-                        50, "ms");
+    report.ExpectAtMost("longest frame delay of 200 battles while 100 more start", best * 1000, 50,
+                        "ms");
+    report.ExpectAtMost("longest frame delay of 300 battles while one is flooded",
+                        bestUnderFlood * 1000, 50, "ms");
 }
 
 // Two players fight six enemies that survive every hit.

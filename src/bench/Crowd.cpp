@@ -137,8 +137,8 @@ void BenchCrowd(BenchmarkReport& report) {
         crowd.server.clock.offset += 1;
         slowest = std::max(slowest, crowd.SendRequest(crowd.GetRandomPlayer(), InfoMeRequest{}));
     }
-    report.ExpectAtMost("slowest response to 5,000 of these players", slowest, 100, "ms");
-    report.ExpectAtMost("the server's memory for these players",
+    report.ExpectAtMost("slowest response to 5,000 of 50,000 players", slowest, 100, "ms");
+    report.ExpectAtMost("the server's memory for 50,000 players",
                         HeadlessClient::GetUsedMegabytes() - before, 100, "MB");
 
     // Measure both times at which a season ends: at midnight that of the guild war, and at six in
@@ -152,5 +152,5 @@ void BenchCrowd(BenchmarkReport& report) {
     slowest = std::max({slowest, crowd.SendRequestsUntilIdle(),
                         crowd.SendRequest(crowd.GetRandomPlayer(), warRequest),
                         crowd.SendRequestsUntilIdle()});
-    report.ExpectAtMost("slowest response in the night after a season", slowest, 100, "ms");
+    report.ExpectAtMost("slowest response in the night when a season ends", slowest, 100, "ms");
 }

@@ -120,8 +120,8 @@ static double MeasureFirstHitTime() {
 void BenchFight(BenchmarkReport& report) {
     const double usualTime = MeasureFrameTime(1);
     report.ExpectAtMost("frame of 2 players who fight 6 enemies, 540 x 960", usualTime, 12, "ms");
-    report.ExpectAtMost("the same on the lake map, with all reflections", MeasureFrameTime(5),
-                        1000 / 60.0, "ms");
-    report.ExpectAtMost("frame of a battle's first hits, compared to others",
+    report.ExpectAtMost("frame of the same fight on the lake map, with reflections",
+                        MeasureFrameTime(5), 1000 / 60.0, "ms");
+    report.ExpectAtMost("first hits of a battle, compared to a usual frame",
                         MeasureFirstHitTime() / usualTime, 2, "times");
 }

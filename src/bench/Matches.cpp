@@ -65,7 +65,8 @@ void BenchMatches(BenchmarkReport& report) {
     }
     fs::remove_all(folder);
     for (const auto& [account, count] : arrivals)
-        if (count < matches) throw std::runtime_error(account + " did not always arrive");
+        if (count < matches)
+            throw std::runtime_error(account + " did not reach the first room after each match");
     report.ExpectAtMost("time from the match to the first playable room",
                         std::ranges::min(longestWaits), 1 + 2, "s");
 }

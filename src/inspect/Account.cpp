@@ -190,7 +190,7 @@ StructMe ReadAccount(const std::filesystem::path& file) {
         response.data ? std::move(*response.data) : records::FromJson<StructMe>(text);
     if (account.profile.user != 0) return account;
     const std::string reason =
-        response.message.empty() ? "" : ", only the refusal \"" + response.message + "\"";
+        response.message.empty() ? "" : ", only the error message \"" + response.message + "\"";
     throw ContentError(file.string() + ": contains no account" + reason);
 }
 

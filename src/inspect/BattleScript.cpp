@@ -26,8 +26,9 @@ static constexpr const char* helpText =
     "battle MAP SEED [LEVEL] prepares a battle; LEVEL sets the strength of its enemies\n"
     "snowballs SEED          prepares a snowball fight instead\n"
     "player 1|2 FILE.json    sets a player's account; without any, two beginners play\n"
-    "boss FILE.json [ID...]  sets the account of the player boss (enemy 141) and its treasures\n"
-    "start ROOM              starts in that room, counted from 0; later: goes on to that room\n";
+    "boss FILE.json [ID...]  sets the player whom enemy 141 imitates, and the ids of its "
+    "treasures\n"
+    "start ROOM              starts the battle in this room (0 is the first), or moves on to it\n";
 
 std::string BattleScript::RunCommand(const std::string& line) {
     const std::size_t nameEnd = std::min(line.find_first_of(" \t"), line.size());

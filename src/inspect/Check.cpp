@@ -23,7 +23,7 @@ static std::vector<std::string> CheckEnemies(const std::filesystem::path& resour
     const Tables tables(resources);
     for (const MonsterData& enemy : tables.GetMonsters())
         if (!machines.All().contains(std::to_string(enemy.id)))
-            errors.push_back("Monster-Main.csv: " + std::to_string(enemy.id) +
+            errors.push_back("Monster-Main.csv: enemy " + std::to_string(enemy.id) +
                              " has no state machine in Machines.txt");
     return errors;
 }

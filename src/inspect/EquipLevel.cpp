@@ -21,8 +21,9 @@ std::string GetEquipLevel(const std::vector<std::string>& arguments) {
     };
     const int total = parseArgument(0), countTypePurple = parseArgument(1);
     if (total < 0 || countTypePurple < 1 || countTypePurple > maxKinds)
-        throw ContentError("expected the number of finds, and that of kinds, which is at most " +
-                           std::to_string(maxKinds));
+        throw ContentError(
+            "expected two numbers: of items found, and of different items among them, at most " +
+            std::to_string(maxKinds));
     std::array<int, maxKinds> finds{};
     std::mt19937 random{std::random_device{}()};
     std::uniform_int_distribution<int> kind(0, countTypePurple - 1);

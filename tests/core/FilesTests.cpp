@@ -118,5 +118,5 @@ TEST_CASE("a text file is read word by word, and errors name their line and colu
         });
     });
     CHECK(sizes == std::vector{2, -0.5});
-    CHECK(error == "box.txt:4:6: this is not a number");
+    CHECK(error == "box.txt:4:6: a number is expected here");
 }

@@ -18,7 +18,8 @@ public:
         if (command == "machine") return BeginStateMachine(line);
         if (command == "hazard") return AddHazard(line);
         if (hazard) return ReadHazardProperty(*hazard, command, line);
-        if (!machine) throw ContentError("this line must be below a machine or a hazard");
+        if (!machine)
+            throw ContentError("this line must be below a \"machine\" or \"hazard\" line");
         if (command == "bool" || command == "int" || command == "float" || command == "trigger")
             AddParameters(line, command == "trigger");
         else if (command == "state")
@@ -65,12 +66,12 @@ private:
     void BeginStateMachine(Tokenizer& line) {
         hazard = nullptr;
         const std::string name = line.Next();
-        if (machines.contains(name)) throw ContentError("there is already a machine " + name);
+        if (machines.contains(name)) throw ContentError("there is already a state machine " + name);
         StateMachine newMachine;
         if (line.SkipIfNext("like")) {
             auto baseMachine = machines.find(line.Next());
             if (baseMachine == machines.end())
-                throw ContentError("there is no such machine above this line");
+                throw ContentError("no state machine with this name is defined above this line");
             newMachine = baseMachine->second;
         }
         machine = &(machines[name] = newMachine);
@@ -98,7 +99,7 @@ private:
 
     State& AddState(const State& state) {
         if (machine->FindState(state.name) >= 0)
-            throw ContentError("the machine already has a state " + state.name);
+            throw ContentError("the state machine already has a state " + state.name);
         return machine->states.emplace_back(state);
     }
 
@@ -135,7 +136,7 @@ private:
 
     int FindStateOrThrow(const std::string& name) const {
         const int index = machine->FindState(name);
-        if (index < 0) throw ContentError("the machine has no state " + name);
+        if (index < 0) throw ContentError("the state machine has no state " + name);
         return index;
     }
 
@@ -155,7 +156,7 @@ private:
         }
         condition.parameterIndex = machine->FindParameter(text);
         if (condition.parameterIndex < 0)
-            throw ContentError("the machine has no parameter " + text);
+            throw ContentError("the state machine has no parameter " + text);
         return condition;
     }
 
@@ -186,7 +187,7 @@ private:
     // Adds a second strike state with another clip to the skill above. The actor uses it instead of
     // the first strike state while the given condition is met.
     void AddAlternativeStrike(Tokenizer& line) {
-        if (!isAfterSkill) throw ContentError("an or line must be below a skill");
+        if (!isAfterSkill) throw ContentError("an \"or\" line must be below a skill");
         const int strikeIndex = int(machine->states.size()) - 1;
         State alternative = machine->states[strikeIndex];
         alternative.name += "Or";
@@ -206,7 +207,7 @@ private:
     // Adds another attack that uses the clips of the skill above. A skill can have several of these
     // lines.
     void AddSkillVariant(Tokenizer& line) {
-        if (!isAfterSkill) throw ContentError("a takes line must be below a skill");
+        if (!isAfterSkill) throw ContentError("a \"takes\" line must be below a skill");
         Skill skill{machine->states.back().name.substr(std::string("attacking").size())};
         skill.preAttackTime = ReadDuration(line);
         skill.attackTime = ReadDuration(line);
@@ -246,13 +247,14 @@ private:
 
     void AddEvent(Tokenizer& line, bool isInWindUp) {
         if (machine->states.empty()) throw ContentError("an event must be below a state");
-        if (isInWindUp && !isAfterSkill) throw ContentError("a pre line must be below a skill");
+        if (isInWindUp && !isAfterSkill) throw ContentError("a \"pre\" line must be below a skill");
         const std::size_t stateCount = machine->states.size();
         std::vector<ClipEvent>& events = machine->states[stateCount - (isInWindUp ? 2 : 1)].events;
         ClipEvent event;
         event.progress = line.NextFloat();
         if (event.progress < 0 || event.progress >= 1)
-            throw ContentError("the point of an event must be at least 0 and below 1");
+            throw ContentError(
+                "an event must be at a point of its clip from 0 (start) to below 1 (end)");
         event.handler = line.Next();
         while (!line.IsAtEnd()) event.argument += (event.argument.empty() ? "" : " ") + line.Next();
         events.push_back(event);

@@ -40,7 +40,7 @@ bool Tokenizer::HasNumber() const { return !IsAtEnd() && ToNumber(tokens[nextInd
 
 double Tokenizer::NextNumber() {
     const auto number = ToNumber(Next());
-    if (!number) throw ContentError("this is not a number");
+    if (!number) throw ContentError("a number is expected here");
     return *number;
 }
 

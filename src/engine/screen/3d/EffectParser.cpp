@@ -72,7 +72,7 @@ public:
         if (command == "style") return ReadStyle(line);
         if (command == "variant") return AddVariants(line);
         if (command == "effect") return BeginEffect(line);
-        if (!effect) throw ContentError("this line must be below an effect");
+        if (!effect) throw ContentError("this line must be below an \"effect\" line");
         if (command == "hit")
             // Delays in the lines below are counted from this time.
             effect->firstHitTime = line.NextFloat();
@@ -96,7 +96,7 @@ private:
                                     const std::string& name) {
         auto found = definitions.find(name);
         if (found == definitions.end())
-            throw ContentError("there is no " + name + " above this line");
+            throw ContentError("no effect or style " + name + " is defined above this line");
         return found->second;
     }
 
@@ -212,7 +212,8 @@ private:
             emitter.model = line.Next();
         } else {
             const int pictureIndex = FindParticlePicture(kind);
-            if (pictureIndex < 0) throw ContentError("unknown word " + kind);
+            if (pictureIndex < 0)
+                throw ContentError(kind + " is neither a command nor a picture of a particle");
             emitter.pictureIndex = float(pictureIndex);
         }
         emitter.particleCount = line.NextFloat();
@@ -236,7 +237,7 @@ private:
             emitter.startColour = palette[line.Next()];
             emitter.endColour = palette[line.Next()];
         } else {
-            throw ContentError("unknown word " + option);
+            throw ContentError("unknown option of particles: " + option);
         }
     }
 

@@ -92,7 +92,7 @@ void AddAttribute(int index, int componentCount, unsigned type, bool isNormalize
 }  // namespace
 
 GpuModel::GpuModel(Model model, Use use) : skeleton(std::move(model.skeleton)) {
-    if (skeleton.bones.size() > maxBones) throw ContentError("a model has more than 64 bones");
+    if (skeleton.bones.size() > maxBones) throw ContentError("the model has more than 64 bones");
     const NormalsByPosition normals = use == Actor ? SumNormals(model) : NormalsByPosition();
     std::vector<PackedVertex> packedVertices;
     std::vector<std::uint32_t> triangles;

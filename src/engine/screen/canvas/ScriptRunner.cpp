@@ -191,7 +191,7 @@ Task<> ScriptRunner::DragAndHold(std::string points) {
     glm::vec2 start, end;
     std::istringstream numbers(points);
     if (!(numbers >> start.x >> start.y >> end.x >> end.y))
-        throw std::runtime_error("expected four numbers: X Y X Y");
+        throw std::runtime_error("expected the start and the end of the movement: X Y X Y");
     const auto height = float(window.size.Get().y);
     start.y = height - start.y;
     end.y = height - end.y;
@@ -216,7 +216,8 @@ Task<> ScriptRunner::Pinch(std::string numbers) {
     float startDistance = 0, endDistance = 0;
     std::istringstream text(numbers);
     if (!(text >> middle.x >> middle.y >> startDistance >> endDistance))
-        throw std::runtime_error("expected four numbers: X Y FROM TO");
+        throw std::runtime_error(
+            "expected the middle and two distances of the fingers: X Y FROM TO");
     middle.y = float(window.size.Get().y) - middle.y;
     const auto sendTouches = [&](FingerEvent::Phase phase, float distance) {
         for (const int finger : {0, 1})
