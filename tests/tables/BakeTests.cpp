@@ -67,9 +67,9 @@ TEST_CASE("errors in a dialogue name the file and line") {
     const Mistake mistakes[] = {
         {"story1.txt", "Story CatMove", "Story CatMoove", "story1.txt:11: unknown command"},
         {"story1.txt", "-> D500_1_43_wake", "-> D500", "story1.txt:3: there is no node D500"},
-        {"story1.txt", "node D500_1_43_0", "", "story1.txt:2: a file starts with a node"},
+        {"story1.txt", "node D500_1_43_0", "", "story1.txt:2: the file must start with"},
         {"merchant.txt", "$Merchant == 3", "$Merchant == 99", "no text for $Merchant == 3"},
-        {"merchant.txt", "\nend", "\n", "an if without its end"},
+        {"merchant.txt", "\nend", "\n", "has no \"end\""},
         {"chest.txt", "D502", "D599", "starts the node D502, which is missing"},
     };
     for (const Mistake& mistake : mistakes) {

@@ -65,7 +65,8 @@ Task<Api::RawResponse> Api::Send(std::string path, std::string form, Auth auth, 
     Envelope envelope;
     if (!records::TryReadJson(response.body, records::typeOf<Envelope>, &envelope) ||
         envelope.code == 0) {
-        app.log.LogDebug(path + ": the response is not from a game server, check its address");
+        app.log.LogDebug(
+            path + ": the response is not from a game server; check the setting for its address");
         co_return {};
     }
     if (envelope.code != 200)

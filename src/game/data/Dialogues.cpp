@@ -79,7 +79,8 @@ DialogueStep ReadStep(LineParser& line) {
         step.kind = DialogueStep::Do;
         while (!line.IsAtEnd()) step.command.push_back(line.ReadWord());
     } else {
-        LineParser::Fail("a line must start with node, say, pick, do, if or end");
+        LineParser::Fail(
+            "a line must start with \"node\", \"say\", \"pick\", \"do\", \"if\" or \"end\"");
     }
     if (!line.IsAtEnd()) LineParser::Fail("the line has too many words");
     return step;
@@ -128,7 +129,7 @@ bool DialogueCondition::IsMet(double value) const {
 
 Dialogues::Dialogues(const fs::path& folder) {
     if (!fs::is_directory(folder))
-        throw ContentError(folder.string() + ": there is no such folder");
+        throw ContentError(folder.string() + ": the folder with the dialogues does not exist");
     for (const fs::directory_entry& file : fs::directory_iterator(folder))
         if (file.path().extension() == ".txt") ParseFile(file);
 }
@@ -145,16 +146,16 @@ void Dialogues::ParseFile(const fs::path& file) {
         try {
             if (line.SkipPrefix("node ")) {
                 if (!conditions.empty())
-                    LineParser::Fail("the node above has an if without its end");
+                    LineParser::Fail("an \"if\" in the node above has no \"end\"");
                 const auto [added, isNew] = nodes.try_emplace(line.ReadRemaining());
                 if (!isNew) LineParser::Fail("another node has the same name");
                 node = &added->second;
             } else if (!node) {
-                LineParser::Fail("a file starts with a node");
+                LineParser::Fail("the file must start with a line such as \"node D501\"");
             } else if (line.SkipPrefix("if ")) {
                 conditions.push_back(line.ReadCondition());
             } else if (line.SkipPrefix("end")) {
-                if (conditions.empty()) LineParser::Fail("this end does not belong to an if");
+                if (conditions.empty()) LineParser::Fail("there is no \"if\" before this \"end\"");
                 conditions.pop_back();
             } else {
                 DialogueStep step = ReadStep(line);
@@ -168,7 +169,7 @@ void Dialogues::ParseFile(const fs::path& file) {
         }
     }
     if (!conditions.empty())
-        throw ContentError(file.string() + ": the last node has an if without its end");
+        throw ContentError(file.string() + ": an \"if\" in the last node has no \"end\"");
 }
 
 const std::vector<DialogueStep>* Dialogues::FindNode(const std::string& node) const {

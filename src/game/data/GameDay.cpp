@@ -82,7 +82,8 @@ std::string TimestampToString(std::string_view milliseconds, std::int64_t now) {
     if (milliseconds.empty()) return "未知";
     const auto time = ReadNumber<std::int64_t>(milliseconds);
     if (!time)
-        throw std::invalid_argument("not a time in milliseconds: " + std::string(milliseconds));
+        throw std::invalid_argument("\"" + std::string(milliseconds) +
+                                    "\" is not a time in milliseconds");
 
     const std::tm moment = ToLocalTime(*time / 1000), today = ToLocalTime(now);
     const auto toDayNumber = [](const std::tm& date) {

@@ -125,8 +125,9 @@ static CommandResult NextVisit(CommandArguments& arguments) {
 
 static constexpr Command commands[] = {
     {"Go", "MAP [ROOMS]",
-     "starts a battle alone on this map, such as 5 32,33 for two of its rooms; 0: random rooms", Go,
-     false},
+     "starts a battle for one player on this map; \"Go 5 32,33\" only uses rooms 32 and 33 of map "
+     "5, \"Go 0\" a random map",
+     Go, false},
     {"SetLevel", "LEVEL", "sets the level of the player's account", SetLevel, false},
     {"ShowReward", "", "shows the animation of the reward for a won battle", ShowReward, false},
     {"TimeFreeze", "[SCALE]", "sets the speed of time; 1 is normal, without SCALE it is 0.3",

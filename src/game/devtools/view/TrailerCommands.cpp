@@ -31,7 +31,7 @@ static Player& ReadPlayerByIndex(CommandArguments& arguments) {
     const bool isFirst = arguments.ReadInteger("1 or 2") == 1;
     Player* player =
         isFirst ? GetBattleScene(arguments).fighters.P1 : GetBattleScene(arguments).fighters.P2;
-    if (!player) throw std::runtime_error("this player is not in the battle");
+    if (!player) throw std::runtime_error("the battle has no player with this number");
     return *player;
 }
 
@@ -390,19 +390,24 @@ static CommandResult FriendRotate(CommandArguments& arguments) {
 static constexpr Command commands[] = {
     {"UIShow", "[off]", "shows the battle's user interface; off hides it", UIShow},
     {"CloseUp", "SECONDS",
-     "moves the camera twice around the player; 0: it stays in front of the player", CloseUp},
+     "moves the camera twice around the player within SECONDS; 0: it stays in front of the "
+     "player",
+     CloseUp},
     {"PlayerLookMainScene", "HEAD TOP BOTTOM WEAPON",
      "changes the player's equipment on the home screen", PlayerLookMainScene, false},
     {"FriendLookMainScene", "HEAD TOP BOTTOM WEAPON",
-     "changes the friend's equipment on the home screen", FriendLookMainScene, false},
-    {"PlayerRotateMainScene", "SECONDS", "turns the player by half a turn on the home screen",
-     PlayerRotateMainScene, false},
+     "changes the equipment of the friend in the player's team on the home screen",
+     FriendLookMainScene, false},
+    {"PlayerRotateMainScene", "SECONDS",
+     "turns the player half around on the home screen within SECONDS", PlayerRotateMainScene,
+     false},
     {"PlayerLookBattleScene", "HEAD TOP BOTTOM WEAPON",
      "changes the player's equipment in a battle; weapon 0 keeps the weapon",
      PlayerLookBattleScene},
     {"Anim", "INDEX NUMBER", "lets player 1 or 2 play one of the animations for stories", Anim},
     {"Talk", "[INDEX WORDS]",
-     "shows a speech bubble on this client only; without arguments, two extra players joke", Talk},
+     "shows a speech bubble on this client only; without arguments, two extra players tell a joke",
+     Talk},
     {"Rotate", "INDEX DEGREES [slow]", "turns player 1 or 2 to this angle", Rotate},
     {"Eye", "INDEX open|shut", "opens or shuts the eyes of player 1 or 2", Eye},
     {"Cheer", "", "lets all players cheer", Cheer},
