@@ -6,7 +6,7 @@
 #include "engine/screen/3d/Pose.h"
 
 // Checks the rules that the game expects of every model, generated or made by hand.
-TEST_CASE("every model follows the rules") {
+TEST_CASE("every 3D model has a valid skeleton, and faces that point outwards") {
     const auto findFault = [](const Model& model) -> std::string {
         const Skeleton& skeleton = model.skeleton;
         if (skeleton.bones.size() > 64) return "the model has more than 64 bones";

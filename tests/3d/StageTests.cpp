@@ -105,7 +105,7 @@ TEST_CASE("a floor of many tiles fills the picture without gaps") {
     }
 }
 
-TEST_CASE("a player's outline is visible behind trees and see-through enemies only") {
+TEST_CASE("a player is outlined behind trees and see-through enemies, but not behind others") {
     OffscreenStage fixture;
     Stage& stage = fixture.OpenStage();
     auto& models = fixture.app.Get<Models>();
@@ -231,7 +231,7 @@ TEST_CASE("overlapping warning zones of the same colour share one outline") {
     }
 }
 
-TEST_CASE("an effect's object is destroyed after its duration") {
+TEST_CASE("a visual effect is removed once its duration is over") {
     OffscreenStage fixture;
     Stage& stage = fixture.OpenStage();
     RunningEffect* effect = PlayEffect(stage.object, "SparkParticle", {});
@@ -251,7 +251,7 @@ TEST_CASE("an effect's object is destroyed after its duration") {
     CHECK(coin.expired());
 }
 
-TEST_CASE("a paused effect continues at the same speed, and a second pause is ignored") {
+TEST_CASE("a paused visual effect continues at its old speed, and a second pause is ignored") {
     OffscreenStage fixture;
     RunningEffect& effect = *PlayEffect(fixture.OpenStage().object, "SickleSlash", {});
     effect.speed = 0.5f;
@@ -291,7 +291,7 @@ TEST_CASE("anti-aliasing is reduced only after a whole second of low frame rates
     }
 }
 
-TEST_CASE("destroyed stages leave no GPU objects behind") {
+TEST_CASE("destroying a 3D scene frees all its GPU objects") {
     OffscreenStage fixture;
     int objectCountBefore = 0;
     for (int round = 0; round < 20; ++round) {

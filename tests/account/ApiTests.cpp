@@ -17,7 +17,8 @@
 #include "tests/account/HeadlessClient.h"
 #include "tests/web/CannedServer.h"
 
-TEST_CASE("a request ends with a response, a refusal or no response") {
+TEST_CASE(
+    "the client recognises whether a request was accepted, refused or not answered properly") {
     const std::string success =
         CannedServer::MakeResponse(R"({"code":200,"data":{"content":"7"}})");
     struct {
@@ -93,7 +94,7 @@ TEST_CASE("requests send the stored token, except the sign-in") {
     CHECK(requests[2].ends_with("openId=ann&token=proof&type=qq"));
 }
 
-TEST_CASE("requests with optional fields send only the fields that apply") {
+TEST_CASE("requests leave out optional fields that are not set") {
     using SendFunction = std::function<void(Api&)>;
     struct {
         SendFunction send;
@@ -141,7 +142,7 @@ TEST_CASE("requests with optional fields send only the fields that apply") {
     }
 }
 
-TEST_CASE("a change is sent and its error is shown even if the screen was closed") {
+TEST_CASE("a like is sent, and its error is shown, even if the player has closed the screen") {
     CannedServer server({CannedServer::MakeResponse(R"({"code":400,"message":"Existed"})"),
                          CannedServer::MakeResponse(R"({"code":400,"message":"NoUserExisted"})")});
     HeadlessClient phone(server.Address());
@@ -156,7 +157,8 @@ TEST_CASE("a change is sent and its error is shown even if the screen was closed
     CHECK(phone.shownMessages.toasts[1] == "没有这个玩家……");
 }
 
-TEST_CASE("changes that were not sent before signing out are not sent for the next player") {
+TEST_CASE(
+    "unsent changes of a player who signs out are not sent for the next player on the phone") {
     const std::string success = CannedServer::MakeResponse(R"({"code":200})");
     CannedServer server({success, success});
     HeadlessClient phone(server.Address());
@@ -246,7 +248,7 @@ TEST_CASE("battle results are signed with SHA-256") {
           "0be312afdbfba0d97a0d2276d961dbe293a9f21ea829dc599d638a5ff2b46864");
 }
 
-TEST_CASE("only a refused token signs the player out, not a server error") {
+TEST_CASE("a player is signed out if the server refuses the token, but not after a server error") {
     struct {
         const char* description;
         std::string response;

@@ -379,7 +379,7 @@ TEST_CASE("a new player can claim every gift of the first week") {
     }
 }
 
-TEST_CASE("an unknown token signs the player out") {
+TEST_CASE("a player whose token is unknown to the game server is signed out") {
     World world;
     PhonePlayer ann(world, "ann");
     ann.storage.SetString("token", "made up");

@@ -182,7 +182,7 @@ TEST_CASE(
     CHECK(ann.app.loop.clock.realTime < startTime + 5);
 }
 
-TEST_CASE("a request whose response was lost is repeated and charged once") {
+TEST_CASE("if the response to a purchase is lost, the client retries, and the player pays once") {
     World world;
     UnreliableConnection connection(world);
     connection.nextDeliveries = {{LoginRequest::path, Delivery::ResponseLost},
@@ -272,7 +272,7 @@ TEST_CASE("a request whose response was lost is repeated and charged once") {
     }
 }
 
-TEST_CASE("a delayed purchase and its repetition are charged once, in either order") {
+TEST_CASE("if a purchase is delayed and retried, the player pays once, whichever arrives first") {
     World world;
     UnreliableConnection connection(world);
     PhonePlayer ann(world, "ann", &connection.proxy);
@@ -341,7 +341,7 @@ TEST_CASE(
     CHECK(ann.data.me->star == star + StoreGain(0));
 }
 
-TEST_CASE("a refused change is undone completely, also in the season's data") {
+TEST_CASE("a season reward that the game server refuses is no longer shown as claimed") {
     World world;
     PhonePlayer ann(world, "ann");
     const GetSeasonalRankMoonRewardRequest tooEarly{.battle = 5};
@@ -351,8 +351,7 @@ TEST_CASE("a refused change is undone completely, also in the season's data") {
     CHECK(ann.data.account.Get().season.free == 0);
 }
 
-TEST_CASE(
-    "a title whose response was lost is equipped by a second tap, whatever was tapped before") {
+TEST_CASE("if equipping a title gets no response, a second tap on the same title equips it") {
     World world;
     UnreliableConnection connection(world);
     PhonePlayer ann(world, "ann", &connection.proxy);
@@ -441,7 +440,7 @@ TEST_CASE("a background request without a response does not block purchases") {
     CHECK(DifferenceFromServer(ann) == "");
 }
 
-TEST_CASE("the last tap wins if an earlier response was lost, and later purchases succeed") {
+TEST_CASE("when a player changes equipment repeatedly, the last tap wins despite lost responses") {
     World world;
     UnreliableConnection connection(world);
     PhonePlayer ann(world, "ann", &connection.proxy);

@@ -82,7 +82,7 @@ std::string PlayScript(const char* machineName, const std::vector<Command>& scri
 
 }  // namespace
 
-TEST_CASE("clip events fire at their times") {
+TEST_CASE("an animation clip fires its events at the right frames") {
     struct {
         const char *name, *machine;
         std::vector<Command> script;
@@ -145,7 +145,7 @@ TEST_CASE("clip events fire at their times") {
     }
 }
 
-TEST_CASE("errors in a state machine name the line and column") {
+TEST_CASE("error messages about an animation state machine contain the line and column") {
     TestFolder folder;
     struct {
         const char *text, *expectedError;

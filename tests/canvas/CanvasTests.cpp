@@ -10,7 +10,7 @@
 #include "tests/SourceFolder.h"
 #include "tests/canvas/HeadlessClient.h"
 
-TEST_CASE("a rectangle keeps its distance to its edges when the parent is resized") {
+TEST_CASE("an element keeps its distance to the parent's edges when the parent is resized") {
     struct {
         float width, x;
         bool fromRight;
@@ -154,7 +154,7 @@ TEST_CASE_FIXTURE(
     CHECK(events == "down exit up ");
 }
 
-TEST_CASE_FIXTURE(CanvasClient, "several taps in one frame are one click") {
+TEST_CASE_FIXTURE(CanvasClient, "two taps on a button within one frame count as one click") {
     int clicks = 0;
     root.AddChild("button").setTransform(100, 100, 0, 0).onClick = [&] { ++clicks; };
     const auto tap = [this] {
@@ -350,7 +350,7 @@ TEST_CASE_FIXTURE(CanvasClient, "opening a hundred pages leaks no GL objects") {
     CHECK(root.object.Children().empty());
 }
 
-TEST_CASE("the canvas deletes all its GL objects, also after its atlas was full") {
+TEST_CASE("the canvas deletes all its GL objects, even if its texture atlas was full") {
     App app;
     auto& window = app.Provide<Window>(app, Window::Settings{"", {540, 960}, true});
     auto& assets = app.Provide<AssetGroups>(ResourceFolder() / "AssetBundles", false, app.log);
@@ -371,8 +371,9 @@ TEST_CASE("the canvas deletes all its GL objects, also after its atlas was full"
     CHECK(CountGlObjects() == countBefore);
 }
 
-TEST_CASE_FIXTURE(CanvasClient,
-                  "unsupported characters are visible after letters, but hidden in emoji") {
+TEST_CASE_FIXTURE(
+    CanvasClient,
+    "an unsupported character is shown as a placeholder after a letter, but hidden in an emoji") {
     const auto hasMissingGlyph = [&](std::u32string_view text) {
         std::vector<ShapedGlyph> glyphs;
         canvas->fonts.ShapeText(text, 20, false, glyphs);

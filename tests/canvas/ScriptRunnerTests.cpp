@@ -19,7 +19,8 @@ struct ScriptedClient : CanvasClient {
     const TestFolder folder;
 };
 
-TEST_CASE_FIXTURE(ScriptedClient, "a script taps, waits, saves its output and ends") {
+TEST_CASE_FIXTURE(ScriptedClient,
+                  "a script taps on a button, waits for a text, and saves the screen's content") {
     Rect& list = root.AddChild("list").setTransform(200, 100, 10, 20);
     Rect& button = list.AddChild("button").setTransform(100, 50, 0, 0);
     auto& label = button.Add<Label>("<b>走</b>", TextStyle{.size = 20});
@@ -45,16 +46,17 @@ TEST_CASE_FIXTURE(ScriptedClient, "a script with an unknown command fails") {
     CHECK(!RunScript("dance\n"));
 }
 
-TEST_CASE_FIXTURE(ScriptedClient,
-                  "a script fails if the window closes, except after its command to leave") {
+TEST_CASE_FIXTURE(
+    ScriptedClient,
+    "a script fails if the window closes, unless the script itself closes it with \"leave\"") {
     Rect& button = root.AddChild("button").setTransform(100, 50, 0, 0);
     button.onClick = [this] { window.Close(); };
-    SUBCASE("closed by tap") { CHECK(!RunScript("tap button\nwait 1\n")); }
-    SUBCASE("closed by leave") { CHECK(RunScript("leave button\n")); }
+    SUBCASE("a tap closes the window") { CHECK(!RunScript("tap button\nwait 1\n")); }
+    SUBCASE("the command \"leave\" closes the window") { CHECK(RunScript("leave button\n")); }
 }
 
 TEST_CASE_FIXTURE(CanvasClient,
-                  "two fingers are a pinch gesture, and two quick taps a double tap") {
+                  "two fingers make a pinch gesture, and two quick taps make a double tap") {
     auto& touch = app.Provide<::Touch>(app);
     std::string gestures;
     PinchGesture pinch;

@@ -104,8 +104,9 @@ TEST_CASE_FIXTURE(
     CHECK(!field.hasFocus.Get());
 }
 
-TEST_CASE_FIXTURE(ClientWithKeyboard,
-                  "text that an input method composes is added once it is confirmed") {
+TEST_CASE_FIXTURE(
+    ClientWithKeyboard,
+    "text from an input method is added to the field once the player has confirmed it") {
     TextField& field = AddField(0);
     std::string events;
     field.changed.Listen(field, [&](const std::string& text) { events += text + ";"; });

@@ -154,7 +154,7 @@ TEST_CASE("a resized window scales the image and the touch positions to fit") {
     CHECK(recorder.events == "d0:10,940 u0:539,1 ");
 }
 
-TEST_CASE("the window runs 60 frames per second, and draws each one if it is invisible") {
+TEST_CASE("an invisible window also runs and draws 60 frames per second") {
     App app;
     Window window(app, {"", {540, 960}, true});
     int frames = 0, pictures = 0;

@@ -199,7 +199,7 @@ TEST_CASE("messages of a muted player are marked as failed until they are sent")
     bob.WaitFor([&] { return bob.received.size() == 2; });
 }
 
-TEST_CASE("a message that timed out is recognised when it arrives late") {
+TEST_CASE("a chat message that timed out is no longer shown as unsent once it arrives late") {
     World world;
     UnreliableConnection connection(world);
     ChatPlayer ann(world, "ann", &connection.proxy), bob(world, "bob");
@@ -353,7 +353,7 @@ TEST_CASE("only members of a guild can use its chat") {
     });
 }
 
-TEST_CASE("chat messages from the host app are handled like those from the game server") {
+TEST_CASE("chat messages that the app around the game passes on are handled like the server's") {
     World world;
     ChatPlayer ann(world, "ann"), bob(world, "bob");
     auto& platform = ann.app.Provide<Platform>(ann.app);
@@ -649,7 +649,7 @@ TEST_CASE("conversations are saved every few seconds, and at once when their pla
     CHECK(onDisk(id) == unread);
 }
 
-TEST_CASE("a connected phone is notified of changes to its account by others") {
+TEST_CASE("a connected phone is notified when others change its player's account") {
     World world;
     ChatPlayer ann(world, "ann"), bob(world, "bob");
     GameServer& server = world.server;
@@ -718,7 +718,7 @@ TEST_CASE("a connected phone is notified of changes to its account by others") {
     CHECK(myAccount().honor == 4);
 }
 
-TEST_CASE("changes by others before the chat login are loaded") {
+TEST_CASE("changes that other players make to the account before the chat login are not missed") {
     World world;
     PhonePlayer ann(world, "ann");
     world.server.players.FindForUpdate(ann.data.me->userId)->me.profile.moon = 70;
@@ -751,7 +751,7 @@ TEST_CASE("a run's reward is announced only when the loaded account contains it"
     connection.DeliverDelayed();
 }
 
-TEST_CASE("a phone that was offline for longer than notices are stored reloads its account") {
+TEST_CASE("a phone that was offline for too long to receive all notices reloads its account") {
     World world;
     UnreliableConnection line(world);
     ChatPlayer ann(world, "ann", &line.proxy);

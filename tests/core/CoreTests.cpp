@@ -173,7 +173,7 @@ TEST_CASE("a coroutine never resumes after its owner was destroyed in the same f
     CHECK(resumedCount == 0);
 }
 
-TEST_CASE("a fade-in that starts after an await is not fully visible for one frame") {
+TEST_CASE("an element that fades in is not fully visible in its first frame") {
     App app;
     float alpha = 1;
     auto appear = [](App& app, float& alpha) -> Task<> {
@@ -205,7 +205,7 @@ TEST_CASE("a stopped tween does not reach its end value or call its callback") {
     CHECK(hasEnded);
 }
 
-TEST_CASE("a batch of tasks keeps its limit of parallel tasks and reports an exception") {
+TEST_CASE("a batch of tasks runs at most the given number at once, and reports an exception") {
     App app;
     int running = 0, maxRunning = 0, started = 0;
     std::string failure;

@@ -31,7 +31,7 @@
     std::free(second);
 }
 
-TEST_CASE("a crash writes a file with the signal and the names of the functions") {
+TEST_CASE("after a crash, a file contains the signal and the names of the running functions") {
     const struct {
         void (*crash)();
         const char *signal, *function;

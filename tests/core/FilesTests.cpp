@@ -71,7 +71,7 @@ TEST_CASE("a truncated storage file is renamed, not overwritten") {
     CHECK(GetFileContent(folder.path / "StoredValues.txt.broken5") == validText.substr(0, 4));
 }
 
-TEST_CASE("settings: environment variables win over local ones, and errors name their line") {
+TEST_CASE("environment variables override the settings file, and error messages contain its line") {
     TestFolder folder;
     const fs::path defaultFile = folder.Write("Settings.txt",
                                               "# where\nHost = http://here:80\nPort = 7\n"
@@ -106,7 +106,7 @@ TEST_CASE("settings: environment variables win over local ones, and errors name 
     }
 }
 
-TEST_CASE("a text file is read word by word, and errors name their line and column") {
+TEST_CASE("a text file is read word by word, and error messages contain the line and column") {
     TestFolder folder;
     const fs::path file = folder.Write("box.txt", "# a box\n\nbox 2 -.5 # wide\n\tbox one\n");
     std::vector<double> sizes;

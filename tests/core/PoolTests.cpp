@@ -3,7 +3,7 @@
 #include "engine/core/Pools.h"
 #include "engine/core/Transform.h"
 
-TEST_CASE("a pool reuses returned objects and removes them after their lifetime") {
+TEST_CASE("an object pool takes objects back after their lifetime, and reuses them") {
     App app;
     auto& pools = app.ProvideIn<GameObjectPoolManager>(app.root.AddChild("scene"));
     int createdCount = 0;

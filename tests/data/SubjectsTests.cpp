@@ -6,7 +6,7 @@
 #include "game/data/GSubjects.h"
 #include "tests/TestFolder.h"
 
-TEST_CASE("observers of a relationship are notified once for each change") {
+TEST_CASE("when the relationship to a player changes, the open screens are notified once") {
     struct Page : WeakRefTarget {
     } page;
     GSubjects subjects;
@@ -22,7 +22,7 @@ TEST_CASE("observers of a relationship are notified once for each change") {
     CHECK(!subjects.relation.Get(6).Get());
 }
 
-TEST_CASE("a height that a screen sets itself is kept when the keyboard closes") {
+TEST_CASE("a keyboard height that a screen has set is kept when the phone's keyboard closes") {
     KeyboardHeight keyboard;
     keyboard.Set(300);
     keyboard.OnNativeKeyboardChanged(false, 0, 20);

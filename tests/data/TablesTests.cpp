@@ -28,7 +28,7 @@ TEST_CASE("table rows are found by ID, by several columns and by family") {
         }
 }
 
-TEST_CASE("loading fails with the name of the broken table") {
+TEST_CASE("if a table is broken, the error message contains its name") {
     const TestFolder resourceFolder;
     fs::copy(ResourceFolder() / "CSV", resourceFolder.path / "CSV");
     const struct {

@@ -48,7 +48,7 @@ struct PaymentTest : TwoPhones {
 }  // namespace
 
 TEST_CASE(
-    "payments: when a product can be ordered again before the game server confirms a payment") {
+    "payments: a product can be ordered again at once after a failure, but not after a payment") {
     const struct {
         bool visitsPaymentApp;
         int response;
@@ -102,7 +102,7 @@ TEST_CASE(
     CHECK(test.ann.AccountData().recharge.total == test.many->amount);
 }
 
-TEST_CASE("payments: an order that was cancelled by mistake cannot be repeated after its payment") {
+TEST_CASE("payments: a product cannot be ordered again if its cancelled order was paid after all") {
     PaymentTest test;
     REQUIRE(test.TryToOrder(test.many));
     test.Respond(cancelled);
@@ -129,7 +129,7 @@ TEST_CASE("payments: offline, only a payment that was not cancelled is shown as 
 }
 
 TEST_CASE(
-    "payments: an unanswered order makes responses about later orders unclear for some minutes") {
+    "payments: a cancellation does not count if it could refer to an order from minutes before") {
     for (const int minutes : {1, 6}) {
         PaymentTest test;
         REQUIRE(test.TryToOrder(test.few));
@@ -142,7 +142,8 @@ TEST_CASE(
     }
 }
 
-TEST_CASE("payments: after a response about one of two orders, the other can be repeated later") {
+TEST_CASE(
+    "payments: if one of two orders is paid, both wait until the game server knows which one") {
     PaymentTest test;
     REQUIRE(test.TryToOrder(test.few));
     test.VisitPaymentApp();
@@ -158,7 +159,7 @@ TEST_CASE("payments: after a response about one of two orders, the other can be 
     CHECK(test.TryToOrder(test.many));
 }
 
-TEST_CASE("payments: a tap shows the purchase that an earlier order has just brought") {
+TEST_CASE("payments: a tap on a product that was just paid shows the purchase and orders nothing") {
     PaymentTest test;
     for (int i = 0; i < 2; ++i) {
         REQUIRE(test.TryToOrder(test.few));

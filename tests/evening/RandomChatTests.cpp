@@ -167,7 +167,7 @@ struct RandomChats : SimulatedServer {
 
 }  // namespace
 
-TEST_CASE("random chats: in the end, phones show the same conversations as the game server") {
+TEST_CASE("random chats: in the end, all phones show the same conversations as the game server") {
     PlayEvenings(10, [](int seed, bool isVerbose) {
         RandomChats evening(seed, isVerbose);
         evening.Play();

@@ -1,6 +1,7 @@
 #include "tests/evening/RandomEvening.h"
 
-TEST_CASE("random evenings of three friends: nothing is lost, duplicated or endless") {
+TEST_CASE(
+    "three friends play at random: no purchase is lost or doubled, and nothing takes forever") {
     PlayEvenings(20, [](int seed, bool isVerbose) {
         RandomEvening evening(seed, isVerbose);
         evening.Play();

@@ -170,8 +170,10 @@ TEST_CASE_FIXTURE(
     RandomPlayers,
     "strangers: players who do not connect to their battle have to wait longer each time") {
     bool confirmsRoom = false;
-    SUBCASE("and continue to search") {}
-    SUBCASE("although the server has confirmed the room") { confirmsRoom = true; }
+    SUBCASE("the player continues to search") {}
+    SUBCASE("the player's phone has asked for the battle, but does not connect") {
+        confirmsRoom = true;
+    }
     Play(0.1);
     eve.Search();
     SecondsUntilMatch(ann, eve);
@@ -217,7 +219,7 @@ TEST_CASE_FIXTURE(
     "strangers: time in which a player could not be matched does not count as waiting") {
     bool isOpen = true;  // whether her app is open
     eve.PollNotices([&] { return isOpen; });
-    SUBCASE("because the phone does not poll the ticket") { eve.CreateTicket(); }
+    SUBCASE("because the phone does not ask for the state of the search") { eve.CreateTicket(); }
     SUBCASE("because the app is closed") {
         eve.Search();
         isOpen = false;
@@ -240,7 +242,7 @@ TEST_CASE_FIXTURE(
 
 TEST_CASE_FIXTURE(
     RandomPlayers,
-    "strangers: the search starts with the ticket, even if the phone receives it late") {
+    "strangers: waiting time counts from the first request, even if its response is late") {
     bob.EditRecord(
         [](PlayerRecord& record) { record.me.profile.medal = 300; });  // some levels apart
     ann.Search();
@@ -251,7 +253,7 @@ TEST_CASE_FIXTURE(
 }
 
 TEST_CASE_FIXTURE(RandomPlayers,
-                  "strangers: a player who is abandoned repeatedly plays in the end") {
+                  "strangers: a player whose companions keep cancelling is matched in the end") {
     ann.Search();
     for (int times = 0; times < 15 && !ann.IsMatched(); ++times) {
         Play(3);

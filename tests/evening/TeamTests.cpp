@@ -57,11 +57,11 @@ TEST_CASE_FIXTURE(TwoFriends,
     TeamUp();
     for (TestPhone* who : {&ann, &bob}) who->connection.maxDelay = 1.25;
     Play(5);
-    SUBCASE("one starts") {}
-    SUBCASE("both start at once") { bob.service->TeamAsync(TeamPlayMode::PVE); }
-    SUBCASE("the friend's report is lost") { lostRequest = "bob/api/invite/ready"; }
-    SUBCASE("the first request is lost") { lostRequest = "ann/api/team/start/pre"; }
-    SUBCASE("the call is lost twice") {
+    SUBCASE("one player starts the battle") {}
+    SUBCASE("both players start the battle at once") { bob.service->TeamAsync(TeamPlayMode::PVE); }
+    SUBCASE("the friend's report to be ready is lost") { lostRequest = "bob/api/invite/ready"; }
+    SUBCASE("the player's first request is lost") { lostRequest = "ann/api/team/start/pre"; }
+    SUBCASE("the request that calls the friend is lost twice") {
         ann.connection.chooseFate = [left = 2](const std::string& path) mutable {
             return path == TeamStartRequest::path && left-- > 0 ? Delivery::RequestLost
                                                                 : Delivery::Delivered;
@@ -83,14 +83,14 @@ TEST_CASE_FIXTURE(TwoFriends,
     TeamUp();
     Play(20);
     const auto toasts = ann.shownMessages.toasts;
-    SUBCASE("restart between the first request and the call") {
+    SUBCASE("the server restarts after the player's first request") {
         lostRequest = "ann" + std::string(CreateTicketRequest::path);
         ann.service->TeamAsync(TeamPlayMode::PVE);
         REQUIRE(PlayUntil([&] { return lostRequest.empty(); }));
     }
     RestartServer();
-    SUBCASE("start at once") {}
-    SUBCASE("start after the phone has updated the friend's status") {
+    SUBCASE("the player starts at once") {}
+    SUBCASE("the player starts after the phone has updated the friend's status") {
         REQUIRE(ann.Await(ann.api.Call<InviteReadyRequest>()).data.friendStatus ==
                 FriendStatus::Online);
     }
@@ -102,8 +102,8 @@ TEST_CASE_FIXTURE(TwoFriends,
 TEST_CASE_FIXTURE(TwoFriends,
                   "teams: friends form a team right after a restart of the game server") {
     for (TestPhone* who : {&ann, &bob}) who->connection.isSilent = false;
-    SUBCASE("restart before the invitation") {}
-    SUBCASE("restart before the friend accepts") { Invite(); }
+    SUBCASE("the server restarts before the invitation") {}
+    SUBCASE("the server restarts before the friend accepts") { Invite(); }
     Play(20);
     RestartServer();
     TeamUp();
@@ -111,7 +111,7 @@ TEST_CASE_FIXTURE(TwoFriends,
 
 TEST_CASE_FIXTURE(
     TwoFriends,
-    "teams: a player who loses the connection before the battle follows the friend later") {
+    "teams: a player who loses the connection before a battle follows the friend into it later") {
     TeamUp();
     Play(1);
     ann.service->TeamAsync(TeamPlayMode::PVE);
@@ -137,7 +137,8 @@ TEST_CASE_FIXTURE(
     CHECK(ann.Room() == bob.Room());
 }
 
-TEST_CASE_FIXTURE(TwoFriends, "search: a player who cancels it offline can soon start another") {
+TEST_CASE_FIXTURE(
+    TwoFriends, "search: a player who cancels a search while offline can soon start another one") {
     SUBCASE("for strangers") { ann.service->SingleAsync(); }
     SUBCASE("with a friend") {
         TeamUp();
@@ -152,7 +153,9 @@ TEST_CASE_FIXTURE(TwoFriends, "search: a player who cancels it offline can soon 
     CHECK(!ann.service->IsMatchmaking());
 }
 
-TEST_CASE_FIXTURE(TwoFriends, "search: it ends soon if the connection is lost after the match") {
+TEST_CASE_FIXTURE(
+    TwoFriends,
+    "search: a search ends soon if the connection is lost after a companion was found") {
     for (TestPhone* who : {&ann, &bob}) who->service->SingleAsync();
     REQUIRE(
         PlayUntil([&] { return ann.service->buttonState.Get() == MatchButtonState::UnCancel; }));
@@ -209,8 +212,9 @@ TEST_CASE(
     }
 }
 
-TEST_CASE_FIXTURE(TwoFriends,
-                  "teams: after a failed start, the friend can start a battle at once") {
+TEST_CASE_FIXTURE(
+    TwoFriends,
+    "teams: if a player cannot start a battle, the friend can start one right afterwards") {
     TeamUp();
     Play(1);
     bob.connection.offlineUntil = Api::never;
@@ -293,7 +297,9 @@ TEST_CASE_FIXTURE(TwoFriends,
     CHECK(bob.service->buttonState.Get() == MatchButtonState::Matching);
 }
 
-TEST_CASE_FIXTURE(TwoFriends, "search: a late sign-in of the same app does not end it") {
+TEST_CASE_FIXTURE(
+    TwoFriends,
+    "search: a delayed chat login does not end the search that the player has started") {
     lostRequest = "ann" + std::string(LoginChatRequest::path);
     TwoPhones::Restart(ann);
     ann.tasks.push_back(ann.Enter());
@@ -311,8 +317,9 @@ TEST_CASE_FIXTURE(TwoFriends, "search: a late sign-in of the same app does not e
     CHECK(eve.SendRequest(GetTicketRequest{ticket}).assignment);
 }
 
-TEST_CASE_FIXTURE(TwoFriends,
-                  "search: a late sign-in by an earlier run of the app does not end it") {
+TEST_CASE_FIXTURE(
+    TwoFriends,
+    "search: a delayed chat login from before the app's restart does not end the search") {
     std::string signIn;  // form of the first run's request
     ann.connection.log = [&](const std::string& message) {
         const std::size_t path = LoginChatRequest::path.size();
@@ -337,8 +344,9 @@ TEST_CASE_FIXTURE(TwoFriends,
     CHECK(PlayUntil([&] { return !ann.service && !bob.service; }));
 }
 
-TEST_CASE_FIXTURE(TwoFriends,
-                  "teams: a player who cancels before the ticket arrives can start again at once") {
+TEST_CASE_FIXTURE(
+    TwoFriends,
+    "teams: a player who cancels before the server confirms the search can start again at once") {
     TeamUp();
     Play(1);
     lostRequest = "ann" + std::string(CreateTicketRequest::path);
@@ -350,8 +358,9 @@ TEST_CASE_FIXTURE(TwoFriends,
     CHECK(PlayUntil([&] { return !ann.service && !bob.service; }));
 }
 
-TEST_CASE_FIXTURE(TwoFriends,
-                  "teams: a late request for a ticket does not end the friend's search") {
+TEST_CASE_FIXTURE(
+    TwoFriends,
+    "teams: if both friends start, a delayed request of one does not end the other's search") {
     TeamUp();
     Play(1);
     bob.connection.isSilent = false;
@@ -365,8 +374,9 @@ TEST_CASE_FIXTURE(TwoFriends,
     CHECK(ann.shownMessages.toasts == toasts);
 }
 
-TEST_CASE_FIXTURE(TwoFriends,
-                  "search: a search that was cancelled offline soon stops to request a ticket") {
+TEST_CASE_FIXTURE(
+    TwoFriends,
+    "search: after a player has cancelled offline, the phone soon stops sending requests") {
     int requests = 0;
     ann.connection.log = [&](const std::string& message) {
         requests += message.starts_with(CreateTicketRequest::path);
@@ -382,7 +392,7 @@ TEST_CASE_FIXTURE(TwoFriends,
 }
 
 TEST_CASE_FIXTURE(TwoFriends,
-                  "teams: an outdated call from the friend does not end a newer search") {
+                  "teams: a friend's outdated call to a battle does not end a newer search") {
     TeamUp();
     Play(1);
     const auto toasts = ann.shownMessages.toasts;
@@ -394,12 +404,14 @@ TEST_CASE_FIXTURE(TwoFriends,
     call();
     Play(1);
     const auto isFriendCalled = [&] { return bob.service->IsMatchmaking(); };
-    SUBCASE("call before the friend has responded") { ann.service->TeamAsync(TeamPlayMode::PVE); }
-    SUBCASE("call while the friend joins") {
+    SUBCASE("the old call arrives before the friend has responded") {
+        ann.service->TeamAsync(TeamPlayMode::PVE);
+    }
+    SUBCASE("the old call arrives while the friend joins") {
         ann.service->TeamAsync(TeamPlayMode::PVE);
         REQUIRE(PlayUntil(isFriendCalled));
     }
-    SUBCASE("call after the friend has cancelled an own search") {
+    SUBCASE("the old call arrives after the friend has cancelled another search") {
         TestPlayer caller(world, "bob", KeepProfile{});
         const MatchPlayer both[] = {{.userId = caller.id}, {.userId = ann.Id()}};
         const std::string ticket =
@@ -434,7 +446,9 @@ TEST_CASE_FIXTURE(TwoFriends, "strangers: a search continues however many compan
     CHECK(ann.shownMessages.toasts.empty());
 }
 
-TEST_CASE_FIXTURE(TwoFriends, "search: a friend joins the team just after a stranger was found") {
+TEST_CASE_FIXTURE(
+    TwoFriends,
+    "search: a friend who joins just after a stranger was found does not split the players up") {
     ann.service->SingleAsync();
     (void)ann.invites.InviteCreate(bob.Id(), TeamPlayMode::PVE);
     REQUIRE(PlayUntil([&] { return bob.invites.pendingInvitation.Get().has_value(); }));
@@ -474,8 +488,9 @@ TEST_CASE_FIXTURE(TwoFriends, "search: a friend joins the team just after a stra
     }
 }
 
-TEST_CASE_FIXTURE(TwoFriends,
-                  "teams: a player who is called again and again can leave after ten seconds") {
+TEST_CASE_FIXTURE(
+    TwoFriends,
+    "teams: a player whom a friend calls to battles again and again can cancel after 10 seconds") {
     TeamUp();
     Play(1);
     TestPlayer caller(world, "bob", KeepProfile{});
@@ -483,7 +498,7 @@ TEST_CASE_FIXTURE(TwoFriends,
     SUBCASE("to one battle after another") {}
     SUBCASE("on a slow connection") { ann.connection.maxDelay = 1.25; }
     SUBCASE("to battles that are cancelled at once") { cancels = true; }
-    SUBCASE("by a friend who confirms the room") { confirmsRoom = true; }
+    SUBCASE("by a friend who asks to enter each battle") { confirmsRoom = true; }
     const auto canCancel = [&] {
         return ann.service->IsMatchmaking() && ann.service->IsClickable();
     };
@@ -512,8 +527,8 @@ TEST_CASE_FIXTURE(TwoFriends,
     CHECK(!ann.invites.HasPaired());
 }
 
-TEST_CASE_FIXTURE(
-    TwoFriends, "teams: a called player cannot cancel while the friend is already in the battle") {
+TEST_CASE_FIXTURE(TwoFriends,
+                  "teams: a player cannot cancel a battle that the friend has already entered") {
     TeamUp();
     Play(1);
     bob.service->TeamAsync(TeamPlayMode::PVE);
@@ -540,7 +555,7 @@ TEST_CASE_FIXTURE(
 
 TEST_CASE_FIXTURE(
     TwoFriends,
-    "teams: leaving a battle with the friend ends the team; the message is shown at home") {
+    "teams: leaving a battle with the friend ends the team, and the friend is told at home") {
     TeamUp();
     bool isOwnDecision = false;
     SUBCASE("the friend leaves") {}
@@ -602,7 +617,9 @@ TEST_CASE_FIXTURE(
     CHECK(ann.shownMessages.toasts.back() == "好友离开了小队……");
 }
 
-TEST_CASE_FIXTURE(TwoFriends, "likes: after a battle, the player is told about the latest like") {
+TEST_CASE_FIXTURE(
+    TwoFriends,
+    "likes: of the likes received during a battle, only the latest is announced afterwards") {
     std::vector<std::string> likers;
     ann.notices.liked.Listen(ann.notices, [&](const std::string& name) { likers.push_back(name); });
     CHECK(ann.Await(Launch(ann.app, {ModeType::HOST})));
@@ -618,7 +635,8 @@ TEST_CASE_FIXTURE(TwoFriends, "likes: after a battle, the player is told about t
     CHECK(likers == std::vector<std::string>{"3", "4"});
 }
 
-TEST_CASE_FIXTURE(TwoFriends, "notices: the phone receives new notices after a lost request") {
+TEST_CASE_FIXTURE(TwoFriends,
+                  "notices: after a lost request, the phone asks again and receives new notices") {
     lostRequest = "bob/im/news";
     for (int times = 0; times < 2; ++times) {
         bob.invites.pendingInvitation.Set({});

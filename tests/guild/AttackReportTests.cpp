@@ -4,7 +4,7 @@
 #include "tests/account/BadLine.h"
 #include "tests/account/PhonePlayer.h"
 
-TEST_CASE("the result of an attack on a guild is sent until the game server responds") {
+TEST_CASE("the phone sends the result of a guild attack again until the game server responds") {
     World world;
     UnreliableConnection connection(world);
     bool isDown = true;

@@ -125,8 +125,9 @@ TEST_CASE_FIXTURE(GuildLeaderClient,
     CHECK(!foundButton.IsActive());
 }
 
-TEST_CASE_FIXTURE(GuildLeaderClient,
-                  "removing a member affects the tapped one, even if the list has changed") {
+TEST_CASE_FIXTURE(
+    GuildLeaderClient,
+    "a leader removes the tapped member, even if the list of members has changed meanwhile") {
     OpenGuildScreen();
     Play(40);
     const Rect& list = FindContent("guildDetailContent")->Find<ScrollView>()->content;

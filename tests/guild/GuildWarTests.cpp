@@ -12,7 +12,8 @@ static GuildPkSeason MakeSeason() {
             .status = {.id = 1, .guildA = otherGuild, .guildB = ownGuild}};
 }
 
-TEST_CASE("a member's state in the guild war depends on the season, opponent and attacks") {
+TEST_CASE(
+    "whether a member can attack in the guild war depends on season, opponent and past attacks") {
     using enum GuildPkState;
     struct {
         const char* name;
@@ -38,7 +39,7 @@ TEST_CASE("a member's state in the guild war depends on the season, opponent and
     }
 }
 
-TEST_CASE("the guild war shows the player's own guild first, and its result") {
+TEST_CASE("the guild war screen shows the player's own guild first, and whether it has won") {
     using enum GuildSeasonResult;
     GuildPkStatus today{.id = 1, .guildA = otherGuild, .guildB = ownGuild, .attackScoreB = 2500};
     CHECK(GetWarMatchup(today, ownGuild).ownSide.attackScore == 2500);
@@ -52,7 +53,7 @@ TEST_CASE("the guild war shows the player's own guild first, and its result") {
     CHECK(GetWarMatchup(today, otherGuild).result == LOSE);
 }
 
-TEST_CASE("the guild war shows the remaining days of the season") {
+TEST_CASE("the guild war screen shows the remaining days of the season") {
     GuildPkSeason season = MakeSeason();
     const std::string year = TimestampToDate(now).substr(0, 4);
     const std::pair<std::int64_t, const char*> ends[] = {{3 * day + 1, " 第 12 赛季 4 天后结束"},
@@ -67,7 +68,7 @@ TEST_CASE("the guild war shows the remaining days of the season") {
     CHECK(FormatSeason(season, now) == year + " 第十赛季已结束");
 }
 
-TEST_CASE("malformed buffs of a defender are ignored") {
+TEST_CASE("malformed data about a defender's debuffs is ignored") {
     using Buffs = std::vector<std::pair<int, int>>;
     const std::pair<const char*, Buffs> texts[] = {{"", {}},
                                                    {"1:5+6:20", {{1, 5}, {6, 20}}},
@@ -78,7 +79,9 @@ TEST_CASE("malformed buffs of a defender are ignored") {
     for (const auto& [text, buffs] : texts) CHECK(ParseBuffs(text) == buffs);
 }
 
-TEST_CASE("a guild attack is scored by the defenders beaten and the health lost") {
+TEST_CASE(
+    "the score of a guild attack depends on the defeated defenders and the attacker's lost "
+    "health") {
     const std::vector<std::int32_t> five{1, 2, 3, 4, 5};
     struct {
         const char* name;

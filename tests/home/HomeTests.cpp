@@ -17,7 +17,7 @@
 #include "tests/account/PhonePlayer.h"
 #include "tests/server/Pictures.h"
 
-TEST_CASE("wins in a battle are added to the account's chest progress") {
+TEST_CASE("the wins of a battle count towards the player's next chests") {
     const struct {
         StructDream dreamBefore;
         int wins, points;

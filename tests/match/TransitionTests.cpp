@@ -80,7 +80,9 @@ void Check(const Row& row, bool isTeam) {
 
 }  // namespace
 
-TEST_CASE("matchmaker: what requests do to a player who searches alone, and to the stranger") {
+TEST_CASE(
+    "matchmaker: requests of a player who searches alone change the state of both players "
+    "correctly") {
     constexpr std::array searching{Searching, Searching, Searching, Searching};
     // He can only enter the battle once her phone knows the match, too.
     constexpr std::array waiting{Searching, Connecting, Connecting, Connecting};
@@ -160,7 +162,7 @@ TEST_CASE("matchmaker: what requests do to a player who searches alone, and to t
 }
 
 TEST_CASE(
-    "matchmaker: what requests do to a player who searches with a friend, and to the friend") {
+    "matchmaker: requests of a player who searches with a friend change both states correctly") {
     const Row rows[] = {
         {"/match/create",
          [](Match& m) { m.Create(m.ann); },

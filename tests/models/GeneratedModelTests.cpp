@@ -21,7 +21,7 @@ static Model MakeModel(const std::string& text) {
     return ReadModel(std::as_bytes(std::span(file)));
 }
 
-TEST_CASE("a model description generates both sides of a body") {
+TEST_CASE("a description of one side of a 3D model generates both sides") {
     const Model model = MakeModel(
         "model cat like beast\n"
         "soft .05\n"
@@ -55,7 +55,7 @@ TEST_CASE("a model description generates both sides of a body") {
     CHECK(std::abs(middlePose[left].rotation.z) > 0.2f);
 }
 
-TEST_CASE("errors in a model description name the line and column") {
+TEST_CASE("error messages about a model description contain the line and column") {
     struct {
         const char *text, *expectedError;
     } faults[] = {

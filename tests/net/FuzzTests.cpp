@@ -16,7 +16,7 @@ static void ChangeRandomly(Bytes& datagram, std::mt19937& random) {
 
 // Tests the link alone: the transport around it would reject all changed datagrams, because their
 // authentication codes are wrong.
-TEST_CASE("random datagrams do not crash a link") {
+TEST_CASE("random datagrams do not crash a connection") {
     std::mt19937 random(1);
     int brokenLinks = 0;
     for (int round = FuzzRounds(300); round > 0; --round) {

@@ -134,7 +134,7 @@ TEST_CASE("clients receive calls and changed values in the order of the server")
           "spawn 0, 0>1, born, 1>2, a, 2>3, 3>4, b, c, d, 4>9, farewell, end of 0's, 9>5, ");
 }
 
-TEST_CASE("a lasting delay of all messages counts as extra latency only for a while") {
+TEST_CASE("when a connection becomes slower for good, the client adapts to it within a minute") {
     TestSession session(1);
     SessionPeer &server = session.server, &client = session.clients[0];
     server.RunInFrame([&] { server.net.Spawn(server.net.Create("Diary")); });

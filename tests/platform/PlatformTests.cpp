@@ -23,8 +23,9 @@ struct PhoneWithHostApp : HeadlessClient {
     Platform& platform = app.Provide<Platform>(app);
 };
 
-TEST_CASE_FIXTURE(PhoneWithHostApp,
-                  "valid messages of the host app are passed on, and broken ones are ignored") {
+TEST_CASE_FIXTURE(
+    PhoneWithHostApp,
+    "valid messages from the app around the game are passed on, and broken ones are ignored") {
     std::vector<std::int32_t> messageIds;
     platform.messagesEvent.Listen(app, [&](const PlatformMessage& message) {
         messageIds.push_back(message.messageId);
@@ -45,8 +46,9 @@ TEST_CASE_FIXTURE(PhoneWithHostApp,
     CHECK(shownMessages.toasts == std::vector<std::string>{"没有安装微信……"});
 }
 
-TEST_CASE_FIXTURE(PhoneWithHostApp,
-                  "a request to the host app is answered by the first message with its number") {
+TEST_CASE_FIXTURE(
+    PhoneWithHostApp,
+    "the first message with a request's number is the response of the app around the game") {
     int requestedId = 0;
     platform.sendToHost = [&](const PlatformMessage& request) {
         requestedId = request.messageId;

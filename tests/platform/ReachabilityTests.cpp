@@ -2,7 +2,7 @@
 
 #include "game/platform/Reachability.h"
 
-TEST_CASE("the host is found in every kind of server address") {
+TEST_CASE("the host name is found in every form of server address") {
     const auto hasNetwork = [](const char* server) {
         return ServerReachability(server).HasNetwork();
     };

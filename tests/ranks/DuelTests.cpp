@@ -17,7 +17,8 @@ TEST_CASE("the search for opponents waits until equipment changes are sent") {
     CHECK(ann.Await(std::move(search)));
 }
 
-TEST_CASE("a paid duel whose response was lost can still be fought") {
+TEST_CASE(
+    "a player can still fight a duel that the server has started although its response was lost") {
     World world;
     UnreliableConnection connection(world);
     TestPlayer bob(world, "bob"), eve(world, "eve");
@@ -45,7 +46,8 @@ TEST_CASE("a paid duel whose response was lost can still be fought") {
     CHECK(!ann.season.PaidDuel());
 }
 
-TEST_CASE("a duel that starts after signing out is not given to the next player") {
+TEST_CASE(
+    "a duel that the server grants after a player has signed out is not given to the next player") {
     World world;
     UnreliableConnection connection(world);
     TestPlayer bob(world, "bob");
@@ -71,7 +73,7 @@ TEST_CASE("a duel that starts after signing out is not given to the next player"
     }
 }
 
-TEST_CASE("a duel counts once if the response to its result is lost") {
+TEST_CASE("a duel counts only once, even if the response to its result is lost") {
     World world;
     UnreliableConnection connection(world);
     TestPlayer bob(world, "bob");

@@ -7,7 +7,7 @@
 #include "game/ranks/SeasonalRankEnemies.h"
 #include "game/ranks/Seasons.h"
 
-TEST_CASE("a boss has at most seven treasures, selected in the order of their tiers") {
+TEST_CASE("a player's boss has at most seven treasures, and lower tiers must be selected first") {
     PvpTreasures treasures;
     constexpr std::int32_t fire = 2, cloud = 5;
     const auto makeTreasure = [](std::int32_t family, int tier) {
@@ -34,7 +34,7 @@ TEST_CASE("top players see only the approximate strength of opponents") {
     for (const auto& [score, shown] : equipment) CHECK(FormatApproximateEquipScore(score) == shown);
 }
 
-TEST_CASE("players with equal scores share a rank") {
+TEST_CASE("players with equal scores have the same rank on a leaderboard") {
     std::vector<pantheonData> players(4);
     for (int i = 0; i < 4; ++i) players[i].score = i < 3 ? 500 : 300;
     CHECK(ComputeRanks(players, true) == std::vector{1, 1, 1, 4});

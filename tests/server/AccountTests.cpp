@@ -8,7 +8,7 @@
 #include "server/Documents.h"
 #include "tests/server/World.h"
 
-TEST_CASE("a new player completes four steps, and the account stores the entered data") {
+TEST_CASE("a new player completes four welcome steps, and the account stores the entered data") {
     World world;
     TestPlayer ann(world, "ann", KeepProfile{});
     CHECK(ann.GetAccount().profile.welcome == 0);

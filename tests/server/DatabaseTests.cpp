@@ -93,7 +93,8 @@ TEST_CASE("an atomic change that fails leaves nothing in the database") {
     CHECK(*file.QueryValue<int>("SELECT sum(value) FROM setting") == 5);
 }
 
-TEST_CASE("a database file with the log of a newer one is reported as damaged") {
+TEST_CASE(
+    "an old database file next to the write-ahead log of a newer one is reported as damaged") {
     const TestFolder folder;
     const std::string currentFile = folder.path / "game.db", outdatedCopy = folder.path / "copy.db";
     const auto playDay = [&](int day, const std::function<void()>& atEndOfDay) {

@@ -102,7 +102,8 @@ TEST_CASE("clients get no notice of changes that they have made themselves") {
     CHECK(ann.GetNotices().empty());
 }
 
-TEST_CASE("only responses to mutations are cached, for an hour, and deleted in small steps") {
+TEST_CASE(
+    "the server stores only responses to changes, and deletes them in small steps after an hour") {
     World world;
     TestPlayer ann(world, "ann");
     int requestNumber = 0;
@@ -219,7 +220,8 @@ TEST_CASE("a battle server that fails to start a battle delays only one match") 
     CHECK(MatchmakingWorld::GetTicketStatus(lobby.ann, lastTicket) == "error");
 }
 
-TEST_CASE("a player who did not join a battle gets a penalty, even if the battle was moved") {
+TEST_CASE(
+    "a player who did not join a battle has to wait, even if the battle had changed its server") {
     MatchmakingWorld lobby;
     lobby.RegisterBattleServer();
     const std::string ticket = lobby.ann.SearchMatch();
@@ -314,7 +316,7 @@ TEST_CASE("cancelling a team's start early does not remove other notices for the
     CHECK(receivedText.find(NoticeKey::accountChanged) != receivedText.npos);
 }
 
-TEST_CASE("battle servers at the same address share the matches") {
+TEST_CASE("two battle servers at the same address each get matches") {
     MatchmakingWorld lobby;
     std::vector<std::unique_ptr<TestPlayer>> players;
     const auto startMatch = [&] {
@@ -340,7 +342,8 @@ TEST_CASE("battle servers at the same address share the matches") {
     CHECK(lobby.receivedBattles.size() == 3);
 }
 
-TEST_CASE("a battle server that gets a battle on every request keeps getting battles") {
+TEST_CASE(
+    "a battle server stays registered if each of its requests is answered with a battle at once") {
     MatchmakingWorld lobby;
     lobby.RegisterBattleServer();
     for (int matchIndex = 0; matchIndex < 10; ++matchIndex, lobby.server.MoveClock(1)) {
@@ -393,7 +396,8 @@ TEST_CASE("the log line of a failed request names the request, the player and th
                     " in battle " + std::to_string(battle.room.room) + ": ") != line.npos);
 }
 
-TEST_CASE("the first change after a full disk does not lose the player's season prize") {
+TEST_CASE(
+    "a player whose change failed because the server's disk was full still gets the season prize") {
     World world;
     TestPlayer ann(world, "ann");
     ann.EditRecord([](PlayerRecord& record) { record.seasonalRank = {.battleTotal = 1}; });
@@ -480,7 +484,9 @@ TEST_CASE("reading many messages does not use up the rate limit for purchases") 
     for (int i = 0; i < 200; ++i) REQUIRE(ann.GetRefusal(BuyStarRequest{0}) == "");
 }
 
-TEST_CASE("a message needs a text, a receiver, its real sender and an unused ID") {
+TEST_CASE(
+    "the server refuses chat messages without text or receiver, or with a wrong sender or used "
+    "ID") {
     World world;
     TestPlayer ann(world, "ann"), bob(world, "bob");
     ann.SendRequest(LikeRequest{bob.id});

@@ -25,7 +25,7 @@ TEST_CASE("daily offers and gifts are available again at six o'clock") {
     CHECK(ann.GetAccount().timestamp == TimeStampToEndOfDay(now));
 }
 
-TEST_CASE("on seven days, a player gets a gift for seven wins") {
+TEST_CASE("a player can claim seven gifts on seven different days, each for seven more wins") {
     World world;
     TestPlayer ann(world, "ann");
     const auto addWins = [&](int wins) {
@@ -103,7 +103,7 @@ TEST_CASE("an edited festival shows its new texts, but its gifts cannot be claim
 }
 
 TEST_CASE(
-    "players can own or be offered an item that was removed from the tables, without errors") {
+    "an account that still contains an item which was removed from the game causes no errors") {
     World world;
     TestPlayer ann(world, "ann");
     constexpr std::int32_t removedItemId = 9999;
@@ -124,7 +124,7 @@ TEST_CASE(
     CHECK(!hasRemovedItem(ann.SendRequest(InfoRequest{ann.id, 0}).item));
 }
 
-TEST_CASE("a daily pack that is confirmed one day late does not count as the next day's pack") {
+TEST_CASE("a daily pack whose payment is confirmed a day late does not block the next day's pack") {
     World world;
     TestPlayer ann(world, "ann");
     const auto order = [&] {

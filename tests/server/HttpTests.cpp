@@ -61,7 +61,7 @@ TEST_CASE("many silent connections do not lock players out") {
     CHECK(server.Stop() == 0);
 }
 
-TEST_CASE("many active strangers do not cut off players between two requests") {
+TEST_CASE("many connections by strangers do not close those of players between two requests") {
     const TestFolder folder;
     const Settings settings = MakeTestSettings(folder);
     auto fileLimit = std::make_unique<OpenFileLimit>(128);
@@ -117,7 +117,7 @@ TEST_CASE("20,000 lost connections leave no open files and no memory behind") {
     CHECK(server.Stop() == 0);
 }
 
-TEST_CASE("a player who disconnects while a notice is being sent is soon offline") {
+TEST_CASE("a player who disconnects while the server sends a notice is soon shown as offline") {
     World world;
     const TestPlayer ann(world, "ann");
     NoticeQueue& notices = world.server.notices;

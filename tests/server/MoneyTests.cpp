@@ -133,7 +133,7 @@ TEST_CASE("an order is delivered once, and every repeated request gets the same 
     CHECK(ann.GetAccount().profile.moon == 2'147'483'647);
 }
 
-TEST_CASE("an order is granted only after the payment app's report, despite many unpaid orders") {
+TEST_CASE("an order is delivered only after the payment app has reported the payment") {
     World world;
     TestPlayer ann(world, "ann");
     const std::string order = ann.SendRequest(AlipayPrepayRequest{0}).outTradeNo;

@@ -26,7 +26,7 @@ struct MatchWorld : World {
 
 }  // namespace
 
-TEST_CASE("a run rewards both players and the owner of the player boss") {
+TEST_CASE("a run rewards both players, and the player whose account the boss was made from") {
     MatchWorld world;
     world.bob.EditRecord(
         [&](PlayerRecord& bob) { bob.me.dream.card = world.server.clock.Now() + day; });

@@ -131,7 +131,9 @@ TEST_CASE("music tracks fade, loop and stop correctly") {
     }
 }
 
-TEST_CASE("effects: volume, mute switch, and sources that belong to an object") {
+TEST_CASE(
+    "sound effects follow the volume and the mute switch, and stop with the object that makes "
+    "them") {
     SoundClient client;
     Audio audio(client.mixer, client.assets);
     Object& star = client.app.root.AddChild("star");
@@ -182,7 +184,7 @@ TEST_CASE("effects: volume, mute switch, and sources that belong to an object") 
     CHECK(getVolumeAfter(0.1) == 0);
 }
 
-TEST_CASE("the recordings of a sound alternate, and can start at an offset") {
+TEST_CASE("a sound with two recordings plays them in turn, and can start in the middle") {
     SoundClient client;
     Audio audio(client.mixer, client.assets);
     std::string tracks;

@@ -139,7 +139,7 @@ TEST_CASE("signing in with an app that is not installed times out") {
     CHECK(WaitFor(app, [&] { return !FindByText(app, "加载中"); }));
 }
 
-TEST_CASE("a new player from a feed chooses an appearance before registering") {
+TEST_CASE("a new player who starts the game from another app's feed first chooses an appearance") {
     const TestFolder folder;
     App app;
     app.log.enable = false;
@@ -191,7 +191,7 @@ TEST_CASE("a battle that does not start can be left after 30 seconds") {
     CHECK(app.Get<Data>().nextScene == LoadType::MAIN);
 }
 
-TEST_CASE("dialogs are opened on the loading screen, then on the new scene") {
+TEST_CASE("dialogs open on the loading screen while it is shown, and then on the new scene") {
     const TestFolder folder;
     App app;
     ProvideClient(app, {.window = {"", {270, 480}, true}, .dataFolder = folder.path});
@@ -204,7 +204,8 @@ TEST_CASE("dialogs are opened on the loading screen, then on the new scene") {
     CHECK(&LoadScene::TopCanvas(app) == &newCanvas);
 }
 
-TEST_CASE("a missing archive for a battle is named, and the player can retry") {
+TEST_CASE(
+    "if a battle's music is missing, the client shows the file's name, and the player can retry") {
     const TestFolder folder;
     App app;
     const auto& scenes = StartBattle(app, folder, 99);
@@ -217,7 +218,7 @@ TEST_CASE("a missing archive for a battle is named, and the player can retry") {
     CHECK(WaitFor(app, [&] { return scenes.IsCurrent("BattleScene"); }));
 }
 
-TEST_CASE("a damaged file is named, and the player can retry") {
+TEST_CASE("if a game file is damaged, the client shows its name, and the player can retry") {
     const TestFolder folder;
     App app;
     app.log.enable = false;

@@ -105,7 +105,8 @@ struct StoreClient : GamePhone {
 
 }  // namespace
 
-TEST_CASE("gifts of the first week are locked, ready or claimed, by day and wins") {
+TEST_CASE(
+    "a gift of the first week is locked, ready or claimed, depending on the day and the wins") {
     const struct {
         StructSevenDays gifts;
         // One letter for each day: Locked, toMorrow, GetShownDream missing, PrepareToPlay, Taken.
@@ -204,7 +205,7 @@ TEST_CASE_FIXTURE(StoreClient,
 }
 
 TEST_CASE_FIXTURE(StoreClient,
-                  "the store sells each offer once a day, and only if the player can pay") {
+                  "the store sells each daily offer once a day, and only if the player can pay") {
     ann.EditRecord([](PlayerRecord& record) {
         record.me.profile.star = 40;
         record.me.profile.moon = 60;
@@ -298,7 +299,9 @@ TEST_CASE_FIXTURE(StoreClient,
     CHECK(getPicture(cell(Promo, 0)) == "promoPurple");
 }
 
-TEST_CASE_FIXTURE(StoreClient, "rewards for money spent can only be claimed in order") {
+TEST_CASE_FIXTURE(
+    StoreClient,
+    "players can claim the rewards for money spent only from the smallest to the largest") {
     ann.EditRecord(
         [](PlayerRecord& record) { record.me.recharge = {.total = 100000, .received = 20000}; });
     ReloadAccount();
@@ -418,7 +421,9 @@ TEST_CASE_FIXTURE(StoreClient, "daily gifts can be claimed once, and locked ones
     CHECK(ShowsToast("已经买过了……"));
 }
 
-TEST_CASE_FIXTURE(StoreClient, "seven treasures are saved separately for each kind of boss") {
+TEST_CASE_FIXTURE(
+    StoreClient,
+    "a player chooses seven treasures for the boss in duels, and seven for the one in guild wars") {
     using EditMode = AlertPvpTreasuresEditor::EditMode;
     const auto open = [&](EditMode mode) {
         Open<AlertPvpTreasuresEditor>(app, "AlertPvpTreasuresEditor").Setup(mode);

@@ -176,7 +176,7 @@ TEST_CASE("a pending order is checked after a restart") {
     CHECK(restarted.data.me->moon == 120);
 }
 
-TEST_CASE("an order stays pending until the account with the purchase is loaded") {
+TEST_CASE("an order stays pending until the phone has loaded the account with the purchase") {
     const std::string noResponse =
         CannedServer::closeWithoutResponse;  // no response: the account cannot be loaded
     CannedServer server({order, paid, noResponse, noResponse, noResponse});
@@ -201,7 +201,7 @@ TEST_CASE("a product with a pending order is not sold again until the server res
     CHECK(buyer.shownMessages.toasts == std::vector<std::string>{pending});
 }
 
-TEST_CASE("a chest may contain an item twice, unknown items or nothing") {
+TEST_CASE("the client can show a chest that contains an item twice, an unknown item or nothing") {
     const std::string oddItems = CannedServer::MakeResponse(
         R"({"code":200,"data":{"item":[{"itemId":1,"count":1,"type":1},)"
         R"({"itemId":1,"count":2,"type":1},{"itemId":9999,"count":1,"type":1}]}})");
@@ -228,7 +228,7 @@ TEST_CASE("a chest may contain an item twice, unknown items or nothing") {
 
 // --- mini games: the game runs inside another app, the container, which also collects payments
 
-TEST_CASE("every product can be bought in a mini game") {
+TEST_CASE("every product can be bought when the game runs as a mini game inside another app") {
     using Kind = MiniContainer::Kind;
     World world;
     for (const Kind kind : {Kind::Wechat, Kind::Douyin}) {
@@ -248,7 +248,7 @@ TEST_CASE("every product can be bought in a mini game") {
     }
 }
 
-TEST_CASE("a mini game whose payments cannot be confirmed shows an error each time") {
+TEST_CASE("a mini game shows an error for each purchase if its payments cannot be confirmed") {
     World world;
     Buyer<PhonePlayer> buyer(world, "ann");
     buyer.data.isProduction = true;

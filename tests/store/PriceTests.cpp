@@ -23,7 +23,7 @@ TEST_CASE("store prices are valid for every index") {
     for (const auto& [type, index, price] : cases) CHECK(StoreCost(index, type) == price);
 }
 
-TEST_CASE("tickets replace moon dust as the price of moon chests") {
+TEST_CASE("players who own tickets pay for moon chests with them instead of moon dust") {
     const struct {
         bool isOneTime;
         int ticketCount;
@@ -73,7 +73,8 @@ TEST_CASE("the chest rules show the real chances") {
           "5% 概率 80 ~ 120 <color=#AC91FF>史诗</color> 宝石碎片");
 }
 
-TEST_CASE("moon chests show how many are left until a guaranteed item") {
+TEST_CASE(
+    "the store shows how many moon chests a player must open until the next guaranteed item") {
     const std::string blue = "<link=\"addWish\"><color=#6CC5EE>", end = "</color></link>";
     const struct {
         int legendCount, wishSuitId, wishCount;
@@ -92,7 +93,7 @@ TEST_CASE("moon chests show how many are left until a guaranteed item") {
               promise);
 }
 
-TEST_CASE("the list of rewards for money spent grows with the amount") {
+TEST_CASE("the list of rewards for money spent gets longer when the player spends more") {
     CHECK(GetVisibleRecharges(0) == std::vector{20000, 50000, 90000, 140000, 200000});
     CHECK(GetVisibleRecharges(100000).back() == 320000);
     CHECK(GetVisibleRecharges(20'000'000).size() == 170);

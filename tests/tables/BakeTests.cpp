@@ -38,7 +38,7 @@ static std::string GetBakeError(const Mistake& mistake, const std::string& kind,
     return "no fault";
 }
 
-TEST_CASE("errors in a table name the file, line and column") {
+TEST_CASE("error messages about a table contain the file, line and column") {
     const Mistake mistakes[] = {
         {"Monster.txt", "滚滚石 | ", "滚滚石 | x", "Monster.txt:6, column hp: \"x"},
         {"Monster.txt", "104 |", "204 |", "column ID: the game needs row 104"},
@@ -63,7 +63,7 @@ TEST_CASE("errors in a table name the file, line and column") {
     }
 }
 
-TEST_CASE("errors in a dialogue name the file and line") {
+TEST_CASE("error messages about a dialogue contain the file and line") {
     const Mistake mistakes[] = {
         {"story1.txt", "Story CatMove", "Story CatMoove", "story1.txt:11: unknown command"},
         {"story1.txt", "-> D500_1_43_wake", "-> D500", "story1.txt:3: there is no node D500"},
@@ -78,7 +78,7 @@ TEST_CASE("errors in a dialogue name the file and line") {
     }
 }
 
-TEST_CASE("unknown names in a state machine are reported with file and line") {
+TEST_CASE("an unknown name in an animation state machine is reported with its file and line") {
     const Mistake mistakes[] = {
         {"", "pre .02 DashServer", "pre .02 DashServe", "unknown clip event DashServe"},
         {"", "VFX Burst", "VFX Bursst", "no effect Bursst"},

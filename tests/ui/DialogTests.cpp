@@ -76,7 +76,8 @@ TEST_CASE_FIXTURE(GamePhone, "a name can be typed with an input method and confi
     CHECK(CountChildren() == 0);
 }
 
-TEST_CASE_FIXTURE(GamePhone, "gems can be chosen again and again until the dialog is dismissed") {
+TEST_CASE_FIXTURE(GamePhone,
+                  "a player can choose several gems one after another until the dialog is closed") {
     ShowGems(app);
     auto& dialog = *root.object.Children()[0]->Find<AlertGemsSelector>();
     int chosen = 0, ended = 0;

@@ -91,7 +91,8 @@ TEST_CASE_FIXTURE(GamePhone, "the back key closes only the topmost screen or dia
     CHECK(CountChildren() == 1);
 }
 
-TEST_CASE_FIXTURE(GamePhone, "the back key cancels an action sheet once, even below an alert") {
+TEST_CASE_FIXTURE(GamePhone,
+                  "the back key cancels an action sheet only once, even if an alert covers it") {
     std::string chosenActions;
     auto& sheet = Open<ActionSheet>(app, "ActionSheet");
     sheet.actions = {{"拍照", [&] { chosenActions += "1"; }},
@@ -191,7 +192,8 @@ TEST_CASE_FIXTURE(GamePhone, "a quick double tap does not confirm the next quest
     CHECK(guilds == 0);
 }
 
-TEST_CASE_FIXTURE(GamePhone, "repeated taps are accepted after a moment") {
+TEST_CASE_FIXTURE(GamePhone,
+                  "a player who keeps tapping on a new action sheet soon presses its button") {
     int clicks = 0;
     Open<ActionSheet>(app, "ActionSheet").actions = {{"收下", [&] { ++clicks; }}};
     Play(2);
@@ -203,8 +205,7 @@ TEST_CASE_FIXTURE(GamePhone, "repeated taps are accepted after a moment") {
     CHECK(clicks == 1);
 }
 
-TEST_CASE_FIXTURE(GamePhone,
-                  "a banner that is sliding in does not catch taps for the screen below") {
+TEST_CASE_FIXTURE(GamePhone, "while a banner slides in, taps still reach the screen below it") {
     int joinClicks = 0, screenClicks = 0;
     root.onClick = [&] { ++screenClicks; };
     auto& banner = Open<Notification>(app, "Notification");
@@ -305,7 +306,8 @@ TEST_CASE_FIXTURE(GamePhone, "dragging an element sideways does not close the sc
     CHECK(screen.rect.position.x == 540);
 }
 
-TEST_CASE_FIXTURE(GamePhone, "a screen's tabs share the width of the bar, and one is selected") {
+TEST_CASE_FIXTURE(GamePhone,
+                  "the tabs of a screen have equal widths, and a tap selects one of them") {
     auto& screen = Open<Screen>(app, "VC");
     screen.titleType = Screen::TitleType::TABBAR;
     screen.tabTitles = {"分组榜", "总榜"};
@@ -413,7 +415,9 @@ TEST_CASE_FIXTURE(GamePhone,
     CHECK(CountChildren() == 0);
 }
 
-TEST_CASE_FIXTURE(GamePhone, "toasts, badges and throttled clicks have the right duration") {
+TEST_CASE_FIXTURE(
+    GamePhone,
+    "toasts and empty badges disappear in time, and a button ignores clicks that follow too soon") {
     ToastPlayer(app, "这一句马上被下一句盖住，谁也不用读");
     Play(1);
     ToastPlayer(app, "十个字的消息要放一行");

@@ -51,7 +51,7 @@ TEST_CASE("requests send the right method, headers and body") {
     CHECK(Body(requests[2]) == photo);
 }
 
-TEST_CASE("responses are complete, incomplete, too long or missing") {
+TEST_CASE("the HTTP client tells complete responses from truncated, too long and missing ones") {
     const std::string date = "Date: Sun, 06 Nov 1994 08:49:37 GMT\r\n";
     struct {
         const char* description;

@@ -38,7 +38,7 @@ TEST_CASE("invalid names and ID numbers of new players are rejected") {
     }
 }
 
-TEST_CASE("a cropped photo contains exactly the visible part") {
+TEST_CASE("a cropped photo contains exactly the part that was visible on the screen") {
     constexpr float side = 500;
     struct {
         glm::ivec2 picture;

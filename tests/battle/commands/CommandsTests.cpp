@@ -56,7 +56,7 @@ struct TestScript : TestFolder, BattleScript {
 
 }  // namespace
 
-TEST_CASE("two bots complete ten rooms, and the state is the same on all peers") {
+TEST_CASE("two bots complete ten rooms, and the server and both clients agree on the state") {
     for (const std::string
              battleCommand :  // the bosses of the first three battles hover beside the ground
          {"battle 1 3 1", "battle 2 1 1", "battle 2 2 1", "battle 3 1 1", "battle 4 1 1",
@@ -89,7 +89,7 @@ TEST_CASE("two bots complete ten rooms, and the state is the same on all peers")
     }
 }
 
-TEST_CASE("commands change a running battle") {
+TEST_CASE("developer commands change a running battle") {
     TestScript script;
     script.RunCommands({"battle 2 7 1", "start 3", "clear", "wait 0.2"});
     CHECK(!script.DumpBattle().door);  // closed until an added enemy has died
@@ -121,7 +121,7 @@ TEST_CASE("commands change a running battle") {
     CHECK_THROWS(script.RunCommand("put p2 0 0"));
 }
 
-TEST_CASE("new accounts have a weapon, and a setting stops enemies from attacking") {
+TEST_CASE("a developer command stops enemies from attacking, and lets them attack again") {
     TestScript script;
     script.RunCommands(
         {"battle 1 7 1", "start 1", "clear", "enemy 101 0 1.5", "hit p1 e1", "wait 0.3"});
@@ -145,7 +145,7 @@ TEST_CASE("a bot finds its way to an enemy in a corner") {
     CHECK(!script.battle->server.app.Get<Fighters>().HasLiveEnemy());
 }
 
-TEST_CASE("any enemy can summon hens, whose hits count as the enemy's") {
+TEST_CASE("a developer command lets any enemy summon hens, whose hits count as the enemy's") {
     TestScript script;
     script.RunCommands({"battle 1 7 1", "player 1 11.json", "start 1", "clear", "enemy 101 0 12",
                         "AddTreasure 116", "wait 0.2", "still e1"});
@@ -160,7 +160,7 @@ TEST_CASE("any enemy can summon hens, whose hits count as the enemy's") {
     CHECK(attackers.front() == server.Get<Fighters>().listEnemy.front().Get());
 }
 
-TEST_CASE("errors in a script name the line and the reason") {
+TEST_CASE("error messages about a battle script contain the line and the reason") {
     TestScript script;
     script.Write("refused.json", R"({"code":401,"message":"NoFriend"})");
     script.Write("empty.json", "");
@@ -202,7 +202,7 @@ TEST_CASE("errors in a script name the line and the reason") {
     }
 }
 
-TEST_CASE("the number of copies determines the level of equipment") {
+TEST_CASE("an item's level is computed from the number of copies that a player owns") {
     CHECK(GetEquipLevel({"43", "1"}) == "10 级数量：1\n9 级数量：0\n8 级数量：0\n7 级数量：0\n");
     CHECK(GetEquipLevel({"12", "1"}) == "10 级数量：0\n9 级数量：0\n8 级数量：0\n7 级数量：1\n");
     CHECK_THROWS(GetEquipLevel({"5", "27"}));

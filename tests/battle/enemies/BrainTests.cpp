@@ -147,7 +147,7 @@ TEST_CASE("a boss that cannot come closer attacks from where it is") {
     CHECK(giant.brain.GetAttackCount() > 0);
 }
 
-TEST_CASE("a boss attacks when its target can see it, or after a hit, but not after thunder") {
+TEST_CASE("a distant boss attacks after a player has hit it, but not after a treasure's thunder") {
     for (const auto& [firstHitType, startsFight] :
          {std::pair(AttackType::THUNDER, false), {AttackType::NORMAL, true}}) {
         SoloArena arena(1, 32);

@@ -81,7 +81,7 @@ struct BossFight {
 
 }  // namespace
 
-TEST_CASE("a player boss fights two players with its own weapon, or without one") {
+TEST_CASE("a boss made from a player's account attacks with that player's weapon, or without one") {
     const struct {
         std::int32_t weapon;
         const char* attacks;
@@ -137,7 +137,7 @@ TEST_CASE("a player boss fights two players with its own weapon, or without one"
     }
 }
 
-TEST_CASE("after a reconnect, a client has the same state of a player boss") {
+TEST_CASE("a client that reconnects shows a boss made from a player's account in the right state") {
     SimBattle battle(
         {.delay = 0.05}, 1,
         {.boss = MakeRecordedPlayer(17), .map = 1, .usesBots = false, .killsEnemies = false});
@@ -160,7 +160,7 @@ TEST_CASE("after a reconnect, a client has the same state of a player boss") {
     }
 }
 
-TEST_CASE("treasures give a player boss other bonuses than a player") {
+TEST_CASE("treasures give a boss made from a player's account other bonuses than a player") {
     const struct {
         std::vector<std::int32_t> treasures;
         Bonus bonus;
@@ -179,7 +179,8 @@ TEST_CASE("treasures give a player boss other bonuses than a player") {
     }
 }
 
-TEST_CASE("treasures cost a player boss health at the start, and heal it once near death") {
+TEST_CASE(
+    "some treasures cost a boss health at the start, but heal it once when it is nearly dead") {
     BossFight fight({86, 88, 89, 137});
     Enemy& boss = fight.Boss();
     const std::int32_t maxHealth = boss.attribute.final.HPMax, healthCost = maxHealth / 20;
@@ -191,7 +192,7 @@ TEST_CASE("treasures cost a player boss health at the start, and heal it once ne
     }
 }
 
-TEST_CASE("treasures change the attacks of a player boss") {
+TEST_CASE("treasures change the attacks of a boss made from a player's account") {
     const struct {
         std::vector<std::int32_t> treasures;
         bool isRaging;
@@ -212,7 +213,8 @@ TEST_CASE("treasures change the attacks of a player boss") {
     }
 }
 
-TEST_CASE("a player boss has its pets and its mount, which die with it") {
+TEST_CASE(
+    "a boss made from a player's account has that player's pets and mount, which die with it") {
     BossFight fight({78, 102, 82, 106, 130});
     Enemy& boss = fight.Boss();
     CHECK(boss.mount.Get() == MountType::HEN);
@@ -229,7 +231,7 @@ TEST_CASE("a player boss has its pets and its mount, which die with it") {
     CHECK(fight.host.errorLog == "");
 }
 
-TEST_CASE("pets and treasures of a player boss attack only once it is visible") {
+TEST_CASE("a boss's pets and treasures attack only once the boss is visible") {
     BossFight fight({71, 82}, 17, 14);
     const std::int32_t healthBefore = fight.Me().hpState.Get().hp;
     fight.Run(4);
@@ -239,7 +241,7 @@ TEST_CASE("pets and treasures of a player boss attack only once it is visible") 
     CHECK(fight.Me().hpState.Get().hp < healthBefore);
 }
 
-TEST_CASE("critical hits by a player boss with the sword treasure summon the sword") {
+TEST_CASE("if a boss has the sword treasure, its critical hits make the sword fall on players") {
     for (const bool hasSword : {false, true}) {
         BossFight fight(hasSword ? std::vector<std::int32_t>{62, 63} : std::vector<std::int32_t>());
         fight.Boss().bonuses.Set({BonusSourceKind::Loot}, {.critical = 1});

@@ -132,7 +132,7 @@ TEST_CASE("a dead player can be revived only after the fight, and only by a comp
     CHECK(result == ResultUIType::LOSE);
 }
 
-TEST_CASE("a revival continues if the companion leaves or dies meanwhile") {
+TEST_CASE("a dead player is revived even if the helping companion leaves or dies meanwhile") {
     for (const char* endCommand : {"quit p1", "hp p1 0"}) {
         CAPTURE(std::string(endCommand));
         TwoPlayerFight scene;

@@ -36,7 +36,7 @@ struct TwoPlayers {
 
 }  // namespace
 
-TEST_CASE("both players see a gesture until its player moves") {
+TEST_CASE("both players see an emote until the player who shows it moves") {
     TwoPlayers players;
     CHECK(players.Me().emote.CheckClient(HEART));
     CHECK(!players.Me().emote.CheckClient(
@@ -63,7 +63,7 @@ TEST_CASE("both players see a gesture until its player moves") {
     CHECK(players.battle.FindDesync() == "");
 }
 
-TEST_CASE("both players see a toy, even if one of them joins later") {
+TEST_CASE("both players see and hear an instrument, even if one of them joins later") {
     SimBattle battle({.delay = 0.05, .lossProbability = 0.1}, 1, {.usesBots = false});
     SimPeer& first = battle.Join(1);
     battle.Run(5);

@@ -75,7 +75,7 @@ TEST_CASE("the stick moves the player, who slides along walls") {
     CHECK(me.anim.IsWalking());
 }
 
-TEST_CASE("fighters choose the right target") {
+TEST_CASE("players and enemies find the nearest living opponent within reach") {
     SinglePlayerBattle battle;
     Player& me = battle.Me();
     auto& enemies = battle.Scene().fighters.listEnemy;
@@ -119,7 +119,7 @@ TEST_CASE("fighters choose the right target") {
     CHECK(battle.Scene().fighters.IsPlayerAllDead());
 }
 
-TEST_CASE("coins fly to the player and count when they arrive") {
+TEST_CASE("coins fly to the player, who owns them when they arrive") {
     SinglePlayerBattle battle;
     Player& me = battle.Me();
     DropCoins(battle.Scene().fighters, me.transform.position + glm::vec3(4, 0, 3), 3);

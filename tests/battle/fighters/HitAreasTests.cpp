@@ -59,7 +59,7 @@ TEST_CASE("an attack hits if its area touches the defender's body") {
     CHECK(IsInUmbrella(attacker, placeEnemyAt(0, 0, 0), 10, 0));
 }
 
-TEST_CASE("an attack from behind depends on the angle to the defender's back") {
+TEST_CASE("a hit counts as an attack from behind if the attacker is near the defender's back") {
     Duel duel;
     duel.enemyPosition = glm::vec3(5, 0, 5);  // the enemy faces along the z axis
     duel.player.transform.position = glm::vec3(5, 0, 3);
@@ -72,7 +72,7 @@ TEST_CASE("an attack from behind depends on the angle to the defender's back") {
     CHECK(IsInUmbrellaBack90(duel.enemy, duel.player));
 }
 
-TEST_CASE("GetPoint and Position2Angle compute points and angles") {
+TEST_CASE("the point at a given distance towards a target, and the angle to it, are correct") {
     const glm::vec3 self(1, 1, 2);
     const auto isAt = [](glm::vec3 point, float x, float z) {
         return glm::distance(point, glm::vec3(x, 1, z)) < 1e-4f;

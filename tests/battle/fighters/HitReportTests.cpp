@@ -140,7 +140,7 @@ TEST_CASE("every valid hit counts despite packet loss, and is shown by the clien
     }
 }
 
-TEST_CASE("stepping aside after each attack loses no hits, even with an outage") {
+TEST_CASE("a player who steps aside after each attack still lands every hit, despite an outage") {
     Fight fight(1, false);
     for (const WeakRef<Character>& enemy : Fight::GetScene(fight.server).fighters.listEnemy)
         enemy->Freeze(ControlLock::Command, true);
@@ -187,7 +187,7 @@ static bool IsUnderAttack(const Player& me) {
     });
 }
 
-TEST_CASE("a client that does not report hits on its player takes damage anyway") {
+TEST_CASE("a player whose cheating client does not report hits takes damage anyway") {
     struct {
         const char* cheat;
         int silentSeconds;  // seconds out of every five in which the client reports no hits
@@ -253,7 +253,7 @@ TEST_CASE("a client that does not report hits on its player takes damage anyway"
     }
 }
 
-TEST_CASE("a client that removes enemies' hazards still gets their debuffs") {
+TEST_CASE("a player whose cheating client deletes enemies' attacks still burns or turns to stone") {
     const std::pair<std::int32_t, BuffNameType> casters[] = {{100, BuffNameType::FIRE},
                                                              {133, BuffNameType::STONE}};
     for (const auto& [caster, buff] : casters) {
@@ -275,7 +275,7 @@ TEST_CASE("a client that removes enemies' hazards still gets their debuffs") {
     }
 }
 
-TEST_CASE("a player who evades attacks takes no damage because of outages") {
+TEST_CASE("a player who evades all attacks takes no damage, even if the connection fails") {
     for (const int map : {2, 4}) {
         CAPTURE(map);
         SimBattle battle({.delay = 0.1, .jitter = 0.05, .lossProbability = 0.1}, 8,
@@ -351,7 +351,7 @@ TEST_CASE("an attack that hit during a short outage causes no damage afterwards"
     CHECK(player.hpState.Get().hp == healthBefore);
 }
 
-TEST_CASE("projectiles do not push the companion") {
+TEST_CASE("a player's projectiles do not push the companion away") {
     Fight fight(staff, false);
     Player& me = *fight.clients[0].Me();
     const Player& companion = *fight.clients[1].Me();
@@ -421,7 +421,7 @@ TEST_CASE("a player who reconnects to a fight keeps rage and bonuses") {
     CHECK(PlayAndCompare(fight, 30)[{droppedClient.Me()->net.Id(), AttackType::CRITICAL}] > 1);
 }
 
-TEST_CASE("impossible hits cause no damage") {
+TEST_CASE("the server ignores impossible hits that a client reports") {
     Fight fight(1, false);
     const SimPeer &peer = fight.clients[0], &other = fight.clients[1];
     for (const WeakRef<Character>& enemy : Fight::GetScene(fight.server).fighters.listEnemy)
@@ -516,7 +516,7 @@ TEST_CASE("a client that sends attacks too fast lands no extra hits") {
     }
 }
 
-TEST_CASE("cancelling an attack does not give another random number") {
+TEST_CASE("a player cannot cancel an attack to get a better random number for the next one") {
     Fight fight;
     Player& me = *fight.clients[0].Me();
     while (me.FoundEnemy() == 0) {
@@ -539,7 +539,7 @@ TEST_CASE("cancelling an attack does not give another random number") {
     CHECK(PlayAndCompare(fight, 20)[{me.net.Id(), AttackType::NORMAL}] > 5);
 }
 
-TEST_CASE("discarding normal attacks does not give more critical hits") {
+TEST_CASE("a player cannot land more critical hits by discarding normal attacks") {
     Fight fight(1, false);
     for (const WeakRef<Character>& enemy : Fight::GetScene(fight.server).fighters.listEnemy)
         enemy->Freeze(ControlLock::Command, true);
@@ -572,7 +572,7 @@ TEST_CASE("discarding normal attacks does not give more critical hits") {
     CHECK(criticalCount < 5);
 }
 
-TEST_CASE("a player who stood still cannot jump far in one moment") {
+TEST_CASE("a cheating client cannot move a player across the room in one moment") {
     SimBattle battle({.delay = 0.1}, 1, {.map = 2, .usesBots = false, .killsEnemies = false});
     for (const int userId : {1, 2}) battle.Join(userId);
     battle.Run(10);

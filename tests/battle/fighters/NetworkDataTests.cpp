@@ -14,7 +14,7 @@ static std::string Hex(const T& record) {
     return text;
 }
 
-TEST_CASE("network data of fighters keeps its binary format") {
+TEST_CASE("the binary format in which fighters are sent does not change by mistake") {
     CHECK(Hex(TransformNetworkData{18, -1000, 359}) == "1200000018fcffff6701");
     CHECK(Hex(HPNetworkData{100, 7}) == "640000000700000000000000");
     CHECK(Hex(DamageNetworkData{7, AttackType::CRITICAL}) == "070000000000000002000000");

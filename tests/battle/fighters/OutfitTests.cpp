@@ -9,7 +9,7 @@ static std::string DescribeOutfit(const std::optional<Outfit>& outfit) {
     return description;
 }
 
-TEST_CASE("equipment and avatar determine the models of a body") {
+TEST_CASE("a fighter's body is built from the models of the equipped items and the avatar") {
     const StructAvatar avatar{.hair = 3, .eye = 5}, invalidAvatar{.hair = 12};
     const EquippedItems noItems{};
     const EquippedItems helmet{

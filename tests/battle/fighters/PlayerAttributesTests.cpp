@@ -44,7 +44,8 @@ TEST_CASE("a player's attributes depend on level and equipment") {
     CHECK(GetEquipmentAbilities(AllTables(), user)[0].key == 101);
 }
 
-TEST_CASE("player bosses have more health than players, and snowball fights are fair") {
+TEST_CASE(
+    "a boss has more health than its player, and all players of a snowball fight have the same") {
     TestUser user(21);  // 3000 health and 300 attack
     auto getBossAttributes = [&](BossOpponents players) {
         return GetPlayerBossAttributes(AllTables(), user, players);

@@ -24,7 +24,7 @@ TEST_CASE("an unknown room number is replaced with an existing room") {
     CHECK(!grids.SetArea(7, 1));
 }
 
-TEST_CASE("errors in the room file name the line") {
+TEST_CASE("error messages about the file of room layouts contain the line") {
     const TestFolder folder;
     struct {
         const char *text, *fault;

@@ -24,7 +24,7 @@ TEST_CASE("walls separate the floor from the void and match their neighbours") {
           "2,2:270 Level3_11sidev2\n");
 }
 
-TEST_CASE("the grounds of the four kings are at their places in and beside the hall") {
+TEST_CASE("each of the four boss kings has ground at the right place in or beside the hall") {
     const PassGrid hall = *PassGrids(ResourceFolder() / "PassGrids.txt").SetArea(2, 39);
     const RoomPieces pieces(ResourceFolder() / "RoomPieces.txt");
     std::vector<glm::vec3> groundCentres;

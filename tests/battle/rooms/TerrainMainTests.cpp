@@ -63,7 +63,8 @@ TEST_CASE("the seed determines the rooms of a run") {
     CHECK(run.grids[7].rows[9][0] == 123);
 }
 
-TEST_CASE("player bosses replace the map's boss, and stories define their own rooms") {
+TEST_CASE(
+    "a boss made from a player's account replaces the map's boss, and stories have own rooms") {
     const PassList withBoss =
         TerrainMain(GetContent().grids, GetContent().tables, 2, 5).GetTerrain(true);
     CHECK(GetContent().GetTerrainType(2, withBoss.ids.back()) == TerrainType::PLAYERBOSS);

@@ -84,7 +84,7 @@ TEST_CASE("players' levels unlock maps and determine the enemies' level") {
         }
 }
 
-TEST_CASE("snowball fights, stories and developer settings define their own rooms") {
+TEST_CASE("snowball fights, stories and developer settings replace the usual random rooms") {
     using Rooms = std::vector<std::int32_t>;
     TestPeer snowballs(ModeType::REMOTECLIENT, {.mode = TeamPlayMode::SNOWBALL});
     CHECK(snowballs.InitBattle(9, 9).map == 2);

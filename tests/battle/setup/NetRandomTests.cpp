@@ -47,7 +47,7 @@ TEST_CASE("the world's random numbers repeat after 100 draws, and only the serve
     for (int i = 0; i < 100; ++i) CHECK(drawnNumbers[i] == i + 1);
 }
 
-TEST_CASE("a chosen treasure is replaced with the next one of its family") {
+TEST_CASE("after a player has chosen a treasure, its next tier can be offered") {
     NetRandom random(1, {}, AllTables(), true);
     const Numbers first = random.GetPool(SlotType::P1).treasures;
     auto isOffered = [&](int id) {

@@ -99,7 +99,7 @@ TEST_CASE("red envelopes fall on both halves and have the same content on all pe
     CHECK(GetHongbaoAbilities(1, true) != GetHongbaoAbilities(1, false));
 }
 
-TEST_CASE("each envelope changes one throw") {
+TEST_CASE("each kind of red envelope changes one throw of the player who picked it up") {
     struct {
         HongbaoType type;
         std::vector<ProjectileId> projectiles;

@@ -118,7 +118,7 @@ TEST_CASE("treasures and debuffs change the damage of a hit") {
     }
 }
 
-TEST_CASE("treasures change the types of certain attacks") {
+TEST_CASE("treasures turn some normal attacks into critical, thunder or devil attacks") {
     using enum AttackType;
     const struct {
         std::vector<std::int32_t> treasures;
@@ -200,7 +200,7 @@ TEST_CASE("debuffs end after their time or after the fight") {
     }
 }
 
-TEST_CASE("treasures react to events") {
+TEST_CASE("some treasures take effect at an event, such as a hit or the start of a room") {
     Fight fight;
     Player& player1 = fight.GetPlayer1();
     const auto getHealth = [&] { return player1.hpState.Get().hp; };
@@ -325,7 +325,7 @@ TEST_CASE("the pet of the singer's suit hits twice with each beam") {
     CHECK(pets.front()->type == PetType::LINNEA);
 }
 
-TEST_CASE("a battle can end during a rage whose end would start an effect") {
+TEST_CASE("a battle can end during a rage although a treasure waits for the end of the rage") {
     Fight fight;
     fight.GiveTreasures({134});
     fight.RunCommand("rage p1 100");

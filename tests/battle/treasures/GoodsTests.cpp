@@ -120,7 +120,9 @@ TEST_CASE("a chest contains one treasure for each player") {
     visit.CheckTreasuresAgree();
 }
 
-TEST_CASE("after a disconnect during a purchase, the offer and the coins are correct") {
+TEST_CASE(
+    "if the connection fails while a player buys a treasure, the player pays only for a received "
+    "one") {
     RoomVisit visit(merchantRoom);
     visit.GetServerPlayer().GainCoins(50);
     visit.battle.Run(1);

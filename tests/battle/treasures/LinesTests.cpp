@@ -228,7 +228,7 @@ TEST_CASE("thunder from a staff strikes the enemy that the projectile has hit") 
     CHECK(fight.MeasureEffect("harm") == doctest::Approx(1.8));
 }
 
-TEST_CASE("each complete suit has its effect") {
+TEST_CASE("each complete suit of equipment has its special effect") {
     const struct {
         SuitInfo suit;
         const char *startCommands, *valueName;
@@ -254,7 +254,7 @@ TEST_CASE("each complete suit has its effect") {
     }
 }
 
-TEST_CASE("summoned slashes pause after a hit on both clients") {
+TEST_CASE("a flying slash stops for a moment when it hits, on both clients") {
     const struct {
         const char *name, *placeCommand;
         double seconds;

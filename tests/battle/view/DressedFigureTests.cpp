@@ -16,7 +16,8 @@ static void EquipItem(StructUser& user, ItemType type, int id) {
     user.equipLook.Set(int(type), item);
 }
 
-TEST_CASE("a portrait keeps its first user's appearance, and unknown items hide it") {
+TEST_CASE(
+    "the figure of the player on the home screen is loaded once, and unknown items hide a figure") {
     OffscreenClient client;
     auto& isle = client.app.root.AddChild("isle").Add<HomeIsle>();
     StructUser user, secondUser, userWithUnknownItem;
@@ -38,7 +39,7 @@ TEST_CASE("a portrait keeps its first user's appearance, and unknown items hide 
     CHECK(!isle.companion.object.IsActive());
 }
 
-TEST_CASE("a portrait is drawn before the screen that contains it") {
+TEST_CASE("a player's 3D portrait is already visible in the first frame of its screen") {
     OffscreenClient client;
     auto& canvas = client.app.Provide<Canvas>(client.app);
     auto& portrait = client.app.root.AddChild("portrait").Add<PortraitStage>(glm::ivec2(54, 96));
@@ -56,7 +57,8 @@ TEST_CASE("a portrait is drawn before the screen that contains it") {
     CHECK(pixels[54 * 90 + 2] == glm::u8vec4(0, 0, 255, 255));
 }
 
-TEST_CASE("a swipe turns the player on the isle, and a friend's arrival turns them back") {
+TEST_CASE(
+    "a swipe turns the player's figure on the home screen, and it turns back when a friend joins") {
     OffscreenClient client;
     client.app.Provide<Canvas>(client.app);
     auto& isle = client.app.root.AddChild("isle").Add<HomeIsle>();

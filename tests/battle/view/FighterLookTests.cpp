@@ -28,7 +28,7 @@ struct Fighter {
 
 }  // namespace
 
-TEST_CASE("a mount lifts its owner, walks, and lets the owner down when hidden") {
+TEST_CASE("a player sits higher on a mount, and stands on the ground when the mount is hidden") {
     Fighter fighter;
     fighter.client.Play(0.1);
     const float heightOnFoot = fighter.GetHeadHeight();
@@ -115,7 +115,7 @@ TEST_CASE("every enemy has a visible body") {
     CHECK(fighter.client.log == "");
 }
 
-TEST_CASE("only walking fighters make step sounds") {
+TEST_CASE("only walking players and enemies make the sound of steps") {
     Fighter fighter;
     App& app = fighter.client.app;
     Mixer& mixer = app.Provide<Mixer>();

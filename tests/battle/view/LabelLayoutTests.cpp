@@ -38,7 +38,7 @@ TEST_CASE("the speech bubbles of two players side by side do not overlap") {
     }
 }
 
-TEST_CASE("Slerp moves points on an arc") {
+TEST_CASE("Slerp interpolates between two points along an arc") {
     const glm::vec3 midpoint = Slerp({2, 0, 0}, {0, 0, 4}, 0.5f);
     CHECK(glm::distance(midpoint, {2.12132f, 0, 2.12132f}) < 1e-4f);
     CHECK(glm::length(Slerp({2, 0, 0}, {-2, 0, 0}, 0.5f)) == doctest::Approx(2));

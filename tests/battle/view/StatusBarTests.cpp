@@ -58,7 +58,7 @@ TEST_CASE("the health bar shows lost health for a moment") {
     CHECK(watched.GetFillAmount("HPDelta") == 0.5f);
 }
 
-TEST_CASE("the red screen edge shows how heavy a hit was, and low health") {
+TEST_CASE("the screen's edge turns red after a hit and at low health") {
     WatchedFighter watched;
     Rect& vignette = watched.phone.root.AddChild("HurtEdge");
     vignette.Add<DamageVignette>(watched.fighter);
@@ -158,7 +158,7 @@ TEST_CASE("the latest damage numbers do not overlap") {
     }
 }
 
-TEST_CASE("a counter detects an enemy or its health bar behind it") {
+TEST_CASE("a counter on the screen detects when it covers an enemy or its health bar") {
     WatchedFighter watched;
     App& app = watched.phone.app;
     Fighters& fighters = app.Get<BattleScene>().fighters;

@@ -77,7 +77,7 @@ TEST_CASE("an attack on a guild continues where the last one stopped") {
     CHECK(fight.host.errorLog == "");
 }
 
-TEST_CASE("the halo suit weakens a defender as much as if there had been no earlier attacker") {
+TEST_CASE("the weakening effect of the halo suit does not add up over several guild attacks") {
     std::string debuffs;
     for (const float strength : {20.0f, 30.0f}) {
         GuildAttackFight fight({600, debuffs, {7, 8, 9, 0, 0}}, {7, 8, 9});
@@ -110,7 +110,7 @@ TEST_CASE("defeating the last defender ends the attack and stops the countdown")
     CHECK(fight.Scene().data.info.resultClient == ResultUIType::NONE);
 }
 
-TEST_CASE("an attacker who never reaches a defender loses all points to the other guild") {
+TEST_CASE("if an attacker's time ends before the first defender, the other guild gets all points") {
     GuildAttackFight fight({0, "", {5, 6, 7, 8, 9}}, {5, 6, 7, 8, 9});
     fight.Play(62);
     CHECK(fight.GetStory().score == GuildWarScore{0, 1000, "1000"});

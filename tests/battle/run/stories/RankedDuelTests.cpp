@@ -48,7 +48,7 @@ struct RankedDuel {
 
 }  // namespace
 
-TEST_CASE("each chest of a ranked duel gives all treasures of one out of three families") {
+TEST_CASE("in a ranked duel, players choose one of three treasure families from each chest") {
     RankedDuel duel;
     const auto firstOffer = duel.GetTimedFight().GetChestOffer(0),
                secondOffer = duel.GetTimedFight().GetChestOffer(1);
@@ -94,7 +94,8 @@ TEST_CASE("a player who defeats the boss in time wins the ranked duel") {
     CHECK(!duel.host.Me()->IsDead());  // the countdown has stopped, so the player does not lose
 }
 
-TEST_CASE("a ranked duel is lost when the time is up, and the result is shown after the report") {
+TEST_CASE(
+    "a player whose time is up loses the ranked duel, and sees the result once it is reported") {
     RankedDuel duel;
     duel.GoToBoss();
     duel.Scene().ending.isResultDelayed = true;
