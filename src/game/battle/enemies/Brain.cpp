@@ -327,7 +327,7 @@ void Brain::HandleForcedMove(ForcedMove move) {
     forcedMove = move;
     forcedMoveStartsAt = app.loop.clock.time + move.after - session.ExtraLatency();
     forcedMoveOrigin = enemy.transform.WorldPosition();
-    // a dash has a delay first, during which the enemy can still be pushed
+    // a dash starts with a delay, during which the enemy can still be pushed
     const bool isPushable = move.after > 0 && move.seconds > 0;
     if (!isPushable) OverrideNetworkPosition();
     forcedMoveStarted.Emit(move);

@@ -15,8 +15,8 @@ public:
 
 private:
     Transform& transform;
-    double homingSince = 0;  // when it started to fly to the player; 0 while it still pops up
-    float homingFactor;      // fraction of the remaining distance that it moves per frame, at first
+    double homingSince = 0;  // when the loot started to fly to the player; 0 before that
+    float homingFactor;      // initial fraction of the remaining distance to move per frame
 };
 
 // Drops the coins of a dead enemy. Every player receives all of them. A server adds them to the

@@ -41,7 +41,7 @@ static Bonus GetBuffBonus(BuffNameType id, const Character& caster) {
     }
 }
 
-// Petrification lasts longer if the caster has the suit of the moon.
+// Returns how long a fighter is petrified: longer if the caster wears the suit of the moon.
 static double GetStoneSeconds(const Character& caster) {
     const SuitInfo suit = GetActiveSuit(caster, TreasureId::SuitOfMoon);
     return suit.active ? suit.value1 : defaultStoneSeconds;

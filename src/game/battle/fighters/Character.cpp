@@ -69,7 +69,8 @@ void Character::Update() {
     UpdateYaw();
     if (!net.IsOwnedLocally()) {
         DownloadTransform();
-        // Without this, a fighter whose client is disconnected would keep walking on the spot.
+        // Stop the walking animation if no new positions arrive. Otherwise a fighter whose client
+        // is disconnected would keep walking on the spot.
         if (wantsToWalk && session.IsClient())
             anim.Walk(app.loop.clock.time < lastMovedAt + walkTimeout);
     } else if (session.IsTick())

@@ -9,7 +9,7 @@
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 
-static constexpr double minInterval = 0.4;  // average seconds between two gestures
+static constexpr double minInterval = 0.4;  // minimum seconds between two gestures, on average
 static constexpr double untilGestureEnds = std::numeric_limits<double>::infinity();
 
 namespace {

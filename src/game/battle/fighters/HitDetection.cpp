@@ -26,7 +26,7 @@ bool IsInHitArea(const HitArea& area, const AttackOrigin& origin, const Characte
 }
 
 bool IsSurelyHit(const HitArea& area, const AttackOrigin& origin, const Character& defender) {
-    static constexpr float margin = 0.2f;  // units
+    static constexpr float margin = 0.2f;  // units by which the area is smaller for remote players
     const bool isCheckingRemotePlayer = defender.IsPlayer() && !defender.session.IsClient();
     return IsInHitArea(isCheckingRemotePlayer ? area.Widened(-margin) : area, origin, defender);
 }

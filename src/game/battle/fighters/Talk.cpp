@@ -7,7 +7,7 @@
 #include "game/data/SensitiveWords.h"
 #include "game/data/Texts.h"
 
-static constexpr double minInterval = 0.5;  // average seconds between two messages
+static constexpr double minInterval = 0.5;  // minimum seconds between two messages, on average
 
 static constexpr std::string_view largePrefix = "<size=200%>", largeSuffix = "</size>";
 

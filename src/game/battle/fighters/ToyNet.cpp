@@ -5,7 +5,8 @@
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 
-// Average seconds between notes; chords with both hands must be possible.
+// Minimum seconds between two notes, on average. It must be short enough for chords with both
+// hands.
 static constexpr double minNoteInterval = 0.04;
 
 ToyNet::ToyNet(Object& object, Player& player) : NetComponent(object), player(player) {}

@@ -108,9 +108,9 @@ public:
     float GetCriticalBonus(const AttackContext& context);
     AttackType ModifyAttackType(AttackType type, const AttackContext& context);
     void OnAttackBegins(AttackType type) { Trigger(TreasureTrigger::AttackBegins, {.type = type}); }
-    // for the server: all situations that the client can have seen
+    // for the server: returns all situations that the client can have seen when the player attacked
     std::vector<AttackContext> GetPossibleContexts() const;
-    // factor for the damage of attacks that come from treasures
+    // returns the factor for the damage of attacks that come from treasures
     float GetDamageMultiplier(AttackType type) const;
     // for the server: returns the damage after the effects of treasures
     float ModifyDamage(const HitInfo& hit, float damage);

@@ -6,8 +6,8 @@
 #include <string>
 #include <vector>
 
-// The data of room pieces that the rules need: ground, door and muzzles. Servers read only this
-// file and no models.
+// The data of room pieces, which are the models of which a room consists. Only the data that the
+// rules need are here: ground, door and muzzles. Servers read only this file and no models.
 
 struct GroundPolygon {  // a convex polygon on the floor, in the coordinates of its piece
     bool isBlocked = false;

@@ -248,7 +248,7 @@ private:
     // Adds the round arena, stretched to 9 x 11 cells, and its spectators.
     void AddArena(int x, int y) {
         constexpr float stretch = 11 / 9.0f;
-        constexpr int benches = 22;  // in each tier
+        constexpr int benches = 22;  // number of benches in each tier of the arena
         struct Tier {
             float distance, height;
         };

@@ -199,8 +199,8 @@ void BattleNetManager::MarkNoShow(BattleUser& user) {
     ReportNoShows();
 }
 
-// Reported only once another player has joined. Players who search for a new match before that have
-// abandoned this one as well.
+// Reports players who have not joined in time, but only once another player has joined. Before
+// that, the other player may have abandoned this match as well, to search for a new one.
 void BattleNetManager::ReportNoShows() {
     if (std::ranges::none_of(users, &BattleUser::HasJoined)) return;
     for (const BattleUser& user : users)
@@ -255,7 +255,7 @@ void BattleNetManager::GoToNextRoomIfReady() {
 
 void BattleNetManager::GoToRoom(int indexPass) {
     scene.fighters.readyToBattle = scene.fighters.awaitsEnemy = false;
-    // Unset until each client reports its player's position in the new room.
+    // Clear the old positions until each client reports its player's position in the new room.
     for (Player* player : scene.fighters.listPlayer) player->transformState.Set({});
     const LevelNetworkData level = bridge->levelNetworkData.Get();
     bridge->levelNetworkData.Set({level.indexRandomWorld, indexPass});

@@ -23,7 +23,8 @@ struct TrapTraits {
         BreathesFire,     // warns fighters in front of it, then breathes fire
         ShootsFireballs,  // shoots fireballs
     } attackKind;
-    // projectiles closer than this are blocked, in units; 0: all fly over the trap
+    // The trap blocks projectiles that fly closer than this, in units. 0: all projectiles fly over
+    // it.
     float blockRadius;
     // where the trap hits, relative to the trap; for `ShootsFireballs`: the path of its fireballs
     HitArea hitArea;
@@ -51,7 +52,7 @@ public:
     void HitFighters(const PlacedHitArea& area,
                      const std::function<bool(const Character&)>& isReached);
     bool IsHitting(const Character& fighter) const;
-    // for the server: whether it can have hit the fighter a moment ago
+    // for the server: whether the trap can have hit the fighter a moment ago
     bool IsPlausibleHit(const Character& fighter) const;
     static constexpr double minBurnInterval = 0.2;  // seconds between two burns
     // 0 when a statue starts to warn, 1 when it strikes, negative while it does not attack

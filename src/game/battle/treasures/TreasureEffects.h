@@ -71,7 +71,7 @@ struct TreasureFamily {
     std::span<const NamedScript> summons = {};
     std::span<const DamageMultiplier> multipliers = {};
 };
-// generated from the files in the folder
+// The build generates this list from the files in the folder `families`.
 extern const std::span<const TreasureFamily* const> families;
 
 // Helpers that several families use

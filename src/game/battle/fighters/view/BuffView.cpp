@@ -59,7 +59,7 @@ void BuffView::Refresh() {
     const auto& ui = app.Get<UiKit>();
     const bool isBoss = character.IsBoss();
     iconList = GetOrAddRect(health.statusBar->object).AddChild("BuffTVC");
-    // Below the health bar, or below the rage bar of the player boss.
+    // The icons are below the health bar, or below the rage bar of the player boss.
     const float top = !isBoss ? 1.5f : character.FightsAsPlayer() ? 10 : 8.3f;
     iconList->setTransform(ui.Dp(2), ui.Dp(20), isBoss ? 0 : ui.Dp(8.4f), ui.Dp(top));
     // Icons of bosses are side by side, because another boss's bar can be below. Others are one

@@ -107,7 +107,7 @@ void BattleStatus::Start() {
 
 void BattleStatus::Update() {
     const Player* me = scene.fighters.Me();
-    if (!me || me->snowballer) return;  // in a snowball fight there is nothing to gather
+    if (!me || me->snowballer) return;  // a snowball fight has no coins and no treasures to count
     const CounterValues values{int(me->treasures.state.treasureList.size()),
                                me->attribute.final.coin, !IsInBossRoom(scene.data)};
     if (shownValues != values) UpdateNumber(values);

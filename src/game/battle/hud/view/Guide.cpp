@@ -82,7 +82,8 @@ std::optional<glm::vec3> FindGuideTarget(const Fighters& fighters) {
 
 void Guide::PointAt(glm::vec2 target) {
     const glm::vec2 desiredPosition(target.x - ui.Dp(4), ui.screenHeight - target.y - ui.Dp(10));
-    const glm::vec2 minPosition(-ui.Dp(1), ui.Dp(5.5f));  // below the counters
+    // Below the counters for coins and treasures.
+    const glm::vec2 minPosition(-ui.Dp(1), ui.Dp(5.5f));
     const glm::vec2 maxPosition(ui.screenWidth - ui.Dp(7),
                                 ui.screenHeight - ui.Dp(9) - ui.getiPhoneXBottom());
     const glm::vec2 position = clamp(desiredPosition, minPosition, maxPosition);

@@ -15,8 +15,8 @@ public:
 
     enum class Act {
         None,
-        Sleeps,     // the player lies asleep above the other sleepers
-        Nightmare,  // one of the sleepers below has a nightmare
+        Sleeps,     // the player lies asleep above other sleeping people
+        Nightmare,  // one of these sleeping people has a nightmare
         StandsUp,
         Sleepwalks,
         LooksUp,  // the player looks up at the giant

@@ -55,7 +55,8 @@ std::string RunSummary::Summarize() const {
     return std::to_string(enemyCount) + " 个噩梦，都被哄睡着了。";
 }
 
-// Every defender who has lost health counts for the guild.
+// Describes the result of an attack in a guild war. Even a defender who has only lost some health
+// is a success for the guild.
 std::string RunSummary::SummarizeGuildWar() const {
     const bool isEnemyLeft = scene.fighters.HasLiveEnemy();
     if (!isEnemyLeft && !scene.data.HasLaterBoss()) return "防守的首领，都被你哄睡着了。";

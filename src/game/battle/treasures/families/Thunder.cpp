@@ -51,8 +51,8 @@ static void MakeThirdAttackThunder(Treasures& treasures, TriggerContext& attack)
         attack.type == AttackType::RANGE ? AttackType::RANGETHUNDER : AttackType::THUNDERDUAL;
 }
 
-// Strikes after a thunder attack of a player. Melee attacks summon a bolt only at the fighter that
-// the player aimed at, staffs at each fighter that was hit.
+// Summons lightning after a thunder attack of a player. Melee attacks summon one bolt at the
+// fighter that the player aimed at, staffs one at each fighter that was hit.
 static void SpawnThunderAfterHit(Treasures& treasures, TriggerContext& hit) {
     const bool isTarget = hit.target->net.Id() == treasures.fighter.targetNetId;
     if (hit.type == AttackType::RANGETHUNDER || (hit.type == AttackType::THUNDERDUAL && isTarget))

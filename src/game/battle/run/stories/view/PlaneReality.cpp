@@ -24,7 +24,7 @@ PlaneReality::PlaneReality(Object& object)
         Object& pod = object.AddChild("Pods");
         pod.Add<Transform>(glm::vec3(firstPodX + podSpacing * float(i), podY, podZ));
         pods[i] = &pod.Add<ModelRenderer>(app.Get<Models>().Get(Models::Environment, "Pods"));
-        // The sleepers are below the road and must not cast shadows on it.
+        // The sleeping people are below the road and must not cast shadows on it.
         pods[i]->kind = ModelInstance::Backdrop;
         PlayEffect(pod, "Sleeper", {-1.6f, 1, -4.2f});
         PlayEffect(pod, "Sleeper", {2.4f, 0, -5});
@@ -103,7 +103,7 @@ void PlaneReality::MovePods(float playerX) {
 
 void PlaneReality::ShowNightmare() {
     app.Get<Audio>().PlayShort("dark8", AssetGroups::UIType::BATTLE);
-    // The sleeper glows red three times.
+    // One of the sleeping people has a nightmare and glows red three times.
     app.loop.Tween(*this, 6, [pod = pods[0]](double progress) {
         const double strength = std::pow(std::sin(progress * 3 * std::numbers::pi), 2);
         pod->flashColour = glm::vec4(1, 0.16f, 0.1f, 0.6f * float(strength));

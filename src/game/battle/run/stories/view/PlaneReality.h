@@ -7,15 +7,15 @@
 class Fighters;
 class ModelRenderer;
 
-// The surroundings of the glass road on which a new player sleepwalks: other sleepers below it, and
-// objects that drift through the dark. They move along with the player, so that there are always
-// some ahead.
+// The surroundings of the glass road on which a new player sleepwalks: other sleeping people below
+// the road, and objects that drift through the dark. They move along with the player, so that there
+// are always some ahead.
 class PlaneReality final : public Component {
 public:
     explicit PlaneReality(Object& object);
     void Update() override;
 
-    void ShowNightmare();  // one of the sleepers near the start glows red
+    void ShowNightmare();  // one of the sleeping people near the start glows red
 
 private:
     struct DriftingObject {
