@@ -32,10 +32,11 @@ TEST_CASE("error messages about the file of room layouts contain the line") {
         {"1 1\n0 2 0 0\n0 1 0\n", "faulty-grids.txt:3: this row must be as long as the rows above"},
         {"# one\n1 1\n0 2 x\n", "faulty-grids.txt:3: column 5 is not a number"},
         {"1 1\n0 1 0\n1 2\n0 2 0\n",
-         "faulty-grids.txt:3: the room above needs exactly one start of player 1 (2)"},
+         "faulty-grids.txt:3: the room above needs exactly one cell with code 2 (start of player "
+         "1)"},
         {"1 1\n2 1 1\n1 1\n", "faulty-grids.txt:3: this room is defined twice"},
         {"1 2 3\n",
-         "faulty-grids.txt:1: a room must start with a line that has its map and number"},
+         "faulty-grids.txt:1: a room must start with a line of two numbers: the map and the room"},
     };
     for (const auto& [text, fault] : faults)
         CHECK_THROWS_WITH_AS(PassGrids(folder.Write("faulty-grids.txt", text)), fault,

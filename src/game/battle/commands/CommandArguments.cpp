@@ -66,7 +66,7 @@ FighterName CommandArguments::ReadFighter() {
     const auto* fighters =
         peers.clients[0] && !peers.clients[1] ? peers.clients[0]->Find<Fighters>() : nullptr;
     const auto* me = fighters ? fighters->Me() : nullptr;
-    if (!me) throw std::runtime_error("needs a fighter: p1, p2, e1, e2, ...");
+    if (!me) throw std::runtime_error("this command needs a fighter: p1, p2, e1, e2, ...");
     return FindFighter(me->slot == SlotType::P1 ? "p1" : "p2");
 }
 
@@ -87,7 +87,7 @@ FighterName CommandArguments::FindFighter(const std::string& text) const {
         if (number > 0 && number <= scene.fighters.listEnemy.size())
             found = scene.fighters.listEnemy[number - 1].Get();
     }
-    if (!found) throw std::runtime_error("there is no " + text);
+    if (!found) throw std::runtime_error("there is no fighter " + text);
     return {text, found->net.Id()};
 }
 
@@ -118,7 +118,7 @@ App& CommandArguments::GetAuthority(const FighterName& fighterName) const {
 
 Character& GetFighterOnPeer(const App& peer, const FighterName& fighterName) {
     if (auto* found = peer.Get<NetSession>().Find<Character>(fighterName.id)) return *found;
-    throw std::runtime_error("there is no " + fighterName.text);
+    throw std::runtime_error("there is no fighter " + fighterName.text);
 }
 
 Character& CommandArguments::GetServerFighter(const FighterName& fighterName) const {

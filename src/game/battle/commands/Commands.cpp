@@ -102,7 +102,7 @@ static CommandResult AddOneEnemy(CommandArguments& arguments) {
     if (!enemyData) throw std::runtime_error("there is no enemy " + std::to_string(kind));
     if (enemyData->melee == MonsterRole::PLAYERBOSS && !server.Get<BattleData>().GetPlayerBoss())
         throw std::runtime_error(
-            "this enemy needs a player's equipment: use the command boss first");
+            "this enemy needs a player's equipment: use the command \"boss\" first");
     auto& scene = server.Get<BattleScene>();
     AddEnemy(scene.fighters, {kind, position, 180});
     auto& enemy = static_cast<Enemy&>(*scene.fighters.listEnemy.back());
@@ -406,14 +406,15 @@ static CommandResult PrintState(CommandArguments& arguments) {
 
 static constexpr Command commands[] = {
     {"start", "ROOM", "moves all players to a later room; the first room is 0", GoToRoom},
-    {"clear", "", "removes all enemies; the room is won when an enemy that is added later has died",
+    {"clear", "", "removes all enemies; to win the room, add an enemy and defeat it",
      RemoveEnemies},
     {"enemy", "KIND X Z [SKILL]",
      "adds an enemy at a position relative to player 1; SKILL is its first attack", AddOneEnemy},
     {"boss", "[PLAYER] [ITEM...] [ID...]",
-     "gives the next enemy 141 the player's equipment, items such as weapon19, and treasures",
+     "equips the next enemy 141 like this player; ITEM, such as weapon19, replaces an item, and ID "
+     "adds a treasure",
      EquipBoss},
-    {"still", "WHO [off]", "stops a fighter from moving and attacking; off ends this",
+    {"still", "WHO [off]", "stops a fighter from moving and attacking; \"off\" lets it act again",
      FreezeFighter},
     {"put", "WHO X Z [YAW]", "moves a fighter to a position relative to player 1", TeleportFighter},
     {"skill", "ENEMY NAME", "sets the enemy's next attack", SetNextSkill},
@@ -433,12 +434,13 @@ static constexpr Command commands[] = {
     {"visit", "PLAYER", "lets the player walk to the first NPC or chest of the room", VisitNPC},
     {"stick", "PLAYER X Z", "holds the player's stick in this position; 0 0 releases it",
      HoldStick},
-    {"bot", "PLAYER [off]", "lets a bot control the player; off ends this", SetAutoPlay},
+    {"bot", "PLAYER [off]", "lets a bot control the player; \"off\" stops the bot", SetAutoPlay},
     {"say", "PLAYER WORDS", "sends a message to the player's companion", SendChatMessage},
     {"quit", "PLAYER", "lets the player leave the battle for good", QuitBattle},
     {"wait", "SECONDS", "waits for some seconds of the battle's time", WaitSeconds},
     {"tell", "[PLAYER]",
-     "prints the battle's state as JSON, from the server or from that player's client", PrintState},
+     "prints the battle's state as JSON, as the server or the PLAYER's client knows it",
+     PrintState},
 };
 
 std::span<const Command> GetBattleCommands() { return commands; }

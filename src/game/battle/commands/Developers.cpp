@@ -152,7 +152,8 @@ static constexpr Command commands[] = {
     {"HurtPlayerLocal", "", "player 1 loses three quarters of the maximum health", HurtPlayerLocal},
     {"DiePlayer", "", "player 1 loses 10,000 health points", DiePlayer},
     {"DieEnemy", "", "every enemy loses 10,000 health points", DieEnemy},
-    {"SetEnemyAttack", "[off]", "lets enemies attack; with off they do not, even after a restart",
+    {"SetEnemyAttack", "[off]",
+     "lets enemies attack; \"off\" stops their attacks, even after a restart of the game",
      SetEnemyAttack},
 };
 

@@ -63,7 +63,7 @@ static constexpr PetTypeData petTypes[] = {
 };
 
 static_assert(std::size(petTypes) == records::enumeratorsOf<PetType>.size(),
-              "rows needs one entry for each PetType");
+              "petTypes needs one entry for each PetType");
 
 static const PetTypeData& GetPetTypeData(PetType type) {
     return petTypes[static_cast<std::size_t>(type)];

@@ -27,7 +27,7 @@ public:
                 if (!grid->rows.empty()) Fail("this room is defined twice");
                 continue;
             }
-            if (!grid) Fail("a room must start with a line that has its map and number");
+            if (!grid) Fail("a room must start with a line of two numbers: the map and the room");
             if (!grid->rows.empty() && row.size() != grid->rows[0].size())
                 Fail("this row must be as long as the rows above");
             grid->rows.push_back(std::move(row));
@@ -53,10 +53,10 @@ private:
         if (!grid) return;
         if (grid->rows.empty()) Fail("the room above has no rows");
         if (CountCells(Cell::StartP1) != 1)
-            Fail("the room above needs exactly one start of player 1 (2)");
+            Fail("the room above needs exactly one cell with code 2 (start of player 1)");
         if (CountCells(Cell::StartP2) > 1)
-            Fail("the room above has several starts of player 2 (3)");
-        if (CountCells(Cell::Door) > 1) Fail("the room above has several doors (4)");
+            Fail("the room above has several cells with code 3 (start of player 2)");
+        if (CountCells(Cell::Door) > 1) Fail("the room above has several cells with code 4 (door)");
     }
 
     std::ptrdiff_t CountCells(int code) const {

@@ -39,7 +39,8 @@ static std::vector<glm::vec2> ReadOutline(Tokenizer& line) {
                               glm::vec2(std::sin(angle) * halfWidth, std::cos(angle) * halfDepth));
         }
     } else {
-        throw ContentError("unknown shape (use box, round or corners): " + shape);
+        throw ContentError("unknown shape \"" + shape +
+                           "\": use \"box\", \"round\" or \"corners\"");
     }
     return corners;
 }
@@ -64,9 +65,9 @@ static void ReadPiece(const std::string& keyword, Tokenizer& line, RoomPiece& pi
     } else if (keyword == "unseen") {
         piece.hasNoModel = true;
     } else {
-        throw ContentError("unknown keyword " + keyword);
+        throw ContentError("unknown keyword \"" + keyword + "\"");
     }
-    if (!line.IsAtEnd()) throw ContentError("this value is one too many: " + line.Next());
+    if (!line.IsAtEnd()) throw ContentError("\"" + line.Next() + "\" is one value too many");
 }
 
 RoomPieces::RoomPieces(const std::filesystem::path& file) {

@@ -30,7 +30,7 @@ BattleData::BattleData(App& app)
       log(app.log) {}
 
 void BattleData::Init(BattleParticipants participants, Role role, int story) {
-    if (!participants.userDataP1) throw std::invalid_argument("a battle without its first player");
+    if (!participants.userDataP1) throw std::invalid_argument("a battle needs at least one player");
     info = {std::move(participants)};
     info.role = role;
     info.kind = &GetBattleKind(role, match, story);
@@ -80,7 +80,8 @@ void BattleData::GetTerrainList() {
     else
         passList = terrain.GetTerrain(GetPlayerBoss() != nullptr);
     if (passList.ids.empty() || passList.ids.size() > countPassMax)
-        throw ContentError("a battle of " + std::to_string(passList.ids.size()) + " rooms");
+        throw ContentError("a battle must have from 1 to " + std::to_string(countPassMax) +
+                           " rooms, but this one has " + std::to_string(passList.ids.size()));
     info.listPassID = std::move(passList.ids);
     info.listTerrain = std::move(passList.grids);
 }

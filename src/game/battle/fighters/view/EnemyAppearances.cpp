@@ -17,16 +17,18 @@ static StructAvatar ReadAvatar(Tokenizer& line) {
 static SpecialVisual ReadSpecialVisual(const std::string& name) {
     for (const records::Enumerator& visual : records::enumeratorsOf<SpecialVisual>)
         if (visual.name == name) return static_cast<SpecialVisual>(visual.value);
-    throw ContentError("unknown special visual " + name);
+    throw ContentError("unknown value \"" + name + "\" after \"odd\"");
 }
 
 static void ReadBar(Tokenizer& line, EnemyAppearance& appearance) {
     appearance.barPosition = static_cast<int>(line.NextNumber());
-    if (!line.SkipIfNext("of")) throw ContentError("expected: bar NUMBER of COUNT");
+    if (!line.SkipIfNext("of"))
+        throw ContentError("a health bar needs the form \"bar NUMBER of COUNT\"");
     appearance.barCount = static_cast<int>(line.NextNumber());
-    if (appearance.barCount > 4) throw ContentError("there can be at most four bars");
+    if (appearance.barCount > 4)
+        throw ContentError("in \"bar NUMBER of COUNT\", COUNT can be at most 4");
     if (appearance.barPosition < 1 || appearance.barPosition > appearance.barCount)
-        throw ContentError("the number of a bar must be from 1 to their count");
+        throw ContentError("in \"bar NUMBER of COUNT\", NUMBER must be from 1 to COUNT");
 }
 
 static void ReadTrait(Tokenizer& line, EnemyAppearance& appearance) {
@@ -46,7 +48,7 @@ static void ReadTrait(Tokenizer& line, EnemyAppearance& appearance) {
     } else if (keyword == "odd") {
         appearance.specialVisual = ReadSpecialVisual(line.Next());
     } else {
-        throw ContentError("unknown keyword " + keyword);
+        throw ContentError("unknown keyword \"" + keyword + "\"");
     }
 }
 
@@ -84,10 +86,12 @@ bool TryAddDressedFigure(Object& object) {
     if (appearance.hasBottom) equip(ItemType::BOTTOM);
     if (appearance.hasWeapon) equip(ItemType::WEAPON);
     std::optional<EquippedItems> equipped = GetEquippedItems(user, object.app.Get<Tables>());
-    if (!equipped) throw ContentError(object.name + " wears an item that is not in the tables");
+    if (!equipped)
+        throw ContentError("enemy or NPC " + object.name +
+                           " wears an item that is not in the tables");
     if (!appearance.hasWeapon) equipped->weapon = 0;
     auto& figure = object.Add<DressedFigure>(Models::Character, object.name);
     if (!figure.Dress(*equipped, appearance.avatar ? &*appearance.avatar : nullptr))
-        throw ContentError(object.name + " wears an item that has no model");
+        throw ContentError("enemy or NPC " + object.name + " wears an item that has no model");
     return true;
 }

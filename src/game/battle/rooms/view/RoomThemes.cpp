@@ -51,9 +51,9 @@ static void ReadThemeLine(Tokenizer& line, const Palette& palette, RoomTheme& th
     } else if (keyword == "answer") {
         theme.finalBossEffect = line.Next();
     } else {
-        throw ContentError("unknown keyword " + keyword);
+        throw ContentError("unknown keyword \"" + keyword + "\"");
     }
-    if (!line.IsAtEnd()) throw ContentError("this value is one too many: " + line.Next());
+    if (!line.IsAtEnd()) throw ContentError("\"" + line.Next() + "\" is one value too many");
 }
 
 RoomThemes::RoomThemes(const std::filesystem::path& file, const Palette& palette) {
