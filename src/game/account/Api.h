@@ -129,7 +129,7 @@ public:
     // Load a page of the friends or of another list of players, without a toast on failure.
     Task<Response<FriendsListData>> GetUserListAsync(UserList list, int offset);
     Task<std::vector<FriendData>> GetUserListAsync(FriendsVsType type, int offset);
-    // Load a page of a leaderboard. They show a toast if they fail.
+    // These functions load a page of a leaderboard. They show a toast if that fails.
     Task<Response<pantheonsData>> Rank(int page, bool isCity);
     Task<Response<pantheonsData>> RankEquip(int page, bool isCity);
 

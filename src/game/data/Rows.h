@@ -129,7 +129,7 @@ struct BuffData {
 struct StoryData {
     std::int32_t id = 0;
     std::int32_t level = 0;  // number of the map
-    std::string pass;        // ids of its rooms in order, joined by "+"
+    std::string pass;        // ids of the story's rooms in order, joined by "+"
     RECORD(StoryData, id, level, pass)
 };
 

@@ -15,7 +15,8 @@ struct SeasonalRankStatus {
     std::int32_t myRank = 0, myScore = 0;
     std::int32_t task = 0;         // wins that count for today's task
     std::int32_t battleTotal = 0;  // duels that the player has fought this season
-    // Number of duels up to which the rewards of the paid and the free track were claimed.
+    // Numbers of duels up to which the player has claimed the rewards of the paid and the free
+    // track.
     std::int32_t paid = 0, free = 0;
     // `unlockedPaid` is 1 once the player has bought the season's paid rewards, `legend5` once they
     // have claimed the legendary item among these.

@@ -14,7 +14,8 @@ struct LookItem {
     ItemType typeItem{};
     std::int32_t quality = 0;  // 0 until WithQuality has set it
     std::int32_t set = 0;
-    std::int32_t star = 0, moon = 0;  // dust that a chest gave instead of surplus copies
+    // dust that a chest gave instead of copies beyond an item's highest level
+    std::int32_t star = 0, moon = 0;
     bool slotUnlock = false;
     std::vector<std::int32_t> attachGems;  // gem ids in the current loadout; 0 is an empty gem slot
     GemType typeGem{};

@@ -7,10 +7,10 @@
 #include "game/data/SuitInfo.h"
 
 // Items that belong together. A legendary suit gives the player a skill as long as all its items
-// are equipped. The skill has the lowest level among these items.
+// are equipped. The level of the skill is the lowest level among these items.
 struct Suit {
     const char* title;
-    std::int32_t suitId;   // id for wishing for a legendary suit; 0 for other suits
+    std::int32_t suitId;   // id with which players wish for this suit; 0 if it is not legendary
     std::int32_t equipId;  // id of the suit's skill in the table Equip; 0 if the suit has no skill
     std::int32_t achievementId;  // id of the achievement for owning the complete suit
     // Item ids by item type; 0 if the suit has no such item.

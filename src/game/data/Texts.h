@@ -7,7 +7,7 @@ class SensitiveWords;
 struct TextRule {
     std::size_t maxLength;     // characters
     std::size_t maxLines = 1;  // includes empty lines
-    bool isName = false;       // must not be empty or misleading, or contain spaces or markup
+    bool isName = false;       // names must not be empty or misleading, or contain spaces or markup
 };
 constexpr TextRule nicknameRule{.maxLength = 16, .isName = true},
     guildNameRule{.maxLength = 32, .isName = true};

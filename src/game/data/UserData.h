@@ -22,7 +22,7 @@ inline constexpr const char* notEnteredText =
 
 // Returns the province and the city for the code of a city.
 std::string InfoDataCity(const Tables& tables, int city);
-std::string InfoDataCity1(const Tables& tables, int city);  // the province only
+std::string InfoDataCity1(const Tables& tables, int city);  // returns only the province of the city
 
 // Returns the achievement of a table row as one that the player does not have yet.
 AchievementItem ToAchievementItem(const AchievementMeta& row);

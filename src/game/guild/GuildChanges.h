@@ -4,7 +4,7 @@
 
 // A text of the guild that its leader can change.
 struct GuildTextField {
-    int flag;  // bit in `GuildUpdateRequest::flag`
+    int flag;  // the bit of `GuildUpdateRequest::flag` that stands for this text
     std::string GuildUpdateRequest::*requestField;
     std::string Guild::*guildField;
 };

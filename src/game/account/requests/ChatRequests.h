@@ -98,7 +98,8 @@ struct SendChatMessageRequest {
 // state of all conversations that have changed. The player's own messages are included, because one
 // may have arrived although its request has timed out.
 struct ChatNews {
-    std::int64_t last = 0;  // number of the last change; the next request sends it as `since`
+    // number of the latest change in the player's chats; the next request sends it as `since`
+    std::int64_t last = 0;
     bool hasMore = false;
     std::int32_t unread = 0;  // number of unread messages in all conversations
     std::vector<Conversation> conversations;

@@ -52,7 +52,7 @@ struct AwaitNoticesRequest {
     // Seconds. The client's `timeout` is longer than `pollSeconds`, so that the response can arrive
     // over a slow connection.
     static constexpr int pollSeconds = 8, timeout = 14;
-    std::string token;  // from the ChatToken
+    std::string token;  // the token from ChatToken, which identifies the phone
     std::int64_t lastHeard = 0, chatChange = 0;
     RECORD(AwaitNoticesRequest, token, lastHeard, chatChange)
 };

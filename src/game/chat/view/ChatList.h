@@ -21,7 +21,7 @@ public:
     void AddPage(const HistoryPage& page, bool isFirst);
     void AddMessage(const ChatMessage& message);  // adds a delivered message
     void ShowUnsent();                            // updates the messages that are not delivered yet
-    std::int64_t LastSeq() const;                 // `seq` for a message that is written now
+    std::int64_t LastSeq() const;                 // `seq` for a message that the player writes now
     std::int64_t LastReadSeq() const;             // newest message by others; 0 if there is none
 
     // Call this after the keyboard has changed the list's height. The parameters are the keyboard's
@@ -47,8 +47,8 @@ private:
     ImClient& im;
     Label& measuringLabel;         // invisible; measures texts
     Rect &greeting, &placeholder;  // shown while there are no messages
-    std::int64_t oldestSeq = 0;    // of the oldest loaded message; 0 if all are loaded
-    bool isLoaded = false;         // the newest page is loaded
+    std::int64_t oldestSeq = 0;  // `seq` of the oldest loaded message; 0 if all messages are loaded
+    bool isLoaded = false;       // the newest page is loaded
     bool isLoading = false, hasOlderMessages = false, isKeyboardMoving = false;
     int keyboardMoveCount = 0;
 };

@@ -9,7 +9,7 @@ public:
     void Start() override;
 
     std::string textButtonReInlay, textButtonUnInlay;
-    // true: only one button, which calls OnClickReInlay
+    // true: the alert has only one button, which calls OnClickReInlay
     bool detailMode = false;
     std::function<void()> OnClickReInlay, OnClickUnInlay;
 };

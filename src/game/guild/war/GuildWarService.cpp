@@ -44,7 +44,7 @@ Task<Response<>> GuildWarService::GetGuildPkSeasonInfoAsync() {
 // Converts an attack to a battle against the other guild's defenders. Empty places, and defenders
 // at the start of the list who are beaten already, are skipped. The first room has no defender.
 static MatchStoryStruct StoryOf(const Tables& tables, const GuildPkBattle& battle) {
-    constexpr int firstStory = 12, storyCount = 5;  // one story per map
+    constexpr int firstStory = 12, storyCount = 5;  // stories for the guild war: one for each map
     MatchStoryStruct story{
         .storyId = firstStory + static_cast<int>(std::random_device{}() % storyCount),
         .bosses = {nullptr},
@@ -117,7 +117,7 @@ void GuildWarService::SavePendingResult(const GuildWarScore& score, ResultStateR
     app.Get<GPlayerPrefs>().unconfirmedAttackReport.Set(records::ToJson(report));
 }
 
-// Deletes the stored result once the game server has accepted or refused it.
+// Sends the stored result of an attack. Deletes it once the game server has accepted or refused it.
 Task<Response<>> GuildWarService::SendPendingResult() {
     const auto& storedResult = app.Get<GPlayerPrefs>().unconfirmedAttackReport;
     const std::weak_ptr<StructUser> player = data.me;
