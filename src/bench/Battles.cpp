@@ -192,8 +192,8 @@ double MeasureDelayUnderFlood(BattleRooms& rooms, std::uint16_t port) {
     return rooms.TakeMaxFrameDelay();
 }
 
-// Measures how late frames are while other battles start, whose rooms are built in the same
-// process.
+// Measures how late the frames of running battles are while other battles start in the same process
+// and build their rooms.
 void BenchFrameDelay(BenchmarkReport& report) {
     const Tables tables(ResourceFolder(), true);
     double best = 1e9, bestUnderFlood = 1e9;

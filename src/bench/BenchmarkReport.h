@@ -5,8 +5,8 @@
 // Prints measured values next to the limits that they should not exceed.
 class BenchmarkReport {
 public:
-    // Prints a value and its limit, both in `unit`. Counts the value as missed if it is above the
-    // limit.
+    // Prints a value and its limit, both in `unit`. If the value is above the limit, counts the
+    // limit as missed.
     void ExpectAtMost(const std::string& name, double measured, double limit,
                       const std::string& unit);
 

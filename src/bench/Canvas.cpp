@@ -65,7 +65,8 @@ private:
 };
 
 void BenchOpening(InterfaceElements& elements, BenchmarkReport& report) {
-    std::map<const char*, double> best;  // milliseconds of the fastest of three attempts
+    // Key: name of an element; value: milliseconds, fastest of three attempts.
+    std::map<const char*, double> best;
     for (int round = 0; round < 3; ++round)
         for (const GalleryItem& item : elements.items) {
             const double time = elements.Open(item);

@@ -189,8 +189,9 @@ private:
 
 }  // namespace
 
-// Measures how long players wait for the game to open. For players who are signed in, that includes
-// a notice of 0.6 seconds. Also measures how much memory it costs to sign out and in again.
+// Measures how long players wait for the game to open. For players who are signed in, this time
+// includes a notice that is shown for 0.6 seconds. Also measures how much memory it costs to sign
+// out and in again.
 void BenchClient(BenchmarkReport& report) {
     const Folder folder;
     const auto measureFirstStart = [&folder](const char* script) {

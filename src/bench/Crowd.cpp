@@ -55,7 +55,7 @@ public:
         server.Commit();
     }
 
-    // Returns the milliseconds until the response.
+    // Sends a request of this player and returns the milliseconds until the response.
     template <class Request>
     double SendRequest(std::int32_t player, const Request& request) {
         std::string& token = tokens[player];

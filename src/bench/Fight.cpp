@@ -47,7 +47,7 @@ public:
         PreloadEffectModels(app);
     }
 
-    static constexpr int framesBeforeHit = 10;  // frames before the first hit
+    static constexpr int framesBeforeHit = 10;
     void DrawFrame() {
         if (frame++ % 30 == 0) ShowHits();
         app.Get<Canvas>().Draw();
@@ -104,7 +104,8 @@ static double MeasureFrameTime(int map) {
     return client.MeasureFrameTime([&] { fight.DrawFrame(); });
 }
 
-// Returns the fastest of five battles, each on a new client that has not shown any hit before.
+// Returns how long the first hits of a battle take to draw, in the fastest of five battles. Each
+// battle runs on a new client that has not shown any hit before.
 static double MeasureFirstHitTime() {
     double best = std::numeric_limits<double>::max();
     for (int battle = 0; battle < 5; ++battle) {

@@ -8,6 +8,7 @@ std::string InspectItem(const std::vector<std::string>& arguments);
 std::string InspectAccount(const std::vector<std::string>& arguments);
 
 struct StructMe;
-// Reads an account from a file that contains it, or a game server's response with it, as JSON.
-// Throws ContentError if there is no account, for example because the response is a refusal.
+// Reads an account from a JSON file. The file contains either the account or a game server's
+// response with the account. Throws ContentError if there is no account, for example because the
+// server has refused the request.
 StructMe ReadAccount(const std::filesystem::path& file);

@@ -14,7 +14,8 @@
 
 namespace {
 
-// Seconds that people need for the decisions in each kind of room. Bots decide at once.
+// Seconds that people need for the decisions in each kind of room. They are added to the duration
+// of a run, because bots decide at once.
 constexpr double choiceSeconds = 10, eventSeconds = 25, chestSeconds = 15, merchantSeconds = 35;
 constexpr double maxBattleSeconds = 900;
 

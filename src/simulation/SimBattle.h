@@ -63,7 +63,7 @@ struct SimBattle {
     explicit SimBattle(const NetworkConditions& conditions = {.delay = 0.05,
                                                               .lossProbability = 0.1},
                        std::uint64_t seed = 1, SimOptions requestedOptions = {});
-    // Uses UDP sockets of this machine instead of a simulated network.
+    // Selects the constructor that uses UDP sockets of this machine instead of a simulated network.
     struct UseUdpSockets {};
     explicit SimBattle(UseUdpSockets, SimOptions requestedOptions = {});
 

@@ -68,7 +68,7 @@ struct Hazard {
     // Seconds after the cast. Between the first and the last time the hazard hits once per
     // interval. If the interval is 0, it hits in each frame.
     float firstHitTime = 0, hitInterval = 0, lastHitTime = 0;
-    float moveDistance = 0, moveDuration = 0;  // the hazard moves forward this far in this time
+    float moveDistance = 0, moveDuration = 0;  // moves this far forward in `moveDuration` seconds
     // Seconds after the cast at which the hazard starts to move back; 0: never.
     float returnTime = 0;
     std::vector<HazardSound> sounds;

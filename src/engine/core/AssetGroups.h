@@ -33,7 +33,7 @@ public:
     void UnloadABFromMainScene();
     void UnloadABFromBattleScene();
 
-    // Emitted after each archive that has been opened. The loading bar uses it.
+    // Emitted after an archive has been opened. The loading bar uses it to show the progress.
     Event<> archiveOpened;
     mutable Event<> archivesClosed;  // emitted after a scene's archives have been closed
 

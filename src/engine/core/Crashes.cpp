@@ -21,7 +21,7 @@ static backtrace_state* symbols = nullptr;
 static std::string reportPath;
 
 // Writes formatted text to a file without allocating memory. If the program has crashed inside
-// malloc, its lock is still held, and another allocation would block forever.
+// malloc, malloc's lock is still held, and another allocation would block forever.
 [[gnu::format(printf, 2, 3)]] static void WriteFormatted(int out, const char* format, ...) {
     char line[1024];
     va_list values;

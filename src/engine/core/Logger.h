@@ -27,7 +27,7 @@ public:
     LogLevel logLevel = LogLevel::Error;  // messages below this level are not written
     std::string context;                  // if set, each message starts with it: "battle 17"
 
-    // Receives each line. If it is empty, lines are written to standard error.
+    // Called with each line of the log. If this is empty, lines are written to standard error.
     std::function<void(std::string_view line)> writeLine;
 
 private:

@@ -8,7 +8,7 @@
 static constexpr std::int32_t modulus = std::numeric_limits<std::int32_t>::max();
 static constexpr std::int32_t seedOffset = 161803398;
 
-// Wraps around on overflow, which would be undefined for signed numbers.
+// Subtracts and wraps around on overflow, which would be undefined for signed numbers.
 static std::int32_t Subtract(std::int32_t a, std::int32_t b) {
     return static_cast<std::int32_t>(static_cast<std::uint32_t>(a) - static_cast<std::uint32_t>(b));
 }

@@ -266,6 +266,6 @@ std::vector<glm::vec3> NavMesh::FindPath(const glm::vec3& from, const glm::vec3&
     int cornerCount = 0;
     b.query.findStraightPath(&start.point.x, &end.x, polygons, count, &corners[0].x, nullptr,
                              nullptr, &cornerCount, maxCorners);
-    // Without the first corner, which is the start.
+    // Leave out the first corner, which is the start.
     return {corners + std::min(cornerCount, 1), corners + cornerCount};
 }

@@ -165,7 +165,8 @@ void NetSession::HandleClientLost(ClientId client, const Net::TransportEvent& ev
 }
 
 void NetSession::HandleServerLost(const Net::TransportEvent& event) {
-    // If a handler calls StartAs, the new session then starts only after EndSession.
+    // If a handler of `disconnected` calls StartAs, the new session must not start before
+    // EndSession has ended the old one.
     isEnding = true;
     links.clear();
     RunAndLogErrors([&] { disconnected.Emit(0, event); });

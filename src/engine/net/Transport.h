@@ -73,7 +73,7 @@ public:
 
     // Seconds; includes waiting for the other side's next frame.
     virtual double RoundTripTime(LinkId link) const = 0;
-    // When the last datagram was received.
+    // Returns the time when the last datagram was received.
     virtual double LastReceivedAt(LinkId link) const = 0;
 };
 

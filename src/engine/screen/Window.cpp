@@ -138,7 +138,7 @@ bool Window::HasSixtyHertzDisplay() const {
 // Starts to draw the current frame, and waits until the previous one is finished, as a display
 // would do. Without this wait, the frames would pile up in the driver of a busy machine.
 static void FinishOffscreenFrame(GLsync& previousFence) {
-    constexpr GLuint64 timeoutNanoseconds = 1'000'000'000;  // nanoseconds
+    constexpr GLuint64 timeoutNanoseconds = 1'000'000'000;
     const GLsync fence = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
     glFlush();
     if (previousFence) glClientWaitSync(previousFence, 0, timeoutNanoseconds);

@@ -139,6 +139,7 @@ private:
     // Index: the finger's id in the game. Value: the id that the platform uses for the same finger.
     std::array<std::int64_t, maxFingers> platformIds;
     double lastTouchTime = 0;  // Clock::realTime of the last touch
-    // Events for this window that have not been handled yet. Other windows may add to them.
+    // Events for this window that have not been handled yet. Other windows add events that they
+    // have read from the common queue.
     std::vector<SDL_Event> pendingEvents;
 };

@@ -12,8 +12,9 @@ struct NetworkConditions {
     double lossProbability = 0;
     double meanLossBurst = 1;  // average number of datagrams lost in a row; 1: independent losses
     double duplicationProbability = 0;
-    double reorderingProbability = 0;  // fraction of datagrams that take another 40 ms
-    // 0 means no limit. Datagrams that would have to wait for more than 200 ms are lost.
+    double reorderingProbability = 0;  // fraction of datagrams that arrive 40 ms later than others
+    // Speed of the connection; 0 means no limit. Datagrams that would have to wait for more than
+    // 200 ms are lost.
     double bytesPerSecond = 0;
 };
 

@@ -96,7 +96,7 @@ public:
 private:
     bool FillBuffer(std::span<float> stereo) override;
     void ListPlayingClips(std::vector<PlayingClip*>& clips) override;
-    // Returns false when the effect has ended.
+    // Writes the next samples of a sound effect. Returns false when the effect has ended.
     static bool FillFromClip(std::span<float> stereo, PlayingClip& playingClip);
 
     std::vector<PlayingClip> playingClips;

@@ -18,7 +18,7 @@ struct Clip {
 // The bones of a model and the clips that animate them.
 struct Skeleton {
     std::vector<Bone> bones;
-    // Convert from the model's coordinates to those of each bone in the rest pose.
+    // Matrices that convert from the model's coordinates to those of each bone in the rest pose.
     std::vector<glm::mat4> inverseBindMatrices;
     std::vector<Clip> clips;
 

@@ -14,7 +14,7 @@ public:
     void AddToFrame(StageFrame& frame) override;
 
     void Stop();                    // no new particles appear; the existing ones end normally
-    void PauseFor(double seconds);  // has no effect if the effect is already paused
+    void PauseFor(double seconds);  // does nothing if the effect is already paused
     bool IsOver() const;
 
     EffectMoment moment;

@@ -17,7 +17,7 @@ struct WarningZone {
     // the width of a box, or the angle of a fan in degrees.
     float radiusOrLength = 1, widthOrAngle = 1;
     glm::vec3 offset{0};
-    float yawDegrees = 0;       // degrees
+    float yawDegrees = 0;
     float secondsAfterHit = 0;  // seconds for which the zone continues to hurt after the first hit
     glm::vec3 colour = dangerColour;
 };

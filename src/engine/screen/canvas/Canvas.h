@@ -36,8 +36,9 @@ public:
     Fonts fonts;
     TouchDispatcher touchDispatcher;
     WeakRef<TextField> focusedField;  // the text field that the player is editing
-    // Text that a touch has committed before the input method did. Some input methods send it again
-    // later, even to the next text field, which then ignores it.
+    // Text that a text field has inserted because of a touch, before the input method committed it.
+    // Some input methods send the same text again later, even to the next text field, which then
+    // ignores it.
     std::string committedText;
     Event<> charactersRejected;  // a text field has left out characters that the game's fonts lack
     // Pixels per layout unit; positions and sizes on screens are given in this unit.

@@ -11,7 +11,7 @@ public:
 
     int columns;
     glm::vec2 cellSize, spacing;
-    glm::vec2 padding{0};  // distance from the left and the top edge
+    glm::vec2 padding{0};  // distance of the children from the left and the top edge
 
 private:
     Rect& rect;

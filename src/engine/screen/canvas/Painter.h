@@ -19,7 +19,8 @@ public:
     // The picture is stretched over `pictureBox`.
     void DrawShape(glm::vec2 middle, std::span<const glm::vec2> edge, const Box& pictureBox,
                    const TextureRegion& picture, Color color);
-    // Fills the area between two edges with the same number of points. For outlines and rings.
+    // Fills the area between two edges with the same number of points. Used to draw outlines and
+    // rings.
     void DrawBand(std::span<const glm::vec2> inner, std::span<const glm::vec2> outer, Color color);
 
     Atlas atlas;

@@ -39,7 +39,8 @@ public:
     // command fails.
     std::function<Task<>(std::string command)> runCommand;
 
-    // Also true if the window was closed before the script had ended.
+    // True if a step of the script has failed, or if the window was closed before the script had
+    // ended.
     bool HasFailed() const { return !hasEnded; }
 
 private:

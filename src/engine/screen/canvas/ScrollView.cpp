@@ -5,7 +5,7 @@
 #include "engine/core/Easing.h"
 #include "engine/screen/canvas/Canvas.h"
 
-// Seconds per frame; lists also scroll while the game is paused.
+// Seconds per frame in real time, because lists also scroll while the game is paused.
 static constexpr auto frameSeconds = float(Clock::frameDuration);
 // Fraction of the speed that is left after a second.
 static constexpr float speedLeftAfterSecond = 0.12f;

@@ -34,12 +34,13 @@ TextField::TextField(Object& object, TextStyle style, bool isMultiline)
     });
     window.keyPressed.Listen(*this, [this](const KeyEvent& press) {
         if (!hasFocus.Get() || !press.isDown || !composition.text.empty()) return;
-        committedText.clear();  // the next text comes from this key, not from an earlier commit
+        committedText.clear();  // the text that follows comes from this key and must not be ignored
         HandleKey(press);
     });
     window.textTyped.Listen(*this, [this](const std::string& typed) {
         if (!hasFocus.Get()) return;
-        // Some input methods send a committed text a second time, long texts in pieces. Ignore it.
+        // Ignore text that was already inserted: some input methods send it a second time, long
+        // texts in pieces.
         if (committedText.starts_with(typed)) return void(committedText.erase(0, typed.size()));
         committedText.clear();
         composition = {};
@@ -209,8 +210,8 @@ void TextField::HandleCommandKey(int key) {
 }
 
 void TextField::SetComposition(const Composition& newComposition) {
-    // Also called with an empty text when the window gains or loses the focus. The selection must
-    // stay then.
+    // The system also reports an empty text when the window gains or loses the focus. The selection
+    // must stay then.
     if (newComposition.text.empty() && composition.text.empty()) return;
     committedText.clear();
     editedText.EraseSelection();

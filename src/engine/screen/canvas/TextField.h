@@ -62,8 +62,9 @@ private:
     const bool isMultiline;
     EditedText editedText;
     Composition composition;  // shown at the caret, but not part of the text yet
-    // Text that a touch has committed before the input method did. Some input methods send it again
-    // later, which must be ignored. All text fields share this variable.
+    // Text that this field has inserted because of a touch, before the input method committed it.
+    // Some input methods send the same text again later, which must be ignored. All text fields
+    // share this variable.
     std::string& committedText;
     double lastTapTime = -1, lastChangeTime = 0;
     WeakRef<Rect> editMenu;

@@ -50,7 +50,7 @@ void Touch::HandleFinger(const FingerEvent& finger) {
     }
     if (finger.phase == FingerEvent::Up || finger.phase == FingerEvent::Cancelled) touch.reset();
 
-    // A copy, because a gesture may add or remove others.
+    // A copy, because a gesture may add or remove other gestures.
     const std::vector<WeakRef<Gesture>> currentRecognizers = recognizers;
     for (const WeakRef<Gesture>& recognizer : currentRecognizers)
         if (recognizer) recognizer->HandleTouches(fingers, finger.phase, app.loop.clock.realTime);

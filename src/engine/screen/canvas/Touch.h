@@ -24,7 +24,7 @@ public:
     // Call this when a gesture begins: it releases all pressed buttons without a click.
     void CancelPresses();
 
-    // While this is on, gestures and the back key are ignored.
+    // While touches are blocked, all gestures and the back key are ignored.
     void SetBlocked(bool isBlocked);
     bool IsBlocked() const { return globalBlocked; }
 

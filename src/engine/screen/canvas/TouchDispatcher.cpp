@@ -54,8 +54,8 @@ void TouchDispatcher::HandleDown(FingerPress& press, int fingerId, glm::vec2 pos
              .dragTarget = {},
              .startPosition = position,
              .lastPosition = position};
-    // All parents get this event. So a touch on a horizontal list also stops the vertical list
-    // around it if that is still scrolling.
+    // Notify all parents of the touched element. So a touch on a horizontal list also stops the
+    // vertical list around it if that is still scrolling.
     for (Rect* rect = hit; rect; rect = rect->parent)
         CallHandler(&Rect::onPossibleDrag, rect, press, fingerId, position);
     CallHandler(&Rect::onDown, press.downTarget, press, fingerId, position);

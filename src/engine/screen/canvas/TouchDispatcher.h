@@ -47,7 +47,7 @@ private:
 
     const Canvas& canvas;
     const Logger& log;
-    const float pixelsPerCentimetre;  // pixels per centimetre
+    const float pixelsPerCentimetre;
     std::array<std::optional<FingerPress>, 10> presses;
     // The element that was clicked last, and the frame of that click.
     std::pair<const Rect*, std::int64_t> lastClick;
