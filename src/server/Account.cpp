@@ -31,8 +31,8 @@ static Reply<StructUserRaw> Info(GameServer& server, const PlayerRecord& caller,
     return user;
 }
 
-// Returns whether the player may complete this step of the sign-up. Completed steps can be
-// repeated, but no step can be skipped.
+// Returns whether the player may complete this step of the sign-up now. They can repeat completed
+// steps, but cannot skip any.
 static bool CanDoWelcomeStep(const PlayerRecord& caller, int step) {
     return caller.me.profile.welcome >= step - 1;
 }

@@ -95,7 +95,8 @@ static ChatMessage NewMessageFrom(const PlayerRecord& author) {
 void SaveInviteMessage(GameServer& server, const PlayerRecord& sender, std::int32_t toUserId,
                        const CustomElem& invitation, const std::string& messageId) {
     ChatMessage message = NewMessageFrom(sender);
-    // The prefix makes sure that this ID differs from the IDs of the friend's own messages.
+    // Without this prefix, the ID could be the same as that of a message that the friend has
+    // written.
     if (!messageId.empty()) message.clientMsgID = message.sendID + "/" + messageId;
     if (server.database.QueryValue<int>("SELECT 1 FROM message WHERE sender = ? AND clientId = ?",
                                         sender.Id(), message.clientMsgID))
@@ -344,7 +345,8 @@ static Reply<> MarkConversationRead(GameServer& server, const PlayerRecord& call
                                     const ReadConversationRequest& request) {
     const int unread = CountUnreadMessages(server.database, caller.Id(), request.conversationID);
     int stillUnread = 0;
-    // System messages about the player's own actions never count as unread.
+    // Without `hasReadSeq`, the player has read the whole conversation. System messages about the
+    // player's own actions never count as unread.
     if (request.hasReadSeq > 0)
         stillUnread = *server.database.QueryValue<int>(
             "SELECT count(*) FROM (SELECT 1 FROM message WHERE conversation = ? AND seq > ? AND "
@@ -407,8 +409,9 @@ static Reply<HistoryPage> LoadMessageHistory(GameServer& server, const PlayerRec
 static Reply<ChatToken> SignInToChat(GameServer& server, PlayerRecord& caller,
                                      const LoginChatRequest&) {
     Matchmaker::Player& player = server.matchmaker[caller.Id()];
-    // A restarted app or another phone ends what the player did before. But a search with a friend
-    // ends with the team, and this request may be older than the player's current search.
+    // If this request comes from a restarted app or another phone, end what the player did before,
+    // such as a search. A search with a friend is an exception: it ends together with the team, and
+    // it may have started after this request was sent.
     const bool isTeamSearch = player.search.isTeam && player.state != MatchmakingState::InBattle;
     if (!isTeamSearch && !server.matchmaker.IsFromSameApp(player))
         server.matchmaker.Apply(player, matchmaking::signIn);

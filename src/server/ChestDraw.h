@@ -39,7 +39,8 @@ public:
 
     void OpenStarChest(int itemCount);
     void OpenMoonChest();
-    void AddItem(const LootTable::Item& newItem);  // adds an item that does not come from a chest
+    // adds an item that the player gets in another way than from a chest
+    void AddItem(const LootTable::Item& newItem);
 
     const StoreDex& FinishDraw();
 

@@ -6,6 +6,6 @@
 void ResetDaily(PlayerRecord& player, std::int64_t now, const LootTable& lootTable,
                 const PromotionActivity& festival);
 
-// Replaces the texts of a festival that the player already takes part in with the current ones.
-// Keeps which rewards the player has claimed.
+// Updates the texts of a festival in which the player already takes part. The rewards that the
+// player has claimed stay claimed.
 void UpdateFestivalTexts(PromotionActivity& playerFestival, const PromotionActivity& festival);

@@ -6,5 +6,5 @@
 class Settings;
 
 // Returns the HTML page for the path "/userAgreement" or "/privacyPolicy", or nothing for other
-// paths. Both pages show the contact address from the settings.
+// paths. Both pages contain the company's contact address, which is read from the settings.
 std::optional<std::string> FindDocument(const Settings& settings, std::string_view path);

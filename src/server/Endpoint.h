@@ -71,11 +71,12 @@ struct Endpoint {
     std::span<const records::Field> (*getFields)();  // returns the fields of the request's form
     bool isPublic;                                   // can be called without signing in
     bool isForDevelopers = false;
-    // Whether the request changes the caller's account. Their client makes the same change.
+    // Whether the request changes the account of the player who sends it. The player's client then
+    // makes the same change to its own copy.
     bool isMutation = false;
     // Whether clients send the request by themselves, without an action of the player.
     bool isBackground = false;
-    bool isIdempotent = false;  // whether repeating the request does no harm
+    bool isIdempotent = false;  // whether the request can be repeated without any harm
     SerializedReply (*handle)(GameServer& server, std::int32_t caller, std::string_view form);
 };
 

@@ -30,7 +30,8 @@ void ForfeitTimedOutFights(GameServer& server);
 double MinSecondsToBeat(GameServer& server, const PlayerRecord& boss, ItemSchemeType loadout,
                         const PlayerRecord& challenger);
 
-// These count the player's last duel or guild attack as lost, unless it already has a result.
+// These functions count the player's last duel or guild attack as lost, unless it already has a
+// result.
 void ForfeitDuel(GameServer& server, PlayerRecord& player);
 void ForfeitAttack(GameServer& server, PlayerRecord& player);
 

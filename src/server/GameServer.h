@@ -34,7 +34,7 @@ public:
     };
     GameServer(const Options& options, const Tables& tables, const Settings& settings);
 
-    // The IP address, which battles need.
+    // The IP address on which the server listens. Battles that this process hosts use it, too.
     const std::string& Address() const { return httpServer.Address(); }
     std::uint16_t Port() const { return httpServer.Port(); }
     // Handles a request and returns the reply. Either all of its changes are saved or none.
@@ -69,7 +69,7 @@ public:
 
     void MoveClock(std::int64_t seconds);  // moves the server's time forward, even across restarts
 
-    // State that endpoints and SeedAccounts use.
+    // Endpoints and SeedAccounts use the following members directly.
     const Tables& tables;
     const Settings& settings;
     const bool isProduction;
@@ -86,7 +86,7 @@ public:
     PlayerRecords players{database, clock, lootTable, currentFestival, log};
     Leaderboards leaderboards{*this};
     RandomSource random;
-    RateLimiter rateLimiter;  // limits the requests that players cause
+    RateLimiter rateLimiter;  // limits how many requests each player can send
     // Limits for the requests that clients send by themselves, by path.
     std::map<std::string_view, RateLimiter> backgroundLimiters;
     // Players whose uploaded photo is being processed. Each player can upload one at a time.

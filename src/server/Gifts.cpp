@@ -41,7 +41,7 @@ static Reply<StoreDex> GiftPaid(GameServer& server, const PlayerRecord& caller,
     return OpenMoonChest(server, caller);
 }
 
-// Returns why the player cannot claim a gift of this guild now, or nothing if they can.
+// Returns why the player cannot claim a gift of this guild now, or nothing if they can claim it.
 static std::optional<Refusal> WhyNoGuildGift(GameServer& server, const PlayerRecord& caller,
                                              std::int32_t guild, std::int64_t claimedAt) {
     if (!FindGuild(server.database, guild)) return Refusal{"GuildNotFound"};
@@ -71,7 +71,8 @@ static Reply<StoreDex> GuildGiftPaid(GameServer& server, const PlayerRecord& cal
     return OpenMoonChest(server, caller);
 }
 
-// Guild members make progress together, but each member claims the reward for themselves.
+// All guild members together make progress towards this reward, but each member claims it for
+// themselves.
 static Reply<BasicClass> GuildRewardProgressClaim(GameServer&, const PlayerRecord& caller,
                                                   const GuildRewardProgressClaimRequest& request) {
     if (request.guildId < 1 || caller.guild.guildId != request.guildId)

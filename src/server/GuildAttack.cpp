@@ -58,8 +58,8 @@ static GuildPkBattle DescribeAttack(GameServer& server, const PlayerRecord& call
     return battle;
 }
 
-// Returns whether the player started this attack less than a minute ago. If the reply was lost, the
-// client sends the request again, and it must get the same attack.
+// Returns whether the player has started this attack less than a minute ago. In that case the
+// client has repeated the request, because the reply was lost, and must get the same attack again.
 static bool HasJustStartedAttack(GameServer& server, const PlayerRecord& caller,
                                  const std::optional<GuildMatchup>& matchup) {
     constexpr int retryPeriod = 60;
@@ -67,7 +67,7 @@ static bool HasJustStartedAttack(GameServer& server, const PlayerRecord& caller,
            server.clock.Now() < caller.attack.startedAt + retryPeriod;
 }
 
-// Counts defenders as beaten if their account was deleted, once it is their turn.
+// Skips defenders whose account was deleted: when it is their turn to fight, they count as beaten.
 static void SkipDeletedDefenders(GameServer& server, GuildMatchup& matchup, MatchupSide& side) {
     const std::vector<std::int32_t>& defenders = matchup.OpponentOf(side.guild).defenders;
     for (int index = side.attackScore / pointsPerDefender;
@@ -207,7 +207,8 @@ static bool IsClosedForReports(GameServer& server, const PlayerRecord& caller,
     return matchup.result > 0 && (!caller.attack.isForfeit || server.clock.Now() >= deadline);
 }
 
-// Returns the error key if the result arrives too late, or an empty text if it still counts.
+// Returns the error key if the result of the attack arrives too late, or an empty text if the
+// server still accepts it.
 static std::string_view WhyTooLate(GameServer& server, const PlayerRecord& caller,
                                    const std::optional<GuildMatchup>& matchup) {
     if (caller.guild.guildId < 1) return notInGuild.key;

@@ -15,7 +15,8 @@ static constexpr int minWarScore = 1000;
 // request of the day.
 void AssignDefenders(GameServer& server, const GuildMatchup& matchup, MatchupSide& side) {
     std::vector<std::int32_t> defenders = PickDefenders(server, side.guild, matchup.day);
-    // If there are too few members, use those who have left since.
+    // If the guild has too few members now, also use players who have left it since the matchup was
+    // created.
     for (const std::int32_t formerMember : side.defenders)
         if (std::ssize(defenders) < defendersPerGuild &&
             std::ranges::count(defenders, formerMember) == 0)
@@ -204,7 +205,8 @@ static void PairGuilds(GameServer& server, std::int64_t day) {
              "guild.id) FROM guild ORDER BY warScore DESC, id")) {
         MatchupSide side{.guild = id, .name = name, .avatar = avatar};
         side.defenders = records::FromJson<std::vector<std::int32_t>>(members);
-        // Guilds with more members choose their defenders later.
+        // A guild with exactly enough members needs no choice: all of them defend it, in random
+        // order. For larger guilds, the defenders are chosen when the matchup is first read.
         if (std::ssize(side.defenders) == defendersPerGuild)
             std::ranges::shuffle(side.defenders, server.random);
         (std::ssize(side.defenders) < defendersPerGuild ? incompleteSides : sides)

@@ -16,7 +16,8 @@ struct MatchupSide {
     std::int32_t attackScore = 0, defenseScore = 0;
     std::int32_t scoreDelta = 0;  // change of the guild's ranking score, set when the matchup ends
     std::int32_t reward = 0;  // reward progress that each member gets, set when the matchup ends
-    // IDs, in the order in which they fight; until they are chosen, all members
+    // IDs of the defenders, in the order in which they fight. Until the defenders are chosen, this
+    // list contains all members.
     std::vector<std::int32_t> defenders;
     std::string buff;  // debuffs that earlier attacks have left on the opponent's current defender
     // IDs of members who have started an attack, the latest one last

@@ -30,8 +30,8 @@ static std::vector<Guild4Pk> GuildsRankedAfter(GameServer& server, int rank) {
     return rows;
 }
 
-// Replaces the names and pictures of both guilds with the current ones. Those in the matchup are
-// from the day on which it was created.
+// Replaces the names and pictures of both guilds with the current ones, because the matchup
+// contains those from the time when it was created.
 static void UpdateGuildNames(GameServer& server, GuildMatchup& matchup) {
     for (MatchupSide* side : {&matchup.a, &matchup.b})
         if (const auto guild = FindGuild(server.database, side->guild))

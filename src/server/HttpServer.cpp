@@ -84,7 +84,7 @@ private:
     std::condition_variable_any workAdded;
     std::deque<std::function<HttpServer::Continuation()>> queuedWork;
     std::vector<HttpServer::Continuation> continuations;
-    std::jthread thread;  // declared last, because it uses the other members
+    std::jthread thread;  // declared last, because the thread uses the other members
 };
 
 // Keeps large responses in temporary files while they are sent, so that slow clients take up no
@@ -103,7 +103,8 @@ public:
             evbuffer_add(output, response.data(), response.size());
             return;
         }
-        // Without this flag, the whole file would be read into memory at once.
+        // This flag makes the buffer send directly from the file. Without it, the whole file would
+        // be read into memory at once.
         evbuffer_set_flags(output, EVBUFFER_FLAG_DRAINS_TO_FD);
         evbuffer_add_file_segment(output, file, 0, -1);
         if (existing != filesBySha256.end()) return;
@@ -179,7 +180,8 @@ static std::string LocalAddressOf(evutil_socket_t socket) {
 HttpServer::HttpServer(const std::string& listenAddress, std::uint16_t requestedPort,
                        Handler handler)
     : handler(std::move(handler)), impl(std::make_unique<Impl>()) {
-    // Otherwise a client that disconnects early would end this process.
+    // Ignore this signal: otherwise the process would end when it writes to a client that has
+    // disconnected.
     std::signal(SIGPIPE, SIG_IGN);
     evhttp* http = impl->http.get();
     evhttp_set_max_headers_size(http, maxHeaderBytes);
@@ -317,8 +319,8 @@ void HttpServer::CloseIdleConnections() {
         return std::tuple(a.isLongPolling, a.hasLongPolled, a.hasSentData, -a.idleMilliseconds) <
                std::tuple(b.isLongPolling, b.hasLongPolled, b.hasSentData, -b.idleMilliseconds);
     });
-    // Always leave this many connections open. Otherwise a second call would close even more before
-    // the first ones are gone.
+    // Always leave this many connections open. Closed connections take a moment to disappear, and a
+    // second call in this time would close even more.
     const std::size_t maxOpen = limit.rlim_cur / 8 * 3;
     clients.resize(clients.size() - std::min(clients.size(), maxOpen));
     // Libevent then closes the socket.
@@ -332,8 +334,8 @@ static bool IsSocketOpen(int socket) {
            tcpInfo.tcpi_state == tcpEstablished;
 }
 
-// Notices if the client disconnects while its request waits for a response. libevent would not,
-// because it reads nothing from the connection in this time.
+// Detects when the client disconnects while its request is waiting for a response. libevent itself
+// does not detect this, because it reads nothing from the connection in this time.
 void HttpServer::WatchForDisconnect(const std::shared_ptr<PendingRequest>& pending) {
     evhttp_connection* connection = evhttp_request_get_connection(pending->request);
     bufferevent* buffer = evhttp_connection_get_bufferevent(connection);

@@ -81,8 +81,8 @@ static std::size_t ParseContentLength(std::string firstBytes) {
 // Called for all received bytes, before libevent parses the first line and compares the announced
 // length with the limit.
 void IncomingRequests::OnBytesReceived(evbuffer* input, std::size_t addedBytes) {
-    void* callbackArgument =
-        nullptr;  // libevent passes the connection as an argument to its own callbacks
+    // libevent passes the connection as an argument to its own callbacks.
+    void* callbackArgument = nullptr;
     bufferevent_getcb(connections.at(input), nullptr, nullptr, nullptr, &callbackArgument);
     auto* connection = static_cast<evhttp_connection*>(callbackArgument);
     const auto [entry, isNew] =
@@ -115,7 +115,8 @@ void IncomingRequests::OnBytesReceived(evbuffer* input, std::size_t addedBytes) 
 
 void IncomingRequests::Abort(evhttp_connection* connection, IncomingRequest& incoming) {
     const int socket = bufferevent_getfd(evhttp_connection_get_bufferevent(connection));
-    // Makes `shutdown` reset the connection, as phones might otherwise keep sending.
+    // Makes `shutdown` reset the connection. Otherwise phones might keep sending the rest of the
+    // request.
     const linger resetOnClose{1, 0};
     setsockopt(socket, SOL_SOCKET, SO_LINGER, &resetOnClose, sizeof resetOnClose);
     incoming.reservation.reset();

@@ -30,7 +30,8 @@ void Leaderboards::RebuildDaily() {
 }
 
 void Leaderboards::LoadLeaderboards() {
-    if (!LastRebuiltOn(server.database)) {  // only before the very first leaderboards are created
+    // true only before the very first leaderboards are created
+    if (!LastRebuiltOn(server.database)) {
         SaveLeaderboards(server);
         server.Commit();  // saves the leaderboards before they are shown
     }

@@ -12,7 +12,8 @@ public:
         std::int32_t player, province, value;
         bool isListed = true;
     };
-    // The best player first; of equal ones, the older account first.
+    // The players of a leaderboard, the best one first. Of players with equal values, the one with
+    // the older account comes first.
     using Leaderboard = std::vector<Entry>;
 
     explicit Leaderboards(GameServer& server) : server(server) {}
@@ -29,7 +30,7 @@ private:
     void LoadLeaderboards();
 
     GameServer& server;
-    std::int64_t loadedDay =
-        0;  // start of the game day whose leaderboards are loaded; 0 if none are
+    // Start of the game day whose leaderboards are loaded; 0 if none are loaded.
+    std::int64_t loadedDay = 0;
     Leaderboard byMedal, byScore;
 };

@@ -91,7 +91,8 @@ static Reply<> Dislike(GameServer& server, const PlayerRecord& caller,
     const bool wereFriends =
         RelationshipOf(server.database, caller.Id(), request.toUserId) == RelationshipType::FRIEND;
     if (wereFriends && PartnerOf(server, caller.Id()) == request.toUserId) {
-        // The notice goes to the companion of `toUserId`, who is the caller.
+        // Notify the caller that the team has ended: the function notifies the companion of the
+        // given player.
         SendCompanionNotice(server, request.toUserId, NoticeKey::inviteQuit);
         LeaveTeam(server, caller.Id());
     }
@@ -156,8 +157,9 @@ static Reply<FriendsListData> Friends(GameServer& server, const PlayerRecord& ca
         row.star = starred;
         list.users.push_back(row);
     }
-    // Friends who are online come first, but after starred ones. This order only applies within a
-    // page: otherwise friends who go online or offline would move to other pages.
+    // Friends who are online come first, but after friends whom the player has starred. This order
+    // only applies within a page: otherwise friends who go online or offline would move to other
+    // pages.
     std::ranges::stable_sort(list.users, std::greater(),
                              [](const FriendData& row) { return std::pair(row.star, row.online); });
     return list;

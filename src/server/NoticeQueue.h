@@ -32,7 +32,8 @@ public:
     void QueuePush(std::int32_t player, std::int32_t sender) {
         unsent.push_back({player, {.key = NoticeKey::push}, 0, sender});
     }
-    // Removes notices that are outdated: those with this data that the player has not received yet.
+    // Removes outdated notices, such as a friend's call to a battle that was cancelled: those with
+    // this `data` that the player has not received yet.
     void RetractNotices(std::int32_t player, std::string_view data);
     bool HasUnsent() const { return !unsent.empty(); }
     void SendQueuedNotices();
@@ -61,7 +62,7 @@ private:
         std::deque<Notice> unconfirmed{};
         // Number of the latest change in the player's chats; -1 until it is loaded.
         std::int64_t lastChatChange = -1;
-        // Players who have written since the last alert about their messages.
+        // Players who have written to this player since the last alert about new messages.
         std::set<std::int32_t> newSenders{};
         SendReply sendReply{};  // sends the response to the open request; empty if there is none
         std::function<bool()> isConnected{};
@@ -85,7 +86,7 @@ private:
     std::int64_t lastNoticeNumber = 0;
     int secondsRunning = 0;
     std::int64_t lastCountedAt = 0;  // when secondsRunning was last increased
-    // ID of the player with whom Update continues; 0 starts with the first one
+    // ID of the player with whom the next call of Update continues; 0 starts with the first one
     std::int32_t nextPlayer = 0;
 };
 

@@ -18,16 +18,16 @@
 enum OrderState {
     Ordered,
     Granted,
-    RefundDue,  // paid, but the player can no longer buy this: the money must be refunded
-    Paid,       // paid, but not granted yet
+    RefundDue,  // paid, but the player can no longer buy this product: the money must be refunded
+    Paid,       // paid, but the player has not received the product yet
 };
 
 static std::int64_t StartOfToday(const GameServer& server) {
     return TimeStampToStartOfDay(server.clock.Now());
 }
 
-// Returns whether the player has bought the daily pack on that game day. There is one pack a day.
-// The day on which it was ordered counts, even if the payment is confirmed later.
+// Returns whether the player has bought the daily pack on that game day. Players can buy one pack a
+// day. The day on which the pack was ordered counts, even if the payment is confirmed later.
 static bool HasBoughtDailyPack(GameServer& server, const PlayerRecord& caller, std::int64_t day) {
     return server.database
         .QueryValue<int>(
@@ -214,7 +214,7 @@ static OrderResult ConfirmOrder(GameServer& server, PlayerRecord& caller, const 
             server.database
                 .QueryValue<std::string>("SELECT content FROM payAnswer WHERE number = ?", number)
                 .value_or("")};
-    // The player may have paid several orders for something that they can buy only once.
+    // The player may have paid several orders for a product that they can buy only once.
     if (state == RefundDue) return {"", cannotBuy};
     if (!CanGrant(server, caller, *product, day)) {
         server.log.LogWarning(

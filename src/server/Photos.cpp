@@ -165,8 +165,8 @@ static void HandleUpload(GameServer& server, const std::string& fileName,
             server.Commit();
             respond(200, "text/plain", "");
         } catch (const Database::Error& error) {
-            // Do not try again later: photos that wait until there is free disk space would fill
-            // the memory.
+            // Do not try to store the photo again later: with a full disk, more and more waiting
+            // photos would fill the memory.
             server.LogDatabaseError(error);
             server.Rollback();
             respond(507, "text/plain", "the server cannot store photos now");

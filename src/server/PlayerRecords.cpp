@@ -33,8 +33,8 @@ PlayerRecord* PlayerRecords::LoadRecord(std::int32_t id) {
             return nullptr;
         }
     }
-    // A daily reset always has the same result. So it is not saved until a request changes the
-    // player.
+    // The daily reset can be repeated at any time with the same result. So it is not saved until a
+    // request changes the player.
     ResetDaily(found->second, clock.Now(), lootTable, festival);
     return &found->second;
 }

@@ -42,7 +42,8 @@ struct GuildAttack {
     std::int32_t meeting = 0;
     std::int32_t attackScore = 0;  // score of the player's guild when the attack started
     bool hasResult = false;
-    // Whether the attack counts as lost because there was no report, which may still arrive.
+    // Whether the attack counts as lost because the client has not reported its result. The report
+    // may still arrive.
     bool isForfeit = false;
     std::int64_t startedAt = 0;
     RECORD(GuildAttack, token, meeting, attackScore, hasResult, isForfeit, startedAt)
@@ -51,7 +52,8 @@ struct GuildAttack {
 // Everything that the database stores about a player. A new field must be declared and added to
 // RECORD. Existing records then get its default value.
 struct PlayerRecord {
-    StructMe me;  // the account as the client receives it; `guild` is only filled in for replies
+    // the account as the client receives it; its field `guild` is only filled in for replies
+    StructMe me;
     PlayerDay day;
 
     GuildStats guild;          // the player's part in their guild; guildId is 0 if they have none
@@ -63,7 +65,8 @@ struct PlayerRecord {
 
     // Number of the battle that the player has entered; 0 once they are back on the home screen.
     std::int32_t room = 0;
-    std::int32_t cardRoom = 0;  // value of `room` when the player last ordered a season card
+    // value of `room` (the battle's number) when the player last ordered a season card
+    std::int32_t cardRoom = 0;
     // The last run, if its rewards can still be doubled by buying a season card.
     CreditedRun lastRun;
     std::int32_t unpaidDuels = 0;  // number of won snowball fights without a reward yet
@@ -71,7 +74,8 @@ struct PlayerRecord {
     std::int32_t season = 0;  // ID of the season to which `seasonalRank` belongs
     SeasonalRankStatus seasonalRank;
     RankedDuel duel;
-    // Number of fights against the player's boss that they have not seen yet.
+    // Number of fights against the boss that copies this player, as far as the player has not seen
+    // them yet.
     std::int32_t fightsUnread = 0;
 
     std::int32_t diffusedBy = 0, playersBrought = 0;

@@ -5,8 +5,8 @@
 
 static constexpr std::size_t codeOffset = std::string_view(R"({"code":)").size();
 
-// Saves the number of a request and its reply. Also deletes up to two expired ones. Deleting them
-// all at once could delay a request by thousands of deletions.
+// Saves the number of a request and its reply. Also deletes up to two expired entries. Deleting all
+// of them at once could delay a request by thousands of deletions.
 static void SaveRequest(GameServer& server, RequestKey requestKey, bool isDone,
                         std::string_view reply = "") {
     constexpr int hour = 3600;

@@ -9,7 +9,8 @@
 #include "server/ChestDraw.h"
 #include "server/EndpointLists.h"
 
-// Clients send this request first when a player is back from a battle.
+// Marks the player as back from their battle, and returns whether further battles are rewarded
+// today. Clients send this request first after a battle.
 static Reply<TaskData> RewardLimit(GameServer&, PlayerRecord& caller, const RewardLimitRequest&) {
     caller.room = 0;
     return TaskData{caller.me.dream.taskCount, IsUnderBattleLimit(caller.me)};
@@ -144,7 +145,7 @@ static Reply<PromotionItemRewardResponse> PickupPromotionItem(
         case PromotionType::PromotionSpecifiedLookItem: {
             const LookMeta* lookItem =
                 server.tables.GetLook(promotion->itemId, promotion->itemType);
-            // The item was removed from the game's tables.
+            // the item no longer exists in the game's tables
             if (!lookItem) return Refusal{"NoValidPromotion"};
             ChestDraw draw(server, caller);
             draw.AddItem({lookItem->id, promotion->itemType, lookItem->quality});

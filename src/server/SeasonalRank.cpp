@@ -61,8 +61,8 @@ static Reply<SeasonalRankAll> LoadRanking(GameServer& server, const PlayerRecord
     return rows.empty() ? SeasonalRankAll{} : SeasonalRankAll{rows};
 }
 
-// Returns how many points a duel brings the winner and costs the loser. The stronger the loser was,
-// the more points.
+// Returns how many points the winner of a duel gets and the loser loses. The stronger the loser
+// was, the more points.
 static int PointsForWin(int winner, int loser) {
     return std::clamp(20 + (loser - winner) / 20, 5, 40);
 }
@@ -181,8 +181,8 @@ static int ChangeScore(PlayerRecord& player, int change) {
     return score - scoreBefore;
 }
 
-static constexpr int winsForTaskReward =
-    3;  // number of duels to win in one day for the daily reward
+// Number of duels that a player must win in one day for the daily reward.
+static constexpr int winsForTaskReward = 3;
 
 // Ends a duel. Returns the change of the player's score.
 static int EndDuel(GameServer& server, PlayerRecord& caller, PlayerRecord& enemy, bool hasWon) {

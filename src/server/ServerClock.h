@@ -4,7 +4,7 @@
 #include <ctime>
 #include <utility>
 
-// The time by which all rules of the game go, in Unix seconds. Tests and developers can move it
+// The current time for all rules of the game, in Unix seconds. Tests and developers can move it
 // forward.
 struct ServerClock {
     std::int64_t offset = 0;  // seconds by which it is ahead of the real time

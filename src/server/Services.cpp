@@ -74,7 +74,8 @@ static Reply<> CheckMessage(GameServer& server, const PlayerRecord& caller,
     return Ok{};
 }
 
-// A new player enters who has invited them to the game, and both get moon dust.
+// Called when a new player enters the invite code of the player who has invited them to the game.
+// Both get moon dust.
 static Reply<> DiffuseInput(GameServer& server, PlayerRecord& caller,
                             const DiffuseInputRequest& request) {
     constexpr int maxInvitedPlayers = 50;

@@ -78,7 +78,7 @@ static Reply<> BuyPromo(GameServer& server, const PlayerRecord& caller,
 }
 
 static void DrawGems(GameServer& server, const GemDraw& gemDraw, GemsData& result) {
-    // Gems with higher IDs are only small gifts and never in chests.
+    // Chests only contain gems up to this ID. Gems with higher IDs are small gifts.
     constexpr std::int32_t lastChestGem = 20;
     std::vector<std::int32_t> ids;
     for (std::int32_t id = 1; id <= lastChestGem; ++id) {

@@ -29,7 +29,7 @@ StructUserRaw DescribePlayer(GameServer& server, const PlayerRecord& player,
                        .card = me.dream.card,
                        .guild = FindGuildOf(server, player),
                        .honor = me.honor};
-    // Clients only read the fields of the first loadout, so write the selected one there.
+    // Clients only read the fields of the first loadout. So copy the selected loadout into them.
     for (StructItem& item : user.item) {
         item.position = GetPositionByScheme(item, scheme);
         item.gems = GetGemsByScheme(item, scheme);

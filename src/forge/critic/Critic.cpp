@@ -29,8 +29,8 @@ private:
         std::size_t part;
     };
 
-    // Returns whether the part has notes that are written as steps of the scale (1 to 7).
-    // Accompaniments are written as tones of the current chord.
+    // Returns whether the part plays a melody: its notes are written as steps of the scale (1 to
+    // 7). Accompaniments are written as tones of the current chord instead.
     bool IsMelody(std::size_t part) const {
         const auto isStep = [](const Tune::Symbol& sign) {
             return sign.text.find_first_of("1234567") != std::string::npos;

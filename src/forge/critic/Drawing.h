@@ -10,14 +10,14 @@ public:
     ~Drawing();
     Drawing(const Drawing&) = delete;
 
-    void SetColour(double red, double green,
-                   double blue);  // for everything that is drawn afterwards
+    // Sets the colour for everything that is drawn afterwards.
+    void SetColour(double red, double green, double blue);
     void FillRectangle(double left, double top, double width, double height);
     void DrawText(double left, double bottom, const std::string& text);
-    void Save(const std::string& file) const;  // as a PNG file
+    void Save(const std::string& file) const;  // writes a PNG file
 
-    double originX = 0,
-           originY = 0;  // origin of the coordinates that are passed to the functions above
+    // Position in the image that has the coordinates (0, 0) in the functions above.
+    double originX = 0, originY = 0;
 
 private:
     cairo_surface_t* const surface;

@@ -121,8 +121,8 @@ static void SaveSubset(hb_face_t* face, hb_subset_input_t* input, const fs::path
 }
 
 // Adds all characters that players may use in their names, including rare Chinese and Korean ones.
-// These make up half of the font. Only the regular font gets them: the bold one would become too
-// large.
+// These rare characters make up half of the font file. Only the regular font gets them: the bold
+// font would become too large.
 static void AddDisplayable(hb_set_t* characters) {
     for (const CharacterRange& range : DisplayableRanges())
         hb_set_add_range(characters, range.first, range.last);

@@ -8,5 +8,5 @@ struct GeneratedModel {
     float scale = 1;  // scale factor that has been applied to the bones and meshes
 };
 
-GeneratedModel GenerateModel(const Palette& palette,
-                             const ModelRecipe& recipe);  // throws ContentError
+// Throws ContentError if the recipe contains a mistake.
+GeneratedModel GenerateModel(const Palette& palette, const ModelRecipe& recipe);

@@ -94,7 +94,7 @@ constexpr PrimitiveKeyword primitiveKeywords[] = {
     {"rope", Primitive::Rope, 5}, {"paint", Primitive::Paint, 1},
 };
 
-// Splits a rope into capsules, which can blend with other primitives. A rope cannot.
+// Splits a rope into capsules. Unlike a rope, capsules can blend with other primitives.
 std::vector<Primitive> SplitIntoCapsules(const Primitive& rope, float blendDistance) {
     std::vector<Primitive> capsules;
     glm::vec4 from(0, 0, 0, rope.size[0]);  // x, y, z and the radius
@@ -241,7 +241,8 @@ private:
         for (Primitive& primitive : recipe->primitives) primitive.isHidden = true;
     }
 
-    // Reads `bare [BONE...]`: removes the inherited primitives of these bones, or all of them.
+    // Reads `bare [BONE...]`: removes the primitives that these bones have inherited from another
+    // model. Without a bone, removes all inherited primitives.
     void ReadBare(Tokenizer& line) {
         std::vector<std::string> bones;
         while (!line.IsAtEnd()) bones.push_back(line.Next());

@@ -142,8 +142,8 @@ static std::uint32_t FindOrAddVertex(Mesh& mesh, vec3 p) {
     return i;
 }
 
-// Primitives with at least this many squares per side are seen close up, so they are simplified
-// less.
+// Primitives whose mesh has at least this many squares per side are large on the screen, so fewer
+// of their triangles are removed.
 static constexpr int closeUpSquares = 10;
 
 // Creates the mesh of a convex primitive: starts with a cube of n x n squares per side and moves

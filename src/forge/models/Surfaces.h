@@ -15,7 +15,7 @@ struct PlacedPrimitive {
     glm::vec3 position, colour;
     glm::quat rotation;
 
-    // Only solid primitives have a Distance.
+    // Only solid primitives have a Distance function.
     bool IsSolid() const { return primitive->kind <= Primitive::Box; }
     glm::vec3 ToLocal(glm::vec3 p) const { return conjugate(rotation) * (p - position); }
     float Distance(glm::vec3 p) const;

@@ -21,7 +21,7 @@ namespace {
 
 struct ThumbnailJob {
     std::string name;
-    std::vector<std::string> models;  // the first one wears the others
+    std::vector<std::string> models;  // the first model wears the others, such as clothes
     // If the name ends with *, only models with numbers in this range are rendered.
     int firstNumber = 0, lastNumber = 1000;
     std::vector<std::string> hiddenLayers;  // names of the layers that are left out
@@ -203,7 +203,7 @@ public:
         StageFrame frame;
         frame.models.push_back(PoseModel(model, job, across, up, float(size.x) / float(size.y)));
         frame.models[0].gpuModel = &gpuModel;
-        // Only actors are drawn with an outline.
+        // The renderer only draws an outline around actors, and stickers need one.
         frame.models[0].kind = job.isSticker ? ModelInstance::Actor : ModelInstance::Prop;
         RenderTarget& target = renderTargets.try_emplace({size.x, size.y}, size).first->second;
         target.BeginDrawing();

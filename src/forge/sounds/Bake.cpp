@@ -65,7 +65,7 @@ static void BakeEffect(const SoundEffect& effect, const fs::path& handmade, Samp
     while (handmade.empty() && versions.size() < effect.versions.size()) {
         version.semitoneShift = effect.semitoneShift + effect.versions[versions.size()];
         versions.push_back(ProcessEffect({GenerateSound(version, sampler)}, effect));
-        // The name is the random seed, so each version differs.
+        // The name is the random seed, so each version of the sound gets its own name.
         version.name = effect.name + std::to_string(versions.size());
     }
     const std::size_t length = std::ranges::max(versions, {}, &Samples::size).size();

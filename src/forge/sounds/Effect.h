@@ -8,12 +8,13 @@
 
 // A short sound, as defined in a text file. content/sounds/README.md explains the keywords.
 struct SoundEffect {
-    // Several layers are mixed to one sound. A list of values is spread evenly over the duration of
-    // the layer: the sound changes from one value to the next.
+    // Several layers are mixed to one sound. Values of a layer can be lists, such as several
+    // pitches. A list is spread evenly over the duration of the layer, and the sound changes
+    // smoothly from one value to the next.
     struct Layer {
         // sine, triangle, saw, square, noise, crackle or the name of an instrument
         std::string source;
-        // Keys of the piano, 60 is middle C. The layer is played once for each of them.
+        // Keys of the piano; 60 is middle C. The layer is played once for each key.
         std::vector<double> keys;
         std::vector<double> pitch;  // in hertz; used instead of `keys`
         std::vector<double> bend;   // changes of the pitch in semitones
@@ -34,16 +35,18 @@ struct SoundEffect {
         // Seconds between repetitions. If `randomSpan` is above 0, they start at random times
         // within that many seconds instead.
         double interval = 0, randomSpan = 0;
-        double semitonesPerRepetition = 0,
-               decibelsPerRepetition = 0;  // change per repetition, in semitones and decibels
-        double level = 0;                  // decibels, compared with the other layers
+        // By how much each repetition is higher and louder than the previous one.
+        double semitonesPerRepetition = 0, decibelsPerRepetition = 0;
+        double level = 0;  // decibels, compared with the other layers
     };
 
     std::string name;
     std::vector<Layer> layers;
-    double semitoneShift = 0,
-           durationFactor = 1;  // semitones that are added, factor for all durations
-    // Semitones that each version adds; the game plays the versions in turn.
+    // The pitch of the whole sound is raised by `semitoneShift`, and all durations are multiplied
+    // by `durationFactor`.
+    double semitoneShift = 0, durationFactor = 1;
+    // The game plays several versions of a sound in turn. This list contains, for each version, by
+    // how many semitones its pitch is raised.
     std::vector<double> versions = {0};
     double reverbSeconds = 0.8, reverbMix = 0;
     double loudness = 0;  // decibels, compared with other sounds

@@ -56,7 +56,8 @@ void MakeLoop(Wave& wave, double overlap) {
 }
 
 void CompressDynamics(Wave& wave) {
-    constexpr double window = 5, maxCorrection = 4;  // in seconds, in decibels
+    // `window` is in seconds, `maxCorrection` in decibels
+    constexpr double window = 5, maxCorrection = 4;
     const std::vector<double> loudnessOverTime = MeasureLoudness(wave, window);
     const double mean = MeanLoudness(wave);
     for (std::size_t i = 0; i < wave[0].size(); ++i) {

@@ -18,8 +18,8 @@ static void AddTreasures(const std::filesystem::path& folder, TableWriters& tabl
             tier = line[4];
             continue;
         }
-        // If a family has tiers, all its treasures share one picture. Other treasures, such as
-        // gifts of NPCs, have their own.
+        // If a family of treasures has tiers, all treasures of the family share one picture. Other
+        // treasures, such as gifts of NPCs, have a picture of their own.
         const bool hasTiers = tier == "up";
         table.Add(line, {id, line[0], line[2], line[3], family,
                          hasTiers ? std::to_string(id - first + 1) : tier,

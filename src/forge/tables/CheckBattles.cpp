@@ -15,7 +15,8 @@ std::ptrdiff_t CountCells(const PassGrid& room, std::int32_t code) {
     return count;
 }
 
-// Returns the ids of the enemies that the room's grid specifies. The others are chosen at random.
+// Returns the ids of the enemies that the room's grid places at certain positions. All other
+// enemies are chosen at random.
 std::set<std::int32_t> PlacedEnemies(const PassGrid& room) {
     std::set<std::int32_t> ids;
     for (const auto& row : room.rows)

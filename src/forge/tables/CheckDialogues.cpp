@@ -22,7 +22,7 @@ constexpr Command commands[] = {{"Dialogue", "Name"},    {"Story", "SetParagraph
 bool IsKnownCommand(const std::vector<std::string>& words) {
     if (words.size() < 2) return false;
     if (words[0] == "SFXShort") return words.size() == 2;
-    if (words[1] == "GetTreasure")  // an NPC can only give its own treasure
+    if (words[1] == "GetTreasure")  // each NPC can only give one treasure, its own
         return words.size() == 3 && std::ranges::any_of(AllNPCs(), [&](const NPCData& npc) {
                    return words[0] == std::to_string(npc.id) &&
                           words[2] == std::to_string(npc.giftTreasure);
@@ -33,15 +33,15 @@ bool IsKnownCommand(const std::vector<std::string>& words) {
     });
 }
 
-// The first dialogue nodes of NPCs that speak about the current chapter of a story. These nodes are
-// named after the NPC, the story, the room and the paragraph.
+// The dialogue nodes with which NPCs start to speak about the current chapter of a story. The name
+// of a node consists of the NPC, the story, the room and the paragraph.
 constexpr struct {
     std::int32_t person;
     const char* node;
 } storyNodes[] = {{500, "D500_1_43_0"}, {500, "D500_1_44_0"}, {512, "D512_1_44_0"}};
 
-// The treasure that can be received first on each map. Some dialogue must contain each of these
-// commands.
+// For each map, the command with which an NPC gives the player the first treasure. Some dialogue
+// must contain this command, or players could never get the treasure.
 constexpr const char* requiredGifts[] = {"503 GetTreasure 119", "511 GetTreasure 120",
                                          "510 GetTreasure 118", "505 GetTreasure 115",
                                          "509 GetTreasure 117"};

@@ -149,8 +149,8 @@ void CheckGems(const std::filesystem::path& folder, const std::set<std::int32_t>
     for (const GemMeta& row : gems.rows) {
         kinds.emplace(row.type, row.quality);
         gems.Expect(knownAttributes.contains(row.k1), row, "K1", "needs a row in Equip");
-        // The icon of a gem is named k and 20 + id. Some of these names already belong to other
-        // icons.
+        // The icon of a gem is named "k" followed by 20 + its id. Some of these names already
+        // belong to other icons.
         const std::int32_t icon = 20 + row.id;
         gems.Expect(icon > 20 && !(icon >= 29 && icon <= 33) && !(icon >= 35 && icon <= 38), row,
                     "ID",

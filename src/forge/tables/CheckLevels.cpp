@@ -77,9 +77,10 @@ static void CheckMedals(const std::filesystem::path& folder, Faults& faults) {
                   "MODE must be unlocked at levels 5 and 6");
 }
 
-// Checks a table of rewards. `steps` are the levels or battles that must have a reward. At those in
-// `picks`, the player chooses a legendary item. The shop promises that the paid rewards are worth a
-// certain percentage of their price. All values are in moon dust, and an item is worth 735.
+// Checks a table of rewards. `steps` are the levels or numbers of battles that must have a reward.
+// At the steps in `picks`, the player chooses a legendary item. The shop promises that the paid
+// rewards are worth a certain percentage of their price. All values are in moon dust, and an item
+// is worth 735.
 template <class Row>
 static void CheckRewards(CheckedTable<Row> rewards, std::int32_t Row::*step,
                          const std::vector<std::int32_t>& steps,
@@ -110,7 +111,7 @@ static std::vector<std::int32_t> NumbersInSteps(std::int32_t first, std::int32_t
 static void CheckAchievements(const std::filesystem::path& folder, Faults& faults) {
     CheckedTable<AchievementMeta> achievements(folder, "Achievement", faults);
     achievements.ExpectUniqueIds();
-    achievements.ExpectIds({1});  // the template for titles that are given to a single player
+    achievements.ExpectIds({1});  // row 1 is the template for titles that only a single player gets
     achievements.ExpectIds(NumberRange(90, 105));
     achievements.ExpectIds(NumberRange(200, 220));
     for (const AchievementMeta& row : achievements.rows) {

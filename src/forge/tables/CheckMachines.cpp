@@ -10,8 +10,8 @@
 
 namespace {
 
-// Finds effects, buffs, skills and other things that the file of state machines mentions, but that
-// do not exist. It throws errors without a location, and ForEachLine adds it.
+// Finds effects, buffs, skills and other names in the file of state machines that do not exist. The
+// errors contain no location; ForEachLine adds it.
 class StateMachineCheck {
 public:
     StateMachineCheck(const std::filesystem::path& text, const std::filesystem::path& effectText)
@@ -65,8 +65,8 @@ private:
             if (line.Next() == "from") ExpectMuzzle(line.Next());
     }
 
-    // An effect can also have numbered variants, as those of the four kings: NAME1, NAME2 and so
-    // on.
+    // An effect can also have numbered variants: NAME1, NAME2 and so on. For example, each of the
+    // four kings has its own.
     void ExpectEffect(const std::string& name) const {
         if (!effects.contains(name) && !effects.contains(name + "1"))
             throw ContentError("there is no effect " + name);

@@ -35,7 +35,7 @@ public:
         return values;
     }
 
-    // Reports each of these ids that the table does not contain.
+    // Reports each id in `expected` that the table does not contain.
     void ExpectIds(const std::set<std::int32_t>& expected) {
         for (std::int32_t id : expected)
             Expect(std::ranges::find(rows, id, &Row::id) != rows.end(), "ID",

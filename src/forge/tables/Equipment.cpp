@@ -120,7 +120,7 @@ AttributeValues EquipmentItem::ValuesAt(int level) const {
         const double firstValue = attribute.baseValue * attributeFactor.factor;
         if (attribute.name == "hp" || attribute.name == "attack") {
             SetValue(values, attribute.key, std::nearbyint(firstValue * GrowthOf(quality, level)));
-        } else {  // other attributes grow much more slowly
+        } else {  // all other attributes grow much more slowly with the level
             const double value =
                 firstValue * std::pow(qualityFactors[quality], 0.5) * (1 + 0.06 * (level - 1));
             SetValue(values, attribute.key, RoundedToThousandths(value));

@@ -35,7 +35,7 @@ void TableWriter::Add(const SourceLine& source, std::vector<Cell> cells) {
 
 double RoundedToThousandths(double value) {
     char digits[64];
-    // This is more exact than multiplying by 1000, rounding and dividing.
+    // Printing with three decimals is more exact than multiplying by 1000, rounding and dividing.
     std::snprintf(digits, sizeof digits, "%.3f", value);
     return std::strtod(digits, nullptr);
 }

@@ -28,6 +28,6 @@ private:
     const std::filesystem::path folder;
     const Decode decode;
     const std::uintmax_t maxCacheBytes;
-    std::future<void>
-        cacheCleanup;  // deletes old files on another thread, as there can be thousands
+    // Deletes old files on another thread, because there can be thousands of them.
+    std::future<void> cacheCleanup;
 };

@@ -84,8 +84,8 @@ void FriendsVsScreen::ShowTeam() {
     const bool isTeam = invites.HasPaired();
     constexpr float distance = 9.5f;     // units from the middle
     constexpr float feetOffset = 27.4f;  // units from the top of the figure to its feet
-    constexpr float feetHeight =
-        0.72f;  // position of the feet, as a fraction of the field's height
+    // Position of the feet, as a fraction of the field's height.
+    constexpr float feetHeight = 0.72f;
     const float middle = playerSurface.size.x / 2;
     const auto placeFigure = [&](const Side& side, float offset) {
         Rect& figure = GetOrAddRect(side.figure.object);

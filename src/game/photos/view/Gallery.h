@@ -19,8 +19,8 @@ private:
     struct Page {
         Rect* image;
         bool isLargeImageRequested = false;
-        std::string
-            largeImageName;  // name of the large image in Pictures; empty until it is loaded
+        // Name of the large image in Pictures; empty until the image is loaded.
+        std::string largeImageName;
     };
     struct View {  // position and zoom of the current photo
         glm::vec2 middle{0};
