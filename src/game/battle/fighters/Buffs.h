@@ -15,7 +15,7 @@ public:
     void Update() override;
 
     const BuffState* Find(BuffNameType id) const;
-    // In the order in which they were added.
+    // Returns all buffs, in the order in which they were added.
     const std::vector<BuffState>& GetAll() const { return buffList.buffs; }
 
     // Adds a buff, on the server. Fire and poison add up: `count` is the damage of the next burn,

@@ -103,7 +103,7 @@ public:
     Throttle hitThrottle;             // limits how often hits on this fighter can be reported
     NetId targetNetId = 0;            // the fighter that this one attacks; 0 for none
     Property<bool> isOffscreen;       // on the server: true for a boss until players have seen it
-    // Damage by hits that do not make a waiting boss start the fight.
+    // Damage that a waiting boss has taken by hits that do not make it start the fight.
     std::int32_t unnoticedDamage = 0;
     WeaponType weaponType{};  // stays at sword until the equipment is known
 

@@ -4,4 +4,5 @@
 inline constexpr double turnSeconds = 0.2;  // time in which a fighter turns to a new direction
 // How late a message can arrive over a bad connection, in either direction.
 inline constexpr double maxReportDelay = 2;
-inline constexpr double resultDelay = 1;  // from the end of a battle until its result is shown
+// Seconds from the end of a battle until its result is shown.
+inline constexpr double resultDelay = 1;

@@ -94,7 +94,7 @@ public:
     // Sends the player's choice to the server. If the server refuses it, the offer appears again.
     void Pick(std::int32_t id);
 
-    // These are called on the server.
+    // The following functions are called on the server.
     void Grant(std::int32_t id);  // adds a treasure as if the player had picked it
     void Restore(TreasureState saved) { state = std::move(saved); }
     void SendTo(ClientId client) { RestoreTreasuresClientRpc.CallOnClient(client, state); }
@@ -118,7 +118,8 @@ public:
     bool TryAbsorb(TreasureTrigger trigger);
     void Trigger(TreasureTrigger trigger, TriggerContext context = {});
 
-    // These are for the effects of treasures. Each treasure has at most one bonus at a time.
+    // The following functions are for the effects of treasures. Each treasure has at most one bonus
+    // at a time.
     void SetBonus(std::int32_t id, const Bonus& bonus, double expiresAt = Bonuses::neverExpires);
     void ClearBonus(std::int32_t id);
     // stores a value on all peers, because the appearance depends on it

@@ -41,7 +41,8 @@ void UnreportedHits::ExpectHit(std::vector<PlacedHitArea> areas,
 
 void UnreportedHits::OnHitReported() {
     lastReportAt = app.loop.clock.time;
-    // Burns after the fight do no damage, so reporting them does not restore trust.
+    // A client that reports hits regains the server's trust. Reports after the fight do not count,
+    // because burns then do no damage.
     if (player.fighters.HasLiveEnemy())
         hitReportTrust.missingReports =
             std::max(0.0, hitReportTrust.missingReports - missingReportReduction);

@@ -32,7 +32,7 @@ struct BattleDataStruct : BattleParticipants {
 
     Role role;
     const BattleKind* kind = nullptr;
-    int story = 0;  // 0 if the battle is not a story
+    int story = 0;  // number of the story; 0 if the battle is not a story
 
     ResultUIType resultClient{};
     // The companion's chat messages. They are sent along if the player reports the companion.

@@ -20,9 +20,10 @@ public:
     // `storage` is null on servers, which do not store the setting.
     void SetEnemyAttack(Storage* storage, bool willOn);
 
-    bool willMock = false;               // whether levelMock and listMock are used
-    int levelMock = 0;                   // the map to play
-    std::vector<std::int32_t> listMock;  // its rooms; if empty, they are chosen at random
+    bool willMock = false;  // whether levelMock and listMock are used
+    int levelMock = 0;      // the map to play
+    // Ids of the rooms to play; if empty, they are chosen at random.
+    std::vector<std::int32_t> listMock;
     bool willEnemyAttack = true;
 
     // If set, the match button starts a battle in this mode at once instead of searching for a

@@ -9,7 +9,7 @@ ENUM(RunOutcome, Lost, LostInLastRoom, Won)
 // The reward of one player for a battle.
 struct RunReward {
     std::int32_t star = 0, medal = 0, wins = 0;
-    std::int32_t points = 0;  // towards gem chests
+    std::int32_t points = 0;  // points that count towards gem chests
     RECORD(RunReward, star, medal, wins, points)
     bool operator==(const RunReward&) const = default;
 };

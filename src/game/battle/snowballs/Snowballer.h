@@ -24,7 +24,7 @@ struct Throw {
     // index of the envelope that contained the ability; `plainSnowball` for a normal snowball
     std::int32_t ability = plainSnowball;
     float x = 0, z = 0, yaw = 0;  // start position and direction
-    float toX = 0, toZ = 0;       // where the other player was
+    float toX = 0, toZ = 0;       // target of the throw: the other player's position
     RECORD(Throw, ability, x, z, yaw, toX, toZ)
 };
 
@@ -51,7 +51,8 @@ public:
     static constexpr int maxEnvelopes = 4;  // for each player, on the ground at the same time
     // the envelopes on the ground, as the server sent them
     NetVariable<Envelope> serverEnvelopes[maxEnvelopes];
-    // the owner's client removes an envelope at once when it picks it up
+    // the envelopes as the player sees them: one that is picked up disappears at once, before the
+    // server has confirmed it
     Property<Envelope> localEnvelopes[maxEnvelopes];
     void DropEnvelope(glm::vec2 position);  // server only: puts an envelope on the ground
     // envelopes picked up so far, including those that the server has not confirmed yet

@@ -19,7 +19,7 @@ private:
     const Enemy& enemy;
 };
 
-// Marks the ground that an enemy's hazard is about to hit.
+// Marks the ground that an enemy's hazard (a projectile, beam or dangerous area) is about to hit.
 class HazardTelegraph final : public Renderable {
 public:
     HazardTelegraph(Object& object, const ActiveHazard& hazard)

@@ -28,7 +28,7 @@ private:
     Gaze& gaze;
 };
 
-// The star beside the bull. It is hidden while the bull's attack shows it flying.
+// Shows the star beside the bull, except while the bull's attack makes it fly.
 class BullStarView final : public Component {
 public:
     BullStarView(Object& object, Enemy& bull)

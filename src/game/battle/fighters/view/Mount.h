@@ -16,7 +16,7 @@ public:
     void Update() override;
     void LateUpdate() override;
 
-    // Hides the mount for a while; the owner then stands on the ground.
+    // Shows or hides the mount. While it is hidden, its owner stands on the ground.
     void Visible(bool isVisible);
 
 private:

@@ -45,7 +45,8 @@ public:
 
     void Show(WeaponShowType type);
     void ShowForAttack(AttackType type);  // shows the weapons that an attack needs
-    bool IsNothungShown() const { return isNothungShown; }  // Nothung has no visual trail
+    // The weapon of the treasure Nothung has no visual trail.
+    bool IsNothungShown() const { return isNothungShown; }
 
     WeakRef<Object> weaponBackRight, weaponBackLeft;  // on the back
     WeakRef<Object> weaponMainRight, weaponMainLeft;  // in the hands

@@ -18,7 +18,7 @@ std::optional<glm::vec3> FindGuideTarget(const Fighters& fighters);
 // is hidden while that place is visible.
 class Guide final : public Component {
 public:
-    static bool IsEnabled(const App& app);  // false in battles with their own hints
+    static bool IsEnabled(const App& app);  // false in battles that show hints of their own
 
     explicit Guide(Object& object);
     void Update() override;

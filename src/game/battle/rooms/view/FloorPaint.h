@@ -11,8 +11,8 @@ public:
 
 private:
     void FindPath();
-    float GetPathStrengthAt(
-        glm::vec2 position) const;  // how much of the path's colour is visible here, 0 to 1
+    // Returns how much of the path's colour is visible at this position, from 0 to 1.
+    float GetPathStrengthAt(glm::vec2 position) const;
     float GetOcclusionAt(glm::vec2 position) const;
 
     const RoomDefinition& definition;

@@ -20,7 +20,7 @@ struct RoomTheme {
     };
     struct Tone {  // a colour that is mixed into the floor's colour
         glm::vec3 colour{1};
-        float strength = 0, size = 1;  // `size`: of the soft patches, in units
+        float strength = 0, size = 1;  // `size`: size of the soft patches, in units
     };
 
     Atmosphere atmosphere;

@@ -165,7 +165,7 @@ void FighterView::WatchTransfers(Player& player) {
     });
 }
 
-// A new message replaces the previous one.
+// Shows a player's chat message in a speech bubble. A new message replaces the previous one.
 void FighterView::OnTalk(const Player& player, const std::string& content) {
     if (bubble) bubble->object.Destroy();
     bubble = ShowTalkBubble(player, content);

@@ -35,8 +35,9 @@ static void HealOnceNearDeath(Treasures& treasures, TriggerContext&) {
     if (foes.empty() || fighter.buffs.Find(BuffNameType::FIREBIRD)) return;
     treasures.state.SetValue(FailedPhoenix, true);
     const std::int32_t maxHealth = fighter.attribute.final.HPMax;
-    const std::int64_t burnStrength =
-        std::int64_t(maxHealth) * (treasures.IsBoss() ? 21 : 17);  // percent
+    // In hundredths of a health point: the fire burns 17 % of the owner's maximum health, or 21 %
+    // if the owner is the PlayerBoss.
+    const std::int64_t burnStrength = std::int64_t(maxHealth) * (treasures.IsBoss() ? 21 : 17);
     fighter.Heal(maxHealth, fighter.net.Id());
     fighter.buffs.Add(BuffNameType::FIRE, static_cast<std::int32_t>((burnStrength + 99) / 100),
                       *foes[0]);

@@ -41,7 +41,7 @@ private:
 
     TreasurePanel& panel;
     WeakRef<ChestView> chest;
-    std::int32_t treasureId = 0;  // id of the treasure
+    std::int32_t treasureId = 0;  // id of the treasure in the chest
     Rect* treasureCard = nullptr;
 };
 

@@ -104,8 +104,8 @@ void ShowFlightToPlayer(App& app, const Rect& card, const std::string& picture) 
         const glm::vec2 to = app.Get<Stage>().camera.ToScreenPoint(
             bodyCentre, glm::ivec2(ui.screenWidth, ui.screenHeight));
         const auto easedProgress = static_cast<float>(EaseInOut(progress));
-        const float arcHeight =
-            ui.Dp(6) * 4 * easedProgress * (1 - easedProgress);  // height of the arc at this moment
+        // The picture flies in an arc: this is its current height above a straight line.
+        const float arcHeight = ui.Dp(6) * 4 * easedProgress * (1 - easedProgress);
         flyingIcon.position = glm::mix(from, to, easedProgress) + glm::vec2(0, arcHeight);
         flyingIcon.scale = glm::vec2(easedProgress < 0.25f ? 1 + 0.8f * easedProgress
                                                            : 1.2f - 1.2f * (easedProgress - 0.25f));
