@@ -21,7 +21,8 @@ int main(int argc, char** argv) {
         const Tables tables(ResourceFolder(), true);
         const Settings settings;
         SetTimeZone(settings);
-        // Fails now if the salt is missing: without it, every duel would count as lost.
+        // Fail now if the salt is missing: without it, the server could not check the signed result
+        // of any duel, and every duel would count as lost.
         settings.GetText("BattleSalt");
         // Report a missing database: if the folder was mistyped, it would otherwise look as if all
         // players were gone.

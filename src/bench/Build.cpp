@@ -37,7 +37,8 @@ void BenchBuild(BenchmarkReport& report) {
     report.ExpectAtMost("building and testing a change of battle/fighters", battleChangeTime / 1000,
                         10, "s");
 
-    // One of the counted steps computes the protocol version of battles.
+    // A change of the account must not rebuild the battle: one of the build steps computes the
+    // protocol version, and clients and servers with different versions cannot play together.
     Run("touch src/game/account/*.cpp src/game/account/*.h && "
         "cmake --build build-bench --target battle");
     std::ifstream log(SOURCES "/build-bench/log");

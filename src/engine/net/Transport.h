@@ -61,7 +61,7 @@ public:
     virtual std::span<const TransportEvent> Receive(double now) = 0;
     virtual void Transmit(double now) = 0;
 
-    // Does nothing if the link does not exist.
+    // Queues a message. Does nothing if the link does not exist.
     virtual void Send(LinkId link, ByteView message) = 0;
 
     // Disconnect closes one link, Close all of them. Neither causes a Disconnected event on this

@@ -109,7 +109,8 @@ private:
         effect = &(effects[name] = newEffect);
     }
 
-    // Format: pairs of an old and a new colour, `model OLD NEW`, `glow FACTOR`.
+    // Reads what a style changes. Format: pairs of an old and a new colour, `model OLD NEW`,
+    // `glow FACTOR`.
     void ReadStyle(Tokenizer& line) {
         EffectStyle& style = styles[line.Next()];
         while (!line.IsAtEnd()) {

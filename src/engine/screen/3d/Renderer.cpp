@@ -147,7 +147,8 @@ bool Renderer::View::IsVisible(const ModelInstance& model, float halfHeightPerDi
 }
 
 bool Renderer::View::NeedsDetailedOutline(const ModelInstance& model) const {
-    // Models that look smaller than this need no details. Fraction of half the picture's height.
+    // Models that look smaller than this need no detailed outline. Fraction of half the picture's
+    // height.
     constexpr float minHeightFraction = 0.22f;
     const glm::vec4 middle = toScreen * model.worldMatrix * glm::vec4(model.gpuModel->middle, 1);
     const float size = length(glm::vec3(model.worldMatrix[1])) * length(model.gpuModel->halfSize);

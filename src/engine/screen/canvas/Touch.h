@@ -17,7 +17,7 @@ public:
     int GetCurrIndex() const;  // index of the topmost layer; 0 if there is none
     void SetIndex0();          // removes all layers; called when a scene starts
 
-    // A gesture is also removed when it is destroyed.
+    // Adds a gesture until Remove is called or the gesture is destroyed.
     void Add(Gesture& recognizer);
     void Remove(Gesture& recognizer);
 
