@@ -190,7 +190,7 @@ void BattleNetManager::ExpireReservations() {
     }
     if (!std::ranges::any_of(users, &BattleUser::IsGone) || bridge->hasQuitFriend.Get()) return;
     bridge->hasQuitFriend.Set(true);
-    GoToNextRoomIfReady();  // the remaining player may have been waiting for the other one
+    GoToNextRoomIfReady();  // the remaining player may have been waiting for the one who has left
     StartPassIfReady();
 }
 
@@ -262,7 +262,7 @@ void BattleNetManager::GoToRoom(int indexPass) {
 }
 
 void BattleNetManager::StartPassIfReady() {
-    // In the first room, the first player can start without waiting for the other one.
+    // In the first room, a player can start without waiting for the companion.
     if (scene.data.indexPass.Get() == 0) scene.fighters.readyToBattle = true;
     if (startedPass == scene.data.indexPass.Get()) return;
     if (AllPlayersSatisfy(
@@ -306,8 +306,8 @@ bool BattleNetManager::IsAlive(const BattleUser& user) const {
     return player && !player->IsDead();
 }
 
-// A player who dies, quits or loses the connection has lost, even if the other one has not joined
-// yet.
+// Returns whether a player has lost a snowball fight by dying, quitting or losing the connection.
+// That is possible even before the other player has joined.
 bool BattleNetManager::IsSnowballFightOver() const {
     return scene.data.Kind().isSnowballFight &&
            std::ranges::any_of(users, [this](const BattleUser& user) {

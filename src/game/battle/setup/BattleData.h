@@ -12,7 +12,7 @@ constexpr int countPassMax = 20;
 
 // The players of a battle, the recorded players whose equipment its bosses use, and the reward.
 struct BattleParticipants {
-    std::shared_ptr<StructUser> userDataP1, userDataP2;  // userDataP2 is null if one plays alone
+    std::shared_ptr<StructUser> userDataP1, userDataP2;  // userDataP2 is null if player 1 is alone
     // The recorded players whose equipment the bosses use, one for each room. Rooms after the end
     // of the list use its last entry.
     std::vector<std::shared_ptr<StructUser>> bosses;

@@ -8,8 +8,8 @@
 
 class Storage;
 
-// A developer's settings for battles on this machine. Clients use them only when one plays alone,
-// and the settings for map and rooms do not apply to stories.
+// A developer's settings for battles on this machine. Clients use them only for battles of a single
+// player, and the settings for map and rooms do not apply to stories.
 class Config {
 public:
     void DebugMode(const Storage& storage, Role role);  // loads the stored settings

@@ -7,7 +7,7 @@
 static constexpr float maxCloudWidth = 5;  // units; final diameter of the cloud
 static constexpr double growSeconds = 1, burnSeconds = 4, fadeSeconds = 1;
 static constexpr double timeDamageInterval = 0.32;
-static constexpr float positionTolerance = 1;  // units
+static constexpr float positionTolerance = 1;  // units; tolerance for the position of the player
 
 Firework::Firework(Object& object, Player& thrower, glm::vec3 targetPosition)
     : Component(object),

@@ -82,7 +82,8 @@ bool Trap::IsHitting(const Character& fighter) const {
 }
 
 bool Trap::IsPlausibleHit(const Character& fighter) const {
-    static constexpr float positionTolerance = 1.25f;  // units
+    // Units; tolerance for the position of the fighter.
+    static constexpr float positionTolerance = 1.25f;
     const glm::vec3 position = fighter.transform.WorldPosition();
     return fighter.positionHistory.MatchesAnyPosition([&](glm::vec2 earlierPosition) {
         AttackOrigin origin = transform;

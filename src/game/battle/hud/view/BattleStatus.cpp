@@ -50,7 +50,7 @@ BattleStatus::BattleStatus(Object& object)
     PlaceSocialButtons();
 }
 
-// Adds the buttons for emojis, toys and chat. Toys can also be used when one plays alone.
+// Adds the buttons for emojis, toys and chat. Players who are alone can use toys, too.
 void BattleStatus::AddSocialButtons() {
     auto addButton = [this, row = 0](const char* name) mutable -> Rect& {
         return socialButtons.AddChild(name).Place(4, 4, 0, 4 * float(row++));
@@ -70,8 +70,8 @@ void BattleStatus::AddSocialButtons() {
         toy.Add<Image>("hudToy");
         toy.onClick = [this] { PickToy(app); };
     }
-    // The chat button is the last one, because it is hidden when one plays alone and must not leave
-    // a gap.
+    // The chat button is the last one: it is hidden if the player is alone, and must not leave a
+    // gap.
     if (canTalk) addButton("Chat").Add<BattleChat>();
 }
 
