@@ -59,7 +59,8 @@ TEST_CASE("error messages about a model description contain the line and column"
     struct {
         const char *text, *expectedError;
     } faults[] = {
-        {"model cat like beast\nball root red 0 0 0\n", "beasts.look:6:19: too few numbers"},
+        {"model cat like beast\nball root red 0 0 0\n",
+         "beasts.look:6:19: this shape needs more numbers to describe its size"},
         {"model cat like dog\n", "beasts.look:5:16: there is no model or part dog above this line"},
         {"model cat like beast\nball root red 0 0 0 1 shiny\n",
          "beasts.look:6:23: unknown option shiny"},

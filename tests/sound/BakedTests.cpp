@@ -101,8 +101,9 @@ TEST_CASE("error messages about a sound file contain the line and column") {
         const char *text, *expectedError;
     } faults[] = {
         {"sound tap\nsine pitch 500 lowd 3\n", "tap.sounds:2:16: unknown keyword \"lowd\""},
-        {"sound tap like tip\n", "tap.sounds:1:16: there is no such sound above this line"},
-        {"sound tap\nsin pitch 500\n", "tap.sounds: tap: there is no source sin"},
+        {"sound tap like tip\n",
+         "tap.sounds:1:16: \"like\" needs the name of a sound above this line"},
+        {"sound tap\nsin pitch 500\n", "tap.sounds: tap: there is no waveform or instrument sin"},
     };
     TestFolder folder;
     folder.Write("instruments.txt", "");

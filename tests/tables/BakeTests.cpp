@@ -54,7 +54,7 @@ TEST_CASE("error messages about a table contain the file, line and column") {
         {"Story.txt", "39+40", "39+99", "Story.txt:5, column Pass: the map has no room \"99\""},
         {"Buff.txt", "2 | NORMAL | 1", "2 | NORMAL", "Buff.txt:5, column 3: Count is missing"},
         {"Rewards.txt", "150", "151", "the shop promises: 928%"},
-        {"Festival.txt", "HEAD 7", "HEAD 99", "Festival.txt:13, column 1: there is no such item"},
+        {"Festival.txt", "HEAD 7", "HEAD 99", "Festival.txt:13, column 1: the game has no item"},
     };
     for (const Mistake& mistake : mistakes) {
         const std::string error = GetBakeError(mistake, "tables", BakeTables,

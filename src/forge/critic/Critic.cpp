@@ -60,8 +60,10 @@ private:
             const bool isUnresolved = leap > 2 || !isConnected;
             if (isUnresolved && note.duration > 0.7 * SecondsPerBeat() && IsOnBeat(note.start) &&
                 !IsChordTone(note))
-                AddIssue(note.start, part,
-                         NoteName(note.key) + " does not belong to its chord and is not resolved");
+                AddIssue(
+                    note.start, part,
+                    NoteName(note.key) +
+                        " does not belong to the chord and does not lead to a neighbouring note");
         }
     }
 

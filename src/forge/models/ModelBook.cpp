@@ -147,11 +147,13 @@ public:
         }
         if (word == "model" || word == "part") return Begin(line, word == "model");
         if (!recipe)
-            throw ContentError("this line must come after a line that starts with model or part");
+            throw ContentError(
+                "this line must come after a line that starts with \"model\" or \"part\"");
         for (const auto& [name, read] : keywords) {
             if (name != word) continue;
             (this->*read)(line);
-            if (!line.IsAtEnd()) throw ContentError("unexpected word " + line.Next());
+            if (!line.IsAtEnd())
+                throw ContentError("the line should end before the word " + line.Next());
             return;
         }
         ReadPrimitive(word, line);
@@ -184,7 +186,7 @@ private:
         isModel = makesModel;
         if (isModel && group.empty())
             throw ContentError(
-                "a line with the asset group (group NAME) is missing before this model");
+                "a line \"group NAME\" must come before this model; it names the asset group");
         recipe = &(book.recipes[name] = std::move(start));
         recipe->name = name;
         recipe->group = group;
@@ -353,7 +355,8 @@ private:
         primitive.colour = line.Next();
         primitive.position = line.NextVec3();
         for (double number : line.NextNumbers()) primitive.size.push_back(float(number));
-        if (primitive.size.size() < keyword->minNumbers) throw ContentError("too few numbers");
+        if (primitive.size.size() < keyword->minNumbers)
+            throw ContentError("this shape needs more numbers to describe its size");
         while (primitive.size.size() < 3 && primitive.kind != Primitive::Ring)
             primitive.size.push_back(primitive.size[0]);
 
@@ -403,7 +406,7 @@ private:
     // angles, a translation after @ and a scale after *. A name that starts with LR_ stands for the
     // bones on both sides.
     void ReadKeys(Tokenizer& line) {
-        if (!clip) throw ContentError("this pose must come after a line that starts with clip");
+        if (!clip) throw ContentError("this pose must come after a line that starts with \"clip\"");
         const float progress = line.NextFloat();
         while (!line.IsAtEnd()) {
             PoseKey key{progress, line.Next()};

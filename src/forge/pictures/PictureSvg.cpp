@@ -61,7 +61,8 @@ struct SvgBuilder {
             const Picture& other = Find(recipe.pictures, layer.content.substr(1), "picture");
             Include(other, transform.str(), n.size() > 2 ? n[2] / other.width : 1);
         } else if (layer.content == "box" || layer.content == "oval") {
-            if (n.size() < 4) throw ContentError(layer.content + " needs x, y, width, height");
+            if (n.size() < 4)
+                throw ContentError(layer.content + " needs four numbers: x, y, width and height");
             DrawShape(layer, {GetBox(n, layer.content == "oval"), 0, transform.str(), 1});
         } else {
             float fullSize =

@@ -148,7 +148,7 @@ private:
             const bool pops = RandomBetween(random, 0, 1) < layer.popsPerSecond / sampleRate;
             return pops ? RandomBetween(random, -8, 8) : 0;
         }
-        throw ContentError("there is no source " + layer.source);
+        throw ContentError("there is no waveform or instrument " + layer.source);
     }
 
     const SoundEffect::Layer& layer;

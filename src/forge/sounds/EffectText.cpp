@@ -67,7 +67,7 @@ public:
         if (word == "sound") return StartSound(line);
         if (word == "rank") return ReadDefaultLoudness(line);
         if (current == effects.size())
-            throw ContentError("this line must come after a line that starts with sound");
+            throw ContentError("this line must come after a line that starts with \"sound\"");
 
         SoundEffect& effect = effects[current];
         if (word == "room") {
@@ -101,7 +101,7 @@ private:
         if (line.SkipIfNext("like")) {
             const auto other = std::ranges::find(effects, line.Next(), &SoundEffect::name);
             if (other == effects.end())
-                throw ContentError("there is no such sound above this line");
+                throw ContentError("\"like\" needs the name of a sound above this line");
             effect = *other;
         }
         if (line.SkipIfNext("steps")) steps = line.NextNumbers();
@@ -109,7 +109,7 @@ private:
         if (line.SkipIfNext("stretch")) effect.durationFactor *= line.NextNumber();
         if (!line.IsAtEnd()) throw ContentError("unknown keyword \"" + line.Next() + "\"");
         if (!steps.empty() && steps.size() != names.size())
-            throw ContentError("there must be as many steps as sounds");
+            throw ContentError("\"steps\" needs one number for each sound of the series");
         current = effects.size();
         effects.push_back(std::move(effect));
     }

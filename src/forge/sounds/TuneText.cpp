@@ -115,7 +115,8 @@ private:
     // line of each kind replaces the copied ones.
     void ReadIntoSection(const std::string& word, Tokenizer& line) {
         if (!section)
-            throw ContentError("\"" + word + "\" must come after a line that starts with section");
+            throw ContentError("\"" + word +
+                               "\" must come after a line that starts with \"section\"");
         const bool isFirst = ownKinds.insert(word).second;
         if (word == "force") {
             section->velocityAtStart = section->velocityAtEnd = line.NextNumber();

@@ -14,7 +14,7 @@ static std::vector<std::u32string> ExpandPattern(const SourceLine& line,
         if (letters == U"[") {
             const std::size_t end = pattern.find(U']');
             if (end == pattern.npos || end == 1)
-                line.Fail(0, "[ must be followed by characters and ]");
+                line.Fail(0, "\"[\" must be followed by characters and \"]\"");
             letters = pattern.substr(1, end - 1);
             length = end + 1;
         }

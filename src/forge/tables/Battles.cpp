@@ -41,7 +41,7 @@ static void AddTerrain(const std::filesystem::path& folder, const PassGrids& gri
                        TableWriters& tables) {
     for (const SourceLine& line : ReadSource(folder / "Terrain.txt")) {
         const int map = line.ToInteger(0, line[0]);
-        if (!grids.Maps().contains(map)) line.Fail(0, "there is no such map");
+        if (!grids.Maps().contains(map)) line.Fail(0, "the game has no map with this number");
         std::map<int, std::string> roomTypes;
         for (std::size_t cell = 1; cell < line.cells.size(); ++cell) {
             const std::vector<std::string> words = line.SplitCell(cell);

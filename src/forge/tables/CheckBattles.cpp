@@ -73,7 +73,7 @@ void CheckRooms(const std::filesystem::path& folder, int map, const std::map<int
         terrain.Expect(room != rooms.end(), row, "ID", "the map has no such room");
         if (room == rooms.end()) continue;
         terrain.Expect(FitsType(row.type, room->second, monsters), row, "Type",
-                       "does not match the contents of the room");
+                       "does not match what is in the room, such as a chest or a merchant");
         terrain.Expect(row.type != TerrainType::BOSS || HasBoss(room->second, monsters, false), row,
                        "Type", "must not be BOSS, because there is no boss in the room");
     }
@@ -83,7 +83,8 @@ void CheckRooms(const std::filesystem::path& folder, int map, const std::map<int
         {TerrainType::MERCHANT, 1}, {TerrainType::BOSS, 1},  {TerrainType::PLAYERBOSS, 1}};
     for (const auto& [type, count] : minCounts)
         terrain.Expect(counts[type] >= count, "Type",
-                       "there are too few rooms of some type for a run");
+                       "a run needs at least six rooms of the type NORMAL, and one each of EVENT, "
+                       "CHEST, MERCHANT, BOSS and PLAYERBOSS");
 }
 
 void CheckStories(const std::filesystem::path& folder, const PassGrids& grids,
@@ -107,9 +108,10 @@ void CheckStories(const std::filesystem::path& folder, const PassGrids& grids,
                 row.id == 1 || (isFirst ? CountCells(grid, NPCData::Chest) == 2
                                         : HasBoss(grid, monsters, true)),
                 row, "Pass",
-                "must be a room with two chests, followed by rooms with recorded players");
+                "the first room must have two chests, and each further room a recorded player "
+                "as its boss");
         }
-        stories.Expect(!isFirst, row, "Pass", "has no rooms");
+        stories.Expect(!isFirst, row, "Pass", "must contain at least one room");
     }
 }
 

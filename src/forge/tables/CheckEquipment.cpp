@@ -90,7 +90,7 @@ private:
             first, "Quality", "must be 4 for items of legendary suits, and lower for all others");
         std::set<std::int32_t> keys = AttributeKeysOf(first);
         looks.Expect(std::ranges::includes(knownAttributes, keys), first, "K1 to K6",
-                     "each attribute needs a row in Equip");
+                     "each attribute needs a row in the table Equip");
         keys.insert({1, 2, 4, 7});
         looks.Expect(keys.size() <= 6, first, "K1 to K6",
                      "an item can have at most six attributes, including those of its gems");
@@ -113,7 +113,7 @@ private:
             looks.Expect(row->level == level++, *row, "Level",
                          "must increase by 1 and start at 1, 3, 5 or 7, depending on the quality");
             looks.Expect(FieldsSameOnAllLevels(*row) == FieldsSameOnAllLevels(first), *row,
-                         "Title to TopType", "must be the same on all levels");
+                         "Title to TopType", "must be the same on all levels of an item");
             bool grows = AttributeKeysOf(*row) == AttributeKeysOf(first);
             for (const auto& [key, value] : AttributesOf(*row))
                 grows = grows && std::abs(value) >= std::abs(AttributesOf(*previous)[key]);
@@ -137,8 +137,8 @@ void CheckSuitSkills(const std::filesystem::path& folder, Faults& faults) {
                                                            row.level == level;
                                                 }) == 1,
                           "Level",
-                          "there must be exactly one row of " + std::to_string(suit.equipId) +
-                              " for level " + std::to_string(level));
+                          "there must be exactly one row of the suit skill " +
+                              std::to_string(suit.equipId) + " for level " + std::to_string(level));
 }
 
 void CheckGems(const std::filesystem::path& folder, const std::set<std::int32_t>& knownAttributes,
@@ -148,13 +148,14 @@ void CheckGems(const std::filesystem::path& folder, const std::set<std::int32_t>
     std::set<std::pair<GemType, std::int32_t>> kinds;
     for (const GemMeta& row : gems.rows) {
         kinds.emplace(row.type, row.quality);
-        gems.Expect(knownAttributes.contains(row.k1), row, "K1", "needs a row in Equip");
+        gems.Expect(knownAttributes.contains(row.k1), row, "K1",
+                    "this attribute needs a row in the table Equip");
         // The icon of a gem is named "k" followed by 20 + its id. Some of these names already
         // belong to other icons.
         const std::int32_t icon = 20 + row.id;
         gems.Expect(icon > 20 && !(icon >= 29 && icon <= 33) && !(icon >= 35 && icon <= 38), row,
                     "ID",
-                    "its icon k" + std::to_string(icon) + " already stands for something else");
+                    "its icon k" + std::to_string(icon) + " is already used for something else");
     }
     for (int type = 1; type <= 4; ++type)
         for (int quality = 1; quality <= 4; ++quality)
@@ -172,8 +173,10 @@ void CheckEquipment(const std::filesystem::path& folder, Faults& faults) {
     for (const Suit& suit : LegendSuits()) names.ExpectIds({suit.equipId});
     for (const EquipData& row : names.rows)
         for (const char* taken : {"unlock", "addGem", "look_suit", "GemId"})
-            names.Expect(!row.description.starts_with(taken), row, "Description",
-                         "is also used as the name of a link, and this name is already taken");
+            names.Expect(
+                !row.description.starts_with(taken), row, "Description",
+                "must not start with \"unlock\", \"addGem\", \"look_suit\" or \"GemId\", which "
+                "are names of other links");
 
     const std::set<std::int32_t> knownAttributes = names.ValuesOf(&EquipData::id);
     CheckedTable<LookScoreMeta> scores(folder, "LookScore", faults);

@@ -32,9 +32,10 @@ static void CheckMedals(const std::filesystem::path& folder, Faults& faults) {
     for (const MedalData& row : medals.rows) {
         medals.Expect(row.id == ++id, row, "ID", "must increase by 1");
         medals.Expect(row.level == previous.level || row.level == previous.level + 1, row, "Level",
-                      "must be the level of the previous row or the next one");
-        medals.Expect((row.medal > previous.medal) == (row.level > previous.level), row, "Medal",
-                      "must increase with each level, and only then");
+                      "must be the same as in the previous row, or higher by 1");
+        medals.Expect(
+            (row.medal > previous.medal) == (row.level > previous.level), row, "Medal",
+            "must be higher than in the previous row if the level is higher, and only then");
         unlockLevels[{row.type, row.content}] = row.level;
         previous = row;
     }
@@ -71,10 +72,10 @@ static void CheckMedals(const std::filesystem::path& folder, Faults& faults) {
         medals.Expect(
             row.content.size() > 2 &&
                 looks.ValuesOf(&LookMeta::id).contains(std::atoi(row.content.c_str() + 2)),
-            row, "Content", "there is no such item");
+            row, "Content", "the game has no item with this number");
     }
     medals.Expect(modes == std::set<std::int32_t>{5, 6}, "Type",
-                  "MODE must be unlocked at levels 5 and 6");
+                  "the rows of the type MODE must have the levels 5 and 6");
 }
 
 // Checks a table of rewards. `steps` are the levels or numbers of battles that must have a reward.
@@ -90,8 +91,9 @@ static void CheckRewards(CheckedTable<Row> rewards, std::int32_t Row::*step,
     for (const Row& row : rewards.rows) {
         present.push_back(row.*step);
         const bool isLegendaryChoice = row.specialType == LevelRewardType::Equipment;
-        rewards.Expect(isLegendaryChoice == picks.contains(row.*step), row, "SpecialType",
-                       "must be Equipment where players choose an item, and only there");
+        rewards.Expect(
+            isLegendaryChoice == picks.contains(row.*step), row, "SpecialType",
+            "must be \"Equipment\" if the player can choose an item here, and only then");
         totalWorth += isLegendaryChoice ? 735 : row.specialAmount;
     }
     rewards.Expect(present == steps, "Level or Battle",

@@ -80,17 +80,19 @@ private:
 
     void ExpectMuzzle(const std::string& name) const {
         if (std::ranges::find(machine->muzzles, name, &Muzzle::name) == machine->muzzles.end())
-            throw ContentError("there is no muzzle " + name);
+            throw ContentError("the state machine has no muzzle " + name);
     }
 
     void ExpectCasts() const {
         if (!hasCasts)
-            throw ContentError("Cast needs a hazard, here or after casts in the line of the skill");
+            throw ContentError(
+                "\"Cast\" needs a hazard: after this word, or after \"casts\" in the line of "
+                "the skill");
     }
 
     void ExpectSkill(const std::string& name) const {
         if (std::ranges::find(machine->skills, name, &Skill::name) == machine->skills.end())
-            throw ContentError("there is no skill " + name);
+            throw ContentError("the state machine has no skill " + name);
     }
 
     const StateMachines machines;

@@ -28,6 +28,7 @@ void CheckTreasures(const std::filesystem::path& folder, Faults& faults) {
     const std::set<std::int32_t> tags = treasures.ValuesOf(&TreasureMeta::tag1);
     treasures.Expect(
         families == tags && tags == NumberRange(1, static_cast<std::int32_t>(tags.size())), "Tag1",
-        "families must be numbered from 1 without gaps, and each needs a first tier");
+        "families must be numbered from 1 without gaps, and each needs a treasure of the first "
+        "tier");
     treasures.Expect(forBosses.size() >= 7, "PvpMode", "must be 1 for at least seven families");
 }

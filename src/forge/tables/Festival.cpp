@@ -15,11 +15,12 @@ static void ReadGift(const SourceLine& line, const Tables& tables, PromotionItem
     if (item.type == PromotionType::PromotionTypeAchievement) {
         item.achievement = line.ToInteger(0, line.SplitCell(0, 2)[1]);
         if (!tables.GetAchievementById(item.achievement))
-            line.Fail(0, "there is no such achievement");
+            line.Fail(0, "the game has no achievement with this number");
     } else if (item.type == PromotionType::PromotionSpecifiedLookItem) {
         item.itemType = ParseEnum<ItemType>(line, line.SplitCell(0, 3)[1]);
         item.itemId = line.ToInteger(0, words[2]);
-        if (!tables.GetLook(item.itemId, item.itemType)) line.Fail(0, "there is no such item");
+        if (!tables.GetLook(item.itemId, item.itemType))
+            line.Fail(0, "the game has no item with this number");
     }
 }
 

@@ -47,7 +47,8 @@ static void AddRewards(const std::filesystem::path& folder, TableWriters& tables
     for (const SourceLine& line : ReadSource(folder / "Rewards.txt")) {
         const std::vector<std::string> lastStep = line.SplitCell(0, 2);
         const bool isLevel = lastStep[0] == "level";
-        if (!isLevel && lastStep[0] != "battle") line.Fail(0, "must start with level or battle");
+        if (!isLevel && lastStep[0] != "battle")
+            line.Fail(0, "must start with \"level\" or \"battle\"");
         int& step = isLevel ? level : battle;
         while (step < line.ToInteger(0, lastStep[1])) {
             step += isLevel ? 1 : 5;

@@ -29,7 +29,8 @@ void TableWriter::Add(const SourceLine& source, std::vector<Cell> cells) {
                         columns[i] + " contains a comma or quotation mark; use the Chinese ones");
         text += (i ? "," : "\n") + cell;
     }
-    if (cells.size() > columns.size()) source.Fail(columns.size(), "the table has no such column");
+    if (cells.size() > columns.size())
+        source.Fail(columns.size(), "the line has more cells than the table has columns");
     locations.push_back(source.Location());
 }
 

@@ -51,7 +51,8 @@ void SimulatedHostApp::OnMessage(const PlatformMessage& message) {
             return app.loop.Run(*this,
                                 Pay(ParseOrderNumber(message), PLATFORM_MESSAGE_ALIPAY_CALLBACK));
         default:
-            app.log.LogDebug("message to the host app: " + std::to_string(message.messageId));
+            app.log.LogDebug("the simulated host app ignores the message with the id " +
+                             std::to_string(message.messageId));
     }
 }
 
