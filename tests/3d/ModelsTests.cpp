@@ -5,7 +5,8 @@
 #include "engine/core/ResourceFolder.h"
 #include "engine/screen/3d/Pose.h"
 
-// Checks the rules that the game expects of every model, generated or made by hand.
+// Checks that the game can use the skeleton and the faces of every 3D model, generated or made by
+// hand.
 TEST_CASE("every 3D model has a valid skeleton, and faces that point outwards") {
     const auto findFault = [](const Model& model) -> std::string {
         const Skeleton& skeleton = model.skeleton;

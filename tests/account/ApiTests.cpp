@@ -190,7 +190,8 @@ TEST_CASE("a failed purchase is not repeated for the next player who signs in") 
 }
 
 TEST_CASE("a purchase is retried after the app was in the background, for up to half an hour") {
-    for (const int minutes : {1, 60}) {  // after an hour, the server no longer has the response
+    // After an hour, the server has deleted its stored response.
+    for (const int minutes : {1, 60}) {
         CAPTURE(minutes);
         CannedServer server(
             {CannedServer::closeWithoutResponse, CannedServer::MakeResponse(R"({"code":200})")});
@@ -216,7 +217,8 @@ TEST_CASE("background requests are repeated until they arrive, in order, for the
     while (server.ReceivedRequests().size() < 6) phone.Frame();
     phone.api.Logout();
     phone.storage.SetString("token", "bob's");
-    // Not repeated if it fails: later it would no longer be true.
+    // This request tells a friend that the player is busy. It is not repeated if it fails, because
+    // the player may no longer be busy then.
     phone.api.SendInBackground<InviteBusyRequest>(4);
     const double end = phone.app.loop.clock.realTime + 10;
     while (phone.app.loop.clock.realTime < end) phone.Frame();
@@ -318,8 +320,8 @@ TEST_CASE("a duel's result is stored until the game server accepts or refuses it
         const auto firstResponse = phone.Await(phone.season.SendPendingResult());
         CHECK(phone.prefs.unconfirmedDuelReport.Get().empty() != isKept);
         if (isKept) continue;
-        const auto secondResponse =
-            phone.Await(phone.season.SendPendingResult());  // called again by the result screen
+        // The result screen also calls this function.
+        const auto secondResponse = phone.Await(phone.season.SendPendingResult());
         CHECK(secondResponse.message == firstResponse.message);
         CHECK(secondResponse.data.score == firstResponse.data.score);
     }

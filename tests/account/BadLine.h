@@ -27,9 +27,9 @@ struct UnreliableConnection {
     }
 
     std::map<std::string_view, Delivery>
-        nextDeliveries;  // by path: applies once, to the next request
+        nextDeliveries;  // what happens to the next request to each path
     std::function<Delivery(const HttpRequest&)> defaultDelivery =
-        Always(Delivery::Delivered);  // for all others
+        Always(Delivery::Delivered);  // what happens to all other requests
 
     std::vector<std::function<void()>> delayed;  // deliver delayed requests and responses
     void DeliverDelayed() {

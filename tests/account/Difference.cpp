@@ -45,7 +45,7 @@ std::string DifferenceFromServer(const HeadlessClient& phone, World& world) {
     // The phone only knows the season's data after a screen has loaded it.
     if (phone.season.season.Get().end != 0) {
         auto season = queryServer(LoadMySeasonalRankRequest{}).status;
-        season.myRank = phoneAccount.season.myRank;  // also depends on other players
+        season.myRank = phoneAccount.season.myRank;  // also changes when other players fight duels
         compare(phoneAccount.season, season, "season");
     }
     if (phoneAccount.myGuild) {

@@ -23,7 +23,7 @@ TEST_CASE("random changes in the account's data do not crash the client") {
         responses.push_back(CannedServer::MakeResponse(MutateText(validResponse, random)));
     CannedServer server(responses);
     HeadlessClient phone(server.Address());
-    phone.api.timeout = 0.3;  // too short for a second attempt
+    phone.api.timeout = 0.3;  // seconds; too short for the client to send a request twice
     int acceptedCount = 0;
     for (int i = 0; i < rounds; ++i) acceptedCount += bool(phone.Await(phone.account.InfoMe()));
     CHECK(acceptedCount > rounds / 10);

@@ -143,7 +143,7 @@ private:
         OpenAndWait({GachaType::STARCHEST, 7});
     }
 
-    void ClaimGuildGift() {  // claims gifts of the guild
+    void ClaimGuildGift() {
         const int guild = Me().guild ? Me().guild->id : 0;
         switch (RandomBelow(3)) {
             case 0:

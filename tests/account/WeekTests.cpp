@@ -254,7 +254,8 @@ TEST_CASE("if the response to a purchase is lost, the client retries, and the pl
         CAPTURE(secondProduct);
         const int star = ann.data.account.Get().profile.star;
         connection.defaultDelivery = Always(Delivery::ResponseLost);
-        const auto checkFails = [&](auto pending) {  // fails after the timeout of a single request
+        // Checks that a request fails after one timeout, without a retry.
+        const auto checkFails = [&](auto pending) {
             const double startTime = ann.app.loop.clock.realTime;
             CHECK(!ann.Await(std::move(pending)));
             CHECK(ann.app.loop.clock.realTime < startTime + 1.5 * ann.api.timeout);

@@ -151,7 +151,7 @@ TEST_CASE_FIXTURE(
     window.textTyped.Emit("哈");
     CHECK(field.Text() == "哈哈哈");
 
-    // These input methods type a long text in several pieces. Text from a later key press is new.
+    // Such input methods type a long text in several pieces. Text from a later key press is new.
     field.SetText("");
     Play(30);
     window.compositionChanged.Emit({"梦里花落知多少夜来风雨声", 12});
@@ -165,7 +165,8 @@ TEST_CASE_FIXTURE(
     window.textTyped.Emit("a");
     CHECK(field.Text() == "梦里花落知多少夜来风雨声aa");
 
-    // If the keyboard was closed, they type the duplicate into the next field, which ignores it.
+    // If the keyboard was closed, such an input method types the duplicate into the next field,
+    // which ignores it.
     window.compositionChanged.Emit({"你", 1});
     Tap({300, 300});
     TextField& other = AddField(100);

@@ -41,7 +41,7 @@ TEST_CASE("messages with the same ID from different senders are both shown") {
     ChatListFixture chat;
     chat.AddMessage(1, "1", "7", "早");
     chat.AddMessage(2, "1", "8", "晚安");
-    chat.AddMessage(1, "1", "7", "早安");  // received again
+    chat.AddMessage(1, "1", "7", "早安");  // the phone receives the same message again
     const auto& rows = chat.list->tableData;
     REQUIRE(rows.size() == 2);
     CHECK(rows[0].message.textElem->content == "早安");
@@ -77,7 +77,7 @@ TEST_CASE("messages have the same order on all phones, and failed ones keep thei
     im.MarkSent(firstMessage);
     chat.list->AddMessage(firstMessage);
     CHECK(shownTexts() == "五问坏七");
-    chat.AddMessage(4, "c", "8", "四");  // received late
+    chat.AddMessage(4, "c", "8", "四");  // the phone receives an earlier message late
     CHECK(shownTexts() == "四五问坏七");
 
     // The chat is opened again. The newest page of its history starts after the failed text.

@@ -184,7 +184,7 @@ TEST_CASE("messages of a muted player are marked as failed until they are sent")
         ann.WaitFor(isFailed);
     }
     // The failed text was the first of the chat and stays above the answer. Another text was
-    // written before the phone had loaded the answer. It is shown below it.
+    // written before the phone had loaded the answer, and is shown below the answer.
     CHECK(bob.SendText(ann, "在吗？") == "");
     ChatMessage early = ann.MakeMessage(bob, "在！");
     early.seq = ImClient::seqUnknown;

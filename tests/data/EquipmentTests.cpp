@@ -88,7 +88,8 @@ TEST_CASE("the owner of an item sees its gem slots, other players only its gems"
     for (const auto& [count, text] : counts) CHECK(GemCntNice(count) == text);
 }
 
-// Returns a legendary item of the first suit: head, top, bottom, weapon and pet with id 17.
+// Returns an item of the first legendary suit. Its five items (head, top, bottom, weapon and pet)
+// all have the ID 17.
 static LookItem MakeLegendaryItem(ItemType type, int count) {
     return {.id = 17, .count = count, .typeItem = type, .quality = 4};
 }
@@ -97,9 +98,10 @@ TEST_CASE("a suit's level depends on its weakest item, and it is active only whe
     using enum ItemType;
     const Tables tables(ResourceFolder());
     StructUser me;
+    // These items have the levels 9, 12, 8, 30 and 11.
     const std::vector<LookItem> items{MakeLegendaryItem(HEAD, 5), MakeLegendaryItem(TOP, 11),
                                       MakeLegendaryItem(BOTTOM, 3), MakeLegendaryItem(WEAPON, 47),
-                                      MakeLegendaryItem(PET, 9)};  // levels 9, 12, 8, 30, 11
+                                      MakeLegendaryItem(PET, 9)};
     const auto state = [&](const std::vector<LookItem>* owned) {
         const SuitState state = GetSuitActiveAndLevel(items[0], me.equipLook, owned);
         return std::pair(state.active, state.level);

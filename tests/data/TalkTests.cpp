@@ -91,7 +91,7 @@ TEST_CASE("visits to an NPC are counted, and its dialogues repeat after the last
         return SetDialogLoopCount(storage, *FindNPCData(id));
     };
     for (int i = 0; i < 41; ++i) CHECK(visit(501) == i);
-    CHECK(visit(506) == 1);  // the same merchant on the lake, with the same count
+    CHECK(visit(506) == 1);  // NPC 506 is the same merchant on the lake, and shares the count
     for (int i = 0; i < 32; ++i) visit(510);
     CHECK(visit(510) == 2);
     CHECK(visit(502) == 0);

@@ -21,12 +21,13 @@ struct FakeConnection : WeakRefTarget {
     void Deliver(const WebRequest& request, const PendingResponse& pending);
 
     GameServer& server;
-    double maxDelay = 0;  // seconds in each direction; the minimum is half of it
-    int lossPercent = 0;  // of requests and of responses
+    // Longest delay in each direction, in seconds; the shortest is half as long.
+    double maxDelay = 0;
+    int lossPercent = 0;  // percentage of requests, and of responses, that are lost
     // If this is false, the client immediately gets a 502 response for a lost message.
     bool isSilent = false;
     double offlineUntil = 0;   // Unix seconds; until then, all messages are lost
-    double lastOfflineAt = 0;  // when a message was last lost because of that
+    double lastOfflineAt = 0;  // when a message was last lost because the phone was offline
     // Tests can replace this function to lose certain requests or responses.
     std::function<Delivery(const std::string& path)> chooseFate = [](auto&) {
         return Delivery::Delivered;
@@ -36,5 +37,6 @@ struct FakeConnection : WeakRefTarget {
 private:
     void Transmit(const PendingResponse& pending, std::function<void()> arrive);
     void Drop(const PendingResponse& pending) const;
-    std::multimap<double, std::function<void()>> inTransit;  // by time of arrival
+    // Messages on their way, by time of arrival.
+    std::multimap<double, std::function<void()>> inTransit;
 };

@@ -114,8 +114,8 @@ void RandomEvening::CheckPhone(RandomPlayer& me) {
     CheckDuration(me, "searches with a friend",
                   isFound || (search && search->IsMatchmaking() && phone.invites.HasPaired()), 90);
 
-    // A number must not change and then return to its old value. The exception: after a payment, a
-    // chest may turn out to be free.
+    // A number on the screen must not change and then return to its old value. The exception: after
+    // a payment, a chest may turn out to be free.
     if (!phone.data.me) return;
     const bool hasPaid = !LoadPendingOrdersOf(phone.storage, std::to_string(me.id)).empty() ||
                          (!me.payments.empty() && Now() < me.payments.back().reportedAt + 60);
@@ -145,7 +145,8 @@ void RandomEvening::CheckCompanion(const RandomPlayer& me) {
         world.server.battles.Find(battle.roomId);  // null if it was cancelled
     const double waited =
         room ? double(world.server.clock.Now() - room->openedAt) : BattleData::timeWaitForFriend;
-    // After a change to the other phone, the first one may continue its search until the sign-in.
+    // When a player changes to the other phone, the first one may continue its search until the
+    // other one has signed in.
     constexpr int signInSeconds = 10;
     const double age = waited + signInSeconds;
     for (const RandomPlayer& other : players) {

@@ -19,7 +19,7 @@ struct RandomPlayer {
     RandomPlayer(RandomEvening& evening, const std::string& name);
     void OpenApp();
     void ViewNewItems();
-    void CloseApp();  // or changes to the other phone, and leaves the app open on this one
+    void CloseApp();  // closes the app, or leaves it open and changes to the other phone
     bool IsInBattle() const { return phone && phone->IsInBattle(); }
     bool HasCompanion() const;  // whether another player is in the same battle
 
@@ -28,7 +28,7 @@ struct RandomPlayer {
     Task<> FinishBattle();
     Task<> PursueGoal();
     Task<> BuyProduct();
-    Task<> SimulatePayment(std::string order, int responseId);  // in the payment app
+    Task<> SimulatePayment(std::string order, int responseId);  // acts as the payment app
     const char* DoSomething(RandomPlayer& other);
 
     RandomEvening& evening;
@@ -42,7 +42,7 @@ struct RandomPlayer {
     std::optional<Actions> actions{};  // owns the coroutines of what the player does
     double closedUntil = 0;            // when the player opens the app again
     double waitingSince = Api::never;  // start of the oldest pending request about a battle
-    double timedOutAt = -60;           // when such a request has last timed out
+    double timedOutAt = -60;           // when a request about a battle has last timed out
 
     const Goal* goal = nullptr;  // kept until it is achieved, even if the app is closed
     std::map<const Goal*, int> achieved{};
@@ -55,7 +55,8 @@ struct RandomPlayer {
         std::string order;
         double reportedAt;    // when the game server is notified
         bool isReportedLate;  // the player may then order the product again
-        std::shared_ptr<const TestFolder> phoneFolder;  // of the phone that was used
+        // Storage of the phone on which the product was ordered.
+        std::shared_ptr<const TestFolder> phoneFolder;
     };
     std::vector<Payment> payments{};
     std::map<const IapProduct*, int> announced{};  // number of purchases that the player was shown
@@ -69,7 +70,8 @@ struct RandomPlayer {
         double changedAt = 0;
     };
     std::map<std::string, ShownValue> shownValues{};
-    std::map<std::string, double> conditionSince{};  // see CheckDuration
+    // Since when each condition has been true, see CheckDuration.
+    std::map<std::string, double> conditionSince{};
     std::size_t readToasts = 0;
     double lastActionAt = 0;  // when the player last did something or read a message
 };
@@ -104,10 +106,11 @@ struct RandomEvening : SimulatedServer {
         Over   // players do nothing
     };
     Phase phase = Phase::Early;
-    const bool hasGoodConnections;  // for the whole evening
-    const bool isVerbose;           // also log all requests and responses
+    // Whether connections are good from the start, not only at the end.
+    const bool hasGoodConnections;
+    const bool isVerbose;  // also log all requests and responses
     bool endsGameDay = false;
-    double serverRestartedAt = -60;  // the game server
+    double serverRestartedAt = -60;  // when the game server was last restarted
     std::multimap<double, std::string>
         payments;  // orders, by the time when the game server is notified
     std::list<RandomPlayer> players;

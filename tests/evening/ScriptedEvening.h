@@ -111,7 +111,8 @@ struct ScriptedEvening : TwoPhones {
 
     void EndBattles(RunOutcome end) {
         for (BattleReport& battle : std::exchange(battles, {})) {
-            const bool isTheirs = battle.matchRoomId == ann.Room();  // otherwise they have left it
+            // False if the friends have left this battle for another one.
+            const bool isTheirs = battle.matchRoomId == ann.Room();
             for (const TestPhone* who : {&ann, &bob})
                 battle.ends.push_back({who->Id(), isTheirs ? end : RunOutcome::Lost});
             Report(battle, 0);

@@ -22,14 +22,14 @@ void ScriptedEvening::Play() {
     Await([&] { return ann.im.HasLogin() && bob.im.HasLogin(); });
     const int annId = ann.Id(), bobId = bob.Id();
 
-    // Friends
+    // The players become friends.
     Do(ann,
        [&] { return ann.RunAndCheck(Like(ann.app, bobId), [&] { return ann.Likes(bobId); }); });
     Do(bob,
        [&] { return bob.RunAndCheck(Like(bob.app, annId), [&] { return bob.Likes(annId); }); });
     Do(bob, [&] { return bob.api.Call<StarFriendRequest>(annId, true); });
 
-    // Settings that the player changes several times
+    // Ann changes the same settings several times.
     const MyAccount& mine = ann.AccountData();
     const int hat = mine.item.back().itemId, cap = mine.item.rbegin()[1].itemId;
     Do(ann, [&] {
@@ -47,7 +47,7 @@ void ScriptedEvening::Play() {
         ann, [&] { return ann.account.Execute<GemSlotsUnlockRequest>(hat, int(ItemType::HEAD)); },
         [&] { return GetItemFromRawData(mine.item, hat, ItemType::HEAD)->isUnlockSlot; });
 
-    // The store
+    // Ann buys star dust, chests and moon dust in the store.
     Do(
         ann, [&] { return ann.account.Execute<BuyStarRequest>(0); },
         [&] { return mine.profile.star > 5000; });
@@ -84,7 +84,7 @@ void ScriptedEvening::Play() {
         },
         hasMoon);
 
-    // A guild
+    // Ann founds a guild, and Bob joins it.
     Do(
         ann, [&] { return ann.account.Execute<GuildCreateRequest>("星星", std::nullopt, "badge"); },
         [&] { return mine.guild.has_value(); });
@@ -101,7 +101,7 @@ void ScriptedEvening::Play() {
     });
     Do(bob, [&, text = bob.CreateText(0, guild, "大家好")] { return bob.SendText(text); });
 
-    // Chat
+    // Ann writes messages to Bob, who reads them.
     for (const char* words : {"早", "今晚一起做梦吗？", "在吗？"})
         Do(ann, [&, text = ann.CreateText(bobId, 0, words)] { return ann.SendText(text); });
     const auto unread = [&] {
@@ -112,7 +112,7 @@ void ScriptedEvening::Play() {
     bob.im.SetConversationAsRead(GenConversationIDForSingle(annId, bobId), 3);
     Await([&] { return unread() == 0; });
 
-    // A team
+    // The friends form a team and play a battle. Then they search for strangers and meet again.
     Do(ann, [&] { return ann.invites.InviteCreate(bobId, TeamPlayMode::PVE); });
     Await([&] { return bob.invites.pendingInvitation.Get().has_value(); });
     const Invitation invitation = *bob.invites.pendingInvitation.Get();
@@ -128,7 +128,7 @@ void ScriptedEvening::Play() {
     Await([&] { return !bob.invites.HasPaired(); });
     Fight([](TestPhone& who) { who.service->SingleAsync(); });
 
-    // A ranked duel
+    // Ann fights a ranked duel against Bob's boss.
     Do(ann, [&] { return ann.season.LoadMySeasonalRank(); });
     Do(ann, [&] { return ann.season.FindOpponents(); });
     Await();

@@ -22,7 +22,7 @@ struct SimulatedServer {
                           GameServer::Options{.folder = world.folder.path / "data", .port = 0},
                           ShippedTables(), world.settings);
     }
-    void Report(BattleReport& battle, std::uint16_t port) {  // 0: the battle is over
+    void Report(BattleReport& battle, std::uint16_t port) {  // port 0 means that the battle is over
         battle.port = port;
         const std::string form = records::ToForm(BattleReportRequest{"hosts", battle});
         (void)world.server.HandleRequest({"POST", BattleReportRequest::path, "", "", form});

@@ -116,7 +116,7 @@ TEST_CASE_FIXTURE(
     Play(1);
     ann.service->TeamAsync(TeamPlayMode::PVE);
     REQUIRE(PlayUntil([&] { return bob.service->IsMatchmaking(); }));
-    ann.connection.isSilent = false;  // otherwise each request takes her 10 s
+    ann.connection.isSilent = false;  // Ann's requests fail at once, not only after 10 seconds
     ann.connection.offlineUntil = Api::never;
     Play(15);
     CHECK(!bob.service);
@@ -185,7 +185,7 @@ TEST_CASE_FIXTURE(TwoFriends, "teams: a player is told that a former friend has 
     TeamUp();
     Play(1);
     ann.app.Get<GSubjects>().relation.Set(
-        bob.Id(), RelationshipType::LIKEME);  // as after a visit to his profile
+        bob.Id(), RelationshipType::LIKEME);  // as if Ann had visited Bob's profile
     bob.invites.InviteQuit();
     Play(5);
     CHECK(std::ranges::count(ann.shownMessages.toasts, "好友离开了小队……") == 1);
@@ -202,7 +202,7 @@ TEST_CASE(
         ann.shownMessages.toasts.clear();
         ann.service->TeamAsync(TeamPlayMode::PVE);
         both.Play(step / 2 * 0.5);
-        if (!ann.service) break;  // she is already in the battle
+        if (!ann.service) break;  // Ann is already in the battle
         step % 2 && !bob.service->IsMatchmaking() ? bob.invites.InviteQuit()
                                                   : both.Restart(both.bob);
         both.Play(10);
@@ -233,7 +233,7 @@ TEST_CASE_FIXTURE(
         Play(1);
         CHECK(!ann.service->IsMatchmaking());
         bob.connection.Repair();
-        Play(20);  // the friend does not notice the cancelled call
+        Play(20);  // the friend's phone does not react to the cancelled battle
         CHECK(bob.shownMessages.toasts == toasts);
     }
     SUBCASE("after the player's connection was lost") {
@@ -265,7 +265,7 @@ TEST_CASE_FIXTURE(TwoFriends,
         ann.service->TeamAsync(TeamPlayMode::PVE);
     }
     ann.connection.chooseFate =
-        [](const std::string& path) {  // her phone does not know of the battle
+        [](const std::string& path) {  // Ann's phone does not learn of the battle
             return path == GetTicketRequest::path ? Delivery::ResponseLost : Delivery::Delivered;
         };
     REQUIRE(PlayUntil([&] { return !bob.service; }));
@@ -281,7 +281,7 @@ TEST_CASE_FIXTURE(TwoFriends,
     ann.connection.chooseFate = [](const std::string& path) {
         return path == AwaitNoticesRequest::path ? Delivery::RequestLost : Delivery::Delivered;
     };
-    Play(10);  // its requests for notices are lost
+    Play(10);  // the phone's requests for notices are lost
     ann.service->SingleAsync();
     REQUIRE(PlayUntil([&] { return ann.service->IsClickable(); }));
     FakeConnection otherLine(world.server);
@@ -320,7 +320,7 @@ TEST_CASE_FIXTURE(
 TEST_CASE_FIXTURE(
     TwoFriends,
     "search: a delayed chat login from before the app's restart does not end the search") {
-    std::string signIn;  // form of the first run's request
+    std::string signIn;  // parameters of the chat login by the first run of the app
     ann.connection.log = [&](const std::string& message) {
         const std::size_t path = LoginChatRequest::path.size();
         if (signIn.empty() && message.starts_with(LoginChatRequest::path))
@@ -454,7 +454,8 @@ TEST_CASE_FIXTURE(
     REQUIRE(PlayUntil([&] { return bob.invites.pendingInvitation.Get().has_value(); }));
     TestPlayer eve(world, "eve");
     const std::string ticket = Search(eve);
-    lostRequest = "ann" + std::string(RoomExistedRequest::path);  // so that there is enough time
+    // Delays Ann's battle, so that Bob has time to join the team.
+    lostRequest = "ann" + std::string(RoomExistedRequest::path);
     REQUIRE(PlayUntil([&] { return lostRequest.empty(); }));
     bob.invites.InviteAccept(*bob.invites.pendingInvitation.Get());
     REQUIRE(PlayUntil([&] { return ann.invites.HasPaired(); }, 3));
@@ -502,7 +503,7 @@ TEST_CASE_FIXTURE(
     const auto canCancel = [&] {
         return ann.service->IsMatchmaking() && ann.service->IsClickable();
     };
-    const auto callAnn = [&] {  // returns whether she can cancel
+    const auto callAnn = [&] {  // calls Ann to a battle, and returns whether she can cancel it
         const MatchPlayer both[] = {{.userId = caller.id}, {.userId = ann.Id()}};
         const std::string ticket =
             caller.SendRequest(CreateTicketRequest{"", {both[0], both[1]}}).id;
@@ -595,7 +596,8 @@ TEST_CASE_FIXTURE(TwoFriends, "teams: removing a friend ends the team") {
         ann.scenes.Load("MainScene");
     }
     CHECK(PlayUntil([&] { return !ann.invites.HasPaired() && !bob.invites.HasPaired(); }, 3));
-    for (const TestPhone* who : {&ann, &bob})  // she knows it already
+    // Only Bob is told, because Ann has ended the friendship herself.
+    for (const TestPhone* who : {&ann, &bob})
         CHECK(std::ranges::count(who->shownMessages.toasts, "好友离开了小队……") == (who == &bob));
 }
 

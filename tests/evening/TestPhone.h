@@ -100,7 +100,8 @@ struct TestPhone : Buyer<HeadlessClient>, HomeServices {
         co_return isConfirmed();
     }
 
-    ChatMessage CreateText(int user, int guild, std::string words) const {  // one of the ids is 0
+    // Either `user` or `guild` is 0.
+    ChatMessage CreateText(int user, int guild, std::string words) const {
         const auto id = [](int number) { return number > 0 ? std::to_string(number) : ""; };
         ChatMessage text = im.CreateMessage(id(user), id(guild));
         text.textElem = TextElem{std::move(words)};
@@ -139,5 +140,5 @@ struct TestPhone : Buyer<HeadlessClient>, HomeServices {
 
     GuildApplyStatus application{};            // status of the player's latest application
     std::vector<Task<>> tasks;                 // actions that the player has started
-    std::map<std::string, int> requestCounts;  // by path
+    std::map<std::string, int> requestCounts;  // number of requests to each path
 };

@@ -18,7 +18,7 @@ struct TwoPhones : SimulatedServer {
     void Play(double seconds) {
         (void)PlayUntil([] { return false; }, seconds);
     }
-    void Restart(TestPhone& who) {  // the app; its stored data is kept
+    void Restart(TestPhone& who) {  // restarts the app, which keeps its stored data
         const std::string name = who.name;
         const auto kept = who.storageFolder;
         FakeConnection& connection = who.connection;

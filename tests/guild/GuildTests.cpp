@@ -88,7 +88,7 @@ TEST_CASE("a guild can be founded, joined, transferred, left and disbanded") {
     CHECK(!cleo.data.me->guild.Get());
     CHECK(cleo.guild.CountPending(world.server.clock.Now()) == 0);
     CHECK(cleo.MyGuild() == GuildDetail{});
-    // Reset to the default, in case the player joins this guild again.
+    // The setting for notifications is reset, in case the player joins this guild again.
     CHECK(prefs.GetGroupNotificationEnabled(std::to_string(id)));
 
     CHECK(ann.Await(ann.guild.GuildExitAsync(id)));
@@ -214,7 +214,8 @@ TEST_CASE("without a connection, a guild request fails after a single timeout") 
         [&] {
             Task<bool> refresh = ann.guild.RefreshMyGuildAsync();
             for (int frame = 0; frame < 50; ++frame) ann.Frame();
-            (void)ann.guild.RefreshMyGuildAsync();  // like a screen that opens in the meantime
+            // A screen that opens in the meantime loads the guild, too.
+            (void)ann.guild.RefreshMyGuildAsync();
             return refresh;
         },
     };

@@ -1,4 +1,5 @@
-// For each state of a player, what each request does to them and to their companion.
+// Checks how each request changes the state of a player and of the companion, whatever the player
+// was doing before.
 #include "game/account/requests/ChatRequests.h"
 #include "game/account/requests/InviteRequests.h"
 #include "tests/server/World.h"
@@ -46,7 +47,8 @@ struct Match {
     World& world;
     const bool isTeam;
     static inline int matches = 0;
-    const int version = ++matches;  // players of other matches have other versions of the app
+    // Other matches use other versions, so that their players are never matched with these.
+    const int version = ++matches;
     TestPlayer ann, bob;
     std::string ticket, room;
 };
@@ -54,8 +56,9 @@ struct Match {
 struct Row {
     const char* request;
     void (*send)(Match&);
-    std::array<State, 7> ann;  // her next state, by her state before
-    std::array<State, 4> bob;  // his next state, by her state before, from Matched on
+    std::array<State, 7> ann;  // Ann's state after the request, for each state before it
+    // Bob's state after the request, for each state of Ann from Matched on.
+    std::array<State, 4> bob;
 };
 
 constexpr std::array unchanged{Idle, Created, Searching, Matched, Notified, Connecting, InBattle};
@@ -84,7 +87,7 @@ TEST_CASE(
     "matchmaker: requests of a player who searches alone change the state of both players "
     "correctly") {
     constexpr std::array searching{Searching, Searching, Searching, Searching};
-    // He can only enter the battle once her phone knows the match, too.
+    // Bob can only enter the battle once Ann's phone knows about the match, too.
     constexpr std::array waiting{Searching, Connecting, Connecting, Connecting};
     const Row rows[] = {
         {"/match/create",
@@ -232,7 +235,7 @@ TEST_CASE("matchmaker: late requests, and those of another phone, do not undo ne
     CHECK(stateOfAnn() == Created);
 
     send(InviteAwayRequest{}, 8);
-    send(InviteReadyRequest{}, 7);     // from before the battle
+    send(InviteReadyRequest{}, 7);     // sent before the battle, but received late
     send(InviteReadyRequest{}, 9, 2);  // the other phone is at home
     CHECK(stateOfAnn() == InBattle);
 }

@@ -52,7 +52,8 @@ public:
         }
         for (auto& [link, numbers] : links) {
             if (!isSending) break;
-            const bool isBurst = random() % 1200 == 0;  // like the many messages when a room spawns
+            // Now and then, many messages are sent at once, as at the start of a room.
+            const bool isBurst = random() % 1200 == 0;
             for (int i = isBurst ? 300 : random() % 4 < 3; i > 0; --i) {
                 Bytes message;
                 Put(message, numbers.nextSent++);

@@ -55,7 +55,8 @@ TEST_CASE("every fifth duel of a season earns a reward") {
     } cases[] = {
         {{.battleTotal = 13, .free = 10}, 9, {false, 3}},
         {{.battleTotal = 15, .free = 10}, 9, {true, 5}},
-        {{.battleTotal = 5, .free = 5, .unlockedPaid = 1}, 9, {true, 5}},  // an item is ready
+        // The free reward has been claimed, but not the item for players who have paid.
+        {{.battleTotal = 5, .free = 5, .unlockedPaid = 1}, 9, {true, 5}},
         {{.battleTotal = 8, .free = 5, .unlockedPaid = 1, .legend5 = 1}, 9, {false, 3}},
         {{.battleTotal = 130, .paid = 120, .free = 120, .unlockedPaid = 1, .legend5 = 1}, 9, {}},
         {{.battleTotal = 13, .free = 10}, 0, {}},  // the season ends before the next reward

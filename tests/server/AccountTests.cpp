@@ -191,7 +191,7 @@ TEST_CASE("names only contain characters that phones can show, and no hidden wor
         {"网\ufe0f赌小岛", false},
         {"网\u200a赌小岛", false},
         {"安\x01", false},
-        // Invisible names, and names that look like the game's staff
+        // Names that are invisible, or that pretend to belong to the game's staff, are refused.
         {"　", false},
         {"\u3164", false},
         {"\u2800\u2800", false},

@@ -53,7 +53,7 @@ TEST_CASE("an old database is migrated to the current schema and keeps its data"
     {
         Database file(path), newDatabase(folder.path / "new.db");
         CHECK(file.QueryValue<int>("SELECT value FROM setting WHERE name = 'clock'") == 7);
-        // `Paid`, a state of orders.
+        // The migration gives the order the state `Paid`, which is stored as 3.
         CHECK(file.QueryValue<int>("SELECT isGranted FROM payOrder") == 3);
         const std::set<std::string> existingNames = ListSchemaNames(file);
         std::string missingNames;

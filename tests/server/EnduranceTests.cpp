@@ -288,7 +288,7 @@ TEST_CASE("a team's battle is created when the friend has joined, not when they 
     const std::string ticket = ann.SendRequest(teamSearch).id;
     CHECK(bob.GetRefusal(teamSearch) == "FriendAlreadyStart");
     const TeamStartRequest startRequest{true, invite, ticket};
-    bob.SendRequest(InviteAwayRequest{});  // at this moment, AnimateArrow starts a battle alone
+    bob.SendRequest(InviteAwayRequest{});  // at this moment, Bob starts a battle alone
     CHECK(ann.GetRefusal(startRequest) == "FriendInBattle");
     bob.SendRequest(InviteReadyRequest{});
     ann.SendRequest(startRequest);
@@ -337,7 +337,7 @@ TEST_CASE("two battle servers at the same address each get matches") {
     lobby.RegisterBattleServer();
     CHECK(lobby.receivedBattles.size() == 3);
     const std::string ticket = startMatch();
-    // Runs on this machine, because no battle server is free.
+    // The game server runs this battle on its own machine, because no battle server is free.
     CHECK(MatchmakingWorld::WaitForMatch(*players.back(), ticket));
     CHECK(lobby.receivedBattles.size() == 3);
 }

@@ -15,7 +15,7 @@ namespace {
 
 using records::TypeKind;
 
-// Sent less often than other requests, because they delete so much.
+// These requests are sent less often than others, because they delete so much data.
 constexpr std::string_view destructivePaths[] = {DeleteAccountRequest::path, DislikeRequest::path,
                                                  InviteClearRequest::path};
 

@@ -92,7 +92,7 @@ TEST_CASE("players can found, join, lead and leave a guild") {
         record.me.profile.banned = 1;
     });
     CHECK(ann.GetRefusal(GuildExitRequest{guild}) == "");
-    // The member with the highest contribution, except banned players.
+    // The new leader is the member with the highest contribution who is not banned.
     CHECK(bob.GetAccount().guild->user == bob.id);
     CHECK(ann.GetRefusal(GuildDisbandRequest{guild}) == "NotGuildLeader");
     CHECK(bob.GetRefusal(GuildDisbandRequest{guild}) == "");
@@ -129,7 +129,8 @@ TEST_CASE(
         member->EditRecord([](PlayerRecord& record) { record.guild.rewardProgress = 250; });
     bob.PollNotices();
     bob.SendRequest(GuildExitRequest{guild});
-    // Clients do not calculate this change themselves.
+    // The server notifies Bob's phone of this reward, because clients do not calculate it
+    // themselves.
     CHECK(std::ranges::count(bob.GetNotices(), NoticeKey::accountChanged) == 1);
     ann.SendRequest(GuildKickMemberRequest{guild, cleo.id});
     ann.SendRequest(GuildDisbandRequest{guild});
@@ -158,7 +159,7 @@ TEST_CASE("each payment for the guild's card extends it, if the buyer is still i
     eve.SendRequest(GuildExitRequest{guild});
     for (int i = 0; i < 2; ++i)
         CHECK(eve.GetRefusal(WechatPackCheckPayRequest{orders[&eve]}) == "HasBought");
-    // Her share of the two cards that other members have bought.
+    // Eve has received her share of the two cards that other members have bought.
     CHECK(eve.GetAccount().profile.moon == 40);
 }
 
@@ -189,7 +190,7 @@ struct WarGuild {
         const auto battle = player.TrySend(GuildPkBattleStartRequest{});
         if (!battle.data) return battle.message;
         CHECK(battle.data->boss.size() == 5);
-        // Refused, because the attack has only just begun.
+        // Refused, because no player can reach this score so soon after the start of the attack.
         if (attackScore >= 1000 && attackScore <= 5000)
             CHECK(ReportAttack(member, *battle.data, attackScore, 0, "0") == "NoValidTime");
         player.world.server.MoveClock(90);

@@ -76,7 +76,7 @@ TEST_CASE("a request that is sent twice is executed once and gets the same respo
     const auto sendRequest = [&](std::string_view path, const std::string& form) {
         const std::string text =
             world.server.HandleRequest({"POST", path, "", ann.token, form}).json;
-        // Without the code, which differs when a request is repeated.
+        // Leaves out the response's code, which differs when a request is repeated.
         return text.substr(text.find(','));
     };
     const std::pair<std::string_view, std::string> requests[] = {
@@ -389,7 +389,7 @@ TEST_CASE("a friend can be invited twice, but a repeated request sends no second
     const std::string conversationId = GenConversationIDForSingle(ann.id, bob.id);
     CHECK(bob.SendRequest(HistoryRequest{conversationId}).messageList.size() == 2);
 
-    // Accepting an invitation marks its cards as read, but not the other messages.
+    // Accepting an invitation marks its messages in the chat as read, but no other messages.
     ChatMessage message{.clientMsgID = "3"};
     message.recvID = std::to_string(bob.id);
     message.textElem = TextElem{"早"};
@@ -407,7 +407,7 @@ TEST_CASE("two players team up through an invitation") {
         std::to_string(ann.SendRequest(InviteCreateRequest{false, 20000}).id);
     ann.PollNotices();
     world.server.MoveClock(500);
-    // She also invites Cleo. The first player who accepts joins the team.
+    // Ann also invites Cleo. The first player who accepts joins the team.
     CHECK(std::to_string(ann.SendRequest(InviteCreateRequest{false, 20001}).id) == invite);
     world.server.MoveClock(250);
     CHECK(bob.GetRefusal(InviteAcceptRequest{host, 20000, invite}) == "VersionMeNeedUpdate");
@@ -472,7 +472,7 @@ static std::string PlayRankedDuel(TestPlayer& player, std::int32_t opponentId, i
     ResultSeasonalRankBattleRequest report{opponentId, result, battle.data->token, state};
     CHECK(player.GetRefusal(report) == "NoValidSign");
     report.sign = SignBattleResult(report.token, state, "abcdef", player.id, {result});
-    // Refused, because the duel has only just begun.
+    // Refused, because no player can win so soon after the start of the duel.
     if (result == 1) CHECK(player.GetRefusal(report) == "NoValidTime");
     player.world.server.MoveClock(60);
     const std::string refusal = player.GetRefusal(report);
@@ -498,7 +498,7 @@ TEST_CASE("opponents for a ranked duel are chosen by the equipment that is used 
     useLoadout(bob, 2);
     CHECK(scoreWithWeapon == getOffer().scoreEquip);
 
-    // She searches for opponents without a weapon, but starts the duel with one.
+    // Ann searches for opponents without a weapon, but starts the duel with one.
     useLoadout(ann, 1);
     ann.EditRecord([](PlayerRecord& record) { record.day.enemies.clear(); });
     getOffer();
@@ -620,7 +620,7 @@ TEST_CASE("photos can only be uploaded to a signed address, and are scaled down"
         "INSERT INTO guild (name, leader, announce, avatar) VALUES ('星', ?, '', ?)", ann.id,
         repeatedPhoto);
     ann.SendRequest(DeleteImageRequest{repeatedPhoto});
-    // Still stored, because her guild uses it as its avatar.
+    // The photo is still stored, because Ann's guild uses it as its picture.
     CHECK(storage.Send("GET", "/profile/" + repeatedPhoto + ".JPG/ls") == 200);
 }
 

@@ -156,8 +156,8 @@ TEST_CASE("moon chests contain what the store promises") {
     CHECK(ann.GetRefusal(UpdateWishSuitIdRequest{3}) == "");
     const Suit& wishSuit = LegendSuits()[2];
     int legendary = 0, sinceLegend = 0, sinceWish = 0;
-    StructDream shownCounters{.wishSuitId =
-                                  3};  // the counters from which the store shows the chances
+    // The store uses these counters to show the chances.
+    StructDream shownCounters{.wishSuitId = 3};
     for (int i = 0; i < maxMoonChestsPerDay; ++i, world.server.MoveClock(1)) {
         const int toLegend = GetChestsUntilLegend(shownCounters),
                   toWish = GetChestsUntilWish(shownCounters);

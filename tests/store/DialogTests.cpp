@@ -109,7 +109,8 @@ TEST_CASE(
     "a gift of the first week is locked, ready or claimed, depending on the day and the wins") {
     const struct {
         StructSevenDays gifts;
-        // One letter for each day: Locked, toMorrow, GetShownDream missing, PrepareToPlay, Taken.
+        // The state of each day's gift: L locked, M available tomorrow, W more wins needed, R
+        // ready, T taken.
         const char* states;
     } cases[] = {
         {{}, "LLLLLLL"},

@@ -24,7 +24,8 @@ TEST_CASE_FIXTURE(GamePhone, "an item's dialog shows the progress to the next le
                          bar.Child("progressCurrent")->Find<Image>()->fillAmount);
     };
     CHECK(progress(ShowGem) == std::pair(std::string("50 / 100"), 0.5f));
-    CHECK(progress(ShowCommonItem).second == 1);  // at the highest level
+    // The progress bar is full, because the item has the highest level.
+    CHECK(progress(ShowCommonItem).second == 1);
 
     // If the content changes while the alert is open, it is laid out again and stays centred.
     auto& alert = *root.object.Children()[0]->Find<AlertProgress>();
@@ -58,7 +59,7 @@ TEST_CASE_FIXTURE(GamePhone, "a name can be typed with an input method and confi
     window.compositionChanged.Emit({"xiao'hu'li", 10});
     CHECK(sheet.field->Text() == "");
     window.textTyped.Emit("小狐狸");
-    window.textTyped.Emit("🌷🌷");  // one character more than allowed
+    window.textTyped.Emit("🌷🌷");  // the second emoji exceeds the allowed length
     CHECK(sheet.field->Text() == "小狐狸🌷");
 
     ShowLoading(app);

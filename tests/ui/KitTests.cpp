@@ -152,7 +152,8 @@ TEST_CASE_FIXTURE(GamePhone,
     alert.isAbleToDestroyInAnimShowing = false;
     Play(10);
     Tap({5, 5});
-    CHECK(backgroundClicks == 0);  // ignored: may be the second tap on the button that opened it
+    // Ignored: this may be the second tap on the button that opened the alert.
+    CHECK(backgroundClicks == 0);
     Play(16);
     const Rect& holder = *alert.object.Child("holder")->Find<Rect>();
     const float u = 23.004f, line = std::round(1.875f * u * 1.3f);
@@ -331,7 +332,8 @@ TEST_CASE_FIXTURE(GamePhone, "all screens close at once, the newest first") {
     std::string states;
     for (int i = 0; i < 3; ++i) ShowScreen();
     Play(30);
-    CHECK(!root.object.Children()[1]->IsSelfActive());  // hidden: the newest covers it
+    // This screen is hidden, because the newest one covers it.
+    CHECK(!root.object.Children()[1]->IsSelfActive());
     app.Get<Screens>().vcState.Listen(*canvas,
                                       [&](VCState state) { states += std::to_string(int(state)); });
     app.loop.Run(*canvas, app.Get<Screens>().DismissAllVCs(false, false));
@@ -500,5 +502,6 @@ TEST_CASE_FIXTURE(GamePhone,
     CHECK(image.picture == photo);
     page.object.Destroy();
     Play(1);
-    CHECK(canvas->pictures.GetSize(photo) == glm::ivec2(0));  // its memory is released
+    // The photo's memory has been released.
+    CHECK(canvas->pictures.GetSize(photo) == glm::ivec2(0));
 }

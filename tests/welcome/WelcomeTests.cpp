@@ -49,9 +49,12 @@ TEST_CASE("a cropped photo contains exactly the part that was visible on the scr
         {{4000, 3000}, 1, {0, 0}, {500, 0}, {3000, 3000}},
         {{900, 1600}, 1, {0, 0}, {0, 350}, {900, 900}},
         {{4000, 3000}, 1.5f, {0, 0}, {1000, 500}, {2000, 2000}},
-        {{4000, 3000}, 1, {9999, 0}, {0, 0}, {3000, 3000}},       // moved to the right limit
-        {{900, 1600}, 1, {0, 9999}, {0, 700}, {900, 900}},        // moved to the upper limit
-        {{4000, 3000}, 0.1f, {0, 9999}, {500, 0}, {3000, 3000}},  // too small, so it is enlarged
+        // The photo was dragged as far to the right as possible.
+        {{4000, 3000}, 1, {9999, 0}, {0, 0}, {3000, 3000}},
+        // The photo was dragged up as far as possible.
+        {{900, 1600}, 1, {0, 9999}, {0, 700}, {900, 900}},
+        // The photo would not fill the frame, so it is enlarged.
+        {{4000, 3000}, 0.1f, {0, 9999}, {500, 0}, {3000, 3000}},
         {{4000, 3000}, 9, {0, 0}, {1000, 500}, {2000, 2000}},
         {{1, 1}, 1, {0, 0}, {0, 0}, {1, 1}},
     };

@@ -108,9 +108,8 @@ struct SlowClient {
     void SignInElsewhere() {
         TestPlayer(world, accountName, KeepProfile{}).SendRequest(LoginChatRequest{});
         WaitFor("LoginScene");
-        WaitUntil([this] {
-            return GetOpenPages() == "Alert ";
-        });  // the alert tells the player the reason
+        // The alert says that another phone has signed in.
+        WaitUntil([this] { return GetOpenPages() == "Alert "; });
     }
     // Plays a battle that the player has not started, as when a friend starts one. During the
     // battle, the player taps on a chat notification. Back in the home scene, the chat must open.
@@ -938,7 +937,7 @@ TEST_CASE_FIXTURE(
         "SELECT id FROM guild WHERE id != ? LIMIT 1", myGuildId);
     JoinGuild(world.server, *world.server.players.FindForUpdate(bob.id), other);
     world.server.Commit();
-    // The count must come from the list of applications.
+    // This request gets no response, so the client must count the applications in the list.
     unansweredPath = GuildApplyUnreadCountRequest::path;
     OpenGuildApplies(app);
     WaitUntil([&] { return GetGuildService().newApplyCount.Get() == 0; });

@@ -58,7 +58,7 @@ struct TestScript : TestFolder, BattleScript {
 
 TEST_CASE("two bots complete ten rooms, and the server and both clients agree on the state") {
     for (const std::string
-             battleCommand :  // the bosses of the first three battles hover beside the ground
+             battleCommand :  // in the first three battles, the boss hovers beside the ground
          {"battle 1 3 1", "battle 2 1 1", "battle 2 2 1", "battle 3 1 1", "battle 4 1 1",
           "battle 5 1 1"}) {
         CAPTURE(battleCommand);

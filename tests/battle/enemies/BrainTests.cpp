@@ -71,7 +71,7 @@ TEST_CASE("a client that reconnects when a dash ends shows the enemy at the righ
     arena.battle.SetUnplugged(arena.battle.clients[0], true);
     arena.battle.RunUntil([&] { return !arena.Scene().fighters.P1; }, 10);
     arena.battle.SetUnplugged(arena.battle.clients[0], false);
-    // Starts a new dash in each frame.
+    // Until the player is back, the enemy starts a new dash in each frame.
     for (int frame = 0; !arena.Scene().fighters.P1 && frame < 60 * 10; ++frame) {
         guard.brain.StartForcedMove({positionBefore.x + static_cast<float>(frame % 5),
                                      positionBefore.z, 0, Clock::frameDuration / 2});
@@ -116,7 +116,7 @@ TEST_CASE("a client shows all attacks of an enemy that the companion hits") {
 TEST_CASE("enemies come close enough to hit a player who stands still") {
     Arena arena;
     Player& secondPlayer =
-        // As near to the enemy as the first player; the enemy attacks this one.
+        // Both players are equally near to the enemy, which then attacks the second player.
         *arena.Scene().fighters.P2;
     for (float ahead = 6; ahead < 7; ahead += 0.04f) {
         CAPTURE(ahead);

@@ -15,8 +15,8 @@ struct AttackCase {
     double windup, attackDuration;  // duration of both phases, in seconds
     float enemyDistance;            // distance from the player to the enemy
     double escapeTime;  // when the player steps aside, in seconds since the start of the windup
-    float escapeSideways = 0,
-          escapeBack = 0;  // how far the player steps to the side and back: just out of reach
+    // How far the player steps to the side and backwards, just out of the enemy's reach.
+    float escapeSideways = 0, escapeBack = 0;
 };
 
 struct AttackResult {
@@ -43,7 +43,7 @@ AttackResult SimulateAttack(SoloArena& arena, const AttackCase& attack, bool esc
         const SkillStates state = enemy->brain.State();
         if (state == SkillStates::WILLATTACK) seen.windup += Clock::frameDuration;
         if (state == SkillStates::ATTACKING) seen.attackDuration += Clock::frameDuration;
-        // One attack is enough.
+        // The test needs only one attack of the enemy.
         if (state == SkillStates::ATTACKING) config.willEnemyAttack = false;
         if (escapes && seen.windup + seen.attackDuration >= attack.escapeTime)
             me.transform.position =
@@ -157,7 +157,7 @@ TEST_CASE("some enemies burn players, and the snake petrifies them") {
         }
         REQUIRE(buff);
         CHECK(buff->count <= row.count);
-        // The count falls every second, perhaps just now.
+        // The debuff's count falls every second, so it may already have fallen once.
         CHECK(buff->count >= std::max(row.count - 1, 1));
         CHECK((me.hpState.Get().hp < healthBefore) == row.isHurt);
     }

@@ -40,14 +40,14 @@ TEST_CASE("both players see an emote until the player who shows it moves") {
     TwoPlayers players;
     CHECK(players.Me().emote.CheckClient(HEART));
     CHECK(!players.Me().emote.CheckClient(
-        CHEER));  // refused, because the heart has only just started
+        CHEER));  // refused, because the player's heart emote has only just started
     players.Run(0.3);
     CHECK(players.GetRemoteCopy().emote.type.Get() == HEART);
     const glm::vec3 position = players.Me().transform.position;
     players.Walk(0.1);
     CHECK(players.Me().transform.position == position);
     players.Run(0.2);
-    CHECK(players.Me().emote.CheckClient(CRY));  // replaces the heart
+    CHECK(players.Me().emote.CheckClient(CRY));  // the new emote replaces the heart emote
     players.Run(0.7);
     CHECK(players.GetRemoteCopy().emote.type.Get() == CRY);
     players.Walk(0.3);

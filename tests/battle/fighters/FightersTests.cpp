@@ -92,7 +92,7 @@ TEST_CASE("players and enemies find the nearest living opponent within reach") {
     CHECK(FoundEnemy(me, 5) == firstEnemy.net.Id());
     CHECK(FoundEnemy(me, 4) == 0);
     placeEnemies(3, 3.2f);
-    // Farther away than the first enemy, but by less than its own radius.
+    // The second enemy is farther away, but by less than the radius of its body, so it is chosen.
     CHECK(FoundEnemy(me, 5) == secondEnemy.net.Id());
     firstEnemy.TakeDamage(firstEnemy.hpState.Get().hp, 0);
     placeEnemies(1, 4);

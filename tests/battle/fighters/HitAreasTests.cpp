@@ -39,18 +39,19 @@ TEST_CASE("an attack hits if its area touches the defender's body") {
     CHECK(!IsInRectangle(2, 4, attacker, placeEnemyAt(1.6f, 0, 2)));
     CHECK(IsInRectangle(2, 4, attacker, placeEnemyAt(0, 0, -0.4f)));
     CHECK(!IsInRectangle(2, 4, attacker, placeEnemyAt(0, 0, -0.6f)));
-    // Outside, because the corners of the area are rounded.
+    // The enemy is outside, because the corners of the attack's area are rounded.
     CHECK(!IsInRectangle(2, 4, attacker, placeEnemyAt(1.4f, 0, 4.4f)));
     attacker.SetYaw(90);
     CHECK(IsInRectangle(2, 4, attacker, placeEnemyAt(4.4f, 0, 0.9f)));
     CHECK(!IsInRectangle(2, 4, attacker, placeEnemyAt(0, 0, 4)));
     attacker.SetYaw(0);
 
-    const auto placeEnemyAside =
-        [&](float distance) -> const Character& {  // 60 degrees to the side
+    // Places the enemy 60 degrees to the side of the attacker.
+    const auto placeEnemyAside = [&](float distance) -> const Character& {
         return placeEnemyAt(distance * 0.8660254f, 0, distance / 2);
     };
-    // The body covers 15.2 degrees to each side, so it reaches into the fan.
+    // The enemy's body covers 15.2 degrees to each side, so it reaches into the fan-shaped attack
+    // area.
     CHECK(IsInUmbrella(attacker, placeEnemyAside(1.9f), 90, 5));
     CHECK(!IsInUmbrella(attacker, placeEnemyAside(2), 90, 5));
     CHECK(!IsInUmbrella(attacker, placeEnemyAt(0, 0, 5.6f), 90, 5));
@@ -64,7 +65,7 @@ TEST_CASE("a hit counts as an attack from behind if the attacker is near the def
     duel.enemyPosition = glm::vec3(5, 0, 5);  // the enemy faces along the z axis
     duel.player.transform.position = glm::vec3(5, 0, 3);
     CHECK(IsInUmbrellaBack90(duel.player, duel.enemy));
-    // 60 degrees from the enemy's back.
+    // The player is now 60 degrees away from the enemy's back.
     duel.player.transform.position = glm::vec3(5 + 1.732f, 0, 4);
     CHECK(!IsInUmbrellaBack90(duel.player, duel.enemy));
     CHECK(IsInUmbrellaBack180(duel.player, duel.enemy));

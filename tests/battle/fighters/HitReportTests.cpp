@@ -467,7 +467,7 @@ TEST_CASE("the server ignores impossible hits that a client reports") {
     startNormalAttack();
     fight.Run(0.1);
     serverEnemy.transform.position.x +=
-        12;  // out of reach, and long enough for the client to know it
+        12;  // the enemy is out of reach, and stays there until the client knows it
     fight.Run(3);
     CHECK(reportHit(me, nearEnemy, AttackType::NORMAL) == 0);
     const Player& serverPlayer = *Fight::GetScene(fight.server).fighters.P1;

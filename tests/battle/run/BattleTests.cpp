@@ -549,7 +549,8 @@ TEST_CASE("a battle ends after 15 minutes") {
     battle.Run(781);
     CHECK(client.messages.ends_with("\n梦境即将消散（120）\n"));
     battle.Run(120);
-    CHECK(client.messages.ends_with("\n梦境即将消散（1）\n\n"));  // the countdown is gone
+    // After the last second of the countdown, its message disappears.
+    CHECK(client.messages.ends_with("\n梦境即将消散（1）\n\n"));
     CHECK(GetAlertText(client) == "梦境的时间到了/醒来");
 }
 
@@ -625,7 +626,7 @@ TEST_CASE("players who wait at the door leave the room when the last enemy dies"
     battle.Run(2);
     BattleScene& server = battle.server.app.Get<BattleScene>();
     battle.server.app.Get<NetSession>().Spawn(
-        // Appears after the doors have opened on the clients.
+        // This enemy appears after the doors have opened on the clients.
         battle.server.app.Get<NetSession>().Create("101"));
     for (const SimPeer& client : battle.clients) {
         const glm::vec3 door = client.app.Get<Fighters>().level->door->transform.WorldPosition();

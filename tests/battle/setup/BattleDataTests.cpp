@@ -71,9 +71,12 @@ TEST_CASE("players' levels unlock maps and determine the enemies' level") {
         int levelP1, levelP2, levelMap;
         std::vector<int> maps;  // the map for each seed from -1 to 4
     } matches[] = {
-        {1, 0, 1, {1, 1, 1, 1, 1, 1}},  // a single player
-        {2, 3, 2, {2, 1, 2, 1, 2, 1}},  // averages are rounded to even: 2.5 to 2, 3.5 to 4
-        {3, 4, 4, {3, 1, 2, 3, 1, 2}}, {8, 1, 4, {4, 1, 2, 3, 4, 1}}, {1, 9, 5, {5, 1, 2, 3, 4, 5}},
+        {1, 0, 1, {1, 1, 1, 1, 1, 1}},  // a player of level 1 without a companion
+        // The players' average level of 2.5 is rounded to 2, but 3.5 to 4.
+        {2, 3, 2, {2, 1, 2, 1, 2, 1}},
+        {3, 4, 4, {3, 1, 2, 3, 1, 2}},
+        {8, 1, 4, {4, 1, 2, 3, 4, 1}},
+        {1, 9, 5, {5, 1, 2, 3, 4, 5}},
     };
     for (const auto& match : matches)
         for (int seed = -1; seed < 5; ++seed) {

@@ -88,7 +88,8 @@ TEST_CASE("red envelopes fall on both halves and have the same content on all pe
         });
     fight.battle->RunUntil([&] { return clientSnowballer.GetPickedEnvelopeCount() > 0; }, 12);
     CHECK(clientSnowballer.GetNextAbility() != HongbaoType::NONE);
-    CHECK(serverSnowballer.confirmedPickCount.Get() == 0);  // the server has not been told yet
+    // The server does not know yet that the player has picked up an envelope.
+    CHECK(serverSnowballer.confirmedPickCount.Get() == 0);
     fight.RunCommand("wait 12");
     CHECK(serverSnowballer.confirmedPickCount.Get() >= 1);
     CHECK(fight.GetServerPlayer(1).snowballer->confirmedPickCount.Get() == 0);

@@ -12,8 +12,8 @@ TEST_CASE("traps hurt players and enemies, but only during a fight") {
     struct {
         int map, room;
         TrapKind kind;
-        float distanceToDanger, distanceToSafety;  // from the trap to the dangerous ground, and
-                                                   // from there to safe ground
+        // Distances from the trap to the dangerous ground, and from there to safe ground.
+        float distanceToDanger, distanceToSafety;
         double secondsUntilHit;  // seconds after which the trap has hurt a fighter
     } rows[] = {
         {2, 1, TrapKind::Bonfire, 0, 0.9f, 0.3},
@@ -43,7 +43,7 @@ TEST_CASE("traps hurt players and enemies, but only during a fight") {
         };
         standAt(me, dangerPosition + sideways * row.distanceToSafety);
         CHECK(me.hpState.Get().hp == hpMax);
-        // Only this statue warns players who come near.
+        // Only the fire dragon statue warns players who come near.
         CHECK(hasWarned == (row.kind == TrapKind::FireDragonStatue));
         standAt(me, dangerPosition);
         CHECK(me.hpState.Get().hp <= hpMax - std::ceil(hpMax * 0.04f));

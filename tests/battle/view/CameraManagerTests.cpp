@@ -52,7 +52,7 @@ TEST_CASE("the camera moves smoothly to the companion when the player dies") {
     battle.Play(0.03);
     CHECK(battle.GetCameraPosition().x == doctest::Approx(20));
 
-    companion.TakeDamage(100, 0);  // now there is nobody left to follow
+    companion.TakeDamage(100, 0);  // both players are dead now, so the camera has nobody to follow
     camera.LookAtPlayer();
     battle.Play(0.1);
     CHECK(battle.GetCameraPosition().x == doctest::Approx(20));

@@ -55,7 +55,7 @@ TEST_CASE("in a ranked duel, players choose one of three treasure families from 
     REQUIRE(firstOffer.size() == 3);
     REQUIRE(secondOffer.size() == 3);
     duel.GetTimedFight().ChooseFamily(
-        0, secondOffer[0]);  // ignored, because this family is in the other chest
+        0, secondOffer[0]);  // ignored, because the other chest offers this treasure family
     duel.GetTimedFight().ChooseFamily(0, firstOffer[1]);
     duel.GetTimedFight().ChooseFamily(
         0, firstOffer[2]);  // ignored, because the chest is already empty
