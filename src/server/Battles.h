@@ -45,7 +45,7 @@ public:
     const Room* FindJoinableRoom(const std::string& matchRoomId, std::int32_t player);
     void Cancel(std::int32_t battleNumber);
     void HandleReport(const BattleReport& report);
-    void Update();  // call this between requests
+    void Update();  // assigns hosts and handles results; call this between requests
 
     // Returns the battles that this process hosts itself. The first call loads the content for
     // battles, and throws if it is missing or broken.

@@ -360,7 +360,8 @@ static Reply<> MarkConversationRead(GameServer& server, const PlayerRecord& call
 
 static Reply<Conversation> DeleteConversation(GameServer& server, const PlayerRecord& caller,
                                               const DeleteConversationRequest& request) {
-    constexpr std::size_t maxBytes = 64;  // limits what is stored, as the reply contains this ID
+    // the ID is part of the reply, which is stored, so its length must be limited
+    constexpr std::size_t maxBytes = 64;
     if (request.conversationID.size() > maxBytes) return Refusal{"NoValidContent"};
     server.database.Execute(
         "UPDATE reader SET unread = 0, latest = 0, clearedSeq = (SELECT max(seq) FROM message "

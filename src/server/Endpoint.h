@@ -69,7 +69,7 @@ std::span<const records::Field> FieldsOf() {
 struct Endpoint {
     std::string_view path;
     std::span<const records::Field> (*getFields)();  // returns the fields of the request's form
-    bool isPublic;                                   // can be called without signing in
+    bool isPublic;  // clients can send the request without signing in
     bool isForDevelopers = false;
     // Whether the request changes the account of the player who sends it. The player's client then
     // makes the same change to its own copy.

@@ -126,7 +126,7 @@ public:
     std::vector<std::int32_t> ChangedByOthers(std::int32_t mutationCaller) const;
     // Returns the players whose province or visibility on the leaderboards has changed.
     std::vector<std::int32_t> ChangedOnLeaderboards() const;
-    void OnCommitted();   // call this after a commit
+    void OnCommitted();   // call this after each commit of the database
     void OnRolledBack();  // call this after a rollback; drops all unsaved changes
     void TrimCache();  // frees memory if there are many records; call this when no record is in use
 

@@ -12,6 +12,7 @@ public:
     bool TrySpend(std::int32_t player, std::int64_t now, int cost = 1);
 
 private:
-    // By player ID: time until which the player has used up the limit; past times are removed.
+    // For each player ID, the time until which the player has used up the limit. Entries are
+    // removed when this time has passed.
     std::unordered_map<std::int32_t, std::int64_t> usedUpUntil;
 };

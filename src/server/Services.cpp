@@ -7,8 +7,8 @@
 #include "server/Guilds.h"
 #include "server/Likes.h"
 
-// Returns whether the player has already reported this today. Clients repeat the request until they
-// get a response.
+// Returns whether the player has already sent this complaint about another player today. Clients
+// repeat the request until they get a response.
 static bool HasReportedToday(GameServer& server, std::int32_t reporter,
                              const ReportRequest& request) {
     return server.database

@@ -218,7 +218,7 @@ private:
     Atmosphere atmosphere;
     // Declared after the window, so that they are destroyed before it and its OpenGL context.
     std::optional<Renderer> renderer;
-    std::map<std::pair<int, int>, RenderTarget> renderTargets;  // by size in pixels
+    std::map<std::pair<int, int>, RenderTarget> renderTargets;  // the keys are the sizes in pixels
 };
 
 }  // namespace

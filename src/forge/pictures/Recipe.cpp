@@ -33,8 +33,8 @@ PictureLayer ReadLayer(const std::string& text) {
 
 struct Reader {
     Recipe recipe;
-    // The template for the following pictures, set by `on`: a picture and the position of the icon
-    // that is placed on it. It has no size after `on nothing`.
+    // The template for the pictures after a line with the keyword `on`: another picture, and the
+    // position of the icon that is placed on it. The template has no size after `on nothing`.
     Picture pictureTemplate;
     Picture* current = nullptr;
     std::string group;

@@ -9,8 +9,8 @@
 
 namespace {
 
-// Seconds of music after the end of the loop. They repeat the start of the loop, so that the player
-// can cross-fade from one to the other even if it notices the end a little late.
+// Seconds of music after the end of the loop. They repeat the start of the loop. So the game can
+// cross-fade from the end to the start, even if it notices the end a little late.
 constexpr double secondsAfterLoop = 6;
 
 const Tune::Section& FindSection(const Tune& tune, const std::string& name) {
@@ -94,8 +94,8 @@ private:
         const double endBar = std::min(currentBar + symbol.duration, double(section.bars));
         while (currentBar < endBar - 1e-6 && start + ToSeconds(currentBar) < endTime) {
             const std::size_t chord = ChordAt(currentBar);
-            // If the chord changes while a chord or its bass is held, the new chord is played from
-            // then on.
+            // If the chord changes while an accompaniment holds a chord or its bass, the
+            // accompaniment plays the new chord from then on.
             const bool isChordOrBass = symbol.text[0] == '*' || symbol.text[0] == 'r';
             const double chordEnd = section.chords[chord].start + section.chords[chord].duration;
             const double nextStart = isChordOrBass ? std::min(endBar, chordEnd) : endBar;
@@ -177,7 +177,7 @@ private:
     const Tune::Section& section;
     const double start;
 
-    // The following fields belong to the part whose notes are being added.
+    // The following fields are set for each part while its notes are being added.
     const Tune::Part* part = nullptr;
     std::vector<std::vector<int>> voicings;  // the keys of each chord
     int stepsHigher = 0;
@@ -227,7 +227,8 @@ private:
 
     const Tune& tune;
     Arrangement score;
-    double currentTime = 0.04;  // above 0: a loop start of 0 means that the track does not loop
+    // must be above 0, because a loop start of 0 means that the track does not loop
+    double currentTime = 0.04;
 };
 
 }  // namespace

@@ -26,7 +26,7 @@ struct Tune {
         int bars = 0;
         double velocityAtStart = 0.7, velocityAtEnd = 0.7;
         std::vector<Symbol> chords;
-        std::map<std::string, Line> lines;  // by the name of the part
+        std::map<std::string, Line> lines;  // the keys are the names of the parts
     };
 
     struct Part {
@@ -35,7 +35,7 @@ struct Tune {
         // tonic from this key on.
         int lowestKey = 60;
         double level = 0;         // decibels, compared with the other parts
-        double pan = 0;           // -1 left, 1 right
+        double pan = 0;           // position between the speakers: -1 is left, 1 is right
         double reverbMix = 0.25;  // volume of the reverb, 0 to 1
         double gate = 1;          // fraction of a note's duration for which it sounds
     };

@@ -20,7 +20,7 @@ const Value& FindByName(const std::map<std::string, Value>& all, const std::stri
     return found->second;
 }
 
-// The symbols of a bar. All entries of the list are equally long. Symbols in brackets share one
+// The symbols of a bar. Each entry of the list lasts equally long. Symbols in brackets share one
 // entry.
 using BarEntries = std::vector<std::vector<std::string>>;
 
@@ -144,7 +144,8 @@ private:
     const std::map<std::string, double*> numbers = {
         {"tempo", &tune.tempo}, {"swing", &tune.swing}, {"echo", &tune.reverbSeconds}};
     Tune::Section* section = nullptr;
-    std::set<std::string> ownKinds;  // kinds of lines that this section has defined itself
+    // the kinds of lines that this section has defined itself, not copied from another section
+    std::set<std::string> ownKinds;
 };
 
 }  // namespace

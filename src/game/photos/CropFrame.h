@@ -8,7 +8,7 @@ class CropFrame {
 public:
     CropFrame(glm::ivec2 imageSize, float side);
 
-    static constexpr float maxScale = 1.5f;  // maximum after ClampToLimits
+    static constexpr float maxScale = 1.5f;  // the largest scale that ClampToLimits allows
 
     void Move(glm::vec2 movement);
     void Zoom(float factor, glm::vec2 fixedPoint);  // keeps the point `fixedPoint` in place
@@ -26,7 +26,7 @@ public:
     };
     CropRegion GetCropRegion() const;
 
-    glm::vec2 middle{0};  // position of the image's middle
+    glm::vec2 middle{0};  // position of the image's middle in the frame
     float scale = 1;      // 1: the smallest size at which the image covers the frame
 
 private:

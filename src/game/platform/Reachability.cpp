@@ -15,7 +15,7 @@ static bool HasRoute(const addrinfo& address) {
 
 static bool HasRouteTo(const std::string& address) {
     addrinfo hints{};
-    hints.ai_flags = AI_NUMERICHOST;  // no names, because looking them up could block
+    hints.ai_flags = AI_NUMERICHOST;  // do not look up names, because that could block
     hints.ai_socktype = SOCK_DGRAM;
     addrinfo* addresses = nullptr;
     if (getaddrinfo(address.c_str(), "9", &hints, &addresses) != 0) return false;
@@ -37,6 +37,8 @@ bool ServerReachability::HasNetwork() const {
     const bool isName = host.find_first_not_of("0123456789.") != host.npos &&
                         // A colon means that it is an IPv6 address.
                         host.find(':') == host.npos;
-    // These addresses are reserved for documentation. They stand for any address on the internet.
+    // The server's name cannot be looked up here, so check whether there is a route to the internet
+    // at all. These addresses are reserved for documentation and stand for any address on the
+    // internet.
     return isName && (HasRouteTo("192.0.2.1") || HasRouteTo("2001:db8::1"));
 }

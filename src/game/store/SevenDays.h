@@ -18,7 +18,7 @@ struct SevenGiftItem {
     int day;  // day of the player's first week, 1 to 7
     GiftItemType type;
     GiftState state;
-    int progress;  // wins so far
+    int progress;  // how many wins the player has for this gift so far
 };
 
 constexpr int winsForGift = 7;

@@ -13,7 +13,7 @@ class FriendsAndInviteList : public TableView<FriendData> {
 public:
     using TableView::TableView;
 
-    static constexpr float rowHeight = 6.5f;  // units
+    static constexpr float rowHeight = 6.5f;  // in layout units
 
     FriendsVsType type{};
     TeamPlayMode playMode{};

@@ -116,7 +116,8 @@ void PickPicture(App& app, const WeakRefTarget& owner,
                                       onPicked = std::move(onPicked)](const fs::path& file) {
         if (ownerLifetime.HasEnded()) return;
         const std::string content = GetFileContent(file);
-        static constexpr int side = 2048;  // large enough for cropping
+        // minimum length of the shorter side in pixels; enough for cropping
+        static constexpr int side = 2048;
         Bitmap picture = DecodePicture(std::as_bytes(std::span(content)), side);
         if (picture.pixels.empty()) return ToastPlayer(app, "这张照片打不开……");
         onPicked(std::move(picture));

@@ -23,7 +23,7 @@ void AlertPvpTreasuresEditor::Setup(EditMode newMode, std::vector<TreasureMeta> 
 
 void AlertPvpTreasuresEditor::Start() {
     Open(70);
-    card.color = UiKit::page;  // only visible below the list
+    card.color = UiKit::page;  // the card is only visible below the list
     Rect& list = holder.AddChild("treasuresListView").Place(43, 48.75f, 0, 0);
     list.Add<Image>("topCorner").cornerSize = ui.Dp(1.5f);
     list.Add<PvpTreasuresList>(treasures).UpdateContents();

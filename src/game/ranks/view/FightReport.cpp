@@ -40,7 +40,8 @@ static void OfferRetry(Component& story, std::function<void()> report) {
     alert.OnClickVice = [&app] { app.Get<BattleNetClient>().ForceQuit(); };
 }
 
-// `medals` is how many medals the player had before the duel.
+// Sends the result of a ranked duel to the game server and then shows the result screen. `medals`
+// is how many medals the player had before the duel.
 static Task<> Report(StorySeasonRank& duel, int medals) {
     App& app = duel.app;
     ShowLoading(app, "结算中");
@@ -65,7 +66,7 @@ static Task<> Report(StoryGuildWar& attack) {
     OfferRetry(attack, [&attack] { attack.app.loop.Run(attack, Report(attack)); });
 }
 
-// Nothing is reported if the player was signed out during the fight.
+// If the player was signed out during the fight, its result is not reported.
 void ReportFightOnEnd(Object& scene) {
     App& app = scene.app;
     auto* duel = scene.Find<StorySeasonRank>();

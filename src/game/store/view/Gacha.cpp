@@ -101,7 +101,8 @@ Gacha::Gacha(Object& object, const ChestToOpen& chest)
       rays(rect.AddChild("rays")) {
     rect.alpha = 0;
     rect.onClick = [this] { HandleTap(); };
-    const float side = glm::length(rect.size) * 1.02f;  // covers the screen at any rotation
+    // large enough to cover the screen at any rotation
+    const float side = glm::length(rect.size) * 1.02f;
     sky.setTransform(side, side, (rect.size.x - side) / 2, (rect.size.y - side) / 2);
     sky.Add<Image>("gachaSky");
     const float raysSize = ui.Dp(74);

@@ -27,7 +27,7 @@ private:
     const UiKit& ui;
     const TypeStore type;
     const int index;
-    const Price price;  // in yuan for packs of moon dust
+    const Price price;  // in dust, or in yuan for packs of moon dust
     Rect& cell;
     Image *top = nullptr, *bottom = nullptr, *imageEquip = nullptr;
     Label *priceText = nullptr, *amount = nullptr, *textNote = nullptr;

@@ -26,7 +26,7 @@ public:
     std::function<void()> OnClick, OnClickBackground;
 
     void UpdateButtonText(std::string text);
-    Box GetButtonXY() const { return button->ScreenBox(); }  // screen position
+    Box GetButtonXY() const { return button->ScreenBox(); }  // position of the button on the screen
 
 protected:
     void AlertClick();
