@@ -224,7 +224,8 @@ static void PairGuilds(GameServer& server, std::int64_t day) {
 // Awards prizes to the best guilds of the last season. Guilds that never had an opponent are not
 // ranked.
 static void QueueWarPrizes(GameServer& server) {
-    constexpr int lastBestRank = 5, lastGoodRank = 30;  // the last rank that gets each prize
+    // Ranks up to `lastBestRank` get the best prize, those up to `lastGoodRank` the second one.
+    constexpr int lastBestRank = 5, lastGoodRank = 30;
     constexpr Prize bestPrize{10, 1003, 4}, goodPrize{5, 1002, 2};
     const std::int64_t start = SeasonAt(LastMatchupDay(server)).start;
     int rank = 0;

@@ -104,8 +104,8 @@ void IncomingRequests::OnBytesReceived(evbuffer* input, std::size_t addedBytes) 
         if (const std::int32_t uploader = FindUploaderOf(firstBytes, findUploader))
             AllowLargeBody(connection, uploader, ParseContentLength(firstBytes));
     }
-    // Reserve memory only once a large body really arrives. Otherwise clients could take it from
-    // others by merely announcing one.
+    // Reserve memory only once a large body really arrives. Otherwise clients could block the
+    // memory for other uploads by merely announcing a large body.
     if (incoming.uploader == 0 || incoming.reservation || incoming.receivedBytes <= maxSmallBytes)
         return;
     if (!EnsureCapacity(incoming.contentLength)) return Abort(connection, incoming);

@@ -75,7 +75,7 @@ private:
     struct Unsent {
         std::int32_t player;
         Notice notice;
-        std::int64_t chatChange = 0;  // number of the chat change; 0 for a notice
+        std::int64_t chatChange = 0;  // number of the change in the chat; 0 if this is a notice
         std::int32_t sender = 0;
     };
 

@@ -22,7 +22,8 @@ void Pack(const Arguments& arguments) {
             "arguments are missing; usage: forge pack ARCHIVE HANDMADE_FOLDER BAKED_FOLDER...");
     std::map<std::string, fs::path> baked, handmade;
     FindAssets(arguments[1], handmade);
-    // Handmade sounds are already part of the baked ones: a previous step has converted them.
+    // Skip handmade sounds: an earlier step has already converted them, so they are among the baked
+    // files.
     std::erase_if(handmade, [](const auto& file) {
         return file.first.starts_with("sound/") || file.first.starts_with("music/");
     });

@@ -179,7 +179,7 @@ private:
 
     // The following fields are set for each part while its notes are being added.
     const Tune::Part* part = nullptr;
-    std::vector<std::vector<int>> voicings;  // the keys of each chord
+    std::vector<std::vector<int>> voicings;  // the piano keys of each chord
     int stepsHigher = 0;
     bool playsBelow = false;
 };

@@ -93,7 +93,8 @@ bool MatchmakingService::IsClickable() const {
 void MatchmakingService::Update() {
     if (state == State::Idle || app.Get<MatchData>().isInOrEnteringBattleScene) return;
     const bool isAlone = kind == Kind::Anyone && state <= State::Searching;
-    if (isAlone && invites.HasPaired()) return CancelMatchmakingAsync();  // a friend has joined
+    // a friend has joined the player's team
+    if (isAlone && invites.HasPaired()) return CancelMatchmakingAsync();
     if (kind == Kind::CalledByFriend) calledUntil = app.loop.clock.realTime;
     buttonState.Set(state >= State::Matched && !IsClickable() ? MatchButtonState::UnCancel
                                                               : MatchButtonState::Matching);
@@ -104,7 +105,8 @@ void MatchmakingService::Update() {
 // Starts a search and ends any earlier one. If a friend calls the player several times in a row,
 // the time of the first call counts: otherwise the friend could keep the player from cancelling.
 void MatchmakingService::Begin(Kind newKind, State newState) {
-    constexpr double inARow = 5;  // longest time in seconds between calls that belong to one series
+    // seconds; calls that follow each other sooner belong to one series
+    constexpr double inARow = 5;
     const double now = app.loop.clock.realTime;
     if (newKind != Kind::CalledByFriend || now >= calledUntil + inARow) startedAt = now;
     kind = newKind;
@@ -299,7 +301,7 @@ Task<> MatchmakingService::Enter(MatchStruct battle) {
     if (!isEntering && state == State::Entering) Fail();
 }
 
-// --- what a search prevents
+// --- what players cannot do during a search
 
 bool IsMatchmaking(const App& app) {
     const auto* service = app.Find<MatchmakingService>();

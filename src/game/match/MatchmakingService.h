@@ -19,7 +19,7 @@ public:
     void Start() override;
     void Update() override;
 
-    void SingleAsync();  // searches for any other player
+    void SingleAsync();  // searches for a companion among all players
     // searches for a battle together with the friend in the player's team
     void TeamAsync(TeamPlayMode mode);
     // call this when the friend has started a battle
@@ -72,7 +72,7 @@ private:
     std::string friendsCall;
     double startedAt = 0;  // when the search or the first of several calls by a friend has started
     double calledUntil = -Api::never;
-    double friendDueAt = Api::never;  // a search with a friend ends if they have not joined by then
+    double friendDueAt = Api::never;  // the search ends if the friend has not joined by this time
     double freeAt = 0;                // time from which match buttons react again after a search
 };
 

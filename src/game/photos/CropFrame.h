@@ -16,9 +16,8 @@ public:
     // lifted their fingers.
     void ClampToLimits();
 
-    glm::vec2 DisplaySize() const {
-        return minDisplaySize * scale;
-    }  // size of the image on the screen
+    // Returns the size of the image on the screen, in pixels.
+    glm::vec2 DisplaySize() const { return minDisplaySize * scale; }
 
     // The part of the image inside the frame, in image pixels from its top left corner.
     struct CropRegion {

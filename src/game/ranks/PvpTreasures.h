@@ -17,6 +17,6 @@ public:
 
     // does nothing if the player cannot select this treasure now
     void Select(const TreasureMeta& treasure);
-    // also unselects all higher tiers of this treasure
+    // Unselects the treasure together with all its higher tiers.
     void Unselect(const TreasureMeta& treasure);
 };

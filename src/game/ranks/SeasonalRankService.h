@@ -51,7 +51,8 @@ public:
     // app is restarted. All functions that need the player's current rank send it first.
     void SavePendingResult(bool hasWon, ResultStateReq state);
     using ResultResponse = Response<SeasonalRankResultRsp>;
-    // returns the last response again if there is nothing to send
+    // Sends the stored result to the game server. If there is nothing to send, returns the last
+    // response again.
     Task<ResultResponse> SendPendingResult();
 
 private:

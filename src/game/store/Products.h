@@ -8,7 +8,7 @@ struct IapProduct {
     std::int32_t id;
     const char* title;
     std::int32_t amount;    // price in fen
-    const char* productId;  // name in reports and receipts
+    const char* productId;  // name of the product in reports and receipts
     std::int32_t packId;    // the game server's ID for a pack; 0 for moon dust
 };
 

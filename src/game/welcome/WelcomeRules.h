@@ -7,7 +7,8 @@
 // returns whether the check character of an identity card number is right
 bool isRightID(std::string_view id);
 
-// Returns the text that explains the first problem, or an empty text if there is none.
+// Returns a text that explains what is wrong with the real name or the identity card number, or an
+// empty text if both seem right.
 std::string_view FindRealNameError(std::string_view name, std::string_view id);
 
 // Returns the text that explains why the game server has refused a real name. The refusal "IsMinor"

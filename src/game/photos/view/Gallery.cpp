@@ -26,7 +26,8 @@ Gallery::Gallery(Object& object, std::vector<Photo> shownPhotos, int current)
     PlaySFX(app, "photo");
     rect.setTransform(width, ui.screenHeight, 0, 0);
     rect.onClick = [] {};
-    rect.onDown = [this] { app.loop.Stop(closeTimer); };  // may be the second tap of a double tap
+    // a second tap zooms, so do not close the gallery
+    rect.onDown = [this] { app.loop.Stop(closeTimer); };
     rect.onDragStart = [] {};
     AddPages();
     AddGestures();

@@ -73,7 +73,8 @@ void AlertSearchUser::OnReturn() {
     pager.Restart();
 }
 
-// Ignores the results of an older search.
+// Loads a page of the results. If the player has started another search in the meantime, the
+// results of the older one are ignored.
 Task<Pager::PageResult> AlertSearchUser::LoadPage(int page) {
     const int searchNumber = searchCount;
     const Response<Users> response = co_await app.Get<Api>().Call<SearchUserRequest>(keyword, page);

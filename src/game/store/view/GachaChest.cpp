@@ -9,7 +9,7 @@
 #include "engine/sound/Audio.h"
 #include "game/data/Quality.h"
 
-static constexpr float visibleHalfWidth = 1.6f;  // half the width of the visible area
+static constexpr float visibleHalfWidth = 1.6f;  // half the width of the area that the camera shows
 static constexpr float openingHeight = 0.8f;     // height of the chest's opening
 
 // Returns the name of the effect or sound for this quality.

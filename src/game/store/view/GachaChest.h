@@ -14,8 +14,9 @@ public:
     // Opens the chest with effects for this quality, and then moves it down to make space for the
     // cards.
     Task<> Open(int quality);
-    void PlayItemOut(int quality);         // effect of an item that leaves the chest
-    void PlayItemLanding(int quality);     // effect of an item that reaches the middle
+    void PlayItemOut(int quality);  // shows the effect when an item leaves the chest
+    // shows the effect when an item reaches the middle of the screen
+    void PlayItemLanding(int quality);
     glm::vec2 GetOpeningPosition() const;  // screen position of the chest's opening
 
 private:

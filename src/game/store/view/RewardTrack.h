@@ -23,7 +23,8 @@ public:
         const char *title, *priceBefore, *value;
         std::array<const char*, 2> benefits;
         const char *numberColumnTitle, *paidColumnTitle;  // texts above the columns
-        const char *notBoughtText, *notReachedText;       // shown after a tap on a locked reward
+        // shown after a tap on a reward that is not bought or not reached yet
+        const char *notBoughtText, *notReachedText;
     };
 
     RewardTrack(Object& object, const IapProduct& product, Texts texts, std::vector<Row> rows);

@@ -11,8 +11,9 @@ public:
 
     std::string Image, Title, Description, ButtonText;
     std::function<void()> ButtonAction;
-    std::function<void()> IgnoreAction;  // called if it closes without a tap on its button
-    double seconds = 3;                  // how long it stays open
+    // called if the notification closes without a tap on its button
+    std::function<void()> IgnoreAction;
+    double seconds = 3;  // how long the notification stays open
 
 private:
     void SlideDown();
