@@ -53,7 +53,7 @@ TEST_CASE("every 3D model has a valid skeleton, and faces that point outwards") 
     CHECK(modelCount > 300);
 }
 
-TEST_CASE("a damaged model file causes a ContentError") {
+TEST_CASE("loading a damaged 3D model file throws a ContentError") {
     const Archive archive(ResourceFolder() / "AssetBundles/look");
     const ByteView bytes = *archive.Find("model/Head12");
     CHECK_THROWS_AS(ReadModel(bytes.first(10)), ContentError);

@@ -246,7 +246,8 @@ struct ConnectedPhone : PhonePlayer {
 
 }  // namespace
 
-TEST_CASE("after 500 random actions on a bad connection, the phone's account equals the server's") {
+TEST_CASE(
+    "after 500 random actions on a bad connection, phone and server have the same account data") {
     constexpr int seeds = 4, actionCount = 500, actionsBetweenEvents = 20;
     for (int seed = 1; seed <= seeds; ++seed) {
         CAPTURE(seed);

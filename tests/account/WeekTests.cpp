@@ -20,7 +20,8 @@ static void ResumeServer(PhonePlayer& player) {
     player.afterFrame = [&player] { player.world.server.Poll(); };
 }
 
-TEST_CASE("a week of purchases and gifts leaves the phone's account equal to the server's") {
+TEST_CASE(
+    "after a week of purchases and gifts, the phone and the server have the same account data") {
     bool isNotified = false;  // whether the screens were notified of a changed account
     World world;
     Buyer<PhonePlayer> ann(world, "ann");
@@ -80,10 +81,10 @@ TEST_CASE("a week of purchases and gifts leaves the phone's account equal to the
         [&] {
             buyProduct(GetIapProductByPackId(PackLevelReward)->id);
             CHECK(ann.Await(ann.account.Execute<GetLevelMoonRewardRequest>(30, 1)));
-            checkAccount("paid track");
+            checkAccount("level reward for players who have paid");
             CHECK(ann.Await(
                 ann.account.Execute<LevelRewardReceiveRequest>(legendaryItem.id, legendType, 15)));
-            checkAccount("legend of a level");
+            checkAccount("legendary item as a level reward");
         },
         [&] {
             buyProduct(GetIapProductByPackId(PackSeasonRankReward)->id);
@@ -96,7 +97,7 @@ TEST_CASE("a week of purchases and gifts leaves the phone's account equal to the
             buyProduct(GetIapProductByPackId(PackPromotionActivity)->id);
             CHECK(ann.Await(
                 ann.account.Execute<RechargeReceiveRequest>(legendaryItem.id, legendType)));
-            checkAccount("reward for money");
+            checkAccount("reward for money spent");
         },
     };
     for (int day = 1; day <= 7; ++day) {

@@ -183,7 +183,8 @@ TEST_CASE_FIXTURE(CanvasClient, "a quick swipe within a single frame turns a pag
 }
 
 TEST_CASE_FIXTURE(CanvasClient,
-                  "a drag scrolls the list of its direction, with momentum, and clicks nothing") {
+                  "a drag scrolls only a list that moves in its direction, continues with "
+                  "momentum, and clicks nothing") {
     auto& list = root.AddChild("list").setTransform(540, 960, 0, 0).Add<ScrollView>();
     list.content.size = {540, 3000};
     Rect& row = list.content.AddChild("row").setTransform(540, 200, 0, 0);

@@ -46,9 +46,8 @@ TEST_CASE_FIXTURE(ScriptedClient, "a script with an unknown command fails") {
     CHECK(!RunScript("dance\n"));
 }
 
-TEST_CASE_FIXTURE(
-    ScriptedClient,
-    "a script fails if the window closes, unless the script itself closes it with \"leave\"") {
+TEST_CASE_FIXTURE(ScriptedClient,
+                  "a script fails if the window closes, unless the script itself closes it") {
     Rect& button = root.AddChild("button").setTransform(100, 50, 0, 0);
     button.onClick = [this] { window.Close(); };
     SUBCASE("a tap closes the window") { CHECK(!RunScript("tap button\nwait 1\n")); }

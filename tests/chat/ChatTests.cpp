@@ -563,7 +563,8 @@ TEST_CASE("a deleted chat reappears with newer messages only") {
     ann.WaitFor([&] { return ann.im.GetUnsent(conversationId).empty(); });
 }
 
-TEST_CASE("a message that fails after its chat was deleted is kept") {
+TEST_CASE(
+    "a message that could not be sent is kept, even if the player has deleted the chat meanwhile") {
     World world;
     UnreliableConnection connection(world);
     ChatPlayer ann(world, "ann", &connection.proxy), bob(world, "bob");

@@ -41,7 +41,7 @@ Task<> CountSeconds(Loop& loop, int& count) {
 
 }  // namespace
 
-TEST_CASE("a frame runs its steps in order, and destroys objects at its end") {
+TEST_CASE("each frame runs its steps in order, and deletes destroyed objects at its end") {
     std::string log;
     App app;
     app.frameStarted.Listen(app, [&] { log += "in "; });
@@ -70,7 +70,7 @@ TEST_CASE("an inactive object starts when it is activated") {
     CHECK(log == "start update late ");
 }
 
-TEST_CASE("a sleeping component is not updated until it is woken, then in its old order") {
+TEST_CASE("a sleeping component is not updated until it wakes, and then in its old order") {
     std::string log;
     App app;
     auto& sleeper = app.root.AddChild("sleeper").Add<Sleeper>(log);

@@ -59,7 +59,7 @@ TEST_CASE("every NPC has a dialogue for each visit, and every dialogue ends") {
     }
 }
 
-TEST_CASE("every dialogue can be reached") {
+TEST_CASE("every dialogue in the game's files can be reached by a player") {
     DialogueChecker checker;
     std::vector<std::string> nodesToPlay = {"D500_1_43_0", "D500_1_44_0", "D512_1_44_0"};
     for (const NPCData& person : AllNPCs())
@@ -83,7 +83,7 @@ TEST_CASE("every dialogue can be reached") {
     }
 }
 
-TEST_CASE("visits to an NPC are counted, and its dialogues repeat after the last one") {
+TEST_CASE("an NPC has a new dialogue for each visit, and starts again after the last one") {
     const TestFolder folder;
     const Logger log;
     Storage storage(folder.path, log);

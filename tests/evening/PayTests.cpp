@@ -111,7 +111,7 @@ TEST_CASE("payments: a product cannot be ordered again if its cancelled order wa
     CHECK(!test.TryToOrder(test.many));
 }
 
-TEST_CASE("payments: offline, only a payment that was not cancelled is shown as pending") {
+TEST_CASE("payments: while the phone is offline, a cancelled payment is not shown as pending") {
     for (const bool pays : {false, true}) {
         CAPTURE(pays);
         PaymentTest test;

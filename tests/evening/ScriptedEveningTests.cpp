@@ -222,7 +222,7 @@ TEST_CASE(
     CHECK(!LoadUnseenItems(ann.app).empty());
 }
 
-TEST_CASE("store: a chest costs nothing until the phone knows that it was opened") {
+TEST_CASE("store: the phone shows no costs for a chest until it knows that the chest was opened") {
     TwoPhones pair;
     TestPhone& ann = pair.ann;
     constexpr int moon = 5000;

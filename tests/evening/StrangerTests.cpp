@@ -221,7 +221,7 @@ TEST_CASE_FIXTURE(RandomPlayers,
 
 TEST_CASE_FIXTURE(
     RandomPlayers,
-    "strangers: time in which a player could not be matched does not count as waiting") {
+    "strangers: the time in which a player could not be matched does not count as waiting time") {
     bool isOpen = true;  // whether Eve's app is open
     eve.PollNotices([&] { return isOpen; });
     SUBCASE("because the phone does not ask for the state of the search") { eve.CreateTicket(); }

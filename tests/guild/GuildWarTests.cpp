@@ -20,16 +20,17 @@ TEST_CASE(
         void (*change)(GuildPkSeason& season);
         GuildPkState state;
     } cases[] = {
-        {"can attack", [](auto&) {}, Normal},
-        {"over", [](auto& s) { s.seasonTime->end = now - 10; }, NotStarted},
-        {"no season", [](auto& s) { s.seasonTime.reset(); }, NotStarted},
+        {"the player can attack", [](auto&) {}, Normal},
+        {"the season is over", [](auto& s) { s.seasonTime->end = now - 10; }, NotStarted},
+        {"there is no season", [](auto& s) { s.seasonTime.reset(); }, NotStarted},
         {"no matchup", [](auto& s) { s.status.id = 0, s.status.attackCountB = 5; }, NoOpponent},
         {"no opponent", [](auto& s) { s.status.guildA = 0; }, NoOpponent},
         {"the other guild has no attacks left", [](auto& s) { s.status.attackCountA = 7; }, Normal},
         {"the own guild has no attacks left", [](auto& s) { s.status.attackCountB = 5; },
          NoAttackTimes},
-        {"has attacked", [](auto& s) { s.hasAttacked = true; }, NoAttackTimes},
-        {"decided", [](auto& s) { s.hasAttacked = true, s.status.result = 2; }, HasResult},
+        {"the player has already attacked", [](auto& s) { s.hasAttacked = true; }, NoAttackTimes},
+        {"the war of this day is decided",
+         [](auto& s) { s.hasAttacked = true, s.status.result = 2; }, HasResult},
     };
     for (const auto& test : cases) {
         CAPTURE(test.name);
@@ -98,7 +99,10 @@ TEST_CASE(
          {2000, "", five},
          {2, 0.75f, {{}, {}, 0.0f, {}, {}}},
          {250, 1000, "1000"}},
-        {"all beaten", {0, "", five}, {4, 0, {1, 1, 1, 1, 0.9f}}, {5000, 100, "0+0+0+0+100"}},
+        {"all defenders beaten",
+         {0, "", five},
+         {4, 0, {1, 1, 1, 1, 0.9f}},
+         {5000, 100, "0+0+0+0+100"}},
         {"the attacker heals between two defenders",
          {0, "", five},
          {1, 0, {0.5f, 0.7f, {}, {}, {}}},

@@ -126,7 +126,8 @@ TEST_CASE("agreements in HTML or plain text are shown as text") {
     for (const auto& [page, text] : pages) CHECK(HtmlToText(page) == text);
 }
 
-TEST_CASE("a new level earns its achievement once, and the equipment score is sent to the server") {
+TEST_CASE(
+    "a player earns each achievement once, and a better equipment score is sent to the server") {
     World world;
     PhonePlayer player(world, "star");
     Object& home = player.app.root.AddChild("home");
@@ -192,7 +193,7 @@ TEST_CASE("a new level earns its achievement once, and the equipment score is se
     CHECK(reloadScore() == ownScore);
 }
 
-TEST_CASE("achievements are listed by priority, and recent ones first") {
+TEST_CASE("all achievements are listed by priority, and the recent ones by date") {
     const Tables& tables = AllTables();
     const auto isEarned = [](const AchievementItem& item) { return item.createTime > 0; };
     const auto withoutAny = AllAchievements(tables, {});

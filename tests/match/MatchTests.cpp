@@ -332,7 +332,7 @@ TEST_CASE("match: battles without other players need no server") {
 }
 
 TEST_CASE(
-    "rewards: each player of a run is rewarded once, and only by reports with the right key") {
+    "rewards: each player of a run is rewarded once, and only if the report has the right key") {
     World world;
     TestPlayer ann(world, "ann"), bob(world, "bob"), eve(world, "eve");
     world.RegisterBattleServer();
@@ -665,8 +665,9 @@ TEST_CASE("teams: a player who signs out while a friend accepts is in no team") 
     CHECK(!ann.invites.HasPaired());
 }
 
-TEST_CASE_FIXTURE(Invited,
-                  "teams: a lost acceptance is not repeated for the next player on the phone") {
+TEST_CASE_FIXTURE(
+    Invited,
+    "teams: an acceptance that got lost is not sent again for the next player on the phone") {
     TestPlayer eve(world, "eve");
     line.nextDeliveries["/api/invite/accept"] = Delivery::RequestLost;
     bob.invites.InviteAccept(*bob.invites.pendingInvitation.Get());
@@ -691,7 +692,7 @@ TEST_CASE("match: a call from a friend does not interrupt a fight that has alrea
     CHECK(ann.Await(LaunchStory(ann.app, {.storyId = 2})));
 }
 
-TEST_CASE("teams: a player who starts while the friend is in another battle is told so") {
+TEST_CASE("teams: a player who starts a battle while the friend is in another one gets a message") {
     World world;
     BattleClient ann(world, "ann"), bob(world, "bob");
     MakeFriends(ann, bob);
@@ -743,7 +744,7 @@ TEST_CASE("match: a search for strangers ends when a friend joins the team") {
     CHECK(eve.service->buttonState.Get() == MatchButtonState::Matching);
 }
 
-TEST_CASE("teams: a player who invites an offline friend is told so") {
+TEST_CASE("teams: a player who invites an offline friend gets a message") {
     World world;
     BattleClient ann(world, "ann"), bob(world, "bob");
     MakeFriends(ann, bob);

@@ -379,7 +379,7 @@ TEST_CASE("while the disk is full, players stay in matchmaking, and later all ge
     CHECK(lobby.WaitForMatch(cat, ticket));
 }
 
-TEST_CASE("the log line of a failed request names the request, the player and the battle") {
+TEST_CASE("the log entry of a failed request contains the request, the player and the battle") {
     MatchmakingWorld lobby;
     lobby.RegisterBattleServer();
     lobby.ann.SearchMatch();

@@ -176,7 +176,7 @@ TEST_CASE("a paid order is delivered once when the app starts, on any phone") {
     }
 }
 
-TEST_CASE("a player whose record is damaged does not break lists of other players") {
+TEST_CASE("a damaged player record does not break leaderboards and lists that contain the player") {
     World world;
     TestPlayer ann(world, "ann"), bob(world, "bob"), eve(world, "eve");
     world.server.log.enable = false;

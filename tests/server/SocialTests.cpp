@@ -524,7 +524,8 @@ TEST_CASE(
         CHECK(opponent.name != "veteran");
 }
 
-TEST_CASE("ranked duels cost star dust from the sixth on, and allow one revenge each") {
+TEST_CASE(
+    "ranked duels cost star dust from the sixth on, and each allows the opponent one revenge") {
     World world;
     TestPlayer ann(world, "ann"), bob(world, "bob");
     ann.EditRecord([](PlayerRecord& record) { record.me.profile.star = 150; });

@@ -6,7 +6,7 @@
 #include "game/store/Recharge.h"
 #include "game/store/SevenDays.h"
 
-TEST_CASE("store prices are valid for every index") {
+TEST_CASE("the store has the right price for each product, even for an invalid product number") {
     const struct {
         TypeStore type;
         int index, price;

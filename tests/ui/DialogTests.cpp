@@ -239,7 +239,8 @@ TEST_CASE_FIXTURE(GamePhone, "a missing image shows a placeholder and is logged"
     CHECK(logText.find("nowhere") != logText.npos);
 }
 
-TEST_CASE_FIXTURE(GamePhone, "links in an item's text edit its gems or explain its suit") {
+TEST_CASE_FIXTURE(GamePhone,
+                  "links in an item's description lead to its gems or explain its suit") {
     app.Provide<Tables>(ResourceFolder());
     app.log.enable = false;
     std::string commands;

@@ -650,7 +650,7 @@ TEST_CASE_FIXTURE(ClientAtHome, "searching for the same player twice shows the p
 }
 
 TEST_CASE_FIXTURE(ClientAtHome,
-                  "the screens for founding a guild close when the player gets a guild") {
+                  "the screens for founding a guild close when the player joins one meanwhile") {
     const std::optional<Guild> myGuild = app.Get<Data>().me->guild.Get();
     auto& account = app.Get<Account>();
     account.UpdateConfirmed([](StructMe& me) { me.guild.reset(); });

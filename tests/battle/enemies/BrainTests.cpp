@@ -48,7 +48,9 @@ TEST_CASE("a stone enemy walks to the player, dashes and rests") {
     CHECK(RecordStates(arena, stone, 3).find("strike Dash 1.0") != std::string::npos);
 }
 
-TEST_CASE("an enemy that is pushed before its dash has the same position on all peers") {
+TEST_CASE(
+    "an enemy that is pushed before it dashes has the same position on the server and all "
+    "clients") {
     Arena arena;
     Enemy& guard = arena.AddEnemy(106, 4);
     arena.battle.Run(0.3);
@@ -128,7 +130,7 @@ TEST_CASE("enemies come close enough to hit a player who stands still") {
     }
 }
 
-TEST_CASE("an enemy with a dash first walks around corners") {
+TEST_CASE("an enemy that attacks by dashing first walks around corners") {
     SoloArena arena(3, 27);
     const Player& me = arena.Me();
     arena.ReplaceEnemies(106, {2, 0, -2.9f});

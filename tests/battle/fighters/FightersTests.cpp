@@ -40,7 +40,7 @@ struct SinglePlayerBattle {
 
 }  // namespace
 
-TEST_CASE("the stick moves the player, who slides along walls") {
+TEST_CASE("the on-screen stick moves the player, who slides along walls") {
     SinglePlayerBattle battle;
     Player& me = battle.Me();
     const glm::vec3 startPosition = me.transform.position;

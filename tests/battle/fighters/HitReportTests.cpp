@@ -118,7 +118,7 @@ HitCounter::Counts PlayAndCompare(Fight& fight, double seconds) {
 
 }  // namespace
 
-TEST_CASE("every valid hit counts despite packet loss, and is shown by the client") {
+TEST_CASE("every valid hit causes damage despite packet loss, and is shown by the client") {
     struct {
         int weapon;
         AttackType normalType, criticalType;
@@ -330,7 +330,7 @@ TEST_CASE("after a reconnect, enemies' attacks are shown at their current progre
     }
 }
 
-TEST_CASE("an attack that hit during a short outage causes no damage afterwards") {
+TEST_CASE("a player who was offline during an attack takes no damage from it after reconnecting") {
     SimBattle battle({.delay = 0.05}, 1, {.map = 3, .usesBots = false, .killsEnemies = false});
     battle.server.app.Get<Config>().willEnemyAttack = false;
     for (const int userId : {1, 2}) battle.Join(userId);

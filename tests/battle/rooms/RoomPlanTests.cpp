@@ -5,7 +5,7 @@
 #include "game/battle/rooms/RoomPieces.h"
 #include "game/battle/rooms/RoomPlan.h"
 
-TEST_CASE("walls separate the floor from the void and match their neighbours") {
+TEST_CASE("a room's floor is surrounded by walls, whose pieces fit together") {
     const PassGrid grid{{{0, 0, 0}, {0, 1, 1}, {0, 1, 0}}};
     std::string walls;
     for (const PlacedPiece& piece : PlanRoom({Tables(ResourceFolder()), 3, 1, grid})) {

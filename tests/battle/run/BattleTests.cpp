@@ -398,7 +398,7 @@ TEST_CASE("a player cannot leave the last room while the companion is dead") {
     CHECK(getResult(deadClient) == ResultUIType::NONE);
 }
 
-TEST_CASE("a disconnected player does not see the countdown for the companion") {
+TEST_CASE("a player who loses the connection does not see the countdown for a missing companion") {
     SimBattle battle({.delay = 0.05}, 1, {.usesBots = false});
     SimPeer &waitingClient = battle.Join(1), &droppedClient = battle.Join(2);
     const auto isShowingCountdown = [&toast = waitingClient.app.Get<BattleScene>().toast] {
@@ -530,7 +530,7 @@ TEST_CASE("corrupted and replayed datagrams do not disturb a battle") {
     CheckPeersAgree(battle);
 }
 
-TEST_CASE("a player who cannot reach the server is told so and can leave") {
+TEST_CASE("a player who cannot reach the battle server gets a message and can leave") {
     SimBattle battle;
     battle.SetUnplugged(battle.server, true);
     SimPeer& client = battle.Join(1);
@@ -571,7 +571,7 @@ TEST_CASE("a battle with a single player needs no network connection") {
     CHECK(host.errorLog == "");
 }
 
-TEST_CASE("a restarted client takes over its player, but not while the old one is connected") {
+TEST_CASE("a restarted client gets its player back, but not while the old client is connected") {
     SimBattle battle;
     battle.Join(1);
     SimPeer& oldClient = battle.Join(2);
@@ -649,7 +649,8 @@ TEST_CASE("players who wait at the door leave the room when the last enemy dies"
     CHECK(server.fighters.readyToBattle);
 }
 
-TEST_CASE("players cannot move faster than they walk, but an outage costs them no distance") {
+TEST_CASE(
+    "players cannot move faster than they walk, but keep the distance walked during an outage") {
     SimBattle battle({.delay = 0.05, .lossProbability = 0.1}, 1, {.usesBots = false});
     SimPeer& client = battle.Join(1);
     battle.Join(2);
@@ -728,7 +729,7 @@ TEST_CASE("the server does not let players walk through walls or out of the room
     }
 }
 
-TEST_CASE("a failing battle does not end other battles") {
+TEST_CASE("an error in one battle does not end the other battles on the server") {
     BattleHost host(1);
     std::atomic<int> ended = 0;
     for (int i = 0; i < 2; ++i) {

@@ -34,7 +34,7 @@ TEST_CASE("all peers draw the same random numbers and offer the same treasures")
     CHECK(server.GetValueTreasureID(SlotType::P2, 3) == Numbers{78, 70, 94});
 }
 
-TEST_CASE("the world's random numbers repeat after 100 draws, and only the server advances them") {
+TEST_CASE("shared random numbers repeat after 100 draws, and clients do not advance them") {
     NetRandom server(-5, {}, AllTables(), true), client(-5, {}, AllTables(), false);
     const int first = server.GetValueWorld();
     CHECK(client.GetValueWorld() == first);

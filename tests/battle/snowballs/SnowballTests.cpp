@@ -36,7 +36,7 @@ struct SnowballFight : BattleScript {
 
 }  // namespace
 
-TEST_CASE("a snowball fight starts after the countdown, and the first player to die loses") {
+TEST_CASE("a snowball fight starts after the countdown, and the player who dies first loses") {
     SnowballFight fight;
     std::map<std::int32_t, RunOutcome> outcomes;
     fight.battle->server.app.Get<BattleNetManager>().outcomesDecided.Listen(
@@ -63,7 +63,9 @@ TEST_CASE("a snowball fight starts after the countdown, and the first player to 
           winnerHealth);  // snowballs that are still in the air cause no damage
 }
 
-TEST_CASE("red envelopes fall on both halves and have the same content on all peers") {
+TEST_CASE(
+    "red envelopes fall on both sides of a snowball fight, with the same content for both "
+    "players") {
     SeededRandom random(7);
     int positionCount = 0;
     for (int i = 0; i < 200; ++i)

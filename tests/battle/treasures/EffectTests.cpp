@@ -50,7 +50,7 @@ struct Fight : BattleScript {
 
 }  // namespace
 
-TEST_CASE("treasures give their bonuses at once") {
+TEST_CASE("treasures that improve attributes work as soon as a player gets them") {
     const struct {
         std::initializer_list<std::int32_t> treasures;
         Bonus bonus, companionBonus;

@@ -38,7 +38,7 @@ public:
 
 }  // namespace
 
-TEST_CASE("every state of a state machine has its animation clip") {
+TEST_CASE("every state of an animation state machine has an animation clip") {
     ContentCheck check;
     // These state machines are shared by several models. Only one model of each is checked.
     const std::map<std::string, std::string> modelByMachine = {

@@ -101,7 +101,7 @@ TEST_CASE("hair does not stick out of a helmet") {
     for (int hairStyle : {7, 8}) CHECK(getHeight(hairStyle) == doctest::Approx(normalHeight));
 }
 
-TEST_CASE("each attack shows the right weapons") {
+TEST_CASE("a player's figure shows the right weapons during each attack") {
     OffscreenClient client;
     client.app.root.Add<Stage>();
     using enum WeaponShowType;

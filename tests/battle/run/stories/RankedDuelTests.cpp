@@ -114,7 +114,8 @@ TEST_CASE(
     CHECK(duel.host.errorLog == "");
 }
 
-TEST_CASE("a player boss ignores items, gems and treasures that no longer exist") {
+TEST_CASE(
+    "a boss made from a player's account ignores items, gems and treasures that no longer exist") {
     StructUserRaw boss{.profile = {.user = 9}};
     for (const ItemType type : {ItemType::TOP, ItemType::WEAPON, ItemType::PET, ItemType::MOUNT})
         boss.item.push_back({.itemId = 9999, .type = type, .position = int(type), .gems = {9999}});
