@@ -295,7 +295,8 @@ TEST_CASE(
                 REQUIRE(secondPhone.Await(secondPhone.account.InfoMe()));
                 for (int i = 0; i < 5; ++i) randomOnSecondPhone.DoRandomAction();
                 secondPhone.WaitUntilSynced();
-                // Only one phone can be signed in: the first one reloads when it returns.
+                // Only one phone of a player can be signed in. The first phone reloads the account
+                // when it is used again.
                 player.account.RequestReload();
             },
             [&] { editPlayer([](PlayerRecord& record) { record.seasonalRank.myScore += 7; }); },

@@ -121,7 +121,7 @@ void ScriptedEvening::Play() {
         return bob.WaitUntilShown([&] { return bob.invites.HasPaired(); });
     });
     Await([&] { return ann.invites.HasPaired(); });
-    Fight([](TestPhone& who) {  // the other player is called
+    Fight([](TestPhone& who) {  // one friend starts the battle, and the other one is called to it
         if (who.invites.team.Get().isP1) who.service->TeamAsync(TeamPlayMode::PVE);
     });
     ann.invites.InviteQuit();

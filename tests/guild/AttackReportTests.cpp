@@ -21,7 +21,7 @@ TEST_CASE("the phone sends the result of a guild attack again until the game ser
     {
         GuildWarService war(ann.app);
         CHECK(ann.Await(war.SendPendingResult()).status ==
-              RequestStatus::Refused);  // no result to send
+              RequestStatus::Refused);  // there is no result to send
         war.SavePendingResult({600, 100, "100"}, {.time = "40"}, "6:20");
         CHECK(ann.Await(war.SendPendingResult()).status == RequestStatus::NoResponse);
     }

@@ -299,10 +299,11 @@ TEST_CASE("battle servers: a remote server gets battles only with the right key 
     offer(0);
     CHECK(response.find("OtherVersion") != response.npos);
     for (int frame = 0; frame < 100; ++frame) ann.Frame();
-    CHECK(!hasHost());  // the worker's port is in use
+    CHECK(!hasHost());  // the battle server's port is in use
     other.reset();
     REQUIRE(PlayUntil({&ann}, hasHost));
-    world.server.MoveClock(31);  // the request times out, and the worker sends it again at once
+    // The request times out, and the battle server sends it again at once.
+    world.server.MoveClock(31);
     REQUIRE(PlayUntil({&ann}, [&] { return !hasHost(); }));
     const double since = app.loop.clock.time;
     REQUIRE(PlayUntil({&ann}, hasHost));
@@ -314,7 +315,7 @@ TEST_CASE("battle servers: a remote server gets battles only with the right key 
     CHECK(ann.app.Get<MatchData>().info.ip == "127.0.0.2");
     CHECK(ann.app.Get<MatchData>().info.port == port);
     CHECK(!hasHost());
-    worker.Drain();  // running battles continue
+    worker.Drain();  // the battle server accepts no new battles, but continues the running ones
     CHECK(PlayUntil({&ann, &bob}, [&] { return HasMetCompanion(ann) && HasMetCompanion(bob); }));
     CHECK(!worker.IsDrained());
 }
@@ -498,7 +499,7 @@ TEST_CASE("teams: both phones agree on the team, even if messages are lost or du
             CHECK(!bob.invites.HasPaired());
         }
 
-    // They also enter a battle together.
+    // Ann and Bob also enter a battle together.
     TeamUp(ann, bob);
     SUBCASE("a response is lost") {
         line.nextDeliveries["/api/team/start"] = Delivery::ResponseLost;

@@ -220,7 +220,7 @@ TEST_CASE("matchmaker: late requests, and those of another phone, do not undo ne
     };
     const CreateTicketRequest create{.players = {{.userId = ann.id}}};
 
-    send(DeleteTicketRequest{}, 2);  // cancels the search before its ticket was created
+    send(DeleteTicketRequest{}, 2);  // cancels a search whose first request arrives later
     send(InviteAwayRequest{}, 3);
     send(InviteReadyRequest{}, 5);
     send(create, 1);
@@ -235,7 +235,8 @@ TEST_CASE("matchmaker: late requests, and those of another phone, do not undo ne
     CHECK(stateOfAnn() == Created);
 
     send(InviteAwayRequest{}, 8);
-    send(InviteReadyRequest{}, 7);     // sent before the battle, but received late
-    send(InviteReadyRequest{}, 9, 2);  // the other phone is at home
+    send(InviteReadyRequest{}, 7);  // sent before the battle, but received late
+    // The player's other phone reports that it shows the home screen.
+    send(InviteReadyRequest{}, 9, 2);
     CHECK(stateOfAnn() == InBattle);
 }

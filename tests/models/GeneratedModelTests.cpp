@@ -40,7 +40,7 @@ TEST_CASE("a description of one side of a 3D model generates both sides") {
             maxCorner = max(maxCorner, vertex.position);
             if (vertex.colour.b > vertex.colour.r) ++(vertex.position.x < 0 ? blueLeft : blueRight);
         }
-    CHECK(minCorner.y == doctest::Approx(0).epsilon(0.01));  // its feet are on the ground
+    CHECK(minCorner.y == doctest::Approx(0).epsilon(0.01));  // the model's feet are on the ground
     CHECK(minCorner.x == doctest::Approx(-maxCorner.x).epsilon(0.05));
     CHECK(blueLeft > blueRight);  // both ears are blue, and a single blue ball is on the left
     CHECK(blueRight > 0);

@@ -219,7 +219,8 @@ TEST_CASE("a closed connection reports the reason") {
          }},
         {"a replayed datagram does not end a link, even much later",
          [](ConnectedPair& pair) {
-             Bytes recorded;  // the client's last datagram: in each frame it sends after the server
+             // The client's last datagram, because the client sends after the server in each frame.
+             Bytes recorded;
              pair.network.onSend = [&](ByteView datagram) {
                  recorded.assign(datagram.begin(), datagram.end());
              };

@@ -101,7 +101,8 @@ TEST_CASE("the address for push notifications is sent once for each sign-in") {
     };
     push.SubmitClientId();
     CHECK(waitForRequests(0) == 0);
-    push.OnReceiveClientId("device");  // arrives after the game first tried to submit it
+    // The push service's ID arrives after the game first tried to submit it.
+    push.OnReceiveClientId("device");
     push.SubmitClientId();
     CHECK(waitForRequests(1) == 1);
     phone.api.Logout();

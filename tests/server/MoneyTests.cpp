@@ -168,7 +168,7 @@ TEST_CASE("a paid order is delivered once when the app starts, on any phone") {
         TestPlayer(world, "ann", KeepProfile{}).SendRequest(LoginChatRequest{});
         CHECK(ann.GetAccount().profile.moon == 120);
         CHECK(ann.GetAccount().dream.moonChest0 == newPlayerPackTickets);
-        // The phone that has placed the orders asks for them later.
+        // The phone that has placed the orders asks for them after they were delivered.
         CHECK(ann.SendRequest(WechatCheckPayRequest{moon}).moon == 120);
         CHECK(ann.SendRequest(AlipayPackCheckPayRequest{pack}).content == "5");
         CHECK(ann.GetRefusal(AlipayPackCheckPayRequest{second}) == "HasBought");

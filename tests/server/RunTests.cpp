@@ -48,7 +48,8 @@ TEST_CASE("a run rewards both players, and the player whose account the boss was
     CHECK(world.bob.GetAccount().profile.medal == bob.profile.medal + 2);
     CHECK(world.cat.GetAccount().profile.star == cat.profile.star + 12);
 
-    world.EndRun(RunOutcome::Lost, RunOutcome::Lost);  // no player has reached the boss
+    // Neither player has reached the boss, so no fight is recorded.
+    world.EndRun(RunOutcome::Lost, RunOutcome::Lost);
     const auto fights = world.cat.SendRequest(GetPvpRecordsLatest10Request{}).pvpRecords;
     REQUIRE(fights.size() == 2);
     CHECK(fights[0].result == 0);

@@ -222,7 +222,7 @@ TEST_CASE("friends who do not reconnect soon after a server restart are shown as
     TestPlayer ann(world, "ann"), bob(world, "bob");
     world.server.database.Execute(
         "INSERT INTO invite (id, player1, player2, version, time) VALUES (1, ?, ?, 0, 0)", ann.id,
-        bob.id);  // a team from before the restart of the server
+        bob.id);  // Ann's team from before the restart of the server
     CHECK(ann.GetRefusal(TeamStartPreRequest{}) == "");
     // Many updates within one second.
     for (int part = 0; part < 20; ++part) world.server.notices.Update();
@@ -423,12 +423,12 @@ TEST_CASE("two players team up through an invitation") {
     CHECK(bob.SendRequest(InviteReadyRequest{}).friendStatus == FriendStatus::Online);
     ann.PollNotices([] { return false; });
     world.server.MoveClock(20);
-    world.server.notices.Update();  // the server notices that her app is closed
+    world.server.notices.Update();  // the server notices that Ann's app is closed
     CHECK(bob.SendRequest(InviteReadyRequest{}).friendStatus == FriendStatus::Offline);
     CHECK(bob.GetRefusal(InviteQuitRequest{false, invite}) == "");
     CHECK(ann.GetRefusal(InviteApprovedRequest{invite}) == "InviteExpired");
 
-    // Both players accept the other's invitation, and the first request counts.
+    // Each player accepts the other's invitation. Only the first acceptance has an effect.
     const std::string annsInvite =
         std::to_string(ann.SendRequest(InviteCreateRequest{false, 20001}).id);
     const std::string bobsInvite =
@@ -609,7 +609,7 @@ TEST_CASE("photos can only be uploaded to a signed address, and are scaled down"
     REQUIRE(storage.Send("PUT", address, MakeNoiseJpeg(20'000, 100)) ==
             200);  // a photo that is very wide
     CHECK(getStoredWidth("ls") == 100);
-    // Refused, because it has too many pixels.
+    // The photo is refused, because it has too many pixels.
     CHECK(storage.Send("PUT", address, MakeNoiseJpeg(2100, 2100)) == 400);
 
     world.server.MoveClock(hour);

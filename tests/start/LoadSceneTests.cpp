@@ -233,7 +233,8 @@ TEST_CASE("if a game file is damaged, the client shows its name, and the player 
 }
 
 TEST_CASE("the game day changes at the same moment in all time zones") {
-    constexpr std::int64_t newYear = 1767225600;  // start of 2026 in UTC, 08:00 in China
+    // The start of 2026 in UTC, which is 08:00 in China.
+    constexpr std::int64_t newYear = 1767225600;
     for (const char* zone : {"UTC0", "EST5"}) {
         setenv("TZ", zone, 1);
         tzset();

@@ -260,8 +260,8 @@ TEST_CASE_FIXTURE(StoreClient,
     CHECK(data.me->moon == 10);
     CHECK(ann.GetAccount().profile.moon == 10);
 
-    account.UpdateConfirmed(
-        [](StructMe& me) { me.promoList.at(1).itemId = 99999; });  // item of a later version
+    // An item that only a later version of the game knows.
+    account.UpdateConfirmed([](StructMe& me) { me.promoList.at(1).itemId = 99999; });
     Tap(cell(Promo, 1));
     CHECK(ShowsToast("更新游戏后就能购买它了"));
 

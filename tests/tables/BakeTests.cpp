@@ -32,7 +32,8 @@ static std::string GetBakeError(const Mistake& mistake, const std::string& kind,
     try {
         bake(otherArguments);
     } catch (const ContentError& error) {
-        CHECK(!fs::exists(folder.path / "share"));  // the programs must never get broken content
+        // After an error, no content must be written for the game.
+        CHECK(!fs::exists(folder.path / "share"));
         return error.what();
     }
     return "no fault";

@@ -812,6 +812,6 @@ TEST_CASE("other clients show a fighter within a tenth of a unit, and turn it th
 
     fighter.transformState.Set({121, 0, 10});
     fighter.DownloadTransform();
-    // Too far to walk, so the fighter jumps there.
+    // The new position is too far away to walk there, so the fighter jumps.
     CHECK(fighter.transform.position.x == doctest::Approx(12.1f));
 }

@@ -121,7 +121,7 @@ TEST_CASE("chests of ranked duels offer every suitable treasure family once") {
     const std::vector<std::int32_t> order = GetShuffledFamilies(tables, 7, false);
     for (std::int32_t family = 1; family <= 19; ++family) {
         CAPTURE(family);
-        // Family 9 needs a companion, family 14 an NPC who gives it.
+        // Treasure family 9 needs a companion, and family 14 needs an NPC who gives it.
         const bool isExcluded = family == 9 || family == 14;
         CHECK(std::ranges::count(order, family) == !isExcluded);
     }

@@ -106,7 +106,7 @@ TEST_CASE("defeating the last defender ends the attack and stops the countdown")
     CHECK(!me.IsDead());
     CHECK(fight.GetStory().score.attack == 1000);
     CHECK(std::abs(fight.GetStory().score.defense - 500) < 10);
-    // No result is shown before it has been reported.
+    // The client shows no result before the game server has received it.
     CHECK(fight.Scene().data.info.resultClient == ResultUIType::NONE);
 }
 
