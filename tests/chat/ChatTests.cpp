@@ -253,7 +253,8 @@ TEST_CASE("a banned photo is removed from the profile, and its owner is notified
     std::size_t banned = 0;
     ann.notices.photoBanned.Listen(ann.notices,
                                    [&](std::size_t photoIndex) { banned = photoIndex; });
-    CHECK(!ann.Await(ann.api.Call<BanPhotoRequest>(ann.Id(), 0)));  // the player has no photo there
+    // The player has no photo with this number.
+    CHECK(!ann.Await(ann.api.Call<BanPhotoRequest>(ann.Id(), 0)));
     REQUIRE(ann.Await(ann.api.Call<BanPhotoRequest>(ann.Id(), 1)));
     ann.WaitFor([&] { return banned == 1 && ann.data.account.Get().profile.image2 == "Ban"; });
 }
@@ -679,7 +680,8 @@ TEST_CASE("a connected phone is notified when others change its player's account
     CHECK(server.players.ChangedByOthers(0) == std::vector{ann.Id()});
     server.Commit();
 
-    // A payment is not a change that the phone applies itself. It is notified of the new balance.
+    // The phone does not calculate the result of a payment itself. The server notifies the phone of
+    // the new balance.
     const int moon = myAccount().profile.moon;
     const auto moonOrder = ann.Await(ann.api.Call<WechatPrepayRequest>(0));
     (void)ann.Await(

@@ -75,7 +75,7 @@ struct RandomChats : SimulatedServer {
         SimulatedServer::Frame();
     }
     void Play() {
-        constexpr int late = 70 * 60, end = 130 * 60;  // frames
+        constexpr int late = 70 * 60, end = 130 * 60;  // frames until the last phase and the end
         for (; frames < late; Frame()) {
             if (!hasGoodConnections && frames % 150 == 0)
                 writers[RandomInt(3)].connection.RandomizeQuality();

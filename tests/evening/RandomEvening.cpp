@@ -20,7 +20,7 @@ RandomEvening::RandomEvening(int seed, bool isVerbose)
     ReportServerErrors();
 }
 
-// In some evenings, a game day ends, and in some of these the season.
+// Some evenings start so late that a new game day begins, in some cases even a new season.
 void RandomEvening::ChooseStartTime(int seed) {
     constexpr int secondsBefore = 150;
     const std::int64_t now = world.server.clock.Now();
@@ -31,7 +31,7 @@ void RandomEvening::ChooseStartTime(int seed) {
 }
 
 void RandomEvening::Play() {
-    constexpr int late = 300, end = 400;  // seconds
+    constexpr int late = 300, end = 400;  // seconds until the last phase and until the end
     while (Now() < end) {
         if (!hasGoodConnections && phase == Phase::Early && frames % 600 == 0)
             std::next(players.begin(), RandomInt(int(players.size())))

@@ -69,7 +69,7 @@ TEST_CASE("likes are shown immediately, and undone if the server refuses them") 
     CHECK(getRelationship(ann, bobId) == RelationshipType::MELIKE);
     CHECK(notifications == "010");
 
-    // Bob likes ann back, although his phone does not know of her like. Her phone does not know of
+    // Bob likes Ann back, although his phone does not know of her like. Her phone does not know of
     // the friendship either.
     (void)Like(bob.app, annId);
     CHECK(!getRelationship(bob, annId));

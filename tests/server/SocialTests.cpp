@@ -21,7 +21,7 @@ TEST_CASE("players who like each other are friends") {
     CHECK(ann.GetRefusal(CheckMessageRequest{.toUserId = bob.id}) == "NoFriend");
     const StructUserRaw profile = bob.SendRequest(InfoRequest{ann.id});
     CHECK(profile.relationship == RelationshipType::LIKEME);
-    CHECK(profile.profile.star == 0);  // other players cannot see how much star dust she has
+    CHECK(profile.profile.star == 0);  // other players cannot see how much star dust a player has
     CHECK(bob.SendRequest(LikeMeTimeRequest{}).content == std::to_string(world.server.clock.Now()));
     CHECK(bob.SendRequest(LikeMeRequest{}).users.at(0).fromUser == ann.id);
     CHECK(bob.SendRequest(FriendsRequest{}).users.empty());
@@ -343,7 +343,7 @@ TEST_CASE("leaderboards rank players by medals, and players can be found by name
     CHECK(players[23]->SendRequest(RankEquipRequest{}).me == 2);
     CHECK(players[21]->SendRequest(RankEquipRequest{}).me == 4);
 
-    // Banned players are on no leaderboard. Players who move appear on the one of their new
+    // Banned players are on no leaderboard. Players who move appear on the leaderboard of their new
     // province.
     const auto setBanned = [&](bool banned) {
         bestPlayer.EditRecord([=](PlayerRecord& record) { record.me.profile.banned = banned; });
@@ -483,8 +483,8 @@ static std::string PlayRankedDuel(TestPlayer& player, std::int32_t opponentId, i
 TEST_CASE("opponents for a ranked duel are chosen by the equipment that is used in it") {
     World world;
     TestPlayer ann(world, "ann"), bob(world, "bob");
-    const auto useLoadout = [&](TestPlayer& player,
-                                int scheme) {  // the first loadout has no weapon
+    // Makes the player use the loadout with the number `scheme`. The first one has no weapon.
+    const auto useLoadout = [&](TestPlayer& player, int scheme) {
         player.EditRecord([&](PlayerRecord& record) {
             record.me.itemScheme = {.scheme = scheme, .schemeBoss = 2};
             Unload(record.me.item, 1, ItemType::WEAPON);

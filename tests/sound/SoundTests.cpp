@@ -18,7 +18,7 @@ constexpr auto ALL = AssetGroups::UIType::ALL;
 
 constexpr int samplesPerFrame = sampleRate / 60;
 constexpr double fullCircle = 2 * std::numbers::pi;
-// In hertz; one frame contains a whole number of waves of each.
+// Frequencies of the test tones, in hertz. One frame contains a whole number of waves of each tone.
 constexpr double pitches[] = {600, 1200, 1800};
 
 // A client between two battles on the first map, with a test tone in place of each sound. The music

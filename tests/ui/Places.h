@@ -32,7 +32,7 @@ constexpr Length x = Length::Column;                     // side margin on a wid
 constexpr Length top = Length::Top, bottom = Length::Bottom, bar = Length::Bar;
 constexpr Length line = Length::Line, lines = line + line;
 constexpr Length sheetGap =
-    Length::SheetGap;  // below an action sheet; 0 on phones with a bottom inset
+    Length::SheetGap;  // gap below an action sheet; 0 on phones with a bottom inset
 constexpr Length text = Length::Text, story = Length::Story;
 
 struct ExpectedRect {

@@ -85,11 +85,11 @@ TEST_CASE("a boss made from a player's account attacks with that player's weapon
     const struct {
         std::int32_t weapon;
         const char* attacks;
-    } cases[] = {{17, "Normal Critical"},            // a sword
-                 {19, "StaffNormal StaffCritical"},  // a staff
-                 {25, "Normal Critical"},            // a pair of swords
-                 {0, "Normal Critical"},             // no weapon
-                 {9999, "Normal Critical"}};         // an item that no longer exists
+    } cases[] = {{17, "Normal Critical"},            // weapon 17 is a sword
+                 {19, "StaffNormal StaffCritical"},  // weapon 19 is a staff
+                 {25, "Normal Critical"},            // weapon 25 is a pair of swords
+                 {0, "Normal Critical"},             // the player has no weapon
+                 {9999, "Normal Critical"}};         // this weapon no longer exists
     for (const auto& [weapon, attacks] : cases) {
         CAPTURE(weapon);
         SimBattle battle({.delay = 0.05}, 1,

@@ -124,7 +124,7 @@ TEST_CASE("every valid hit causes damage despite packet loss, and is shown by th
         AttackType normalType, criticalType;
     } fights[] = {
         {1, AttackType::NORMAL, AttackType::CRITICAL},
-        {25, AttackType::NORMAL, AttackType::CRITICAL},  // a pair of swords
+        {25, AttackType::NORMAL, AttackType::CRITICAL},  // weapon 25 is a pair of swords
         {staff, AttackType::RANGE, AttackType::RANGECRITICAL},
     };
     for (const auto& [weapon, normalType, criticalType] : fights) {

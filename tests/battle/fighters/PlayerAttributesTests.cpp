@@ -37,8 +37,8 @@ TEST_CASE("a player's attributes depend on level and equipment") {
     CHECK(original.attackSpeed == 1);
     CHECK(GetEquipmentAbilities(AllTables(), user).empty());
 
-    user.Equip(ItemType::WEAPON, 7);  // a staff
-    user.Equip(ItemType::MOUNT, 16);  // a horse
+    user.Equip(ItemType::WEAPON, 7);  // weapon 7 is a staff
+    user.Equip(ItemType::MOUNT, 16);  // mount 16 is a horse
     CHECK(GetPlayerAttributes(AllTables(), user).attackSpeed < 1);
     REQUIRE(GetEquipmentAbilities(AllTables(), user).size() == 1);
     CHECK(GetEquipmentAbilities(AllTables(), user)[0].key == 101);

@@ -52,7 +52,8 @@ TEST_CASE("random messages from a manipulated client do not disturb the other pl
         std::istringstream failures(battle.server.errorLog);
         for (std::string line; std::getline(failures, line);)
             CHECK_MESSAGE((line.find("received invalid network data") != line.npos ||
-                           // The error for a chosen treasure that was not offered.
+                           // The server's error message when a player chooses a treasure that was
+                           // not offered.
                            line.find("服务端不包含") != line.npos),
                           line);
     }
