@@ -41,7 +41,7 @@ public:
 
     void LogEvent(std::string line) {
         if (line == "fault") throw std::runtime_error("a faulty rule");
-        if (&App::Current() == &app) app.Get<std::string>() += line + ", ";
+        app.Get<std::string>() += line + ", ";
     }
 
     NetVariable<std::int32_t> number{*this};

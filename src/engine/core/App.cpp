@@ -4,18 +4,6 @@
 #include <atomic>
 #include <utility>
 
-namespace {
-
-thread_local App* currentApp = nullptr;
-
-struct CurrentAppScope {
-    explicit CurrentAppScope(App& app) : previousApp(std::exchange(currentApp, &app)) {}
-    ~CurrentAppScope() { currentApp = previousApp; }
-    App* previousApp;
-};
-
-}  // namespace
-
 std::size_t NextTypeNumber() {
     static std::atomic<std::size_t> next = 0;
     return next++;
@@ -26,16 +14,12 @@ App::App() : root(*this, "root", nullptr) {
 }
 
 App::~App() {
-    CurrentAppScope scope(*this);
     root.DeleteContents();
     loop.CancelAll();
     while (!ownedServices.empty()) ownedServices.pop_back();
 }
 
-App& App::Current() { return *currentApp; }
-
 void App::RunFrame(double elapsedSeconds) {
-    CurrentAppScope scope(*this);
     Clock& clock = loop.clock;
     ++clock.frame;
     clock.time += clock.DeltaTime();
