@@ -16,6 +16,7 @@
 #include "game/start/view/LoadScene.h"
 #include "game/ui/Scenes.h"
 #include "game/ui/view/Alert.h"
+#include "game/ui/view/LoadingScreen.h"
 #include "tests/TestFolder.h"
 #include "tests/web/CannedServer.h"
 
@@ -198,10 +199,10 @@ TEST_CASE("dialogs open on the loading screen while it is shown, and then on the
     app.RunFrame();
     Rect& newCanvas = app.root.AddChild("next").Add<Rect>();
     app.Get<UiKit>().SetCanvas(newCanvas);
-    CHECK(LoadScene::TopCanvas(app).object.name == "LoadSceneCanvas");
-    LoadScene::DestroyCanvas(app);
+    CHECK(LoadingScreen::TopCanvas(app).object.name == "LoadSceneCanvas");
+    LoadingScreen::DestroyCanvas(app);
     app.RunFrame();
-    CHECK(&LoadScene::TopCanvas(app) == &newCanvas);
+    CHECK(&LoadingScreen::TopCanvas(app) == &newCanvas);
 }
 
 TEST_CASE(

@@ -18,9 +18,9 @@
 #include "game/home/view/Pages.h"
 #include "game/match/view/FriendsVsScreen.h"
 #include "game/match/view/MatchButton.h"
-#include "game/start/view/LoadScene.h"
 #include "game/store/view/GiftScreen.h"
 #include "game/ui/view/Alert.h"
+#include "game/ui/view/LoadingScreen.h"
 #include "game/ui/view/OneClick.h"
 
 Home::Home(Object& object)
@@ -53,7 +53,7 @@ void Home::Start() {
     });
     // The loading screen would hide this animation. If it is still open, the buttons therefore
     // appear without an animation.
-    if (LoadScene::CanClose(app)) AnimateButtonsIn();
+    if (LoadingScreen::CanClose(app)) AnimateButtonsIn();
 }
 
 // Makes an element appear. It grows slightly too large before it gets its final size.

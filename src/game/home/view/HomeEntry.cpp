@@ -16,10 +16,10 @@
 #include "game/match/view/FriendsVsScreen.h"
 #include "game/platform/Sdks.h"
 #include "game/ranks/SeasonalRankService.h"
-#include "game/start/view/LoadScene.h"
 #include "game/store/PayService.h"
 #include "game/store/UnseenItems.h"
 #include "game/store/view/Gacha.h"
+#include "game/ui/view/LoadingScreen.h"
 #include "game/ui/view/Screen.h"
 
 HomeEntry::HomeEntry(Object& object, MainScene& mainScene)
@@ -73,11 +73,11 @@ static Task<> MainSceneToVC(App& app) {
             return app.loop.clock.time >= deadline || app.Get<Screens>().IsSceneCovered();
         });
     }
-    LoadScene::FadeCanvas(app);
+    LoadingScreen::FadeCanvas(app);
 }
 
 Task<> HomeEntry::Run() {
-    co_await Until(app.loop, [this] { return LoadScene::CanClose(app); });
+    co_await Until(app.loop, [this] { return LoadingScreen::CanClose(app); });
     FirstMain();
     co_await MainSceneToVC(app);
 }

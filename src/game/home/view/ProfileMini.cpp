@@ -6,8 +6,8 @@
 #include "game/data/PlayerLevel.h"
 #include "game/data/UserData.h"
 #include "game/home/view/TeamPreview.h"
-#include "game/start/view/LoadScene.h"
 #include "game/ui/view/Alert.h"
+#include "game/ui/view/LoadingScreen.h"
 
 // Returns the name of the map with this number.
 static const char* GetMapName(int map) {
@@ -94,7 +94,7 @@ void ProfileMini::AddPlayer(const StructUser& user) {
 
 void ProfileMini::Update() {
     if (wasServerTimeOut || app.loop.clock.realTime < timeEnterLoadScene + timeout) return;
-    Rect& topCanvas = LoadScene::TopCanvas(app);
+    Rect& topCanvas = LoadingScreen::TopCanvas(app);
     if (topCanvas.object.Child("Alert"))
         return;  // the loading screen already shows an alert that says why the battle cannot start
     wasServerTimeOut = true;

@@ -16,64 +16,19 @@
 #include "game/start/view/SceneFade.h"
 #include "game/start/view/UpdateVersion.h"
 #include "game/ui/view/Alert.h"
-
-static constexpr const char* canvasName = "LoadSceneCanvas";
+#include "game/ui/view/LoadingScreen.h"
 
 // The minimum time for which signed-in players see the required notices when the app starts. Other
 // players see the notices on the sign-in screen as well.
 static constexpr double noticeSeconds = 0.6;
 // the minimum time for which players see their companion before a battle
 static constexpr double companionSeconds = 1.2;
-static constexpr double fadeSeconds = 0.3;
-
-namespace {
-
-// Keeps the loading screen visible until players have had time to read what it shows.
-struct MinimumDisplay : Component {
-    MinimumDisplay(Object& canvas, double closableAt) : Component(canvas), closableAt(closableAt) {}
-    const double closableAt;  // real time from which the loading screen may close
-};
-
-}  // namespace
-
-static Rect& NewCanvas(App& app) {
-    LoadScene::DestroyCanvas(app);
-    return app.root.AddChild(canvasName).Add<Rect>();
-}
-
-void LoadScene::DestroyCanvas(App& app) {
-    if (Object* canvasObject = app.root.Child(canvasName)) canvasObject->Destroy();
-}
-
-bool LoadScene::CanClose(const App& app) {
-    const Object* canvasObject = app.root.Child(canvasName);
-    const auto* display = canvasObject ? canvasObject->Find<MinimumDisplay>() : nullptr;
-    return !display || app.loop.clock.realTime >= display->closableAt;
-}
-
-void LoadScene::FadeCanvas(App& app) {
-    Object* canvasObject = app.root.Child(canvasName);
-    if (!canvasObject) return;
-    Rect& rect = *canvasObject->Find<Rect>();
-    // touches already go to the next scene, although the loading screen still covers it
-    rect.acceptsTouches = false;
-    app.Get<Canvas>().coveringElement = {};
-    AnimateValue<float>(
-        app.loop, rect, 1, 0, fadeSeconds, [&rect](float now) { rect.alpha = now; },
-        [canvasObject] { canvasObject->Destroy(); });
-}
-
-Rect& LoadScene::TopCanvas(App& app) {
-    Object* canvasObject = app.root.Child(canvasName);
-    Rect* rect = canvasObject ? canvasObject->Find<Rect>() : nullptr;
-    return rect && rect->acceptsTouches ? *rect : *app.Get<UiKit>().GetCanvas();
-}
 
 LoadScene::LoadScene(Object& scene, std::function<void()> prepare)
     : Component(scene),
       prepare(std::move(prepare)),
       ui(app.Get<UiKit>()),
-      canvas(NewCanvas(app)),
+      canvas(LoadingScreen::AddCanvas(app)),
       widthProgress(ui.Dp(20)) {
     ui.SetCanvas(canvas);
     app.Get<Canvas>().coveringElement = canvas;
@@ -113,8 +68,9 @@ Task<> LoadScene::LoadClient() {
     if (AlertIfBlocked()) co_return;
     LoadType target = data.me ? data.nextScene : LoadType::LOGIN;
 
+    if (target != LoadType::LOGIN && noticeEnd > 0)
+        canvas.object.Find<LoadingScreen>()->closableAt = noticeEnd;
     if (target == LoadType::BATTLE && app.Get<BattleData>().info.role.IsClient()) ShowCompanion();
-    if (target != LoadType::LOGIN && noticeEnd > 0) canvas.Add<MinimumDisplay>(noticeEnd);
     const double deadline = app.loop.clock.realTime + reloadTimeout;
     co_await LoadAssets(target);
     if (reload)
@@ -148,7 +104,7 @@ void LoadScene::ShowCompanion() {
     canvas.object.Child("background")->Child("logo")->SetActive(false);
     const auto goHome = [&app = app] { app.Get<Scenes>().GoScene(LoadType::MAIN); };
     canvas.AddChild("ProfileMini").Add<ProfileMini>(app.Get<BattleData>().info, goHome);
-    canvas.Add<MinimumDisplay>(app.loop.clock.realTime + companionSeconds);
+    canvas.object.Find<LoadingScreen>()->closableAt = app.loop.clock.realTime + companionSeconds;
 }
 
 // Loads the signed-in player's account. Repeats that until it succeeds, or until the game server no

@@ -13,16 +13,6 @@ public:
     LoadScene(Object& scene, std::function<void()> prepare);
     void Start() override;
 
-    // The loading screen stays above the next scene until that scene calls DestroyCanvas or
-    // FadeCanvas. The scene should do so when it is ready and CanClose returns true, which means
-    // that players had enough time to read the loading screen.
-    static void DestroyCanvas(App& app);
-    static void FadeCanvas(App& app);  // fades out, then destroys the canvas
-    static bool CanClose(const App& app);
-    // Returns the canvas on which new alerts are visible. This is the loading screen as long as it
-    // covers the next scene, and otherwise the canvas of the current scene.
-    static Rect& TopCanvas(App& app);
-
 private:
     Task<> StartAsync();
     Task<> LoadClient();

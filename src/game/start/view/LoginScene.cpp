@@ -12,7 +12,7 @@
 #include "game/start/SignIn.h"
 #include "game/start/view/Advice.h"
 #include "game/start/view/ConsentAlert.h"
-#include "game/start/view/LoadScene.h"
+#include "game/ui/view/LoadingScreen.h"
 #include "game/ui/view/OneClick.h"
 #include "game/ui/view/PlaySFX.h"
 
@@ -29,7 +29,7 @@ LoginScene::LoginScene(Object& scene)
 }
 
 void LoginScene::Start() {
-    LoadScene::FadeCanvas(app);
+    LoadingScreen::FadeCanvas(app);
     if (!app.Get<Reachability>().HasNetwork()) AlertNoNetwork();
     app.Get<Music>().Play(Music::Track::MAIN);
     // Players who return from the other app without having signed in there can choose again how to

@@ -8,8 +8,8 @@
 #include "game/data/GPlayerPrefs.h"
 #include "game/match/Launch.h"
 #include "game/platform/Sdks.h"
-#include "game/start/view/LoadScene.h"
 #include "game/ui/Scenes.h"
+#include "game/ui/view/LoadingScreen.h"
 #include "game/welcome/view/WelcomeSteps.h"
 
 WelcomeScene::WelcomeScene(Object& scene)
@@ -28,8 +28,8 @@ void WelcomeScene::Start() {
 }
 
 Task<> WelcomeScene::StartSteps() {
-    co_await Until(app.loop, [this] { return LoadScene::CanClose(app); });
-    if (currentStep < app.Get<Data>().welcomeStepCount) LoadScene::DestroyCanvas(app);
+    co_await Until(app.loop, [this] { return LoadingScreen::CanClose(app); });
+    if (currentStep < app.Get<Data>().welcomeStepCount) LoadingScreen::DestroyCanvas(app);
     NextStep();
 }
 

@@ -37,9 +37,9 @@
 #include "game/match/Launch.h"
 #include "game/platform/Mini.h"
 #include "game/ranks/view/FightReport.h"
-#include "game/start/view/LoadScene.h"
 #include "game/ui/Scenes.h"
 #include "game/ui/view/Loading.h"
+#include "game/ui/view/LoadingScreen.h"
 #include "game/ui/view/Screen.h"
 
 static CameraManager& AddStageAndCamera(Object& scene) {
@@ -58,7 +58,7 @@ BattleView::BattleView(Object& scene)
                                [](Object& fighter) { fighter.Add<FighterView>(); })),
       summary(scene.Add<RunSummary>()) {
     PreloadEffectModels(app);
-    app.Get<BattleNetClient>().isShowingIntro = !LoadScene::CanClose(app);
+    app.Get<BattleNetClient>().isShowingIntro = !LoadingScreen::CanClose(app);
     app.Get<Data>().safeQuitFlag = false;
     app.Get<UiKit>().SetCanvas(canvas);
     app.ProvideIn<FighterLabels>(canvas.AddChild("labels").object);
@@ -107,8 +107,9 @@ void BattleView::Start() {
 
 // Keeps the loading screen with the companion open until the battle can be played.
 Task<> BattleView::HideLoadingScreen() {
-    co_await Until(app.loop, [this] { return battle.fighters.Me() && LoadScene::CanClose(app); });
-    LoadScene::FadeCanvas(app);
+    co_await Until(app.loop,
+                   [this] { return battle.fighters.Me() && LoadingScreen::CanClose(app); });
+    LoadingScreen::FadeCanvas(app);
     if (std::exchange(app.Get<BattleNetClient>().isShowingIntro, false))
         battle.fighters.Me()->transferNet.ReportReady();
 }
@@ -119,7 +120,7 @@ Task<> BattleView::LeaveIfFriendNeverJoins() {
         const auto* invites = app.Find<InviteService>();
         const auto* bridge = app.Get<NetSession>().Find<BattleNetBridge>(1);
         return invites && invites->HasFriendLeft() && bridge && battle.fighters.Me() &&
-               bridge->notice.Get().waiting == WaitReason::Friend && LoadScene::CanClose(app);
+               bridge->notice.Get().waiting == WaitReason::Friend && LoadingScreen::CanClose(app);
     });
     app.Get<BattleNetClient>().ForceQuit();
 }
@@ -160,13 +161,13 @@ void BattleView::MovePlayer(glm::vec3 stick) {
 void BattleView::Update() {
     auto& client = app.Get<BattleNetClient>();
     if (std::exchange(isReconnecting, client.IsReconnecting()) != client.IsReconnecting())
-        isReconnecting ? ShowLoading(LoadScene::TopCanvas(app), "重连中") : HideLoading(app);
+        isReconnecting ? ShowLoading(LoadingScreen::TopCanvas(app), "重连中") : HideLoading(app);
     const std::optional<BattleAlert> clientAlert = client.GetAlert();
     if (clientAlert && alert && alert->stringContent == clientAlert->text)
         return alert->UpdateButtonText(clientAlert->buttonText);
     if (alert) alert->object.Destroy();
     if (!clientAlert) return;
-    alert = LoadScene::TopCanvas(app).AddChild("Alert").Add<Alert>();
+    alert = LoadingScreen::TopCanvas(app).AddChild("Alert").Add<Alert>();
     alert->stringContent = clientAlert->text;
     alert->stringButton = clientAlert->buttonText;
     alert->OnClick = [this, &client] {
