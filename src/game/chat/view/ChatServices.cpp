@@ -5,12 +5,12 @@
 #include "game/chat/AccountNotices.h"
 #include "game/chat/HostChatBridge.h"
 #include "game/chat/ImClient.h"
-#include "game/chat/view/ChatWindow.h"
 #include "game/platform/Platform.h"
 #include "game/platform/Sdks.h"
 #include "game/store/PayService.h"
 #include "game/ui/Scenes.h"
 #include "game/ui/view/Alert.h"
+#include "game/ui/view/OpenScreens.h"
 
 // Signs out after a login on another device. Deleting the account signs the player out, too: its
 // response shows a message of its own, but may arrive later, so pending requests are awaited first.

@@ -44,9 +44,3 @@ private:
     float listHeight = 0, keyboardHeight = 0;
     Loop::TweenId heightDebounce = 0;
 };
-
-void OpenChat(App& app, std::int32_t userId, const std::string& nickname);
-// These functions switch to a chat. They first close all other screens: profiles, guild pages and
-// chats link to each other and would pile up.
-void SwitchToChat(App& app, std::int32_t userId, const std::string& nickname);
-void OpenGuildChat(App& app, std::int32_t guildId, const std::string& name);

@@ -11,10 +11,10 @@
 #include "game/equipment/view/AlertGem4Replace.h"
 #include "game/equipment/view/AlertGemsSelector.h"
 #include "game/store/Prices.h"
-#include "game/store/view/MoonDust.h"
 #include "game/ui/GetNumbers.h"
 #include "game/ui/view/AlertProgress.h"
 #include "game/ui/view/ItemAlert.h"
+#include "game/ui/view/OpenScreens.h"
 #include "game/ui/view/WeakCallback.h"
 
 static int Scheme(const App& app) { return app.Get<Data>().account.Get().itemScheme.scheme; }
@@ -169,7 +169,7 @@ Task<> OwnItemController::UnLockLookSlot(Price price) {
     const bool isMoon = price.type == MoneyType::Moon;
     if ((isMoon ? data.me->moon : data.me->star) < price.amount) {
         if (isMoon)
-            Open<MoonDust>(app, "MoonDust");
+            OpenMoonDust(app);
         else
             ToastPlayer(app, "<sprite name=\"star\">星尘不够……");
         co_return;

@@ -5,12 +5,12 @@
 #include "game/account/requests/GuildRequests.h"
 #include "game/account/requests/SocialRequests.h"
 #include "game/battle/run/BattleScene.h"
-#include "game/chat/view/ChatWindow.h"
 #include "game/data/StructMe.h"
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildDetailView.h"
 #include "game/ui/view/ActionSheet.h"
 #include "game/ui/view/OneClick.h"
+#include "game/ui/view/OpenScreens.h"
 #include "game/ui/view/RunInScene.h"
 #include "game/ui/view/WeakCallback.h"
 

@@ -6,12 +6,12 @@
 #include "game/data/RichText.h"
 #include "game/guild/GuildService.h"
 #include "game/profile/Likes.h"
-#include "game/profile/view/ProfileScreen.h"
 #include "game/ui/view/ActionSheet.h"
 #include "game/ui/view/AlertConfirm.h"
 #include "game/ui/view/LikeHeart.h"
 #include "game/ui/view/NetImage.h"
 #include "game/ui/view/OneClick.h"
+#include "game/ui/view/OpenScreens.h"
 #include "game/ui/view/PlayerName.h"
 #include "game/ui/view/RunInScene.h"
 

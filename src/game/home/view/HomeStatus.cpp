@@ -3,10 +3,10 @@
 #include "game/data/StructMe.h"
 #include "game/home/view/MainScene.h"
 #include "game/home/view/Pages.h"
-#include "game/store/view/MoonDust.h"
 #include "game/store/view/Store.h"
 #include "game/ui/view/Alert.h"
 #include "game/ui/view/OneClick.h"
+#include "game/ui/view/OpenScreens.h"
 #include "game/ui/view/PlaySFX.h"
 #include "game/ui/view/TextOutline.h"
 #include "game/ui/view/TouchArea.h"
@@ -21,7 +21,7 @@ static void AlertStar(App& app) {
 static void AlertMoon(App& app) {
     if (app.Get<Data>().inReview) return void(ShowAlert(app, "月尘是澄屿的高级货币"));
     PlaySFX(app, "tap");
-    Open<MoonDust>(app, "MoonDust");
+    OpenMoonDust(app);
 }
 
 HomeStatus::HomeStatus(Object& object, const Home& home)

@@ -23,6 +23,7 @@
 #include "game/store/Chests.h"
 #include "game/store/view/Store.h"
 #include "game/ui/view/Alert.h"
+#include "game/ui/view/OpenScreens.h"
 #include "game/ui/view/Screen.h"
 
 static void BuildMessagesPage(Rect& page) {
@@ -225,7 +226,13 @@ void MainScene::UpdateVisibility() {
     isle.stage.showsModels = showsIsle;
 }
 
-void MainScene::SetHidden(bool on) {
-    isHidden = on;
-    UpdateVisibility();
+void HideMainScene(App& app, bool isHidden) {
+    auto* scene = app.Find<MainScene>();
+    if (!scene) return;
+    scene->isHidden = isHidden;
+    scene->UpdateVisibility();
+}
+
+void GoToMoonChests(App& app) {
+    if (auto* scene = app.Find<MainScene>()) scene->GoToStore().ScrollToMoonChest();
 }

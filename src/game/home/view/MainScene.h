@@ -23,15 +23,12 @@ public:
     void GoToHome() { SwitchTabbar(HomeTab, false); }
     Store& GoToStore();  // returns the store page, so that the caller can scroll it
 
-    // Hides the scene, so that it is not drawn. Effects that cover the whole screen use this, such
-    // as an opening chest.
-    void SetHidden(bool on);
-
     HomeIsle& isle;
     Home* home = nullptr;
     HomeStatus* status = nullptr;
 
 private:
+    friend void HideMainScene(App& app, bool isHidden);
     void SetDisplay();
     void SetTabbar();
     void EasterEgg();

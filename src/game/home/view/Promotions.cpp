@@ -8,8 +8,8 @@
 #include "game/store/StoreChanges.h"
 #include "game/store/view/Buying.h"
 #include "game/store/view/ChestAlert.h"
-#include "game/store/view/MoonDust.h"
 #include "game/ui/view/OneClick.h"
+#include "game/ui/view/OpenScreens.h"
 #include "game/ui/view/PanelDialog.h"
 #include "game/ui/view/Reward.h"
 #include "game/ui/view/TagValue.h"
@@ -118,7 +118,7 @@ void PromotionsList::OnClaim(const PromotionItem& item) {
         case PromotionType::PromotionPayMoonChest:
             return Buy(app, *GetIapProductByPackId(PackPromotionActivity));
         case PromotionType::PromotionFirstChargeDouble:
-            Open<MoonDust>(app, "MoonDust");
+            OpenMoonDust(app);
             return;
         case PromotionType::PromotionSpecifiedLookItem:
             // this version of the game does not have the item

@@ -2,16 +2,15 @@
 
 #include "engine/core/WallClock.h"
 #include "game/chat/ImClient.h"
-#include "game/chat/view/ChatWindow.h"
 #include "game/data/GSubjects.h"
 #include "game/data/RichText.h"
 #include "game/guild/view/GuildDetailScreen.h"
 #include "game/match/InviteService.h"
 #include "game/profile/Likes.h"
-#include "game/profile/view/ProfileScreen.h"
 #include "game/ui/view/ActionSheet.h"
 #include "game/ui/view/NetImage.h"
 #include "game/ui/view/OneClick.h"
+#include "game/ui/view/OpenScreens.h"
 #include "game/ui/view/PlaySFX.h"
 #include "game/ui/view/PlayerName.h"
 

@@ -5,9 +5,9 @@
 #include "game/match/MatchmakingService.h"
 #include "game/match/view/MatchButton.h"
 #include "game/match/view/TeamParts.h"
-#include "game/profile/view/ProfileScreen.h"
 #include "game/ui/view/NetImage.h"
 #include "game/ui/view/OneClick.h"
+#include "game/ui/view/OpenScreens.h"
 #include "game/ui/view/PlayerName.h"
 
 FriendsVsScreen::FriendsVsScreen(Object& object)

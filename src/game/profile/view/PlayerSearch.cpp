@@ -2,10 +2,10 @@
 
 #include "game/account/Api.h"
 #include "game/account/requests/SocialRequests.h"
-#include "game/profile/view/ProfileScreen.h"
 #include "game/ui/view/Dialog.h"
 #include "game/ui/view/InfoSimpleList.h"
 #include "game/ui/view/InputField.h"
+#include "game/ui/view/OpenScreens.h"
 #include "game/ui/view/Pager.h"
 
 namespace {

@@ -1,12 +1,12 @@
 #include "game/profile/view/ProfileFriendButtons.h"
 
 #include "game/account/requests/SocialRequests.h"
-#include "game/chat/view/ChatWindow.h"
 #include "game/data/GSubjects.h"
 #include "game/profile/Likes.h"
 #include "game/ui/view/ActionSheet.h"
 #include "game/ui/view/AlertConfirm.h"
 #include "game/ui/view/OneClick.h"
+#include "game/ui/view/OpenScreens.h"
 #include "game/ui/view/PlaySFX.h"
 #include "game/ui/view/WeakCallback.h"
 

@@ -1,5 +1,3 @@
-#include "game/profile/view/ProfileScreen.h"
-
 #include "game/account/Account.h"
 #include "game/account/IsFinalResponse.h"
 #include "game/account/requests/SocialRequests.h"
@@ -13,6 +11,7 @@
 #include "game/profile/view/ProfileEarth.h"
 #include "game/profile/view/ProfileFriendButtons.h"
 #include "game/ui/view/ActionSheet.h"
+#include "game/ui/view/OpenScreens.h"
 #include "game/ui/view/RetryButton.h"
 #include "game/ui/view/Screen.h"
 #include "game/ui/view/WeakCallback.h"

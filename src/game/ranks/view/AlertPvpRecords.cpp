@@ -5,9 +5,9 @@
 #include "game/account/MessageDisplay.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/match/MatchmakingService.h"
-#include "game/profile/view/ProfileScreen.h"
 #include "game/ranks/PvpService.h"
 #include "game/ranks/view/Pages.h"
+#include "game/ui/view/OpenScreens.h"
 #include "game/ui/view/RunInScene.h"
 
 void AlertPvpRecords::Start() {

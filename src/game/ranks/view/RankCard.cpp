@@ -3,11 +3,11 @@
 #include "game/account/Account.h"
 #include "game/data/GSubjects.h"
 #include "game/profile/Likes.h"
-#include "game/profile/view/ProfileScreen.h"
 #include "game/ranks/Leaderboard.h"
 #include "game/ui/view/ActionSheet.h"
 #include "game/ui/view/NetImage.h"
 #include "game/ui/view/OneClick.h"
+#include "game/ui/view/OpenScreens.h"
 #include "game/ui/view/PlaySFX.h"
 #include "game/ui/view/PlayerName.h"
 

@@ -6,12 +6,12 @@
 #include "game/account/requests/RankedRequests.h"
 #include "game/data/StructMe.h"
 #include "game/match/MatchmakingService.h"
-#include "game/profile/view/ProfileScreen.h"
 #include "game/ranks/Duels.h"
 #include "game/ranks/view/AlertSeasonalRankMatched.h"
 #include "game/ranks/view/Pages.h"
 #include "game/ranks/view/SeasonPieces.h"
 #include "game/ranks/view/SeasonalRankHeader.h"
+#include "game/ui/view/OpenScreens.h"
 #include "game/ui/view/Pager.h"
 #include "game/ui/view/Screen.h"
 

@@ -4,8 +4,8 @@
 #include "game/data/Data.h"
 #include "game/platform/Mini.h"
 #include "game/store/PayService.h"
-#include "game/store/view/MoonDust.h"
 #include "game/ui/view/AlertConfirm.h"
+#include "game/ui/view/OpenScreens.h"
 #include "game/ui/view/TextOutline.h"
 
 void Buy(App& app, const IapProduct& product, int guildId) {
@@ -45,7 +45,7 @@ bool CheckCanPay(App& app, const Price& price) {
     if (isStar)
         ToastPlayer(app, "<sprite name=\"star\">星尘不够……");
     else
-        Open<MoonDust>(app, "MoonDust");
+        OpenMoonDust(app);
     return false;
 }
 

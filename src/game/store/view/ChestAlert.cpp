@@ -1,7 +1,6 @@
 #include "game/store/view/ChestAlert.h"
 
-#include "game/home/view/MainScene.h"
-#include "game/store/view/Store.h"
+#include "game/ui/view/OpenScreens.h"
 #include "game/ui/view/Reward.h"
 #include "game/ui/view/Screen.h"
 
@@ -10,7 +9,7 @@ Alert& ShowChestAlert(App& app, std::string content) {
     alert.stringButton = "去开启";
     alert.OnClick = [&app] {
         app.Get<Screens>().CloseAll();
-        if (auto* home = app.Find<MainScene>()) home->GoToStore().ScrollToMoonChest();
+        GoToMoonChests(app);
     };
     return alert;
 }

@@ -9,8 +9,8 @@
 #include "game/data/StructMe.h"
 #include "game/equipment/view/EquipDex.h"
 #include "game/store/Recharge.h"
-#include "game/store/view/MoonDust.h"
 #include "game/ui/view/OneClick.h"
+#include "game/ui/view/OpenScreens.h"
 #include "game/ui/view/PanelDialog.h"
 #include "game/ui/view/PlaySFX.h"
 
@@ -81,7 +81,7 @@ void RechargeRow::HandleButtonClick() {
     const auto [total, received] = data.account.Get().recharge;
     PlaySFX(app, "tap");
     if (total < sum) {
-        Open<MoonDust>(app, "MoonDust");
+        OpenMoonDust(app);
         return;
     }
     if (received >= sum) return ToastPlayer(app, "已经领过啦");

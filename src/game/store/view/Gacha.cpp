@@ -11,7 +11,6 @@
 #include "game/data/Gems.h"
 #include "game/data/Looks.h"
 #include "game/data/Quality.h"
-#include "game/home/view/MainScene.h"
 #include "game/store/Chests.h"
 #include "game/store/UnseenItems.h"
 #include "game/store/view/GachaCard.h"
@@ -20,6 +19,7 @@
 #include "game/ui/view/ItemAlert.h"
 #include "game/ui/view/ItemCell.h"
 #include "game/ui/view/OneClick.h"
+#include "game/ui/view/OpenScreens.h"
 #include "game/ui/view/PlaySFX.h"
 
 namespace {
@@ -33,7 +33,6 @@ public:
 private:
     Task<> RunAnimation();
     void Fade(float to, std::function<void()> then);
-    void SetHomeHidden(bool isHidden);
     Task<> ShowCards();
     void HandleTap();
     void AddSkip();
@@ -125,7 +124,7 @@ void Gacha::Update() {
 Task<> Gacha::RunAnimation() {
     // The chest opens after 0.6 seconds, even if the response arrives earlier.
     const double ready = app.loop.clock.time + 0.6;
-    Fade(1, [this] { SetHomeHidden(true); });
+    Fade(1, [this] { HideMainScene(app, true); });
     // Unseen items from earlier chests are shown first, before the player pays for another chest.
     if (LoadUnseenItems(app).empty())
         result = (co_await OpenChest(app, chest)).value_or(GachaResult{});
@@ -139,7 +138,7 @@ Task<> Gacha::RunAnimation() {
         co_await Until(app.loop, [this] { return isTapped; });
         RemoveSeenItems(app, itemsToShow.size());
     }
-    SetHomeHidden(false);
+    HideMainScene(app, false);
     Fade(0, [this] { object.Destroy(); });
 }
 
@@ -148,10 +147,6 @@ void Gacha::Fade(float to, std::function<void()> then) {
     fadeTween = AnimateValue<float>(
         app.loop, *this, rect.alpha, to, 0.4, [this](float alpha) { rect.alpha = alpha; },
         std::move(then));
-}
-
-void Gacha::SetHomeHidden(bool isHidden) {
-    if (auto* home = app.Find<MainScene>()) home->SetHidden(isHidden);
 }
 
 Task<> Gacha::ShowCards() {

@@ -1,7 +1,17 @@
-#include "game/store/view/MoonDust.h"
-
 #include "game/data/StructMe.h"
 #include "game/store/view/StoreCell.h"
+#include "game/ui/view/Dialog.h"
+#include "game/ui/view/OpenScreens.h"
+
+namespace {
+
+// The first purchase of each pack contains more of it.
+struct MoonDust : Dialog {
+    using Dialog::Dialog;
+    void Start() override;
+};
+
+}  // namespace
 
 void MoonDust::Start() {
     Open(40);
@@ -12,3 +22,5 @@ void MoonDust::Start() {
             .Place(12.25f, 15, 2 + 13.25f * float(i % columns), 7 + 16 * float(i / columns))
             .Add<StoreCell>(TypeStore::MOON, i);
 }
+
+void OpenMoonDust(App& app) { Open<MoonDust>(app, "MoonDust"); }

@@ -18,8 +18,8 @@
 #include "game/data/StructMe.h"
 #include "game/data/UserData.h"
 #include "game/home/view/OfferStrip.h"
-#include "game/profile/view/ProfileScreen.h"
 #include "game/ui/view/LikeButton.h"
+#include "game/ui/view/OpenScreens.h"
 #include "game/ui/view/PlaySFX.h"
 #include "game/ui/view/PlayerName.h"
 

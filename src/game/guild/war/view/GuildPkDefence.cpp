@@ -8,10 +8,10 @@
 #include "game/data/RichText.h"
 #include "game/guild/view/Pages.h"
 #include "game/guild/war/GuildWarSeason.h"
-#include "game/profile/view/ProfileScreen.h"
 #include "game/ui/view/Dialog.h"
 #include "game/ui/view/NetImage.h"
 #include "game/ui/view/OneClick.h"
+#include "game/ui/view/OpenScreens.h"
 #include "game/ui/view/PlayerName.h"
 #include "game/ui/view/RunInScene.h"
 

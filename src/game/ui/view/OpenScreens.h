@@ -1,0 +1,29 @@
+#pragma once
+#include "game/data/ItemScheme.h"
+#include "game/data/StructUser.h"
+
+class App;
+
+// Opens screens to which many others link. Each function is defined next to its screen. Screens
+// that include only this header do not depend on each other.
+
+// Opens another player's profile. `loadout` chooses which of their equipment is shown. After a
+// battle, `battleSnapshot` is the player as seen there, because the equipment may have changed
+// since.
+void OpenProfile(App& app, int userId, ItemSchemeType loadout = ItemSchemeType::Equip,
+                 std::shared_ptr<StructUser> battleSnapshot = {});
+
+void OpenChat(App& app, std::int32_t userId, const std::string& nickname);
+// These functions switch to a chat. They first close all other screens: profiles, guild pages and
+// chats link to each other and would pile up.
+void SwitchToChat(App& app, std::int32_t userId, const std::string& nickname);
+void OpenGuildChat(App& app, std::int32_t guildId, const std::string& name);
+
+// Opens a dialog with the packs of moon dust, where the player needs moon dust for something.
+void OpenMoonDust(App& app);
+
+void GoToMoonChests(App& app);  // shows them in the store page of the main scene
+
+// Hides the main scene, so that it is not drawn. Effects that cover the whole screen use this, such
+// as an opening chest.
+void HideMainScene(App& app, bool isHidden);
