@@ -3,7 +3,6 @@
 #include "engine/core/Unicode.h"
 #include "game/data/AddClamped.h"
 #include "game/data/GuildRules.h"
-#include "game/store/StoreChanges.h"
 
 void ApplyChange(const AccountState& account, const GuildCreateRequest&,
                  const GuildResponse& response) {
@@ -27,18 +26,6 @@ void ApplyChange(const AccountState& account, const GuildExitRequest&, const Gui
 
 void ApplyChange(const AccountState& account, const GuildDisbandRequest&, const GuildResponse&) {
     account.me.guild.reset();
-}
-
-void ApplyChange(const AccountState& account, const GuildGiftFreeRequest&,
-                 const StoreDex& chestContents) {
-    account.guild.freeAt = account.now;
-    ApplyDraw(account.me, chestContents);
-}
-
-void ApplyChange(const AccountState& account, const GuildGiftPaidRequest&,
-                 const StoreDex& chestContents) {
-    account.guild.paidAt = account.now;
-    ApplyDraw(account.me, chestContents);
 }
 
 void ResetRewardProgress(GuildStats& member) { member.rewardProgress %= fullGuildProgress; }

@@ -24,10 +24,6 @@ void ApplyChange(const AccountState& account, const GuildExitRequest& request,
                  const GuildResponse&);
 void ApplyChange(const AccountState& account, const GuildDisbandRequest& request,
                  const GuildResponse&);
-void ApplyChange(const AccountState& account, const GuildGiftFreeRequest& request,
-                 const StoreDex& chestContents);
-void ApplyChange(const AccountState& account, const GuildGiftPaidRequest& request,
-                 const StoreDex& chestContents);
 void ApplyChange(const AccountState& account, const GuildRewardProgressClaimRequest& request,
                  const BasicClass& response);
 // Called after a member has claimed the reward. Progress beyond a full reward is kept for the next.

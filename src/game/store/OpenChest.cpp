@@ -4,7 +4,6 @@
 #include "game/data/Gems.h"
 #include "game/data/Loadouts.h"
 #include "game/data/UserData.h"
-#include "game/guild/GuildChanges.h"
 #include "game/store/Chests.h"
 #include "game/store/StoreChanges.h"
 #include "game/store/UnseenItems.h"

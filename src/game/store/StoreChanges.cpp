@@ -96,6 +96,18 @@ void ApplyChange(const AccountState& account, const GiftPaidRequest&, const Stor
     ApplyDraw(account.me, drawn);
 }
 
+void ApplyChange(const AccountState& account, const GuildGiftFreeRequest&,
+                 const StoreDex& chestContents) {
+    account.guild.freeAt = account.now;
+    ApplyDraw(account.me, chestContents);
+}
+
+void ApplyChange(const AccountState& account, const GuildGiftPaidRequest&,
+                 const StoreDex& chestContents) {
+    account.guild.paidAt = account.now;
+    ApplyDraw(account.me, chestContents);
+}
+
 void ApplyChange(const AccountState& account, const ClaimStarGiftOfSevenRequest&,
                  const SevenDaysGiftStar& drawn) {
     account.me.sevenDays.hasReceived = true;

@@ -1,5 +1,6 @@
 #pragma once
 #include "game/account/AccountState.h"
+#include "game/account/requests/GuildRequests.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/account/requests/StoreRequests.h"
 
@@ -20,6 +21,10 @@ void ApplyChange(const AccountState& account, const GiftFreeRequest& request,
                  const StoreDex& drawn);
 void ApplyChange(const AccountState& account, const GiftPaidRequest& request,
                  const StoreDex& drawn);
+void ApplyChange(const AccountState& account, const GuildGiftFreeRequest& request,
+                 const StoreDex& chestContents);
+void ApplyChange(const AccountState& account, const GuildGiftPaidRequest& request,
+                 const StoreDex& chestContents);
 void ApplyChange(const AccountState& account, const ClaimStarGiftOfSevenRequest& request,
                  const SevenDaysGiftStar& drawn);
 void ApplyChange(const AccountState& account, const ClaimMoonGiftOfSevenRequest& request,
