@@ -19,6 +19,8 @@ static constexpr float roadEndX = 49.2f;
 // Where the giant appears, relative to the player, so that its hand reaches them.
 static constexpr glm::vec3 giantOffset(0, -3.2f, 8.4f);
 
+void AddFirstStory(Object& scene) { scene.Add<Story1>(); }
+
 Story1::Story1(Object& object) : Component(object), scene(app.Get<BattleScene>()) {
     scene.passBuilt.Listen(*this, [this] {
         const int pass = scene.data.GetCurrentPassID();

@@ -13,6 +13,8 @@
 
 static constexpr int timeLimit = 60, warningSeconds = 16;
 
+void AddGuildWarAttack(Object& scene) { scene.Add<StoryGuildWar>(); }
+
 StoryGuildWar::StoryGuildWar(Object& object)
     : Component(object),
       fight(object.Add<TimedFight>(timeLimit, warningSeconds)),

@@ -9,6 +9,8 @@
 
 static constexpr int timeLimit = 120, warningSeconds = 31;
 
+void AddRankedDuel(Object& scene) { scene.Add<StorySeasonRank>(); }
+
 StorySeasonRank::StorySeasonRank(Object& object)
     : Component(object),
       fight(object.Add<TimedFight>(timeLimit, warningSeconds)),
