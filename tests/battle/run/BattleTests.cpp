@@ -8,7 +8,9 @@
 #include "game/battle/enemies/EnemyAttribute.h"
 #include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Goods.h"
 #include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/Snowballer.h"
 #include "game/battle/fighters/Treasures.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/run/BattleHost.h"
@@ -16,8 +18,6 @@
 #include "game/battle/run/RunEnding.h"
 #include "game/battle/run/TransferNet.h"
 #include "game/battle/snowballs/SnowBallMap.h"
-#include "game/battle/snowballs/Snowballer.h"
-#include "game/battle/treasures/Goods.h"
 #include "simulation/SimBattle.h"
 
 // Unless a test says otherwise, connections have a round trip of 100 ms and lose every tenth

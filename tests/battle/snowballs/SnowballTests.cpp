@@ -5,7 +5,7 @@
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Projectile.h"
 #include "game/battle/fighters/ProjectileLauncher.h"
-#include "game/battle/snowballs/Snowballer.h"
+#include "game/battle/fighters/Snowballer.h"
 #include "inspect/BattleScript.h"
 
 namespace {

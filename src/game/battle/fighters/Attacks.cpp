@@ -10,10 +10,10 @@
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/ProjectileLauncher.h"
 #include "game/battle/fighters/Rage.h"
+#include "game/battle/fighters/Snowballer.h"
 #include "game/battle/fighters/Targets.h"
 #include "game/battle/fighters/Treasures.h"
 #include "game/battle/run/BattleScene.h"
-#include "game/battle/snowballs/Snowballer.h"
 #include "game/data/Looks.h"
 #include "game/data/TreasureIds.h"
 

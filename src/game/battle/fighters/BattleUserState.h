@@ -1,9 +1,9 @@
 #pragma once
 #include "game/battle/fighters/Bonuses.h"
 #include "game/battle/fighters/Buffs.h"
+#include "game/battle/fighters/Goods.h"
 #include "game/battle/fighters/Treasures.h"
 #include "game/battle/fighters/UnreportedHits.h"
-#include "game/battle/treasures/Goods.h"
 
 // State of a player that is restored when they rejoin a battle after losing the connection.
 struct BattleUserState {

@@ -3,9 +3,9 @@
 #include "game/battle/fighters/Durations.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/Snowballer.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/run/RunEnding.h"
-#include "game/battle/snowballs/Snowballer.h"
 
 static constexpr double timeSpawnHongbao = 4;
 

@@ -1,6 +1,6 @@
 #pragma once
 #include "engine/screen/3d/RunningEffect.h"
-#include "game/battle/snowballs/Snowballer.h"
+#include "game/battle/fighters/Snowballer.h"
 
 // Views for the objects of a snowball fight. Each belongs to an object of its own.
 

@@ -6,10 +6,10 @@
 #include "game/account/Account.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
+#include "game/battle/fighters/Snowballer.h"
 #include "game/battle/rooms/Level.h"
 #include "game/battle/rooms/view/BattleMusic.h"
 #include "game/battle/snowballs/SnowBallMap.h"
-#include "game/battle/snowballs/Snowballer.h"
 #include "game/profile/ProfileChanges.h"
 #include "game/ui/view/TextOutline.h"
 

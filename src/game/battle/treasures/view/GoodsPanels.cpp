@@ -2,9 +2,9 @@
 
 #include "game/account/MessageDisplay.h"
 #include "game/battle/fighters/Fighters.h"
+#include "game/battle/fighters/Goods.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/view/FighterLabels.h"
-#include "game/battle/treasures/Goods.h"
 #include "game/battle/treasures/view/ChestView.h"
 #include "game/data/Tables.h"
 #include "game/profile/view/Photo.h"

@@ -4,7 +4,7 @@
 #include "engine/screen/3d/Models.h"
 #include "engine/sound/Audio.h"
 #include "game/battle/fighters/Character.h"
-#include "game/battle/treasures/Hannyas.h"
+#include "game/battle/fighters/Hannyas.h"
 
 static constexpr glm::vec4 violet(0.635f, 0.467f, 1, 0.75f);
 static constexpr float growth = 0.1f;  // fraction of the missing size that is added per frame

@@ -1,4 +1,4 @@
-#include "game/battle/snowballs/Firework.h"
+#include "game/battle/fighters/Firework.h"
 
 #include "engine/core/Easing.h"
 #include "game/battle/fighters/HitAreas.h"

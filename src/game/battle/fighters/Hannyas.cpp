@@ -1,4 +1,4 @@
-#include "game/battle/treasures/Hannyas.h"
+#include "game/battle/fighters/Hannyas.h"
 
 #include "engine/net/NetSession.h"
 #include "game/battle/fighters/HitAreas.h"

@@ -1,4 +1,4 @@
-#include "game/battle/snowballs/Snowballer.h"
+#include "game/battle/fighters/Snowballer.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "game/battle/treasures/Goods.h"
+#include "game/battle/fighters/Goods.h"
 
 #include <algorithm>
 

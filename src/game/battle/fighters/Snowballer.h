@@ -4,8 +4,8 @@
 #include "engine/net/RemoteCall.h"
 #include "engine/records/Record.h"
 #include "game/battle/fighters/Damage.h"
-#include "game/battle/snowballs/Firework.h"
-#include "game/battle/snowballs/Hongbao.h"
+#include "game/battle/fighters/Firework.h"
+#include "game/battle/fighters/Hongbao.h"
 
 enum class ProjectileId : std::int32_t;
 class Player;
