@@ -39,8 +39,8 @@ struct RoomVisit {
             CHECK(scene.fighters.P1->treasures.state.treasureList ==
                   Scene().fighters.P1->treasures.state.treasureList);
             for (const SlotType slot : {SlotType::P1, SlotType::P2})
-                CHECK(scene.netRandom.GetPool(slot).treasures ==
-                      Scene().netRandom.GetPool(slot).treasures);
+                CHECK(scene.fighters.netRandom.GetPool(slot).treasures ==
+                      Scene().fighters.netRandom.GetPool(slot).treasures);
         }
     }
 
@@ -109,7 +109,7 @@ TEST_CASE("both players can buy the same treasure at the same time") {
 TEST_CASE("a chest contains one treasure for each player") {
     RoomVisit visit(chestRoom);
     Goods& myGoods = visit.GetMyGoods();
-    const Ids offer = visit.Scene().netRandom.GetValueTreasureID(SlotType::P1, 1);
+    const Ids offer = visit.Scene().fighters.netRandom.GetValueTreasureID(SlotType::P1, 1);
     REQUIRE(myGoods.GetOfferedTreasures() == offer);
     CHECK(myGoods.GetPrice(offer[0]) == 0);
     myGoods.RequestTreasure(offer[0]);
@@ -145,7 +145,9 @@ TEST_CASE(
 
 TEST_CASE("an NPC gives each player one treasure once") {
     RoomVisit visit(eventRoom);
-    const auto getPool = [&] { return visit.Scene().netRandom.GetPool(SlotType::P1).treasures; };
+    const auto getPool = [&] {
+        return visit.Scene().fighters.netRandom.GetPool(SlotType::P1).treasures;
+    };
     const Ids poolBefore = getPool();
     for (const std::int32_t index : {0, 0, 1, -1, 70000}) visit.GetMyGoods().RequestGift(index);
     visit.battle.Run(1);
@@ -164,7 +166,7 @@ TEST_CASE("the door opens after the player has chosen a treasure and closed the 
                           me.transform.WorldRotation());
     const auto isDoorActive = [&] {
         visit.battle.Run(0.5);
-        return me.transferNet.isInDoor.Get();
+        return me.object.Find<TransferNet>()->isInDoor.Get();
     };
     REQUIRE(me.treasures.GetOffer().size() == 3);
     CHECK(!isDoorActive());

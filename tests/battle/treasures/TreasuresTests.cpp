@@ -26,9 +26,10 @@ static void CheckTreasuresAgree(SimBattle& battle) {
                             &serverTreasures = getPlayer(server).treasures;
             CHECK(clientTreasures.state.treasureList == serverTreasures.state.treasureList);
             CHECK(clientTreasures.GetOffer() == serverTreasures.GetOffer());
-            CHECK(client.netRandom.GetPool(slot).treasures ==
-                  server.netRandom.GetPool(slot).treasures);
-            CHECK(client.netRandom.GetPool(slot).seed == server.netRandom.GetPool(slot).seed);
+            CHECK(client.fighters.netRandom.GetPool(slot).treasures ==
+                  server.fighters.netRandom.GetPool(slot).treasures);
+            CHECK(client.fighters.netRandom.GetPool(slot).seed ==
+                  server.fighters.netRandom.GetPool(slot).seed);
         }
     }
 }
@@ -92,7 +93,7 @@ TEST_CASE("the server grants one treasure per room, and only one of the three of
     REQUIRE(offer.size() == 3);
     const auto& server = battle.server.app.Get<Fighters>().P1->treasures;
 
-    myTreasures.Pick(client.app.Get<BattleScene>().netRandom.GetPool(SlotType::P1).treasures[3]);
+    myTreasures.Pick(client.app.Get<Fighters>().netRandom.GetPool(SlotType::P1).treasures[3]);
     CHECK(myTreasures.GetOffer() == Ids{});
     battle.Run(1);
     CHECK(server.state.treasureList == Ids{});

@@ -30,7 +30,7 @@ bool HasRoomStarted(const BattlePeers& peers, int room) {
         std::array{peers.server, peers.clients[0], peers.clients[1]}, [=](App* peer) {
             const auto* scene = peer ? peer->Find<BattleScene>() : nullptr;
             const bool isAbsent = !scene || (peer != peers.server && !scene->fighters.Me());
-            return isAbsent || (scene->fighters.readyToBattle && scene->builtPass == room);
+            return isAbsent || (scene->fighters.readyToBattle && scene->fighters.builtPass == room);
         });
 }
 

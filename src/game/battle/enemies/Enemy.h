@@ -16,6 +16,7 @@ public:
     explicit Enemy(Object& object);
     void OnSpawn() override;
     void OnHit(Character& attacker) override { brain.OnHit(attacker); }
+    void HitLeavingPlayer(Player& player) override;
     const StructUser* GetEquipmentOwner() const override;
     bool IsPushable() const override;
     bool Blocks(const HitInfo& hit) const override;

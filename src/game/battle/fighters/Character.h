@@ -9,9 +9,9 @@
 #include "game/battle/fighters/LagCompensation.h"
 #include "game/battle/fighters/MountType.h"
 
-class BattleScene;
 class Buffs;
 class Fighters;
+class Player;
 class Rage;
 struct MonsterData;
 struct StructUser;
@@ -67,6 +67,8 @@ public:
     virtual bool IsPushable() const { return true; }
     // Returns whether the fighter blocks a hit, which then costs only 1 health.
     virtual bool Blocks([[maybe_unused]] const HitInfo& hit) const { return false; }
+    // On the server: hits a player who leaves the battle with all attacks that are about to land.
+    virtual void HitLeavingPlayer([[maybe_unused]] Player& player) {}
     bool IsInvincible() const { return app.loop.clock.time < invincibleUntil; }
     // Stops the fighter's animation for a moment after its attack has hit.
     void PauseAnimation(double seconds);
@@ -84,7 +86,6 @@ public:
     // Takes control away and stops the fighter's animation, even in the middle of an attack.
     void Freeze(ControlLock reason, bool isFrozen);
 
-    BattleScene& scene;
     Fighters& fighters;
     const MonsterData* const kind;  // type of enemy; null for players
     NavAgent& agent;

@@ -14,7 +14,6 @@ class ProjectileLauncher;
 class Summons;
 class Talk;
 class ToyNet;
-class TransferNet;
 class Treasures;
 struct BattleUserState;
 
@@ -62,9 +61,11 @@ public:
     BattleUserState DumpUserState() const;
     void RestoreUserState(const BattleUserState& state);
 
+    // On the server: index of the last room in which the player has arrived.
+    int readyPass = -1;
+
     void GainCoins(std::int32_t count);  // on the server; a negative count spends coins
 
-    TransferNet& transferNet;
     Attacks& attacks;
     ProjectileLauncher& projectileLauncher;
     Revival& revival;

@@ -8,8 +8,6 @@
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/ProjectileLauncher.h"
 #include "game/battle/rooms/Level.h"
-#include "game/battle/run/BattleNetManager.h"
-#include "game/battle/run/BattleScene.h"
 
 // A player picks up an envelope from this distance, in units.
 static constexpr float pickUpDistance = 2;
@@ -27,7 +25,7 @@ Snowballer::Snowballer(Object& object, Player& player)
 
 void Snowballer::OnSpawn() {
     abilitySequence =
-        GetHongbaoAbilities(player.scene.netRandom.seedNet, player.slot == SlotType::P1);
+        GetHongbaoAbilities(player.fighters.netRandom.seedNet, player.slot == SlotType::P1);
     hasCountdownStarted.Watch(*this, [this](bool hasBegun) {
         if (hasBegun) canThrowFrom = app.loop.clock.time + countDownSeconds;
     });
@@ -216,9 +214,4 @@ bool Snowballer::IsPlausibleHit(const HitInfo& hit) {
     });
 }
 
-// Handles the player's request to give up. It is ignored after the end of the fight, because the
-// player may already have won.
-void Snowballer::HandleGiveUp() {
-    if (!app.Get<BattleNetManager>().IsSnowballFightOver())
-        player.TakeDamage(player.hpState.Get().hp, player.net.Id());
-}
+void Snowballer::HandleGiveUp() { player.fighters.playerGaveUp.Emit(player); }

@@ -4,8 +4,6 @@
 #include <utility>
 
 #include "engine/net/NetSession.h"
-#include "game/battle/enemies/Enemy.h"
-#include "game/battle/enemies/Threats.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/HitDetection.h"
 #include "game/battle/fighters/Player.h"
@@ -77,15 +75,8 @@ void UnreportedHits::Update() {
 // Counts hits that the client has not reported yet, and attacks that are about to hit the player.
 // Otherwise a player could avoid every hit by leaving the battle and rejoining at once.
 void UnreportedHits::OnPlayerLeaves() {
-    for (const WeakRef<Character>& each : player.fighters.listEnemy) {
-        if (!each) continue;
-        auto& enemy = static_cast<Enemy&>(*each);
-        const auto hitsPlayer = [this](const Threat& threat) {
-            return IsSurelyHit(threat.area, threat.origin, player);
-        };
-        if (std::ranges::any_of(ThreatsOf(enemy), hitsPlayer))
-            enemy.ClientDamage(player, enemy.GetAttackType());
-    }
+    for (const WeakRef<Character>& enemy : player.fighters.listEnemy)
+        if (enemy) enemy->HitLeavingPlayer(player);
     std::erase_if(expectedHits, [this](const ExpectedHit& hit) { return IsExcused(hit); });
     while (!expectedHits.empty()) ResolveOldestHit();
 }

@@ -20,23 +20,20 @@ struct RoomGeometry {
 // object.
 class Level final : public Component {
 public:
-    Level(Object& object, std::unique_ptr<RoomGeometry> newGeometry);
-    void OnDestroy() override;
+    Level(Object& object, std::unique_ptr<RoomGeometry> newGeometry, SpawnLayout spawnLayout);
 
 private:
     const std::unique_ptr<RoomGeometry> geometry;
 
 public:
     const RoomDefinition& definition;
+    const std::vector<PlacedPiece>& placedPieces;
     NavMesh& navMesh;
     const SpawnPoints spawnPoints;
     Door* door = nullptr;          // some rooms have none
     std::vector<Trap*> listTrap;   // in the same order on all peers
     std::vector<Object*> listNPC;  // clients only; the name of each object is the id of its NPC
     Object* FindNPC(std::int32_t npcId) const;  // null if this NPC is not in the room
-
-private:
-    void AddTraps();
     void AddCharacterNPC();
 };
 

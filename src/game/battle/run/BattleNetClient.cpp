@@ -172,7 +172,7 @@ void BattleNetClient::OnCompanionQuit() {
     const Player& me = *scene.fighters.Me();
     if (me.IsDead() && !me.revival.isReviving.Get()) return scene.ending.GetResult();
     const bool isInLastPass = scene.data.IsInLastPass();
-    scene.messageShown.Emit(isInLastPass ? "同伴离开了……" : "同伴离开了……游戏变简单了");
+    scene.fighters.messageShown.Emit(isInLastPass ? "同伴离开了……" : "同伴离开了……游戏变简单了");
     if (!isInLastPass) companionLeft.Emit();
     if (auto* snowballs = scene.fighters.level->object.Find<SnowBallMap>()) snowballs->GetReward();
 }

@@ -37,7 +37,6 @@ public:
     void Update() override;
 
     // Called by the network components of the players.
-    void SavePlayerState(const Player& player);  // called when the player's fighter despawns
     void ForceQuit(ClientId client);
     // Removes a player for good, because they have entered another battle.
     void KickPlayer(std::int32_t userId);
@@ -45,7 +44,6 @@ public:
     void StartPassIfReady();       // called when another player has arrived in the room
     void GoToRoom(int indexPass);  // moves all players to a later room
 
-    Event<> passStarted;  // all players have arrived in the room
     // Results by user id. It is first sent with only those players who have left, and at the end
     // with all.
     Event<const std::map<std::int32_t, RunOutcome>&> outcomesDecided;
@@ -54,12 +52,12 @@ public:
     bool HasDecidedOutcomes() const { return hasDecidedOutcomes; }
     bool IsOver() const;        // whether the battle has ended and the last messages have been sent
     bool AwaitsPlayer() const;  // whether a player may still join or rejoin
-    bool IsSnowballFightOver() const;
 
 private:
     struct BattleUser;
 
     void OpenServer();
+    void SavePlayerState(const Player& player);
     void AdmitPlayer(ClientId client, std::int32_t userId);
     void ExtendJoinDeadline(double seconds);
     void ExpireReservations();
@@ -70,6 +68,7 @@ private:
     void DecideOutcomes();               // makes the results of all players final and sends them
     void ShutDown(const char* message);  // disconnects the remaining players, who see the text
     bool HasNoOpponent() const;
+    bool IsSnowballFightOver() const;
 
     double Elapsed() const { return app.loop.clock.time - startedAt; }
     bool IsAlive(const BattleUser& user) const;

@@ -14,8 +14,8 @@ public:
     explicit Door(Object& object);  // `object` must already have a Transform
     void Start() override;
 
-    // Opens the door if the room is cleared. Called after each enemy's death and when the player
-    // has entered the room.
+    // Opens the door if the room is cleared. Called when the last enemy has died, and when the
+    // player has entered the battle.
     void Check(bool forceActive = false);
 
     bool IsInside(const Character& player) const;

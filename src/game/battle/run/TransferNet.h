@@ -17,20 +17,21 @@ class TransferNet final : public NetComponent {
 public:
     TransferNet(Object& object, Player& player);
 
-    // The next three functions are called on the client of this player.
-    void CheckTransferClient();  // called every fifth frame; checks if the player is in the door
-    void StartTransfer();        // called when the server has moved the battle to the next room
-    void ReportReady();          // reports that the player has arrived in the current room
+    void Update() override;
+
+    // These functions are called on the client of this player.
+    void StartTransfer();  // called when the server has moved the battle to the next room
+    void ReportReady();    // reports that the player has arrived in the current room
 
     Property<bool> isInDoor;  // whether the player is in the door
     Event<> leftRoom, enteredRoom;
 
     // Set on the server:
     NetVariable<bool> isAtDoor{*this};  // whether the client reports its player in the door
-    int readyPass = -1;                 // index of the last room in which the player has arrived
     bool CanLeaveRoom() const;
 
 private:
+    void CheckTransferClient();
     bool CanTransfer() const;  // whether the player has no treasures to choose and no shop open
     void EndBattle();
     Task<> Transfer();

@@ -1,41 +1,38 @@
 #include "game/battle/snowballs/SnowBallMap.h"
 
-#include "game/battle/fighters/Durations.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Snowballer.h"
-#include "game/battle/run/BattleScene.h"
-#include "game/battle/run/RunEnding.h"
 
 static constexpr double timeSpawnHongbao = 4;
 
 SnowBallMap::SnowBallMap(Object& level)
     : Component(level),
-      scene(app.Get<BattleScene>()),
-      random(scene.netRandom.seedNet),
+      fighters(app.Get<Fighters>()),
+      random(fighters.netRandom.seedNet),
       nextDropAt(app.loop.clock.time + timeSpawnHongbao) {}
 
 void SnowBallMap::Update() {
-    if (scene.fighters.role.IsServerOrHost()) {
+    if (fighters.role.IsServerOrHost()) {
         if (!hasCountdownStarted && app.loop.clock.EveryFifthFrame()) CountDown();
         if (app.loop.clock.time >= nextDropAt) DropEnvelopes();
     }
-    const Player* me = scene.fighters.Me();
+    const Player* me = fighters.Me();
     if (me && !isOver && (me->IsDead() || (me->Companion() && me->Companion()->IsDead())))
         GetReward();
 }
 
 void SnowBallMap::CountDown() {
-    if (scene.fighters.listPlayer.size() < 2 || !scene.fighters.readyToBattle) return;
+    if (fighters.listPlayer.size() < 2 || !fighters.readyToBattle) return;
     hasCountdownStarted = true;
-    for (Player* player : scene.fighters.listPlayer)
+    for (Player* player : fighters.listPlayer)
         if (!player->IsDead()) player->snowballer->hasCountdownStarted.Set(true);
 }
 
 void SnowBallMap::DropEnvelopes() {
     nextDropAt += timeSpawnHongbao;
-    if (!hasCountdownStarted || scene.fighters.listPlayer.size() < 2) return;
-    for (Player* player : scene.fighters.listPlayer) {
+    if (!hasCountdownStarted || fighters.listPlayer.size() < 2) return;
+    for (Player* player : fighters.listPlayer) {
         if (player->IsDead()) continue;
         const bool isP1 = player->slot == SlotType::P1;
         if (const auto position = FindHongbaoPosition(isP1, player->GetNetworkPosition(), random))
@@ -44,8 +41,7 @@ void SnowBallMap::DropEnvelopes() {
 }
 
 void SnowBallMap::GetReward() {
-    const Player* me = scene.fighters.Me();
+    const Player* me = fighters.Me();
     if (!me || std::exchange(isOver, true)) return;
     ended.Emit(!me->IsDead());
-    app.loop.Delay(scene, resultDelay, [&scene = scene] { scene.ending.GetResult(); });
 }

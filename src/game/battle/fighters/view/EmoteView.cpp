@@ -49,7 +49,7 @@ void EmoteView::PlayWithAnimal(std::int32_t animalId) {
 void EmoteView::EnableFlowerTrails() {
     for (const Player* each : player.fighters.listPlayer)
         if (auto* dust = each->object.Find<Dust>()) dust->effectName = "StepFlower";
-    player.scene.messageShown.Emit("大家都获得了小花的祝福！");
+    player.fighters.messageShown.Emit("大家都获得了小花的祝福！");
 }
 
 void EmoteView::OnClipEvent(const ClipEvent& event) {

@@ -1,4 +1,4 @@
-#include "game/battle/run/BattleScene.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/treasures/TreasureEffects.h"
 
 static constexpr int attacksPerThunder = 3;
@@ -7,7 +7,7 @@ static constexpr int attacksPerThunder = 3;
 static void SpawnThreeBolts(Treasures& treasures, glm::vec3 firstPosition) {
     static constexpr float boltSpacing = 1.2f;
     static constexpr double boltInterval = 0.25;  // seconds
-    const bool isAcross = treasures.fighter.scene.netRandom.GetValueWorld() % 2 == 0;
+    const bool isAcross = treasures.fighter.fighters.netRandom.GetValueWorld() % 2 == 0;
     const glm::vec3 boltOffset =
         isAcross ? glm::vec3(-boltSpacing, 0, 0) : glm::vec3(0, 0, -boltSpacing);
     for (const int i : {0, 1, 2})

@@ -5,6 +5,7 @@
 #include "engine/core/Easing.h"
 #include "engine/sound/Audio.h"
 #include "game/battle/fighters/Character.h"
+#include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Pets.h"
 #include "game/battle/fighters/Player.h"
 #include "game/battle/fighters/Summon.h"
@@ -90,7 +91,7 @@ void TreasuresView::ApplyVisualState(const VisualState& newState) {
     if (newState.hasThunderBlade) dressedFigure.weapons.AddWeaponLeft();
     if (newState.hasNothungSword) dressedFigure.weapons.AddWeaponRight2();
     if (newState.hasMasks && !visualState.hasMasks)
-        fighter.scene.object.AddChild("Hannyas").Add<HannyasView>(fighter);
+        fighter.fighters.object.AddChild("Hannyas").Add<HannyasView>(fighter);
     if (newState.hasHalo && !visualState.hasHalo) PlayEffect(object, "HaloEmperor", {});
     if (newState.hasWings && !wings) {
         Object& wingsObject = object.AddChild("ValkyrjaWing");
