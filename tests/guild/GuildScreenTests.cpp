@@ -13,7 +13,7 @@
 #include "game/data/GuildRules.h"
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildDetailScreen.h"
-#include "game/guild/view/Pages.h"
+#include "game/guild/view/OpenGuildScreens.h"
 #include "game/ranks/SeasonalRankService.h"
 #include "game/ui/view/ActionSheet.h"
 #include "game/ui/view/InputField.h"

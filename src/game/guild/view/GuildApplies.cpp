@@ -5,7 +5,7 @@
 #include "game/data/GuildRules.h"
 #include "game/data/StructMe.h"
 #include "game/guild/GuildService.h"
-#include "game/guild/view/Pages.h"
+#include "game/guild/view/OpenGuildScreens.h"
 #include "game/ui/view/ButtonState.h"
 #include "game/ui/view/NetImage.h"
 #include "game/ui/view/OneClick.h"

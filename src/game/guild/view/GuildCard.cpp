@@ -8,7 +8,7 @@
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildMemberItem.h"
 #include "game/guild/view/GuildParts.h"
-#include "game/guild/view/Pages.h"
+#include "game/guild/view/OpenGuildScreens.h"
 #include "game/ui/view/Alert.h"
 #include "game/ui/view/Badge.h"
 #include "game/ui/view/OneClick.h"

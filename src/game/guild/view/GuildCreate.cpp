@@ -7,7 +7,7 @@
 #include "game/guild/GuildChanges.h"
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildAvatar.h"
-#include "game/guild/view/Pages.h"
+#include "game/guild/view/OpenGuildScreens.h"
 #include "game/ui/view/AlertConfirm.h"
 #include "game/ui/view/InputField.h"
 #include "game/ui/view/NetImage.h"

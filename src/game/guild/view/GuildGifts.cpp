@@ -2,7 +2,7 @@
 #include "game/data/StructMe.h"
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildParts.h"
-#include "game/guild/view/Pages.h"
+#include "game/guild/view/OpenGuildScreens.h"
 #include "game/store/Chests.h"
 #include "game/store/view/GiftCalendar.h"
 

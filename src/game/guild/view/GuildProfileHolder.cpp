@@ -5,7 +5,7 @@
 #include "game/guild/view/GuildAvatar.h"
 #include "game/guild/view/GuildCard.h"
 #include "game/guild/view/GuildParts.h"
-#include "game/guild/view/Pages.h"
+#include "game/guild/view/OpenGuildScreens.h"
 #include "game/ui/view/ActionSheet.h"
 #include "game/ui/view/Alert.h"
 #include "game/ui/view/Badge.h"

@@ -5,7 +5,7 @@
 #include "game/data/StructMe.h"
 #include "game/data/Texts.h"
 #include "game/guild/GuildService.h"
-#include "game/guild/view/Pages.h"
+#include "game/guild/view/OpenGuildScreens.h"
 #include "game/ui/view/InputSheet.h"
 #include "game/ui/view/PlaySFX.h"
 

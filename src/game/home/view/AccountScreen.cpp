@@ -1,6 +1,6 @@
 #include "game/account/IsFinalResponse.h"
 #include "game/account/requests/AccountRequests.h"
-#include "game/home/view/Pages.h"
+#include "game/home/view/OpenHomeScreens.h"
 #include "game/home/view/SettingsRows.h"
 #include "game/platform/Sdks.h"
 #include "game/ui/Scenes.h"

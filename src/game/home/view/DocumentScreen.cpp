@@ -2,7 +2,7 @@
 #include "engine/core/Files.h"
 #include "engine/core/ResourceFolder.h"
 #include "game/account/Api.h"
-#include "game/home/view/Pages.h"
+#include "game/home/view/OpenHomeScreens.h"
 #include "game/ui/HtmlToText.h"
 #include "game/ui/view/PlaySFX.h"
 #include "game/ui/view/RetryButton.h"

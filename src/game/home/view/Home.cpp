@@ -15,7 +15,7 @@
 #include "game/home/view/HomeGuildButton.h"
 #include "game/home/view/HomeTeam.h"
 #include "game/home/view/OfferStrip.h"
-#include "game/home/view/Pages.h"
+#include "game/home/view/OpenHomeScreens.h"
 #include "game/match/view/FriendsVsScreen.h"
 #include "game/match/view/MatchButton.h"
 #include "game/store/view/GiftScreen.h"

@@ -2,7 +2,7 @@
 
 #include "game/data/StructMe.h"
 #include "game/home/view/MainScene.h"
-#include "game/home/view/Pages.h"
+#include "game/home/view/OpenHomeScreens.h"
 #include "game/store/view/Store.h"
 #include "game/ui/view/Alert.h"
 #include "game/ui/view/OneClick.h"

@@ -1,7 +1,7 @@
 #include "game/account/Account.h"
 #include "game/data/Progress.h"
 #include "game/equipment/view/EquipDex.h"
-#include "game/home/view/Pages.h"
+#include "game/home/view/OpenHomeScreens.h"
 #include "game/store/StoreChanges.h"
 #include "game/store/view/RewardTrack.h"
 

@@ -9,7 +9,7 @@
 #include "game/data/Progress.h"
 #include "game/equipment/EquipmentChanges.h"
 #include "game/home/LevelUnlocks.h"
-#include "game/home/view/Pages.h"
+#include "game/home/view/OpenHomeScreens.h"
 #include "game/match/Launch.h"
 #include "game/match/MatchmakingService.h"
 #include "game/ui/view/Alert.h"

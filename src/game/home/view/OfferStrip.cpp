@@ -5,7 +5,7 @@
 #include "game/data/GPlayerPrefs.h"
 #include "game/data/GameDay.h"
 #include "game/data/Progress.h"
-#include "game/home/view/Pages.h"
+#include "game/home/view/OpenHomeScreens.h"
 #include "game/store/ChestRules.h"
 #include "game/store/view/Alert4SevenDays.h"
 #include "game/store/view/AlertSeasonCard.h"

@@ -1,7 +1,7 @@
 #include "engine/screen/canvas/TableView.h"
 #include "game/account/Account.h"
 #include "game/account/MessageDisplay.h"
-#include "game/home/view/Pages.h"
+#include "game/home/view/OpenHomeScreens.h"
 #include "game/platform/Mini.h"
 #include "game/profile/ProfileChanges.h"
 #include "game/ui/view/Alert.h"

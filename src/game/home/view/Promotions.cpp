@@ -3,7 +3,7 @@
 #include "game/account/requests/StoreRequests.h"
 #include "game/achievements/Achievements.h"
 #include "game/data/HeldRecords.h"
-#include "game/home/view/Pages.h"
+#include "game/home/view/OpenHomeScreens.h"
 #include "game/store/Chests.h"
 #include "game/store/StoreChanges.h"
 #include "game/store/view/Buying.h"

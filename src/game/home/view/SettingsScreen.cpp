@@ -7,7 +7,7 @@
 #include "game/data/AppVersion.h"
 #include "game/data/GSubjects.h"
 #include "game/home/view/CommunityGroup.h"
-#include "game/home/view/Pages.h"
+#include "game/home/view/OpenHomeScreens.h"
 #include "game/home/view/SettingsRows.h"
 #include "game/match/view/AlertFriendsVsInvite.h"
 #include "game/platform/Sdks.h"

@@ -6,7 +6,7 @@
 #include "game/account/requests/RankedRequests.h"
 #include "game/match/MatchmakingService.h"
 #include "game/ranks/PvpService.h"
-#include "game/ranks/view/Pages.h"
+#include "game/ranks/view/OpenRankScreens.h"
 #include "game/ui/view/OpenScreens.h"
 #include "game/ui/view/RunInScene.h"
 

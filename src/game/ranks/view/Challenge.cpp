@@ -2,7 +2,7 @@
 #include "game/ranks/Duels.h"
 #include "game/ranks/SeasonalRankService.h"
 #include "game/ranks/StartDuel.h"
-#include "game/ranks/view/Pages.h"
+#include "game/ranks/view/OpenRankScreens.h"
 #include "game/ui/view/AlertConfirm.h"
 #include "game/ui/view/RunInScene.h"
 

@@ -5,7 +5,7 @@
 #include "game/data/RichText.h"
 #include "game/data/UserData.h"
 #include "game/ranks/Leaderboard.h"
-#include "game/ranks/view/Pages.h"
+#include "game/ranks/view/OpenRankScreens.h"
 #include "game/ranks/view/RankCard.h"
 #include "game/ui/view/Alert.h"
 #include "game/ui/view/Pager.h"

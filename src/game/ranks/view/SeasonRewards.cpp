@@ -3,7 +3,7 @@
 #include "game/data/Tables.h"
 #include "game/equipment/view/EquipDex.h"
 #include "game/ranks/SeasonalRankService.h"
-#include "game/ranks/view/Pages.h"
+#include "game/ranks/view/OpenRankScreens.h"
 #include "game/store/StoreChanges.h"
 #include "game/store/view/RewardTrack.h"
 #include "game/ui/view/Alert.h"

@@ -7,7 +7,7 @@
 #include "game/ranks/Seasons.h"
 #include "game/ranks/view/AlertPvpRecords.h"
 #include "game/ranks/view/AlertPvpTreasuresEditor.h"
-#include "game/ranks/view/Pages.h"
+#include "game/ranks/view/OpenRankScreens.h"
 #include "game/ranks/view/SeasonPieces.h"
 #include "game/ui/view/Alert.h"
 #include "game/ui/view/OneClick.h"

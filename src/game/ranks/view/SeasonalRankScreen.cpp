@@ -8,7 +8,7 @@
 #include "game/match/MatchmakingService.h"
 #include "game/ranks/Duels.h"
 #include "game/ranks/view/AlertSeasonalRankMatched.h"
-#include "game/ranks/view/Pages.h"
+#include "game/ranks/view/OpenRankScreens.h"
 #include "game/ranks/view/SeasonPieces.h"
 #include "game/ranks/view/SeasonalRankHeader.h"
 #include "game/ui/view/OpenScreens.h"

@@ -1,7 +1,7 @@
 #include "game/start/view/ConsentAlert.h"
 
 #include "game/account/Api.h"
-#include "game/home/view/Pages.h"
+#include "game/home/view/OpenHomeScreens.h"
 
 LegalDocuments::LegalDocuments(const App& app)
     : agreement(app.Get<Api>().host + "/userAgreement"),

@@ -6,7 +6,7 @@
 #include "game/account/requests/RankedRequests.h"
 #include "game/data/GuildRules.h"
 #include "game/data/RichText.h"
-#include "game/guild/view/Pages.h"
+#include "game/guild/view/OpenGuildScreens.h"
 #include "game/guild/war/GuildWarSeason.h"
 #include "game/ui/view/Dialog.h"
 #include "game/ui/view/NetImage.h"

@@ -5,7 +5,7 @@
 #include "game/account/requests/RankedRequests.h"
 #include "game/data/GameDay.h"
 #include "game/data/RichText.h"
-#include "game/guild/view/Pages.h"
+#include "game/guild/view/OpenGuildScreens.h"
 #include "game/guild/war/GuildWarService.h"
 #include "game/guild/war/view/GuildPkProgress.h"
 #include "game/ui/view/Dialog.h"

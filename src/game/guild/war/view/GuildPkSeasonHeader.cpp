@@ -7,7 +7,7 @@
 #include "game/data/RichText.h"
 #include "game/data/Tables.h"
 #include "game/equipment/view/ChooseLoadout.h"
-#include "game/guild/view/Pages.h"
+#include "game/guild/view/OpenGuildScreens.h"
 #include "game/ranks/view/AlertPvpTreasuresEditor.h"
 #include "game/ranks/view/SeasonPieces.h"
 #include "game/ui/view/ActionSheet.h"

@@ -6,7 +6,7 @@
 #include "game/data/StructMe.h"
 #include "game/guild/GuildService.h"
 #include "game/guild/view/GuildParts.h"
-#include "game/guild/view/Pages.h"
+#include "game/guild/view/OpenGuildScreens.h"
 #include "game/guild/war/view/GuildPkRank.h"
 #include "game/guild/war/view/GuildPkSeasonHeader.h"
 #include "game/match/EnteringBattleGuard.h"
