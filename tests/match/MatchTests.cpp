@@ -1,3 +1,5 @@
+#include <thread>
+
 #include "engine/core/ResourceFolder.h"
 #include "engine/net/NetSession.h"
 #include "game/battle/run/BattleNetClient.h"
@@ -318,6 +320,35 @@ TEST_CASE("battle servers: a remote server gets battles only with the right key 
     worker.Drain();  // the battle server accepts no new battles, but continues the running ones
     CHECK(PlayUntil({&ann, &bob}, [&] { return HasMetCompanion(ann) && HasMetCompanion(bob); }));
     CHECK(!worker.IsDrained());
+}
+
+TEST_CASE("battle servers: the log names the battle whose report does not reach the game server") {
+    App app;
+    app.Provide<Data>();
+    app.Provide<WallClock>();
+    app.Provide<Web>(app);
+    std::string log;
+    app.log.logLevel = LogLevel::Warning;
+    app.log.writeLine = [&](std::string_view line) { log += line; };
+    auto world = std::make_unique<World>();
+    const std::string server = "http://127.0.0.1:" + std::to_string(world->server.Port());
+    BattleWorker worker(app, AllTables(), {server, "hosts", "127.0.0.1"});
+    const auto runUntil = [&](const std::function<bool()>& isDone) {
+        for (int frame = 0; frame < 6000 && !isDone(); ++frame) {
+            if (world) world->server.Poll();
+            worker.Frame();
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        }
+        return isDone();
+    };
+    REQUIRE(runUntil([&] { return world->server.battles.HasFreeHost(); }));
+    TestPlayer ann(*world, "ann"), bob(*world, "bob");
+    for (TestPlayer* player : {&ann, &bob}) player->SearchMatch();
+    world->server.Poll();  // sends the battle to the worker
+    world.reset();
+    CHECK(runUntil([&] { return log.find("has not received the report") != log.npos; }));
+    for (const TestPlayer* player : {&ann, &bob})
+        CHECK(log.find(" player " + std::to_string(player->id)) != log.npos);
 }
 
 TEST_CASE("match: battles without other players need no server") {

@@ -52,20 +52,34 @@ Task<> BattleWorker::PollForBattles() {
         else
             LogProblem("the game server refuses to assign battles to this server: " +
                        response.message);
-        if (response) rooms.OpenBattle(response.data);
-        // "NoBattle" means that there was no battle for this server in time. It asks again at once,
-        // because the game server only assigns battles to servers that are waiting for one.
-        else if (response.message != "NoBattle")
+        if (response) {
+            battleDescriptions[response.data.matchRoomId] = DescribeBattle(response.data.room);
+            rooms.OpenBattle(response.data);
+        } else if (response.message != "NoBattle") {
+            // "NoBattle" means that there was no battle for this server in time. It asks again at
+            // once, because the game server only assigns battles to servers that are waiting.
             co_await Seconds(app.loop, retryDelay);
+        }
     }
 }
 
+// Repeats the report until the game server has received it. Logs the first failure, so that an
+// operator can find out why this server does not stop, or why a player gets no reward.
 Task<> BattleWorker::SendReport(BattleReport report) {
+    const std::string battle = battleDescriptions[report.matchRoomId];
+    const bool hasBattleEnded = report.port == 0;
+    if (hasBattleEnded) battleDescriptions.erase(report.matchRoomId);
+    bool hasLoggedFailure = false;
     const BattleReportRequest request{options.key, std::move(report)};
     ++unsentReports;
     while (true) {
         const Response<> response = co_await reportApi.PostAsync(request, Auth::Anonymous);
-        if (response || response.status == RequestStatus::Refused) {
+        const bool isRefused = response.status == RequestStatus::Refused;
+        if (!response && (isRefused || !std::exchange(hasLoggedFailure, true)))
+            app.log.LogWarning(battle + ": the game server " +
+                               (isRefused ? "refuses the report: " + response.message
+                                          : "has not received the report; trying again"));
+        if (response || isRefused) {
             --unsentReports;
             co_return;
         }

@@ -34,6 +34,8 @@ private:
     std::optional<Api> setupApi;  // asks for battles; empty after Drain()
     Api reportApi;
     BattleRooms rooms;
+    // Descriptions of the running battles for the log; the keys are their match room ids.
+    std::map<std::string, std::string> battleDescriptions;
     std::string lastProblem;  // the problem that was logged last; "" if there is none
     int unsentReports = 0;    // reports that the game server has not received yet
 };
