@@ -99,8 +99,10 @@ void GameServer::HandleHttpRequest(const HttpRequest& request, const HttpServer:
         return respond(200, "application/json", HandleRequest(request).json);
     try {
         ServePhoto(*this, request, respond);
-    } catch (...) {
-        database.Rollback();
+    } catch (const Database::Error& error) {
+        // The path contains the ID of the photo's owner.
+        LogDatabaseError(error, std::string(request.path) + ": ");
+        Rollback();
         throw;
     }
 }
@@ -166,6 +168,7 @@ void GameServer::Commit() {
         notices.QueueNotice(player, {.key = NoticeKey::accountChanged});
     players.OnCommitted();
     notices.SendQueuedNotices();
+    log.context.clear();
 }
 
 void GameServer::Rollback() {
@@ -173,6 +176,7 @@ void GameServer::Rollback() {
     players.OnRolledBack();
     notices.DiscardUnsent();
     database.Rollback();
+    log.context.clear();
 }
 
 SerializedReply GameServer::RunInTransaction(const HttpRequest& request) {

@@ -45,7 +45,9 @@ public:
     void StopOnSignal() { httpServer.StopOnSignal(); }
     void Run() { httpServer.Run(); }  // returns after SIGTERM or SIGINT, see StopOnSignal
 
-    void Commit();  // saves all changes since the last call; throws on failure
+    // Commit saves all changes since the last call, and throws on failure. Rollback discards them.
+    // Both also clear `log.context`, which work on a battle sets to the battle's description.
+    void Commit();
     void Rollback();
     // Logs a database error, unless the previous access has failed, too: with a full disk, repeated
     // errors would use up the last free space.

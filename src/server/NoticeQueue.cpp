@@ -172,6 +172,10 @@ void AwaitNotices(GameServer& server, const HttpRequest& request,
         server.notices.HandlePoll(*caller, pollRequest, sendJson, request.isConnected);
     } catch (const FormError&) {
         sendJson(SerializedReply(Refusal{"NoValidForm"}).json);
+    } catch (const Database::Error& error) {
+        server.LogDatabaseError(
+            error, std::string(request.path) + " of player " + std::to_string(*caller) + ": ");
+        throw;
     }
 }
 

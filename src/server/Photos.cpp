@@ -167,7 +167,7 @@ static void HandleUpload(GameServer& server, const std::string& fileName,
         } catch (const Database::Error& error) {
             // Do not try to store the photo again later: with a full disk, more and more waiting
             // photos would fill the memory.
-            server.LogDatabaseError(error);
+            server.LogDatabaseError(error, "photo of player " + std::to_string(player) + ": ");
             server.Rollback();
             respond(507, "text/plain", "the server cannot store photos now");
         }

@@ -379,21 +379,48 @@ TEST_CASE("while the disk is full, players stay in matchmaking, and later all ge
     CHECK(lobby.WaitForMatch(cat, ticket));
 }
 
-TEST_CASE("the log entry of a failed request contains the request, the player and the battle") {
+TEST_CASE("the log entry of a failure contains the request, the player and the battle") {
     MatchmakingWorld lobby;
+    GameServer& server = lobby.server;
     lobby.RegisterBattleServer();
     lobby.ann.SearchMatch();
     lobby.bob.SearchMatch();
     REQUIRE(lobby.receivedBattles.size() == 1);
     const BattleSetup& battle = lobby.receivedBattles[0];
-    lobby.server.battles.HandleReport({battle.matchRoomId, 5000, {}});
+    server.battles.HandleReport({battle.matchRoomId, 5000, {}});
     std::string line;
-    lobby.server.log.writeLine = [&](std::string_view text) { line = text; };
-    const FullDisk disk;
-    const GetRoomRequest request{.matchRoomId = battle.matchRoomId};
-    CHECK(lobby.ann.GetRefusal(request) == "ServerFault");
-    CHECK(line.find(std::string(request.path) + " of player " + std::to_string(lobby.ann.id) +
-                    " in battle " + std::to_string(battle.room.room) + ": ") != line.npos);
+    server.log.writeLine = [&](std::string_view text) { line = text; };
+    const std::string player = " of player " + std::to_string(lobby.ann.id);
+
+    SUBCASE("a player's request") {
+        const FullDisk disk;
+        const GetRoomRequest request{.matchRoomId = battle.matchRoomId};
+        CHECK(lobby.ann.GetRefusal(request) == "ServerFault");
+        CHECK(line.find(std::string(request.path) + player + " in battle " +
+                        std::to_string(battle.room.room) + ": ") != line.npos);
+    }
+    SUBCASE("a player's request for notices") {
+        const std::string_view path = AwaitNoticesRequest::path;
+        // Reading this view fails with an integer overflow.
+        server.database.Execute("DROP TABLE reader");
+        server.database.Execute(
+            "CREATE VIEW reader AS SELECT id AS player, abs(-9223372036854775807 - 1) AS change "
+            "FROM player");
+        CHECK_THROWS(server.HandleHttpRequest({"POST", path, "", lobby.ann.token, ""},
+                                              [](int, std::string_view, std::string_view) {}));
+        CHECK(line.find(std::string(path) + player + ": ") != line.npos);
+    }
+    SUBCASE("the result of a battle") {
+        {
+            const FullDisk disk;
+            const BattleReportRequest report{
+                "hosts", {battle.matchRoomId, 5000, {{lobby.ann.id, RunOutcome::Won}}}};
+            CHECK(lobby.ann.GetRefusal(report) == "ServerFault");
+        }
+        CHECK(line.find(DescribeBattle(battle.room) + ": ") != line.npos);
+        server.log.LogError("another problem");
+        CHECK(line.find("battle") == line.npos);
+    }
 }
 
 TEST_CASE(
