@@ -24,6 +24,14 @@ struct MatchmakingEvent {
 
 // The table of transitions. It shows what each event does to a player in each state. `same` means
 // that nothing changes.
+//
+// Example: a battle was found for two friends, and both phones know it (Notified). Ann closes the
+// app while Bob's phone sends /api/room/existed.
+// - If Ann's connection is closed first, the request is refused (see confirmRoom). Bob's phone
+//   repeats it for ten seconds. Then it tells him that the match has failed, and sends
+//   /match/delete: stopSearch happens to Bob, and friendLeft to Ann. Both are Idle.
+// - If Bob's request is first, he enters the battle and fights alone. Ann's phone does not poll any
+//   more, so stopSearch happens to her after 20 seconds.
 namespace matchmaking {
 using Event = MatchmakingEvent;
 using enum MatchmakingState;
