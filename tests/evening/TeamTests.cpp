@@ -360,6 +360,31 @@ TEST_CASE_FIXTURE(
 
 TEST_CASE_FIXTURE(
     TwoFriends,
+    "search: a player who cancels it follows the friend whose search they have joined") {
+    ann.service->SingleAsync();
+    Invite();
+    // Ann's phone neither learns about the team nor that the game server has added her to the
+    // search.
+    ann.connection.chooseFate = [](const std::string& path) {
+        return path == InviteReadyRequest::path ? Delivery::RequestLost
+               : path == GetTicketRequest::path ? Delivery::ResponseLost
+                                                : Delivery::Delivered;
+    };
+    lostRequest = "bob" + std::string(TeamStartRequest::path);
+    // Players have to wait between two matches, so the battle is not open when she cancels.
+    world.server.matchmaker[ann.Id()].matchableAt = world.server.clock.MonotonicSeconds() + 5;
+    bob.invites.InviteAccept(*bob.invites.pendingInvitation.Get());
+    REQUIRE(PlayUntil([&] { return bob.invites.HasPaired(); }));
+    bob.service->TeamAsync(TeamPlayMode::PVE);
+    REQUIRE(PlayUntil([&] { return world.server.matchmaker[ann.Id()].search.isTeam; }));
+    ann.connection.chooseFate = [](auto&) { return Delivery::Delivered; };
+    ann.service->CancelMatchmakingAsync();
+    CHECK(PlayUntil([&] { return !ann.service && !bob.service; }));
+    CHECK(ann.Room() == bob.Room());
+}
+
+TEST_CASE_FIXTURE(
+    TwoFriends,
     "teams: if both friends start, a delayed request of one does not end the other's search") {
     TeamUp();
     Play(1);

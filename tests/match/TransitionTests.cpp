@@ -215,8 +215,9 @@ TEST_CASE("matchmaker: late requests, and those of another phone, do not undo ne
         const std::string form = records::ToForm(request), separator = form.empty() ? "" : "&";
         const std::string id =
             std::to_string(number * std::int64_t{RequestId::sessionFactor} + app);
-        (void)world.server.HandleRequest(
-            {"POST", request.path, "", ann.token, form + separator + "deed=" + id});
+        return world.server
+            .HandleRequest({"POST", request.path, "", ann.token, form + separator + "deed=" + id})
+            .json;
     };
     const CreateTicketRequest create{.players = {{.userId = ann.id}}};
 
@@ -232,6 +233,10 @@ TEST_CASE("matchmaker: late requests, and those of another phone, do not undo ne
         send(InviteReadyRequest{}, 4, app);
     }
     send(InviteAwayRequest{}, 4);
+    CHECK(stateOfAnn() == Created);
+    // Otherwise the other phone would enter the battle that this search finds.
+    const std::string& ticket = world.server.matchmaker[ann.id].search.ticket;
+    CHECK(send(StopSearchRequest{"old"}, 7, 2).find(ticket) == std::string::npos);
     CHECK(stateOfAnn() == Created);
 
     send(InviteAwayRequest{}, 8);

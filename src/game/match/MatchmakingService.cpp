@@ -169,6 +169,7 @@ Task<> MatchmakingService::WaitForEquipmentSync() {
 Task<Response<MatchTicket>> MatchmakingService::CreateTicket() {
     const double latest = app.loop.clock.realTime + connectTimeout;
     const RequestId id = api.NewRequestId();
+    ticketId.clear();  // if the player cancels now, the new ticket must be deleted
     Response<MatchTicket> ticket;
     do
         ticket =
@@ -278,6 +279,10 @@ Task<> MatchmakingService::StopSearch(const char* text) {
         state = State::Entering;
         if (co_await EnterIfOpen(*stopped.data.assignment)) co_return;
     }
+    // The friend has started a search for both, and the game server has already added the player.
+    const std::string& current = stopped.data.id;
+    if (kind == Kind::Anyone && !current.empty() && current != ticketId)
+        co_return FollowFriend(current);
     if (kind == Kind::CalledByFriend && IsFinalResponse(stopped)) invites.InviteQuit();
     End(text);
 }
