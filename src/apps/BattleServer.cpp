@@ -105,7 +105,7 @@ int main(int argc, char** argv) {
     line.Add("--battles", battles, "load test: number of battles without players that are hosted");
     return line.Run(argc, argv, [&] {
         CheckReachable(options.address);
-        AllowManySockets();
+        RaiseOpenSocketLimit();
         const TerminationSignals signals;
         const Settings settings;
         SetTimeZone(settings);

@@ -67,11 +67,11 @@ int main(int argc, char** argv) {
     bool hasFailed = false;
     const int status = line.Run(argc, argv, [&] {
         App app;
-        ProvideClient(app, options);
+        AddClientServices(app, options);
         auto& window = app.Get<Window>();
         const auto draw = [&canvas = app.Get<Canvas>()] { canvas.Draw(); };
 #if !FOR_PLAYERS
-        ProvideConsole(app);
+        AddInputConsole(app);
         if (testOptions.isGallery) StartGallery(app, options);
         if (!testOptions.script.empty()) {
             ScriptRunner runner(app, testOptions.script);

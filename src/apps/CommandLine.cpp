@@ -17,7 +17,7 @@ CommandLine::CommandLine(const std::string& name, const std::string& purpose)
 CommandLine::~CommandLine() = default;
 
 // Turns an exception of `parse` into an error of the command line.
-static auto ConvertErrors(const char* option, const CommandLine::ParseArgument& parse) {
+static auto ConvertParseErrors(const char* option, const CommandLine::ParseArgument& parse) {
     return [parse, name = std::string(option)](const std::string& word) {
         try {
             parse(word);
@@ -30,7 +30,7 @@ static auto ConvertErrors(const char* option, const CommandLine::ParseArgument& 
 void CommandLine::Add(const char* option, const ParseArgument& parse, const char* help,
                       const std::string& defaultText) {
     CLI::Option* newOption =
-        program->add_option_function<std::string>(option, ConvertErrors(option, parse), help);
+        program->add_option_function<std::string>(option, ConvertParseErrors(option, parse), help);
     if (*option != '-') newOption->required();
     if (!defaultText.empty()) newOption->default_str(defaultText);
 }
@@ -38,7 +38,7 @@ void CommandLine::Add(const char* option, const ParseArgument& parse, const char
 void CommandLine::AddPositionals(const char* name, const ParseArgument& parse, const char* help) {
     program->add_option_function<Arguments>(
         name,
-        [parse = ConvertErrors(name, parse)](const Arguments& words) {
+        [parse = ConvertParseErrors(name, parse)](const Arguments& words) {
             std::ranges::for_each(words, parse);
         },
         help);

@@ -21,7 +21,7 @@ class App;
 //     CommandLine line("oven", "bakes bread");
 //     int loaves = 1;
 //     line.Add("--loaves", loaves, "how many");
-//     return line.Run(argc, argv, [&] { Bake(loaves); });
+//     return line.Run(argc, argv, [&] { GetBakedMesh(loaves); });
 class CommandLine {
 public:
     using Arguments = std::vector<std::string>;

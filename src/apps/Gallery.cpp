@@ -41,7 +41,7 @@ public:
         RegisterStageServices(app);
     }
 
-    void ShowFigures(const Names& names) {
+    void ShowModels(const Names& names) {
         for (const std::string& name : names) {
             const std::size_t separator = name.find('@');
             Object& object = AddExhibit();
@@ -52,12 +52,12 @@ public:
             if (separator != name.npos)
                 object.Add<Animator>(MakeStateMachine(name.substr(separator + 1)));
         }
-        ShowRows(names.size(), 0.25);
+        ShowExhibitsInRows(names.size(), 0.25);
     }
 
     void ShowPlayers(const Names& suits) {
-        for (const std::string& suit : suits) Dress(AddExhibit(), suit);
-        ShowRows(suits.size(), 0.5);
+        for (const std::string& suit : suits) EquipSuit(AddExhibit(), suit);
+        ShowExhibitsInRows(suits.size(), 0.5);
     }
 
     // Shows each figure from the front, both sides and behind, in the light of the home screen.
@@ -71,7 +71,7 @@ public:
                     .SetYaw(155 - 90.0f * float(side));
                 const std::string& suit = suits[row];
                 const std::size_t separator = suit.find('@');
-                Dress(object, suit.substr(0, separator), "PortraitPlayer");
+                EquipSuit(object, suit.substr(0, separator), "PortraitPlayer");
                 if (separator != suit.npos)
                     object.Add<Animator>(MakeStateMachine(suit.substr(separator + 1)));
             }
@@ -93,7 +93,7 @@ public:
                 app.loop.Delay(object, 1.3 - moment,
                                [&object, name] { PlayEffect(object, name, {}); });
             }
-        ShowRows(names.size() * columns, 1.3);
+        ShowExhibitsInRows(names.size() * columns, 1.3);
     }
 
     void ShowRoom(const Names& arguments) {
@@ -123,7 +123,8 @@ public:
 private:
     static constexpr int columns = 4;
 
-    static void Dress(Object& object, const std::string& suit, std::string skeleton = "Player") {
+    static void EquipSuit(Object& object, const std::string& suit,
+                          std::string skeleton = "Player") {
         const std::vector<int> ids = ParseNumbers(suit);
         StructUser user;
         for (int type = 0; type < 4 && type < int(ids.size()); ++type)
@@ -193,18 +194,19 @@ private:
     }
 
     const StateMachine& MakeStateMachine(const std::string& clip) {
-        StateMachine& stateMachine = *clipMachines.emplace_back(std::make_unique<StateMachine>());
+        StateMachine& stateMachine =
+            *singleClipStateMachines.emplace_back(std::make_unique<StateMachine>());
         stateMachine.states.push_back({.name = clip, .clip = clip, .duration = 1});
         return stateMachine;
     }
 
-    void ShowRows(std::size_t exhibits, double seconds) {
+    void ShowExhibitsInRows(std::size_t exhibits, double seconds) {
         const float rows = std::ceil(float(exhibits) / columns);
         const float half = std::max(columns * spacing * 0.55f, (rows + 0.5f) * spacing * 0.55f);
         const glm::vec3 middle((columns - 1) * spacing / 2, 0.6f, (1 - rows) * spacing * 0.7f);
         stage.camera.eye = middle + glm::vec3(0, 40, -40);
         stage.camera.fieldOfView = glm::degrees(2 * std::atan(half / 56.6f));
-        stage.atmosphere.skyLow = stage.atmosphere.skyHigh = {0.72f, 0.86f, 0.76f};
+        stage.atmosphere.skyBottomColour = stage.atmosphere.skyTopColour = {0.72f, 0.86f, 0.76f};
         stage.atmosphere.fogDepth = 1000;
         RunFor(seconds);
     }
@@ -216,7 +218,7 @@ private:
     App app;
     Window& window;
     Stage& stage = app.root.AddChild("gallery").Add<Stage>();
-    std::vector<std::unique_ptr<StateMachine>> clipMachines;
+    std::vector<std::unique_ptr<StateMachine>> singleClipStateMachines;
     StateMachines& stateMachines = app.Provide<StateMachines>(ResourceFolder() / "Machines.txt");
     float spacing = 2.4f;
     int exhibitCount = 0;
@@ -241,7 +243,7 @@ int main(int argc, char** argv) {
         });
     };
     addCommand("figures", "NAME[@CLIP]...: models, each with an optional animation",
-               &Gallery::ShowFigures);
+               &Gallery::ShowModels);
     addCommand("players",
                "HEAD,TOP,BOTTOM,WEAPON[,HAIR[,EYE]]...: players, by the ids of their items",
                &Gallery::ShowPlayers);

@@ -17,7 +17,7 @@ int main(int argc, char** argv) {
     line.Add("--clock", clock, "sets the server's time, in Unix seconds");
     line.AddFlag("--seed-accounts", seedsAccounts, "creates accounts for testing");
     return line.Run(argc, argv, [&] {
-        AllowManySockets();
+        RaiseOpenSocketLimit();
         const Tables tables(ResourceFolder(), true);
         const Settings settings;
         SetTimeZone(settings);
@@ -35,7 +35,7 @@ int main(int argc, char** argv) {
         server.log.logLevel = LogLevel::Warning;  // clients report their errors to this log
         if (clock) server.MoveClock(*clock - server.clock.Now());
         std::vector<std::string> accounts;
-        if (seedsAccounts) accounts = SeedAccounts(server);
+        if (seedsAccounts) accounts = CreateSeedAccounts(server);
         std::printf("http://%s:%d\n", options.address.c_str(), server.Port());
         for (const std::string& account : accounts) std::printf("%s\n", account.c_str());
         std::fflush(stdout);

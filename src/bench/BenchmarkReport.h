@@ -10,10 +10,10 @@ public:
     void ExpectAtMost(const std::string& name, double measured, double limit,
                       const std::string& unit);
 
-    int GetMissedCount() const { return missedCount; }
+    int GetExceededLimitCount() const { return exceededLimitCount; }
 
 private:
-    int missedCount = 0;
+    int exceededLimitCount = 0;
 };
 
 double MeasureTime(const std::function<void()>& work);  // in milliseconds

@@ -3,18 +3,18 @@
 class BenchmarkReport;
 
 // The benchmarks of the program `bench`, one function per group.
-void BenchCore(BenchmarkReport& report);
-void BenchRecords(BenchmarkReport& report);
-void BenchNav(BenchmarkReport& report);
-void BenchNet(BenchmarkReport& report);
-void BenchStage(BenchmarkReport& report);
-void BenchFight(BenchmarkReport& report);
-void BenchRooms(BenchmarkReport& report);
-void BenchCanvas(BenchmarkReport& report);
-void BenchScenes(BenchmarkReport& report);
+void BenchObjectUpdates(BenchmarkReport& report);
+void BenchSerialization(BenchmarkReport& report);
+void BenchPathfinding(BenchmarkReport& report);
+void BenchNetSession(BenchmarkReport& report);
+void BenchStageRendering(BenchmarkReport& report);
+void BenchFightRendering(BenchmarkReport& report);
+void BenchRoomRendering(BenchmarkReport& report);
+void BenchUserInterface(BenchmarkReport& report);
+void BenchSceneSwitching(BenchmarkReport& report);
 void BenchClient(BenchmarkReport& report);
 void BenchSound(BenchmarkReport& report);
-void BenchBattles(BenchmarkReport& report);
-void BenchMatches(BenchmarkReport& report);
-void BenchCrowd(BenchmarkReport& report);
-void BenchBuild(BenchmarkReport& report);
+void BenchBattleServer(BenchmarkReport& report);
+void BenchMatchmaking(BenchmarkReport& report);
+void BenchCrowdedGameServer(BenchmarkReport& report);
+void BenchFullBuild(BenchmarkReport& report);

@@ -22,11 +22,11 @@ public:
         const ClientOptions options{
             .window = {.isOffscreen = true},
             .dataFolder = std::filesystem::temp_directory_path() / "bench-pieces"};
-        ProvideClient(app, options);
+        AddClientServices(app, options);
         StartGallery(app, options);
         while (!app.Get<UiKit>().GetCanvas()) app.RunFrame();
         DrawFrame();
-        ownChildCount = GetPage().Children().size();
+        ownChildCount = GetCanvasObject().Children().size();
     }
 
     // Returns the milliseconds from a tap until the element becomes visible: the app handles the
@@ -42,8 +42,8 @@ public:
     }
 
     void Close() {
-        for (std::size_t i = ownChildCount; i < GetPage().Children().size(); ++i)
-            GetPage().Children()[i]->Destroy();
+        for (std::size_t i = ownChildCount; i < GetCanvasObject().Children().size(); ++i)
+            GetCanvasObject().Children()[i]->Destroy();
         for (int frame = 0; frame < 20; ++frame) app.RunFrame();
         DrawFrame();
     }
@@ -57,10 +57,10 @@ public:
     }
 
     App app;
-    const std::span<const GalleryItem> items = GalleryItems();
+    const std::span<const GalleryItem> items = GetGalleryItems();
 
 private:
-    Object& GetPage() { return app.Get<UiKit>().GetCanvas()->object; }
+    Object& GetCanvasObject() { return app.Get<UiKit>().GetCanvas()->object; }
     std::size_t ownChildCount = 0;
 };
 
@@ -123,7 +123,7 @@ void BenchMemory(InterfaceElements& elements, BenchmarkReport& report) {
 
 // Measures the time from a tap on an item until the figure wears it. The app handles the tap in the
 // next frame, and the frame after that shows the result.
-void BenchDressing(InterfaceElements& elements, BenchmarkReport& report) {
+void BenchAvatarDressing(InterfaceElements& elements, BenchmarkReport& report) {
     elements.Open("500 件装备");
     int id = 0;
     const double dressing = MeasureBestTime([&] {
@@ -138,12 +138,12 @@ void BenchDressing(InterfaceElements& elements, BenchmarkReport& report) {
 
 }  // namespace
 
-void BenchCanvas(BenchmarkReport& report) {
+void BenchUserInterface(BenchmarkReport& report) {
     {
         InterfaceElements elements;
         BenchOpening(elements, report);
         BenchScrolling(elements, report);
-        BenchDressing(elements, report);
+        BenchAvatarDressing(elements, report);
     }
     // Let the graphics driver draw without threads of its own. With such threads, it uses more
     // memory when the machine is busy, which would disturb the measurement.

@@ -30,9 +30,9 @@ std::string GetProgramPath(const char* name) {
     return "'" + (ResourceFolder().parent_path() / "bin" / name).string() + "'";
 }
 
-struct Folder {
-    Folder() { Clear(); }
-    ~Folder() { fs::remove_all(path); }
+struct TemporaryFolder {
+    TemporaryFolder() { Clear(); }
+    ~TemporaryFolder() { fs::remove_all(path); }
     void Clear() const {
         fs::remove_all(path);
         fs::create_directories(path);
@@ -94,10 +94,10 @@ class MeasuredClient {
 public:
     MeasuredClient(const fs::path& folder, const std::string& server) {
         app.log.enable = false;
-        ProvideClient(app, {.window = {"", {540, 960}, true},
-                            .dataFolder = folder / "player",
-                            .serverAddress = server,
-                            .playerName = account});
+        AddClientServices(app, {.window = {"", {540, 960}, true},
+                                .dataFolder = folder / "player",
+                                .serverAddress = server,
+                                .playerName = account});
         WaitFor("LoginScene");
     }
 
@@ -114,7 +114,7 @@ public:
     }
 
     // Returns the milliseconds of the slowest of the next frames, including drawing.
-    double SlowestFrame(int frames) {
+    double MeasureSlowestFrame(int frames) {
         double slowest = 0;
         while (frames-- > 0) slowest = std::max(slowest, MeasureTime([this] { Frame(); }));
         return slowest;
@@ -122,7 +122,7 @@ public:
 
     // Returns the milliseconds from the end of a tap until the new screen is visible, for the
     // slowest of the home screen's tabs and buttons.
-    double GetSlowestReaction() {
+    double MeasureSlowestReaction() {
         static constexpr const char* elementNames[] = {
             "Tabbar/Store", "Tabbar/Me", "Tabbar/Message", "Tabbar/Home",
             "homeLv",       "homeGift",  "Settings",       "More"};
@@ -131,7 +131,7 @@ public:
             const glm::vec2 position = FindElement(name);
             const std::size_t oldElementCount = app.Get<Canvas>().GetVisibleElements().size();
             Touch(FingerEvent::Down, position);
-            SlowestFrame(3);
+            MeasureSlowestFrame(3);
             Touch(FingerEvent::Up, position);
             slowest = std::max(slowest, MeasureTime([this] {
                                    Frame();
@@ -139,9 +139,9 @@ public:
                                }));
             if (app.Get<Canvas>().GetVisibleElements().size() == oldElementCount)
                 throw std::runtime_error("nothing opens after a tap on " + std::string(name));
-            SlowestFrame(30);
+            MeasureSlowestFrame(30);
             app.loop.Run(app, app.Get<Screens>().DismissAllVCs(true, false));
-            SlowestFrame(30);
+            MeasureSlowestFrame(30);
         }
         return slowest;
     }
@@ -153,7 +153,7 @@ public:
 
 private:
     glm::vec2 FindElement(const std::string& name) {
-        for (const Canvas::Element& element : app.Get<Canvas>().GetVisibleElements())
+        for (const Canvas::VisibleElement& element : app.Get<Canvas>().GetVisibleElements())
             if (("/" + element.rect->object.Path()).ends_with("/" + name))
                 return element.visibleBox.Middle();
         throw std::runtime_error("the home screen has no element " + name);
@@ -193,7 +193,7 @@ private:
 // includes a notice that is shown for 0.6 seconds. Also measures how much memory it costs to sign
 // out and in again.
 void BenchClient(BenchmarkReport& report) {
-    const Folder folder;
+    const TemporaryFolder folder;
     const auto measureFirstStart = [&folder](const char* script) {
         return GetBestTime([&] {
             folder.Clear();
@@ -217,20 +217,20 @@ void BenchClient(BenchmarkReport& report) {
     double bestSignIn = 1e9, slowestFrame = 1e9, slowestReaction = 1e9;
     for (int run = 0; run < 5; ++run) {
         bestSignIn = std::min(bestSignIn, player.SignIn());
-        slowestFrame = std::min(slowestFrame, player.SlowestFrame(300));
-        slowestReaction = std::min(slowestReaction, player.GetSlowestReaction());
+        slowestFrame = std::min(slowestFrame, player.MeasureSlowestFrame(300));
+        slowestReaction = std::min(slowestReaction, player.MeasureSlowestReaction());
         player.SignOut();
     }
     static constexpr int fadeFrames = 60;  // frames until the last scene has faded out
     player.SignIn();                       // fills caches, which are not a memory leak
-    player.SlowestFrame(fadeFrames);
+    player.MeasureSlowestFrame(fadeFrames);
     const double memory = HeadlessClient::GetUsedMegabytes();
     const int objects = HeadlessClient::CountGlObjects();
     for (int i = 0; i < 20; ++i) {
         player.SignOut();
         player.SignIn();
     }
-    player.SlowestFrame(fadeFrames);
+    player.MeasureSlowestFrame(fadeFrames);
     report.ExpectAtMost("sign-in until the first frame of the home screen", bestSignIn, 1, "s");
     report.ExpectAtMost("slowest of the first 300 frames of the home screen", slowestFrame, 50,
                         "ms");

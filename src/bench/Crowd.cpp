@@ -21,8 +21,8 @@ namespace {
 
 constexpr int playerCount = 50'000, chatCount = 30, messageCount = 10'000;
 
-struct Folder {
-    ~Folder() { fs::remove_all(path); }
+struct TemporaryFolder {
+    ~TemporaryFolder() { fs::remove_all(path); }
     const fs::path path = fs::temp_directory_path() / ("bench-crowd-" + RandomToken());
 };
 
@@ -32,7 +32,7 @@ class CrowdedServer {
 public:
     CrowdedServer() {
         server.log.enable = false;
-        SeedAccounts(server);
+        CreateSeedAccounts(server);
         const int seeded = *server.database.QueryValue<int>("SELECT max(id) FROM player");
         // The new players are copies of these 60 accounts, which have played and are not banned.
         constexpr int firstTemplate = 10, templateCount = 60;
@@ -44,7 +44,8 @@ public:
             "n % 50, ?3, n % 997, n / 10, json_set(record, '$.me.profile.user', n, '$.season', ?3, "
             "'$.seasonalRank.battleTotal', 1, '$.guild.guildId', n / 10) "
             "FROM number JOIN player ON id = ?4 + n % ?5",
-            seeded + 1, playerCount, SeasonAt(server.clock.Now()).id, firstTemplate, templateCount);
+            seeded + 1, playerCount, GetSeasonAt(server.clock.Now()).id, firstTemplate,
+            templateCount);
         // Creates the guilds that these players belong to.
         server.database.Execute(
             "INSERT OR IGNORE INTO guild (id, name, leader, announce, avatar) "
@@ -58,7 +59,7 @@ public:
     // Sends a request of this player and returns the milliseconds until the response.
     template <class Request>
     double SendRequest(std::int32_t player, const Request& request) {
-        std::string& token = tokens[player];
+        std::string& token = tokenByPlayer[player];
         if (token.empty()) token = CreateToken(server.database, player), server.Commit();
         const std::string form = records::ToForm(request);
         const HttpRequest httpRequest{"POST", Request::path, "", token, form};
@@ -101,11 +102,11 @@ private:
             messageCount * chatCount + other % chatCount);
     }
 
-    const Folder folder;
+    const TemporaryFolder folder;
     const Tables tables{ResourceFolder()};
     const Settings settings;
     RandomSource random{1};
-    std::map<std::int32_t, std::string> tokens;
+    std::map<std::int32_t, std::string> tokenByPlayer;
 
 public:
     static constexpr std::int32_t chattyPlayer = 2;
@@ -115,7 +116,7 @@ public:
 }  // namespace
 
 // Measures how fast the server responds if it has very many players.
-void BenchCrowd(BenchmarkReport& report) {
+void BenchCrowdedGameServer(BenchmarkReport& report) {
     CrowdedServer crowd;
     // This request makes the server create its first leaderboard before the measurement starts.
     crowd.SendRequest(CrowdedServer::chattyPlayer, RankRequest{});
@@ -145,7 +146,7 @@ void BenchCrowd(BenchmarkReport& report) {
     // the morning all others.
     const GuildPkSeasonInfoGetRequest warRequest;
     crowd.SendRequest(crowd.GetRandomPlayer(), warRequest);
-    const std::int64_t seasonStart = SeasonAt(crowd.server.clock.Now()).end + 1;
+    const std::int64_t seasonStart = GetSeasonAt(crowd.server.clock.Now()).end + 1;
     crowd.SetTime(seasonStart - 6 * 3600);
     slowest = crowd.SendRequestsUntilIdle();
     crowd.SetTime(seasonStart);

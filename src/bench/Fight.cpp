@@ -17,11 +17,11 @@
 namespace {
 
 // Two players in the middle of six enemies, with all visual effects of their hits.
-class Fight {
+class BenchmarkFight {
 public:
-    Fight(HeadlessClient& client, int map) : app(client.app) {
+    BenchmarkFight(HeadlessClient& client, int map) : app(client.app) {
         app.Provide<Canvas>(app);
-        ProvideUiServices(app);
+        AddUiServices(app);
         client.assets.LoadABFromBattleScene(map);
         RegisterStageServices(app);
         battle.emplace(app);
@@ -100,7 +100,7 @@ private:
 
 static double MeasureFrameTime(int map) {
     HeadlessClient client;
-    Fight fight(client, map);
+    BenchmarkFight fight(client, map);
     return client.MeasureFrameTime([&] { fight.DrawFrame(); });
 }
 
@@ -110,15 +110,15 @@ static double MeasureFirstHitTime() {
     double best = std::numeric_limits<double>::max();
     for (int battle = 0; battle < 5; ++battle) {
         HeadlessClient client;
-        Fight fight(client, 1);
+        BenchmarkFight fight(client, 1);
         const auto show = [&] { client.DrawFrame([&] { fight.DrawFrame(); }); };
-        for (int i = 0; i < Fight::framesBeforeHit; ++i) show();
+        for (int i = 0; i < BenchmarkFight::framesBeforeHit; ++i) show();
         best = std::min(best, MeasureTime(show));
     }
     return best;
 }
 
-void BenchFight(BenchmarkReport& report) {
+void BenchFightRendering(BenchmarkReport& report) {
     const double usualTime = MeasureFrameTime(1);
     report.ExpectAtMost("frame of 2 players who fight 6 enemies, 540 x 960", usualTime, 12, "ms");
     report.ExpectAtMost("frame of the same fight on the lake map, with reflections",

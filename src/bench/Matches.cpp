@@ -41,7 +41,7 @@ tap action1
 
 // Measures how long two clients wait between the match and the first playable room. The limit is
 // three seconds, one of which is for the server that hosts the battle.
-void BenchMatches(BenchmarkReport& report) {
+void BenchMatchmaking(BenchmarkReport& report) {
     const fs::path folder = fs::temp_directory_path() / "bench-matches";
     fs::create_directories(folder);
     std::ofstream(folder / "script") << WriteScript();

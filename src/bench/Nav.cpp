@@ -35,7 +35,7 @@ void BenchNavMeshes(BenchmarkReport& report) {
 }
 
 // Measures a step in which all enemies push towards the players in the middle.
-void BenchStep(BenchmarkReport& report) {
+void BenchAgentSteps(BenchmarkReport& report) {
     NavMesh mesh({glm::vec3(-20), glm::vec3(20)});
     const glm::vec3 corners[] = {{-18, 0, -18}, {18, 0, -18}, {18, 0, 18}, {-18, 0, 18}};
     const std::uint32_t triangles[] = {0, 1, 2, 0, 2, 3};
@@ -49,12 +49,12 @@ void BenchStep(BenchmarkReport& report) {
         agents.back()->isStopped = i < 2;
     }
     const double duration = MeasureBestTime([&] {
-        for (int step = 0; step < 600; ++step) StepAgents(mesh, agents, 1 / 60.0f);
+        for (int step = 0; step < 600; ++step) MoveAgents(mesh, agents, 1 / 60.0f);
     });
     report.ExpectAtMost("moving 20 enemies and 2 players by one step", duration / 600, 0.1, "ms");
 }
 
-void BenchRuns(BenchmarkReport& report) {
+void BenchRunGeneration(BenchmarkReport& report) {
     const Tables tables(ResourceFolder());
     const PassGrids grids(ResourceFolder() / "PassGrids.txt");
     int seed = 0;
@@ -66,8 +66,8 @@ void BenchRuns(BenchmarkReport& report) {
 
 }  // namespace
 
-void BenchNav(BenchmarkReport& report) {
+void BenchPathfinding(BenchmarkReport& report) {
     BenchNavMeshes(report);
-    BenchStep(report);
-    BenchRuns(report);
+    BenchAgentSteps(report);
+    BenchRunGeneration(report);
 }

@@ -27,7 +27,7 @@ public:
     using NetComponent::NetComponent;
 
     void Update() override {
-        if (!session.IsServer() || !session.IsTick()) return;
+        if (!session.IsServer() || !session.IsTickFrame()) return;
         const double angle = app.loop.clock.time + double(net.Id());
         position.Set({std::int16_t(900 * std::cos(angle)), std::int16_t(900 * std::sin(angle)),
                       std::int16_t(angle * 57)});
@@ -56,18 +56,19 @@ struct Peer {
 
 // Measures two clients of a battle with 30 enemies. The connection has a round trip of 100 ms and
 // loses 10 % of the datagrams.
-void BenchNet(BenchmarkReport& report) {
+void BenchNetSession(BenchmarkReport& report) {
     SimNetwork network({.delay = 0.05, .lossProbability = 0.1});
     Peer server, clients[2];
     const Net::Authentication authentication{[](std::uint64_t) { return Net::Key{}; }};
-    server.net.StartAs(NetRole::Server, std::make_shared<Net::ReliableTransport>(
-                                            network.OpenSocket(serverPort), authentication, 0));
+    server.net.StartInRole(NetRole::Server, std::make_shared<Net::ReliableTransport>(
+                                                network.OpenSocket(serverPort), authentication, 0));
     for (int i = 0; i < 32; ++i) server.net.Spawn(server.net.Create("Fighter"));
     for (std::uint16_t i = 0; i < 2; ++i)
-        clients[i].net.StartAs(NetRole::Client, std::make_shared<Net::ReliableTransport>(
-                                                    network.OpenSocket(serverPort + 1 + i),
-                                                    SimNetwork::AddressOf(serverPort),
-                                                    Net::Ticket{.userId = i + 1u}, 0));
+        clients[i].net.StartInRole(
+            NetRole::Client,
+            std::make_shared<Net::ReliableTransport>(network.OpenSocket(serverPort + 1 + i),
+                                                     SimNetwork::MakeAddress(serverPort),
+                                                     Net::ConnectionTicket{.userId = i + 1u}, 0));
     for (int frame = 0; frame < seconds * 60; ++frame, network.now += Clock::frameDuration) {
         server.app.RunFrame();
         for (Peer& client : clients) client.app.RunFrame();
@@ -79,8 +80,8 @@ void BenchNet(BenchmarkReport& report) {
             delays.insert(delays.end(), fighter->delays.begin(), fighter->delays.end());
     std::ranges::sort(delays);
     report.ExpectAtMost("traffic per client of a crowded battle, 10 % loss",
-                        double(network.cables[serverPort + 1].bytesReceived) / 1000 / seconds, 30,
-                        "KB/s");
+                        double(network.portStates[serverPort + 1].bytesReceived) / 1000 / seconds,
+                        30, "KB/s");
     report.ExpectAtMost("remote call to a client, 99th percentile",
                         delays.at(delays.size() * 99 / 100), 250, "ms");
 }

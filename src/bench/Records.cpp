@@ -8,15 +8,15 @@
 #include "game/data/Tables.h"
 
 // Returns an account with far more items than the game has.
-static std::string LargeAccount() {
+static std::string MakeLargeAccount() {
     StructMe me;
     for (int i = 0; i < 1800; ++i)
         me.item.push_back({.itemId = i, .count = i % 40, .gems = {1, 2, 3}, .gemsD = {0, 0, 12}});
     return records::ToJson(me);
 }
 
-static void BenchAccount(BenchmarkReport& report) {
-    const std::string account = LargeAccount();
+static void BenchAccountSerialization(BenchmarkReport& report) {
+    const std::string account = MakeLargeAccount();
     StructMe me;
     const double readTime = MeasureBestTime([&] { me = records::FromJson<StructMe>(account); });
     const std::string size = std::to_string(account.size() / 1000) + " KB";
@@ -39,8 +39,8 @@ static void BenchEquipment(BenchmarkReport& report) {
     report.ExpectAtMost("reading " + std::to_string(rows) + " rows of equipment", time, 5, "ms");
 }
 
-void BenchRecords(BenchmarkReport& report) {
-    BenchAccount(report);
+void BenchSerialization(BenchmarkReport& report) {
+    BenchAccountSerialization(report);
     BenchEquipment(report);
     report.ExpectAtMost("loading all tables",
                         MeasureBestTime([] { Tables tables(ResourceFolder()); }), 500, "ms");

@@ -53,7 +53,7 @@ private:
 
 }  // namespace
 
-void BenchScenes(BenchmarkReport& report) {
+void BenchSceneSwitching(BenchmarkReport& report) {
     SceneSwitcher switcher;
     const auto visitAllScenes = [&] {
         for (int map = 1; map <= 5; ++map) {

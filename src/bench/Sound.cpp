@@ -10,9 +10,9 @@ namespace {
 
 // How often some sounds are played in a crowded fight.
 struct SoundFrequency {
-    double perSecond;
+    double playsPerSecond;
     bool volumeDown;
-    std::vector<const char*> names;
+    std::vector<const char*> soundNames;
 };
 const SoundFrequency soundFrequencies[] = {
     {4, false, {"sword1", "sword2", "sword3", "sword4", "sword5"}},
@@ -39,8 +39,8 @@ void BenchSound(BenchmarkReport& report) {
     std::vector<float> stereo(2 * sampleRate / 60);
     const auto playFrame = [&] {
         for (const SoundFrequency& sounds : soundFrequencies)
-            if (random() % 10000 < sounds.perSecond / 60 * 10000)
-                audio.PlayShortNoDelay(sounds.names[random() % sounds.names.size()],
+            if (random() % 10000 < sounds.playsPerSecond / 60 * 10000)
+                audio.PlayShortNoDelay(sounds.soundNames[random() % sounds.soundNames.size()],
                                        sounds.volumeDown, AssetGroups::UIType::BATTLE);
         app.RunFrame();
     };

@@ -45,7 +45,7 @@ void AddFighters(Stage& stage, glm::vec3 middle, const StateMachines& machines) 
 
 // Returns the milliseconds of the frame in which the next room appears. It includes planning the
 // room, building its navigation mesh, and drawing it for the first time.
-double NewRoomTime(HeadlessClient& client, Stage& stage, const RoomDefinition& definition) {
+double MeasureNewRoomTime(HeadlessClient& client, Stage& stage, const RoomDefinition& definition) {
     Object& room = stage.object.AddChild("room");
     const double duration = MeasureTime([&] {
         NavMesh ground(GetRoomBounds(definition));
@@ -67,7 +67,7 @@ double NewRoomTime(HeadlessClient& client, Stage& stage, const RoomDefinition& d
 }  // namespace
 
 // Measures how long a client needs to draw a crowded room.
-void BenchStage(BenchmarkReport& report) {
+void BenchStageRendering(BenchmarkReport& report) {
     HeadlessClient client;
     client.assets.LoadABFromBattleScene(1);
     RegisterStageServices(client.app);
@@ -81,7 +81,7 @@ void BenchStage(BenchmarkReport& report) {
     report.ExpectAtMost("frame of a room with 22 figures, 540 x 960", time, 1000 / 60.0, "ms");
 }
 
-void BenchRooms(BenchmarkReport& report) {
+void BenchRoomRendering(BenchmarkReport& report) {
     HeadlessClient client;
     client.assets.LoadABFromBattleScene(0);
     RegisterStageServices(client.app);
@@ -92,9 +92,9 @@ void BenchRooms(BenchmarkReport& report) {
     for (const auto& [map, rooms] : grids.Maps())
         for (const auto& [id, grid] : rooms) {
             const RoomDefinition definition(tables, map, id, grid);
-            double best = NewRoomTime(client, stage, definition);
+            double best = MeasureNewRoomTime(client, stage, definition);
             for (int run = 0; run < 4 && best > worst; ++run)
-                best = std::min(best, NewRoomTime(client, stage, definition));
+                best = std::min(best, MeasureNewRoomTime(client, stage, definition));
             worst = std::max(worst, best);
         }
     report.ExpectAtMost("frame that builds a new room, slowest room", worst, 50, "ms");

@@ -61,7 +61,7 @@ struct PrintedAccount {
 
 PrintedItem DescribeItem(const Tables& tables, const LookItem& item, int playerLevel) {
     const AttrsWrapper wrapper = GetAttrsWrapper(tables, item, playerLevel);
-    const auto& [p1, p2, p3, p4, p5, p6] = wrapper.Pairs();
+    const auto& [p1, p2, p3, p4, p5, p6] = wrapper.GetAttributePairs();
     PrintedItem printed{.id = item.id,
                         .typeItem = static_cast<std::int32_t>(item.typeItem),
                         .quality = item.quality,
@@ -93,7 +93,7 @@ std::string Indent(const std::string& lines) {
 
 std::string FormatAttributes(const Tables& tables, const AttrsWrapper& wrapper) {
     std::string lines;
-    for (const auto& [key, value] : wrapper.Pairs()) {
+    for (const auto& [key, value] : wrapper.GetAttributePairs()) {
         if (key == 0) continue;
         const std::string amount = key < 100 ? RemoveMarkup(GetAttrValueLine(tables, key, value))
                                              : tables.GetEquip(key).description;
@@ -127,7 +127,7 @@ std::vector<LookItem> FindItems(const Tables& tables, const std::string& name, i
         const int id = ParseNumber(name.starts_with(kind) ? name.substr(kind.size()) : name);
         if (!tables.GetLook(id, level, ItemType(type))) continue;
 
-        LookItem item = WithQuality(tables, {.id = id, .typeItem = ItemType(type)});
+        LookItem item = FillInQuality(tables, {.id = id, .typeItem = ItemType(type)});
         for (int copies : GetCopiesForLevels(item.quality)) {
             item.count = copies;
             if (GetLookLevel(item) >= level) break;

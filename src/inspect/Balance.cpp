@@ -21,7 +21,7 @@ constexpr double maxBattleSeconds = 900;
 
 // How well the bots play: fraction of attacks that they do not notice, and fraction of time in
 // which they do not attack. These values match beginners.
-constexpr float ignoredFraction = 0.3f, wanderFraction = 0.45f;
+constexpr float ignoredThreatFraction = 0.3f, wanderTimeFraction = 0.45f;
 
 // Pairs of a map and the player level at which it opens.
 constexpr std::pair<int, int> mapOpenings[] = {{1, 1}, {2, 2}, {3, 4}, {4, 7}, {5, 9}};
@@ -71,17 +71,17 @@ double GetDecisionSeconds(TerrainType type) {
     }
 }
 
-RunResult PlayRun(int map, int level, std::uint32_t seed) {
+RunResult SimulateRun(int map, int level, std::uint32_t seed) {
     SimOptions options{
         .seed = static_cast<std::int32_t>(seed * 7919 + 17), .map = map, .killsEnemies = false};
     for (std::int32_t user : {1, 2})
-        options.players[static_cast<std::size_t>(user - 1)] = {PlayerOfLevel(
-            BattleTables(), user, level, seed * 2 + static_cast<std::uint32_t>(user))};
+        options.players[static_cast<std::size_t>(user - 1)] = {MakePlayerOfLevel(
+            GetBattleTables(), user, level, seed * 2 + static_cast<std::uint32_t>(user))};
     SimBattle battle({.delay = 0.03}, seed, std::move(options));
     for (int user : {1, 2}) {
         Bot& bot = Bot::GetOrCreate(battle.Join(user).app);
-        bot.ignoredFraction = ignoredFraction;
-        bot.wanderFraction = wanderFraction;
+        bot.ignoredThreatFraction = ignoredThreatFraction;
+        bot.wanderTimeFraction = wanderTimeFraction;
     }
 
     RunResult run;
@@ -101,7 +101,7 @@ RunResult PlayRun(int map, int level, std::uint32_t seed) {
             bossFightStart = battle.network->now;
             run.boss = scene.fighters.listEnemy.at(0)->object.name;
         }
-        run.isWon = scene.ending.GetOutcome() == RunOutcome::Won;
+        run.isWon = scene.runEnding.GetOutcome() == RunOutcome::Won;
         if (run.isWon ||
             (scene.fighters.listPlayer.size() == 2 && scene.fighters.IsPlayerAllDead()))
             break;
@@ -177,9 +177,10 @@ std::string InspectBalance(const std::vector<std::string>& allArguments) {
     for (auto [map, level] : mapOpenings) {
         if (arguments.size() > 1 && ParsePositiveNumber(arguments[1]) != map) continue;
         if (arguments.size() > 2) level = ParsePositiveNumber(arguments[2]);
-        statistics.push_back(ComputeStatistics(
-            map, level,
-            PlayInParallel(count, [=](std::uint32_t seed) { return PlayRun(map, level, seed); })));
+        statistics.push_back(
+            ComputeStatistics(map, level, SimulateBattlesInParallel(count, [=](std::uint32_t seed) {
+                                  return SimulateRun(map, level, seed);
+                              })));
     }
     if (asJson) return records::ToJson(statistics) + "\n";
     std::string text =

@@ -42,7 +42,7 @@ std::string BattleScript::RunCommand(const std::string& line) {
     }
     if (line == "help") return helpText + ExecuteCommand({}, line).text;
     if (!battle) throw std::runtime_error("no battle is running; use `battle` and `start` first");
-    const CommandResult result = ExecuteCommand(battle->Peers(), line);
+    const CommandResult result = ExecuteCommand(battle->GetPeers(), line);
     if (result.isDone) RunBattleUntil(result.isDone);
     return result.text;
 }
@@ -56,16 +56,16 @@ void BattleScript::PrepareBattle(CommandArguments& arguments) {
     newOptions.map = arguments.ReadInteger("a map");
     newOptions.seed = arguments.ReadInteger("a seed");
     if (!arguments.IsAtEnd()) newOptions.enemyLevel = arguments.ReadInteger("a level");
-    arguments.ExpectEnd();
-    GetTerrain(BattleTables(), newOptions.map);
-    if (newOptions.enemyLevel != 0) BattleTables().GetGrowth(newOptions.enemyLevel);
+    arguments.ExpectNoMoreArguments();
+    GetTerrain(GetBattleTables(), newOptions.map);
+    if (newOptions.enemyLevel != 0) GetBattleTables().GetGrowth(newOptions.enemyLevel);
     SetOptions(std::move(newOptions));
 }
 
 void BattleScript::PrepareSnowballs(CommandArguments& arguments) {
     SimOptions newOptions{.mode = TeamPlayMode::SNOWBALL, .usesBots = false, .killsEnemies = false};
     newOptions.seed = arguments.ReadInteger("a seed");
-    arguments.ExpectEnd();
+    arguments.ExpectNoMoreArguments();
     SetOptions(std::move(newOptions));
 }
 
@@ -87,7 +87,7 @@ void BattleScript::SetPlayer(CommandArguments& arguments) {
     const std::int32_t number = arguments.ReadInteger("1 or 2");
     if (number != 1 && number != 2) throw std::runtime_error("the player's number must be 1 or 2");
     const std::string file = arguments.ReadWord("a file with an account");
-    arguments.ExpectEnd();
+    arguments.ExpectNoMoreArguments();
     players[number] = ReadPlayer(file);
 }
 
@@ -95,7 +95,7 @@ void BattleScript::SetBoss(CommandArguments& arguments) {
     options->boss = ReadPlayer(arguments.ReadWord("a file with an account"));
     while (!arguments.IsAtEnd()) {
         const std::int32_t treasure = arguments.ReadInteger("a treasure");
-        if (!BattleTables().FindTreasure(treasure))
+        if (!GetBattleTables().FindTreasure(treasure))
             throw std::runtime_error("there is no treasure " + std::to_string(treasure));
         options->boss->user.pvpEnhanceTreasures.push_back({treasure});
     }
@@ -103,11 +103,11 @@ void BattleScript::SetBoss(CommandArguments& arguments) {
 
 void BattleScript::StartBattle(CommandArguments& arguments) {
     const std::int32_t room = arguments.ReadInteger("a room");
-    arguments.ExpectEnd();
+    arguments.ExpectNoMoreArguments();
     options->players.clear();
     if (players.empty())
         for (const int number : {1, 2})
-            players[number] = {PlayerOfLevel(BattleTables(), number, 1, options->seed)};
+            players[number] = {MakePlayerOfLevel(GetBattleTables(), number, 1, options->seed)};
     for (auto& [number, player] : players) {
         for (const SimOptions::SimPlayer& otherPlayer : options->players)
             if (otherPlayer.user.profile.user == player.user.profile.user)
@@ -129,7 +129,7 @@ void BattleScript::StartBattle(CommandArguments& arguments) {
             throw std::runtime_error("the players did not reach the room within 10 seconds");
         const bool haveJoined =
             std::ranges::all_of(battle->clients, [](auto& peer) { return peer.Me(); });
-        return haveJoined && HasRoomStarted(battle->Peers(), room);
+        return haveJoined && HasRoomStarted(battle->GetPeers(), room);
     });
 }
 

@@ -20,7 +20,7 @@ constexpr double chestSeconds = 12;  // seconds that people spend at the chests 
 // which they do not attack. Players who reach the ranked duels notice nearly every attack.
 constexpr float duelistIgnoredFraction = 0.05f, duelistWanderFraction = 0.1f;
 
-struct Duel {
+struct DuelResult {
     bool isWon = false, hasTimedOut = false;
     double seconds = 0, bossHealth = 0;  // the boss's health at the end: 0 to 1
     double minSeconds = 0;  // shortest duration in seconds that the game server accepts for a win
@@ -50,12 +50,12 @@ std::vector<TreasureItem> ChooseTreasures(const Tables& tables, std::uint32_t se
     return chosen;
 }
 
-Duel PlayDuel(int level, bool hasTreasures, std::uint32_t seed) {
-    const Tables& tables = BattleTables();
+DuelResult SimulateDuel(int level, bool hasTreasures, std::uint32_t seed) {
+    const Tables& tables = GetBattleTables();
     SimOptions options{.seed = static_cast<std::int32_t>(seed * 7919 + 17), .killsEnemies = false};
     options.story = 2 + static_cast<int>(seed % 5);
-    options.players = {{PlayerOfLevel(tables, 1, level, seed)}};
-    options.boss = SimOptions::SimPlayer{PlayerOfLevel(tables, 2, level, seed)};
+    options.players = {{MakePlayerOfLevel(tables, 1, level, seed)}};
+    options.boss = SimOptions::SimPlayer{MakePlayerOfLevel(tables, 2, level, seed)};
     if (hasTreasures)
         options.boss->user.pvpEnhanceTreasures = ChooseTreasures(tables, seed * 31 + 7);
     const auto makeUser = [&](const SimOptions::SimPlayer& guest) {
@@ -66,8 +66,8 @@ Duel PlayDuel(int level, bool hasTreasures, std::uint32_t seed) {
     SimPeer host(ModeType::HOSTSTORY, 1, options);
     host.JoinBattle({});
     Bot& bot = Bot::GetOrCreate(host.app);
-    bot.ignoredFraction = duelistIgnoredFraction;
-    bot.wanderFraction = duelistWanderFraction;
+    bot.ignoredThreatFraction = duelistIgnoredFraction;
+    bot.wanderTimeFraction = duelistWanderFraction;
     bot.cancelsAttackAnimations = true;
     bot.isAutoPlaying = false;
     const auto runFor = [&](double seconds) {
@@ -80,12 +80,12 @@ Duel PlayDuel(int level, bool hasTreasures, std::uint32_t seed) {
     TimedFight& fight = story.fight;
     for (const int chest : {0, 1})
         if (const auto offer = fight.GetChestOffer(chest); hasTreasures && !offer.empty())
-            fight.ChooseFamily(chest, offer[seed % offer.size()]);
+            fight.ChooseTreasureFamily(chest, offer[seed % offer.size()]);
     runFor(chestSeconds / 2);
     host.app.Get<BattleNetManager>().GoToRoom(1);
     bot.isAutoPlaying = true;
 
-    Duel duel{.minSeconds = minSeconds};
+    DuelResult duel{.minSeconds = minSeconds};
     bool isOver = false;
     story.ended.Listen(host.app, [&isOver] { isOver = true; });
     for (int frame = 0; !isOver && frame < 60 * 130; ++frame) host.app.RunFrame();
@@ -99,12 +99,12 @@ Duel PlayDuel(int level, bool hasTreasures, std::uint32_t seed) {
     return duel;
 }
 
-DuelStatistics ComputeStatistics(int level, bool treasures, const std::vector<Duel>& duels) {
+DuelStatistics ComputeStatistics(int level, bool treasures, const std::vector<DuelResult>& duels) {
     const auto count = static_cast<double>(duels.size());
     DuelStatistics statistics{level, static_cast<std::int32_t>(duels.size()), treasures};
     std::vector<double> seconds, health;
     statistics.nearest = std::numeric_limits<double>::infinity();
-    for (const Duel& duel : duels) {
+    for (const DuelResult& duel : duels) {
         if (duel.isWon)
             statistics.nearest = std::min(statistics.nearest, duel.seconds / duel.minSeconds);
         statistics.won += duel.isWon / count;
@@ -124,10 +124,10 @@ std::string InspectDuels(const std::vector<std::string>& arguments, bool asJson)
     for (int level : duelLevels) {
         if (arguments.size() > 2) level = ParsePositiveNumber(arguments[2]);
         for (const bool treasures : {false, true})
-            statistics.push_back(
-                ComputeStatistics(level, treasures, PlayInParallel(count, [=](std::uint32_t seed) {
-                                      return PlayDuel(level, treasures, seed);
-                                  })));
+            statistics.push_back(ComputeStatistics(
+                level, treasures, SimulateBattlesInParallel(count, [=](std::uint32_t seed) {
+                    return SimulateDuel(level, treasures, seed);
+                })));
         if (arguments.size() > 2) break;
     }
     if (asJson) return records::ToJson(statistics) + "\n";

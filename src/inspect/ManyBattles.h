@@ -11,7 +11,7 @@
 // Plays `count` battles on all cores, one at a time on each. `play` gets a different seed each
 // time.
 template <class Play>
-auto PlayInParallel(int count, Play play) {
+auto SimulateBattlesInParallel(int count, Play play) {
     std::vector<decltype(play(1u))> results(static_cast<std::size_t>(count));
     std::atomic<std::size_t> next = 0;
     const auto work = [&] {

@@ -16,17 +16,17 @@ static constexpr int startItemId = 1;
 
 namespace {
 
-class Wardrobe {
+class NewcomerEquipment {
 public:
-    Wardrobe(const Tables& tables, std::uint32_t seed) : tables(tables), random(seed) {
+    NewcomerEquipment(const Tables& tables, std::uint32_t seed) : tables(tables), random(seed) {
         for (std::span<const Suit> suits : {LegendSuits(), NormalSuits()})
             for (const Suit& suit : suits)
                 for (const LookItem& item : suit.Items()) {
-                    const LookItem chestItem = WithQuality(tables, item);
-                    chestItems[chestItem.quality].push_back(chestItem);
+                    const LookItem chestItem = FillInQuality(tables, item);
+                    itemsByQuality[chestItem.quality].push_back(chestItem);
                 }
         for (ItemType type : {ItemType::TOP, ItemType::BOTTOM, ItemType::WEAPON})
-            AddItem(WithQuality(tables, {.id = startItemId, .typeItem = type}));
+            AddItem(FillInQuality(tables, {.id = startItemId, .typeItem = type}));
     }
 
     // Adds the items from all chests that a player opens until this number of wins. Every few
@@ -35,19 +35,19 @@ public:
         const double days = wins / winsPerDay;
         for (int drawn = 0; drawn < days * itemsPerDay; ++drawn) {
             const double epicFraction =
-                GetEpicFraction(static_cast<int>(drawn / itemsPerDay * winsPerDay));
-            const double roll = NextRandom();
+                GetEpicChance(static_cast<int>(drawn / itemsPerDay * winsPerDay));
+            const double roll = GetRandomFraction();
             AddRandomItem(roll < epicFraction ? 3 : roll < epicFraction + rareFraction ? 2 : 1);
         }
         for (int drawn = 0; drawn < days * moonChestsPerDay; ++drawn)
-            AddRandomItem(NextRandom() < legendaryFraction ? 4 : 3);
+            AddRandomItem(GetRandomFraction() < legendaryFraction ? 4 : 3);
     }
 
     // Returns the equipment that helps most in a fight: the best owned item of each type.
-    std::vector<StructItem> EquipBest(int level) const {
+    std::vector<StructItem> EquipBestItems(int level) const {
         std::array<const LookItem*, itemSlotCount> best{};
         std::array<float, itemSlotCount> bestValues{};
-        for (const LookItem& item : owned) {
+        for (const LookItem& item : ownedItems) {
             const AttrsWrapper attributes = GetAttrsWrapper(tables, item, level);
             const float attack = item.typeItem == ItemType::WEAPON ? 1.5f : 1;
             const float value =
@@ -68,9 +68,9 @@ public:
     }
 
 private:
-    double NextRandom() { return random() / 4294967296.0; }
+    double GetRandomFraction() { return random() / 4294967296.0; }
 
-    double GetEpicFraction(int wins) const {
+    double GetEpicChance(int wins) const {
         int percent = 0;
         for (const MedalData& row : tables.GetAllMedals())
             if (row.medal <= wins && row.type == MedalType::MECHANISM)
@@ -79,29 +79,30 @@ private:
     }
 
     void AddRandomItem(int quality) {
-        const std::vector<LookItem>& items = chestItems[static_cast<std::size_t>(quality)];
-        AddItem(items[static_cast<std::size_t>(NextRandom() * static_cast<double>(items.size()))]);
+        const std::vector<LookItem>& items = itemsByQuality[static_cast<std::size_t>(quality)];
+        AddItem(items[static_cast<std::size_t>(GetRandomFraction() *
+                                               static_cast<double>(items.size()))]);
     }
 
     void AddItem(const LookItem& drawn) {
         auto existing = std::ranges::find_if(
-            owned, [&](const LookItem& piece) { return piece.IsSameItem(drawn); });
-        if (existing == owned.end()) existing = owned.insert(existing, drawn);
+            ownedItems, [&](const LookItem& piece) { return piece.IsSameItem(drawn); });
+        if (existing == ownedItems.end()) existing = ownedItems.insert(existing, drawn);
         ++existing->count;
     }
 
     const Tables& tables;
     std::mt19937 random;
-    std::array<std::vector<LookItem>, 5> chestItems;  // index: the items' quality
-    std::vector<LookItem> owned;
+    std::array<std::vector<LookItem>, 5> itemsByQuality;  // index: the items' quality
+    std::vector<LookItem> ownedItems;
 };
 
 }  // namespace
 
-StructUserRaw PlayerOfLevel(const Tables& tables, std::int32_t userId, int level,
-                            std::uint32_t seed) {
+StructUserRaw MakePlayerOfLevel(const Tables& tables, std::int32_t userId, int level,
+                                std::uint32_t seed) {
     const int wins = tables.GetMedalByLevel(level).second->medal;
-    Wardrobe wardrobe(tables, seed);
+    NewcomerEquipment wardrobe(tables, seed);
     wardrobe.OpenChests(wins);
-    return {.profile = {.user = userId, .medal = wins}, .item = wardrobe.EquipBest(level)};
+    return {.profile = {.user = userId, .medal = wins}, .item = wardrobe.EquipBestItems(level)};
 }

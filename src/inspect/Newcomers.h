@@ -7,5 +7,5 @@ class Tables;
 
 // Returns a player who has just reached a level, equipped with the best items that chests have
 // given until then. `seed` determines the contents of the chests.
-StructUserRaw PlayerOfLevel(const Tables& tables, std::int32_t userId, int level,
-                            std::uint32_t seed);
+StructUserRaw MakePlayerOfLevel(const Tables& tables, std::int32_t userId, int level,
+                                std::uint32_t seed);

@@ -15,7 +15,7 @@
 static Reply<StructMe> InfoMe(GameServer& server, const PlayerRecord& caller,
                               const InfoMeRequest&) {
     StructMe response = caller.me;
-    response.item = KnownItemsOf(server.tables, caller.me);
+    response.item = GetKnownItemsOf(server.tables, caller.me);
     response.guild = FindGuildOf(server, caller);
     response.versionForce = server.oldestVersion;
     return response;

@@ -24,11 +24,11 @@ public:
         std::uint16_t port = 0;
         std::string address{};  // IP address of the host
         std::int64_t openedAt = 0;
-        bool canFailOver = false;       // whether this process may take over if the host fails
-        std::int32_t absentPlayer = 0;  // ID of a player who has not joined in time, or 0
+        bool canMoveToAnotherHost = false;  // whether this process may take over if the host fails
+        std::int32_t absentPlayer = 0;      // ID of a player who has not joined in time, or 0
         // If no battle server has asked for a new battle by this time, this process hosts the
         // battle itself. Empty once the battle has a host.
-        std::optional<std::chrono::steady_clock::time_point> hostLocallyAt{};
+        std::optional<std::chrono::steady_clock::time_point> localHostingStartsAt{};
     };
 
     // Opens a battle and returns its number. Call this only between requests, because it commits
@@ -55,7 +55,7 @@ public:
     using SetupCallback = std::function<void(const BattleSetup*)>;
     void RegisterHost(std::string address, std::uint16_t port, SetupCallback sendSetup,
                       std::function<bool()> isConnected);
-    bool HasFreeHost() { return FindFreeHost(0) != hosts.end(); }
+    bool HasFreeHost() { return FindFreeHost(0) != waitingHosts.end(); }
 
 private:
     struct WaitingHost {
@@ -67,17 +67,17 @@ private:
         std::int64_t waitingSince = 0;
     };
 
-    BattleSetup CreateSetup(const std::vector<std::int32_t>& players, std::int32_t mode);
+    BattleSetup CreateBattleSetup(const std::vector<std::int32_t>& players, std::int32_t mode);
     Room& AddRoom(Room newRoom);
     Room* FindByMatchRoomId(const std::string& matchRoomId);
     std::vector<WaitingHost>::iterator FindFreeHost(std::uint16_t port);
     void AssignHosts();
-    void FailOver(Room& room);
+    void MoveToAnotherHost(Room& room);
 
     GameServer& server;
     std::map<std::int32_t, Room> rooms;  // the keys are the battle numbers, which clients also use
     std::int32_t lastBattleNumber;
-    std::vector<WaitingHost> hosts;
+    std::vector<WaitingHost> waitingHosts;
     std::int64_t hostLastSeenAt = 0;  // when a battle server was last waiting for a battle
     // For the address of each battle server that has failed, the time of its last failure.
     std::map<std::string, std::int64_t> hostFailedAt;

@@ -28,7 +28,7 @@ static std::int64_t LastChangeNumber(Database& database) {
         .value_or(0);
 }
 
-std::int64_t LastChatChangeNumber(Database& database, std::int32_t player) {
+std::int64_t GetLastChatChangeNumber(Database& database, std::int32_t player) {
     return database
         .QueryValue<std::int64_t>("SELECT max(change) FROM reader WHERE player = ?", player)
         .value_or(0);
@@ -85,7 +85,7 @@ static void SaveMessage(GameServer& server, ChatMessage& message, std::int32_t s
     }
 }
 
-static ChatMessage NewMessageFrom(const PlayerRecord& author) {
+static ChatMessage CreateMessageFrom(const PlayerRecord& author) {
     return {.clientMsgID = RandomToken(),
             .sendID = std::to_string(author.Id()),
             .senderNickname = author.me.profile.name,
@@ -94,7 +94,7 @@ static ChatMessage NewMessageFrom(const PlayerRecord& author) {
 
 void SaveInviteMessage(GameServer& server, const PlayerRecord& sender, std::int32_t toUserId,
                        const CustomElem& invitation, const std::string& messageId) {
-    ChatMessage message = NewMessageFrom(sender);
+    ChatMessage message = CreateMessageFrom(sender);
     // Without this prefix, the ID could be the same as that of a message that the friend has
     // written.
     if (!messageId.empty()) message.clientMsgID = message.sendID + "/" + messageId;
@@ -109,10 +109,10 @@ void SaveInviteMessage(GameServer& server, const PlayerRecord& sender, std::int3
 
 void PostGuildSystemMessage(GameServer& server, std::int32_t guild, std::int32_t contentType,
                             const PlayerRecord& player) {
-    ChatMessage message = NewMessageFrom(player);
+    ChatMessage message = CreateMessageFrom(player);
     message.contentType = contentType;
     message.groupID = std::to_string(guild);
-    SaveMessage(server, message, 0, MembersOf(server, guild));
+    SaveMessage(server, message, 0, GetMembersOf(server, guild));
 }
 
 void LeaveGuildChat(GameServer& server, std::int32_t guild, std::int32_t player) {
@@ -244,7 +244,7 @@ static Reply<ChatMessage> SendChatMessage(GameServer& server, const PlayerRecord
     if (message.groupID.empty())
         SaveMessage(server, message, caller.Id(), std::array{caller.Id(), ParseId(message.recvID)});
     else
-        SaveMessage(server, message, caller.Id(), MembersOf(server, caller.guild.guildId));
+        SaveMessage(server, message, caller.Id(), GetMembersOf(server, caller.guild.guildId));
     return message;
 }
 
@@ -293,11 +293,11 @@ static ChatMessage ReadMessage(GameServer& server, const std::string& record) {
     auto message = records::FromJson<ChatMessage>(record);
     const bool isInGuild = !message.groupID.empty();
     message.senderFaceUrl =
-        CurrentPhotoOf(server, ParseId(message.sendID), isInGuild ? message.senderFaceUrl : "");
+        GetCurrentPhotoOf(server, ParseId(message.sendID), isInGuild ? message.senderFaceUrl : "");
     return message;
 }
 
-static Conversation DeletedConversation(const std::string& id, std::int64_t change) {
+static Conversation CreateDeletedConversation(const std::string& id, std::int64_t change) {
     return {.conversationID = id, .moved = change, .isDeleted = true};
 }
 
@@ -327,7 +327,7 @@ static Reply<ChatNews> LoadChatNews(GameServer& server, const PlayerRecord& call
              "SELECT conversation, change FROM reader WHERE player = ? AND change > ? AND "
              "latest = 0",
              caller.Id(), request.since))
-        news.conversations.push_back(DeletedConversation(id, change));
+        news.conversations.push_back(CreateDeletedConversation(id, change));
     return news;
 }
 
@@ -369,7 +369,7 @@ static Reply<Conversation> DeleteConversation(GameServer& server, const PlayerRe
         "AND latest > 0",
         caller.Id(), request.conversationID);
     MarkConversationChanged(server, caller.Id(), request.conversationID);
-    return DeletedConversation(request.conversationID, LastChangeNumber(server.database));
+    return CreateDeletedConversation(request.conversationID, LastChangeNumber(server.database));
 }
 
 static Reply<HistoryPage> LoadMessageHistory(GameServer& server, const PlayerRecord& caller,

@@ -25,7 +25,7 @@ void PostGuildSystemMessage(GameServer& server, std::int32_t guild, std::int32_t
 void LeaveGuildChat(GameServer& server, std::int32_t guild, std::int32_t player);
 void DeleteGuildChat(GameServer& server, std::int32_t guild);
 
-std::int64_t LastChatChangeNumber(Database& database, std::int32_t player);
+std::int64_t GetLastChatChangeNumber(Database& database, std::int32_t player);
 
 // Moves the conversation with a friend to its new place in the player's list, after the player has
 // starred or unstarred the friend.

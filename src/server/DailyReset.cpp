@@ -43,9 +43,9 @@ void ResetDaily(PlayerRecord& player, std::int64_t now, const LootTable& lootTab
     me.timestamp = me.dream.timeStamp = TimeStampToStartOfDay(now);
     player.day = {.end = TimeStampToEndOfDay(now)};
     OfferNextGift(me.sevenDays);
-    ResetSeason(player, SeasonAt(now).id);
+    ResetSeason(player, GetSeasonAt(now).id);
     player.seasonalRank.battle = player.seasonalRank.task = 0;
     me.dream.dreamMoonCount = 0;
-    me.promoList = OffersOfDay(player.Id(), me.timestamp, lootTable);
+    me.promoList = GetOffersOfDay(player.Id(), me.timestamp, lootTable);
     if (me.promotionActivity.id != festival.id) me.promotionActivity = festival;
 }

@@ -71,12 +71,12 @@ public:
 
     void MoveClock(std::int64_t seconds);  // moves the server's time forward, even across restarts
 
-    // Endpoints and SeedAccounts use the following members directly.
+    // Endpoints and CreateSeedAccounts use the following members directly.
     const Tables& tables;
     const Settings& settings;
     const bool isProduction;
     const std::string oldestVersion;  // oldest app version that may still play; empty if all may
-    bool IsTooOld(std::int32_t appVersion) const;
+    bool IsAppVersionTooOld(std::int32_t appVersion) const;
     std::string localAddress;  // address of this machine to which the current client has connected
     RequestId requestId;       // number that the client gave to the current request
     Logger log;
@@ -100,9 +100,9 @@ public:
 private:
     SerializedReply RunInTransaction(const HttpRequest& request);
     // Sets `caller` to the player who sent the request; it stays 0 if nobody is signed in.
-    SerializedReply Dispatch(const HttpRequest& request, std::int32_t& caller);
+    SerializedReply DispatchRequest(const HttpRequest& request, std::int32_t& caller);
     void Update();
-    void RunDeferred();
+    void RunDeferredWork();
 
     std::vector<std::function<void()>> deferredWork;
     bool isDiskFailing = false;

@@ -26,15 +26,15 @@ static StoreDex OpenMoonChest(GameServer& server, const PlayerRecord& caller) {
     return draw.FinishDraw();
 }
 
-static Reply<StoreDex> GiftFree(GameServer& server, const PlayerRecord& caller,
-                                const GiftFreeRequest&) {
+static Reply<StoreDex> ClaimFreeGift(GameServer& server, const PlayerRecord& caller,
+                                     const GiftFreeRequest&) {
     if (!IsGiftNotClaimed(caller.me.dream.giftStar, server.clock.Now()))
         return Refusal{"HasReceived"};
     return OpenFreeGift(server, caller, moonGiftWeekday);
 }
 
-static Reply<StoreDex> GiftPaid(GameServer& server, const PlayerRecord& caller,
-                                const GiftPaidRequest&) {
+static Reply<StoreDex> ClaimPaidGift(GameServer& server, const PlayerRecord& caller,
+                                     const GiftPaidRequest&) {
     const std::int64_t now = server.clock.Now();
     if (now >= caller.me.dream.card) return Refusal{"SeasonCardExpired"};
     if (!IsGiftNotClaimed(caller.me.dream.giftMoon, now)) return Refusal{"HasReceived"};
@@ -51,8 +51,8 @@ static std::optional<Refusal> WhyNoGuildGift(GameServer& server, const PlayerRec
     return {};
 }
 
-static Reply<StoreDex> GuildGiftFree(GameServer& server, const PlayerRecord& caller,
-                                     const GuildGiftFreeRequest& request) {
+static Reply<StoreDex> ClaimFreeGuildGift(GameServer& server, const PlayerRecord& caller,
+                                          const GuildGiftFreeRequest& request) {
     if (const auto refusal = WhyNoGuildGift(server, caller, request.guildId, caller.guild.freeAt))
         return *refusal;
     if (!IsFreeGiftAvailable({.stats = caller.guild}, server.clock.Now()))
@@ -60,8 +60,8 @@ static Reply<StoreDex> GuildGiftFree(GameServer& server, const PlayerRecord& cal
     return OpenFreeGift(server, caller, guildMoonGiftWeekday);
 }
 
-static Reply<StoreDex> GuildGiftPaid(GameServer& server, const PlayerRecord& caller,
-                                     const GuildGiftPaidRequest& request) {
+static Reply<StoreDex> ClaimPaidGuildGift(GameServer& server, const PlayerRecord& caller,
+                                          const GuildGiftPaidRequest& request) {
     const std::int64_t now = server.clock.Now();
     if (const auto refusal = WhyNoGuildGift(server, caller, request.guildId, caller.guild.paidAt))
         return *refusal;
@@ -73,7 +73,7 @@ static Reply<StoreDex> GuildGiftPaid(GameServer& server, const PlayerRecord& cal
 
 // All guild members together make progress towards this reward, but each member claims it for
 // themselves.
-static Reply<BasicClass> GuildRewardProgressClaim(GameServer&, const PlayerRecord& caller,
+static Reply<BasicClass> ClaimGuildRewardProgress(GameServer&, const PlayerRecord& caller,
                                                   const GuildRewardProgressClaimRequest& request) {
     if (request.guildId < 1 || caller.guild.guildId != request.guildId)
         return Refusal{"UserNotInThisGuild"};
@@ -117,11 +117,11 @@ static Reply<SevenDaysGift> ClaimSevenDaysGift(GameServer& server, const PlayerR
 }
 
 static constexpr Endpoint endpoints[] = {
-    mutation<GiftFree>,
-    mutation<GiftPaid>,
-    mutation<GuildGiftFree>,
-    mutation<GuildGiftPaid>,
-    mutation<GuildRewardProgressClaim>,
+    mutation<ClaimFreeGift>,
+    mutation<ClaimPaidGift>,
+    mutation<ClaimFreeGuildGift>,
+    mutation<ClaimPaidGuildGift>,
+    mutation<ClaimGuildRewardProgress>,
     mutation<ClaimSevenDaysGift>,
 };
 

@@ -24,7 +24,7 @@ static std::string_view WhyCannotAttack(GameServer& server, const PlayerRecord& 
     if (now < TimeStampToEndOfDay(caller.guild.joinAt)) return "CannotBattleOnDayOne";
     if (!matchup) return "NoMatchedOpponentGuild";
     if (matchup->result > 0) return "AlreadyHasResult";
-    if (!FindGuild(server.database, matchup->OpponentOf(caller.guild.guildId).guild))
+    if (!FindGuild(server.database, matchup->GetOpponentOf(caller.guild.guildId).guild))
         return "OpponentGuildHasBeenDisbanded";
     const MatchupSide& side = matchup->SideOf(caller.guild.guildId);
     if (caller.day.hasAttackedGuild) return "HasAttackedToday";
@@ -53,7 +53,7 @@ static GuildPkBattle DescribeAttack(GameServer& server, const PlayerRecord& call
     GuildPkBattle battle{.token = caller.attack.token,
                          .attackScore = caller.attack.attackScore,
                          .buff = matchup.SideOf(caller.guild.guildId).buff};
-    for (const std::int32_t id : matchup.OpponentOf(caller.guild.guildId).defenders)
+    for (const std::int32_t id : matchup.GetOpponentOf(caller.guild.guildId).defenders)
         battle.boss.push_back(DescribeDefender(server, id));
     return battle;
 }
@@ -69,7 +69,7 @@ static bool HasJustStartedAttack(GameServer& server, const PlayerRecord& caller,
 
 // Skips defenders whose account was deleted: when it is their turn to fight, they count as beaten.
 static void SkipDeletedDefenders(GameServer& server, GuildMatchup& matchup, MatchupSide& side) {
-    const std::vector<std::int32_t>& defenders = matchup.OpponentOf(side.guild).defenders;
+    const std::vector<std::int32_t>& defenders = matchup.GetOpponentOf(side.guild).defenders;
     for (int index = side.attackScore / pointsPerDefender;
          index < std::ssize(defenders) && !FindDefender(server, defenders[index]); ++index) {
         side.attackScore = (index + 1) * pointsPerDefender;
@@ -80,7 +80,7 @@ static void SkipDeletedDefenders(GameServer& server, GuildMatchup& matchup, Matc
 static Reply<GuildPkBattle> StartAttack(GameServer& server, PlayerRecord& caller,
                                         const GuildPkBattleStartRequest& request) {
     if (caller.guild.guildId < 1) return notInGuild;
-    if (server.IsTooOld(request.version)) return Refusal{"NoValidVersion"};
+    if (server.IsAppVersionTooOld(request.version)) return Refusal{"NoValidVersion"};
     PairGuildsForToday(server);
     auto matchup = FindMatchupToday(server, caller.guild.guildId);
     if (HasJustStartedAttack(server, caller, matchup))
@@ -102,7 +102,7 @@ static Reply<GuildPkBattle> StartAttack(GameServer& server, PlayerRecord& caller
     return DescribeAttack(server, caller, *matchup);
 }
 
-static int PointsAgainstDefender(int score, int defenderIndex) {
+static int GetPointsAgainstDefender(int score, int defenderIndex) {
     return std::clamp(score - defenderIndex * pointsPerDefender, 0, pointsPerDefender);
 }
 
@@ -138,12 +138,12 @@ static void SaveWarReport(GameServer& server, const PlayerRecord& caller,
             .defenseUserId = defender->Id(),
             .attackName = caller.me.profile.name,
             .defenseName = defender->me.profile.name,
-            .attackScore = PointsAgainstDefender(scoreAfter, index) -
-                           PointsAgainstDefender(scoreBefore, index),
+            .attackScore = GetPointsAgainstDefender(scoreAfter, index) -
+                           GetPointsAgainstDefender(scoreBefore, index),
             .defenseScore = defenseScores[i - firstDefender],
             .attackAvatar = caller.me.profile.image1,
             .defenseAvatar = defender->me.profile.image1,
-            .isSuccess = PointsAgainstDefender(scoreAfter, index) == pointsPerDefender,
+            .isSuccess = GetPointsAgainstDefender(scoreAfter, index) == pointsPerDefender,
             .attackGuild = caller.guild.guildId,
             .time = server.clock.Now()};
         server.database.Execute(
@@ -161,7 +161,7 @@ struct AttackResult {
 static void EndAttack(GameServer& server, PlayerRecord& caller, GuildMatchup& matchup,
                       const AttackResult& result) {
     MatchupSide& side = matchup.SideOf(caller.guild.guildId);
-    MatchupSide& other = matchup.OpponentOf(caller.guild.guildId);
+    MatchupSide& other = matchup.GetOpponentOf(caller.guild.guildId);
     // Another member may have attacked in the meantime, because this attack seemed to be abandoned.
     // Keep the better of both results.
     const int scoreBefore = caller.attack.attackScore,
@@ -192,7 +192,7 @@ void ForfeitAttack(GameServer& server, PlayerRecord& player) {
 static void UndoForfeit(GameServer& server, PlayerRecord& caller, GuildMatchup& matchup) {
     caller.attack.isForfeit = false;
     ReopenMatchup(server, matchup);
-    matchup.OpponentOf(caller.guild.guildId).defenseScore -= pointsPerDefender;
+    matchup.GetOpponentOf(caller.guild.guildId).defenseScore -= pointsPerDefender;
     server.database.Execute(
         "DELETE FROM guildAttack WHERE meeting = ? AND json_extract(record, '$.attackUserId') = ?",
         matchup.id, caller.Id());
@@ -212,7 +212,7 @@ static bool IsClosedForReports(GameServer& server, const PlayerRecord& caller,
 static std::string_view WhyTooLate(GameServer& server, const PlayerRecord& caller,
                                    const std::optional<GuildMatchup>& matchup) {
     if (caller.guild.guildId < 1) return notInGuild.key;
-    if (SeasonAt(caller.attack.startedAt).id != SeasonAt(server.clock.Now()).id)
+    if (GetSeasonAt(caller.attack.startedAt).id != GetSeasonAt(server.clock.Now()).id)
         return "NotInSeason";
     const bool isReported = caller.attack.hasResult && !caller.attack.isForfeit;
     return isReported || !matchup || IsClosedForReports(server, caller, *matchup)
@@ -222,13 +222,13 @@ static std::string_view WhyTooLate(GameServer& server, const PlayerRecord& calle
 
 // Returns whether the attack was faster than possible. Beating a defender takes a minimum time. If
 // the defender lost only a part of their health, that part of the time is enough.
-static bool IsTooFast(GameServer& server, const PlayerRecord& caller,
-                      const std::vector<std::int32_t>& defenders, int points) {
+static bool IsAttackTooFast(GameServer& server, const PlayerRecord& caller,
+                            const std::vector<std::int32_t>& defenders, int points) {
     const int scoreBefore = caller.attack.attackScore, scoreAfter = scoreBefore + points;
     double minSeconds = 0;
     for (int index = 0; index < std::ssize(defenders); ++index) {
-        const int gainedPoints =
-            PointsAgainstDefender(scoreAfter, index) - PointsAgainstDefender(scoreBefore, index);
+        const int gainedPoints = GetPointsAgainstDefender(scoreAfter, index) -
+                                 GetPointsAgainstDefender(scoreBefore, index);
         const PlayerRecord* defender =
             gainedPoints > 0 ? FindDefender(server, defenders[index]) : nullptr;
         if (defender)
@@ -266,7 +266,7 @@ static Reply<> ReportAttack(GameServer& server, PlayerRecord& caller,
     if (!error.empty()) return Refusal{error};
 
     const auto defenderCount =
-        static_cast<int>(matchup->OpponentOf(caller.guild.guildId).defenders.size());
+        static_cast<int>(matchup->GetOpponentOf(caller.guild.guildId).defenders.size());
     const int openPoints = defenderCount * pointsPerDefender - caller.attack.attackScore;
     const auto defenseScores = ParseDefenseScores(request.defenseScoreDetail);
     const bool isPossible =
@@ -274,8 +274,8 @@ static Reply<> ReportAttack(GameServer& server, PlayerRecord& caller,
         request.defenseScore >= 0 && request.defenseScore <= pointsPerDefender && defenseScores &&
         std::accumulate(defenseScores->begin(), defenseScores->end(), 0) == request.defenseScore;
     if (!isPossible) return Refusal{"NoValidScore"};
-    if (IsTooFast(server, caller, matchup->OpponentOf(caller.guild.guildId).defenders,
-                  request.attackScore))
+    if (IsAttackTooFast(server, caller, matchup->GetOpponentOf(caller.guild.guildId).defenders,
+                        request.attackScore))
         return Refusal{"NoValidTime"};
     if (caller.attack.isForfeit) UndoForfeit(server, caller, *matchup);
     const std::string buff =

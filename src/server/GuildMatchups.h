@@ -36,7 +36,7 @@ struct GuildMatchup {
     RECORD(GuildMatchup, id, day, a, b, result)
 
     MatchupSide& SideOf(std::int32_t guild) { return a.guild == guild ? a : b; }
-    MatchupSide& OpponentOf(std::int32_t guild) { return a.guild == guild ? b : a; }
+    MatchupSide& GetOpponentOf(std::int32_t guild) { return a.guild == guild ? b : a; }
 };
 
 // Ends a few of the matchups that are over: at midnight, or when the last attack that was started
@@ -48,7 +48,7 @@ void PairGuildsForToday(GameServer& server);
 
 // Returns the defenders that the guild's leader has chosen. Some of them may have left the guild
 // since.
-std::vector<std::int32_t> DefendersChosenByLeader(GameServer& server, std::int32_t guild);
+std::vector<std::int32_t> GetDefendersChosenByLeader(GameServer& server, std::int32_t guild);
 // Returns the defenders that the leader has chosen, without former members. The strongest other
 // members take the free places. Members who joined at or after `joinedBefore` are left out.
 std::vector<std::int32_t> PickDefenders(

@@ -9,7 +9,7 @@
 #include "server/Season.h"
 #include "server/Users.h"
 
-int WarRankOf(GameServer& server, std::int32_t guild) {
+int GetWarRankOf(GameServer& server, std::int32_t guild) {
     PairGuildsForToday(server);
     return 1 + *server.database.QueryValue<int>(
                    "SELECT count(*) FROM guild AS other, guild AS own WHERE own.id = ? AND "
@@ -68,10 +68,10 @@ static Reply<GuildPkSeason> GetWarSeason(GameServer& server, PlayerRecord& calle
                                          const GuildPkSeasonInfoGetRequest&) {
     const auto guild = FindGuildOf(server, caller);
     if (!guild) return notInGuild;
-    const int rank = WarRankOf(server, guild->id);
+    const int rank = GetWarRankOf(server, guild->id);
     auto matchup = FindMatchupToday(server, guild->id);
     if (!CanJoinWar(server, *guild)) return Refusal{"NoEnoughMembers"};
-    const Season season = SeasonAt(server.clock.Now());
+    const Season season = GetSeasonAt(server.clock.Now());
     GuildPkSeason info{.rankInfos = GuildsRankedAfter(
                            server, (rank - 1) / guildsPerRankGroup * guildsPerRankGroup),
                        .seasonTime = GuildPkSeasonTime{season.start, season.end, season.number},
@@ -93,7 +93,7 @@ static Reply<Guilds4PkResponse> ListWarRanking(GameServer& server, const PlayerR
 // Returns whether the guild's defenders for today are final. After the first attack on them, a new
 // choice takes effect on the next day.
 static bool AreDefendersFixed(GuildMatchup& matchup, std::int32_t guild) {
-    return matchup.result != 0 || !matchup.OpponentOf(guild).attackers.empty();
+    return matchup.result != 0 || !matchup.GetOpponentOf(guild).attackers.empty();
 }
 
 // Returns the guild's members and marks today's defenders, or those of tomorrow if the guild has no
@@ -101,7 +101,7 @@ static bool AreDefendersFixed(GuildMatchup& matchup, std::int32_t guild) {
 static Reply<GuildPkDefenceResponse> ListDefenders(GameServer& server, const PlayerRecord& caller,
                                                    const GuildPkDefenceGetRequest&) {
     if (caller.guild.guildId < 1) return notInGuild;
-    const std::vector<std::int32_t> members = MembersOf(server, caller.guild.guildId);
+    const std::vector<std::int32_t> members = GetMembersOf(server, caller.guild.guildId);
     PairGuildsForToday(server);
     auto matchup = FindMatchupToday(server, caller.guild.guildId);
     if (!matchup && std::ssize(members) < defendersPerGuild) return Refusal{"NoEnoughMembers"};
@@ -109,7 +109,7 @@ static Reply<GuildPkDefenceResponse> ListDefenders(GameServer& server, const Pla
         matchup ? matchup->SideOf(caller.guild.guildId).defenders
                 : PickDefenders(server, caller.guild.guildId);
     const std::vector<std::int32_t> chosenDefenders =
-        DefendersChosenByLeader(server, caller.guild.guildId);
+        GetDefendersChosenByLeader(server, caller.guild.guildId);
     bool isForTomorrow = matchup && AreDefendersFixed(*matchup, caller.guild.guildId);
     GuildPkDefenceResponse response;
     for (const std::int32_t id : members) {
@@ -130,7 +130,7 @@ static Reply<> SetDefenders(GameServer& server, const PlayerRecord& caller,
                             const GuildPkDefenceSetRequest& request) {
     const auto guild = FindGuildOf(server, caller);
     if (!guild || guild->user != caller.Id()) return Refusal{"NotGuildLeader"};
-    const std::vector<std::int32_t> members = MembersOf(server, guild->id);
+    const std::vector<std::int32_t> members = GetMembersOf(server, guild->id);
     std::set<std::int32_t> chosenDefenders;
     for (const std::int32_t id : request.members)
         if (std::ranges::count(members, id) > 0) chosenDefenders.insert(id);
@@ -179,8 +179,8 @@ static Reply<GuildPkReport> GetWarReport(GameServer& server, const PlayerRecord&
     for (const auto& [record] : server.database.Query<std::string>(
              "SELECT record FROM guildAttack WHERE meeting = ? ORDER BY id DESC", id)) {
         auto& fight = report.logs.emplace_back(records::FromJson<GuildPkReportItem>(record));
-        fight.attackAvatar = CurrentPhotoOf(server, fight.attackUserId, fight.attackAvatar);
-        fight.defenseAvatar = CurrentPhotoOf(server, fight.defenseUserId, fight.defenseAvatar);
+        fight.attackAvatar = GetCurrentPhotoOf(server, fight.attackUserId, fight.attackAvatar);
+        fight.defenseAvatar = GetCurrentPhotoOf(server, fight.defenseUserId, fight.defenseAvatar);
     }
     return report;
 }

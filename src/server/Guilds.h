@@ -5,7 +5,7 @@
 
 std::optional<Guild> FindGuild(Database& database, std::int32_t id);
 std::optional<Guild> FindGuildOf(GameServer& server, const PlayerRecord& player);
-std::vector<std::int32_t> MembersOf(GameServer& server, std::int32_t guild);
+std::vector<std::int32_t> GetMembersOf(GameServer& server, std::int32_t guild);
 GuildMember DescribeMember(GameServer& server, const PlayerRecord& member, std::int32_t viewer);
 
 constexpr Refusal notInGuild{"HasNotJoinedGuild"};

@@ -62,11 +62,11 @@ private:
         evhttp_request* request;  // null once the response was sent
     };
     void OnRequest(evhttp_request* request);
-    void SendResponse(PendingRequest& pending, int status, std::string_view type,
+    void SendResponse(PendingRequest& pendingRequest, int status, std::string_view type,
                       std::string_view body);
     void StartTimers();
     void CloseIdleConnections();
-    void WatchForDisconnect(const std::shared_ptr<PendingRequest>& pending);
+    void WatchForDisconnect(const std::shared_ptr<PendingRequest>& pendingRequest);
 
     Handler handler;
     std::unique_ptr<Impl> impl;

@@ -37,7 +37,7 @@ static void SetBodyLimit(evhttp_connection* connection, std::size_t maxBodyBytes
     LimitReadSize(evhttp_connection_get_bufferevent(connection), maxBodyBytes);
 }
 
-void IncomingRequests::Attach(evhttp* http) {
+void IncomingRequests::AttachToServer(evhttp* http) {
     evhttp_set_max_body_size(http, maxSmallBytes);
     const auto createConnection = [](event_base* eventBase, void* self) {
         bufferevent* connection = bufferevent_socket_new(eventBase, -1, BEV_OPT_CLOSE_ON_FREE);
@@ -108,12 +108,12 @@ void IncomingRequests::OnBytesReceived(evbuffer* input, std::size_t addedBytes) 
     // memory for other uploads by merely announcing a large body.
     if (incoming.uploader == 0 || incoming.reservation || incoming.receivedBytes <= maxSmallBytes)
         return;
-    if (!EnsureCapacity(incoming.contentLength)) return Abort(connection, incoming);
+    if (!EnsureMemoryAvailable(incoming.contentLength)) return AbortRequest(connection, incoming);
     reservations.push_back(incoming.reservation =
                                std::make_shared<const std::size_t>(incoming.contentLength));
 }
 
-void IncomingRequests::Abort(evhttp_connection* connection, IncomingRequest& incoming) {
+void IncomingRequests::AbortRequest(evhttp_connection* connection, IncomingRequest& incoming) {
     const int socket = bufferevent_getfd(evhttp_connection_get_bufferevent(connection));
     // Makes `shutdown` reset the connection. Otherwise phones might keep sending the rest of the
     // request.
@@ -128,8 +128,8 @@ void IncomingRequests::Abort(evhttp_connection* connection, IncomingRequest& inc
 void IncomingRequests::AllowLargeBody(evhttp_connection* connection, std::int32_t uploader,
                                       std::size_t bytes) {
     for (auto& [other, incoming] : incomingRequests)
-        if (incoming.uploader == uploader) Abort(other, incoming);
-    if (!EnsureCapacity(bytes)) return;
+        if (incoming.uploader == uploader) AbortRequest(other, incoming);
+    if (!EnsureMemoryAvailable(bytes)) return;
     IncomingRequest& incoming = incomingRequests.at(connection);
     incoming.uploader = uploader;
     incoming.contentLength = bytes;
@@ -139,7 +139,7 @@ void IncomingRequests::AllowLargeBody(evhttp_connection* connection, std::int32_
 // Returns whether there is memory for a large request. If not, ends uploads that have stalled and
 // checks again. The larger a request is, the more memory must stay free after it. So even many
 // requests of the maximum size leave memory for the photos that clients usually send.
-bool IncomingRequests::EnsureCapacity(std::size_t bytes) {
+bool IncomingRequests::EnsureMemoryAvailable(std::size_t bytes) {
     constexpr std::size_t freeFactor = 3;  // memory that must stay free, as a multiple of `bytes`
     const auto isFull = [&] {
         std::size_t reservedBytes = 0;
@@ -150,7 +150,7 @@ bool IncomingRequests::EnsureCapacity(std::size_t bytes) {
     };
     if (isFull())
         for (auto& [other, incoming] : incomingRequests)
-            if (incoming.reservation && incoming.byteCredit < 0) Abort(other, incoming);
+            if (incoming.reservation && incoming.byteCredit < 0) AbortRequest(other, incoming);
     return !isFull();
 }
 
@@ -161,7 +161,7 @@ IncomingRequests::MemoryReservation IncomingRequests::OnRequestComplete(
     return completed ? completed.mapped().reservation : nullptr;
 }
 
-std::size_t IncomingRequests::BytesOfSmallRequests(int maxSeconds) const {
+std::size_t IncomingRequests::CountBytesOfSmallRequests(int maxSeconds) const {
     std::size_t bytes = 0;
     for (const auto& [connection, incoming] : incomingRequests)
         if (!incoming.reservation && incoming.elapsedSeconds <= maxSeconds)
@@ -171,14 +171,14 @@ std::size_t IncomingRequests::BytesOfSmallRequests(int maxSeconds) const {
 
 // Aborts requests that take too long to arrive. The more memory all ordinary requests take up, the
 // less time each of them has.
-void IncomingRequests::DropTimedOut() {
+void IncomingRequests::DropTimedOutRequests() {
     for (auto& [connection, incoming] : incomingRequests) {
         ++incoming.elapsedSeconds;
         incoming.byteCredit = std::min(incoming.byteCredit, initialByteCredit) - minBytesPerSecond;
     }
     int timeout = receiveTimeout;
-    while (timeout > 1 && BytesOfSmallRequests(timeout) > maxSmallTotal) --timeout;
+    while (timeout > 1 && CountBytesOfSmallRequests(timeout) > maxSmallTotal) --timeout;
     for (auto& [connection, incoming] : incomingRequests)
         if (incoming.elapsedSeconds > (incoming.uploader > 0 ? receiveTimeout : timeout))
-            Abort(connection, incoming);
+            AbortRequest(connection, incoming);
 }

@@ -21,7 +21,7 @@ public:
     using MemoryReservation = std::shared_ptr<const std::size_t>;
 
     // Applies the limits to this server; destroy `http` before this object.
-    void Attach(evhttp* http);
+    void AttachToServer(evhttp* http);
 
     // Returns the ID of the player whose photo upload starts with this request line, or 0 for all
     // other requests, which must be small. A new upload ends the player's previous one, whose
@@ -31,7 +31,7 @@ public:
     // Call this when a request has arrived completely. Keep the result as long as the request's
     // body is in use.
     MemoryReservation OnRequestComplete(evhttp_connection* connection);
-    void DropTimedOut();  // aborts requests that take too long; call this every second
+    void DropTimedOutRequests();  // aborts requests that take too long; call this every second
 
 private:
     struct IncomingRequest {
@@ -47,9 +47,9 @@ private:
     };
     void OnBytesReceived(evbuffer* input, std::size_t addedBytes);
     void AllowLargeBody(evhttp_connection* connection, std::int32_t uploader, std::size_t bytes);
-    bool EnsureCapacity(std::size_t bytes);
-    static void Abort(evhttp_connection* connection, IncomingRequest& incoming);
-    std::size_t BytesOfSmallRequests(int maxSeconds) const;
+    bool EnsureMemoryAvailable(std::size_t bytes);
+    static void AbortRequest(evhttp_connection* connection, IncomingRequest& incoming);
+    std::size_t CountBytesOfSmallRequests(int maxSeconds) const;
 
     // Connections by their input buffer. Entries are never removed: a later connection whose buffer
     // has the same address replaces the old entry.

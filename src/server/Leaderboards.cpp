@@ -47,7 +47,7 @@ void Leaderboards::LoadLeaderboards() {
         byScore.push_back({id, province, score});
     }
     for (Leaderboard* leaderboard : {&byMedal, &byScore})
-        std::ranges::sort(*leaderboard, [](const Entry& a, const Entry& b) {
+        std::ranges::sort(*leaderboard, [](const LeaderboardEntry& a, const LeaderboardEntry& b) {
             return a.value > b.value || (a.value == b.value && a.player < b.player);
         });
     loadedDay = savedDay;
@@ -56,9 +56,9 @@ void Leaderboards::LoadLeaderboards() {
 void Leaderboards::UpdatePlayer(std::int32_t id) {
     const PlayerRecord* player = server.players.Find(id);
     for (Leaderboard* leaderboard : {&byMedal, &byScore}) {
-        const auto entry = std::ranges::find(*leaderboard, id, &Entry::player);
+        const auto entry = std::ranges::find(*leaderboard, id, &LeaderboardEntry::player);
         if (entry == leaderboard->end()) continue;
-        entry->isListed = player && player->IsListed();
+        entry->isOnLeaderboards = player && player->IsListed();
         if (player) entry->province = player->Province();
     }
 }
@@ -94,8 +94,8 @@ static Reply<pantheonsData> GetLeaderboardPage(GameServer& server, const PlayerR
     const std::int64_t firstIndex = std::int64_t(page) * leaderboardPageSize;
     pantheonsData response;
     std::int32_t rank = 0, lastValue = 0;
-    for (const auto& [id, playerProvince, value, isListed] : leaderboard) {
-        if (!isListed || (province && playerProvince != province)) continue;
+    for (const auto& [id, playerProvince, value, isOnLeaderboards] : leaderboard) {
+        if (!isOnLeaderboards || (province && playerProvince != province)) continue;
         const std::int32_t index = response.totalUsers++;
         const bool isSameRank = std::exchange(lastValue, value) == value && index > 0;
         if (!isSameRank || field == &pantheonData::medal) rank = response.totalUsers;
@@ -108,14 +108,14 @@ static Reply<pantheonsData> GetLeaderboardPage(GameServer& server, const PlayerR
 
 static Reply<pantheonsData> Rank(GameServer& server, const PlayerRecord& caller,
                                  const RankRequest& request) {
-    return GetLeaderboardPage(server, caller, server.leaderboards.ByMedal(), request.page,
-                              request.city, &pantheonData::medal);
+    return GetLeaderboardPage(server, caller, server.leaderboards.GetLeaderboardByMedal(),
+                              request.page, request.city, &pantheonData::medal);
 }
 
 static Reply<pantheonsData> RankEquip(GameServer& server, const PlayerRecord& caller,
                                       const RankEquipRequest& request) {
-    return GetLeaderboardPage(server, caller, server.leaderboards.ByScore(), request.page,
-                              request.city, &pantheonData::score);
+    return GetLeaderboardPage(server, caller, server.leaderboards.GetLeaderboardByScore(),
+                              request.page, request.city, &pantheonData::score);
 }
 
 // Searches for players by their exact nickname, or by the ID that the game shows.

@@ -8,18 +8,18 @@ class GameServer;
 // database and cached here, so that a page loads fast even with 50,000 players.
 class Leaderboards {
 public:
-    struct Entry {
+    struct LeaderboardEntry {
         std::int32_t player, province, value;
-        bool isListed = true;
+        bool isOnLeaderboards = true;
     };
     // The players of a leaderboard, the best one first. Of players with equal values, the one with
     // the older account comes first.
-    using Leaderboard = std::vector<Entry>;
+    using Leaderboard = std::vector<LeaderboardEntry>;
 
     explicit Leaderboards(GameServer& server) : server(server) {}
 
-    const Leaderboard& ByMedal() { return LoadLeaderboards(), byMedal; }
-    const Leaderboard& ByScore() { return LoadLeaderboards(), byScore; }
+    const Leaderboard& GetLeaderboardByMedal() { return LoadLeaderboards(), byMedal; }
+    const Leaderboard& GetLeaderboardByScore() { return LoadLeaderboards(), byScore; }
 
     // Updates the leaderboards if a new day has started; call this between requests.
     void RebuildDaily();

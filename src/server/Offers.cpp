@@ -8,8 +8,8 @@
 #include "game/store/Prices.h"
 #include "server/ChestDraw.h"
 
-std::vector<StructPromo> OffersOfDay(std::int32_t player, std::int64_t day,
-                                     const LootTable& lootTable) {
+std::vector<StructPromo> GetOffersOfDay(std::int32_t player, std::int64_t day,
+                                        const LootTable& lootTable) {
     constexpr int qualities[] = {Quality::Epic, Quality::Epic, Quality::Legendary};
     const auto dayNumber = static_cast<std::int32_t>(day / secondsPerDay);
     RandomSource random(static_cast<std::uint32_t>(player) * 65537 + dayNumber);

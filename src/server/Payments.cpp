@@ -140,7 +140,7 @@ enum ProductKind {
     AnyKind = MoonDust | SeasonCard | AnyPack
 };
 
-static ProductKind ProductKindOf(const IapProduct& product) {
+static ProductKind GetProductKindOf(const IapProduct& product) {
     return product.id == idSeasonCard ? SeasonCard : product.packId == 0 ? MoonDust : AnyPack;
 }
 
@@ -153,13 +153,13 @@ static void MarkOrderPaid(Database& database, const std::string& number) {
 
 static bool IsOnSale(GameServer& server, const PlayerRecord& caller, const IapProduct& product,
                      std::int64_t day) {
-    return ProductKindOf(product) != AnyPack || CanBuyPack(server, caller, product.packId, day);
+    return GetProductKindOf(product) != AnyPack || CanBuyPack(server, caller, product.packId, day);
 }
 
 // Several members may have paid for their guild's monthly card at the same time. In that case each
 // payment extends it.
-static bool CanGrant(GameServer& server, const PlayerRecord& caller, const IapProduct& product,
-                     std::int64_t day) {
+static bool CanGrantProduct(GameServer& server, const PlayerRecord& caller,
+                            const IapProduct& product, std::int64_t day) {
     if (product.packId == PackGuildMonthlyCard) return FindGuildOf(server, caller).has_value();
     return IsOnSale(server, caller, product, day);
 }
@@ -208,7 +208,7 @@ static OrderResult ConfirmOrder(GameServer& server, PlayerRecord& caller, const 
     if (server.isProduction || rows.empty()) return {"", notPaid};
     const auto& [id, state, day] = rows.front();
     const IapProduct* product = GetIapProductById(id);
-    if (state == Ordered || !product || !(ProductKindOf(*product) & kinds)) return {"", notPaid};
+    if (state == Ordered || !product || !(GetProductKindOf(*product) & kinds)) return {"", notPaid};
     if (state == Granted)
         return {
             server.database
@@ -216,7 +216,7 @@ static OrderResult ConfirmOrder(GameServer& server, PlayerRecord& caller, const 
                 .value_or("")};
     // The player may have paid several orders for a product that they can buy only once.
     if (state == RefundDue) return {"", cannotBuy};
-    if (!CanGrant(server, caller, *product, day)) {
+    if (!CanGrantProduct(server, caller, *product, day)) {
         server.log.LogWarning(
             "order " + std::string(number) + " of player " + std::to_string(caller.Id()) +
             " was paid, but the player cannot get the product any more: refund the money");
@@ -344,8 +344,8 @@ static Reply<BasicClass> CheckPaymentMiniDouyin(GameServer& server, PlayerRecord
         ConfirmOrder(server, caller, MiniGameOrderNumber(caller, request.outTradeNo), AnyKind));
 }
 
-static Reply<DouyinPrepayRet> DouyinPrepay(GameServer& server, const PlayerRecord& caller,
-                                           const DouyinPrepayRequest& request) {
+static Reply<DouyinPrepayRet> CreateDouyinPayment(GameServer& server, const PlayerRecord& caller,
+                                                  const DouyinPrepayRequest& request) {
     const IapProduct* product = GetMoonDustIapProductByIndex(request.index);
     const auto number = CreateOrder(server, caller, product);
     if (!number) return cannotBuy;
@@ -389,7 +389,7 @@ static Reply<JSReceiptClass> GetJSReceipt(GameServer&, const PlayerRecord&,
     return notPaid;
 }
 
-static Reply<> OrderPaid(GameServer& server, const OrderPaidRequest& request) {
+static Reply<> HandlePaidOrder(GameServer& server, const OrderPaidRequest& request) {
     if (!IsSignatureValid(server, "paid", request.outTradeNo, request.proof)) return notPaid;
     MarkOrderPaid(server.database, request.outTradeNo);
     return Ok{};
@@ -416,10 +416,10 @@ static constexpr Endpoint endpoints[] = {
     route<CheckPaymentMini>,
     route<MiniPrePayDouyin>,
     route<CheckPaymentMiniDouyin>,
-    route<DouyinPrepay>,
+    route<CreateDouyinPayment>,
     route<CheckPayment<DouyinCheckPayRequest, MoonDust>>,
     route<GetJSReceipt>,
-    debugRoute<OrderPaid>,
+    debugRoute<HandlePaidOrder>,
 };
 
 std::span<const Endpoint> PaymentEndpoints() { return endpoints; }

@@ -42,8 +42,8 @@ static std::string SignedUploadQuery(const std::string& name, const std::string&
            "&q-header-list=&q-url-param-list=&q-signature=" + SignUpload(name, keyTime, settings);
 }
 
-static Reply<BasicClass> ImageSign(GameServer& server, const PlayerRecord& caller,
-                                   const ImageSignRequest& request) {
+static Reply<BasicClass> SignImageUpload(GameServer& server, const PlayerRecord& caller,
+                                         const ImageSignRequest& request) {
     const std::string_view name = request.fileName;
     if (!name.ends_with(fileExtension) ||
         !IsPhotoNameOf(caller.Id(), name.substr(0, name.size() - fileExtension.size())))
@@ -85,7 +85,7 @@ std::int32_t FindUploader(GameServer& server, std::string_view method, std::stri
 }
 
 struct ScaledPhoto {
-    std::string large, small;
+    std::string largeJpeg, smallJpeg;
 };
 
 static std::optional<ScaledPhoto> ScalePhoto(std::string_view jpeg) {
@@ -98,7 +98,7 @@ static void InsertPhoto(Database& database, std::int32_t player, std::string_vie
                         const ScaledPhoto& photo) {
     database.Execute(
         "INSERT OR REPLACE INTO photo (name, player, large, small) VALUES (?, ?, ?, ?)", name,
-        player, Blob{photo.large}, Blob{photo.small});
+        player, Blob{photo.largeJpeg}, Blob{photo.smallJpeg});
 }
 
 bool SavePhoto(Database& database, std::int32_t player, std::string_view name,
@@ -114,7 +114,7 @@ bool HasPhoto(Database& database, std::int32_t player, std::string_view name) {
         .has_value();
 }
 
-std::string CurrentPhotoOf(GameServer& server, std::int32_t player, const std::string& photo) {
+std::string GetCurrentPhotoOf(GameServer& server, std::int32_t player, const std::string& photo) {
     const PlayerRecord* owner = server.players.Find(player);
     if (!owner) return "";
     const StructProfile& profile = owner->me.profile;
@@ -255,7 +255,7 @@ static Reply<> BanPhoto(GameServer& server, const BanPhotoRequest& request) {
     return Ok{};
 }
 
-static constexpr Endpoint endpoints[] = {route<ImageSign>, mutation<ImageUpload>,
+static constexpr Endpoint endpoints[] = {route<SignImageUpload>, mutation<ImageUpload>,
                                          mutation<DeleteImage>, debugRoute<BanPhoto>};
 
 std::span<const Endpoint> PhotoEndpoints() { return endpoints; }

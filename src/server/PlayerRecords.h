@@ -123,12 +123,13 @@ public:
     // Returns the players whose clients must reload the account, because it was changed by somebody
     // else. `mutationCaller` is the player whose own request has changed their account: their
     // client already knows it.
-    std::vector<std::int32_t> ChangedByOthers(std::int32_t mutationCaller) const;
+    std::vector<std::int32_t> GetPlayersChangedByOthers(std::int32_t mutationCaller) const;
     // Returns the players whose province or visibility on the leaderboards has changed.
-    std::vector<std::int32_t> ChangedOnLeaderboards() const;
-    void OnCommitted();   // call this after each commit of the database
-    void OnRolledBack();  // call this after a rollback; drops all unsaved changes
-    void TrimCache();  // frees memory if there are many records; call this when no record is in use
+    std::vector<std::int32_t> GetPlayersChangedOnLeaderboards() const;
+    void OnTransactionCommitted();   // call this after each commit of the database
+    void OnTransactionRolledBack();  // call this after a rollback; drops all unsaved changes
+    void TrimRecordCache();  // frees memory if there are many records; call this when no record is
+                             // in use
 
 private:
     PlayerRecord* LoadRecord(std::int32_t id);

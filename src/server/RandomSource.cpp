@@ -4,7 +4,7 @@
 
 #include <stdexcept>
 
-RandomSource::result_type RandomSource::SystemRandom() {
+RandomSource::result_type RandomSource::GetSystemRandom() {
     result_type number = 0;
     if (getrandom(&number, sizeof number, 0) != sizeof number)
         throw std::runtime_error("the system cannot provide random numbers");

@@ -16,11 +16,11 @@ public:
     static constexpr result_type min() { return 0; }
     static constexpr result_type max() { return std::numeric_limits<result_type>::max(); }
     result_type operator()() {
-        return seededEngine ? static_cast<result_type>((*seededEngine)()) : SystemRandom();
+        return seededEngine ? static_cast<result_type>((*seededEngine)()) : GetSystemRandom();
     }
 
 private:
-    static result_type SystemRandom();
+    static result_type GetSystemRandom();
 
     std::optional<std::mt19937> seededEngine;
 };

@@ -14,5 +14,5 @@ public:
 private:
     // For each player ID, the time until which the player has used up the limit. Entries are
     // removed when this time has passed.
-    std::unordered_map<std::int32_t, std::int64_t> usedUpUntil;
+    std::unordered_map<std::int32_t, std::int64_t> limitUsedUpUntil;
 };

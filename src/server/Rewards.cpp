@@ -90,8 +90,8 @@ static std::optional<Refusal> WhyCannotChooseItem(GameServer& server, const Play
     return {};
 }
 
-static Reply<BasicClass> ReceiveLegendOfLevel(GameServer& server, const PlayerRecord& caller,
-                                              const LevelRewardReceiveRequest& request) {
+static Reply<BasicClass> ClaimLegendForLevel(GameServer& server, const PlayerRecord& caller,
+                                             const LevelRewardReceiveRequest& request) {
     StructLevelReward reward = caller.me.levelReward;
     const std::int32_t* isClaimed = GetLegendClaimFlag(reward, request.level);
     if (!reward.unlockedPaid) return Refusal{"HasNotUnlockedPaid"};
@@ -103,8 +103,8 @@ static Reply<BasicClass> ReceiveLegendOfLevel(GameServer& server, const PlayerRe
     return BasicClass{"1"};
 }
 
-static Reply<BasicClass> ReceiveLegendOfSeason(GameServer& server, const PlayerRecord& caller,
-                                               const SeasonalRankRewardReceiveRequest& request) {
+static Reply<BasicClass> ClaimLegendForSeason(GameServer& server, const PlayerRecord& caller,
+                                              const SeasonalRankRewardReceiveRequest& request) {
     constexpr int requiredDuels = 5;
     const SeasonalRankStatus& season = caller.seasonalRank;
     if (!season.unlockedPaid) return Refusal{"HasNotUnlockedPaid"};
@@ -115,8 +115,8 @@ static Reply<BasicClass> ReceiveLegendOfSeason(GameServer& server, const PlayerR
     return BasicClass{"1"};
 }
 
-static Reply<BasicClass> ReceiveLegendOfRecharge(GameServer& server, const PlayerRecord& caller,
-                                                 const RechargeReceiveRequest& request) {
+static Reply<BasicClass> ClaimLegendForRecharge(GameServer& server, const PlayerRecord& caller,
+                                                const RechargeReceiveRequest& request) {
     const StructRecharge& recharge = caller.me.recharge;
     const int nextThreshold = GetNextRecharge(recharge.received);
     if (nextThreshold == 0 || recharge.total < nextThreshold)
@@ -164,9 +164,9 @@ static constexpr Endpoint endpoints[] = {
     route<RewardLimit>,
     mutation<GetLevelMoonReward>,
     mutation<GetSeasonalRankMoonReward>,
-    mutation<ReceiveLegendOfLevel>,
-    mutation<ReceiveLegendOfSeason>,
-    mutation<ReceiveLegendOfRecharge>,
+    mutation<ClaimLegendForLevel>,
+    mutation<ClaimLegendForSeason>,
+    mutation<ClaimLegendForRecharge>,
     mutation<PickupPromotionItem>,
 };
 

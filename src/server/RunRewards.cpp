@@ -147,5 +147,5 @@ void DoubleLastRun(GameServer& server, PlayerRecord& player) {
     const auto [room, reward] = std::exchange(player.lastRun, {});
     if (reward == RunReward{}) return;
     AddReward(player, reward);
-    SendRewardNotice(server, player, {room, DoubleReward(reward)});
+    SendRewardNotice(server, player, {room, GetDoubledReward(reward)});
 }

@@ -4,7 +4,7 @@
 
 #include "game/data/GameDay.h"
 
-Season SeasonAt(std::int64_t now) {
+Season GetSeasonAt(std::int64_t now) {
     const std::int64_t start = TimeStampToStartOfMonth(now);
     std::tm month{};
     localtime_r(&start, &month);

@@ -11,7 +11,7 @@ struct Season {
     std::int32_t number = 0;          // 1 to 12
     std::int64_t start = 0, end = 0;  // first and last second, as Unix time
 };
-Season SeasonAt(std::int64_t now);
+Season GetSeasonAt(std::int64_t now);
 
 // The prize for a good rank in a season of ranked duels or of the guild war. `achievement` is an
 // ID, or 0 for none. `honor` selects the trail that the player leaves in battles during the next

@@ -19,7 +19,7 @@ static void GrantPrize(PlayerRecord& player, const Prize& prize, std::int64_t no
 }
 
 void EndRankedSeason(GameServer& server) {
-    const std::int32_t currentSeason = SeasonAt(server.clock.Now()).id;
+    const std::int32_t currentSeason = GetSeasonAt(server.clock.Now()).id;
     const auto lastSeason = server.database.QueryValue<std::int32_t>(
         "SELECT value FROM setting WHERE name = 'rankedSeason'");
     if (lastSeason == currentSeason) return;

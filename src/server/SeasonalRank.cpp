@@ -19,7 +19,7 @@ static constexpr int pageSize = 20, enemyCount = 3;
 
 // Returns the player's rank in the season, or 0 if they have not fought in it. Each rank belongs to
 // only one player.
-static int RankOf(Database& database, const PlayerRecord& player) {
+static int GetRankOf(Database& database, const PlayerRecord& player) {
     if (player.seasonalRank.battleTotal == 0) return 0;
     return 1 + *database.QueryValue<int>(
                    "SELECT count(*) FROM player WHERE season = ? AND "
@@ -34,7 +34,7 @@ static std::vector<SeasonalRankInfo> PlayersRankedAfter(GameServer& server, int 
     for (const PlayerRecord* player : server.players.Select(
              "SELECT id FROM player WHERE season = ? ORDER BY seasonScore DESC, id "
              "LIMIT ? OFFSET ?",
-             SeasonAt(now).id, count, rank)) {
+             GetSeasonAt(now).id, count, rank)) {
         const StructProfile& profile = player->me.profile;
         rows.push_back({player->Id(), ++rank, profile.name, profile.image1,
                         player->seasonalRank.myScore, now < player->me.dream.card});
@@ -46,10 +46,10 @@ static std::vector<SeasonalRankInfo> PlayersRankedAfter(GameServer& server, int 
 static Reply<SeasonalRank> LoadMyRank(GameServer& server, const PlayerRecord& caller,
                                       const LoadMySeasonalRankRequest&) {
     constexpr int groupSize = 50;
-    const Season season = SeasonAt(server.clock.Now());
+    const Season season = GetSeasonAt(server.clock.Now());
     SeasonalRank rank{.seasonTime = {season.number, season.start, season.end},
                       .status = caller.seasonalRank};
-    rank.status.myRank = RankOf(server.database, caller);
+    rank.status.myRank = GetRankOf(server.database, caller);
     const int ranksBefore = std::max(rank.status.myRank - 1, 0) / groupSize * groupSize;
     rank.rankInfos = PlayersRankedAfter(server, ranksBefore, groupSize);
     return rank;
@@ -63,7 +63,7 @@ static Reply<SeasonalRankAll> LoadRanking(GameServer& server, const PlayerRecord
 
 // Returns how many points the winner of a duel gets and the loser loses. The stronger the loser
 // was, the more points.
-static int PointsForWin(int winner, int loser) {
+static int GetPointsForWin(int winner, int loser) {
     return std::clamp(20 + (loser - winner) / 20, 5, 40);
 }
 
@@ -77,13 +77,13 @@ static SeasonalRankEnemy DescribeEnemy(GameServer& server, const PlayerRecord& c
             .scoreEquip = GetEquipScore(server.tables, enemy.me, ItemSchemeType::SeasonRank),
             .cardValid = server.clock.Now() < enemy.me.dream.card,
             .score = enemyScore,
-            .scoreWin = PointsForWin(myScore, enemyScore),
-            .scoreLose = -std::min(PointsForWin(enemyScore, myScore), myScore)};
+            .scoreWin = GetPointsForWin(myScore, enemyScore),
+            .scoreLose = -std::min(GetPointsForWin(enemyScore, myScore), myScore)};
 }
 
 // Returns a player's strength, in points of the equipment score. Also counts the level: otherwise
 // beginners would have to fight experienced players whose boss has little equipment.
-static int StrengthOf(const Tables& tables, const StructMe& player, ItemSchemeType loadout) {
+static int GetStrengthOf(const Tables& tables, const StructMe& player, ItemSchemeType loadout) {
     // In tests with bots, players with equal strength won equally often.
     constexpr int pointsPerLevel = 20;
     return GetEquipScore(tables, player, loadout) +
@@ -94,13 +94,14 @@ static int StrengthOf(const Tables& tables, const StructMe& player, ItemSchemeTy
 // strength. Prefers players whose level is high enough to have a boss.
 static void ChooseEnemies(GameServer& server, PlayerRecord& caller) {
     constexpr int candidateCount = 30;
-    const int myStrength = StrengthOf(server.tables, caller.me, ItemSchemeType::Equip);
+    const int myStrength = GetStrengthOf(server.tables, caller.me, ItemSchemeType::Equip);
     std::multimap<int, std::int32_t> byDistance;
     for (const PlayerRecord* player : server.players.Select(
              "SELECT id FROM player WHERE isListed AND id != ? ORDER BY medal < ?, random() "
              "LIMIT ?",
-             caller.Id(), GetMedalsForPvp(server.tables), candidateCount)) {
-        const int theirStrength = StrengthOf(server.tables, player->me, ItemSchemeType::SeasonRank);
+             caller.Id(), GetMedalsToUnlockPvp(server.tables), candidateCount)) {
+        const int theirStrength =
+            GetStrengthOf(server.tables, player->me, ItemSchemeType::SeasonRank);
         byDistance.emplace(std::abs(theirStrength - myStrength), player->Id());
     }
     caller.day.enemies.clear();
@@ -145,7 +146,7 @@ static Reply<SeasonalRankBossRsp> StartDuel(GameServer& server, PlayerRecord& ca
     const PlayerRecord* enemy = server.players.Find(request.enemy);
     const SeasonalRankStatus& season = caller.seasonalRank;
     const int price = GetStarCostByBattleTimes(season.battle);
-    if (server.IsTooOld(request.version)) return Refusal{"NoValidVersion"};
+    if (server.IsAppVersionTooOld(request.version)) return Refusal{"NoValidVersion"};
     if (IsNightlyPause(server.clock.Now())) return Refusal{"NoValidTime"};
     if (season.battle >= maxDuelsEachDay) return Refusal{"BattleTimesLimit"};
     if (!enemy || enemy == &caller) return Refusal{"NoValidEnemy"};
@@ -262,7 +263,7 @@ static Reply<PvpRecordData> ListFights(GameServer& server, PlayerRecord& caller,
         const PlayerRecord* firstOpponent = server.players.Find(challenger);
         if (!firstOpponent) continue;
         PvpRecord record{.id = id,
-                         .P1 = PublicProfileOf(*firstOpponent),
+                         .P1 = GetPublicProfileOf(*firstOpponent),
                          .relationshipP1 = RelationshipOf(server.database, caller.Id(), challenger),
                          .seasonCardP1 = firstOpponent->me.dream.card,
                          .result = hasLost,
@@ -271,7 +272,7 @@ static Reply<PvpRecordData> ListFights(GameServer& server, PlayerRecord& caller,
                          .isRevenge = isRevenge != 0,
                          .revengeable = revengeable != 0};
         if (const PlayerRecord* secondOpponent = server.players.Find(partner)) {
-            record.P2 = PublicProfileOf(*secondOpponent);
+            record.P2 = GetPublicProfileOf(*secondOpponent);
             record.relationshipP2 = RelationshipOf(server.database, caller.Id(), partner);
             record.seasonCardP2 = secondOpponent->me.dream.card;
         }

@@ -101,7 +101,7 @@ private:
     std::vector<SeededPlayer> players;  // first those of `accountTemplates`, then all others
 };
 
-static const char* PickAny(std::span<const char* const> texts, RandomSource& random) {
+static const char* PickRandomText(std::span<const char* const> texts, RandomSource& random) {
     return texts[RandomBelow(static_cast<int>(texts.size()), random)];
 }
 
@@ -116,8 +116,8 @@ void AccountSeeder::AddPlayers() {
                    accountTemplate.equipment);
     std::set<std::string> usedNames;
     while (std::ssize(usedNames) < otherPlayerCount) {
-        const std::string nickname =
-            std::string(PickAny(firstCharacters, random)) + PickAny(lastCharacters, random);
+        const std::string nickname = std::string(PickRandomText(firstCharacters, random)) +
+                                     PickRandomText(lastCharacters, random);
         if (!usedNames.insert(nickname).second) continue;
         const int level = 3 + RandomBelow(28, random);
         AddAccount("someone" + std::to_string(usedNames.size()), nickname, level, level);
@@ -147,9 +147,9 @@ AccountSeeder::SeededPlayer& AccountSeeder::AddAccount(const std::string& openId
     profile.name = nickname;
     profile.gender = randomFromOne(2);
     profile.city = cities[RandomBelow(std::size(cities), random)];
-    profile.me = PickAny(selfDescriptions, random);
-    profile.daily = PickAny(dailyTexts, random);
-    profile.dream = PickAny(dreamTexts, random);
+    profile.me = PickRandomText(selfDescriptions, random);
+    profile.daily = PickRandomText(dailyTexts, random);
+    profile.dream = PickRandomText(dreamTexts, random);
     profile.hair = randomFromOne(9), profile.hairColor = randomFromOne(8);
     profile.eye = randomFromOne(9), profile.eyeColor = randomFromOne(8),
     profile.skinColor = randomFromOne(9);
@@ -160,7 +160,7 @@ AccountSeeder::SeededPlayer& AccountSeeder::AddAccount(const std::string& openId
     profile.star = 200 + 40 * level;
     profile.moon = 20 * level;
     profile.image1 = std::to_string(player.Id()) + "_1";
-    if (!SavePhoto(server.database, player.Id(), profile.image1, PaintPhoto(photoRandom)))
+    if (!SavePhoto(server.database, player.Id(), profile.image1, PaintSeedPhoto(photoRandom)))
         throw std::logic_error("the painted photo of a test account is not a valid JPEG");
     player.me.timeCreate -= 6 * day * level;
     player.me.sevenDays = {};
@@ -175,7 +175,7 @@ AccountSeeder::SeededPlayer& AccountSeeder::AddAccount(const std::string& openId
 void AccountSeeder::GiveEquipment(PlayerRecord& player, int level) {
     std::vector<StructItem>& items = player.me.item;
     const auto giveItem = [&](const LookItem& item) {
-        const int quality = WithQuality(server.tables, item).quality;
+        const int quality = FillInQuality(server.tables, item).quality;
         const std::span<const int> counts = GetCopiesForLevels(quality);
         const int itemLevel = std::clamp(level - 2 * quality + RandomBelow(3, random), 0,
                                          static_cast<int>(counts.size()) - 1);
@@ -232,10 +232,10 @@ void AccountSeeder::AddGuilds() {
         server.players.FindForUpdate(leader.id)->me.profile.moon += 200;
         Commit();
         const std::string avatar = std::to_string(leader.id) + "_2";
-        if (!SavePhoto(server.database, leader.id, avatar, PaintPhoto(photoRandom))) return;
+        if (!SavePhoto(server.database, leader.id, avatar, PaintSeedPhoto(photoRandom))) return;
         Commit();
-        const auto createdGuild =
-            SendRequest(leader, GuildCreateRequest{name, PickAny(announcements, random), avatar});
+        const auto createdGuild = SendRequest(
+            leader, GuildCreateRequest{name, PickRandomText(announcements, random), avatar});
         if (!createdGuild) throw std::logic_error("the request to create a test guild was refused");
         for (int i = 1; i <= applicationCount && nextPlayer + 1 < players.size(); ++i) {
             const auto application =
@@ -371,7 +371,7 @@ void AccountSeeder::FinishAccounts() {
     server.database.Commit();
 }
 
-std::vector<std::string> SeedAccounts(GameServer& server) {
+std::vector<std::string> CreateSeedAccounts(GameServer& server) {
     if (!server.database.QueryValue<int>("SELECT 1 FROM setting WHERE name = 'seeded'"))
         server.database.RunAtomically([&] { AccountSeeder(server).Run(); });
     std::vector<std::string> lines;

@@ -148,7 +148,7 @@ constexpr std::span<const Shape> heads[] = {foxHead,     rabbitHead, unicornHead
 
 constexpr int backgroundColours[] = {0xbfe6f7, 0xffd9c7, 0xd9d2fb, 0xc9efd6, 0xffe9ae, 0xffd0df};
 
-vec3 ColourOf(int hex) { return vec3(hex >> 16, hex >> 8 & 255, hex & 255) / 255.0f; }
+vec3 ToColour(int hex) { return vec3(hex >> 16, hex >> 8 & 255, hex & 255) / 255.0f; }
 
 // Returns the distance to the edge of a shape. It is negative inside, and only accurate near the
 // edge. `position` is relative to the shape's centre and rotation.
@@ -186,7 +186,7 @@ public:
         AddSticker(head);
         for (const Shape& shape : head)
             ForEachPixelNear(shape, 0, [&](int pixel, float distance) {
-                BlendPixel(pixel, ColourOf(shape.colour), distance);
+                BlendPixel(pixel, ToColour(shape.colour), distance);
             });
     }
 
@@ -251,10 +251,10 @@ private:
 
 }  // namespace
 
-std::string PaintPhoto(RandomSource& random) {
+std::string PaintSeedPhoto(RandomSource& random) {
     const std::span<const Shape> head = heads[RandomBelow(std::size(heads), random)];
     const int background = backgroundColours[RandomBelow(std::size(backgroundColours), random)];
-    return Portrait(head, ColourOf(background), random).Jpeg();
+    return Portrait(head, ToColour(background), random).Jpeg();
 }
 
 std::string PaintBannedPhoto() {

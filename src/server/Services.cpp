@@ -39,7 +39,7 @@ static Reply<> Push(GameServer& server, const PlayerRecord& caller, const PushRe
     if (caller.isMuted) return Refusal{"IsInBanProfileList"};
     if (RelationshipOf(server.database, caller.Id(), request.toUserId) != RelationshipType::FRIEND)
         return Refusal{"NoFriend"};
-    server.notices.QueuePush(request.toUserId, caller.Id());
+    server.notices.QueuePushNotification(request.toUserId, caller.Id());
     return Ok{};
 }
 
@@ -48,9 +48,9 @@ static Reply<> PushToGuild(GameServer& server, const PlayerRecord& caller,
     if (caller.guild.guildId < 1 || caller.guild.guildId != request.guildId)
         return Refusal{"UserNotInThisGuild"};
     if (caller.isMuted) return Refusal{"IsInBanProfileList"};
-    for (const std::int32_t member : MembersOf(server, request.guildId))
+    for (const std::int32_t member : GetMembersOf(server, request.guildId))
         if (member != caller.Id() && !server.players.Find(member)->isGuildMuted)
-            server.notices.QueuePush(member, caller.Id());
+            server.notices.QueuePushNotification(member, caller.Id());
     return Ok{};
 }
 

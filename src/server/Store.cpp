@@ -11,7 +11,7 @@
 #include "server/EndpointLists.h"
 
 static Reply<StoreDex> OpenWinChests(GameServer& server, const PlayerRecord& caller, bool allOpen) {
-    const int chests = CountOpenableChests(caller.me.dream.taskCount, allOpen);
+    const int chests = CountOpenableWinChests(caller.me.dream.taskCount, allOpen);
     if (chests < 1) return Refusal{"NoEnoughWins"};
     ChestDraw draw(server, caller);
     draw.OpenStarChest(chests * itemsInGiftChest);
@@ -35,7 +35,7 @@ static Reply<StoreDex> Buy(GameServer& server, const PlayerRecord& caller,
 static Reply<StoreDex> GachaMoonChest(GameServer& server, const PlayerRecord& caller,
                                       const GachaMoonChestRequest& request) {
     const StructDream& dream = caller.me.dream;
-    const int chests = MoonChestCount(request.isOneTime);
+    const int chests = GetMoonChestCount(request.isOneTime);
     if (dream.dreamMoonCount + chests > maxMoonChestsPerDay) return Refusal{"ExceedTheLimit"};
     if (caller.me.profile.moon < GetMoonChestPrice(request.isOneTime, dream.moonChest0).moon)
         return Refusal{"NoEnoughMoon"};

@@ -3,11 +3,11 @@
 
 // Returns the player's profile as others may see it: without star dust and moon dust, so that
 // nobody can search for rich players.
-StructProfile PublicProfileOf(const PlayerRecord& player);
+StructProfile GetPublicProfileOf(const PlayerRecord& player);
 
 // Returns the player's equipment items, except for those that no longer exist in the game's tables.
 // Clients would take these for items of a newer version, and not let players fight who wear one.
-std::vector<StructItem> KnownItemsOf(const Tables& tables, const StructMe& me);
+std::vector<StructItem> GetKnownItemsOf(const Tables& tables, const StructMe& me);
 
 // Describes a player as others see them, with the equipment that they have selected for this
 // purpose. The caller must set `relationship` and `starred`, which depend on the viewer.

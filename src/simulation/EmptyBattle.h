@@ -22,7 +22,7 @@ public:
         config.levelMock = map;
         config.listMock = std::move(rooms);
         battle.Init({std::make_shared<StructUser>()}, {ModeType::REMOTECLIENT});
-        app.ProvideIn<NetSession>(scene).StartAs(NetRole::Host);
+        app.ProvideIn<NetSession>(scene).StartInRole(NetRole::Host);
         app.ProvideIn<BattleScene>(scene, ConnectionSettings{});
     }
 

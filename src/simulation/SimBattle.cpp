@@ -29,12 +29,12 @@ struct EnemyKiller : Component {
     }
 };
 
-const Tables& BattleTables() { return GetBattleContent().tables; }
+const Tables& GetBattleTables() { return GetBattleContent().tables; }
 
 SimPeer::SimPeer(ModeType mode, std::int32_t userId, const SimOptions& options)
     : isAutoPlaying(options.usesBots), killsEnemies(options.killsEnemies) {
     app.log.writeLine = [this](std::string_view line) { errorLog += std::string(line) + "\n"; };
-    const Tables& tables = BattleTables();
+    const Tables& tables = GetBattleTables();
     const auto makeUser = [&](const SimOptions::SimPlayer& guest) {
         return UserDataNormalize(tables, guest.user, guest.loadout);
     };
@@ -101,8 +101,8 @@ ConnectionSettings SimBattle::MakeConnectionSettings(SimPeer& peer,
             peer.port = socket->LocalPort();
             return socket;
         }
-        peer.port = local.port ? local.port : ++lastPort;
-        network->cables[peer.port].isUnplugged = peer.isUnplugged;
+        peer.port = local.port ? local.port : ++lastUsedPort;
+        network->portStates[peer.port].isUnplugged = peer.isUnplugged;
         return network->OpenSocket(peer.port);
     };
     return {openSocket, address, version, std::move(secrets)};
@@ -146,7 +146,7 @@ void SimBattle::SetTimeScale(double timeScale) {
 
 void SimBattle::SetUnplugged(SimPeer& peer, bool isUnplugged) {
     peer.isUnplugged = isUnplugged;
-    network->cables[peer.port].isUnplugged = isUnplugged;
+    network->portStates[peer.port].isUnplugged = isUnplugged;
 }
 
 std::string SimBattle::FindDesync() {
@@ -162,7 +162,7 @@ std::string SimBattle::FindDesync() {
     return {};
 }
 
-BattlePeers SimBattle::Peers() {
+BattlePeers SimBattle::GetPeers() {
     BattlePeers peers{&server.app};
     for (SimPeer& client : clients) {
         const bool isPlayer1 =

@@ -82,11 +82,11 @@ struct SimBattle {
     // player; empty if there is none.
     std::string FindDesync();
 
-    BattlePeers Peers();  // the latest client of each player
+    BattlePeers GetPeers();  // the latest client of each player
 
     const SimOptions options;
     std::optional<SimNetwork> network;
-    Net::Address address = SimNetwork::AddressOf(1);  // address of the server
+    Net::Address address = SimNetwork::MakeAddress(1);  // address of the server
     SimPeer server;
     std::deque<SimPeer> clients;
 
@@ -95,7 +95,7 @@ private:
     ConnectionSettings MakeConnectionSettings(SimPeer& peer,
                                               std::map<std::int32_t, std::string> secrets,
                                               const Net::ProtocolVersion& version = {});
-    std::uint16_t lastPort = 1;
+    std::uint16_t lastUsedPort = 1;
 };
 
-const Tables& BattleTables();  // loaded once per process
+const Tables& GetBattleTables();  // loaded once per process

@@ -11,7 +11,7 @@ TEST_CASE("every 3D model has a valid skeleton, and faces that point outwards") 
     const auto findFault = [](const Model& model) -> std::string {
         const Skeleton& skeleton = model.skeleton;
         if (skeleton.bones.size() > 64) return "the model has more than 64 bones";
-        const auto bones = ComputeBoneMatrices(skeleton, SampleClip(skeleton, nullptr, 0));
+        const auto bones = ComputeBoneMatrices(skeleton, GetClipPoses(skeleton, nullptr, 0));
         for (const glm::mat4& skinMatrix : ComputeSkinMatrices(skeleton, bones))
             for (int column = 0; column < 4; ++column)
                 if (distance(skinMatrix[column], glm::mat4(1)[column]) > 0.001f)
@@ -43,7 +43,7 @@ TEST_CASE("every 3D model has a valid skeleton, and faces that point outwards") 
     int modelCount = 0;
     for (const char* group : {"look", "character", "environment", "vfx"}) {
         const Archive archive(ResourceFolder() / "AssetBundles" / group);
-        for (const Archive::Entry& entry : archive.Entries()) {
+        for (const Archive::ArchiveEntry& entry : archive.Entries()) {
             if (!entry.name.starts_with("model/")) continue;
             ++modelCount;
             CAPTURE(entry.name);

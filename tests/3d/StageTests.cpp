@@ -90,7 +90,8 @@ TEST_CASE("a floor of many tiles fills the picture without gaps") {
     Mesh& mesh = block.subMeshes.emplace_back().mesh;
     mesh.vertices = {{{-3, 0, -3}}, {{-3, 0, 3}}, {{3, 0, 3}}, {{3, 0, -3}}};
     mesh.indices = {0, 2, 1, 0, 3, 2};
-    const auto tileModel = std::make_shared<const GpuModel>(std::move(block), GpuModel::Flat);
+    const auto tileModel =
+        std::make_shared<const GpuModel>(std::move(block), GpuModel::FlatSurface);
     for (int z = -12; z <= 12; z += 6)
         for (int x = -12; x <= 12; x += 6) {
             Object& tile = stage.object.AddChild("floor");
@@ -135,7 +136,7 @@ TEST_CASE("a player is outlined behind trees and see-through enemies, but not be
     CHECK(countChangedPixels() > 100);
     propRenderer.kind = ModelInstance::Actor;
     CHECK(countChangedPixels() == 0);
-    propRenderer.isSeeThrough = true;
+    propRenderer.canTurnTransparent = true;
     CHECK(countChangedPixels() > 100);
     player.Find<Transform>()->position.z = -2.2f;
     CHECK(countChangedPixels() == 0);
@@ -214,7 +215,7 @@ TEST_CASE("overlapping warning zones of the same colour share one outline") {
         {.zone = {.kind = WarningZone::Box, .radiusOrLength = 6, .widthOrAngle = 2},
          .position = {-2, 0, 0},
          .progress = 0.5f},
-        {.zone = {.kind = WarningZone::Fan, .radiusOrLength = 6, .widthOrAngle = 90},
+        {.zone = {.kind = WarningZone::Sector, .radiusOrLength = 6, .widthOrAngle = 90},
          .position = {-2, 0, 0},
          .progress = 0.5f},
     };
@@ -236,7 +237,7 @@ TEST_CASE("a visual effect is removed once its duration is over") {
     Stage& stage = fixture.OpenStage();
     RunningEffect* effect = PlayEffect(stage.object, "SparkParticle", {});
     REQUIRE(effect);
-    StageFrame frame;
+    VisibleObjects frame;
     effect->AddToFrame(frame);
     CHECK(frame.particles.size() > 0);
     const WeakRef<Object> object = effect->object;
@@ -256,9 +257,9 @@ TEST_CASE("a paused visual effect continues at its old speed, and a second pause
     RunningEffect& effect = *PlayEffect(fixture.OpenStage().object, "SickleSlash", {});
     effect.speed = 0.5f;
     const auto playFrames = [&](int frames) {
-        const float ageBefore = effect.moment.age;
+        const float ageBefore = effect.effectState.age;
         for (int i = 0; i < frames; ++i) fixture.app.RunFrame();
-        return effect.moment.age - ageBefore;
+        return effect.effectState.age - ageBefore;
     };
     playFrames(2);
     effect.PauseFor(0.1);

@@ -199,7 +199,7 @@ TEST_CASE("a purchase is retried after the app was in the background, for up to 
         auto purchase = phone.api.Call<BuyStarRequest>(0);
         while (server.ReceivedRequests().empty()) phone.Frame();
         phone.app.RunFrame(40);
-        phone.time.SyncTo(phone.time.Now() + 60 * minutes);
+        phone.time.SyncToServerTime(phone.time.Now() + 60 * minutes);
         CHECK(bool(phone.Await(std::move(purchase))) == (minutes < 60));
     }
 }

@@ -7,7 +7,8 @@ static void AppendDifferences(const records::Type& type, const void* phone, cons
                               const std::string& path, std::string& differences) {
     if (type.kind == records::TypeKind::Record) {
         for (const records::Field& field : type.fields())
-            AppendDifferences(*field.type, field.AddressIn(phone), field.AddressIn(server),
+            AppendDifferences(*field.type, field.GetAddressInRecord(phone),
+                              field.GetAddressInRecord(server),
                               path + "." + std::string(field.name), differences);
         return;
     }

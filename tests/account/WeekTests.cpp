@@ -248,7 +248,7 @@ TEST_CASE("if the response to a purchase is lost, the client retries, and the pl
     const auto chest = ann.Await(OpenChest(ann.app, {GachaType::MOONCHEST, 3}));
     REQUIRE(chest);
     CHECK(LoadUnseenItems(ann.app).size() == unseen + chest->listDelta.size());
-    CHECK(ann.data.account.Get().dream.dreamMoonCount == moonChestCount + MoonChestCount(false));
+    CHECK(ann.data.account.Get().dream.dreamMoonCount == moonChestCount + GetMoonChestCount(false));
 
     // The second tap only succeeds if it repeats the same request as the first.
     for (const int secondProduct : {0, 1}) {
@@ -372,7 +372,7 @@ TEST_CASE("if equipping a title gets no response, a second tap on the same title
         });
         connection.defaultDelivery = Always(Delivery::ResponseLost);
         equipTitle(1);
-        while (!ann.account.HasNoneInFlight()) ann.Frame();
+        while (!ann.account.HasNoRequestInFlight()) ann.Frame();
         tapBetween();
         equipTitle(1);
         connection.defaultDelivery = Always(Delivery::Delivered);
@@ -469,7 +469,7 @@ TEST_CASE("when a player changes equipment repeatedly, the last tap wins despite
          {std::function<void(int)>(equipItem), {changeVisibility}, {equipTitle}}) {
         connection.defaultDelivery = Always(Delivery::ResponseLost);
         tap(1);
-        while (!ann.account.HasNoneInFlight()) ann.Frame();
+        while (!ann.account.HasNoRequestInFlight()) ann.Frame();
         tap(2);
         tap(1);
         Task<Response<StructUserRaw>> purchase = ann.account.Execute<BuyStarRequest>(0);

@@ -61,7 +61,7 @@ std::string PlayScript(const char* machineName, const std::vector<Command>& scri
     App app;
     Animator& animator = app.root.AddChild("actor").Add<Animator>(machines.Get(machineName));
     std::string log;
-    animator.eventFired.Listen(animator, [&](const ClipEvent& event) {
+    animator.clipEventFired.Listen(animator, [&](const ClipEvent& event) {
         log +=
             std::to_string(app.loop.clock.frame - 1) + ":" + event.handler + event.argument + " ";
     });

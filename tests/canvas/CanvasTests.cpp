@@ -33,7 +33,7 @@ TEST_CASE("an element keeps its distance to the parent's edges when the parent i
                               testCase.fromBottom);
             rect.setWidth(testCase.width).setHeight(20);
             parent.size = {1200, 2000};
-            const Box box = rect.ScreenBox();
+            const Box box = rect.GetScreenBox();
             CHECK(box.min.x == testCase.corner.x);
             CHECK(parent.size.y - box.max.y == testCase.corner.y);
         }
@@ -71,12 +71,12 @@ TEST_CASE_FIXTURE(CanvasClient,
     label.text = EscapeMarkup("<b>梦</b>");
     const glm::vec2 sizeAsPlainText = label.GetTextSize();
     label.text = "<b>梦</b>";
-    CHECK(label.ShownText() == "梦");
+    CHECK(label.GetShownText() == "梦");
     label.usesMarkup = false;
     CHECK(label.GetTextSize() == sizeAsPlainText);  // without markup, tags are shown as plain text
     label.usesMarkup = true;
     label.text = "2 < 3 <3 </p>";
-    CHECK(label.ShownText() == label.text);
+    CHECK(label.GetShownText() == label.text);
 }
 
 TEST_CASE_FIXTURE(CanvasClient, "white text keeps its outline on small screens") {

@@ -27,7 +27,7 @@ struct CanvasClient {
         SendTouch(FingerEvent::Up, position);
         Play(1);
     }
-    void Tap(const Rect& rect) { Tap(rect.ScreenBox().Middle()); }
+    void Tap(const Rect& rect) { Tap(rect.GetScreenBox().Middle()); }
 
     App app;
     Window& window;

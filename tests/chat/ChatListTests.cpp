@@ -62,19 +62,19 @@ TEST_CASE("messages have the same order on all phones, and failed ones keep thei
     const auto queueText = [&](const char* text) {
         ChatMessage message = im.CreateMessage("8", "");
         message.textElem = TextElem{text};
-        message.seq = chat.list->LastSeq();
+        message.seq = chat.list->GetLastSequenceNumber();
         im.QueueMessage(message);
-        chat.list->ShowUnsent();
+        chat.list->ShowUnsentMessages();
         return message;
     };
     chat.AddMessage(5, "a", "8", "五");
     ChatMessage firstMessage = queueText("问");
-    im.MarkFailed(queueText("坏"));
+    im.MarkMessageFailed(queueText("坏"));
     chat.AddMessage(7, "b", "8", "七");
     CHECK(shownTexts() == "五问坏七");
     firstMessage.seq = 6;
     firstMessage.status = MessageStatus::Sent;
-    im.MarkSent(firstMessage);
+    im.MarkMessageSent(firstMessage);
     chat.list->AddMessage(firstMessage);
     CHECK(shownTexts() == "五问坏七");
     chat.AddMessage(4, "c", "8", "四");  // the phone receives an earlier message late
@@ -102,17 +102,18 @@ TEST_CASE("messages before the player's own latest message count as read") {
     chat.phone.app.Get<Data>().me = std::make_shared<StructUser>();
     chat.phone.app.Get<Data>().me->userId = 7;
     chat.AddMessage(31, "1", "7", "早");
-    CHECK(chat.list->LastReadSeq() == 0);  // earlier messages of others may be missing
+    CHECK(chat.list->GetLastReadSequenceNumber() ==
+          0);  // earlier messages of others may be missing
     chat.list->AddPage({{{.clientMsgID = "2", .sendID = "7", .seq = 30}}, 30}, true);
-    CHECK(chat.list->LastReadSeq() == 30);
+    CHECK(chat.list->GetLastReadSequenceNumber() == 30);
     chat.AddMessage(32, "3", "8", "晚安");
-    CHECK(chat.list->LastReadSeq() == 32);
+    CHECK(chat.list->GetLastReadSequenceNumber() == 32);
 }
 
 TEST_CASE("an empty chat shows a greeting only after its history was loaded") {
     ChatListFixture chat;
     const Object& greeting = *chat.list->object.Child("greeting");
-    chat.list->ShowUnsent();
+    chat.list->ShowUnsentMessages();
     CHECK(!greeting.IsSelfActive());
     chat.list->AddPage({.isEnd = true}, true);
     CHECK(greeting.IsSelfActive());

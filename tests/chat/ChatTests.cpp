@@ -104,9 +104,9 @@ TEST_CASE("a guild's chat that arrives before the guild's data is shown with the
     ann.list.AddPage(
         {{.conversationID = "sg_7", .conversationType = SessionType::Group, .groupID = "7"}});
     CHECK(ann.list.GuildConversations().empty());
-    ann.account.UpdateConfirmed([](StructMe& me) { me.guild = Guild{.id = 7}; });
+    ann.account.UpdateConfirmedAccount([](StructMe& me) { me.guild = Guild{.id = 7}; });
     CHECK(ann.list.GuildConversations().size() == 1);
-    ann.account.UpdateConfirmed([](StructMe& me) { me.guild.reset(); });
+    ann.account.UpdateConfirmedAccount([](StructMe& me) { me.guild.reset(); });
     CHECK(ann.list.GuildConversations().empty());
 }
 
@@ -187,7 +187,7 @@ TEST_CASE("messages of a muted player are marked as failed until they are sent")
     // written before the phone had loaded the answer, and is shown below the answer.
     CHECK(bob.SendText(ann, "在吗？") == "");
     ChatMessage early = ann.MakeMessage(bob, "在！");
-    early.seq = ImClient::seqUnknown;
+    early.seq = ImClient::unknownSequenceNumber;
     ann.im.QueueMessage(early);
     REQUIRE(ann.Await(ann.im.GetHistory(conversationId, 0, "", 20)));
     CHECK(ann.im.GetUnsent(conversationId).at(0).seq == 0);
@@ -358,7 +358,7 @@ TEST_CASE("chat messages that the app around the game passes on are handled like
     World world;
     ChatPlayer ann(world, "ann"), bob(world, "bob");
     auto& platform = ann.app.Provide<Platform>(ann.app);
-    BridgeHostChat(ann.app);
+    ConnectHostChat(ann.app);
     const auto sendFromHostApp = [&](int id, const std::string& content, int code = 0,
                                      const std::string& error = "") {
         platform.OnMessage(nlohmann::json{
@@ -435,7 +435,7 @@ TEST_CASE("the list of chats is updated when chats are added, moved, starred or 
     ann.list.Update({invited});
     CHECK(shownIds() == "pdab");
     int notifications = 0;
-    ann.list.changed.Listen(ann.list, [&] { ++notifications; });
+    ann.list.conversationListChanged.Listen(ann.list, [&] { ++notifications; });
     for (int i = 0; i < 100; ++i) ann.list.MoveToTop(i % 2 ? "a" : "b");
     ann.WaitFor([&] { return notifications > 0; });
     for (int i = 0; i < 5; ++i) ann.Frame();
@@ -677,7 +677,7 @@ TEST_CASE("a connected phone is notified when others change its player's account
 
     // Ann's boss has lost: there is an unread report of the fight.
     ++server.players.FindForUpdate(ann.Id())->fightsUnread;
-    CHECK(server.players.ChangedByOthers(0) == std::vector{ann.Id()});
+    CHECK(server.players.GetPlayersChangedByOthers(0) == std::vector{ann.Id()});
     server.Commit();
 
     // The phone does not calculate the result of a payment itself. The server notifies the phone of
@@ -694,7 +694,7 @@ TEST_CASE("a connected phone is notified when others change its player's account
     const auto guildProgress = [&] { return ann.data.account.Get().myGuild->stats.rewardProgress; };
     for (const int progress : {99, 1}) {
         AddRewardProgress(server, founded.data.guild.id, progress);
-        if (progress == 99) CHECK(server.players.ChangedByOthers(0).empty());
+        if (progress == 99) CHECK(server.players.GetPlayersChangedByOthers(0).empty());
         server.Commit();
     }
     ann.WaitFor([&] { return guildProgress() == 100; });
@@ -712,7 +712,7 @@ TEST_CASE("a connected phone is notified when others change its player's account
     server.players.FindForUpdate(ann.Id())->seasonalRank.battleTotal = 1;
     server.Commit();
     ann.WaitFor([&] { return ann.data.account.Get().season.battleTotal == 1; });
-    server.MoveClock(SeasonAt(server.clock.Now()).end - server.clock.Now() - 30);
+    server.MoveClock(GetSeasonAt(server.clock.Now()).end - server.clock.Now() - 30);
     // The phone's open request for notices times out, then the phone sends a new one.
     for (const bool isListening : {false, true})
         ann.WaitFor([&] { return server.notices.IsListening(ann.Id()) == isListening; });

@@ -55,8 +55,8 @@ TEST_CASE("a damaged asset is missing until its file is repaired") {
     std::vector<std::string> errors;
     const struct Listener : WeakRefTarget {
     } listener;
-    assets.damageDetected.Listen(listener,
-                                 [&](const std::string& error) { errors.push_back(error); });
+    assets.damagedArchiveFound.Listen(listener,
+                                      [&](const std::string& error) { errors.push_back(error); });
     const auto loadTap = [&] {
         return ToText(assets.LoadSFXPrefab("tap", AssetGroups::UIType::ALL));
     };
@@ -64,11 +64,11 @@ TEST_CASE("a damaged asset is missing until its file is repaired") {
     CHECK(loadTap() == "none");
     REQUIRE(errors.size() == 1);
     CHECK(errors[0].ends_with("sfx: sound/tap is damaged"));
-    assets.ReloadDamaged();
+    assets.ReloadDamagedArchives();
     CHECK(loadTap() == "none");
     CHECK(errors.size() == 2);
     WriteArchive(folder.path / "sfx", {{"sound/tap", folder.path / "tap"}});
-    assets.ReloadDamaged();
+    assets.ReloadDamagedArchives();
     CHECK(loadTap() == "tap!");
 }
 

@@ -32,7 +32,7 @@ TEST_CASE("stored values survive a restart, and other users cannot read the file
     {
         Storage storage(folder.path / "ann", log);
         CHECK(storage.GetInt("music", 1) == 1);
-        storage.Batch([&] {
+        storage.ApplyInBatch([&] {
             storage.SetInt("music", 0);
             storage.SetString("token", specialText);
         });

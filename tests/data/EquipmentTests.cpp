@@ -9,7 +9,7 @@
 
 TEST_CASE("an item's level depends on its number of copies") {
     const struct {
-        int quality, count, level, currCount, maxCount;
+        int quality, count, level, collectedCopies, maxCount;
     } cases[] = {
         {1, 1, 1, 0, 2},      {1, 3, 2, 0, 4},   {1, 4192, 29, 199, 200}, {1, 4193, 30, 200, 200},
         {2, 100, 10, 17, 20}, {3, 0, 5, 0, 2},   {3, 443, 30, 25, 25},    {4, 1, 7, 0, 2},
@@ -23,7 +23,7 @@ TEST_CASE("an item's level depends on its number of copies") {
               expected.level);
         const LookLevel shown = CountToLevel(expected.count, expected.quality);
         CHECK(shown.level == expected.level);
-        CHECK(shown.currCount == expected.currCount);
+        CHECK(shown.collectedCopies == expected.collectedCopies);
         CHECK(shown.maxCount == expected.maxCount);
     }
 }
@@ -40,8 +40,8 @@ TEST_CASE("attributes of items are scaled and added up, and shown with signs and
     const std::pair<int, float> expected[] = {{2, 150}, {5, -0.1f}, {9, 2},
                                               {101, 1}, {4, 15},    {6, 0.1f}};
     for (std::size_t i = 0; i < std::size(expected); ++i) {
-        CHECK(wrapper.Pairs()[i].key == expected[i].first);
-        CHECK(wrapper.Pairs()[i].value == expected[i].second);
+        CHECK(wrapper.GetAttributePairs()[i].key == expected[i].first);
+        CHECK(wrapper.GetAttributePairs()[i].value == expected[i].second);
     }
 
     const Tables tables(ResourceFolder());
@@ -73,15 +73,16 @@ TEST_CASE("the owner of an item sees its gem slots, other players only its gems"
     const std::string gem =
         " <link=\"GemId:5,GemIdx:0\"><sprite=\"attribute\" name=\"k25\"></link>";
     const std::string empty = " <link=\"addGem\"><sprite=\"attribute\" name=\"k17\"></link>";
-    CHECK(GetGemSpanDesc(epic, true).values == gem + empty + empty + "\n" + empty + empty + empty);
+    CHECK(GetGemSpanDesc(epic, true).attributeValues ==
+          gem + empty + empty + "\n" + empty + empty + empty);
     CHECK(GetGemsDisplayCount(epic, true) == 6);
-    CHECK(GetGemSpanDesc(epic, false).values == gem);
+    CHECK(GetGemSpanDesc(epic, false).attributeValues == gem);
     CHECK(GetGemsDisplayCount(epic, false) == 1);
 
     const LookItem locked{.quality = 3};
-    CHECK(GetGemSpanDesc(locked, true).values ==
+    CHECK(GetGemSpanDesc(locked, true).attributeValues ==
           "<link=\"unlock\"><sprite=\"attribute\" name=\"k16\"></link>");
-    CHECK(GetGemSpanDesc(locked, false).keys.empty());
+    CHECK(GetGemSpanDesc(locked, false).attributeNames.empty());
 
     const std::pair<int, const char*> counts[] = {
         {99, ""}, {100, "×1"}, {99999, "×999"}, {100000, "999+"}};
@@ -118,7 +119,7 @@ TEST_CASE("a suit's level depends on its weakest item, and it is active only whe
     CHECK(info.active);
     CHECK(info.equipId == 200);
     CHECK(info.value1 == tables.GetSuitEquip(200, 8)->value1);
-    CHECK(GetSuitEffectAttrSpan(tables, items[0], {true, 8}, true).values ==
+    CHECK(GetSuitEffectAttrSpan(tables, items[0], {true, 8}, true).attributeValues ==
           "<link=\"look_suit_200_8\"><sprite=\"attribute\" name=\"k12\"></link>");
 
     CHECK(GetSuitActiveAndLevel({.id = 6, .quality = 3}, me.equipLook).level == 0);
@@ -196,8 +197,8 @@ TEST_CASE("a player's attributes in battle are the sum of all equipment") {
     CHECK(attributeText.ends_with("伤害加成：15%"));
 
     // Epic items become stronger with the player's level, common items do not.
-    const LookItem epicItem = WithQuality(tables, {.id = 6, .typeItem = ItemType::TOP});
-    const LookItem commonItem = WithQuality(tables, {.id = 1, .typeItem = ItemType::TOP});
+    const LookItem epicItem = FillInQuality(tables, {.id = 6, .typeItem = ItemType::TOP});
+    const LookItem commonItem = FillInQuality(tables, {.id = 1, .typeItem = ItemType::TOP});
     const auto health = [&](const LookItem& item, int level) {
         return GetAttrsWrapper(tables, item, level).Get(AttrKey::MaxHp);
     };

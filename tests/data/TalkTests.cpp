@@ -29,7 +29,7 @@ struct DialogueChecker {
             while (runner.CurrentLine()->options.empty()) runner.Next();
             runner.Next();  // must not skip the options
             REQUIRE(runner.CurrentLine()->options.size() == options);
-            runner.Choose(i);
+            runner.ChooseOption(i);
             for (int lines = 0; runner.CurrentLine() && lines < 10; ++lines)
                 runner.CurrentLine()->options.empty() ? runner.Next() : runner.Stop();
             CHECK(!runner.CurrentLine());
@@ -45,7 +45,7 @@ struct DialogueChecker {
 }  // namespace
 
 TEST_CASE("every NPC has a dialogue for each visit, and every dialogue ends") {
-    for (const NPCData& person : AllNPCs()) {
+    for (const NPCData& person : GetAllNPCs()) {
         if (person.dialogInHostStory) continue;
         CAPTURE(person.id);
         DialogueChecker checker;
@@ -62,7 +62,7 @@ TEST_CASE("every NPC has a dialogue for each visit, and every dialogue ends") {
 TEST_CASE("every dialogue in the game's files can be reached by a player") {
     DialogueChecker checker;
     std::vector<std::string> nodesToPlay = {"D500_1_43_0", "D500_1_44_0", "D512_1_44_0"};
-    for (const NPCData& person : AllNPCs())
+    for (const NPCData& person : GetAllNPCs())
         if (!person.dialogInHostStory) nodesToPlay.push_back("D" + std::to_string(person.id));
     std::set<std::string> reached;
     while (!nodesToPlay.empty()) {
@@ -71,7 +71,7 @@ TEST_CASE("every dialogue in the game's files can be reached by a player") {
         if (node.empty() || !reached.insert(node).second) continue;
         CAPTURE(node);
         checker.PlayAllOptions(node, "");
-        for (const DialogueStep& step : *checker.dialogues.FindNode(node)) {
+        for (const DialogueStep& step : *checker.dialogues.FindDialogueNode(node)) {
             if (step.kind == DialogueStep::Pick) nodesToPlay.push_back(step.nextNode);
             if (step.kind == DialogueStep::Do && step.command[1] == "SetParagraph")
                 nodesToPlay.push_back(node.substr(0, node.rfind('_') + 1) + step.command[2]);

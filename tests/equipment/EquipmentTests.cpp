@@ -49,24 +49,27 @@ TEST_CASE("comparing an item with the equipped one shows better and worse attrib
         return CompareWithEquipped(tables, item, user.equipLook, 30);
     };
     const auto countLines = [](const std::string& text) { return std::ranges::count(text, '\n'); };
-    const Comparison better = compare(upgradedItem, commonItem);
-    CHECK(countLines(better.keys) == countLines(better.changes));
-    CHECK(countLines(better.keys) == countLines(better.values));
-    CHECK(better.changes.find("▲") != std::string::npos);
-    CHECK(better.changes.find("▼") == std::string::npos);
-    CHECK(compare(commonItem, upgradedItem).changes.find("▼") != std::string::npos);
-    CHECK(compare(commonItem, commonItem).changes.find_first_not_of('\n') == std::string::npos);
+    const ItemComparison better = compare(upgradedItem, commonItem);
+    CHECK(countLines(better.attributeNames) == countLines(better.attributeChanges));
+    CHECK(countLines(better.attributeNames) == countLines(better.attributeValues));
+    CHECK(better.attributeChanges.find("▲") != std::string::npos);
+    CHECK(better.attributeChanges.find("▼") == std::string::npos);
+    CHECK(compare(commonItem, upgradedItem).attributeChanges.find("▼") != std::string::npos);
+    CHECK(compare(commonItem, commonItem).attributeChanges.find_first_not_of('\n') ==
+          std::string::npos);
     // Attributes that only the equipped item has are listed, too.
     const LookItem sword{.id = 1, .count = 1, .typeItem = ItemType::WEAPON, .quality = 1};
-    const LookItem quick = WithQuality(tables, {.id = 5, .count = 1, .typeItem = ItemType::WEAPON});
-    CHECK(countLines(compare(sword, quick).keys) > countLines(compare(sword, {}).keys));
+    const LookItem quick =
+        FillInQuality(tables, {.id = 5, .count = 1, .typeItem = ItemType::WEAPON});
+    CHECK(countLines(compare(sword, quick).attributeNames) >
+          countLines(compare(sword, {}).attributeNames));
 }
 
 TEST_CASE("better items are suggested, except those that would break an active suit") {
     const Tables tables(ResourceFolder());
     StructUser user;
     const auto makeItem = [&](ItemType type, int id, int count) {
-        return WithQuality(tables, {.id = id, .count = count, .typeItem = type});
+        return FillInQuality(tables, {.id = id, .count = count, .typeItem = type});
     };
     user.itemLook.Set({makeItem(ItemType::HEAD, 14, 1), makeItem(ItemType::HEAD, 14, 47),
                        makeItem(ItemType::RING, 7, 1), makeItem(ItemType::TOP, 1, 1)});
@@ -77,7 +80,6 @@ TEST_CASE("better items are suggested, except those that would break an active s
         user.equipLook.Set(int(legend.typeItem), makeItem(legend.typeItem, legend.id, 1));
     const std::array<std::int32_t, itemSlotCount> upgradesWithActiveSuit{0, 0, 0, 0, 0, 7, 0, 0};
     CHECK(FindUpgrades(tables, user) == upgradesWithActiveSuit);
-    CHECK(
-        CompareWithEquipped(tables, user.itemLook.Get()[0], user.equipLook, 30).keys.find("级）") !=
-        std::string::npos);
+    CHECK(CompareWithEquipped(tables, user.itemLook.Get()[0], user.equipLook, 30)
+              .attributeNames.find("级）") != std::string::npos);
 }

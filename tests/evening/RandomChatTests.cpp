@@ -138,7 +138,8 @@ struct RandomChats : SimulatedServer {
         std::string rows;
         for (const Conversation& talk : talks)
             rows += "\n" + talk.showName + (talk.isPinned ? "* " : " ") +
-                    std::to_string(talk.unreadCount) + " " + TextOf(*GetLatestMessage(talk));
+                    std::to_string(talk.unreadCount) + " " +
+                    GetMessageText(*GetLatestMessage(talk));
         return rows;
     }
     void CheckFinalState(Chatter& me) {
@@ -151,7 +152,7 @@ struct RandomChats : SimulatedServer {
         CHECK(phone.im.unreadCount.Get() == unread);
         for (const ChatMessage& text : me.written) {
             if (me.deleted.contains(GetConversationId(text))) continue;
-            CAPTURE(TextOf(text));
+            CAPTURE(GetMessageText(text));
             const auto& id = text.clientMsgID;
             const auto unsent = phone.im.GetUnsent(GetConversationId(text));
             const auto arrived = world.server.database.QueryValue<int>(

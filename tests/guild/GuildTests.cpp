@@ -30,12 +30,12 @@ struct GuildPlayer : PhonePlayer {
         EditAccount([](StructMe& me) { me.profile.moon += guildPriceMoon; });
         REQUIRE(Await(account.Execute<GuildCreateRequest>(name, std::nullopt, UploadAvatar())));
         Await(guild.RefreshMyGuildAsync());
-        return MyGuild().guild.id;
+        return GetMyGuild().guild.id;
     }
     std::vector<GuildApplyDetail> LoadApplications() {
-        return Await(api.Call<GuildApplyListRequest>(MyGuild().guild.id, 0)).data.guildApplyList;
+        return Await(api.Call<GuildApplyListRequest>(GetMyGuild().guild.id, 0)).data.guildApplyList;
     }
-    GuildDetail MyGuild() const { return data.account.Get().myGuild.value_or(GuildDetail{}); }
+    GuildDetail GetMyGuild() const { return data.account.Get().myGuild.value_or(GuildDetail{}); }
     std::string LastToast() {
         return shownMessages.toasts.empty() ? "" : shownMessages.toasts.back();
     }
@@ -61,38 +61,38 @@ TEST_CASE("a guild can be founded, joined, transferred, left and disbanded") {
         bob.guild, [&](const GuildApply& apply) { statuses.push_back(apply.status); });
     bob.Await(bob.guild.GuildApplyCreateByIdAsync(id));
     CHECK(statuses == std::vector{GuildApplyStatus::Pending});
-    cleo.Await(cleo.guild.GuildApplyDirectlyByNiceId(ann.MyGuild().guild.niceId));
+    cleo.Await(cleo.guild.GuildApplyDirectlyByNiceId(ann.GetMyGuild().guild.niceId));
     CHECK(cleo.LastToast() == "已申请");
     for (const GuildApplyDetail& apply : ann.LoadApplications())
         CHECK(ann.Await(ann.guild.GuildApplyApproveAsync(apply)) == GuildApplyStatus::Approved);
-    CHECK(ann.MyGuild().members.size() == 3);
+    CHECK(ann.GetMyGuild().members.size() == 3);
 
     for (GuildPlayer* member : {&bob, &cleo}) member->ReloadGuild();
     ann.Await(ann.guild.GuildUpdateAsync(GuildService::Field::Announce, "早安"));
     CHECK(ann.Await(ann.guild.GuildLeaderTransfer(bob.Id())));
-    CHECK(GetRoleInGuild(*ann.data.me, ann.MyGuild().guild) == GuildRole::Member);
+    CHECK(GetRoleInGuild(*ann.data.me, ann.GetMyGuild().guild) == GuildRole::Member);
     bob.Await(bob.guild.RefreshMyGuildAsync());
     bob.WaitUntilSynced();
-    CHECK(GetRoleInGuild(*bob.data.me, bob.MyGuild().guild) == GuildRole::Leader);
+    CHECK(GetRoleInGuild(*bob.data.me, bob.GetMyGuild().guild) == GuildRole::Leader);
     CHECK(AmIOwner(*bob.data.me, *bob.data.me->guild.Get()));
-    CHECK(bob.MyGuild().guild.announce == "早安");
+    CHECK(bob.GetMyGuild().guild.announce == "早安");
 
     CHECK(bob.Await(bob.guild.GuildKickMemberAsync(id, cleo.Id())));
-    CHECK(bob.MyGuild().members.size() == 2);
+    CHECK(bob.GetMyGuild().members.size() == 2);
     const auto& prefs = cleo.app.Get<GPlayerPrefs>();
     prefs.SetGroupNotificationEnabled(std::to_string(id), false);
     cleo.guild.newApplyCount.Set(3);
-    cleo.guild.pkUnreadCount.Set(2);
+    cleo.guild.unreadAttackCount.Set(2);
     cleo.Await(cleo.guild.RefreshMyGuildAsync());  // without a notice from the server
     cleo.WaitUntilSynced();
     CHECK(!cleo.data.me->guild.Get());
-    CHECK(cleo.guild.CountPending(world.server.clock.Now()) == 0);
-    CHECK(cleo.MyGuild() == GuildDetail{});
+    CHECK(cleo.guild.CountUnreadAndClaimable(world.server.clock.Now()) == 0);
+    CHECK(cleo.GetMyGuild() == GuildDetail{});
     // The setting for notifications is reset, in case the player joins this guild again.
     CHECK(prefs.GetGroupNotificationEnabled(std::to_string(id)));
 
     CHECK(ann.Await(ann.guild.GuildExitAsync(id)));
-    CHECK(ann.MyGuild() == GuildDetail{});
+    CHECK(ann.GetMyGuild() == GuildDetail{});
     CHECK(bob.Await(bob.guild.GuildDisbandAsync(id)));
     bob.WaitUntilSynced();
     CHECK(!bob.data.me->guild.Get());
@@ -115,10 +115,10 @@ TEST_CASE("a refused guild request shows its reason and undoes the shown change"
     CHECK(status == GuildApplyStatus::Pending);
     CHECK(apply(cleo, 999) == "公会不见了……");
     CHECK(status == GuildApplyStatus::None);
-    cleo.Await(cleo.guild.GuildApplyDirectlyByNiceId(ann.MyGuild().guild.niceId));
+    cleo.Await(cleo.guild.GuildApplyDirectlyByNiceId(ann.GetMyGuild().guild.niceId));
     // The server already has this application, for example after a lost response.
     CHECK(status == GuildApplyStatus::Pending);
-    bob.account.UpdateConfirmed(
+    bob.account.UpdateConfirmedAccount(
         [](StructMe& me) { me.guild.reset(); });  // as if a notice about the guild was lost
     CHECK(apply(bob, id) == "已经有所属公会了……");
     bob.WaitUntilSynced();
@@ -126,12 +126,12 @@ TEST_CASE("a refused guild request shows its reason and undoes the shown change"
 
     ann.Await(ann.guild.GuildUpdateAsync(GuildService::Field::Name, "小岛"));
     CHECK(ann.LastToast() == "公会名称已经被使用了……");
-    CHECK(ann.MyGuild().guild.name == "灯塔");
+    CHECK(ann.GetMyGuild().guild.name == "灯塔");
     ann.Await(ann.guild.GuildUpdateAsync(GuildService::Field::Name, "<size=90>"));
     CHECK(ann.LastToast() == "内容提交失败，请重试。");
     ann.Await(ann.guild.GuildUpdateAsync(GuildService::Field::Announce, std::string(500, 'a')));
     CHECK(ann.LastToast() == "公会公告更新失败，请稍后再试！");
-    CHECK(ann.MyGuild().guild.announce.empty());
+    CHECK(ann.GetMyGuild().guild.announce.empty());
     ann.Await(ann.guild.GuildLeaderTransfer(bob.Id()));
     CHECK(ann.LastToast() == "转让会长遇到了一些问题……");
     CHECK(!ann.Await(ann.guild.GuildKickMemberAsync(other, bob.Id())));
@@ -173,18 +173,18 @@ TEST_CASE("a late response about an old guild is ignored, and a disbanded guild 
     World world;
     GuildPlayer ann(world, "ann"), bob(world, "bob");
     const int id = ann.FoundGuild("灯塔"), other = bob.FoundGuild("小岛");
-    ann.account.UpdateConfirmed([](MyAccount& me) { me.myGuild.reset(); });
+    ann.account.UpdateConfirmedAccount([](MyAccount& me) { me.myGuild.reset(); });
     Task<bool> firstRefresh = ann.guild.RefreshMyGuildAsync(),
                secondRefresh = ann.guild.RefreshMyGuildAsync();
     ann.Await(std::move(firstRefresh));
-    CHECK(ann.MyGuild().guild.id == id);
+    CHECK(ann.GetMyGuild().guild.id == id);
 
     Task<bool> outdatedRefresh = ann.guild.RefreshMyGuildAsync();
-    ann.account.UpdateConfirmed([&](StructMe& me) { me.guild = Guild{.id = other}; });
-    ann.account.UpdateConfirmed([](StructMe& me) { me.guild.reset(); });
+    ann.account.UpdateConfirmedAccount([&](StructMe& me) { me.guild = Guild{.id = other}; });
+    ann.account.UpdateConfirmedAccount([](StructMe& me) { me.guild.reset(); });
     ann.Await(ann.guild.RefreshMyGuildAsync());
     ann.Await(std::move(outdatedRefresh));
-    CHECK(ann.MyGuild() == GuildDetail{});
+    CHECK(ann.GetMyGuild() == GuildDetail{});
 
     TestPlayer sameLeader(world, "bob", KeepProfile{});
     CHECK(sameLeader.GetRefusal(GuildDisbandRequest{other}) == "");
@@ -194,7 +194,7 @@ TEST_CASE("a late response about an old guild is ignored, and a disbanded guild 
 
     // The player joins a guild while the server does not respond. The guild's data is then unknown,
     // not empty.
-    bob.account.UpdateConfirmed([&](StructMe& me) { me.guild = Guild{.id = id}; });
+    bob.account.UpdateConfirmedAccount([&](StructMe& me) { me.guild = Guild{.id = id}; });
     bob.api.timeout = 0.1;
     bob.afterFrame = [] {};
     bob.Await(bob.guild.RefreshMyGuildAsync());
@@ -206,7 +206,7 @@ TEST_CASE("without a connection, a guild request fails after a single timeout") 
     UnreliableConnection connection(world);
     PhonePlayer ann(world, "ann", &connection.proxy);
     ann.api.timeout = 1;
-    ann.account.UpdateConfirmed([](StructMe& me) { me.guild = Guild{.id = 1}; });
+    ann.account.UpdateConfirmedAccount([](StructMe& me) { me.guild = Guild{.id = 1}; });
     connection.defaultDelivery = Always(Delivery::RequestLost);
     const std::function<Task<bool>()> guildRequests[] = {
         [&] { return ann.guild.GuildKickMemberAsync(1, 7); },
@@ -244,11 +244,11 @@ TEST_CASE("a leader's changes to the guild are shown even if the responses are l
     };
     for (const GuildApplyDetail& apply : ann.LoadApplications())
         withLostResponse(ann.guild.GuildApplyApproveAsync(apply));
-    CHECK(ann.MyGuild().members.size() == 3);
+    CHECK(ann.GetMyGuild().members.size() == 3);
     withLostResponse(ann.guild.GuildKickMemberAsync(id, bob.Id()));
-    CHECK(ann.MyGuild().members.size() == 2);
+    CHECK(ann.GetMyGuild().members.size() == 2);
     withLostResponse(ann.guild.GuildLeaderTransfer(cleo.Id()));
-    CHECK(ann.MyGuild().guild.user == cleo.Id());
+    CHECK(ann.GetMyGuild().guild.user == cleo.Id());
 }
 
 TEST_CASE("each guild member has one gift a day, and a second one with the monthly card") {
@@ -271,11 +271,11 @@ TEST_CASE("each guild member has one gift a day, and a second one with the month
                                           now + 3 * day - 1, now);
         ann.Await(ann.guild.RefreshMyGuildAsync());
         const bool hasCard = dayNumber >= 3 && dayNumber < 6;
-        CHECK(ann.guild.CountGifts(now) == 1 + hasCard);
+        CHECK(ann.guild.CountClaimableGifts(now) == 1 + hasCard);
         CHECK(openGift(1) == "");
         CHECK(openGift(1) == "已经领过了……");
         CHECK(openGift(0) == (hasCard ? "" : "公会月卡过期了……"));
         ann.Await(ann.guild.RefreshMyGuildAsync());
-        CHECK(ann.guild.CountGifts(now) == 0);
+        CHECK(ann.guild.CountClaimableGifts(now) == 0);
     }
 }

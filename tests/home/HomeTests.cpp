@@ -55,11 +55,11 @@ TEST_CASE("offers open automatically once a day, but not on the first start") {
     phone.data.me->timeCreate = noon;
     CHECK(!enterHome(secondSession, true, {}, noon));
     CHECK(enterHome(secondSession, true, {}, noon + day) == PopupType::LIMITTIME);
-    secondSession.LimitTimePurchased();
+    secondSession.OnNewPlayerPackPurchased();
     CHECK(enterHome(secondSession, false, ResultUIType::LOSE, noon + day) ==
           PopupType::LIMITTIMEOLDPLAYER);
-    secondSession.LimitTimeOldPlayerPurchased(noon + day);
-    secondSession.LimitTimeOldPlayerPurchased(noon);  // an older purchase is confirmed late
+    secondSession.OnOldPlayerPackPurchased(noon + day);
+    secondSession.OnOldPlayerPackPurchased(noon);  // an older purchase is confirmed late
     for (int win = 1; win <= 3; ++win)
         CHECK(!enterHome(secondSession, false, ResultUIType::WIN, noon + day));
     CHECK(enterHome(secondSession, false, ResultUIType::WINTIRED, noon + day) ==
@@ -133,7 +133,7 @@ TEST_CASE(
     Object& home = player.app.root.AddChild("home");
     std::vector<int> earnedIds;
     auto& tracker = home.Add<AchievementTracker>();
-    tracker.earned.Listen(tracker, [&](int id) { earnedIds.push_back(id); });
+    tracker.achievementEarned.Listen(tracker, [&](int id) { earnedIds.push_back(id); });
     auto& scores = home.Add<LookScoreService>();
     const auto play = [&](int frames) {
         while (frames-- > 0) player.Frame();
@@ -143,7 +143,7 @@ TEST_CASE(
 
     const int medal = player.tables.GetMedalByLevel(10).second->medal;
     const auto setMedals = [&](int medals) {
-        player.account.UpdateConfirmed([=](StructMe& me) { me.profile.medal = medals; });
+        player.account.UpdateConfirmedAccount([=](StructMe& me) { me.profile.medal = medals; });
     };
     setMedals(medal - 1);
     setMedals(medal);
@@ -158,7 +158,7 @@ TEST_CASE(
     const auto festivalAchievement = std::ranges::find_if(
         rows, [](const AchievementMeta& row) { return row.id >= 90 && row.id <= 99; });
     REQUIRE(festivalAchievement != rows.end());
-    player.account.UpdateConfirmed([&](StructMe& me) {
+    player.account.UpdateConfirmedAccount([&](StructMe& me) {
         me.promotionActivity = {
             .id = 1, .promotions = {{.achievement = festivalAchievement->id, .hasPurchased = 1}}};
     });
@@ -171,7 +171,7 @@ TEST_CASE(
     CHECK(scoreBefore == scores.score.Get());
     const auto& heads = player.tables.GetLooks(ItemType::HEAD);
     const int legend = std::ranges::find(heads, 4, &LookMeta::quality)->id;
-    player.account.UpdateConfirmed([=](StructMe& me) {
+    player.account.UpdateConfirmedAccount([=](StructMe& me) {
         std::erase_if(me.item, [](const StructItem& item) { return item.position == 0; });
         me.item.push_back({.itemId = legend, .count = 9, .position = 0});
     });
@@ -205,7 +205,7 @@ TEST_CASE("all achievements are listed by priority, and the recent ones by date"
     CHECK(std::ranges::count_if(withTwo, isEarned) == 2);
     CHECK(withTwo.size() == withoutAny.size() + 1);
     CHECK(std::ranges::is_sorted(withTwo, {}, &AchievementItem::priority));
-    CHECK(RecentAchievements({{.id = 101, .createTime = 5}, {.id = 1, .createTime = 7}})[0].id ==
+    CHECK(GetRecentAchievements({{.id = 101, .createTime = 5}, {.id = 1, .createTime = 7}})[0].id ==
           1);
 }
 
@@ -225,7 +225,7 @@ TEST_CASE("the guild button counts applications and gifts until the player signs
         ann.Await(guild.RefreshMyGuildAsync());
         guild.ReloadUnreadCounts();
         for (int frame = 0; frame < 60; ++frame) ann.Frame();
-        return guild.CountPending(world.server.clock.Now());
+        return guild.CountUnreadAndClaimable(world.server.clock.Now());
     };
     CHECK(countPending() == 0);
     bob.SendRequest(GuildApplyCreateRequest{id});
@@ -233,5 +233,5 @@ TEST_CASE("the guild button counts applications and gifts until the player signs
     world.server.MoveClock(day);  // gifts are available from the day after joining
     CHECK(countPending() == 2);
     ann.api.Logout();
-    CHECK(guild.CountPending(world.server.clock.Now()) == 0);
+    CHECK(guild.CountUnreadAndClaimable(world.server.clock.Now()) == 0);
 }

@@ -65,7 +65,7 @@ struct Chase {
             agents[i]->destination = targetPosition;
             agents[i]->isStopped = isNear;
         }
-        StepAgents(*mesh, agents, 1 / 60.0f);
+        MoveAgents(*mesh, agents, 1 / 60.0f);
     }
 
     App app;

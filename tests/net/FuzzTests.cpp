@@ -47,9 +47,9 @@ TEST_CASE("random datagrams crash neither the server nor the client") {
             return Key{user, 7};
         }};
         ReliableTransport server(network.OpenSocket(1), authentication, 0);
-        ReliableTransport client(network.OpenSocket(2), SimNetwork::AddressOf(1), {1, {1, 7}, {}},
+        ReliableTransport client(network.OpenSocket(2), SimNetwork::MakeAddress(1), {1, {1, 7}, {}},
                                  0);
-        network.onSend = [&](ByteView datagram) {
+        network.onDatagramSent = [&](ByteView datagram) {
             if (sentDatagrams.size() < 300)
                 sentDatagrams.emplace_back(datagram.begin(), datagram.end());
         };
@@ -58,7 +58,7 @@ TEST_CASE("random datagrams crash neither the server nor the client") {
             for (int i = 0; i < 5 && !sentDatagrams.empty(); ++i) {
                 Bytes datagram = sentDatagrams[random() % sentDatagrams.size()];
                 ChangeRandomly(datagram, random);
-                attacker->Send(SimNetwork::AddressOf(1 + random() % 2), datagram);
+                attacker->Send(SimNetwork::MakeAddress(1 + random() % 2), datagram);
             }
             for (const TransportEvent& event : server.Receive(network.now))
                 connected += event.kind == TransportEvent::Kind::Connected;

@@ -57,8 +57,8 @@ public:
     }
     void Close(Net::CloseMode, std::string_view) override { isClosed = true; }
     bool IsClosed() const override { return isClosed; }
-    double RoundTripTime(Net::LinkId) const override { return 0; }
-    double LastReceivedAt(Net::LinkId) const override { return 0; }
+    double GetRoundTripTime(Net::LinkId) const override { return 0; }
+    double GetLastReceivedTime(Net::LinkId) const override { return 0; }
 
     std::vector<Net::TransportEvent> incoming, outgoing, current;
     Net::LinkId disconnectedLink = 0;
@@ -84,8 +84,8 @@ void ChangeRandomly(Net::Bytes& message, std::mt19937& random) {
 // Lets a server and one client play for five seconds, and records all messages between them.
 struct RecordedBattle {
     RecordedBattle() {
-        server.net.StartAs(NetRole::Server, toServer);
-        client.net.StartAs(NetRole::Client, toClient);
+        server.net.StartInRole(NetRole::Server, toServer);
+        client.net.StartInRole(NetRole::Client, toClient);
         server.net.connected.Listen(server.app, [this](ClientId id) {
             if (id == 1) server.net.Spawn(server.net.Create("Walker"), 1);
         });
@@ -167,7 +167,7 @@ TEST_CASE("forged messages from a server do not crash the client") {
     client.net.disconnected.Listen(client.app, [&](ClientId, auto&) { ++disconnectedCount; });
     for (int round = 0; round < 3000; ++round) {
         auto transport = std::make_shared<ManualTransport>();
-        client.net.StartAs(NetRole::Client, transport);
+        client.net.StartInRole(NetRole::Client, transport);
         for (std::size_t i = 0; i < 20; ++i) {
             Net::TransportEvent event{.kind = Net::TransportEvent::Kind::Message,
                                       .message = battle.fromServer[i]};

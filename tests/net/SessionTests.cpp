@@ -70,20 +70,21 @@ struct SessionPeer {
 
 struct TestSession {
     explicit TestSession(int count) : clients(static_cast<std::size_t>(count)) {
-        server.net.StartAs(NetRole::Server,
-                           std::make_shared<Net::ReliableTransport>(
-                               network.OpenSocket(serverPort),
-                               Net::Authentication{[](std::uint64_t) { return Net::Key{}; }}, 0));
+        server.net.StartInRole(
+            NetRole::Server, std::make_shared<Net::ReliableTransport>(
+                                 network.OpenSocket(serverPort),
+                                 Net::Authentication{[](std::uint64_t) { return Net::Key{}; }}, 0));
         for (SessionPeer& client : clients) Join(client);
         Run(1);
     }
 
     void Join(SessionPeer& client) {
         ++lastPort;
-        client.net.StartAs(NetRole::Client,
-                           std::make_shared<Net::ReliableTransport>(
-                               network.OpenSocket(lastPort), SimNetwork::AddressOf(serverPort),
-                               Net::Ticket{.userId = lastPort}, client.app.loop.clock.realTime));
+        client.net.StartInRole(
+            NetRole::Client,
+            std::make_shared<Net::ReliableTransport>(
+                network.OpenSocket(lastPort), SimNetwork::MakeAddress(serverPort),
+                Net::ConnectionTicket{.userId = lastPort}, client.app.loop.clock.realTime));
     }
 
     void Run(double seconds) {
@@ -128,7 +129,7 @@ TEST_CASE("clients receive calls and changed values in the order of the server")
           "spawn 2, born, a, 2>4, b, c, 4>4, d, 4>9, farewell, end of 1's, ");
 
     SessionPeer host;
-    host.net.StartAs(NetRole::Host);
+    host.net.StartInRole(NetRole::Host);
     host.RunInFrame([&] { PlayLifecycle(host, 0); });
     CHECK(host.LogText() ==
           "spawn 0, 0>1, born, 1>2, a, 2>3, 3>4, b, c, d, 4>9, farewell, end of 0's, 9>5, ");
@@ -143,7 +144,7 @@ TEST_CASE("when a connection becomes slower for good, the client adapts to it wi
             server.Find(1).number.Set(i);
             session.Run(0.05);
         }
-        return client.net.ExtraLatency();
+        return client.net.GetExtraLatency();
     };
     CHECK(measureExtraLatency(1) == 0);
     client.app.RunFrame(0.4);

@@ -79,13 +79,13 @@ TEST_CASE("a photo is uploaded to the signed address, and errors are reported") 
     HeadlessClient phone(server.Address());
     phone.storage.SetString("userId", "7");
     Cos cos(phone.app, server.Address());
-    const std::string name = phone.Await(cos.PutPhoto("jpeg"));
+    const std::string name = phone.Await(cos.UploadPhoto("jpeg"));
     CHECK(name.starts_with("7_"));
     CHECK(server.ReceivedRequests()[0].find("fileName=" + name + ".JPG&") != std::string::npos);
     CHECK(server.ReceivedRequests()[1].starts_with("PUT /profile/7_1.JPG?sign=s HTTP"));
     CHECK(server.ReceivedRequests()[1].ends_with("\r\n\r\njpeg"));
-    CHECK(phone.Await(cos.PutPhoto("jpeg")).empty());
-    CHECK(phone.Await(cos.PutPhoto("jpeg")).empty());
+    CHECK(phone.Await(cos.UploadPhoto("jpeg")).empty());
+    CHECK(phone.Await(cos.UploadPhoto("jpeg")).empty());
 }
 
 static std::string TakePhoto() {
@@ -108,7 +108,7 @@ TEST_CASE("an uploaded photo is downloaded once, then read from the cache") {
     Cos cos(ann.app, ann.api.host);
     RemoteImageLoader loader(ann.app, ann.folder.path / "imageCache", Decode);
 
-    const std::string name = ann.Await(cos.PutPhoto(TakePhoto()));
+    const std::string name = ann.Await(cos.UploadPhoto(TakePhoto()));
     REQUIRE(!name.empty());
     const Response<ImageData> photos = ann.Await(ann.account.Execute<ImageUploadRequest>(name, 0));
     REQUIRE(photos);

@@ -15,8 +15,7 @@ TEST_CASE("links that open the game can invite a friend or start a team") {
     app.log.enable = false;
     Mini mini(app);
     std::vector<Mini::ShareTeamPlayParams> invitations;
-    mini.shareTeamPlayParamsRx.Listen(app,
-                                      [&](const auto& params) { invitations.push_back(params); });
+    mini.teamInviteReceived.Listen(app, [&](const auto& params) { invitations.push_back(params); });
     const std::string shareCode = IdEncode(10007);
     const Mini::Query links[] = {
         {},
@@ -29,7 +28,7 @@ TEST_CASE("links that open the game can invite a friend or start a team") {
         mini.CheckShareFriendParams(link);
         mini.CheckShareTeamPlayParams(link);
     }
-    CHECK(mini.shareAddFriendUserIdRx.Get() == 10007);
+    CHECK(mini.friendInviteUserId.Get() == 10007);
     REQUIRE(invitations.size() == 2);
     CHECK(invitations[0].Invitor == "10007");
     CHECK(invitations[0].RoomId == "5");
@@ -43,8 +42,8 @@ TEST_CASE("links that open the game can invite a friend or start a team") {
                    R"("}})");
     CHECK(invitations.size() == 3);
 
-    CHECK(!mini.launchByTeamPlayShare);
+    CHECK(!mini.wasLaunchedByTeamInvite);
     mini.CheckIsTeamPlayerShare(links[2]);
     mini.CheckIsTeamPlayerShare(links[0]);
-    CHECK(mini.launchByTeamPlayShare);
+    CHECK(mini.wasLaunchedByTeamInvite);
 }

@@ -27,7 +27,7 @@ TEST_CASE_FIXTURE(
     PhoneWithHostApp,
     "valid messages from the app around the game are passed on, and broken ones are ignored") {
     std::vector<std::int32_t> messageIds;
-    platform.messagesEvent.Listen(app, [&](const PlatformMessage& message) {
+    platform.messageReceived.Listen(app, [&](const PlatformMessage& message) {
         messageIds.push_back(message.messageId);
         CHECK(
             shownMessages.toasts.empty());  // listeners are notified before the game reacts itself

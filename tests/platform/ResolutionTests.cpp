@@ -12,7 +12,7 @@ TEST_CASE("weak devices render the world at a lower resolution") {
         {{8192, 3072, 2501}, 1},
         {{12000, 6000, 3100}, 1},
     };
-    for (const auto& phone : phones) CHECK(RenderScale(phone.device, {}) == phone.scale);
+    for (const auto& phone : phones) CHECK(ComputeRenderScale(phone.device, {}) == phone.scale);
 }
 
 TEST_CASE("vivo phones are recognised by their device name") {

@@ -26,8 +26,8 @@ TEST_CASE("a player's boss has at most seven treasures, and lower tiers must be 
 }
 
 TEST_CASE("top players see only the approximate strength of opponents") {
-    CHECK(HasReachTop200(200));
-    CHECK(!HasReachTop200(201));
+    CHECK(IsInTop200(200));
+    CHECK(!IsInTop200(201));
     CHECK(FormatApproximateScore(1234) == "1200+");
     const std::pair<int, const char*> equipment[] = {
         {999, "900+"}, {5999, "5000+"}, {6000, "6000+"}, {7500, "6000+"}};

@@ -54,7 +54,8 @@ public:
             if (!IsChosen(8)) values[field.name] = MakeText(field);
         if (values.contains("sign")) values["sign"] = SignReport(values);
         std::string form = "deed=" + std::to_string(random() % 1'000);
-        for (const auto& [name, value] : values) form += "&" + records::FormBody({{name, value}});
+        for (const auto& [name, value] : values)
+            form += "&" + records::BuildFormBody({{name, value}});
         if (IsChosen(8)) form = MutateText(form, random);
         CAPTURE(endpoint.path);
         CAPTURE(form);

@@ -364,7 +364,7 @@ TEST_CASE("leaderboards rank players by medals, and players can be found by name
         std::filesystem::copy(world.folder.path / "data", copiedFolder.path);
         GameServer restartedServer({.folder = copiedFolder.path, .port = 0}, ShippedTables(),
                                    world.settings);
-        CHECK(restartedServer.leaderboards.ByMedal().front().player == bestPlayer.id);
+        CHECK(restartedServer.leaderboards.GetLeaderboardByMedal().front().player == bestPlayer.id);
     }
     world.server.MoveClock(24 * 3600);
     CHECK(players[0]->SendRequest(RankRequest{}).me == 1);
@@ -662,7 +662,7 @@ TEST_CASE("a ranked duel whose result is never reported counts as lost") {
 
 TEST_CASE("a ranked leaderboard shows the group of fifty players around the player's rank") {
     World world;
-    const std::int32_t season = SeasonAt(world.server.clock.Now()).id;
+    const std::int32_t season = GetSeasonAt(world.server.clock.Now()).id;
     std::vector<TestPlayer> players;
     for (int i = 0; i < 53; ++i)
         players.emplace_back(world, "p" + std::to_string(i)).EditRecord([&](PlayerRecord& record) {
@@ -679,7 +679,7 @@ TEST_CASE("a ranked leaderboard shows the group of fifty players around the play
 
 TEST_CASE("season prizes are given exactly once, even if the server is killed meanwhile") {
     World world;
-    const std::int32_t season = SeasonAt(world.server.clock.Now()).id;
+    const std::int32_t season = GetSeasonAt(world.server.clock.Now()).id;
     std::vector<TestPlayer> players;
     for (int i = 0; i < 50; ++i)
         players.emplace_back(world, "p" + std::to_string(i)).EditRecord([&](PlayerRecord& record) {

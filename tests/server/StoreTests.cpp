@@ -53,7 +53,8 @@ static void BuyRandomly(TestPlayer& player, ClientAccount& expected, RandomSourc
         const auto draw = player.TrySend(BuyRequest{.index = index, .allOpen = allOpen}).data;
         if (!draw) return;
         if (index == 6)
-            me.dream.taskCount -= winsPerChest * CountOpenableChests(me.dream.taskCount, allOpen);
+            me.dream.taskCount -=
+                winsPerChest * CountOpenableWinChests(me.dream.taskCount, allOpen);
         me.profile.star -= StoreCost(index, TypeStore::STARDREAM);
         expected.ApplyDraw(*draw);
     } else if (purchaseType == 1) {

@@ -17,7 +17,7 @@
 namespace {
 
 Wave DecodeSound(OggFile& file) {
-    std::vector<float> stereo(2 * file.FrameCount());
+    std::vector<float> stereo(2 * file.GetAudioFrameCount());
     Wave wave(2, Samples(file.Read(stereo)));
     for (std::size_t i = 0; i < wave[0].size(); ++i) {
         wave[0][i] = stereo[2 * i];
@@ -48,14 +48,14 @@ void CheckBalance(const Wave& wave, double end) {
     std::vector<double> loudness = MeasureLoudness(samples, 4);
     std::ranges::sort(loudness);
     CHECK(loudness[loudness.size() * 9 / 10] - loudness[loudness.size() / 10] < 5);
-    CHECK(std::abs(MeanLoudness({samples[0]}) - MeanLoudness({samples[1]})) < 1.5);
+    CHECK(std::abs(GetMeanLoudness({samples[0]}) - GetMeanLoudness({samples[1]})) < 1.5);
 }
 
 void CheckMusic(const Wave& wave, const std::string& comment, bool isHandmade) {
     Tokenizer loopInfo(comment);
     REQUIRE(loopInfo.SkipIfNext("loop"));
     const double start = loopInfo.NextNumber(), end = loopInfo.NextNumber();
-    CHECK(MeanLoudness(SimulatePhoneSpeaker(wave)) == doctest::Approx(-19.5).epsilon(0.03));
+    CHECK(GetMeanLoudness(SimulatePhoneSpeaker(wave)) == doctest::Approx(-19.5).epsilon(0.03));
     CHECK(start > 0);
     // The music goes on for 3 seconds after the loop, which the cross-fade needs.
     CHECK(end + 3 < double(wave[0].size()) / sampleRate);
@@ -73,7 +73,7 @@ TEST_CASE("all sounds have the right volume, without clipping or clicks") {
     for (const char* group :
          {"sfx", "sfx_battle", "music1", "music2", "music3", "music4", "music5"}) {
         const Archive archive(ResourceFolder() / "AssetBundles" / group);
-        for (const Archive::Entry& entry : archive.Entries()) {
+        for (const Archive::ArchiveEntry& entry : archive.Entries()) {
             const std::string_view name = entry.name;
             CAPTURE(name);
             OggFile file(CopySoundBytes(entry.bytes));
@@ -83,11 +83,11 @@ TEST_CASE("all sounds have the right volume, without clipping or clicks") {
             if (name.starts_with("music/")) {
                 ++tracks;
                 const std::string loop = std::string(name) + ".loop";
-                CheckMusic(wave, file.Comment(),
+                CheckMusic(wave, file.GetComment(),
                            std::filesystem::exists(SourceFolder() / "content/handmade" / loop));
             } else {
                 ++sounds;
-                CHECK(LoudestMoment(wave) == doctest::Approx(-14.5).epsilon(0.35));
+                CHECK(GetPeakLoudness(wave) == doctest::Approx(-14.5).epsilon(0.35));
                 CHECK(std::abs(wave[0].front() - wave[0].back()) < 0.04f);
             }
         }
@@ -130,5 +130,5 @@ TEST_CASE("a handmade sound replaces the generated one and gets the standard vol
     BakeSoundEffects({folder.Write("sounds/tap.sounds", "sound tap\n"), "sfx", folder.path});
     const Wave wave = ReadSound(folder.path / "sfx/sound/tap.ogg");
     CHECK(wave[0].size() > 0.9 * sampleRate);
-    CHECK(LoudestMoment(wave) == doctest::Approx(-12).epsilon(0.03));
+    CHECK(GetPeakLoudness(wave) == doctest::Approx(-12).epsilon(0.03));
 }

@@ -21,7 +21,7 @@
 #include "tests/web/CannedServer.h"
 
 static Rect* FindByText(App& app, std::string_view text) {
-    for (const Canvas::Element& element : app.Get<Canvas>().GetVisibleElements())
+    for (const Canvas::VisibleElement& element : app.Get<Canvas>().GetVisibleElements())
         if (const auto* label = element.rect->object.Find<Label>(); label && label->text == text)
             return element.rect;
     return nullptr;
@@ -75,9 +75,9 @@ TEST_CASE("a signed-in player starts on the screen that the server's response re
         const TestFolder folder;
         App app;
         app.log.enable = false;
-        ProvideClient(app, {.window = {"", {270, 480}, true},
-                            .dataFolder = folder.path,
-                            .serverAddress = server.Address()});
+        AddClientServices(app, {.window = {"", {270, 480}, true},
+                                .dataFolder = folder.path,
+                                .serverAddress = server.Address()});
         app.Get<Storage>().SetString("token", "abc");
         app.Get<Data>().welcomeStepCount = start.welcomeSteps;
         const auto& scenes = app.Get<Scenes>();
@@ -93,7 +93,7 @@ TEST_CASE("after a loading error, the player can retry") {
     const TestFolder folder;
     App app;
     app.log.enable = false;
-    ProvideClient(app, {.window = {"", {270, 480}, true}, .dataFolder = folder.path});
+    AddClientServices(app, {.window = {"", {270, 480}, true}, .dataFolder = folder.path});
     int attempts = 0;
     app.Get<Scenes>().Register("LoadScene", [&](Object& scene) {
         scene.Add<LoadScene>([&attempts] {
@@ -114,10 +114,10 @@ TEST_CASE("before the sign-in, only a missing network causes a warning, not a mi
         const TestFolder folder;
         App app;
         app.log.enable = false;
-        ProvideClient(app, {.window = {"", {270, 480}, true},
-                            .dataFolder = folder.path,
-                            .serverAddress = "http://127.0.0.1:1",
-                            .hasNetwork = hasNetwork});
+        AddClientServices(app, {.window = {"", {270, 480}, true},
+                                .dataFolder = folder.path,
+                                .serverAddress = "http://127.0.0.1:1",
+                                .hasNetwork = hasNetwork});
         REQUIRE(WaitFor(app, [&] { return FindByText(app, "同意"); }));
         CHECK(bool(FindByText(app, "没有办法联网，重启一下试试……")) == !hasNetwork);
     }
@@ -127,7 +127,7 @@ TEST_CASE("signing in with an app that is not installed times out") {
     const TestFolder folder;
     App app;
     app.log.enable = false;
-    ProvideClient(app, {.window = {"", {270, 480}, true}, .dataFolder = folder.path});
+    AddClientServices(app, {.window = {"", {270, 480}, true}, .dataFolder = folder.path});
     const auto tap = [&](std::string_view text) {
         Rect* button = nullptr;
         REQUIRE(WaitFor(app, [&] { return (button = FindByText(app, text)); }));
@@ -144,9 +144,9 @@ TEST_CASE("a new player who starts the game from another app's feed first choose
     const TestFolder folder;
     App app;
     app.log.enable = false;
-    ProvideClient(app, {.window = {"", {270, 480}, true},
-                        .dataFolder = folder.path,
-                        .serverAddress = "http://127.0.0.1:1"});
+    AddClientServices(app, {.window = {"", {270, 480}, true},
+                            .dataFolder = folder.path,
+                            .serverAddress = "http://127.0.0.1:1"});
     app.Get<Storage>().SetString("token", "abc");
     app.Get<Mini>().isFeedNewUser = true;
     CHECK(WaitFor(app, [&] { return FindByText(app, "就是这样"); }));
@@ -154,7 +154,7 @@ TEST_CASE("a new player who starts the game from another app's feed first choose
 
 static Scenes& StartBattle(App& app, const TestFolder& folder, int map) {
     app.log.enable = false;
-    ProvideClient(app, {.window = {"", {270, 480}, true}, .dataFolder = folder.path});
+    AddClientServices(app, {.window = {"", {270, 480}, true}, .dataFolder = folder.path});
     auto& scenes = app.Get<Scenes>();
     REQUIRE(WaitFor(app, [&] { return scenes.IsCurrent("LoginScene") && !scenes.isLoading; }));
     scenes.Register("BattleScene", [](Object&) {});
@@ -187,7 +187,7 @@ TEST_CASE("a battle that does not start can be left after 30 seconds") {
     for (int i = 0; i < 31 * 60; ++i) app.RunFrame();
     Rect* exitButton = FindByText(app, "醒来");
     REQUIRE(exitButton);
-    CHECK(app.Get<Canvas>().HitTest(exitButton->ScreenBox().Middle()) == exitButton);
+    CHECK(app.Get<Canvas>().HitTest(exitButton->GetScreenBox().Middle()) == exitButton);
     exitButton->onClick({*exitButton, {}, {}, 0});
     CHECK(app.Get<Data>().nextScene == LoadType::MAIN);
 }
@@ -195,14 +195,14 @@ TEST_CASE("a battle that does not start can be left after 30 seconds") {
 TEST_CASE("dialogs open on the loading screen while it is shown, and then on the new scene") {
     const TestFolder folder;
     App app;
-    ProvideClient(app, {.window = {"", {270, 480}, true}, .dataFolder = folder.path});
+    AddClientServices(app, {.window = {"", {270, 480}, true}, .dataFolder = folder.path});
     app.RunFrame();
     Rect& newCanvas = app.root.AddChild("next").Add<Rect>();
     app.Get<UiKit>().SetCanvas(newCanvas);
-    CHECK(LoadingScreen::TopCanvas(app).object.name == "LoadSceneCanvas");
+    CHECK(LoadingScreen::GetTopCanvas(app).object.name == "LoadSceneCanvas");
     LoadingScreen::DestroyCanvas(app);
     app.RunFrame();
-    CHECK(&LoadingScreen::TopCanvas(app) == &newCanvas);
+    CHECK(&LoadingScreen::GetTopCanvas(app) == &newCanvas);
 }
 
 TEST_CASE(
@@ -223,9 +223,9 @@ TEST_CASE("if a game file is damaged, the client shows its name, and the player 
     const TestFolder folder;
     App app;
     app.log.enable = false;
-    ProvideClient(app, {.window = {"", {270, 480}, true}, .dataFolder = folder.path});
+    AddClientServices(app, {.window = {"", {270, 480}, true}, .dataFolder = folder.path});
     REQUIRE(WaitFor(app, [&] { return app.Get<Scenes>().IsCurrent("LoginScene"); }));
-    app.Get<AssetGroups>().damageDetected.Emit("/share/sfx: sound/tap is damaged");
+    app.Get<AssetGroups>().damagedArchiveFound.Emit("/share/sfx: sound/tap is damaged");
     REQUIRE(WaitFor(app, [&] { return FindByText(app, "重试"); }));
     CHECK(FindByText(app, "游戏文件没有加载好，再试一次吧。\nsfx"));
     Rect& retryButton = *FindByText(app, "重试");
@@ -241,7 +241,7 @@ TEST_CASE("the game day changes at the same moment in all time zones") {
         tzset();
         const TestFolder folder;
         App app;
-        ProvideClient(app, {.window = {"", {270, 480}, true}, .dataFolder = folder.path});
+        AddClientServices(app, {.window = {"", {270, 480}, true}, .dataFolder = folder.path});
         CHECK(TimeStampToStartOfDay(newYear) == newYear - 2 * 3600);
     }
 }

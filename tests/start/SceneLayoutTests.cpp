@@ -59,8 +59,8 @@ const Rect* FindClickTarget(const App& app, glm::vec2 position) {
 // Checks that small buttons have a touch area of 7 mm.
 void CheckTouchAreas(const App& app) {
     const float unit = app.Get<UiKit>().unit;
-    for (const Canvas::Element& element : app.Get<Canvas>().GetVisibleElements()) {
-        const Box box = element.rect->ScreenBox();
+    for (const Canvas::VisibleElement& element : app.Get<Canvas>().GetVisibleElements()) {
+        const Box box = element.rect->GetScreenBox();
         if (!element.rect->onClick || element.visibleBox != box || box.Size().y >= 4.8f * unit)
             continue;
         CAPTURE(element.rect->object.Path());
@@ -82,9 +82,9 @@ TEST_CASE("the first screens have the right layout and large touch areas on all 
             const TestFolder folder;
             App app;
             app.log.enable = false;
-            ProvideClient(app, {.window = {"", size, true},
-                                .dataFolder = folder.path,
-                                .serverAddress = server.Address()});
+            AddClientServices(app, {.window = {"", size, true},
+                                    .dataFolder = folder.path,
+                                    .serverAddress = server.Address()});
             if (layout.welcomeSteps >= 0) app.Get<Storage>().SetString("token", "abc");
             app.Get<Storage>().SetInt("accept", 1);
             const Scenes& scenes = app.Get<Scenes>();

@@ -168,7 +168,7 @@ TEST_CASE_FIXTURE(StoreClient, "a tap claims the day's gift, and a refused claim
 
 TEST_CASE_FIXTURE(StoreClient, "dialogs of limited offers close when the offer ends") {
     const char* pages[] = {"Alert", "Alert4SevenDays", "Promotions"};
-    account.UpdateConfirmed([](StructMe& me) {
+    account.UpdateConfirmedAccount([](StructMe& me) {
         me.sevenDays = {.ongoing = true, .days = 7, .battleCount = 7, .hasReceived = true};
         me.promotionActivity = {.id = 1, .title = "节日"};
     });
@@ -177,8 +177,8 @@ TEST_CASE_FIXTURE(StoreClient, "dialogs of limited offers close when the offer e
         OpenOffer(app, offer, true);
     Play(2);
     for (const char* page : pages) CHECK(root.object.Child(page));
-    time.SyncTo(TimeStampToEndOfDay(time.Now()));
-    account.UpdateConfirmed([](StructMe& me) {
+    time.SyncToServerTime(TimeStampToEndOfDay(time.Now()));
+    account.UpdateConfirmedAccount([](StructMe& me) {
         me.sevenDays.ongoing = false;
         me.promotionActivity = {};
     });
@@ -261,7 +261,7 @@ TEST_CASE_FIXTURE(StoreClient,
     CHECK(ann.GetAccount().profile.moon == 10);
 
     // An item that only a later version of the game knows.
-    account.UpdateConfirmed([](StructMe& me) { me.promoList.at(1).itemId = 99999; });
+    account.UpdateConfirmedAccount([](StructMe& me) { me.promoList.at(1).itemId = 99999; });
     Tap(cell(Promo, 1));
     CHECK(ShowsToast("更新游戏后就能购买它了"));
 
@@ -277,7 +277,7 @@ TEST_CASE_FIXTURE(StoreClient,
     // Another phone of the player has spent money that this phone still shows.
     ann.EditRecord([](PlayerRecord& record) { record.me.profile.star = 3; });
     root.object.Child("MoonDust")->Destroy();
-    account.UpdateConfirmed([](StructMe& me) { me.profile.star = 500; });
+    account.UpdateConfirmedAccount([](StructMe& me) { me.profile.star = 500; });
     store.ScrollToStarChests();
     Play(30);
     Tap(cell(StarDream, 5));
@@ -400,14 +400,15 @@ TEST_CASE_FIXTURE(StoreClient, "daily gifts can be claimed once, and locked ones
     tap("VCGift", "Free");
     CHECK(ShowsToast("已经领过了……"));
     const std::int64_t now = time.Now();
-    time.SyncTo(TimeStampToEndOfDay(now));  // the next day starts while the screen is open
+    time.SyncToServerTime(
+        TimeStampToEndOfDay(now));  // the next day starts while the screen is open
     Play(70);
     CHECK(gift("VCGift", "Free").Child("text")->Find<Label>()->text == "新！");
-    time.SyncTo(now);
+    time.SyncToServerTime(now);
     root.object.Child("VCGift")->Destroy();
     Play(2);
 
-    account.UpdateConfirmed([&](MyAccount& me) {
+    account.UpdateConfirmedAccount([&](MyAccount& me) {
         me.myGuild = GuildDetail{.guild = {.id = 1}, .stats = {.joinAt = now}};
     });
     OpenGuildGifts(app);
@@ -416,7 +417,7 @@ TEST_CASE_FIXTURE(StoreClient, "daily gifts can be claimed once, and locked ones
     CHECK(ShowsToast("新成员第二天才能领……"));
     tap("VCGuildMonthlyRewards", "Card");
     CHECK(ShowsToast("开通公会月卡来解锁吧！"));
-    account.UpdateConfirmed(
+    account.UpdateConfirmedAccount(
         [&](MyAccount& me) { me.myGuild->guild.monthlyCardExpiredAt = now + 9999; });
     tap("VCGuildMonthlyRewards", "GiftHeader");
     CHECK(ShowsToast("已经买过了……"));
@@ -492,7 +493,7 @@ TEST_CASE_FIXTURE(StoreClient,
     CHECK(getSeasonText() == "2026 第六赛季 21 天后结束");
     const auto advanceDays = [&](int days) {
         world.server.MoveClock(days * day);
-        time.SyncTo(time.Now() + days * day);
+        time.SyncToServerTime(time.Now() + days * day);
     };
     advanceDays(1);
     WaitFor([&] { return data.account.Get().season.battle == 0; });
@@ -512,7 +513,7 @@ TEST_CASE_FIXTURE(StoreClient,
         for (int frame = 0; frame < seconds * 60; ++frame) {
             if (frame % 60 == 0)
                 ann.EditRecord([](PlayerRecord& record) { ++record.me.profile.star; });
-            time.SyncTo(world.server.clock.Now() + day);
+            time.SyncToServerTime(world.server.clock.Now() + day);
             const int star = data.account.Get().profile.star;
             app.RunFrame();
             world.server.Poll();

@@ -34,9 +34,9 @@ TEST_CASE("players who own tickets pay for moon chests with them instead of moon
     };
     for (const auto& [isOneTime, held, price] : cases)
         CHECK(GetMoonChestPrice(isOneTime, held) == price);
-    CHECK(CountOpenableChests(3 * winsPerChest - 1, true) == 2);
-    CHECK(CountOpenableChests(3 * winsPerChest - 1, false) == 1);
-    CHECK(CountOpenableChests(winsPerChest - 1, true) == 0);
+    CHECK(CountOpenableWinChests(3 * winsPerChest - 1, true) == 2);
+    CHECK(CountOpenableWinChests(3 * winsPerChest - 1, false) == 1);
+    CHECK(CountOpenableWinChests(winsPerChest - 1, true) == 0);
 }
 
 TEST_CASE("the chance of epic items grows with the player's level") {
@@ -47,16 +47,16 @@ TEST_CASE("the chance of epic items grows with the player's level") {
 }
 
 TEST_CASE("the chest rules show the real chances") {
-    CHECK(StarChestRules(12) ==
+    CHECK(GetStarChestRulesText(12) ==
           "<sprite name=\"star\">星尘宝箱分别可开出\n2 / 4 / 6 / 8 / 10 / 12 个装备\n"
           "其中 <color=#6CC5EE>稀有</color> 概率 16%\n\n"
           "<color=#AC91FF>史诗</color> 概率随你的等级成长\n（当前为 2%）");
-    CHECK(MoonChestRules() ==
+    CHECK(GetMoonChestRulesText() ==
           "开启 1 次\n<color=#FFA867>传说</color> 装备含保底概率 6.8%\n（基础概率 5%）\n"
           "必定包含 1 <color=#AC91FF>史诗</color> 及以上装备\n\n"
           "开启 10 次\n每个宝箱有 6.8% 概率开出 <color=#FFA867>传说</color> 装备\n"
           "必定包含 10 <color=#AC91FF>史诗</color> 及以上装备\n\n每天最多开启 5000 次");
-    CHECK(GemCaseRules() ==
+    CHECK(GetGemCaseRulesText() ==
           "<sprite name=\"star\"> 100 宝石宝箱有\n"
           "25 ~ 40 <color=#AC91FF>史诗</color> 宝石碎片\n\n"
           "<sprite name=\"moon\"> 100 宝石宝箱有\n"
@@ -64,8 +64,8 @@ TEST_CASE("the chest rules show the real chances") {
           "<sprite name=\"moon\"> 800 宝石宝箱有\n"
           "750 ~ 900 <color=#FFA867>传说</color> 宝石碎片\n");
     // With a season card, each win counts twice.
-    CHECK(WinChestRules(30, true).find("每天最多 16 次") != std::string::npos);
-    CHECK(WinChestRules(30, false) ==
+    CHECK(GetWinChestRulesText(30, true).find("每天最多 16 次") != std::string::npos);
+    CHECK(GetWinChestRulesText(30, false) ==
           "集齐胜场可获得奖励\n每天最多 8 次\n\n装备宝箱\n"
           "可开出 7 个装备，其中 <color=#6CC5EE>稀有</color> 概率 16%\n"
           "<color=#AC91FF>史诗</color> 概率随你的等级成长\n（当前为 5%）\n\n宝石宝箱\n"
@@ -88,7 +88,7 @@ TEST_CASE(
          "30 次内必出传说（本次必出）\n90 次内必出心愿（本次必出）" + blue + "查看" + end},
     };
     for (const auto& [legendCount, wishSuitId, wishCount, promise] : cases)
-        CHECK(MoonChestGuaranteeText(
+        CHECK(GetMoonChestGuaranteeText(
                   {.legendCount = legendCount, .wishSuitId = wishSuitId, .wishCount = wishCount}) ==
               promise);
 }

@@ -36,7 +36,7 @@ TEST_CASE_FIXTURE(GamePhone, "an item's dialog shows the progress to the next le
     alert.textContentValue += "\n8";
     CHECK(alert.RefreshContent() == 3);
     CHECK(std::abs(holder.size.y - heightBefore - 3.2f * 23.004f) <= 1);
-    CHECK(std::abs(holder.ScreenBox().Middle().y - 960) <= 1);
+    CHECK(std::abs(holder.GetScreenBox().Middle().y - 960) <= 1);
 }
 
 TEST_CASE_FIXTURE(GamePhone,
@@ -56,7 +56,7 @@ TEST_CASE_FIXTURE(GamePhone, "a name can be typed with an input method and confi
     auto& sheet = Open<NameSheet>(app, "NameSheet");
     Play(30);
     REQUIRE(sheet.field->hasFocus.Get());
-    window.compositionChanged.Emit({"xiao'hu'li", 10});
+    window.textCompositionChanged.Emit({"xiao'hu'li", 10});
     CHECK(sheet.field->Text() == "");
     window.textTyped.Emit("小狐狸");
     window.textTyped.Emit("🌷🌷");  // the second emoji exceeds the allowed length
@@ -147,14 +147,14 @@ TEST_CASE("the phone's keyboard does not cover the focused field") {
 
     chat.Focus();
     phone.Play(60);
-    CHECK(barRect.ScreenBox().min.y == 700);
-    CHECK(fieldRect.ScreenBox().min.y == 320);  // the other elements do not move
+    CHECK(barRect.GetScreenBox().min.y == 700);
+    CHECK(fieldRect.GetScreenBox().min.y == 320);  // the other elements do not move
     field.Focus();
     phone.Play(60);
-    CHECK(fieldRect.ScreenBox().min.y == doctest::Approx(700 + 23.004f / 2));
+    CHECK(fieldRect.GetScreenBox().min.y == doctest::Approx(700 + 23.004f / 2));
     field.Blur();
     phone.Play(60);
-    CHECK(fieldRect.ScreenBox().min.y == 320);
+    CHECK(fieldRect.GetScreenBox().min.y == 320);
 }
 
 TEST_CASE_FIXTURE(GamePhone,
@@ -221,8 +221,8 @@ TEST_CASE_FIXTURE(GamePhone,
     CHECK(!scroll.rect.object.Child("OfferAgain"));
 
     auto& name = *Find(panel.list.cells.front()->object, "nickname")->object.Find<Label>();
-    CHECK(name.ShownText().starts_with("<size=900%>"));
-    CHECK(name.ShownText().ends_with("…"));
+    CHECK(name.GetShownText().starts_with("<size=900%>"));
+    CHECK(name.GetShownText().ends_with("…"));
     CHECK(name.GetTextSize().x <= name.rect.size.x);
 }
 

@@ -7,7 +7,7 @@
 struct GamePhone : CanvasClient {
     explicit GamePhone(glm::ivec2 size = {1080, 1920}, float keyboard = 0)
         : CanvasClient(size, keyboard) {
-        ProvideUiServices(app);
+        AddUiServices(app);
         app.Get<UiKit>().SetCanvas(root);
     }
 

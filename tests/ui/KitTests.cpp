@@ -44,7 +44,7 @@ TEST_CASE("the layout fits the screens of phones and tablets") {
         CHECK(ui.getiPhoneXTop() == doctest::Approx(expected.top));
         CHECK(ui.getiPhoneXBottom() == expected.bottom);
     }
-    CHECK(UiKit({1080, 1920}).FontSize(16) == UiKit({1080, 1920}).FontSize(15));
+    CHECK(UiKit({1080, 1920}).GetFontSize(16) == UiKit({1080, 1920}).GetFontSize(15));
 }
 
 TEST_CASE("numbers are rounded and formatted for players") {
@@ -124,7 +124,7 @@ TEST_CASE_FIXTURE(GamePhone,
         sheet.ActionCancel = [&] { chosenActions += "x"; };
         Play(30);
         const Object& row = *sheet.object.Child("actions")->Child("action1");
-        const Box rowBox = row.Find<Rect>()->ScreenBox();
+        const Box rowBox = row.Find<Rect>()->GetScreenBox();
         Drag({rowBox.min.x + 100, rowBox.Middle().y}, {distance, 0}, 10);
     }
     CHECK(chosenActions == "x1");
@@ -136,7 +136,7 @@ TEST_CASE_FIXTURE(GamePhone, "a drag across a treasure does not choose it") {
     auto& panel = root.AddChild("TreasurePanel").Add<TreasurePanel>("选择一个强化", 1);
     const Rect& card = panel.AddCard([](Rect&) {}, [&](Rect&) { ++chosen; });
     Play(60);
-    Drag(card.ScreenBox().Middle(), {200, 0}, 10);
+    Drag(card.GetScreenBox().Middle(), {200, 0}, 10);
     CHECK(chosen == 0);
     Tap(card);
     CHECK(chosen == 1);
@@ -159,7 +159,7 @@ TEST_CASE_FIXTURE(GamePhone,
     const float u = 23.004f, line = std::round(1.875f * u * 1.3f);
     CHECK(holder.size.y == std::ceil(4 * u + 2 * line + 0.7f * u + u + 11 * u));
 
-    Tap(holder.ScreenBox().Middle() + glm::vec2(0, holder.size.y / 2 - 10));
+    Tap(holder.GetScreenBox().Middle() + glm::vec2(0, holder.size.y / 2 - 10));
     CHECK(backgroundClicks == 0);
     Tap({5, 5});
     CHECK(backgroundClicks == 1);
@@ -180,7 +180,7 @@ TEST_CASE_FIXTURE(GamePhone, "a quick double tap does not confirm the next quest
          }}};
     Play(30);
     const Rect& row = *root.object.Child("ActionSheet")->Child("actions")->Find<Rect>();
-    const glm::vec2 position = row.ScreenBox().Middle();
+    const glm::vec2 position = row.GetScreenBox().Middle();
     Tap(position);
     for (int extraTap = 0; extraTap < 3;
          ++extraTap) {  // the second sheet has opened in the same place
@@ -265,7 +265,7 @@ TEST_CASE_FIXTURE(GamePhone, "a tap with a slightly moving finger still clicks")
     const float millimetre = window.PixelsPerCentimetre() / 10;
     for (const glm::vec2 direction : {glm::vec2(1, 0), glm::vec2(-1, 0), glm::vec2(0, 1)})
         Drag({500, 1000}, 1.4f * millimetre * direction, 6);
-    const float edge = list.rect.ScreenBox().min.y + 1;
+    const float edge = list.rect.GetScreenBox().min.y + 1;
     Drag({500, edge}, {0, -1.4f * millimetre}, 6);
     CHECK(clicks == 4);
     CHECK(list.Offset() == 0);
@@ -318,7 +318,7 @@ TEST_CASE_FIXTURE(GamePhone,
     const Rect &first = *tabs[0]->Find<Rect>(), &second = *tabs[1]->Find<Rect>();
     const float u = 23.004f;
     CHECK(second.size == glm::ceil(glm::vec2(16 * u, 4 * u)));
-    CHECK(second.ScreenBox().min.x - first.ScreenBox().min.x ==
+    CHECK(second.GetScreenBox().min.x - first.GetScreenBox().min.x ==
           doctest::Approx(16 * u).epsilon(0.01));
     CHECK(tabs[0]->Find<Image>()->color == UiKit::white);
     Tap(second);
@@ -349,7 +349,7 @@ TEST_CASE_FIXTURE(GamePhone, "returning to the home screen closes everything exc
     Alert& rewardAlert = ShowRewardAlert(app, "获得了 60 月尘！");
     ShowAlert("去开启");
     Play(30);
-    app.Get<Screens>().CloseAll();
+    app.Get<Screens>().CloseAllScreens();
     Play(30);
     CHECK(CountChildren() == 1);
     rewardAlert.Dismiss();
@@ -364,7 +364,7 @@ TEST_CASE_FIXTURE(GamePhone, "a banner receives the taps on its card, but not th
     page.onClick = [] {};
     const Rect& banner = GetOrAddRect(Open<Notification>(app, "Notification").object);
     Play(60);
-    const Box card = banner.object.Child("holder")->Find<Rect>()->ScreenBox();
+    const Box card = banner.object.Child("holder")->Find<Rect>()->GetScreenBox();
     const auto& touchCanvas = app.Get<Canvas>();
     CHECK(touchCanvas.HitTest(card.Middle()) != &page);
     for (const glm::vec2 direction : {glm::vec2(0, card.Size().y), glm::vec2(card.Size().x, 0)})
@@ -426,7 +426,7 @@ TEST_CASE_FIXTURE(
     Play(1);
     const Rect& toast = *app.root.Child("toasts")->Child("Toast")->Find<Rect>();
     CHECK(toast.size.y == std::ceil(5 * 23.004f));
-    CHECK(toast.position.y + toast.LocalBox().max.y == -std::ceil(2 * 23.004f));
+    CHECK(toast.position.y + toast.GetLocalBox().max.y == -std::ceil(2 * 23.004f));
     Tap({5, 5});
     Play(30);
     CHECK(toast.alpha == 1);  // still visible for a moment after the tap

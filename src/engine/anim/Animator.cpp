@@ -7,7 +7,7 @@
 
 Animator::Animator(Object& object, const StateMachine& machine)
     : Component(object), machine(machine) {
-    for (const StateMachine::Parameter& parameter : machine.parameters)
+    for (const StateMachine::AnimationParameter& parameter : machine.parameters)
         parameterValues.push_back(parameter.initialValue);
 }
 
@@ -23,7 +23,7 @@ float Animator::Get(std::string_view parameter) const {
     return index >= 0 ? parameterValues[index] : 0;
 }
 
-float Animator::PreviousWeight() const {
+float Animator::GetPreviousTrackWeight() const {
     return remainingFade > 0 ? remainingFade / fadeDuration : 0;
 }
 
@@ -35,7 +35,7 @@ void Animator::Update() {
     if (std::exchange(needsTransitionCheck, false) || Progress(current) >= 1) {
         const auto transition = std::ranges::find_if(
             machine.transitions,
-            [this](const Transition& transition) { return CanEnter(transition); });
+            [this](const StateTransition& transition) { return AreConditionsMet(transition); });
         if (transition != machine.transitions.end() &&
             (transition->toState != current.stateIndex || UsesTrigger(*transition)))
             StartTransition(*transition);
@@ -52,39 +52,40 @@ void Animator::Update() {
     if (remainingFade > 0) AdvanceTrack(previous, seconds, reachedEvents);
     AdvanceTrack(current, seconds, reachedEvents);
     remainingFade = std::max(0.0f, remainingFade - seconds);
-    for (const ClipEvent* event : reachedEvents) eventFired.Emit(*event);
+    for (const ClipEvent* event : reachedEvents) clipEventFired.Emit(*event);
 }
 
 void Animator::Restart() {
-    for (const Transition& transition : machine.transitions)
-        if (transition.fromState < 0 && !transition.conditions.empty() && CanEnter(transition))
+    for (const StateTransition& transition : machine.transitions)
+        if (transition.fromState < 0 && !transition.conditions.empty() &&
+            AreConditionsMet(transition))
             return StartTransition(transition);
     current.clipTime = 0;
 }
 
-void Animator::GoTo(std::string_view state, float progress) {
+void Animator::JumpToState(std::string_view state, float progress) {
     current.stateIndex = machine.FindState(state);
     current.clipTime = progress * GetState(current).duration;
     remainingFade = 0;
     needsTransitionCheck = true;
 }
 
-bool Animator::CanEnter(const Transition& transition) const {
+bool Animator::AreConditionsMet(const StateTransition& transition) const {
     if (transition.fromState >= 0 && transition.fromState != current.stateIndex) return false;
     if (transition.waitsForClipEnd && Progress(current) < 1) return false;
-    return std::ranges::all_of(transition.conditions, [this](const Condition& condition) {
+    return std::ranges::all_of(transition.conditions, [this](const TransitionCondition& condition) {
         return condition.IsMet(parameterValues[condition.parameterIndex]);
     });
 }
 
-bool Animator::UsesTrigger(const Transition& transition) const {
-    return std::ranges::any_of(transition.conditions, [this](const Condition& condition) {
+bool Animator::UsesTrigger(const StateTransition& transition) const {
+    return std::ranges::any_of(transition.conditions, [this](const TransitionCondition& condition) {
         return machine.parameters[condition.parameterIndex].isTrigger;
     });
 }
 
-void Animator::StartTransition(const Transition& transition) {
-    for (const Condition& condition : transition.conditions)
+void Animator::StartTransition(const StateTransition& transition) {
+    for (const TransitionCondition& condition : transition.conditions)
         if (machine.parameters[condition.parameterIndex].isTrigger)
             parameterValues[condition.parameterIndex] = 0;
     // A state that was less than half faded in is skipped: the fade goes on from the state before

@@ -18,7 +18,7 @@ public:
 
     void Set(std::string_view parameter, float value);  // set a trigger to 1 to fire it
     float Get(std::string_view parameter) const;        // 0 if the machine has no such parameter
-    bool IsOn(std::string_view parameter) const { return Get(parameter) != 0; }
+    bool IsParameterOn(std::string_view parameter) const { return Get(parameter) != 0; }
 
     // Enters the state that the current parameters select. If it is already playing, it starts
     // again from the beginning, as for the next of several attacks in a row.
@@ -26,22 +26,22 @@ public:
 
     // Jumps to this point of a state's clip (0: start, 1: end) without a fade. Events before that
     // point are not fired.
-    void GoTo(std::string_view state, float progress);
+    void JumpToState(std::string_view state, float progress);
 
     void Update() override;
 
     // Fired when a clip reaches one of its events. During a fade the old clip still fires its
     // events, too: handlers must ignore those that should no longer have an effect.
-    Event<const ClipEvent&> eventFired;
+    Event<const ClipEvent&> clipEventFired;
 
     struct Track {
         int stateIndex = 0;
         float clipTime = 0;
     };
-    const Track& Current() const { return current; }
-    const Track& Previous() const { return previous; }  // the state that is fading out
+    const Track& CurrentTrack() const { return current; }
+    const Track& PreviousTrack() const { return previous; }  // the state that is fading out
     // Weight of the previous state's clip: 1 when the fade starts, 0 when it is over.
-    float PreviousWeight() const;
+    float GetPreviousTrackWeight() const;
     const State& GetState(const Track& track) const { return machine.states[track.stateIndex]; }
     float Progress(const Track& track) const { return track.clipTime / GetState(track).duration; }
     bool IsFadingInto(std::string_view state) const;
@@ -50,9 +50,9 @@ public:
     float speed = 1;  // factor; 0 pauses the clips, the fades and the events
 
 private:
-    bool CanEnter(const Transition& transition) const;
-    bool UsesTrigger(const Transition& transition) const;
-    void StartTransition(const Transition& transition);
+    bool AreConditionsMet(const StateTransition& transition) const;
+    bool UsesTrigger(const StateTransition& transition) const;
+    void StartTransition(const StateTransition& transition);
     void AdvanceTrack(Track& track, float seconds,
                       std::vector<const ClipEvent*>& reachedEvents) const;
 

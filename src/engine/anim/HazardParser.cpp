@@ -9,7 +9,7 @@ std::optional<HitArea> ReadHitArea(Tokenizer& line) {
     if (line.SkipIfNext("box"))
         area.kind = HitArea::Box;
     else if (line.SkipIfNext("fan"))
-        area.kind = HitArea::Fan;
+        area.kind = HitArea::Sector;
     else if (!line.SkipIfNext("circle"))
         return {};
     if (area.kind != HitArea::Circle) area.widthOrAngle = line.NextFloat();
@@ -29,8 +29,8 @@ static void ReadHazardOption(Hazard& hazard, Tokenizer& line) {
     else if (option == "world")
         hazard.origin = Hazard::World;
     else if (option == "cells") {
-        hazard.origin = Hazard::Cells;
-        hazard.cellRange = static_cast<int>(line.NextNumber());
+        hazard.origin = Hazard::RandomCells;
+        hazard.maxCellsFromTarget = static_cast<int>(line.NextNumber());
         hazard.cellCount = static_cast<int>(line.NextNumber());
     } else if (option == "ahead")
         hazard.forwardOffset = line.NextFloat();
@@ -41,7 +41,7 @@ static void ReadHazardOption(Hazard& hazard, Tokenizer& line) {
     else if (option == "held")
         hazard.endsWithAttack = true;
     else if (option == "aimed")
-        hazard.isAimed = true;
+        hazard.pointsAtTarget = true;
     else if (option == "cut")
         hazard.isBlockedByObstacles = true;
     else
@@ -65,7 +65,7 @@ void ReadHazardProperty(Hazard& hazard, const std::string& property, Tokenizer& 
     } else if (property == "runs") {
         hazard.moveDistance = line.NextFloat();
         hazard.moveDuration = line.NextFloat();
-        if (line.SkipIfNext("back")) hazard.returnTime = line.NextFloat();
+        if (line.SkipIfNext("back")) hazard.moveBackTime = line.NextFloat();
     } else if (property == "flies") {
         const float speed = line.NextFloat();
         if (speed <= 0) throw ContentError("the speed of a projectile must be above 0");
@@ -79,11 +79,11 @@ void ReadHazardProperty(Hazard& hazard, const std::string& property, Tokenizer& 
             if (line.SkipIfNext("at")) sound.delay = line.NextFloat();
         }
     } else if (property == "leaves") {
-        hazard.endEffect = line.Next();
+        hazard.hitEffect = line.Next();
     } else if (property == "gives") {
         hazard.buff = line.Next();
-        hazard.isBuffOnly = line.SkipIfNext("only");
-        if (!line.IsAtEnd()) hazard.attackFactor = line.NextFloat();
+        hazard.dealsNoDamage = line.SkipIfNext("only");
+        if (!line.IsAtEnd()) hazard.buffStrengthFactor = line.NextFloat();
     } else {
         throw ContentError("unknown property of a hazard: " + property);
     }

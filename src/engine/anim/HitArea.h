@@ -3,7 +3,7 @@
 // An area on the ground in which an attack hits, relative to the attacker's position and direction.
 // Lengths are in world units; they are not scaled with the attacker.
 struct HitArea {
-    enum Kind { Circle, Box, Fan };
+    enum Kind { Circle, Box, Sector };
 
     Kind kind = Circle;
     // Radius of a circle or fan, or length of a box, which starts at the attacker.
@@ -11,7 +11,7 @@ struct HitArea {
     float widthOrAngle = 0;  // width of a box, or angle of a fan in degrees
     float x = 0, z = 0, yawDegrees = 0;
 
-    HitArea Widened(float margin) const {  // a negative margin makes the area smaller
+    HitArea WidenedBy(float margin) const {  // a negative margin makes the area smaller
         HitArea widened = *this;
         widened.radiusOrLength = radiusOrLength + margin > 0 ? radiusOrLength + margin : 0;
         if (kind == Box)

@@ -6,7 +6,7 @@
 #include "engine/anim/StateMachines.h"
 #include "engine/core/Archive.h"
 
-bool Condition::IsMet(float parameterValue) const {
+bool TransitionCondition::IsMet(float parameterValue) const {
     if (comparisonOperator == '>') return parameterValue > value;
     if (comparisonOperator == '<') return parameterValue < value;
     const bool isEqual = std::abs(parameterValue - value) < 1e-4f;

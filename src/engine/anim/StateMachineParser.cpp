@@ -41,7 +41,7 @@ public:
         else if (command == "rests")
             machine->restTime = line.NextFloat();
         else if (command == "flinches")
-            machine->flinches = true;
+            machine->isInterruptedByHits = true;
         else if (command == "keepsHeading")
             machine->keepsHeading = true;
         else if (command == "guards")
@@ -119,7 +119,7 @@ private:
     }
 
     void AddTransition(Tokenizer& line) {
-        Transition transition;
+        StateTransition transition;
         const std::string fromName = line.Next();
         if (fromName != "any") transition.fromState = FindStateOrThrow(fromName);
         transition.toState = FindStateOrThrow(line.Next());
@@ -142,8 +142,8 @@ private:
 
     // Reads a condition of a transition. Formats: PARAMETER, !PARAMETER, PARAMETER=1, PARAMETER>1,
     // PARAMETER<1.
-    Condition ParseCondition(std::string text) const {
-        Condition condition;
+    TransitionCondition ParseCondition(std::string text) const {
+        TransitionCondition condition;
         if (text[0] == '!') {
             condition.comparisonOperator = '!';
             text.erase(0, 1);
@@ -193,10 +193,12 @@ private:
         alternative.name += "Or";
         alternative.clip = line.Next();
         AddState(alternative);
-        std::vector<Transition>& transitions = machine->transitions;
-        const auto toStrike = std::ranges::find(transitions, strikeIndex, &Transition::toState);
-        Transition toAlternative = *toStrike, fromAlternative = *std::ranges::find(
-                                                  transitions, strikeIndex, &Transition::fromState);
+        std::vector<StateTransition>& transitions = machine->transitions;
+        const auto toStrike =
+            std::ranges::find(transitions, strikeIndex, &StateTransition::toState);
+        StateTransition toAlternative = *toStrike,
+                        fromAlternative = *std::ranges::find(transitions, strikeIndex,
+                                                             &StateTransition::fromState);
         toAlternative.toState = fromAlternative.fromState = strikeIndex + 1;
         toAlternative.conditions.push_back(ParseCondition(line.Next()));
         transitions.insert(toStrike, toAlternative);
@@ -234,7 +236,7 @@ private:
         else if (property == "waits")
             skill.maxInterval = static_cast<int>(line.NextNumber());
         else if (property == "first")
-            skill.isFirstInFight = true;
+            skill.startsFight = true;
         else if (property == "follows")
             skill.isSelectable = false;
         else if (property == "needsTarget")

@@ -10,7 +10,7 @@ std::size_t NextTypeNumber() {
 }
 
 App::App() : root(*this, "root", nullptr) {
-    loop.onFailure = [this](const std::exception& failure) { log.LogError(failure); };
+    loop.onTaskFailure = [this](const std::exception& failure) { log.LogError(failure); };
 }
 
 App::~App() {
@@ -28,7 +28,7 @@ void App::RunFrame(double elapsedSeconds) {
     frameStarted.Emit();
     StartNewComponents();
     UpdateComponents(componentsToUpdate, &Component::Update);
-    loop.Advance();
+    loop.AdvanceOneFrame();
     UpdateComponents(componentsToLateUpdate, &Component::LateUpdate);
 
     if (std::exchange(hasDestroyedObjects, false)) {

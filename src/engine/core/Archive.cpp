@@ -18,7 +18,7 @@ static constexpr std::string_view magic = "ASSETS02";
 namespace {
 
 struct ArchiveHeader {
-    std::uint64_t listSize, listChecksum;
+    std::uint64_t entryListSize, entryListChecksum;
 };
 
 struct EntryHeader {
@@ -27,7 +27,7 @@ struct EntryHeader {
 
 // Computes a checksum that changes if any bit of the data changes. It processes eight bytes at a
 // time, because players wait while assets are checked.
-std::uint64_t Checksum(ByteView bytes) {
+std::uint64_t ComputeChecksum(ByteView bytes) {
     constexpr std::uint64_t prime = 0x9e3779b97f4a7c15;
     std::uint64_t sum = bytes.size();
     for (; !bytes.empty(); bytes = bytes.subspan(std::min(bytes.size(), sizeof sum))) {
@@ -59,17 +59,17 @@ ByteView MapFile(const std::filesystem::path& file) {
 // Reads values one after the other from the list of assets in an archive.
 class Reader {
 public:
-    Reader(ByteView bytes, const std::filesystem::path& file) : remaining(bytes), file(file) {}
+    Reader(ByteView bytes, const std::filesystem::path& file) : remainingBytes(bytes), file(file) {}
 
     std::string_view ReadText(std::uint64_t length) {
-        if (length > remaining.size())
+        if (length > remainingBytes.size())
             throw ContentError(file.string() + ": is incomplete: its list of assets is cut off");
-        std::string_view text(reinterpret_cast<const char*>(remaining.data()), length);
-        remaining = remaining.subspan(length);
+        std::string_view text(reinterpret_cast<const char*>(remainingBytes.data()), length);
+        remainingBytes = remainingBytes.subspan(length);
         return text;
     }
 
-    bool IsAtEnd() const { return remaining.empty(); }
+    bool IsAtEnd() const { return remainingBytes.empty(); }
 
     template <class T>
     T ReadValue() {
@@ -79,19 +79,20 @@ public:
     }
 
 private:
-    ByteView remaining;
+    ByteView remainingBytes;
     const std::filesystem::path& file;
 };
 
-std::vector<Archive::Entry> ReadEntries(ByteView mappedFile, const std::filesystem::path& file) {
+std::vector<Archive::ArchiveEntry> ReadEntries(ByteView mappedFile,
+                                               const std::filesystem::path& file) {
     Reader reader(mappedFile, file);
     if (mappedFile.size() < magic.size() || reader.ReadText(magic.size()) != magic)
         throw ContentError(file.string() + ": is not an asset archive of this version");
     const auto header = reader.ReadValue<ArchiveHeader>();
-    const ByteView list = AsBytes(reader.ReadText(header.listSize));
-    if (Checksum(list) != header.listChecksum)
+    const ByteView list = AsBytes(reader.ReadText(header.entryListSize));
+    if (ComputeChecksum(list) != header.entryListChecksum)
         throw ContentError(file.string() + ": its list of assets is damaged");
-    std::vector<Archive::Entry> entries;
+    std::vector<Archive::ArchiveEntry> entries;
     for (Reader listReader(list, file); !listReader.IsAtEnd();) {
         const auto entry = listReader.ReadValue<EntryHeader>();
         std::string_view name = listReader.ReadText(entry.nameLength);
@@ -117,9 +118,9 @@ Archive::Archive(const std::filesystem::path& file) : file(file), mappedFile(Map
 Archive::~Archive() { munmap(const_cast<std::byte*>(mappedFile.data()), mappedFile.size()); }
 
 std::optional<ByteView> Archive::Find(std::string_view asset) const {
-    auto found = std::ranges::lower_bound(entries, asset, {}, &Entry::name);
+    auto found = std::ranges::lower_bound(entries, asset, {}, &ArchiveEntry::name);
     if (found == entries.end() || found->name != asset) return std::nullopt;
-    found->isVerified = found->isVerified || Checksum(found->bytes) == found->checksum;
+    found->isVerified = found->isVerified || ComputeChecksum(found->bytes) == found->checksum;
     if (!found->isVerified)
         throw ContentError(file.string() + ": " + std::string(asset) + " is damaged");
     return found->bytes;
@@ -135,14 +136,14 @@ void WriteArchive(const std::filesystem::path& archive, const std::vector<Packed
     std::string list;
     for (const PackedFile& packed : files) {
         const std::string bytes = GetFileContent(packed.file);
-        list += toRawBytes(
-            EntryHeader{start, bytes.size(), Checksum(AsBytes(bytes)), packed.assetName.size()});
+        list += toRawBytes(EntryHeader{start, bytes.size(), ComputeChecksum(AsBytes(bytes)),
+                                       packed.assetName.size()});
         list += packed.assetName;
         start += bytes.size();
     }
     const std::filesystem::path temporaryFile = archive.string() + ".new";
     std::ofstream out(temporaryFile, std::ios::binary);
-    out << magic << toRawBytes(ArchiveHeader{list.size(), Checksum(AsBytes(list))}) << list;
+    out << magic << toRawBytes(ArchiveHeader{list.size(), ComputeChecksum(AsBytes(list))}) << list;
     for (const PackedFile& packed : files) out << GetFileContent(packed.file);
     out.close();
     if (!out) throw ContentError(archive.string() + ": cannot be written");

@@ -50,7 +50,7 @@ void AssetGroups::UnloadAB(std::string_view name) {
     if (auto found = loadedABs.find(name); found != loadedABs.end()) loadedABs.erase(found);
 }
 
-void AssetGroups::ReloadDamaged() {
+void AssetGroups::ReloadDamagedArchives() {
     while (!damagedABs.empty()) {
         const std::string name = *damagedABs.begin();
         // Throws an exception if the file is still damaged. The old archive then stays open.
@@ -62,16 +62,16 @@ void AssetGroups::ReloadDamaged() {
 }
 
 AssetGroups::AssetBytes AssetGroups::ReadAsset(std::string_view group,
-                                               const std::string& asset) const {
+                                               const std::string& assetName) const {
     const auto archive = loadedABs.find(group);
     if (archive == loadedABs.end()) return std::nullopt;
     try {
-        return archive->second.Find(asset);
+        return archive->second.Find(assetName);
     } catch (const ContentError& error) {
         log.LogError(error.what());
         const bool isFirstDamage = damagedABs.empty();
         damagedABs.emplace(group);
-        if (isFirstDamage) damageDetected.Emit(error.what());
+        if (isFirstDamage) damagedArchiveFound.Emit(error.what());
         return std::nullopt;
     }
 }

@@ -38,11 +38,11 @@ public:
     mutable Event<> archivesClosed;  // emitted after a scene's archives have been closed
 
     // Emitted with the error message when an asset is damaged. The asset is then treated as
-    // missing. The event is not emitted again until ReloadDamaged has reopened all damaged
-    // archives, whose files may have been repaired in the meantime. ReloadDamaged throws
+    // missing. The event is not emitted again until ReloadDamagedArchives has reopened all damaged
+    // archives, whose files may have been repaired in the meantime. ReloadDamagedArchives throws
     // ContentError if a file is still damaged.
-    mutable Event<const std::string&> damageDetected;
-    void ReloadDamaged();
+    mutable Event<const std::string&> damagedArchiveFound;
+    void ReloadDamagedArchives();
 
     // These functions return nothing if the archive is closed or does not contain the asset. A
     // missing asset in an open archive is also logged as an error, except by FindSprite.
@@ -72,15 +72,15 @@ private:
     void UnloadAB(std::string_view name);
     AssetBytes LoadAsset(std::string_view group, std::string_view kind,
                          std::string_view name) const;
-    AssetBytes ReadAsset(std::string_view group, const std::string& asset) const;
+    AssetBytes ReadAsset(std::string_view group, const std::string& assetName) const;
 
     const std::filesystem::path folder;
     const bool isServer;
     const Logger& log;
     std::map<std::string, Archive, std::less<>> loadedABs;
     mutable std::set<std::string, std::less<>> damagedABs;
-    // Archives that ReloadDamaged has replaced. They stay open because fonts still read their
-    // bytes.
+    // Archives that ReloadDamagedArchives has replaced. They stay open because fonts still read
+    // their bytes.
     std::vector<decltype(loadedABs)::node_type> replacedArchives;
     std::string mapMusicGroup;
 };

@@ -24,21 +24,21 @@ namespace {
 class OpenFile {
 public:
     OpenFile(const fs::path& path, int flags)
-        : path(path), descriptor(open(path.c_str(), flags, 0600)) {
-        if (descriptor < 0) ThrowError();
+        : path(path), fileDescriptor(open(path.c_str(), flags, 0600)) {
+        if (fileDescriptor < 0) ThrowError();
     }
-    ~OpenFile() { close(descriptor); }
+    ~OpenFile() { close(fileDescriptor); }
     OpenFile(const OpenFile&) = delete;
 
     void Write(std::string_view text) {
         while (!text.empty()) {
-            ssize_t written = write(descriptor, text.data(), text.size());
+            ssize_t written = write(fileDescriptor, text.data(), text.size());
             if (written < 0) ThrowError();
             text.remove_prefix(written);
         }
     }
-    void Sync() {
-        if (fsync(descriptor) != 0) ThrowError();
+    void FlushToDisk() {
+        if (fsync(fileDescriptor) != 0) ThrowError();
     }
 
 private:
@@ -47,7 +47,7 @@ private:
     }
 
     const fs::path& path;
-    const int descriptor;
+    const int fileDescriptor;
 };
 
 }  // namespace
@@ -58,9 +58,9 @@ void WriteFileAtomically(const fs::path& file, std::string_view text) {
     {
         OpenFile out(temporaryFile, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC);
         out.Write(text);
-        out.Sync();
+        out.FlushToDisk();
     }
     fs::rename(temporaryFile, file);
     const fs::path folder = file.has_parent_path() ? file.parent_path() : ".";
-    OpenFile(folder, O_RDONLY | O_DIRECTORY | O_CLOEXEC).Sync();
+    OpenFile(folder, O_RDONLY | O_DIRECTORY | O_CLOEXEC).FlushToDisk();
 }

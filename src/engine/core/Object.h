@@ -81,9 +81,9 @@ private:
 
     // Cached result of Find. `component` is null if the object has no component of this type. The
     // cache is cleared when a component is added.
-    struct CachedLookup {
-        std::size_t typeNumber;
+    struct CachedComponent {
+        std::size_t componentTypeNumber;
         void* component;
     };
-    mutable std::vector<CachedLookup> lookupCache;
+    mutable std::vector<CachedComponent> componentCache;
 };

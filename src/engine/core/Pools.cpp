@@ -21,7 +21,7 @@ Object* Pool::Get(glm::vec3 position, float lifetime) {
         copy->Add<GameObjectPoolInfo>();
         if (prefab) prefab(*copy);
     }
-    copy->Find<GameObjectPoolInfo>()->ScheduleReturn(id, lifetime);
+    copy->Find<GameObjectPoolInfo>()->ScheduleReturnToPool(id, lifetime);
     if (auto* transform = copy->Find<Transform>()) transform->position = position;
     copy->SetActive(true);
     return copy;
@@ -29,7 +29,7 @@ Object* Pool::Get(glm::vec3 position, float lifetime) {
 
 void Pool::Remove(Object& copy) {
     if (std::ranges::find(queue, &copy, &WeakRef<Object>::Get) != queue.end()) return;
-    copy.Find<GameObjectPoolInfo>()->CancelReturn();
+    copy.Find<GameObjectPoolInfo>()->CancelReturnToPool();
     if (queue.size() > maxCount) return copy.Destroy();
     queue.emplace_back(copy);
     copy.SetActive(false);
@@ -37,10 +37,10 @@ void Pool::Remove(Object& copy) {
 
 void Pool::Destroy() { queue.clear(); }
 
-void GameObjectPoolInfo::ScheduleReturn(std::string sourcePool, float seconds) {
+void GameObjectPoolInfo::ScheduleReturnToPool(std::string sourcePool, float seconds) {
     poolName = std::move(sourcePool);
     if (seconds == 0) return;
-    returnTimer = app.loop.Delay(*this, seconds, [this] {
+    returnToPoolTimer = app.loop.Delay(*this, seconds, [this] {
         app.Get<GameObjectPoolManager>().RemoveGameObject(poolName, object);
     });
 }

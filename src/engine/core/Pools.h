@@ -41,12 +41,12 @@ private:
 class GameObjectPoolInfo final : public Component {
 public:
     using Component::Component;
-    void ScheduleReturn(std::string sourcePool, float seconds);
-    void CancelReturn() { app.loop.Stop(returnTimer); }  // stops the timer
+    void ScheduleReturnToPool(std::string sourcePool, float seconds);
+    void CancelReturnToPool() { app.loop.Stop(returnToPoolTimer); }  // stops the timer
 
 private:
     std::string poolName;
-    Loop::TweenId returnTimer = 0;
+    Loop::TweenId returnToPoolTimer = 0;
 };
 
 // Owns the object pools of a scene. All pooled objects are descendants of the object that has this

@@ -22,7 +22,7 @@ public:
     void SetInt(std::string_view key, std::int32_t value);
     // Calls `applyChanges`, then writes all values that it has set in one go. This is faster,
     // because each write takes some milliseconds.
-    void Batch(const std::function<void()>& applyChanges);
+    void ApplyInBatch(const std::function<void()>& applyChanges);
     bool HasKey(std::string_view key) const;
     void DeleteKey(std::string_view key);
 

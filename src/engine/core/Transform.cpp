@@ -27,7 +27,7 @@ glm::quat Transform::WorldRotation() const {
     return parent ? parent->WorldRotation() * rotation : rotation;
 }
 
-void Transform::SetWorld(glm::vec3 worldPosition, glm::quat worldRotation) {
+void Transform::SetWorldPose(glm::vec3 worldPosition, glm::quat worldRotation) {
     position = parent ? glm::vec3(glm::inverse(parent->ToWorld()) * glm::vec4(worldPosition, 1))
                       : worldPosition;
     rotation = parent ? glm::inverse(parent->WorldRotation()) * worldRotation : worldRotation;

@@ -32,7 +32,7 @@ std::string EncodeUtf8(std::u32string_view text) {
     return bytes;
 }
 
-static constexpr CharacterRange displayable[] = {
+static constexpr CharacterRange displayableRanges[] = {
     {0x0020, 0x024f},    // Latin
     {0x0391, 0x03c9},    // Greek
     {0x0401, 0x0451},    // Cyrillic
@@ -53,8 +53,8 @@ static bool Contains(std::span<const CharacterRange> ranges, char32_t character)
     });
 }
 
-std::span<const CharacterRange> DisplayableRanges() { return displayable; }
-bool IsDisplayable(char32_t character) { return Contains(displayable, character); }
+std::span<const CharacterRange> GetDisplayableRanges() { return displayableRanges; }
+bool IsDisplayable(char32_t character) { return Contains(displayableRanges, character); }
 
 static bool IsSpace(char32_t character) {
     static constexpr CharacterRange spaces[] = {

@@ -9,13 +9,13 @@ std::string EncodeUtf8(std::u32string_view text);
 // Removes the first character from the text and returns it.
 char32_t RemoveFirstCharacter(std::string_view& text);
 
-// A range of Unicode characters, including `first` and `last`. DisplayableRanges returns all
+// A range of Unicode characters, including `first` and `last`. GetDisplayableRanges returns all
 // characters that our fonts contain: Latin, Greek, Cyrillic, Chinese, Japanese and Korean, symbols
 // and emoji.
 struct CharacterRange {
     char32_t first, last;
 };
-std::span<const CharacterRange> DisplayableRanges();
+std::span<const CharacterRange> GetDisplayableRanges();
 bool IsDisplayable(char32_t character);
 
 // Returns whether a character is invisible but disturbs the text around it: direction marks, line

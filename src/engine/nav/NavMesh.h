@@ -45,7 +45,7 @@ public:
 
 private:
     struct BakedMesh;
-    const BakedMesh& Bake() const;
+    const BakedMesh& GetBakedMesh() const;
 
     NavBox box;
     // Three corners for each triangle, in world coordinates.

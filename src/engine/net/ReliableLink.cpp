@@ -75,12 +75,13 @@ void ReliableLink::PutHeader(Bytes& datagram) const {
 
     Bytes receivedChunksMask;
     for (std::size_t i = 0; outOfOrderCount > 0 && i + 1 < windowSize; ++i) {
-        if (outOfOrder[(static_cast<std::size_t>(firstMissingChunk) + 1 + i) % windowSize].empty())
+        if (outOfOrderChunks[(static_cast<std::size_t>(firstMissingChunk) + 1 + i) % windowSize]
+                .empty())
             continue;
         receivedChunksMask.resize(i / 8 + 1);
         receivedChunksMask.back() |= std::byte{1} << i % 8;
     }
-    PutBlock(datagram, receivedChunksMask);
+    PutSizedBytes(datagram, receivedChunksMask);
 }
 
 // Resends chunks that were probably lost: those sent before a datagram that has already been
@@ -90,19 +91,19 @@ void ReliableLink::PutRetransmissions(double now, Bytes& datagram) {
     unansweredProbes += isProbing;
     for (Chunk& chunk : unacknowledgedChunks)
         if (isProbing || chunk.sentAt + reorderTolerance < newestAcknowledgedSentAt)
-            ResendChunk(now, datagram, chunk, RedundantCopies(now));
+            ResendChunk(now, datagram, chunk, GetRedundantCopyCount(now));
 }
 
 void ReliableLink::PutNewChunk(double now, Bytes& datagram, bool isEmpty) {
     if (sendQueue.Size() == 0 || unacknowledgedChunks.size() == windowSize) return;
-    if (!isEmpty && !Fits(datagram, sendQueue.Size())) return;
+    if (!isEmpty && !FitsIntoDatagram(datagram, sendQueue.Size())) return;
     const ByteView data = sendQueue.View().first(
         std::min(sendQueue.Size(), settings.maxDatagramBytes - maxHeaderBytes));
     const SequenceNumber number =
         firstChunkNumber + static_cast<SequenceNumber>(unacknowledgedChunks.size());
     unacknowledgedChunks.push_back({.number = number, .data = Bytes(data.begin(), data.end())});
     sendQueue.RemoveFront(data.size());
-    PutChunk(now, datagram, unacknowledgedChunks.back(), RedundantCopies(now));
+    PutChunk(now, datagram, unacknowledgedChunks.back(), GetRedundantCopyCount(now));
 }
 
 // Fills the rest of the datagram with copies of recent chunks, in case the originals are lost. The
@@ -113,7 +114,8 @@ void ReliableLink::PutRedundantCopies(double now, Bytes& datagram) {
 }
 
 void ReliableLink::ResendChunk(double now, Bytes& datagram, Chunk& chunk, int copiesLeft) {
-    if (!chunk.isAcknowledged && chunk.sentAt != now && Fits(datagram, chunk.data.size()))
+    if (!chunk.isAcknowledged && chunk.sentAt != now &&
+        FitsIntoDatagram(datagram, chunk.data.size()))
         PutChunk(now, datagram, chunk, copiesLeft);
 }
 
@@ -123,18 +125,18 @@ void ReliableLink::PutChunk(double now, Bytes& datagram, Chunk& chunk, int copie
     Put(datagram, chunk.data);
     chunk.sentAt = now;
     chunk.copiesLeft = copiesLeft;
-    nextProbeAt = now + RetransmitTimeout() * (1 + std::min(unansweredProbes, 3));
+    nextProbeAt = now + ComputeRetransmitTimeout() * (1 + std::min(unansweredProbes, 3));
 }
 
-bool ReliableLink::Fits(const Bytes& datagram, std::size_t bytes) const {
+bool ReliableLink::FitsIntoDatagram(const Bytes& datagram, std::size_t bytes) const {
     return datagram.size() + chunkHeaderBytes + bytes <= settings.maxDatagramBytes;
 }
 
-double ReliableLink::RetransmitTimeout() const {
+double ReliableLink::ComputeRetransmitTimeout() const {
     return roundTripTime == 0 ? 0.2 : roundTripTime + 4 * roundTripVariation + 0.01;
 }
 
-std::int64_t ReliableLink::FullSequenceNumber(ByteView body, std::int64_t newestReceived) {
+std::int64_t ReliableLink::ExpandSequenceNumber(ByteView body, std::int64_t newestReceived) {
     return RestoreSequenceNumber(newestReceived, Reader(body).Get<std::uint16_t>());
 }
 
@@ -147,7 +149,7 @@ bool ReliableLink::ReadDatagram(double now, ByteView body, std::vector<Bytes>& m
     const SequenceNumber firstUnacknowledged =
         RestoreSequenceNumber(firstChunkNumber, in.Get<std::uint16_t>());
     const int lostDatagrams = in.Get<std::uint8_t>();
-    const ByteView receivedChunksMask = in.GetBlock();
+    const ByteView receivedChunksMask = in.GetSizedBytes();
     if (in.HasFailed()) return false;
     // Ignore duplicates: their acknowledgements may be outdated.
     if (!MarkReceived(datagramNumber)) return true;
@@ -221,7 +223,7 @@ bool ReliableLink::ReadChunks(Reader& in) {
         if (data.empty() || number >= firstMissingChunk + static_cast<SequenceNumber>(windowSize))
             return false;
         if (number < firstMissingChunk) continue;
-        Bytes& chunk = outOfOrder[static_cast<std::size_t>(number) % windowSize];
+        Bytes& chunk = outOfOrderChunks[static_cast<std::size_t>(number) % windowSize];
         outOfOrderCount += chunk.empty();
         chunk.assign(data.begin(), data.end());
     }
@@ -230,7 +232,8 @@ bool ReliableLink::ReadChunks(Reader& in) {
 
 bool ReliableLink::ReadMessages(std::vector<Bytes>& messages) {
     while (true) {
-        Bytes& nextChunk = outOfOrder[static_cast<std::size_t>(firstMissingChunk) % windowSize];
+        Bytes& nextChunk =
+            outOfOrderChunks[static_cast<std::size_t>(firstMissingChunk) % windowSize];
         if (nextChunk.empty()) break;
         receivedData.Append(nextChunk);
         nextChunk = {};

@@ -37,17 +37,17 @@ public:
     // `messages`. Returns false if the other side has violated the protocol.
     bool ReadDatagram(double now, ByteView body, std::vector<Bytes>& messages);
 
-    void AcknowledgeSoon() { isAcknowledgementDue = true; }
+    void RequestAcknowledgement() { isAcknowledgementDue = true; }
 
-    bool IsDrained() const { return sendQueue.Size() == 0 && unacknowledgedChunks.empty(); }
+    bool HasSentEverything() const { return sendQueue.Size() == 0 && unacknowledgedChunks.empty(); }
     bool IsOverfull() const { return sendQueue.Size() > settings.maxQueuedBytes; }
-    double LastReceivedAt() const { return lastReceivedAt; }
+    double GetLastReceivedTime() const { return lastReceivedAt; }
     // Number of the newest datagram received.
     std::int64_t NewestReceived() const { return newestReceived; }
     std::int64_t NewestSent() const { return newestSent; }
     // Returns the full sequence number of a received datagram, which contains only the low 16 bits.
-    static std::int64_t FullSequenceNumber(ByteView body, std::int64_t newestReceived);
-    double RoundTripTime() const { return roundTripTime; }
+    static std::int64_t ExpandSequenceNumber(ByteView body, std::int64_t newestReceived);
+    double GetRoundTripTime() const { return roundTripTime; }
 
 private:
     using SequenceNumber = std::int64_t;
@@ -72,9 +72,9 @@ private:
     void PutRedundantCopies(double now, Bytes& datagram);
     void ResendChunk(double now, Bytes& datagram, Chunk& chunk, int copiesLeft);
     void PutChunk(double now, Bytes& datagram, Chunk& chunk, int copiesLeft);
-    bool Fits(const Bytes& datagram, std::size_t bytes) const;
-    double RetransmitTimeout() const;
-    int RedundantCopies(double now) const {
+    bool FitsIntoDatagram(const Bytes& datagram, std::size_t bytes) const;
+    double ComputeRetransmitTimeout() const;
+    int GetRedundantCopyCount(double now) const {
         return now < lossyUntil ? settings.redundantCopies : 0;
     }
 
@@ -108,7 +108,7 @@ private:
 
     SequenceNumber firstMissingChunk = 0;
     // Chunks that were received before an earlier one, indexed by their number modulo `windowSize`.
-    std::array<Bytes, windowSize> outOfOrder{};
+    std::array<Bytes, windowSize> outOfOrderChunks{};
     int outOfOrderCount = 0;
     ByteQueue receivedData;
     SequenceNumber newestReceived = 0;

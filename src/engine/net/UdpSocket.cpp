@@ -64,29 +64,29 @@ struct SystemAddress {
 
 UdpSocket::UdpSocket(const Address& local) {
     constexpr int type = SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC;
-    handle = socket(AF_INET6, type, 0);
-    isIPv4Only = handle < 0;
-    if (isIPv4Only) handle = socket(AF_INET, type, 0);
-    if (handle < 0) {
+    socketHandle = socket(AF_INET6, type, 0);
+    isIPv4Only = socketHandle < 0;
+    if (isIPv4Only) socketHandle = socket(AF_INET, type, 0);
+    if (socketHandle < 0) {
         failure = "cannot open a UDP socket: " + std::string(std::strerror(errno));
         return;
     }
     const int off = 0;
-    if (!isIPv4Only) setsockopt(handle, IPPROTO_IPV6, IPV6_V6ONLY, &off, sizeof off);
-    setsockopt(handle, SOL_SOCKET, SO_RCVBUF, &receiveBufferBytes, sizeof receiveBufferBytes);
+    if (!isIPv4Only) setsockopt(socketHandle, IPPROTO_IPV6, IPV6_V6ONLY, &off, sizeof off);
+    setsockopt(socketHandle, SOL_SOCKET, SO_RCVBUF, &receiveBufferBytes, sizeof receiveBufferBytes);
     SystemAddress address(local, isIPv4Only);
-    if (bind(handle, address.Get(), address.length) != 0)
+    if (bind(socketHandle, address.Get(), address.length) != 0)
         failure =
             "cannot open UDP port " + std::to_string(local.port) + ": " + std::strerror(errno);
 }
 
-UdpSocket::~UdpSocket() { close(handle); }
+UdpSocket::~UdpSocket() { close(socketHandle); }
 
 void UdpSocket::Send(const Address& to, ByteView datagram) {
     if (isIPv4Only && !IsIPv4(to)) return;
     // Ignore errors: the datagram is then treated as lost.
     SystemAddress address(to, isIPv4Only);
-    sendto(handle, datagram.data(), datagram.size(), 0, address.Get(), address.length);
+    sendto(socketHandle, datagram.data(), datagram.size(), 0, address.Get(), address.length);
 }
 
 bool UdpSocket::Receive(Address& from, Bytes& datagram) {
@@ -113,7 +113,7 @@ bool UdpSocket::ReceiveBatch() {
                                      .msg_iov = &buffers[i],
                                      .msg_iovlen = 1};
     }
-    const int count = recvmmsg(handle, messageHeaders.data(), batchSize, 0, nullptr);
+    const int count = recvmmsg(socketHandle, messageHeaders.data(), batchSize, 0, nullptr);
     if (count <= 0) return false;
     batchCount = static_cast<std::size_t>(count);
     for (std::size_t i = 0; i < batchCount; ++i) {
@@ -125,7 +125,7 @@ bool UdpSocket::ReceiveBatch() {
 
 std::uint16_t UdpSocket::LocalPort() const {
     SystemAddress address;
-    getsockname(handle, address.Get(), &address.length);
+    getsockname(socketHandle, address.Get(), &address.length);
     return address.ToAddress().port;
 }
 

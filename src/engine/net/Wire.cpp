@@ -22,7 +22,7 @@ std::uint64_t Reader::GetVarint() {
     return 0;
 }
 
-void PutBlock(Bytes& out, ByteView block) {
+void PutSizedBytes(Bytes& out, ByteView block) {
     PutVarint(out, block.size());
     Put(out, block);
 }
@@ -50,11 +50,11 @@ void Reader::ApplyDelta(Bytes& baseline) {
 }
 
 void ByteQueue::RemoveFront(std::size_t count) {
-    frontIndex += count;
-    if (frontIndex * 2 < data.size())
+    firstUnreadIndex += count;
+    if (firstUnreadIndex * 2 < data.size())
         return;  // moving the remaining bytes at each call would be slow
-    data.erase(data.begin(), data.begin() + static_cast<std::ptrdiff_t>(frontIndex));
-    frontIndex = 0;
+    data.erase(data.begin(), data.begin() + static_cast<std::ptrdiff_t>(firstUnreadIndex));
+    firstUnreadIndex = 0;
 }
 
 }  // namespace Net

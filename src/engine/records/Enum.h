@@ -54,7 +54,7 @@ consteval std::array<Enumerator, Count> ParseEnumerators(std::string_view defini
 }
 
 template <class Enum>
-std::string_view NameOf(Enum value) {
+std::string_view GetEnumeratorName(Enum value) {
     for (const Enumerator& enumerator : enumeratorsOf<Enum>)
         if (enumerator.value == static_cast<std::int32_t>(value)) return enumerator.name;
     return {};

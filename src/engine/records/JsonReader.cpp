@@ -18,14 +18,14 @@ struct PathEntry {
     std::string_view name;
 };
 
-std::string PathOf(const PathEntry* path) {
+std::string DescribePath(const PathEntry* path) {
     if (!path) return "the JSON text";
     if (!path->parent) return std::string(path->name);
-    return PathOf(path->parent) + "." + std::string(path->name);
+    return DescribePath(path->parent) + "." + std::string(path->name);
 }
 
 [[noreturn]] void ThrowUnexpected(const PathEntry* path, std::string_view expected) {
-    throw RecordError(PathOf(path) + ": expected " + std::string(expected));
+    throw RecordError(DescribePath(path) + ": expected " + std::string(expected));
 }
 
 template <class Value>
@@ -62,7 +62,7 @@ void ReadValue(element json, const Type& type, void* target, const PathEntry* pa
             for (auto [name, value] : GetOrThrow<simdjson::dom::object>(json, path, "an object")) {
                 const PathEntry memberPath{path, name};
                 if (const Field* field = FindField(type, name))
-                    ReadValue(value, *field->type, field->AddressIn(target), &memberPath);
+                    ReadValue(value, *field->type, field->GetAddressInRecord(target), &memberPath);
             }
             break;
         case TypeKind::List:
@@ -77,12 +77,12 @@ void ReadValue(element json, const Type& type, void* target, const PathEntry* pa
             for (auto [name, value] : GetOrThrow<simdjson::dom::object>(json, path, "an object")) {
                 const PathEntry memberPath{path, name};
                 void* entry = type.container->add(target);
-                auto& key = *static_cast<std::int32_t*>(pair[0].AddressIn(entry));
+                auto& key = *static_cast<std::int32_t*>(pair[0].GetAddressInRecord(entry));
                 const auto [end, error] =
                     std::from_chars(name.data(), name.data() + name.size(), key);
                 if (error != std::errc() || end != name.data() + name.size())
                     ThrowUnexpected(&memberPath, "a whole number as key");
-                ReadValue(value, *pair[1].type, pair[1].AddressIn(entry), &memberPath);
+                ReadValue(value, *pair[1].type, pair[1].GetAddressInRecord(entry), &memberPath);
             }
             break;
         }

@@ -59,7 +59,7 @@ Window::Window(App& app, const Settings& settings)
       app(app),
       simulatedKeyboardHeight(settings.simulatedKeyboardHeight) {
     TuneHeapForLargeBuffers();
-    platformIds.fill(noFingerId);
+    platformFingerIds.fill(noFingerId);
     if (isOffscreen) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
     // Without these two hints, each touch would be reported twice: as a touch and as a mouse event.
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
@@ -322,10 +322,10 @@ void Window::HandleEvent(const SDL_Event& event) {
         case SDL_TEXTINPUT:
             return textTyped.Emit(event.text.text);
         case SDL_TEXTEDITING:
-            return compositionChanged.Emit({event.edit.text, event.edit.start});
+            return textCompositionChanged.Emit({event.edit.text, event.edit.start});
         case SDL_TEXTEDITING_EXT: {
             const std::unique_ptr<char, void (*)(void*)> text(event.editExt.text, SDL_free);
-            return compositionChanged.Emit({text.get(), event.editExt.start});
+            return textCompositionChanged.Emit({text.get(), event.editExt.start});
         }
         case SDL_MOUSEBUTTONDOWN:
         case SDL_MOUSEBUTTONUP:
@@ -435,11 +435,11 @@ void Window::HandleFinger(const SDL_Event& event) {
 void Window::HandleTouch(std::int64_t platformId, FingerEvent::Phase phase,
                          glm::vec2 windowFraction) {
     const auto slot =
-        std::ranges::find(platformIds, phase == FingerEvent::Down ? noFingerId : platformId);
-    if (slot == platformIds.end()) return;
+        std::ranges::find(platformFingerIds, phase == FingerEvent::Down ? noFingerId : platformId);
+    if (slot == platformFingerIds.end()) return;
     *slot = phase == FingerEvent::Up || phase == FingerEvent::Cancelled ? noFingerId : platformId;
     lastTouchTime = app.loop.clock.realTime;
-    touched.Emit({.id = int(slot - platformIds.begin()),
+    touched.Emit({.id = int(slot - platformFingerIds.begin()),
                   .phase = phase,
                   .position = ToGamePixel(windowFraction)});
 }
@@ -456,8 +456,8 @@ glm::vec2 Window::ToGamePixel(glm::vec2 windowFraction) const {
 // While the app is paused, the system does not report that fingers leave the screen. So all current
 // touches are cancelled.
 void Window::Pause() {
-    for (std::size_t i = 0; i < platformIds.size(); ++i)
-        if (std::exchange(platformIds[i], noFingerId) != noFingerId)
+    for (std::size_t i = 0; i < platformFingerIds.size(); ++i)
+        if (std::exchange(platformFingerIds[i], noFingerId) != noFingerId)
             touched.Emit({.id = int(i), .phase = FingerEvent::Cancelled, .position = {}});
     isPaused.Set(true);
 }

@@ -36,7 +36,7 @@ struct KeyEvent {
 };
 
 // Text that an input method is composing and has not committed yet. Empty when there is none.
-struct Composition {
+struct TextComposition {
     std::string text;
     int caret = 0;  // position of the caret in `text`, in characters
 };
@@ -88,7 +88,7 @@ public:
     Event<glm::vec2 /*at*/, float /*pixels up*/> scrolled;  // the mouse wheel was turned
     Event<const KeyEvent&> keyPressed;
     Event<const std::string&> textTyped;
-    Event<const Composition&> compositionChanged;
+    Event<const TextComposition&> textCompositionChanged;
     // Size in pixels of the image that the game draws. It never changes: when the window is
     // resized, the same image is scaled to fit.
     Property<glm::ivec2> size;
@@ -137,7 +137,7 @@ private:
     const float simulatedKeyboardHeight;
     static constexpr std::int64_t noFingerId = -1, mouseId = -2;
     // Index: the finger's id in the game. Value: the id that the platform uses for the same finger.
-    std::array<std::int64_t, maxFingers> platformIds;
+    std::array<std::int64_t, maxFingers> platformFingerIds;
     double lastTouchTime = 0;  // Clock::realTime of the last touch
     // Events for this window that have not been handled yet. Other windows add events that they
     // have read from the common queue.

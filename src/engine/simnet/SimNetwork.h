@@ -15,7 +15,7 @@ struct NetworkConditions {
     double reorderingProbability = 0;  // fraction of datagrams that arrive 40 ms later than others
     // Speed of the connection; 0 means no limit. Datagrams that would have to wait for more than
     // 200 ms are lost.
-    double bytesPerSecond = 0;
+    double maxBytesPerSecond = 0;
 };
 
 // Simulates a network inside this process, for tests and measurements. It loses and delays
@@ -30,36 +30,38 @@ public:
     double now = 0;
 
     // The connection between a peer and the network.
-    struct Cable {
+    struct PortState {
         bool isUnplugged = false;
         std::size_t bytesSent = 0, bytesReceived = 0;  // in bytes, including the IP and UDP headers
     };
-    std::map<std::uint16_t, Cable> cables;
-    std::function<void(Net::ByteView)> onSend;  // called with every datagram that a peer sends
+    std::map<std::uint16_t, PortState> portStates;
+    std::function<void(Net::ByteView)>
+        onDatagramSent;  // called with every datagram that a peer sends
 
-    static Net::Address AddressOf(std::uint16_t port) { return {.port = port}; }
+    static Net::Address MakeAddress(std::uint16_t port) { return {.port = port}; }
 
     std::unique_ptr<Net::DatagramSocket> OpenSocket(std::uint16_t port);
 
 private:
     // The path from one port to another, in this direction only.
-    struct Path {
+    struct NetworkPath {
         bool isLosingDatagrams = false;
-        double queueEmptyAt = 0;
+        double queueEmptyTime = 0;
     };
-    struct Datagram {
+    struct DatagramInTransit {
         Net::Address from;
         Net::Bytes bytes;
     };
-    class Socket;
+    class SimSocket;
 
-    void Deliver(const Net::Address& from, const Net::Address& to, Net::ByteView datagram);
-    bool RandomBool(double probability);
-    bool IsLost(Path& path);
-    double RandomDelay();
+    void ScheduleDelivery(const Net::Address& from, const Net::Address& to, Net::ByteView datagram);
+    bool GetRandomBool(double probability);
+    bool IsLost(NetworkPath& path);
+    double GetRandomDelay();
 
     NetworkConditions conditions;
     std::mt19937_64 random;
-    std::map<std::pair<Net::Address, Net::Address>, Path> paths;  // key: sender, receiver
-    std::map<Net::Address, std::multimap<double, Datagram>> inboxes;
+    std::map<std::pair<Net::Address, Net::Address>, NetworkPath>
+        networkPaths;  // key: sender, receiver
+    std::map<Net::Address, std::multimap<double, DatagramInTransit>> datagramsByReceiver;
 };

@@ -18,33 +18,33 @@ public:
         : Component(object), source(mixer.AddInput<SoundSource>()) {}
 
     SoundSource& PrepareToPlay(bool volumeDown) {
-        app.loop.Stop(fade);
+        app.loop.Stop(fadeTween);
         source->SetVolume(GetVolume(volumeDown));
         return *source;
     }
 
     void FadeOut() {
-        fade = AnimateValue<float>(
+        fadeTween = AnimateValue<float>(
             app.loop, *this, source->Volume(), 0, 0.5,
             [this](float volume) { source->SetVolume(volume); }, [this] { source->Stop(); });
     }
 
 private:
     std::shared_ptr<SoundSource> source;
-    Loop::TweenId fade = 0;
+    Loop::TweenId fadeTween = 0;
 };
 
-SoundSource& GetOrAddSource(Object& go, Mixer& mixer, bool volumeDown) {
+SoundSource& GetOrAddSoundSource(Object& go, Mixer& mixer, bool volumeDown) {
     auto* existing = go.Find<ObjectSoundSource>();
     return (existing ? *existing : go.Add<ObjectSoundSource>(mixer)).PrepareToPlay(volumeDown);
 }
 
 // Decodes a sound file. It can contain several recordings of the same length, one after the other:
 // their number is in the comment field of the file.
-SoundClip DecodeEffect(ByteView bytes) {
+SoundClip DecodeSoundEffect(ByteView bytes) {
     OggFile file(CopySoundBytes(bytes));
-    const std::size_t recordingCount = std::max(1, std::atoi(file.Comment().c_str()));
-    std::vector<float> stereo(2 * file.FrameCount());
+    const std::size_t recordingCount = std::max(1, std::atoi(file.GetComment().c_str()));
+    std::vector<float> stereo(2 * file.GetAudioFrameCount());
     const std::size_t recordingLength = file.Read(stereo) / recordingCount;
     auto clip = std::make_shared<DecodedSound>();
     clip->recordings.resize(recordingCount, std::vector<std::int16_t>(recordingLength));
@@ -74,13 +74,13 @@ void Audio::Play(std::string_view name, bool volumeDown, UIType type, double sta
 void Audio::PlayMedium(Object& go, std::string_view name, bool volumeDown, UIType type) {
     if (!sfxOn) return;
     if (SoundClip clip = Load(name, type))
-        GetOrAddSource(go, mixer, volumeDown).Play(std::move(clip));
+        GetOrAddSoundSource(go, mixer, volumeDown).Play(std::move(clip));
 }
 
 void Audio::PlayMediumLoop(Object& go, std::string_view name, bool volumeDown, UIType type) {
     if (!sfxOn) return;
     if (SoundClip clip = Load(name, type))
-        GetOrAddSource(go, mixer, volumeDown).Loop(std::move(clip));
+        GetOrAddSoundSource(go, mixer, volumeDown).Loop(std::move(clip));
 }
 
 void Audio::Hide(Object& go) {
@@ -97,5 +97,5 @@ SoundClip Audio::Load(std::string_view name, UIType type) {
     const std::string key(name);
     if (auto found = clips.find(key); found != clips.end()) return found->second;
     const AssetGroups::AssetBytes bytes = assets.LoadSFXPrefab(name, type);
-    return bytes ? clips[key] = DecodeEffect(*bytes) : nullptr;
+    return bytes ? clips[key] = DecodeSoundEffect(*bytes) : nullptr;
 }

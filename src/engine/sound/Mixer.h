@@ -74,7 +74,7 @@ public:
     std::mutex mutex;  // protects all inputs
 
 private:
-    void DuckDuplicates();
+    void LowerDuplicateSounds();
     void LimitVolume(std::span<float> stereo);
 
     std::vector<std::shared_ptr<SoundInput>> inputs;
@@ -109,7 +109,7 @@ public:
     void Play(SoundBytes file);
     // Plays the same file as another track player, but this many seconds behind it. Both stay
     // exactly synchronous.
-    void PlayBehind(const TrackPlayer& other, double delaySeconds);
+    void PlayDelayedCopyOf(const TrackPlayer& other, double delaySeconds);
     void Stop();
     bool IsPlaying() const;
     double Position() const;  // current position in the file, in seconds

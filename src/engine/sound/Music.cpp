@@ -35,7 +35,7 @@ void Music::StartTrack(std::string_view name, SoundBytes file) {
     // The file's comment contains the start and end of the loop in seconds, as in "loop 34.753
     // 139.524". The word "rings" may follow: the end of the track then still sounds while the loop
     // starts.
-    std::istringstream comment(OggFile(file).Comment());
+    std::istringstream comment(OggFile(file).GetComment());
     std::string word, option;
     comment >> word >> loopTimeStart >> loopTimeEnd >> option;
     loopStartsAtFullVolume = option == "rings";
@@ -54,9 +54,9 @@ void Music::Update() {
     musicCurrent->player->SetVolume(loopStartsAtFullVolume ? 1 : 0);
     // Both track players now play the same passage of the music at the same time, so the change
     // from one to the other cannot be heard.
-    musicCurrent->player->PlayBehind(*previousChannel.player, loopTimeEnd - loopTimeStart);
-    if (!loopStartsAtFullVolume) FadeTo(*musicCurrent, 1, 3);
-    FadeTo(previousChannel, 0, 3, [this, &previousChannel] {
+    musicCurrent->player->PlayDelayedCopyOf(*previousChannel.player, loopTimeEnd - loopTimeStart);
+    if (!loopStartsAtFullVolume) FadeVolumeTo(*musicCurrent, 1, 3);
+    FadeVolumeTo(previousChannel, 0, 3, [this, &previousChannel] {
         previousChannel.player->Stop();
         isLooping = false;
     });
@@ -72,8 +72,8 @@ void Music::Stop(double seconds) {
 void Music::FadeOut(double seconds, std::function<void()> onFinished) {
     loopTimeStart = loopTimeEnd = 0;
     isChanging = isLooping = false;
-    FadeTo(channels[0], 0, seconds, [this] { channels[0].player->Stop(); });
-    FadeTo(channels[1], 0, seconds, [this, then = std::move(onFinished)] {
+    FadeVolumeTo(channels[0], 0, seconds, [this] { channels[0].player->Stop(); });
+    FadeVolumeTo(channels[1], 0, seconds, [this, then = std::move(onFinished)] {
         channels[1].player->Stop();
         if (then) then();
     });
@@ -83,8 +83,8 @@ void Music::Mute(bool willMute) {
     for (MusicChannel& channel : channels) channel.player->SetMuted(willMute);
 }
 
-void Music::FadeTo(MusicChannel& channel, float volume, double seconds,
-                   std::function<void()> onFinished) {
+void Music::FadeVolumeTo(MusicChannel& channel, float volume, double seconds,
+                         std::function<void()> onFinished) {
     app.loop.Stop(channel.fadeTween);
     const float startVolume = channel.player->Volume();
     channel.fadeTween =

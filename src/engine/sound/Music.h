@@ -34,8 +34,8 @@ private:
 
     void StartTrack(std::string_view name, SoundBytes file);
     void FadeOut(double seconds, std::function<void()> onFinished = {});
-    void FadeTo(MusicChannel& channel, float volume, double seconds,
-                std::function<void()> onFinished = {});
+    void FadeVolumeTo(MusicChannel& channel, float volume, double seconds,
+                      std::function<void()> onFinished = {});
 
     const AssetGroups& assets;
     std::string_view nameMusicCurrent;

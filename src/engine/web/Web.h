@@ -43,7 +43,7 @@ public:
     Task<WebResponse> Put(const WebRequest& request);
 
 private:
-    class Transfer;
+    class HttpTransfer;
     enum class Method { Get, Post, Put };
 
     static Task<WebResponse> Send(WeakRef<Web> web, Method method, WebRequest request);

@@ -6,8 +6,8 @@
 
 // Returns how strong each frequency is in the `size` samples around the sample `centre`. Entry k of
 // the result belongs to k * sampleRate / size hertz. `size` must be a power of two.
-std::vector<float> Spectrum(const Samples& samples, std::size_t centre, std::size_t size);
+std::vector<float> ComputeSpectrum(const Samples& samples, std::size_t centre, std::size_t size);
 
 // Returns the mean frequency of a sound in hertz, weighted by power. The higher it is, the brighter
 // the sound seems.
-double SpectralCentroid(const Samples& samples);
+double ComputeSpectralCentroid(const Samples& samples);

@@ -50,14 +50,14 @@ static void AddCharacters(std::string text, const char* encoding, std::size_t sk
 
 // Adds all characters of GB 2312, the standard set for simplified Chinese, by decoding every
 // possible pair of bytes.
-static void AddChinese(hb_set_t* characters) {
+static void AddChineseCharacters(hb_set_t* characters) {
     std::string all;
     for (int first = 0xa1; first <= 0xf7; ++first)
         for (int second = 0xa1; second <= 0xfe; ++second) all += {char(first), char(second)};
     AddCharacters(all, "GB2312", 2, characters);
 }
 
-static void AddSymbols(hb_set_t* characters) {
+static void AddSymbolCharacters(hb_set_t* characters) {
     static constexpr struct {
         std::uint32_t from, to;
     } blocks[] = {
@@ -71,7 +71,7 @@ static void AddSymbols(hb_set_t* characters) {
 }
 
 // Adds all characters of a text file. A # starts a comment.
-static void AddFromFile(const fs::path& file, hb_set_t* characters) {
+static void AddCharactersFromFile(const fs::path& file, hb_set_t* characters) {
     std::ifstream text(file);
     if (!text) throw ContentError(file.string() + ": cannot be read");
     for (std::string line; std::getline(text, line);)
@@ -79,7 +79,7 @@ static void AddFromFile(const fs::path& file, hb_set_t* characters) {
 }
 
 // Adds all emoji of the font except flags and skin tones.
-static void AddEmoji(hb_face_t* face, hb_set_t* characters) {
+static void AddEmojiCharacters(hb_face_t* face, hb_set_t* characters) {
     hb_face_collect_unicodes(face, characters);
     hb_set_del_range(characters, 0x1f1e6, 0x1f1ff);
     hb_set_del_range(characters, 0x1f3fb, 0x1f3ff);
@@ -87,7 +87,7 @@ static void AddEmoji(hb_face_t* face, hb_set_t* characters) {
 }
 
 // Opens a font. `font` is either FILE or, for one of the fonts in a collection, FILE:INDEX.
-static Face Open(const std::string& font) {
+static Face OpenFontFace(const std::string& font) {
     const std::size_t colon = font.rfind(':');
     const std::string file = font.substr(0, colon);
     const unsigned index = colon == font.npos ? 0 : unsigned(std::stoul(font.substr(colon + 1)));
@@ -123,8 +123,8 @@ static void SaveSubset(hb_face_t* face, hb_subset_input_t* input, const fs::path
 // Adds all characters that players may use in their names, including rare Chinese and Korean ones.
 // These rare characters make up half of the font file. Only the regular font gets them: the bold
 // font would become too large.
-static void AddDisplayable(hb_set_t* characters) {
-    for (const CharacterRange& range : DisplayableRanges())
+static void AddDisplayableCharacters(hb_set_t* characters) {
+    for (const CharacterRange& range : GetDisplayableRanges())
         hb_set_add_range(characters, range.first, range.last);
 }
 
@@ -135,14 +135,14 @@ void BakeFonts(const Arguments& arguments) {
             "OUTPUT_FOLDER");
     const fs::path folder = fs::path(arguments[4]) / "font" / "font";
     const Set letters(hb_set_create());
-    AddChinese(letters.get());
-    AddSymbols(letters.get());
-    AddFromFile(arguments[0], letters.get());
+    AddChineseCharacters(letters.get());
+    AddSymbolCharacters(letters.get());
+    AddCharactersFromFile(arguments[0], letters.get());
 
     const char* names[] = {"DroidSansFallback", "DroidSansFallbackBold"};
     for (int i = 0; i < 2; ++i) {
         const std::string& font = arguments[1 + i];
-        const Face face = Open(font);
+        const Face face = OpenFontFace(font);
         const Set available(hb_set_create());
         hb_face_collect_unicodes(face.get(), available.get());
         if (!hb_set_has(available.get(), U'梦'))
@@ -151,13 +151,13 @@ void BakeFonts(const Arguments& arguments) {
         const Input input(hb_subset_input_create_or_fail());
         hb_set_t* selected = hb_subset_input_unicode_set(input.get());
         hb_set_union(selected, letters.get());
-        if (i == 0) AddDisplayable(selected);
+        if (i == 0) AddDisplayableCharacters(selected);
         KeepOnlyKerning(input.get());
         SaveSubset(face.get(), input.get(), folder / (std::string(names[i]) + ".otf"));
     }
 
-    const Face emoji = Open(arguments[3]);
+    const Face emoji = OpenFontFace(arguments[3]);
     const Input input(hb_subset_input_create_or_fail());
-    AddEmoji(emoji.get(), hb_subset_input_unicode_set(input.get()));
+    AddEmojiCharacters(emoji.get(), hb_subset_input_unicode_set(input.get()));
     SaveSubset(emoji.get(), input.get(), folder / "Emoji.ttf");
 }

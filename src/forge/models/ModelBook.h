@@ -14,7 +14,7 @@
 struct Primitive {
     // The first four kinds are solid: only they can blend with each other. A Lathe is an outline
     // that is rotated around the y axis. Paint only colours the surface of other primitives.
-    enum Kind { Ball, Capsule, Ring, Box, Lathe, Plate, Rope, Paint };
+    enum Kind { Ball, Capsule, Ring, Box, TurnedShape, Plate, Rope, Paint };
 
     Kind kind = Ball;
     std::string bone, colour;
@@ -28,9 +28,9 @@ struct Primitive {
     int sides = 0;  // number of sides of the mesh; 0 chooses a number that suits its size
     bool hasFacets = false;
     // Start and end of a Lathe that is not closed, in degrees from the front.
-    glm::vec2 arc{0, 360};
-    float thicknessRatio = 1;  // thickness of a Rope, divided by its width
-    float blur = 0.1f;         // width of the soft edge of Paint, as a fraction of its size
+    glm::vec2 arcDegrees{0, 360};
+    float thicknessRatio = 1;   // thickness of a Rope, divided by its width
+    float edgeSoftness = 0.1f;  // width of the soft edge of Paint, as a fraction of its size
     // If set, the primitive is moved to the point of the skin that is closest to its anchor, and
     // turned so that its z axis points outwards.
     bool snapsToSkin = false;
@@ -97,5 +97,5 @@ private:
 };
 
 // Returns L_hand for R_hand and vice versa. Other names stay unchanged.
-std::string OppositeBone(const std::string& bone);
-PoseKey Mirrored(PoseKey key);
+std::string GetOppositeBone(const std::string& bone);
+PoseKey MirrorPoseKey(PoseKey key);

@@ -15,50 +15,50 @@ public:
           updateVertex(updateVertex) {
         errorQuadrics.assign(vertices.size(), dmat4(0));
         for (std::size_t t = 0; t < indices.size(); t += 3) {
-            const vec3 normal = normalize(NormalOf(t) + vec3(1e-12f));
+            const vec3 normal = normalize(GetTriangleNormal(t) + vec3(1e-12f));
             const dvec4 plane(normal, -dot(normal, vertices[indices[t]].position));
             for (int k = 0; k < 3; ++k) errorQuadrics[indices[t + k]] += outerProduct(plane, plane);
         }
     }
 
     void Run() {
-        while (MergeOnce()) RemoveDegenerateTriangles();
+        while (MergeCheapestEdge()) RemoveDegenerateTriangles();
         RemoveUnusedVertices();
     }
 
 private:
-    struct Edge {
-        float cost;
+    struct CandidateEdge {
+        float mergeCost;
         std::uint32_t a, b;
     };
 
     // Returns the normal of the triangle whose first corner is t. Its length is twice the
     // triangle's area.
-    vec3 NormalOf(std::size_t t) const {
+    vec3 GetTriangleNormal(std::size_t t) const {
         const vec3 a = vertices[indices[t]].position;
         return cross(vertices[indices[t + 1]].position - a, vertices[indices[t + 2]].position - a);
     }
 
     // Merges edges into single vertices, starting where the surface is flattest. Each neighbourhood
     // is changed at most once. Returns whether any edge was merged.
-    bool MergeOnce() {
-        trianglesAround.assign(vertices.size(), {});
-        std::vector<Edge> edges = FindEdges();
-        std::ranges::sort(edges, {}, &Edge::cost);
+    bool MergeCheapestEdge() {
+        trianglesByVertex.assign(vertices.size(), {});
+        std::vector<CandidateEdge> edges = FindEdges();
+        std::ranges::sort(edges, {}, &CandidateEdge::mergeCost);
         std::vector<bool> isChanged(vertices.size());
         bool hasChanged = false;
-        for (const auto& [cost, a, b] : edges) {
+        for (const auto& [mergeCost, a, b] : edges) {
             if (isChanged[a] || isChanged[b]) continue;
             Vertex merged = vertices[a];
             merged.position = (vertices[a].position + vertices[b].position) * 0.5f;
             updateVertex(merged);
-            if (!CanMerge(a, b, merged.position)) continue;
+            if (!CanMergeEdge(a, b, merged.position)) continue;
             for (std::uint32_t end : {a, b})
-                for (std::uint32_t t : trianglesAround[end])
+                for (std::uint32_t t : trianglesByVertex[end])
                     for (int k = 0; k < 3; ++k) isChanged[indices[t + k]] = true;
             vertices[a] = merged;
             errorQuadrics[a] += errorQuadrics[b];
-            for (std::uint32_t t : trianglesAround[b])
+            for (std::uint32_t t : trianglesByVertex[b])
                 for (int k = 0; k < 3; ++k)
                     if (indices[t + k] == b) indices[t + k] = a;
             hasChanged = true;
@@ -66,20 +66,20 @@ private:
         return hasChanged;
     }
 
-    std::vector<Edge> FindEdges() {
-        std::vector<Edge> edges;
+    std::vector<CandidateEdge> FindEdges() {
+        std::vector<CandidateEdge> edges;
         for (std::uint32_t t = 0; t < indices.size(); t += 3)
             for (int k = 0; k < 3; ++k) {
                 const std::uint32_t a = indices[t + k], b = indices[t + (k + 1) % 3];
-                trianglesAround[a].push_back(t);
+                trianglesByVertex[a].push_back(t);
                 if (a > b) continue;
-                const float cost = CostOf(a, b);
-                if (cost < tolerance) edges.push_back({cost, a, b});
+                const float mergeCost = GetMergeCost(a, b);
+                if (mergeCost < tolerance) edges.push_back({mergeCost, a, b});
             }
         return edges;
     }
 
-    float CostOf(std::uint32_t a, std::uint32_t b) const {
+    float GetMergeCost(std::uint32_t a, std::uint32_t b) const {
         const dvec4 middle((vertices[a].position + vertices[b].position) * 0.5f, 1);
         const double distanceError = dot(middle, (errorQuadrics[a] + errorQuadrics[b]) * middle);
         const float colourError = length(vertices[a].colour - vertices[b].colour) *
@@ -89,23 +89,23 @@ private:
 
     // Returns false if merging the two vertices would flip a triangle, pinch the surface together
     // or flatten a body.
-    bool CanMerge(std::uint32_t a, std::uint32_t b, vec3 merged) {
+    bool CanMergeEdge(std::uint32_t a, std::uint32_t b, vec3 merged) {
         int shared = 0;
         for (std::uint32_t end : {a, b})
-            for (std::uint32_t t : trianglesAround[end]) {
+            for (std::uint32_t t : trianglesByVertex[end]) {
                 const std::uint32_t other = end == a ? b : a;
                 const auto face = indices.begin() + t;
                 if (std::find(face, face + 3, other) != face + 3) {
                     shared += end == a;
                     continue;
                 }
-                const vec3 old = vertices[end].position, before = NormalOf(t);
+                const vec3 old = vertices[end].position, before = GetTriangleNormal(t);
                 vertices[end].position = merged;
-                const vec3 after = NormalOf(t);
+                const vec3 after = GetTriangleNormal(t);
                 vertices[end].position = old;
                 if (dot(before, after) < 0.5f * length(before) * length(after)) return false;
             }
-        return shared == 2 && trianglesAround[a].size() + trianglesAround[b].size() >= 8;
+        return shared == 2 && trianglesByVertex[a].size() + trianglesByVertex[b].size() >= 8;
     }
 
     void RemoveDegenerateTriangles() {
@@ -135,10 +135,10 @@ private:
     std::vector<std::uint32_t>& indices;
     const float tolerance;
     const std::function<void(Vertex&)>& updateVertex;
-    // One matrix for each vertex. CostOf uses it to compute how far a point is from all triangles
-    // that have been merged into the vertex.
+    // One matrix for each vertex. GetMergeCost uses it to compute how far a point is from all
+    // triangles that have been merged into the vertex.
     std::vector<dmat4> errorQuadrics;
-    std::vector<std::vector<std::uint32_t>> trianglesAround;  // the triangles around each vertex
+    std::vector<std::vector<std::uint32_t>> trianglesByVertex;  // the triangles around each vertex
 };
 
 }  // namespace

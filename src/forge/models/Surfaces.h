@@ -18,17 +18,18 @@ struct PlacedPrimitive {
     // Only solid primitives have a Distance function.
     bool IsSolid() const { return primitive->kind <= Primitive::Box; }
     glm::vec3 ToLocal(glm::vec3 p) const { return conjugate(rotation) * (p - position); }
-    float Distance(glm::vec3 p) const;
-    float BoundingRadius() const;  // radius of a sphere that encloses it
+    float ComputeDistance(glm::vec3 p) const;
+    float GetBoundingRadius() const;  // radius of a sphere that encloses it
 };
 
-glm::vec3 Gradient(const DistanceField& field, glm::vec3 p);
+glm::vec3 ComputeGradient(const DistanceField& field, glm::vec3 p);
 glm::vec3 ProjectOntoSurface(const DistanceField& field, glm::vec3 p);
 
-// Returns the surface where the field is 0, within the box from `low` to `high`. `cell` is the size
-// of the triangles.
-Mesh Polygonize(const DistanceField& field, glm::vec3 low, glm::vec3 high, float cell);
+// Returns the surface where the field is 0, within the box from `minCorner` to `maxCorner`.
+// `cellSize` is the size of the triangles.
+Mesh BuildSurfaceMesh(const DistanceField& field, glm::vec3 minCorner, glm::vec3 maxCorner,
+                      float cellSize);
 // Returns the mesh of a Ball, Capsule or Box, without normals.
-Mesh MakeConvexMesh(const PlacedPrimitive& placed, int squares);
+Mesh MakeConvexMesh(const PlacedPrimitive& placedPrimitive, int squares);
 // Returns the mesh of a Ring, Lathe, Plate or Rope, with normals.
-Mesh MakeSurfaceMesh(const PlacedPrimitive& placed);
+Mesh MakeSurfaceMesh(const PlacedPrimitive& placedPrimitive);

@@ -16,7 +16,7 @@ static void FindAssets(const fs::path& folder, std::map<std::string, fs::path>& 
     }
 }
 
-void Pack(const Arguments& arguments) {
+void PackArchives(const Arguments& arguments) {
     if (arguments.size() < 2)
         throw ContentError(
             "arguments are missing; usage: forge pack ARCHIVE HANDMADE_FOLDER BAKED_FOLDER...");

@@ -23,14 +23,14 @@ struct ThumbnailJob {
     std::string name;
     std::vector<std::string> models;  // the first model wears the others, such as clothes
     // If the name ends with *, only models with numbers in this range are rendered.
-    int firstNumber = 0, lastNumber = 1000;
+    int firstModelNumber = 0, lastModelNumber = 1000;
     std::vector<std::string> hiddenLayers;  // names of the layers that are left out
     std::map<std::string, glm::vec3> tints;
     glm::vec3 rotation{0};      // rotation of the model in degrees
     float cameraPitch = 12;     // angle in degrees by which the camera looks down
     float fillFraction = 0.7f;  // how much of the frame the model fills, 0 to 1
     glm::ivec2 size{192, 192};
-    bool isSticker = true;  // adds a white edge and a shadow
+    bool hasStickerEdge = true;  // adds a white edge and a shadow
 };
 
 // Finds models by name. A handmade model replaces the baked one of the same name.
@@ -84,20 +84,21 @@ public:
         job.models.push_back(line.Next());
         while (!line.IsAtEnd()) ReadOption(job, line);
         if (!job.name.ends_with('*')) {
-            jobs.push_back(job);
+            thumbnailJobs.push_back(job);
             return;
         }
         const std::string prefix = job.models[0].substr(0, job.models[0].size() - 1);
         for (const std::string& number : modelFiles.NumbersOf(prefix)) {
-            if (std::stoi(number) < job.firstNumber || std::stoi(number) > job.lastNumber) continue;
+            if (std::stoi(number) < job.firstModelNumber || std::stoi(number) > job.lastModelNumber)
+                continue;
             ThumbnailJob numberedJob = job;
             numberedJob.name = job.name.substr(0, job.name.size() - 1) + number;
             numberedJob.models[0] = prefix + number;
-            jobs.push_back(numberedJob);
+            thumbnailJobs.push_back(numberedJob);
         }
     }
 
-    std::vector<ThumbnailJob> jobs;
+    std::vector<ThumbnailJob> thumbnailJobs;
 
 private:
     void ReadOption(ThumbnailJob& job, Tokenizer& line) const {
@@ -111,8 +112,8 @@ private:
             const std::string layer = line.Next();
             job.tints[layer] = palette[line.Next()];
         } else if (word == "from") {
-            job.firstNumber = int(number());
-            job.lastNumber = int(number());
+            job.firstModelNumber = int(number());
+            job.lastModelNumber = int(number());
         } else if (word == "turn") {
             for (int axis = 0; axis < 3; ++axis) job.rotation[axis] = number();
         } else if (word == "down") {
@@ -123,7 +124,7 @@ private:
             job.size.x = int(number());
             job.size.y = int(number());
         } else if (word == "plain") {
-            job.isSticker = false;
+            job.hasStickerEdge = false;
         } else {
             throw ContentError("unknown option " + word);
         }
@@ -155,7 +156,7 @@ ModelInstance PoseModel(const Model& model, const ThumbnailJob& job, glm::vec3 a
     ModelInstance body;
     body.boneMatrices = ComputeSkinMatrices(
         skeleton,
-        ComputeBoneMatrices(skeleton, SampleClip(skeleton, skeleton.FindClip("idle"), 0.5f)));
+        ComputeBoneMatrices(skeleton, GetClipPoses(skeleton, skeleton.FindClip("idle"), 0.5f)));
     const glm::vec3 rotation = radians(job.rotation);
     glm::mat4 rotationMatrix = rotate(glm::mat4(1), rotation.y, glm::vec3(0, 1, 0));
     rotationMatrix = rotate(rotationMatrix, rotation.x, glm::vec3(1, 0, 0));
@@ -189,22 +190,22 @@ public:
         renderer->outlineWidth = 0.012f;
     }
 
-    Thumbnail Render(const Model& model, const ThumbnailJob& job) {
+    Thumbnail RenderThumbnail(const Model& model, const ThumbnailJob& job) {
         constexpr float distance = 12;
         const glm::ivec2 size = job.size * 2;
         Camera camera;
         camera.rotation = {job.cameraPitch, 0, 0};
-        const glm::mat4 axes = transpose(camera.ViewMatrix());
+        const glm::mat4 axes = transpose(camera.ComputeViewMatrix());
         const glm::vec3 across(axes[0]), up(axes[1]), ahead(axes[2]);
         camera.eye = ahead * -distance;
         camera.fieldOfView = glm::degrees(2 * std::atan(1 / (distance * job.fillFraction)));
 
         const GpuModel gpuModel(model);
-        StageFrame frame;
+        VisibleObjects frame;
         frame.models.push_back(PoseModel(model, job, across, up, float(size.x) / float(size.y)));
         frame.models[0].gpuModel = &gpuModel;
         // The renderer only draws an outline around actors, and stickers need one.
-        frame.models[0].kind = job.isSticker ? ModelInstance::Actor : ModelInstance::Prop;
+        frame.models[0].kind = job.hasStickerEdge ? ModelInstance::Actor : ModelInstance::Prop;
         RenderTarget& target = renderTargets.try_emplace({size.x, size.y}, size).first->second;
         target.BeginDrawing();
         renderer->Draw(camera, atmosphere, frame, size);
@@ -245,18 +246,18 @@ void RenderThumbnails(const Arguments& arguments) {
     std::set<fs::path> outputFiles;
     std::vector<std::pair<ThumbnailJob, Thumbnail>> thumbnails;
     std::optional<ThumbnailRenderer> renderer;
-    for (const ThumbnailJob& job : reader.jobs) {
+    for (const ThumbnailJob& job : reader.thumbnailJobs) {
         const fs::path& file = *outputFiles.insert(folder / (job.name + ".png")).first;
         std::vector<fs::path> sources{arguments[0], arguments[1], arguments[2], "/proc/self/exe"};
         for (const std::string& model : job.models) sources.push_back(modelFiles.FindFile(model));
         if (IsUpToDate(file, sources)) continue;
         if (!renderer) renderer.emplace();
-        thumbnails.push_back({job, renderer->Render(AssembleModel(modelFiles, job), job)});
+        thumbnails.push_back({job, renderer->RenderThumbnail(AssembleModel(modelFiles, job), job)});
     }
     ParallelFor(thumbnails.size(), [&](std::size_t i) {
         auto& [order, photo] = thumbnails[i];
-        if (order.isSticker) AddStickerEdge(photo, float(order.size.y) * 0.05f);
-        SavePng(Halve(photo), folder / (order.name + ".png"));
+        if (order.hasStickerEdge) AddStickerEdge(photo, float(order.size.y) * 0.05f);
+        SavePng(HalveSize(photo), folder / (order.name + ".png"));
     });
     RemoveStaleFiles(outputFiles, folder);
 }

@@ -80,7 +80,7 @@ Mask Blur(const Mask& mask, ivec2 size, int radius, bool isAcross) {
     return blurred;
 }
 
-vec4 Over(vec4 upper, vec4 lower) { return upper + lower * (1 - upper.a); }
+vec4 BlendOver(vec4 upper, vec4 lower) { return upper + lower * (1 - upper.a); }
 
 }  // namespace
 
@@ -99,11 +99,11 @@ void AddStickerEdge(Thumbnail& thumbnail, float edgeWidth) {
                 vec4(0.16f, 0.16f, 0.34f, 1) * (0.34f * shadow.At(x, y - shadowOffset));
             const vec4 rim = vec4(1) * white.At(x, y);
             u8vec4& pixel = thumbnail.pixels[y * size.x + x];
-            pixel = ToBytes(Over(vec4(pixel) / 255.0f, Over(rim, shade)));
+            pixel = ToBytes(BlendOver(vec4(pixel) / 255.0f, BlendOver(rim, shade)));
         }
 }
 
-Thumbnail Halve(const Thumbnail& thumbnail) {
+Thumbnail HalveSize(const Thumbnail& thumbnail) {
     Thumbnail half{thumbnail.size / 2, {}};
     half.pixels.reserve(thumbnail.pixels.size() / 4);
     for (int y = 0; y < half.size.y; ++y)

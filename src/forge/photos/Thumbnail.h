@@ -10,7 +10,7 @@ struct Thumbnail {
 };
 
 // Returns the image at half its width and height.
-Thumbnail Halve(const Thumbnail& thumbnail);
+Thumbnail HalveSize(const Thumbnail& thumbnail);
 
 // Makes the image look like the other stickers in the interface: adds a white edge, `edgeWidth`
 // pixels wide, and a soft shadow below.

@@ -40,12 +40,13 @@ void BakePictures(const Arguments& arguments) {
         return iconData.contains(name) ? iconData[name]["body"].get<std::string>() : "";
     };
     const auto fileOf = [&](const std::string& name, const Picture& picture) {
-        return out / picture.group / "picture" / (name + (picture.isNinePatch ? ".9.png" : ".png"));
+        return out / picture.assetGroup / "picture" /
+               (name + (picture.isNinePatch ? ".9.png" : ".png"));
     };
 
     fs::remove_all(out);
     for (const auto& [name, picture] : recipe.pictures) {
-        if (picture.isPart) continue;
+        if (picture.isOnlyPartOfPictures) continue;
         try {
             const float scale = picture.hasHalfResolution ? pixelsPerUnit / 2 : pixelsPerUnit;
             Save(ToSvg(recipe, picture, icons), fileOf(name, picture),

@@ -11,18 +11,18 @@ struct SoundEffect {
     // Several layers are mixed to one sound. Values of a layer can be lists, such as several
     // pitches. A list is spread evenly over the duration of the layer, and the sound changes
     // smoothly from one value to the next.
-    struct Layer {
+    struct SoundLayer {
         // sine, triangle, saw, square, noise, crackle or the name of an instrument
         std::string source;
         // Keys of the piano; 60 is middle C. The layer is played once for each key.
-        std::vector<double> keys;
-        std::vector<double> pitch;  // in hertz; used instead of `keys`
-        std::vector<double> bend;   // changes of the pitch in semitones
+        std::vector<double> pianoKeys;
+        std::vector<double> pitch;      // in hertz; used instead of `pianoKeys`
+        std::vector<double> pitchBend;  // changes of the pitch in semitones
         // Frequencies in hertz of a low-pass, a high-pass and a band-pass filter.
         std::vector<double> lowPass, highPass, bandPass;
         double resonance = 0.7;            // how much the filters amplify their frequency
         double start = 0, duration = 0.3;  // seconds
-        double attack = 0.002;             // seconds until the full volume is reached
+        double fadeInSeconds = 0.002;      // seconds until the full volume is reached
         double holdFraction = -1;  // fraction of the duration at full volume; -1 selects a default
         // Changes of the pitch: how many per second, and semitones.
         double vibratoRate = 0, vibratoDepth = 0;
@@ -33,16 +33,16 @@ struct SoundEffect {
         double distortion = 0;      // distortion; 0 turns it off
         double popsPerSecond = 60;  // pops per second of the source "crackle"
         int repetitions = 1;        // number of repetitions
-        // Seconds between repetitions. If `randomSpan` is above 0, they start at random times
+        // Seconds between repetitions. If `randomStartRange` is above 0, they start at random times
         // within that many seconds instead.
-        double interval = 0, randomSpan = 0;
+        double interval = 0, randomStartRange = 0;
         // By how much each repetition is higher and louder than the previous one.
         double semitonesPerRepetition = 0, decibelsPerRepetition = 0;
-        double level = 0;  // decibels, compared with the other layers
+        double volumeDecibels = 0;  // decibels, compared with the other layers
     };
 
     std::string name;
-    std::vector<Layer> layers;
+    std::vector<SoundLayer> layers;
     // The pitch of the whole sound is raised by `semitoneShift`, and all durations are multiplied
     // by `durationFactor`.
     double semitoneShift = 0, durationFactor = 1;

@@ -5,20 +5,20 @@
 
 // Reads a step of the scale with its octave, such as "3", "#4" or "b7''", at the start of `symbol`.
 // Returns how many semitones it is above the tonic, and stores the number of characters that were
-// read in `parsedLength`. `stepsHigher` is added to the step.
-int ReadStep(const Tune& tune, const std::string& symbol, std::size_t& parsedLength,
-             int stepsHigher = 0);
+// read in `parsedLength`. `scaleStepsHigher` is added to the step.
+int ParseScaleStep(const Tune& tune, const std::string& symbol, std::size_t& parsedLength,
+                   int scaleStepsHigher = 0);
 
 // Reads the symbol of a chord: a step of the scale, which is the root, followed by a modifier.
 // Without a modifier, the third and fifth above the root are added. 7, 9 and 6 add one more tone,
 // s2 and s4 replace the third. M, m, d7, M7, m7, o, o7 and + are chords that do not depend on the
 // scale. /3 sets the bass. The start and duration of the result are 0.
-Arrangement::Harmony ParseChord(const Tune& tune, const std::string& symbol);
+Arrangement::TimedChord ParseChord(const Tune& tune, const std::string& symbol);
 
-// Returns the same note as `key` in another octave: the lowest one that is not below `lowest`.
-int FindKeyFrom(int lowest, int key);
+// Returns the same note as `pianoKey` in another octave: the lowest one that is not below `lowest`.
+int TransposeToOctaveAbove(int lowest, int pianoKey);
 
 // Returns the keys of a chord, arranged so that they are close to those of the previous chord and
-// to `lowestKey`.
-std::vector<int> ChooseVoicing(const Arrangement::Harmony& harmony, int lowestKey,
-                               const std::vector<int>& previousKeys);
+// to `lowestNote`.
+std::vector<int> ChooseChordKeys(const Arrangement::TimedChord& timedChord, int lowestNote,
+                                 const std::vector<int>& previousKeys);

@@ -3,4 +3,4 @@
 
 // Returns the reverberation of a sound in a room where sounds fade away within `seconds`. The
 // original sound is not included.
-Wave Reverb(const Samples& input, double seconds);
+Wave ComputeReverb(const Samples& input, double seconds);

@@ -13,7 +13,7 @@ class Sampler {
 public:
     struct Note {
         double start = 0, duration = 0;  // seconds
-        int key = 60;                    // 60 is the middle C
+        int pianoKey = 60;               // 60 is the middle C
         double velocity = 0.7;           // how hard the key is pressed, 0 to 1
     };
 
@@ -26,13 +26,13 @@ public:
 private:
     struct Instrument {
         std::string font;
-        int bank = 0, program = 0;
+        int midiBank = 0, midiProgram = 0;
         int semitoneShift = 0;  // semitones that are added to the key of each note
-        int drumKey = -1;       // the key of this instrument in a drum kit; -1 if it is no drum
+        int drumNote = -1;      // the key of this instrument in a drum kit; -1 if it is no drum
     };
     struct Event {
-        std::size_t sample;
-        int key, velocity;  // a velocity of 0 releases the key
+        std::size_t sampleIndex;
+        int pianoKey, velocity;  // a velocity of 0 releases the key
     };
     struct Font;
 

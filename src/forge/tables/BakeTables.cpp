@@ -29,7 +29,7 @@ static std::string CreateCities(const fs::path& folder) {
     for (const SourceLine& line : ReadSource(folder / "City.txt")) {
         const std::vector<std::string> words = line.SplitCell(0);
         if (words.size() < 3)
-            line.Fail(0, "a province needs a number, a name and at least one city");
+            line.ThrowCellError(0, "a province needs a number, a name and at least one city");
         auto& [code, province] =
             provinces.emplace_back(line.ToInteger(0, words[0]), ProvinceData());
         province.n = words[1];
@@ -82,11 +82,11 @@ void BakeTables(const Arguments& arguments) {
     const PassGrids grids(arguments[1]);
 
     TableWriters tables;
-    AddEquipment(sources, tables);
-    AddBattles(sources, grids, tables);
-    AddLevels(sources, tables);
+    AddEquipmentTables(sources, tables);
+    AddBattleTables(sources, grids, tables);
+    AddLevelTables(sources, tables);
     AddUnchangedTables(sources, tables);
-    AddBarredWords(sources, tables);
+    AddBarredWordTable(sources, tables);
     for (const TableWriter& table : tables)
         WriteTextFile(outputFolder / "CSV" / table.GetFileName(), table.Text());
     WriteTextFile(outputFolder / "CSV" / "Rows-Main.csv", CountTableRows(tables));

@@ -14,7 +14,7 @@ static std::vector<std::u32string> ExpandPattern(const SourceLine& line,
         if (letters == U"[") {
             const std::size_t end = pattern.find(U']');
             if (end == pattern.npos || end == 1)
-                line.Fail(0, "\"[\" must be followed by characters and \"]\"");
+                line.ThrowCellError(0, "\"[\" must be followed by characters and \"]\"");
             letters = pattern.substr(1, end - 1);
             length = end + 1;
         }
@@ -60,7 +60,7 @@ static std::u32string InsertBetween(const std::u32string& word, char32_t separat
     return spread;
 }
 
-void AddBarredWords(const std::filesystem::path& folder, TableWriters& tables) {
+void AddBarredWordTable(const std::filesystem::path& folder, TableWriters& tables) {
     TableWriter& table = tables.emplace_back("Sensi", "Words");
     const std::vector<SourceLine> lines = ReadSource(folder / "Sensi.txt");
     for (std::size_t i = 1; i < lines.size(); ++i) {

@@ -4,7 +4,7 @@
 #include "forge/tables/TableWriter.h"
 #include "game/battle/rooms/PassGrids.h"
 
-static void AddTreasures(const std::filesystem::path& folder, TableWriters& tables) {
+static void AddTreasureTable(const std::filesystem::path& folder, TableWriters& tables) {
     TableWriter& table = tables.emplace_back(
         "Treasure", "ID Title Content Description Tag1 Tag2 Icon Category PvpMode Offer");
     std::string family, offer, tier;
@@ -32,16 +32,18 @@ static int CountEnemies(const PassGrid& grid) {
     int count = 0;
     for (const auto& row : grid.rows)
         count += static_cast<int>(std::ranges::count_if(row, [](int code) {
-            return code == Cell::Melee || code == Cell::Ranged || Cell::IsEnemy(code);
+            return code == Cell::RandomMeleeEnemy || code == Cell::RandomRangedEnemy ||
+                   Cell::IsEnemy(code);
         }));
     return count;
 }
 
-static void AddTerrain(const std::filesystem::path& folder, const PassGrids& grids,
-                       TableWriters& tables) {
+static void AddTerrainTable(const std::filesystem::path& folder, const PassGrids& grids,
+                            TableWriters& tables) {
     for (const SourceLine& line : ReadSource(folder / "Terrain.txt")) {
         const int map = line.ToInteger(0, line[0]);
-        if (!grids.Maps().contains(map)) line.Fail(0, "the game has no map with this number");
+        if (!grids.Maps().contains(map))
+            line.ThrowCellError(0, "the game has no map with this number");
         std::map<int, std::string> roomTypes;
         for (std::size_t cell = 1; cell < line.cells.size(); ++cell) {
             const std::vector<std::string> words = line.SplitCell(cell);
@@ -55,7 +57,8 @@ static void AddTerrain(const std::filesystem::path& folder, const PassGrids& gri
     }
 }
 
-void AddBattles(const std::filesystem::path& folder, const PassGrids& grids, TableWriters& tables) {
-    AddTreasures(folder, tables);
-    AddTerrain(folder, grids, tables);
+void AddBattleTables(const std::filesystem::path& folder, const PassGrids& grids,
+                     TableWriters& tables) {
+    AddTreasureTable(folder, tables);
+    AddTerrainTable(folder, grids, tables);
 }

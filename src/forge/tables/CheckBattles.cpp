@@ -17,7 +17,7 @@ std::ptrdiff_t CountCells(const PassGrid& room, std::int32_t code) {
 
 // Returns the ids of the enemies that the room's grid places at certain positions. All other
 // enemies are chosen at random.
-std::set<std::int32_t> PlacedEnemies(const PassGrid& room) {
+std::set<std::int32_t> FindPlacedEnemies(const PassGrid& room) {
     std::set<std::int32_t> ids;
     for (const auto& row : room.rows)
         for (std::int32_t code : row)
@@ -37,7 +37,7 @@ Monsters CheckMonsters(const std::filesystem::path& folder, const PassGrids& gri
     CheckedTable<MonsterData> monsters(folder, "Monster", faults);
     monsters.ExpectUniqueIds();
     for (const auto& [map, rooms] : grids.Maps())
-        for (const auto& [number, room] : rooms) monsters.ExpectIds(PlacedEnemies(room));
+        for (const auto& [number, room] : rooms) monsters.ExpectIds(FindPlacedEnemies(room));
 
     for (const MonsterData& row : monsters.rows)
         monsters.Expect(row.hp > 0 && row.attack > 0, row, "HP, Attack", "must be above 0");
@@ -49,11 +49,11 @@ Monsters CheckMonsters(const std::filesystem::path& folder, const PassGrids& gri
                     [&](const MonsterData& row) { return row.map == map && row.melee == role; }),
                 "Melee",
                 "map " + std::to_string(map) + " needs at least one enemy of the type " +
-                    std::string(records::NameOf(role)));
+                    std::string(records::GetEnumeratorName(role)));
     return monsters.rows;
 }
 
-bool FitsType(TerrainType type, const PassGrid& room, const Monsters& monsters) {
+bool MatchesTerrainType(TerrainType type, const PassGrid& room, const Monsters& monsters) {
     if (type == TerrainType::STORY || type == TerrainType::WAIT) return true;
     return (type == TerrainType::CHEST) == (CountCells(room, NPCData::Chest) == 1) &&
            (type == TerrainType::MERCHANT) == (CountCells(room, NPCData::Merchant) > 0) &&
@@ -72,7 +72,7 @@ void CheckRooms(const std::filesystem::path& folder, int map, const std::map<int
         auto room = rooms.find(row.id);
         terrain.Expect(room != rooms.end(), row, "ID", "the map has no such room");
         if (room == rooms.end()) continue;
-        terrain.Expect(FitsType(row.type, room->second, monsters), row, "Type",
+        terrain.Expect(MatchesTerrainType(row.type, room->second, monsters), row, "Type",
                        "does not match what is in the room, such as a chest or a merchant");
         terrain.Expect(row.type != TerrainType::BOSS || HasBoss(room->second, monsters, false), row,
                        "Type", "must not be BOSS, because there is no boss in the room");
@@ -91,8 +91,8 @@ void CheckStories(const std::filesystem::path& folder, const PassGrids& grids,
                   const Monsters& monsters, Faults& faults) {
     CheckedTable<StoryData> stories(folder, "Story", faults);
     stories.ExpectUniqueIds();
-    stories.ExpectIds(NumberRange(1, 6));
-    stories.ExpectIds(NumberRange(12, 16));
+    stories.ExpectIds(MakeNumberRange(1, 6));
+    stories.ExpectIds(MakeNumberRange(12, 16));
     for (const StoryData& row : stories.rows) {
         std::istringstream pass(row.pass);
         bool isFirst = true;
@@ -118,7 +118,7 @@ void CheckStories(const std::filesystem::path& folder, const PassGrids& grids,
 void CheckBuffs(const std::filesystem::path& folder, Faults& faults) {
     CheckedTable<BuffData> buffs(folder, "Buff", faults);
     buffs.ExpectUniqueIds();
-    buffs.ExpectIds(NumberRange(1, 8));
+    buffs.ExpectIds(MakeNumberRange(1, 8));
     for (const BuffData& row : buffs.rows)
         buffs.Expect((row.type == BuffType::ADDITIVE) == (row.id == 1 || row.id == 6), row, "Type",
                      "must be ADDITIVE for fire (1) and poison (6), and only for them");

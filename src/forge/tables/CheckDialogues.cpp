@@ -23,7 +23,7 @@ bool IsKnownCommand(const std::vector<std::string>& words) {
     if (words.size() < 2) return false;
     if (words[0] == "SFXShort") return words.size() == 2;
     if (words[1] == "GetTreasure")  // each NPC can only give one treasure, its own
-        return words.size() == 3 && std::ranges::any_of(AllNPCs(), [&](const NPCData& npc) {
+        return words.size() == 3 && std::ranges::any_of(GetAllNPCs(), [&](const NPCData& npc) {
                    return words[0] == std::to_string(npc.id) &&
                           words[2] == std::to_string(npc.giftTreasure);
                });
@@ -36,8 +36,8 @@ bool IsKnownCommand(const std::vector<std::string>& words) {
 // The dialogue nodes with which NPCs start to speak about the current chapter of a story. The name
 // of a node consists of the NPC, the story, the room and the paragraph.
 constexpr struct {
-    std::int32_t person;
-    const char* node;
+    std::int32_t npcId;
+    const char* startNode;
 } storyNodes[] = {{500, "D500_1_43_0"}, {500, "D500_1_44_0"}, {512, "D512_1_44_0"}};
 
 // For each map, the command with which an NPC gives the player the first treasure. Some dialogue
@@ -52,7 +52,7 @@ std::size_t CountCharacters(const std::string& text) {
     return std::ranges::count_if(text, [](char c) { return (c & 0xc0) != 0x80; });
 }
 
-void Replace(std::string& text, const std::string& part, const std::string& replacement) {
+void ReplaceAll(std::string& text, const std::string& part, const std::string& replacement) {
     for (std::size_t at; (at = text.find(part)) != text.npos;)
         text.replace(at, part.size(), replacement);
 }
@@ -67,11 +67,11 @@ class DialogueCheck {
 public:
     explicit DialogueCheck(const Dialogues& dialogues) : dialogues(dialogues) {
         for (const auto& [name, steps] : dialogues.Nodes())
-            for (const DialogueStep& step : steps) CheckStep(step);
-        for (const NPCData& npc : AllNPCs())
-            if (!npc.dialogInHostStory) CheckStart("D" + std::to_string(npc.id), npc);
+            for (const DialogueStep& step : steps) CheckDialogueStep(step);
+        for (const NPCData& npc : GetAllNPCs())
+            if (!npc.dialogInHostStory) CheckDialogueStart("D" + std::to_string(npc.id), npc);
         for (const auto& chapter : storyNodes)
-            CheckStart(chapter.node, *FindNPCData(chapter.person));
+            CheckDialogueStart(chapter.startNode, *FindNPCData(chapter.npcId));
         for (const char* gift : requiredGifts)
             if (!usedCommands.contains(gift))
                 faults.push_back(std::string("no dialogue contains the command ") + gift);
@@ -80,9 +80,9 @@ public:
     std::vector<std::string> faults;
 
 private:
-    void CheckStep(const DialogueStep& step) {
+    void CheckDialogueStep(const DialogueStep& step) {
         const auto expect = [&](bool holds, const std::string& fault) {
-            if (!holds) faults.push_back(step.location + ": " + fault);
+            if (!holds) faults.push_back(step.sourceLocation + ": " + fault);
         };
         if (step.kind == DialogueStep::Do) {
             const std::string command = JoinWords(step.command);
@@ -90,12 +90,12 @@ private:
             usedCommands.insert(command);
             return;
         }
-        expect(step.nextNode.empty() || dialogues.FindNode(step.nextNode),
+        expect(step.nextNode.empty() || dialogues.FindDialogueNode(step.nextNode),
                "there is no node " + step.nextNode);
 
         std::string visibleText = ExpandMarkup(step.text);
-        Replace(visibleText, "（点击气泡对话）", "");
-        Replace(visibleText, "{$name}", "七个字的名字");
+        ReplaceAll(visibleText, "（点击气泡对话）", "");
+        ReplaceAll(visibleText, "{$name}", "七个字的名字");
         for (std::size_t start; (start = visibleText.find('<')) != visibleText.npos;) {
             const std::size_t end = std::min(visibleText.find('>', start), visibleText.size() - 1);
             const std::string tag = visibleText.substr(start, end - start + 1);
@@ -112,10 +112,10 @@ private:
 
     // Checks that the first node of an NPC exists. If visits to the NPC are counted, the node must
     // contain a text for each of them.
-    void CheckStart(const std::string& node, const NPCData& npc) {
-        const std::vector<DialogueStep>* steps = dialogues.FindNode(node);
+    void CheckDialogueStart(const std::string& startNode, const NPCData& npc) {
+        const std::vector<DialogueStep>* steps = dialogues.FindDialogueNode(startNode);
         if (!steps) {
-            faults.push_back("the game starts the node " + node + ", which is missing");
+            faults.push_back("the game starts the node " + startNode + ", which is missing");
             return;
         }
         const std::string counter = std::string("$") + npc.visitCountKey;
@@ -127,7 +127,7 @@ private:
                     return step.kind == DialogueStep::Say &&
                            std::ranges::all_of(step.conditions, holds);
                 }))
-                faults.push_back(node + " has no text for " + counter +
+                faults.push_back(startNode + " has no text for " + counter +
                                  " == " + std::to_string(visit));
         }
     }

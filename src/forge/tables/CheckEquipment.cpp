@@ -21,27 +21,27 @@ const std::map<ItemType, std::set<std::int32_t>> costumes = {
 
 constexpr std::int32_t singersWeapon = 19;
 
-std::map<std::int32_t, float> AttributesOf(const LookMeta& row) {
+std::map<std::int32_t, float> GetAttributes(const LookMeta& row) {
     std::map<std::int32_t, float> attributes{{row.k1, row.v1}, {row.k2, row.v2}, {row.k3, row.v3},
                                              {row.k4, row.v4}, {row.k5, row.v5}, {row.k6, row.v6}};
     attributes.erase(0);
     return attributes;
 }
 
-std::set<std::int32_t> AttributeKeysOf(const LookMeta& row) {
+std::set<std::int32_t> GetAttributeKeys(const LookMeta& row) {
     std::set<std::int32_t> keys;
-    for (const auto& [key, value] : AttributesOf(row)) keys.insert(key);
+    for (const auto& [key, value] : GetAttributes(row)) keys.insert(key);
     return keys;
 }
 
-auto FieldsSameOnAllLevels(const LookMeta& row) {
+auto GetFieldsSameOnAllLevels(const LookMeta& row) {
     return std::tie(row.title, row.quality, row.set, row.story, row.skinExpose, row.type,
                     row.slashColor, row.headType, row.topType);
 }
 
 // Returns the ids of all items of this type that belong to a suit, or only those of legendary
 // suits.
-std::set<std::int32_t> ItemsInSuits(ItemType type, bool isLegendary) {
+std::set<std::int32_t> FindItemsInSuits(ItemType type, bool isLegendary) {
     std::set<std::int32_t> ids;
     const auto add = [&](std::span<const Suit> suits) {
         for (const Suit& suit : suits) ids.insert(suit.itemIds[static_cast<int>(type)]);
@@ -64,7 +64,7 @@ public:
             levelsOfItem[row.id].push_back(&row);
             if (row.set > 0) itemsWithSet.insert(row.id);
         }
-        looks.Expect(itemsWithSet == ItemsInSuits(type, false), "Set",
+        looks.Expect(itemsWithSet == FindItemsInSuits(type, false), "Set",
                      "must be above 0 for items that belong to a suit, and 0 for all others");
         if (costumes.contains(type)) looks.ExpectIds(costumes.at(type));
 
@@ -85,17 +85,18 @@ public:
 
 private:
     void CheckItem(const LookMeta& first, const std::set<std::int32_t>& knownAttributes) {
-        looks.Expect(
-            (first.quality == Quality::Legendary) == ItemsInSuits(type, true).contains(first.id),
-            first, "Quality", "must be 4 for items of legendary suits, and lower for all others");
-        std::set<std::int32_t> keys = AttributeKeysOf(first);
+        looks.Expect((first.quality == Quality::Legendary) ==
+                         FindItemsInSuits(type, true).contains(first.id),
+                     first, "Quality",
+                     "must be 4 for items of legendary suits, and lower for all others");
+        std::set<std::int32_t> keys = GetAttributeKeys(first);
         looks.Expect(std::ranges::includes(knownAttributes, keys), first, "K1 to K6",
                      "each attribute needs a row in the table Equip");
         keys.insert({1, 2, 4, 7});
         looks.Expect(keys.size() <= 6, first, "K1 to K6",
                      "an item can have at most six attributes, including those of its gems");
         if (type != ItemType::WEAPON) return;
-        looks.Expect(first.type != WeaponType::NONE && AttributesOf(first)[9] > 0, first, "Type",
+        looks.Expect(first.type != WeaponType::NONE && GetAttributes(first)[9] > 0, first, "Type",
                      "a weapon needs a type and a range");
         looks.Expect(
             first.slashColor.size() == 6 &&
@@ -112,11 +113,11 @@ private:
         for (const LookMeta* row : rows) {
             looks.Expect(row->level == level++, *row, "Level",
                          "must increase by 1 and start at 1, 3, 5 or 7, depending on the quality");
-            looks.Expect(FieldsSameOnAllLevels(*row) == FieldsSameOnAllLevels(first), *row,
+            looks.Expect(GetFieldsSameOnAllLevels(*row) == GetFieldsSameOnAllLevels(first), *row,
                          "Title to TopType", "must be the same on all levels of an item");
-            bool grows = AttributeKeysOf(*row) == AttributeKeysOf(first);
-            for (const auto& [key, value] : AttributesOf(*row))
-                grows = grows && std::abs(value) >= std::abs(AttributesOf(*previous)[key]);
+            bool grows = GetAttributeKeys(*row) == GetAttributeKeys(first);
+            for (const auto& [key, value] : GetAttributes(*row))
+                grows = grows && std::abs(value) >= std::abs(GetAttributes(*previous)[key]);
             looks.Expect(grows, *row, "V1 to V6", "must not decrease from one level to the next");
             previous = row;
         }
@@ -168,7 +169,7 @@ void CheckGems(const std::filesystem::path& folder, const std::set<std::int32_t>
 void CheckEquipment(const std::filesystem::path& folder, Faults& faults) {
     CheckedTable<EquipData> names(folder, "Equip", faults);
     names.ExpectUniqueIds();
-    names.ExpectIds(NumberRange(1, 11));
+    names.ExpectIds(MakeNumberRange(1, 11));
     names.ExpectIds({100, 101, 102, 105});
     for (const Suit& suit : LegendSuits()) names.ExpectIds({suit.equipId});
     for (const EquipData& row : names.rows)
@@ -178,7 +179,7 @@ void CheckEquipment(const std::filesystem::path& folder, Faults& faults) {
                 "must not start with \"unlock\", \"addGem\", \"look_suit\" or \"GemId\", which "
                 "are names of other links");
 
-    const std::set<std::int32_t> knownAttributes = names.ValuesOf(&EquipData::id);
+    const std::set<std::int32_t> knownAttributes = names.GetColumnValues(&EquipData::id);
     CheckedTable<LookScoreMeta> scores(folder, "LookScore", faults);
     for (int type = 0; type < itemSlotCount; ++type)
         LookCheck(folder, ItemType(type), faults).Run(knownAttributes, scores);

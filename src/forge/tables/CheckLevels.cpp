@@ -5,9 +5,9 @@
 
 static void CheckGrowth(const std::filesystem::path& folder, Faults& faults) {
     CheckedTable<GrowthData> growth(folder, "Growth", faults);
-    growth.Expect(
-        growth.ValuesOf(&GrowthData::level) == NumberRange(1, 30) && growth.rows.size() == 30,
-        "Level", "must contain each level from 1 to 30 once");
+    growth.Expect(growth.GetColumnValues(&GrowthData::level) == MakeNumberRange(1, 30) &&
+                      growth.rows.size() == 30,
+                  "Level", "must contain each level from 1 to 30 once");
     const auto factors = [](const GrowthData& row) {
         return std::array{row.growthMonsterAttack, row.growthMonsterHP, row.growthBossAttack,
                           row.growthBossHP,        row.growthPurple,    row.growthOrange};
@@ -71,7 +71,7 @@ static void CheckMedals(const std::filesystem::path& folder, Faults& faults) {
         const CheckedTable<LookMeta>& looks = row.content.starts_with("4+") ? jewelry : rings;
         medals.Expect(
             row.content.size() > 2 &&
-                looks.ValuesOf(&LookMeta::id).contains(std::atoi(row.content.c_str() + 2)),
+                looks.GetColumnValues(&LookMeta::id).contains(std::atoi(row.content.c_str() + 2)),
             row, "Content", "the game has no item with this number");
     }
     medals.Expect(modes == std::set<std::int32_t>{5, 6}, "Type",
@@ -114,12 +114,12 @@ static void CheckAchievements(const std::filesystem::path& folder, Faults& fault
     CheckedTable<AchievementMeta> achievements(folder, "Achievement", faults);
     achievements.ExpectUniqueIds();
     achievements.ExpectIds({1});  // row 1 is the template for titles that only a single player gets
-    achievements.ExpectIds(NumberRange(90, 105));
-    achievements.ExpectIds(NumberRange(200, 220));
+    achievements.ExpectIds(MakeNumberRange(90, 105));
+    achievements.ExpectIds(MakeNumberRange(200, 220));
     for (const AchievementMeta& row : achievements.rows) {
-        achievements.Expect(TextWidth(row.name) <= 11, row, "Name",
+        achievements.Expect(MeasureTextWidth(row.name) <= 11, row, "Name",
                             "must have at most 11 Chinese characters");
-        achievements.Expect(TextWidth(row.description) <= 12, row, "Description",
+        achievements.Expect(MeasureTextWidth(row.description) <= 12, row, "Description",
                             "must have at most 12 Chinese characters");
     }
 }

@@ -39,12 +39,12 @@ private:
     }
 
     void CheckSkill(Tokenizer& line) {
-        hasCasts = false;
+        castsHazards = false;
         while (!line.IsAtEnd()) {
             const std::string word = line.Next();
             if (word == "casts") {
                 machines.GetHazard(line.Next());
-                hasCasts = true;
+                castsHazards = true;
             }
             if (word == "then") ExpectSkill(line.Next());
         }
@@ -58,7 +58,7 @@ private:
             throw ContentError("unknown clip event " + handler);
         if (handler == "VFX") ExpectEffect(line.Next());
         if (handler == "SpawnMini") machines.Get(line.Next());
-        if (handler == "Cast" && line.IsAtEnd()) ExpectCasts();
+        if (handler == "Cast" && line.IsAtEnd()) ExpectHazardCasts();
         if (handler == "CreateArrow" || (handler == "Cast" && !line.IsAtEnd()))
             machines.GetHazard(line.Next());
         while (!line.IsAtEnd())
@@ -83,8 +83,8 @@ private:
             throw ContentError("the state machine has no muzzle " + name);
     }
 
-    void ExpectCasts() const {
-        if (!hasCasts)
+    void ExpectHazardCasts() const {
+        if (!castsHazards)
             throw ContentError(
                 "\"Cast\" needs a hazard: after this word, or after \"casts\" in the line of "
                 "the skill");
@@ -98,7 +98,7 @@ private:
     const StateMachines machines;
     std::set<std::string> effects;
     const StateMachine* machine = nullptr;
-    bool hasCasts = false;  // whether the skill that was read last casts a hazard
+    bool castsHazards = false;  // whether the skill that was read last casts a hazard
 };
 
 }  // namespace

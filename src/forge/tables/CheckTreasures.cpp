@@ -4,7 +4,7 @@
 static std::string FindUnknownTerm(std::string_view text) {
     for (std::size_t start = 0; (start = text.find('<', start)) != text.npos; ++start) {
         const std::string_view term = text.substr(start + 1, text.find('>', start) - start - 1);
-        if (!IsTerm(term)) return std::string(term);
+        if (!IsGameTerm(term)) return std::string(term);
     }
     return {};
 }
@@ -12,12 +12,12 @@ static std::string FindUnknownTerm(std::string_view text) {
 void CheckTreasures(const std::filesystem::path& folder, Faults& faults) {
     CheckedTable<TreasureMeta> treasures(folder, "Treasure", faults);
     treasures.ExpectUniqueIds();
-    treasures.ExpectIds(NumberRange(58, 137));
+    treasures.ExpectIds(MakeNumberRange(58, 137));
     std::set<std::int32_t> families, forBosses;
     for (const TreasureMeta& row : treasures.rows) {
-        treasures.Expect(TextWidth(row.title) <= 7, row, "Title",
+        treasures.Expect(MeasureTextWidth(row.title) <= 7, row, "Title",
                          "must have at most 7 Chinese characters");
-        treasures.Expect(TextWidth(row.content) <= 28, row, "Content",
+        treasures.Expect(MeasureTextWidth(row.content) <= 28, row, "Content",
                          "must have at most 28 Chinese characters");
         const std::string unknown = FindUnknownTerm(row.description);
         treasures.Expect(unknown.empty(), row, "Description",
@@ -25,9 +25,10 @@ void CheckTreasures(const std::filesystem::path& folder, Faults& faults) {
         if (row.tag2 == 1) families.insert(row.tag1);
         if (row.pvpMode == 1) forBosses.insert(row.tag1);
     }
-    const std::set<std::int32_t> tags = treasures.ValuesOf(&TreasureMeta::tag1);
+    const std::set<std::int32_t> tags = treasures.GetColumnValues(&TreasureMeta::tag1);
     treasures.Expect(
-        families == tags && tags == NumberRange(1, static_cast<std::int32_t>(tags.size())), "Tag1",
+        families == tags && tags == MakeNumberRange(1, static_cast<std::int32_t>(tags.size())),
+        "Tag1",
         "families must be numbered from 1 without gaps, and each needs a treasure of the first "
         "tier");
     treasures.Expect(forBosses.size() >= 7, "PvpMode", "must be 1 for at least seven families");

@@ -29,7 +29,7 @@ public:
     }
 
     template <class Column>
-    std::set<Column> ValuesOf(Column Row::*column) const {
+    std::set<Column> GetColumnValues(Column Row::*column) const {
         std::set<Column> values;
         for (const Row& row : rows) values.insert(row.*column);
         return values;
@@ -42,7 +42,8 @@ public:
                    "the game needs row " + std::to_string(id));
     }
     void ExpectUniqueIds() {
-        Expect(ValuesOf(&Row::id).size() == rows.size(), "ID", "each ID must occur only once");
+        Expect(GetColumnValues(&Row::id).size() == rows.size(), "ID",
+               "each ID must occur only once");
     }
 
     std::vector<Row> rows;
@@ -53,7 +54,7 @@ private:
 };
 
 // Returns all numbers from `first` to `last`.
-inline std::set<std::int32_t> NumberRange(std::int32_t first, std::int32_t last) {
+inline std::set<std::int32_t> MakeNumberRange(std::int32_t first, std::int32_t last) {
     std::set<std::int32_t> numbers;
     while (first <= last) numbers.insert(first++);
     return numbers;
@@ -61,7 +62,7 @@ inline std::set<std::int32_t> NumberRange(std::int32_t first, std::int32_t last)
 
 // Returns the width of a text, measured in Chinese characters. Latin letters and digits are half as
 // wide.
-double TextWidth(std::string_view text);
+double MeasureTextWidth(std::string_view text);
 
 using Faults = std::vector<TableFault>;
 void CheckEquipment(const std::filesystem::path& folder, Faults& faults);

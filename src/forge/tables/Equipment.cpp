@@ -61,9 +61,9 @@ const EquipmentKind kinds[] = {
 constexpr double qualityFactors[] = {0, 1, 1.35, 1.8, 2.4};
 constexpr int maxLevel = 30;
 
-int FirstLevel(int quality) { return 2 * quality - 1; }
+int GetFirstLevel(int quality) { return 2 * quality - 1; }
 
-double GrowthOf(int quality, int level) {
+double GetGrowthFactor(int quality, int level) {
     return qualityFactors[quality] * (1 + 0.25 * (level - 1));
 }
 
@@ -75,7 +75,7 @@ auto Find(const List& list, std::string_view name) {
 
 const Attribute& FindAttribute(const SourceLine& line, std::size_t cell, std::string_view name) {
     if (const Attribute* attribute = Find(attributes, name)) return *attribute;
-    line.Fail(cell, "\"" + std::string(name) + "\" is not an attribute");
+    line.ThrowCellError(cell, "\"" + std::string(name) + "\" is not an attribute");
 }
 
 // Keys of attributes with the values that are added.
@@ -87,8 +87,8 @@ void SetValue(AttributeValues& values, int key, double value) {
     found->second = value;
 }
 
-std::vector<TableWriter::Cell> AttributeCells(const SourceLine& line, AttributeValues values) {
-    if (values.size() > 6) line.Fail(0, "an item can increase at most six attributes");
+std::vector<TableWriter::Cell> MakeAttributeCells(const SourceLine& line, AttributeValues values) {
+    if (values.size() > 6) line.ThrowCellError(0, "an item can increase at most six attributes");
     values.resize(6);
     std::vector<TableWriter::Cell> cells;
     for (const auto& [key, value] : values) cells.push_back(key);
@@ -104,26 +104,28 @@ constexpr auto gemColumns = "ID Name Type Quality Story K1 K2 K3 K4 K5 K6 V1 V2 
 struct EquipmentItem {
     const SourceLine& line;
     const EquipmentKind& kind;
-    int quality = 0, suitOrder = 0;  // of the suit; `suitOrder` is its position in sorted lists
+    int quality = 0,
+        suitSortPosition = 0;  // of the suit; `suitSortPosition` is its position in sorted lists
     std::vector<AttributeFactor> attributeFactors;
     std::vector<ThemeFeature> features;
     std::string weaponType = "NONE", slashColour = "0", headType = "HIDE", topType = "Normal";
 
-    AttributeValues ValuesAt(int level) const;
-    void AddTo(TableWriter& table) const;
+    AttributeValues GetAttributesAtLevel(int level) const;
+    void AddRowsTo(TableWriter& table) const;
 };
 
-AttributeValues EquipmentItem::ValuesAt(int level) const {
+AttributeValues EquipmentItem::GetAttributesAtLevel(int level) const {
     AttributeValues values;
     for (const AttributeFactor& attributeFactor : attributeFactors) {
         const Attribute& attribute = *Find(attributes, attributeFactor.attribute);
         const double firstValue = attribute.baseValue * attributeFactor.factor;
         if (attribute.name == "hp" || attribute.name == "attack") {
-            SetValue(values, attribute.key, std::nearbyint(firstValue * GrowthOf(quality, level)));
+            SetValue(values, attribute.key,
+                     std::nearbyint(firstValue * GetGrowthFactor(quality, level)));
         } else {  // all other attributes grow much more slowly with the level
             const double value =
                 firstValue * std::pow(qualityFactors[quality], 0.5) * (1 + 0.06 * (level - 1));
-            SetValue(values, attribute.key, RoundedToThousandths(value));
+            SetValue(values, attribute.key, RoundToThousandths(value));
         }
     }
     if (weaponType != "NONE")
@@ -135,24 +137,25 @@ AttributeValues EquipmentItem::ValuesAt(int level) const {
     return values;
 }
 
-void EquipmentItem::AddTo(TableWriter& table) const {
+void EquipmentItem::AddRowsTo(TableWriter& table) const {
     const std::string number = line.SplitCell(0, 2)[1];
-    for (int level = FirstLevel(quality); level <= maxLevel; ++level) {
-        std::vector<TableWriter::Cell> cells{number,      level,    line[1], quality,
-                                             suitOrder,   line[4],  "False", weaponType,
-                                             slashColour, headType, topType};
-        std::ranges::move(AttributeCells(line, ValuesAt(level)), std::back_inserter(cells));
+    for (int level = GetFirstLevel(quality); level <= maxLevel; ++level) {
+        std::vector<TableWriter::Cell> cells{number,           level,    line[1], quality,
+                                             suitSortPosition, line[4],  "False", weaponType,
+                                             slashColour,      headType, topType};
+        std::ranges::move(MakeAttributeCells(line, GetAttributesAtLevel(level)),
+                          std::back_inserter(cells));
         table.Add(line, std::move(cells));
     }
 }
 
-EquipmentItem ReadItem(const SourceLine& line, int quality, int suitOrder) {
+EquipmentItem ReadItem(const SourceLine& line, int quality, int suitSortPosition) {
     std::string name = line.SplitCell(0, 2)[0];
     name[0] = static_cast<char>(std::toupper(name[0]));
     const EquipmentKind* kind = Find(kinds, name);
-    if (!kind) line.Fail(0, "\"" + name + "\" is not a kind of equipment");
+    if (!kind) line.ThrowCellError(0, "\"" + name + "\" is not a kind of equipment");
 
-    EquipmentItem item{line, *kind, quality, suitOrder, kind->attributeFactors};
+    EquipmentItem item{line, *kind, quality, suitSortPosition, kind->attributeFactors};
     for (const std::string& theme : line.SplitCell(2)) {
         if (theme == "-") continue;
         if (const ThemeFeature* feature = Find(features, theme)) {
@@ -176,29 +179,29 @@ EquipmentItem ReadItem(const SourceLine& line, int quality, int suitOrder) {
     return item;
 }
 
-void AddItems(const std::filesystem::path& folder, TableWriters& tables) {
+void AddItemTables(const std::filesystem::path& folder, TableWriters& tables) {
     const std::size_t first = tables.size();
     for (const EquipmentKind& kind : kinds)
         tables.emplace_back(std::string(kind.name), itemColumns);
 
-    int quality = 0, suitOrder = 0;
+    int quality = 0, suitSortPosition = 0;
     for (const SourceLine& line : ReadSource(folder / "Look.txt")) {
         if (line[0].starts_with("suit")) {
             // The last word is the name of the suit.
             const std::vector<std::string> words = line.SplitCell(0);
-            if (words.size() < 3) line.Fail(0, "a suit needs a quality and a position");
+            if (words.size() < 3) line.ThrowCellError(0, "a suit needs a quality and a position");
             quality = line.ToInteger(0, words[1]);
-            suitOrder = line.ToInteger(0, words[2]);
-            if (quality < 1 || quality > 4) line.Fail(0, "the quality must be 1 to 4");
+            suitSortPosition = line.ToInteger(0, words[2]);
+            if (quality < 1 || quality > 4) line.ThrowCellError(0, "the quality must be 1 to 4");
             continue;
         }
-        const EquipmentItem item = ReadItem(line, quality, suitOrder);
-        item.AddTo(tables[first + (&item.kind - kinds)]);
+        const EquipmentItem item = ReadItem(line, quality, suitSortPosition);
+        item.AddRowsTo(tables[first + (&item.kind - kinds)]);
     }
 }
 
 // Adds the points that an item is worth in the equipment ranking, by kind, quality and level.
-void AddLookScores(TableWriters& tables) {
+void AddLookScoreTable(TableWriters& tables) {
     const SourceLine here{"Equipment.cpp"};
     TableWriter& table = tables.emplace_back("LookScore", "ID Quality Level Type Score");
     int id = 0;
@@ -206,35 +209,35 @@ void AddLookScores(TableWriters& tables) {
         std::string type(kind.name);
         std::ranges::transform(type, type.begin(), [](char c) { return std::toupper(c); });
         for (int quality = 1; quality <= 4; ++quality)
-            for (int level = FirstLevel(quality); level <= maxLevel; ++level)
+            for (int level = GetFirstLevel(quality); level <= maxLevel; ++level)
                 table.Add(here, {++id, quality, level, type,
-                                 std::nearbyint(10 * GrowthOf(quality, level))});
+                                 std::nearbyint(10 * GetGrowthFactor(quality, level))});
     }
 }
 
-void AddSuitSkills(const std::filesystem::path& folder, TableWriters& tables) {
+void AddSuitSkillTable(const std::filesystem::path& folder, TableWriters& tables) {
     TableWriter& table = tables.emplace_back("EquipSuit", "ID EquipId Level Value1 Value2");
     int id = 0;
     for (const SourceLine& line : ReadSource(folder / "EquipSuit.txt"))
-        for (int level = FirstLevel(4); level <= maxLevel; ++level) {
+        for (int level = GetFirstLevel(4); level <= maxLevel; ++level) {
             const double progress = (level - 7) / 23.0;
             const auto between = [&](std::size_t cell) {
                 const double first = line.ReadCellNumber(cell),
                              last = line.ReadCellNumber(cell + 1);
                 const double value = first + (last - first) * progress;
-                return last < 10 ? RoundedToThousandths(value) : std::nearbyint(value);
+                return last < 10 ? RoundToThousandths(value) : std::nearbyint(value);
             };
             table.Add(line, {++id, line[0], level, between(1), between(3)});
         }
 }
 
-void AddGems(const std::filesystem::path& folder, TableWriters& tables) {
+void AddGemTable(const std::filesystem::path& folder, TableWriters& tables) {
     TableWriter& table = tables.emplace_back("Gem", gemColumns);
     for (const SourceLine& line : ReadSource(folder / "Gem.txt")) {
         const std::vector<std::string> gives = line.SplitCell(4, 2);
         std::vector<TableWriter::Cell> cells{line[0], line[1], line[2], line[3], line[5]};
-        std::ranges::move(AttributeCells(line, {{FindAttribute(line, 4, gives[0]).key,
-                                                 line.ToNumber(4, gives[1])}}),
+        std::ranges::move(MakeAttributeCells(line, {{FindAttribute(line, 4, gives[0]).key,
+                                                     line.ToNumber(4, gives[1])}}),
                           std::back_inserter(cells));
         table.Add(line, std::move(cells));
     }
@@ -242,9 +245,9 @@ void AddGems(const std::filesystem::path& folder, TableWriters& tables) {
 
 }  // namespace
 
-void AddEquipment(const std::filesystem::path& folder, TableWriters& tables) {
-    AddItems(folder, tables);
-    AddLookScores(tables);
-    AddSuitSkills(folder, tables);
-    AddGems(folder, tables);
+void AddEquipmentTables(const std::filesystem::path& folder, TableWriters& tables) {
+    AddItemTables(folder, tables);
+    AddLookScoreTable(tables);
+    AddSuitSkillTable(folder, tables);
+    AddGemTable(folder, tables);
 }

@@ -6,7 +6,7 @@ template <class Enum>
 static Enum ParseEnum(const SourceLine& line, const std::string& word) {
     for (const records::Enumerator& known : records::enumeratorsOf<Enum>)
         if (known.name == word) return static_cast<Enum>(known.value);
-    line.Fail(0, "\"" + word + "\" is unknown");
+    line.ThrowCellError(0, "\"" + word + "\" is unknown");
 }
 
 static void ReadGift(const SourceLine& line, const Tables& tables, PromotionItem& item) {
@@ -15,12 +15,12 @@ static void ReadGift(const SourceLine& line, const Tables& tables, PromotionItem
     if (item.type == PromotionType::PromotionTypeAchievement) {
         item.achievement = line.ToInteger(0, line.SplitCell(0, 2)[1]);
         if (!tables.GetAchievementById(item.achievement))
-            line.Fail(0, "the game has no achievement with this number");
+            line.ThrowCellError(0, "the game has no achievement with this number");
     } else if (item.type == PromotionType::PromotionSpecifiedLookItem) {
         item.itemType = ParseEnum<ItemType>(line, line.SplitCell(0, 3)[1]);
         item.itemId = line.ToInteger(0, words[2]);
         if (!tables.GetLook(item.itemId, item.itemType))
-            line.Fail(0, "the game has no item with this number");
+            line.ThrowCellError(0, "the game has no item with this number");
     }
 }
 

@@ -3,7 +3,7 @@
 
 #include "forge/tables/TableWriter.h"
 
-static void AddMedals(const std::filesystem::path& folder, TableWriters& tables) {
+static void AddMedalTable(const std::filesystem::path& folder, TableWriters& tables) {
     TableWriter& table = tables.emplace_back("Medal", "ID Level Medal Type Content");
     int id = 0, level = 0;
     for (const SourceLine& line : ReadSource(folder / "Medal.txt")) {
@@ -16,7 +16,7 @@ static void AddMedals(const std::filesystem::path& folder, TableWriters& tables)
     }
 }
 
-static void AddGrowth(const std::filesystem::path& folder, TableWriters& tables) {
+static void AddGrowthTable(const std::filesystem::path& folder, TableWriters& tables) {
     const std::vector<SourceLine> lines = ReadSource(folder / "Growth.txt");
     std::string columns = "Level";
     for (const SourceLine& line : lines) columns += " " + line[0];
@@ -26,8 +26,8 @@ static void AddGrowth(const std::filesystem::path& folder, TableWriters& tables)
         for (const SourceLine& line : lines) {
             const double first = line.ReadCellNumber(1), last = line.ReadCellNumber(2),
                          exponent = line.ReadCellNumber(3);
-            cells.push_back(RoundedToThousandths(
-                first + (last - first) * std::pow((level - 1) / 29.0, exponent)));
+            cells.push_back(RoundToThousandths(first + (last - first) *
+                                                           std::pow((level - 1) / 29.0, exponent)));
         }
         table.Add(lines[0], std::move(cells));
     }
@@ -35,11 +35,11 @@ static void AddGrowth(const std::filesystem::path& folder, TableWriters& tables)
 
 // Returns whether the paid reward is a legendary item that the player chooses. Otherwise it is moon
 // dust.
-static bool IsLegendaryChoice(const std::string& track, int step) {
+static bool IsPaidRewardLegendaryItem(const std::string& track, int step) {
     return step == 5 || (track == "level" && (step == 15 || step == 25));
 }
 
-static void AddRewards(const std::filesystem::path& folder, TableWriters& tables) {
+static void AddRewardTables(const std::filesystem::path& folder, TableWriters& tables) {
     const std::string columns = " SpecialAmount SpecialType GeneralAmount GeneralType Description";
     TableWriter levels("LevelReward", "ID Level" + columns);
     TableWriter battles("SeasonalRankReward", "ID Battle" + columns);
@@ -48,11 +48,11 @@ static void AddRewards(const std::filesystem::path& folder, TableWriters& tables
         const std::vector<std::string> lastStep = line.SplitCell(0, 2);
         const bool isLevel = lastStep[0] == "level";
         if (!isLevel && lastStep[0] != "battle")
-            line.Fail(0, "must start with \"level\" or \"battle\"");
+            line.ThrowCellError(0, "must start with \"level\" or \"battle\"");
         int& step = isLevel ? level : battle;
         while (step < line.ToInteger(0, lastStep[1])) {
             step += isLevel ? 1 : 5;
-            const bool isLegendaryChoice = IsLegendaryChoice(lastStep[0], step);
+            const bool isLegendaryChoice = IsPaidRewardLegendaryItem(lastStep[0], step);
             (isLevel ? levels : battles)
                 .Add(line, {++ids[isLevel], step, isLegendaryChoice ? "1" : line[1],
                             isLegendaryChoice ? "Equipment" : "Moon", line[2], "Moon", "0"});
@@ -62,8 +62,8 @@ static void AddRewards(const std::filesystem::path& folder, TableWriters& tables
     tables.push_back(std::move(battles));
 }
 
-void AddLevels(const std::filesystem::path& folder, TableWriters& tables) {
-    AddMedals(folder, tables);
-    AddGrowth(folder, tables);
-    AddRewards(folder, tables);
+void AddLevelTables(const std::filesystem::path& folder, TableWriters& tables) {
+    AddMedalTable(folder, tables);
+    AddGrowthTable(folder, tables);
+    AddRewardTables(folder, tables);
 }

@@ -24,8 +24,8 @@ std::vector<SourceLine> ReadSource(const std::filesystem::path& file) {
 }
 
 const std::string& SourceLine::operator[](std::size_t cell) const {
-    if (cell >= cells.size()) Fail(cell, "is missing");
-    if (cells[cell].empty()) Fail(cell, "is empty");
+    if (cell >= cells.size()) ThrowCellError(cell, "is missing");
+    if (cells[cell].empty()) ThrowCellError(cell, "is empty");
     return cells[cell];
 }
 
@@ -38,23 +38,24 @@ std::vector<std::string> SourceLine::SplitCell(std::size_t cell) const {
 
 std::vector<std::string> SourceLine::SplitCell(std::size_t cell, std::size_t count) const {
     std::vector<std::string> words = SplitCell(cell);
-    if (words.size() != count) Fail(cell, "must have " + std::to_string(count) + " words");
+    if (words.size() != count)
+        ThrowCellError(cell, "must have " + std::to_string(count) + " words");
     return words;
 }
 
 double SourceLine::ToNumber(std::size_t cell, const std::string& word) const {
     const auto number = ReadNumber<double>(word);
-    if (!number) Fail(cell, "\"" + word + "\" is not a number");
+    if (!number) ThrowCellError(cell, "\"" + word + "\" is not a number");
     return *number;
 }
 
 int SourceLine::ToInteger(std::size_t cell, const std::string& word) const {
     const double number = ToNumber(cell, word);
     if (std::abs(number) > 1e9 || number != std::trunc(number))
-        Fail(cell, "\"" + word + "\" is not a whole number");
+        ThrowCellError(cell, "\"" + word + "\" is not a whole number");
     return static_cast<int>(number);
 }
 
-void SourceLine::Fail(std::size_t cell, const std::string& fault) const {
+void SourceLine::ThrowCellError(std::size_t cell, const std::string& fault) const {
     throw ContentError(Location() + ", column " + std::to_string(cell + 1) + ": " + fault);
 }

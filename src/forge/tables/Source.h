@@ -17,7 +17,7 @@ struct SourceLine {
     double ReadCellNumber(std::size_t cell) const { return ToNumber(cell, (*this)[cell]); }
     double ToNumber(std::size_t cell, const std::string& word) const;
     int ToInteger(std::size_t cell, const std::string& word) const;
-    [[noreturn]] void Fail(std::size_t cell, const std::string& fault) const;
+    [[noreturn]] void ThrowCellError(std::size_t cell, const std::string& fault) const;
 };
 
 std::vector<SourceLine> ReadSource(const std::filesystem::path& file);

@@ -21,20 +21,20 @@ TableWriter::TableWriter(std::string name, const std::string& columns) : name(st
 void TableWriter::Add(const SourceLine& source, std::vector<Cell> cells) {
     // There must be no line feed at the end: the game would read an empty row after it.
     for (std::size_t i = 0; i < columns.size(); ++i) {
-        if (i == cells.size()) source.Fail(i, columns[i] + " is missing");
+        if (i == cells.size()) source.ThrowCellError(i, columns[i] + " is missing");
         const std::string& cell = cells[i].text;
-        if (cell.empty()) source.Fail(i, columns[i] + " is empty");
+        if (cell.empty()) source.ThrowCellError(i, columns[i] + " is empty");
         if (cell.find_first_of(",\"") != cell.npos)
-            source.Fail(i,
-                        columns[i] + " contains a comma or quotation mark; use the Chinese ones");
+            source.ThrowCellError(
+                i, columns[i] + " contains a comma or quotation mark; use the Chinese ones");
         text += (i ? "," : "\n") + cell;
     }
     if (cells.size() > columns.size())
-        source.Fail(columns.size(), "the line has more cells than the table has columns");
-    locations.push_back(source.Location());
+        source.ThrowCellError(columns.size(), "the line has more cells than the table has columns");
+    rowLocations.push_back(source.Location());
 }
 
-double RoundedToThousandths(double value) {
+double RoundToThousandths(double value) {
     char digits[64];
     // Printing with three decimals is more exact than multiplying by 1000, rounding and dividing.
     std::snprintf(digits, sizeof digits, "%.3f", value);

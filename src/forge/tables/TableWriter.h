@@ -19,22 +19,23 @@ public:
 
     std::string GetFileName() const { return name + "-Main.csv"; }
     const std::string& Text() const { return text; }
-    const std::string& Location(std::size_t row) const { return locations.at(row); }
-    std::size_t CountRows() const { return locations.size(); }
+    const std::string& Location(std::size_t row) const { return rowLocations.at(row); }
+    std::size_t CountRows() const { return rowLocations.size(); }
 
     const std::string name;
 
 private:
-    std::vector<std::string> columns, locations;
+    std::vector<std::string> columns, rowLocations;
     std::string text;
 };
 
 // Each of these functions reads source files in `folder` and adds the tables that are made from
 // them.
 using TableWriters = std::vector<TableWriter>;
-void AddEquipment(const std::filesystem::path& folder, TableWriters& tables);
-void AddBattles(const std::filesystem::path& folder, const PassGrids& grids, TableWriters& tables);
-void AddLevels(const std::filesystem::path& folder, TableWriters& tables);
-void AddBarredWords(const std::filesystem::path& folder, TableWriters& tables);
+void AddEquipmentTables(const std::filesystem::path& folder, TableWriters& tables);
+void AddBattleTables(const std::filesystem::path& folder, const PassGrids& grids,
+                     TableWriters& tables);
+void AddLevelTables(const std::filesystem::path& folder, TableWriters& tables);
+void AddBarredWordTable(const std::filesystem::path& folder, TableWriters& tables);
 
-double RoundedToThousandths(double value);
+double RoundToThousandths(double value);

@@ -17,7 +17,7 @@ Account::Account(App& app)
             return mutation.state == Mutation::State::Unconfirmed;
         });
         for (Mutation& mutation : mutations) mutation.optimisticChange = {};
-        UpdateConfirmed([](MyAccount& me) {
+        UpdateConfirmedAccount([](MyAccount& me) {
             me.season = {};
             me.myGuild.reset();
         });
@@ -38,19 +38,19 @@ Account::MutationIterator Account::QueueMutation(std::string_view path, std::str
                          .isBackground = isBackground});
     if (mutations.front().state == Mutation::State::Unconfirmed)
         RequestReload();  // this also finds out whether that mutation was executed
-    if (mutations.back().optimisticChange) Publish();
+    if (mutations.back().optimisticChange) PublishAccount();
     return std::prev(mutations.end());
 }
 
-double Account::DeadlineFor(double requestedAt) const {
+double Account::GetDeadlineFor(double requestedAt) const {
     return std::max(requestedAt, lastResponseAt) + api.timeout;
 }
 
-Task<bool> Account::WaitUntilNoneInFlight(double requestedAt) {
+Task<bool> Account::WaitUntilNoRequestInFlight(double requestedAt) {
     const auto hasTimedOut = [=, this] {
-        return app.loop.clock.realTime >= DeadlineFor(requestedAt);
+        return app.loop.clock.realTime >= GetDeadlineFor(requestedAt);
     };
-    const auto isWaitOver = [=, this] { return HasNoneInFlight() || hasTimedOut(); };
+    const auto isWaitOver = [=, this] { return HasNoRequestInFlight() || hasTimedOut(); };
     if (!isWaitOver()) co_await Until(app.loop, isWaitOver);
     co_return !hasTimedOut();
 }
@@ -58,25 +58,25 @@ Task<bool> Account::WaitUntilNoneInFlight(double requestedAt) {
 // Waits until the mutation is the first in the queue. Returns false if it must not be sent any
 // more. If the player has signed out, for example, sending it would change the account of the
 // player who signs in next.
-Task<bool> Account::WaitForTurn(MutationIterator mutation) {
+Task<bool> Account::WaitForEarlierMutations(MutationIterator mutation) {
     const auto isCancelled = [=, this] {
         return mutation->state == Mutation::State::Outdated ||
-               app.loop.clock.realTime >= DeadlineFor(mutation->requestedAt) ||
+               app.loop.clock.realTime >= GetDeadlineFor(mutation->requestedAt) ||
                !data.IsSignedIn(mutation->player);
     };
     const auto isWaitOver = [=, this] { return mutation == mutations.begin() || isCancelled(); };
     if (!isWaitOver()) co_await Until(app.loop, isWaitOver);
     if (isCancelled()) co_return false;
     mutation->state = Mutation::State::Sent;
-    ++sentCount;
+    ++sentMutationCount;
     co_return true;
 }
 
 // A repeated response (AlreadyDone) is applied like a first one, unless the loaded account may
 // already contain the change. Optimistic changes are applied in any case, as they would otherwise
 // disappear for a moment.
-bool Account::Finish(MutationIterator mutation, RequestStatus status, std::int64_t serverTime,
-                     const AccountChange& change) {
+bool Account::FinishMutation(MutationIterator mutation, RequestStatus status,
+                             std::int64_t serverTime, const AccountChange& change) {
     const bool isSamePlayer = data.IsSignedIn(mutation->player);
     const bool isNewToClient = status == RequestStatus::AlreadyDone &&
                                (mutation->optimisticChange || !mutation->isRepeated);
@@ -93,9 +93,9 @@ bool Account::Finish(MutationIterator mutation, RequestStatus status, std::int64
     }
     if (!isSamePlayer) return false;
     if (onSuperseded) onSuperseded();
-    if (isApplied) ApplyTo(confirmed, change, serverTime);
+    if (isApplied) ApplyChangeTo(confirmedAccount, change, serverTime);
     if (status != RequestStatus::Ok) RequestReload();
-    Publish();
+    PublishAccount();
     return isApplied;
 }
 
@@ -109,7 +109,7 @@ bool Account::Finish(MutationIterator mutation, RequestStatus status, std::int64
 // first one again wants all three changes. Requests whose changes are visible at once, such as
 // equipping items, and those that the client sends by itself are always sent.
 Task<RequestStatus> Account::ResolveUnconfirmed() {
-    if (mutations.empty() || !HasNoneInFlight()) co_return RequestStatus::Ok;
+    if (mutations.empty() || !HasNoRequestInFlight()) co_return RequestStatus::Ok;
     const CancelMutationRequest request{mutations.front().requestId.deed};
     const Response<> response = co_await api.CallWithId(request, {});
     // true if the player has signed out, which removes the mutation from the queue
@@ -153,32 +153,33 @@ Task<RequestStatus> Account::ResolveUnconfirmed() {
 }
 
 bool Account::IsFullySynced() const {
-    return IsSynced() && std::ranges::all_of(partReloaders, &Reloader::IsIdle);
+    return IsSynced() && std::ranges::all_of(additionalReloaders, &Reloader::IsIdle);
 }
 
-void Account::UpdateConfirmed(const std::function<void(MyAccount&)>& change) {
-    change(confirmed);
-    Publish();
+void Account::UpdateConfirmedAccount(const std::function<void(MyAccount&)>& change) {
+    change(confirmedAccount);
+    PublishAccount();
 }
 
-void Account::ApplyTo(MyAccount& me, const AccountChange& change, std::int64_t now) const {
+void Account::ApplyChangeTo(MyAccount& me, const AccountChange& change, std::int64_t now) const {
     GuildStats withoutGuild;
     change({me, me.season, me.myGuild ? me.myGuild->stats : withoutGuild, tables, now});
 }
 
-void Account::Publish() {
+void Account::PublishAccount() {
     if (!data.me) return;
-    const int publishNumber = ++publishCount;
-    MyAccount me = confirmed;
+    const int publishNumber = ++accountPublishCount;
+    MyAccount me = confirmedAccount;
     me.dream.timeStamp = me.timestamp;
     for (const Mutation& mutation : mutations)
         if (mutation.optimisticChange && mutation.state != Mutation::State::Unconfirmed)
-            ApplyTo(me, mutation.optimisticChange, app.Get<WallClock>().Now());
+            ApplyChangeTo(me, mutation.optimisticChange, app.Get<WallClock>().Now());
     if (me.guild && me.myGuild && me.myGuild->guild.id == me.guild->id)
         me.myGuild->guild = *me.guild;
     UpdateSignedInUser(tables, me, data);
-    if (publishNumber != publishCount)
-        return Publish();  // a listener has changed the account again, so publish the newer state
+    if (publishNumber != accountPublishCount)
+        return PublishAccount();  // a listener has changed the account again, so publish the newer
+                                  // state
     data.account.Set(std::move(me));
 }
 
@@ -189,9 +190,9 @@ Task<Response<>> Account::InfoMe() { return RunDetached(app.loop, *this, LoadAft
 void Account::SetAccount(const StructMe& me) {
     if (!data.me) {
         data.me = std::make_shared<StructUser>();
-        confirmed = {};
+        confirmedAccount = {};
     }
-    UpdateConfirmed([&](StructMe& confirmedMe) { confirmedMe = me; });
+    UpdateConfirmedAccount([&](StructMe& confirmedMe) { confirmedMe = me; });
 }
 
 Task<Response<>> Account::LoadAfterSignIn() {
@@ -221,9 +222,9 @@ Task<RequestStatus> Account::ReloadOnce() {
     // A mutation has timed out while the account was loading. First find out whether the game
     // server has executed it: the player has just read that it failed, and must be notified before
     // they see its effects.
-    if (!mutations.empty() && HasNoneInFlight()) co_return RequestStatus::NoResponse;
-    UpdateConfirmed([&](StructMe& me) { me = response.data; });
-    for (Reloader& part : partReloaders) part.Request();
+    if (!mutations.empty() && HasNoRequestInFlight()) co_return RequestStatus::NoResponse;
+    UpdateConfirmedAccount([&](StructMe& me) { me = response.data; });
+    for (Reloader& part : additionalReloaders) part.Request();
     co_return RequestStatus::Ok;
 }
 
@@ -231,9 +232,9 @@ static Task<RequestStatus> ToRequestStatus(Task<bool> hasResponded) {
     co_return co_await hasResponded ? RequestStatus::Ok : RequestStatus::NoResponse;
 }
 
-void Account::AddSyncedPart(std::function<Task<bool>()> fetch) {
-    partReloaders.emplace_back(app,
-                               [fetch = std::move(fetch)] { return ToRequestStatus(fetch()); });
+void Account::AddReloadedData(std::function<Task<bool>()> fetch) {
+    additionalReloaders.emplace_back(
+        app, [fetch = std::move(fetch)] { return ToRequestStatus(fetch()); });
 }
 
 Task<> Account::Reload() {

@@ -79,26 +79,26 @@ public:
     Task<Response<typename Request::Data>> Query(Request request) {
         const double requestedAt = app.loop.clock.realTime;
         while (true) {
-            if (!co_await WaitUntilNoneInFlight(requestedAt)) co_return {};
-            const int sentBefore = sentCount;
-            auto response = co_await api.Call(request, DeadlineFor(requestedAt));
-            if (!response || sentCount == sentBefore) co_return response;
+            if (!co_await WaitUntilNoRequestInFlight(requestedAt)) co_return {};
+            const int sentBefore = sentMutationCount;
+            auto response = co_await api.Call(request, GetDeadlineFor(requestedAt));
+            if (!response || sentMutationCount == sentBefore) co_return response;
             lastResponseAt = app.loop.clock.realTime;
         }
     }
     // Returns true if no mutation is being sent. Some may still wait behind one that has timed out.
-    bool HasNoneInFlight() const {
+    bool HasNoRequestInFlight() const {
         return mutations.empty() || mutations.front().state == Mutation::State::Unconfirmed;
     }
     // Returns true if no mutation is being sent or waiting to be sent.
-    bool HasNonePending() const { return HasNoneInFlight() && mutations.size() <= 1; }
+    bool HasNonePending() const { return HasNoRequestInFlight() && mutations.size() <= 1; }
     bool IsSynced() const { return mutations.empty() && accountReloader.IsIdle(); }
-    // Like IsSynced, but also checks the data that was added by AddSyncedPart.
+    // Like IsSynced, but also checks the data that was added by AddReloadedData.
     bool IsFullySynced() const;
 
     // Changes a part of the confirmed account to what the game server has sent. Changes of
     // ExecuteOptimistic that are not confirmed yet remain visible.
-    void UpdateConfirmed(const std::function<void(MyAccount&)>& change);
+    void UpdateConfirmedAccount(const std::function<void(MyAccount&)>& change);
 
     // Reloads the whole account as soon as no mutation is in flight. Call it after changes that the
     // client cannot compute. Retries until the game server responds.
@@ -110,7 +110,7 @@ public:
     // Adds data that has its own requests and is reloaded after each reload of the account. Reload
     // does not wait for it. `fetch` returns whether the game server has responded, and is called
     // again until then.
-    void AddSyncedPart(std::function<Task<bool>()> fetch);
+    void AddReloadedData(std::function<Task<bool>()> fetch);
 
 private:
     using AccountChange = std::function<void(const AccountState&)>;
@@ -163,9 +163,9 @@ private:
             mutation->fetchLateResponse = [this, request, onLateResponse](RequestId requestId) {
                 return FetchLateResponse(request, requestId, onLateResponse);
             };
-        if (co_await WaitForTurn(mutation))
+        if (co_await WaitForEarlierMutations(mutation))
             response = co_await api.CallWithId(request, mutation->requestId);
-        const bool isApplied = Finish(
+        const bool isApplied = FinishMutation(
             mutation, response.status, response.serverTime,
             [&](const AccountState& account) { ApplyMutation(account, request, response.data); });
         if (response.status == RequestStatus::AlreadyDone) {
@@ -185,22 +185,22 @@ private:
     }
     // Returns when a request times out that was made at `requestedAt`. Both are times of
     // Clock::realTime.
-    double DeadlineFor(double requestedAt) const;
-    Task<bool> WaitUntilNoneInFlight(double requestedAt);
+    double GetDeadlineFor(double requestedAt) const;
+    Task<bool> WaitUntilNoRequestInFlight(double requestedAt);
     MutationIterator QueueMutation(std::string_view path, std::string form,
                                    AccountChange optimisticChange, bool isBackground);
-    Task<bool> WaitForTurn(MutationIterator mutation);
+    Task<bool> WaitForEarlierMutations(MutationIterator mutation);
     // Removes a mutation from the queue after its response, or marks it as unconfirmed after a
     // timeout. Returns whether its change was applied.
-    bool Finish(MutationIterator mutation, RequestStatus status, std::int64_t serverTime,
-                const AccountChange& change);
+    bool FinishMutation(MutationIterator mutation, RequestStatus status, std::int64_t serverTime,
+                        const AccountChange& change);
     Task<RequestStatus> ResolveUnconfirmed();
 
     Task<Response<>> LoadAfterSignIn();
     Task<RequestStatus> ReloadOnce();
     Task<> WaitForReload();  // waits for a reload that was already requested
-    void ApplyTo(MyAccount& me, const AccountChange& change, std::int64_t now) const;
-    void Publish();
+    void ApplyChangeTo(MyAccount& me, const AccountChange& change, std::int64_t now) const;
+    void PublishAccount();
 
     App& app;
     Data& data;
@@ -208,12 +208,12 @@ private:
     const Tables& tables;
     // Oldest first. Only the first one can have the state Sent or Unconfirmed.
     std::list<Mutation> mutations;
-    int sentCount = 0;  // number of mutations that were sent so far
+    int sentMutationCount = 0;  // number of mutations that were sent so far
     // When the game server last responded to a mutation or query, as Clock::realTime.
     double lastResponseAt = 0;
     // The account on the game server. What the player sees also includes optimistic changes.
-    MyAccount confirmed;
-    int publishCount = 0;
+    MyAccount confirmedAccount;
+    int accountPublishCount = 0;
     Reloader accountReloader{app, [this] { return ReloadOnce(); }};
-    std::list<Reloader> partReloaders;
+    std::list<Reloader> additionalReloaders;
 };

@@ -61,7 +61,7 @@ enum class LoginType;
 enum class UserList { Friends, MeLike, LikeMe };
 enum class FriendsVsType { FriendsAndInvite, Friends, LikeMe, MeLike, Invite };
 UserList ToUserList(FriendsVsType type);
-enum class Auth { Player, Anonymous };  // whether a request contains the player's token
+enum class RequestAuth { Player, Anonymous };  // whether a request contains the player's token
 
 class Api : public WeakRefTarget {
 public:
@@ -88,11 +88,11 @@ public:
     template <class Request>
     Task<Response<typename Request::Data>> CallWithId(const Request& request, RequestId requestId,
                                                       double deadline = never,
-                                                      Auth auth = Auth::Player);
+                                                      RequestAuth auth = RequestAuth::Player);
     // Sends a request without retries, for callers that repeat it regularly anyway.
     template <class Request>
     Task<Response<typename Request::Data>> PostAsync(const Request& request,
-                                                     Auth auth = Auth::Player);
+                                                     RequestAuth auth = RequestAuth::Player);
 
     // Sends a request whose response does not matter. Repeats it until the game server responds or
     // the player signs out. Requests with the same path are sent in order. A few requests are only
@@ -110,7 +110,7 @@ public:
                                      RefusalTexts refusals = {}) {
         return RunDetached(
             app.loop, *this,
-            ToastFailure(app, std::move(call), std::move(text), std::move(refusals)));
+            ShowFailureToast(app, std::move(call), std::move(text), std::move(refusals)));
     }
 
     // Signs in. The caller must store the returned token, as all other requests send it.
@@ -161,9 +161,9 @@ private:
         RECORD(ResponseBody, data)
     };
 
-    Task<RawResponse> Send(std::string path, std::string form, Auth auth, double maxSeconds);
+    Task<RawResponse> Send(std::string path, std::string form, RequestAuth auth, double maxSeconds);
     Task<RawResponse> SendWithRetries(std::string path, std::string form, double deadline,
-                                      Auth auth);
+                                      RequestAuth auth);
     Task<> DeliverInBackground(std::string path, std::string form);
     std::string Token() const;  // the signed-in player's token, or empty
     template <class Request>
@@ -175,15 +175,15 @@ private:
     template <class T>
     static Task<Response<T>> ParseResponse(Task<RawResponse> call);
     template <class T>
-    static Task<Response<T>> AcceptRepeated(Task<Response<T>> call) {
+    static Task<Response<T>> TreatAlreadyDoneAsOk(Task<Response<T>> call) {
         Response<T> response = co_await call;
         if (response.status == RequestStatus::AlreadyDone) response.status = RequestStatus::Ok;
         co_return response;
     }
 
     template <class T>
-    static Task<Response<T>> ToastFailure(App& app, Task<Response<T>> call, std::string text,
-                                          RefusalTexts refusals) {
+    static Task<Response<T>> ShowFailureToast(App& app, Task<Response<T>> call, std::string text,
+                                              RefusalTexts refusals) {
         refusals.emplace("TooManyRequests", tooManyRequestsText);
         Response<T> response = co_await call;
         const auto refusalText = refusals.find(response.message);
@@ -203,7 +203,7 @@ private:
 };
 
 template <class Request>
-Task<Response<typename Request::Data>> Api::PostAsync(const Request& request, Auth auth) {
+Task<Response<typename Request::Data>> Api::PostAsync(const Request& request, RequestAuth auth) {
     std::string path(Request::path);
     return ParseResponse<typename Request::Data>(RunDetached(
         app.loop, *this, Send(std::move(path), records::ToForm(request), auth, timeout)));
@@ -211,12 +211,12 @@ Task<Response<typename Request::Data>> Api::PostAsync(const Request& request, Au
 
 template <class Request>
 Task<Response<typename Request::Data>> Api::Call(const Request& request, double deadline) {
-    return AcceptRepeated(CallWithId(request, NewRequestId(), deadline));
+    return TreatAlreadyDoneAsOk(CallWithId(request, NewRequestId(), deadline));
 }
 
 template <class Request>
 Task<Response<typename Request::Data>> Api::CallWithId(const Request& request, RequestId requestId,
-                                                       double deadline, Auth auth) {
+                                                       double deadline, RequestAuth auth) {
     std::string path(Request::path);
     return ParseResponse<typename Request::Data>(RunDetached(
         app.loop, *this,

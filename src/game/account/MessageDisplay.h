@@ -15,7 +15,7 @@ public:
     virtual void ShowLoading(std::string_view text) = 0;
     virtual void HideLoading() = 0;
 
-    int overlayCount = 0;  // number of LoadingOverlay objects that exist
+    int loadingOverlayCount = 0;  // number of LoadingOverlay objects that exist
 };
 
 inline void ToastPlayer(const App& app, std::string_view text) {
@@ -29,12 +29,12 @@ public:
     explicit LoadingOverlay(const App& app) : app(app) {
         auto* display = app.Find<MessageDisplay>();
         if (!display) return;
-        ++display->overlayCount;
+        ++display->loadingOverlayCount;
         display->ShowLoading("加载中");
     }
     ~LoadingOverlay() {
         auto* display = app.Find<MessageDisplay>();
-        if (display && --display->overlayCount == 0) display->HideLoading();
+        if (display && --display->loadingOverlayCount == 0) display->HideLoading();
     }
     LoadingOverlay(const LoadingOverlay&) = delete;
 

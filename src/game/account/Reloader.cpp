@@ -12,13 +12,13 @@ Task<> Reloader::LoadWithRetries() {
     constexpr double minRetryDelay = 1, maxRetryDelay = 15;
     const std::weak_ptr<StructUser> requestedFor = player;
     double retryDelay = minRetryDelay;
-    while (state != State::Current) {
+    while (state != State::UpToDate) {
         state = State::Loading;
         const RequestStatus status = co_await fetch();
         if (!data.IsSignedIn(requestedFor)) co_return;
         if (status == RequestStatus::Refused ||
             (status == RequestStatus::Ok && state == State::Loading))
-            state = State::Current;
+            state = State::UpToDate;
         // the data is loaded or refused, or was requested again
         if (state != State::Loading) continue;
 

@@ -7,7 +7,7 @@
 class Reloader : public WeakRefTarget {
 public:
     enum class State {
-        Current,         // nothing was requested since the data was loaded
+        UpToDate,        // nothing was requested since the data was loaded
         Requested,       // the data must be loaded; earlier responses are outdated
         Loading,         // waiting for the response
         WaitingToRetry,  // the last attempt failed; the next one follows after a pause
@@ -18,7 +18,7 @@ public:
         : app(app), data(app.Get<Data>()), fetch(std::move(fetch)) {}
 
     void Request();
-    bool IsIdle() const { return state == State::Current || !data.IsSignedIn(player); }
+    bool IsIdle() const { return state == State::UpToDate || !data.IsSignedIn(player); }
     bool IsLoading() const { return !IsIdle() && state != State::WaitingToRetry; }
 
 private:
@@ -27,6 +27,6 @@ private:
     App& app;
     const Data& data;
     const std::function<Task<RequestStatus>()> fetch;
-    State state = State::Current;
+    State state = State::UpToDate;
     std::weak_ptr<StructUser> player;  // the player for whom the data is loaded
 };

@@ -6,7 +6,7 @@
 #include "game/data/StructMe.h"
 #include "game/data/UserData.h"
 
-static bool CanAnybodyEarn(int id) { return id >= 100 && id <= 999; }
+static bool CanAnybodyEarnAchievement(int id) { return id >= 100 && id <= 999; }
 static bool IsFestivalAchievement(int id) { return id >= 90 && id <= 99; }
 
 static const AchievementItem* FindAchievement(const std::vector<AchievementItem>& held, int id) {
@@ -19,7 +19,7 @@ std::vector<AchievementItem> AllAchievements(const Tables& tables,
     std::vector<AchievementItem> all;
     for (const bool areForEverybody : {false, true})
         for (const AchievementMeta& row : tables.GetAllAchievements()) {
-            if (CanAnybodyEarn(row.id) != areForEverybody) continue;
+            if (CanAnybodyEarnAchievement(row.id) != areForEverybody) continue;
             if (const AchievementItem* item = FindAchievement(held, row.id))
                 all.push_back(*item);
             else if (areForEverybody)
@@ -29,14 +29,14 @@ std::vector<AchievementItem> AllAchievements(const Tables& tables,
     return all;
 }
 
-std::vector<AchievementItem> RecentAchievements(const std::vector<AchievementItem>& held) {
+std::vector<AchievementItem> GetRecentAchievements(const std::vector<AchievementItem>& held) {
     std::vector<AchievementItem> recent = held;
     std::ranges::stable_sort(recent, std::greater{}, &AchievementItem::createTime);
     return recent;
 }
 
 int AchievementService::GetUnReadCount() const {
-    return data.me ? int(data.me->achievementItems.Get().size()) - readCount.Get() : 0;
+    return data.me ? int(data.me->achievementItems.Get().size()) - readAchievementCount.Get() : 0;
 }
 
 AchievementTracker::AchievementTracker(Object& object)
@@ -50,16 +50,16 @@ void AchievementTracker::Start() {
 }
 
 void AchievementTracker::ScheduleCheck() {
-    if (!checkAt) checkAt = app.loop.clock.time + 0.1;
+    if (!nextCheckAt) nextCheckAt = app.loop.clock.time + 0.1;
 }
 
 void AchievementTracker::Update() {
-    if (!checkAt || app.loop.clock.time < *checkAt || !data.me) return;
-    checkAt.reset();
+    if (!nextCheckAt || app.loop.clock.time < *nextCheckAt || !data.me) return;
+    nextCheckAt.reset();
     for (const AchievementMeta& row : tables.GetAllAchievements())
         if (!FindAchievement(data.me->achievementItems.Get(), row.id) && IsEarned(row.id) &&
-            reported.insert(row.id).second)
-            earned.Emit(row.id);
+            reportedAchievementIds.insert(row.id).second)
+            achievementEarned.Emit(row.id);
 }
 
 bool AchievementTracker::IsEarned(int id) const {

@@ -8,10 +8,10 @@
 
 // The two lists on the screen of achievements. AllAchievements also contains those that the player
 // can still earn. Achievements of festivals and exclusive ones are only included if the player has
-// them. RecentAchievements starts with the newest.
+// them. GetRecentAchievements starts with the newest.
 std::vector<AchievementItem> AllAchievements(const Tables& tables,
                                              const std::vector<AchievementItem>& held);
-std::vector<AchievementItem> RecentAchievements(const std::vector<AchievementItem>& held);
+std::vector<AchievementItem> GetRecentAchievements(const std::vector<AchievementItem>& held);
 
 // Counts how many of their achievements the signed-in player has seen. A service of the app.
 class AchievementService : public WeakRefTarget {
@@ -20,9 +20,9 @@ public:
 
     // below 0 if the player has seen more achievements than they have now
     int GetUnReadCount() const;
-    void MarkAllRead() { readCount.Set(readCount.Get() + GetUnReadCount()); }
+    void MarkAllRead() { readAchievementCount.Set(readAchievementCount.Get() + GetUnReadCount()); }
 
-    Property<int> readCount;
+    Property<int> readAchievementCount;
 
 private:
     const Data& data;
@@ -36,7 +36,7 @@ public:
     void Start() override;
     void Update() override;
 
-    Event<int> earned;
+    Event<int> achievementEarned;
 
 private:
     void ScheduleCheck();
@@ -45,6 +45,6 @@ private:
     const Data& data;
     const Tables& tables;
     // time of the next check for new achievements; empty if nothing has changed
-    std::optional<double> checkAt;
-    std::set<int> reported;
+    std::optional<double> nextCheckAt;
+    std::set<int> reportedAchievementIds;
 };

@@ -37,17 +37,17 @@ void AccountNotices::HandleNotice(const Notice& notice) {
     if (notice.key == NoticeKey::groupApplicationAdded)
         return app.Get<GuildService>().ReloadUnreadCounts();
     if (ChangesAccount(notice.key)) app.Get<Account>().RequestReload();
-    if (notice.key == NoticeKey::inviteMoonAdd) moonAdded.Emit(moonForInvitation);
+    if (notice.key == NoticeKey::inviteMoonAdd) moonDustReceived.Emit(moonForInvitation);
 }
 
 // Likes that arrive during a battle are reported after it, but only the latest one.
 Task<> AccountNotices::ReportLike(std::string likerName) {
-    const bool isPending = std::exchange(pendingLiker, std::move(likerName)).has_value();
+    const bool isPending = std::exchange(pendingLikerName, std::move(likerName)).has_value();
     if (isPending) co_return;
     const std::weak_ptr<StructUser> player = data.me;
     const bool& isInBattle = app.Get<MatchData>().isInOrEnteringBattleScene;
     if (isInBattle) co_await Until(app.loop, [&] { return !isInBattle; });
-    const std::string name = *std::exchange(pendingLiker, {});
+    const std::string name = *std::exchange(pendingLikerName, {});
     if (data.IsSignedIn(player)) liked.Emit(name);
 }
 

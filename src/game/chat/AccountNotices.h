@@ -15,7 +15,7 @@ public:
     // Another player likes this one; the text is that player's name. During a battle, the event is
     // delayed.
     Event<const std::string&> liked;
-    Event<int> moonAdded;  // moon dust earned because somebody used the player's invite code
+    Event<int> moonDustReceived;  // moon dust earned because somebody used the player's invite code
     Property<CreditedRun> lastRun;  // the latest run whose reward the account already includes
 
 private:
@@ -28,5 +28,5 @@ private:
     App& app;
     const Data& data;
     // Sender of the latest like that `liked` has not reported yet.
-    std::optional<std::string> pendingLiker;
+    std::optional<std::string> pendingLikerName;
 };

@@ -47,10 +47,10 @@ ConversationList::~ConversationList() { SaveCache(); }
 // on, so a page that was loaded earlier could be out of date.
 void ConversationList::LoadMore() {
     if (im.HasLogin() && hasMore && !std::exchange(isLoading, true))
-        app.loop.Run(*this, LoadPage());
+        app.loop.Run(*this, LoadConversationPage());
 }
 
-Task<> ConversationList::LoadPage() {
+Task<> ConversationList::LoadConversationPage() {
     constexpr double retryDelay = 3;
     Response<Conversations> page;
     while (!(page = co_await im.GetConversations(nextPage))) co_await Seconds(app.loop, retryDelay);
@@ -65,24 +65,24 @@ void ConversationList::AddPage(const std::vector<Conversation>& page) {
     if (!std::exchange(hasLoadedOnce, true))
         guildConversations.clear(), privateConversations.clear();
     if (hasMore) nextPage = {.isPinned = page.back().isPinned, .moved = page.back().moved};
-    Merge(page);
+    MergePage(page);
     Update(std::exchange(pendingChanges, {}));
 }
 
-void ConversationList::Merge(const std::vector<Conversation>& page) {
+void ConversationList::MergePage(const std::vector<Conversation>& page) {
     for (const Conversation& conversation : page)
         if (conversation.conversationType == SessionType::Group)
             SetGuildConversation(conversation);
         else if (Find(privateConversations, conversation.conversationID) ==
                  privateConversations.end())
-            Insert(conversation);
+            InsertConversation(conversation);
 }
 
 void ConversationList::SetGuildConversation(const Conversation& one) {
     (IsOwnGuild(one) ? guildConversations : otherGuildConversations) = {one};
 }
 
-void ConversationList::Insert(const Conversation& conversation) {
+void ConversationList::InsertConversation(const Conversation& conversation) {
     privateConversations.insert(
         std::ranges::upper_bound(privateConversations, conversation, IsAbove), conversation);
 }
@@ -121,9 +121,9 @@ void ConversationList::Update(const std::vector<Conversation>& changes) {
         if (conversation.moved == 0)
             conversation.moved = isUnchanged ? existing->moved : GetTopSortKey();
         if (isListed) privateConversations.erase(existing);
-        if (!hasMore || !IsAbove(nextPage, conversation)) Insert(conversation);
+        if (!hasMore || !IsAbove(nextPage, conversation)) InsertConversation(conversation);
     }
-    ScheduleUpdate();
+    ScheduleListUpdate();
 }
 
 std::int64_t ConversationList::GetTopSortKey() const {
@@ -154,34 +154,34 @@ bool ConversationList::IsOwnGuild(const Conversation& conversation) const {
 
 // --- cache for the next start
 
-void ConversationList::ScheduleUpdate() {
+void ConversationList::ScheduleListUpdate() {
     constexpr double updateDelay = 0.02, saveDelay = 3;  // seconds
-    if (pendingSave == 0) pendingSave = app.loop.Delay(*this, saveDelay, [this] { SaveCache(); });
+    if (saveTimer == 0) saveTimer = app.loop.Delay(*this, saveDelay, [this] { SaveCache(); });
     if (std::exchange(isUpdateScheduled, true)) return;
     app.loop.Delay(*this, updateDelay, [this] {
         isUpdateScheduled = false;
-        changed.Emit();
+        conversationListChanged.Emit();
     });
 }
 
-std::string ConversationList::CacheKey() const {
+std::string ConversationList::GetCacheKey() const {
     const Data& data = app.Get<Data>();
     return data.me ? "Conversations:" + std::to_string(data.me->userId) : "";
 }
 
 void ConversationList::LoadCache() {
-    const std::string cachedJson = app.Get<Storage>().GetString(CacheKey());
+    const std::string cachedJson = app.Get<Storage>().GetString(GetCacheKey());
     if (const auto cachedConversations =
             records::TryFromJson<std::vector<Conversation>>(cachedJson))
-        Merge(*cachedConversations);
+        MergePage(*cachedConversations);
 }
 
 void ConversationList::SaveCache() {
-    if (pendingSave == 0) return;
-    app.loop.Stop(std::exchange(pendingSave, 0));
+    if (saveTimer == 0) return;
+    app.loop.Stop(std::exchange(saveTimer, 0));
     if (!app.Get<Data>().IsSignedIn(player)) return;
     std::vector<Conversation> allConversations = guildConversations;
     allConversations.insert(allConversations.end(), privateConversations.begin(),
                             privateConversations.end());
-    app.Get<Storage>().SetString(CacheKey(), records::ToJson(allConversations));
+    app.Get<Storage>().SetString(GetCacheKey(), records::ToJson(allConversations));
 }

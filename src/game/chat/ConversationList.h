@@ -17,7 +17,7 @@ public:
     const std::vector<Conversation>& GuildConversations() const { return guildConversations; }
     const std::vector<Conversation>& Private() const { return privateConversations; }
     bool IsLoaded() const { return hasLoadedOnce; }  // false while the list comes from the cache
-    Event<> changed;                                 // emitted once for all changes within 20 ms
+    Event<> conversationListChanged;                 // emitted once for all changes within 20 ms
 
     // Loads the next page of the list. Called when the player scrolls near the end.
     void LoadMore();
@@ -34,17 +34,17 @@ public:
     void MoveToTop(std::string_view conversationId, std::int64_t sortKey = 0);
 
 private:
-    Task<> LoadPage();
+    Task<> LoadConversationPage();
     void OnMessage(const ChatMessage& message);
     void SetGuildConversation(const Conversation& conversation);
-    void Insert(const Conversation& one);
+    void InsertConversation(const Conversation& one);
     void Remove(const Conversation& deleted);
     std::int64_t GetTopSortKey() const;
     void LoadCache();
-    void ScheduleUpdate();
-    void Merge(const std::vector<Conversation>& page);
+    void ScheduleListUpdate();
+    void MergePage(const std::vector<Conversation>& page);
     bool IsOwnGuild(const Conversation& conversation) const;
-    std::string CacheKey() const;
+    std::string GetCacheKey() const;
 
     App& app;
     ImClient& im;
@@ -58,5 +58,5 @@ private:
     // changes that arrive while a page is loading: the page may lack them
     std::vector<Conversation> pendingChanges;
     bool hasLoadedOnce = false, hasMore = true, isLoading = false, isUpdateScheduled = false;
-    Loop::TweenId pendingSave = 0;  // 0 while there are no unsaved changes
+    Loop::TweenId saveTimer = 0;  // 0 while there are no unsaved changes
 };

@@ -34,8 +34,8 @@ static void HandleHostMessage(ImClient& im, const PlatformMessage& message) {
         case IM_MESSAGE_SEND:
         case IM_MESSAGE_SEND_CUSTOM:
             if (const auto ownMessage = records::TryFromJson<ChatMessage>(message.stringParam1)) {
-                if (isSuccess) im.MarkSent(*ownMessage);
-                if (!isSuccess && message.param2 == 1) im.MarkFailed(*ownMessage);
+                if (isSuccess) im.MarkMessageSent(*ownMessage);
+                if (!isSuccess && message.param2 == 1) im.MarkMessageFailed(*ownMessage);
             }
             return;
         case IM_CUSTOM_BUSINESS:
@@ -47,8 +47,8 @@ static void HandleHostMessage(ImClient& im, const PlatformMessage& message) {
     }
 }
 
-void BridgeHostChat(App& app) {
+void ConnectHostChat(App& app) {
     auto& im = app.Get<ImClient>();
-    app.Get<Platform>().messagesEvent.Listen(
+    app.Get<Platform>().messageReceived.Listen(
         im, [&im](const PlatformMessage& message) { HandleHostMessage(im, message); });
 }

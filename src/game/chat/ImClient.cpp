@@ -16,17 +16,17 @@ ImClient::ImClient(App& app)
     : app(app), data(app.Get<Data>()), api(app.Get<Api>()), pollingApi(app, api.host) {
     pollingApi.timeout = AwaitNoticesRequest::timeout;
     conversationsChanged.Listen(*this, [this](const auto& changes) { RemoveDiscarded(changes); });
-    app.loop.Run(*this, TrackPlayer());
+    app.loop.Run(*this, FollowSignedInPlayer());
 }
 
 // Runs one session per player, so that responses for one player never reach the next. Banned
 // players have no chat.
-Task<> ImClient::TrackPlayer() {
+Task<> ImClient::FollowSignedInPlayer() {
     while (true) {
         co_await Until(app.loop, [&] { return data.me && data.me->profile.banned != 1; });
         const std::int32_t player = PlayerId();
         {
-            const Task<> session = RunSession();
+            const Task<> session = RunChatSession();
             co_await Until(app.loop, [&] { return PlayerId() != player; });
         }
         hasLoginChat.Set(IMStatus::NONE);
@@ -34,10 +34,10 @@ Task<> ImClient::TrackPlayer() {
     }
 }
 
-Task<> ImClient::RunSession() {
+Task<> ImClient::RunChatSession() {
     hasLoginChat.Set(IMStatus::LOADING);
     const RequestId requestId = api.NewRequestId();
-    for (bool isRetry = false; !co_await LoginOnce(requestId); isRetry = true) {
+    for (bool isRetry = false; !co_await SignInToChatOnce(requestId); isRetry = true) {
         if (!isRetry) ToastPlayer(app, "私信的网络连接坏了…");
         co_await Seconds(app.loop, retryDelay);
     }
@@ -49,7 +49,7 @@ Task<> ImClient::RunSession() {
 
 // All attempts share one request id. Otherwise an attempt that arrives late would count as a new
 // login and sign out this phone.
-Task<bool> ImClient::LoginOnce(RequestId requestId) {
+Task<bool> ImClient::SignInToChatOnce(RequestId requestId) {
     constexpr std::int32_t otherPlatform = 6;
     const Response<ChatToken> loginResponse =
         co_await api.CallWithId(LoginChatRequest{otherPlatform}, requestId);
@@ -57,7 +57,7 @@ Task<bool> ImClient::LoginOnce(RequestId requestId) {
     const Response<ChatNews> newsResponse = co_await api.Call<ChatNewsRequest>();
     if (!newsResponse) co_return false;
     token = loginResponse.data.token;
-    lastChatChange = newsResponse.data.last;
+    lastChatChangeNumber = newsResponse.data.last;
     unreadCount.Set(newsResponse.data.unread);
     co_return true;
 }
@@ -65,10 +65,10 @@ Task<bool> ImClient::LoginOnce(RequestId requestId) {
 Task<> ImClient::PollNotices() {
     while (true) {
         const Response<Notices> response = co_await pollingApi.PostAsync(
-            AwaitNoticesRequest{token, lastNoticeNumber, lastChatChange});
+            AwaitNoticesRequest{token, lastNoticeNumber, lastChatChangeNumber});
         if (response.message == "SignedInElsewhere" || response.code == unauthorizedCode)
             co_return signedInElsewhere.Emit();
-        bool hasNews = response.data.chatChange > lastChatChange;
+        bool hasNews = response.data.chatChange > lastChatChangeNumber;
         for (const Notice& notice : response.data.notices) {
             lastNoticeNumber = notice.number;
             // Reloads the number of unread messages, which still includes those of the guild that
@@ -78,7 +78,7 @@ Task<> ImClient::PollNotices() {
         }
         bool isComplete = bool(response);
         if (isComplete && hasNews) {
-            const Response<ChatNews> newsResponse = co_await Sync();
+            const Response<ChatNews> newsResponse = co_await SyncChat();
             isComplete = bool(newsResponse);
         }
         if (!isComplete) co_await Reconnect();
@@ -90,22 +90,22 @@ Task<> ImClient::PollNotices() {
 Task<> ImClient::Reconnect() {
     while (true) {
         co_await Seconds(app.loop, retryDelay);
-        const Response<ChatNews> newsResponse = co_await Sync();
+        const Response<ChatNews> newsResponse = co_await SyncChat();
         // Reloads the account: it may have changed while the connection was lost.
         if (newsResponse) noticeReceived.Emit({.key = NoticeKey::accountChanged});
         if (newsResponse || newsResponse.code == unauthorizedCode) co_return;
     }
 }
 
-Task<Response<ChatNews>> ImClient::Sync() {
+Task<Response<ChatNews>> ImClient::SyncChat() {
     const auto isOwn = [this](const ChatMessage& message) {
         return ParseId(message.sendID) == PlayerId() && !IsSystemMessage(message);
     };
     while (true) {
-        Response<ChatNews> response = co_await api.Call<ChatNewsRequest>(lastChatChange);
+        Response<ChatNews> response = co_await api.Call<ChatNewsRequest>(lastChatChangeNumber);
         if (!response) co_return response;
         ChatNews& news = response.data;
-        lastChatChange = news.last;
+        lastChatChangeNumber = news.last;
         if (!news.conversations.empty()) conversationsChanged.Emit(news.conversations);
         unreadCount.Set(news.unread);
         // On a bad connection, a message can arrive long after its request timed out.
@@ -192,12 +192,12 @@ Task<Response<>> ImClient::CheckContent(const ChatMessage& message) {
     return api.Call(request);
 }
 
-void ImClient::MarkSent(const ChatMessage& message) {
+void ImClient::MarkMessageSent(const ChatMessage& message) {
     RemoveFromOutbox(message);
     messageSent.Emit(message);
 }
 
-void ImClient::MarkFailed(const ChatMessage& message) {
+void ImClient::MarkMessageFailed(const ChatMessage& message) {
     const auto entry = FindInOutbox(message);
     if (entry != outbox.end()) entry->state = OutboxEntry::State::Failed;
     messageFailed.Emit(message);
@@ -206,7 +206,7 @@ void ImClient::MarkFailed(const ChatMessage& message) {
 // Marks a message as sent, and requests a push notification, because the receiver may be using
 // another app.
 void ImClient::OnDelivered(const ChatMessage& message) {
-    MarkSent(message);
+    MarkMessageSent(message);
     if (message.groupID.empty())
         api.SendInBackground<PushRequest>(ParseId(message.recvID));
     else
@@ -283,7 +283,8 @@ Task<Response<HistoryPage>> ImClient::GetHistory(std::string conversationId,
     for (const ChatMessage& message : messages) ConfirmDelivery(message);
     if (lastMinSeq > 0) co_return page;
     for (OutboxEntry& entry : outbox)
-        if (entry.message.seq == seqUnknown && GetConversationId(entry.message) == conversationId)
+        if (entry.message.seq == unknownSequenceNumber &&
+            GetConversationId(entry.message) == conversationId)
             entry.message.seq = messages.empty() ? 0 : messages.back().seq;
     co_return page;
 }

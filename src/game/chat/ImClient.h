@@ -37,15 +37,15 @@ public:
     bool IsSending() const { return !sendQueue.empty(); }
 
     // `seq` of an unsent message until the newest messages of its conversation are loaded.
-    static constexpr auto seqUnknown = std::numeric_limits<std::int64_t>::max();
+    static constexpr auto unknownSequenceNumber = std::numeric_limits<std::int64_t>::max();
     // Sends a message that the player has written. If that fails, the player sees the reason on any
     // screen. Until the message is delivered, GetUnsent returns it. Its `seq` is that of the
     // message above it, 0 at the top.
     void QueueMessage(ChatMessage message);
     std::vector<ChatMessage> GetUnsent(std::string_view conversationId) const;
     // If the host app sends the messages itself, it reports here whether that has succeeded.
-    void MarkSent(const ChatMessage& message);
-    void MarkFailed(const ChatMessage& message);
+    void MarkMessageSent(const ChatMessage& message);
+    void MarkMessageFailed(const ChatMessage& message);
 
     Task<Response<Conversations>> GetConversations(const ConversationsRequest& page);
     Task<Response<HistoryPage>> GetHistory(std::string conversationId, std::int64_t lastMinSeq,
@@ -56,12 +56,12 @@ public:
 
 private:
     std::int32_t PlayerId() const { return data.me ? data.me->userId : 0; }
-    Task<> TrackPlayer();
-    Task<> RunSession();
-    Task<bool> LoginOnce(RequestId requestId);
+    Task<> FollowSignedInPlayer();
+    Task<> RunChatSession();
+    Task<bool> SignInToChatOnce(RequestId requestId);
     Task<> PollNotices();
     Task<> Reconnect();
-    Task<Response<ChatNews>> Sync();
+    Task<Response<ChatNews>> SyncChat();
 
     // A message that is not delivered yet. The game server checks its text while earlier messages
     // may still be on their way. Then the message is sent in its turn, with retries until the
@@ -96,7 +96,7 @@ private:
     Api& api;
     Api pollingApi;  // sends the requests for notices, which need a longer timeout
     std::string token;
-    std::int64_t lastNoticeNumber = 0, lastChatChange = 0;
+    std::int64_t lastNoticeNumber = 0, lastChatChangeNumber = 0;
     std::list<std::string> sendQueue;  // ids of messages in sending order: one is sent at a time
     std::vector<OutboxEntry> outbox;   // of all players who signed in since the app started
 };

@@ -7,7 +7,7 @@
 #include "game/data/RichText.h"
 
 void AttrsWrapper::Scale(float factor) {
-    for (Pair& pair : pairs) {
+    for (AttributePair& pair : attributePairs) {
         const auto key = static_cast<AttrKey>(pair.key);
         if (pair.key < 1 || pair.key >= firstAbilityKey || key == AttrKey::AttackRange) continue;
         if (key == AttrKey::AttackSpeed && pair.value < 0) continue;
@@ -17,7 +17,7 @@ void AttrsWrapper::Scale(float factor) {
 
 void AttrsWrapper::Add(std::int32_t key, float value) {
     if (key == 0) return;
-    for (Pair& pair : pairs) {
+    for (AttributePair& pair : attributePairs) {
         if (pair.key == 0) pair = {key, 0};
         if (pair.key != key) continue;
         pair.value += value;
@@ -26,22 +26,22 @@ void AttrsWrapper::Add(std::int32_t key, float value) {
 }
 
 void AttrsWrapper::Add(const AttrsWrapper& other) {
-    for (const Pair& pair : other.pairs) Add(pair.key, pair.value);
+    for (const AttributePair& pair : other.attributePairs) Add(pair.key, pair.value);
 }
 
 float AttrsWrapper::Get(AttrKey key) const {
-    for (const Pair& pair : pairs)
+    for (const AttributePair& pair : attributePairs)
         if (pair.key == static_cast<std::int32_t>(key)) return pair.value;
     return 0;
 }
 
 AttrsWrapper::TextColumns AttrsWrapper::GetAttrSpanDesc(const Tables& tables) const {
     TextColumns columns;
-    for (const Pair& pair : pairs) {
+    for (const AttributePair& pair : attributePairs) {
         if (pair.key <= 0) continue;
-        const char* newLine = columns.keys.empty() ? "" : "\n";
-        columns.keys += newLine + GetAttrKeyLine(tables, pair.key);
-        columns.values += newLine + GetAttrValueLine(tables, pair.key, pair.value);
+        const char* newLine = columns.attributeNames.empty() ? "" : "\n";
+        columns.attributeNames += newLine + GetAttrKeyLine(tables, pair.key);
+        columns.attributeValues += newLine + GetAttrValueLine(tables, pair.key, pair.value);
     }
     return columns;
 }
@@ -69,6 +69,6 @@ std::string GetAttrValueLine(const Tables& tables, std::int32_t key, float value
             return "+ " + std::string(digits, std::to_chars(digits, digits + 32, value).ptr);
         }
         default:
-            return "+ " + std::to_string(Rounded(value));
+            return "+ " + std::to_string(RoundToDecimals(value));
     }
 }

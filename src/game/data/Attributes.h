@@ -25,7 +25,7 @@ constexpr std::int32_t firstAbilityKey = 100;
 // The attributes of an item or a gem: up to six, each of them once.
 class AttrsWrapper {
 public:
-    struct Pair {
+    struct AttributePair {
         std::int32_t key = 0;  // an AttrKey or an ability; 0 if unused
         float value = 0;
     };
@@ -36,12 +36,12 @@ public:
     // them by `factor`. Abilities, the attack range and a negative attack speed are not multiplied.
     template <class Row>
     explicit AttrsWrapper(const Row& row, float factor = 1)
-        : pairs{{{row.k1, row.v1},
-                 {row.k2, row.v2},
-                 {row.k3, row.v3},
-                 {row.k4, row.v4},
-                 {row.k5, row.v5},
-                 {row.k6, row.v6}}} {
+        : attributePairs{{{row.k1, row.v1},
+                          {row.k2, row.v2},
+                          {row.k3, row.v3},
+                          {row.k4, row.v4},
+                          {row.k5, row.v5},
+                          {row.k6, row.v6}}} {
         Scale(factor);
     }
 
@@ -49,18 +49,18 @@ public:
     void Add(std::int32_t key, float value);
     void Add(const AttrsWrapper& other);
     float Get(AttrKey key) const;
-    const std::array<Pair, 6>& Pairs() const { return pairs; }
+    const std::array<AttributePair, 6>& GetAttributePairs() const { return attributePairs; }
 
     // Text in two columns with the same number of lines: names with icons, and values.
     struct TextColumns {
-        std::string keys, values;
+        std::string attributeNames, attributeValues;
     };
     TextColumns GetAttrSpanDesc(const Tables& tables) const;
 
 private:
     void Scale(float factor);
 
-    std::array<Pair, 6> pairs{};
+    std::array<AttributePair, 6> attributePairs{};
 };
 
 std::string GetAttrKeyLine(const Tables& tables, std::int32_t key);

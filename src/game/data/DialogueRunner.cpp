@@ -4,24 +4,24 @@
 
 void DialogueRunner::Start(const std::string& node) {
     Stop();
-    steps = dialogues.FindNode(node);
-    AdvanceToLine();
+    steps = dialogues.FindDialogueNode(node);
+    AdvanceToNextLine();
 }
 
 void DialogueRunner::Stop() {
     steps = nullptr;
     stepIndex = 0;
-    optionTargets.clear();
+    optionTargetNodes.clear();
     currentLine.reset();
 }
 
 void DialogueRunner::Next() {
-    if (optionTargets.empty()) AdvanceToLine();
+    if (optionTargetNodes.empty()) AdvanceToNextLine();
 }
 
-void DialogueRunner::Choose(std::size_t option) {
-    if (option >= optionTargets.size()) return;
-    const std::string node = optionTargets[option];
+void DialogueRunner::ChooseOption(std::size_t option) {
+    if (option >= optionTargetNodes.size()) return;
+    const std::string node = optionTargetNodes[option];
     node.empty() ? Stop() : Start(node);
 }
 
@@ -44,7 +44,7 @@ std::string DialogueRunner::GetDisplayText(const DialogueStep& step) const {
 
 // Continues until there is a line to show. Commands before it are executed; they can start another
 // dialogue or end this one.
-void DialogueRunner::AdvanceToLine() {
+void DialogueRunner::AdvanceToNextLine() {
     currentLine.reset();
     while (steps && stepIndex < steps->size()) {
         const DialogueStep& step = (*steps)[stepIndex];
@@ -61,7 +61,7 @@ void DialogueRunner::AdvanceToLine() {
         } else {
             if (!currentLine) currentLine.emplace();
             currentLine->options.push_back(GetDisplayText(step));
-            optionTargets.push_back(step.nextNode);
+            optionTargetNodes.push_back(step.nextNode);
         }
     }
     if (!currentLine) Stop();

@@ -14,7 +14,7 @@ public:
     // Starts at this node; if it does not exist, the dialogue ends at once.
     void Start(const std::string& node);
     void Next();  // shows the next line, unless the player has to choose an option
-    void Choose(std::size_t option);
+    void ChooseOption(std::size_t option);
     void Stop();
 
     struct DialogueLine {
@@ -29,7 +29,7 @@ public:
     std::map<std::string, std::string> textVariables;
 
 private:
-    void AdvanceToLine();
+    void AdvanceToNextLine();
     bool AreConditionsMet(const DialogueStep& step) const;
     std::string GetDisplayText(const DialogueStep& step) const;
 
@@ -38,6 +38,6 @@ private:
     const std::vector<DialogueStep>* steps = nullptr;
     std::size_t stepIndex = 0;
     // The node to which each option leads; "" ends the dialogue.
-    std::vector<std::string> optionTargets;
+    std::vector<std::string> optionTargetNodes;
     std::optional<DialogueLine> currentLine;
 };

@@ -27,41 +27,44 @@ public:
 
     // Returns the next word, or the text between quotes.
     std::string ReadWord() {
-        if (IsAtEnd()) Fail("the line is incomplete: more words must follow");
+        if (IsAtEnd()) ThrowContentError("the line is incomplete: more words must follow");
         const bool isQuoted = remaining[0] == '"';
         const std::size_t end = remaining.find(isQuoted ? '"' : ' ', isQuoted);
-        if (isQuoted && end == remaining.npos) Fail("a closing quote is missing");
+        if (isQuoted && end == remaining.npos) ThrowContentError("a closing quote is missing");
         const std::string word(remaining.substr(isQuoted, end - isQuoted));
         remaining = Trimmed(remaining.substr(std::min(end + isQuoted, remaining.size())));
         return word;
     }
 
     std::string ReadRemaining() {
-        if (IsAtEnd()) Fail("the line is incomplete: more words must follow");
+        if (IsAtEnd()) ThrowContentError("the line is incomplete: more words must follow");
         return std::string(std::exchange(remaining, {}));
     }
 
     DialogueCondition ReadCondition() {
-        DialogueCondition condition{.variable = ReadWord(), .comparison = ReadWord()};
+        DialogueCondition condition{.variable = ReadWord(), .comparisonOperator = ReadWord()};
         constexpr std::string_view operators[] = {"==", "!=", "<", "<=", ">", ">="};
-        if (!condition.variable.starts_with('$')) Fail("the name of a variable must start with $");
-        if (std::ranges::find(operators, condition.comparison) == std::end(operators))
-            Fail("\"" + condition.comparison +
-                 "\" is not a comparison: use ==, !=, <, <=, > or >=");
+        if (!condition.variable.starts_with('$'))
+            ThrowContentError("the name of a variable must start with $");
+        if (std::ranges::find(operators, condition.comparisonOperator) == std::end(operators))
+            ThrowContentError("\"" + condition.comparisonOperator +
+                              "\" is not a comparison: use ==, !=, <, <=, > or >=");
         const std::string number = ReadWord();
         const char* end = number.data() + number.size();
         if (std::from_chars(number.data(), end, condition.number).ptr != end)
-            Fail("\"" + number + "\" is not a number");
+            ThrowContentError("\"" + number + "\" is not a number");
         return condition;
     }
 
-    [[noreturn]] static void Fail(const std::string& error) { throw ContentError(error); }
+    [[noreturn]] static void ThrowContentError(const std::string& error) {
+        throw ContentError(error);
+    }
 
 private:
     std::string_view remaining;
 };
 
-DialogueStep ReadStep(LineParser& line) {
+DialogueStep ReadDialogueStep(LineParser& line) {
     DialogueStep step;
     if (line.SkipPrefix("say ")) {
         step.text = line.ReadRemaining();
@@ -79,10 +82,10 @@ DialogueStep ReadStep(LineParser& line) {
         step.kind = DialogueStep::Do;
         while (!line.IsAtEnd()) step.command.push_back(line.ReadWord());
     } else {
-        LineParser::Fail(
+        LineParser::ThrowContentError(
             "a line must start with \"node\", \"say\", \"pick\", \"do\", \"if\" or \"end\"");
     }
-    if (!line.IsAtEnd()) LineParser::Fail("the line has too many words");
+    if (!line.IsAtEnd()) LineParser::ThrowContentError("the line has too many words");
     return step;
 }
 
@@ -119,11 +122,11 @@ std::string ExpandMarkup(std::string text) {
 }
 
 bool DialogueCondition::IsMet(double value) const {
-    if (comparison == "==") return value == number;
-    if (comparison == "!=") return value != number;
-    if (comparison == "<") return value < number;
-    if (comparison == "<=") return value <= number;
-    if (comparison == ">") return value > number;
+    if (comparisonOperator == "==") return value == number;
+    if (comparisonOperator == "!=") return value != number;
+    if (comparisonOperator == "<") return value < number;
+    if (comparisonOperator == "<=") return value <= number;
+    if (comparisonOperator == ">") return value > number;
     return value >= number;
 }
 
@@ -131,48 +134,50 @@ Dialogues::Dialogues(const fs::path& folder) {
     if (!fs::is_directory(folder))
         throw ContentError(folder.string() + ": the folder with the dialogues does not exist");
     for (const fs::directory_entry& file : fs::directory_iterator(folder))
-        if (file.path().extension() == ".txt") ParseFile(file);
+        if (file.path().extension() == ".txt") ParseDialogueFile(file);
 }
 
-void Dialogues::ParseFile(const fs::path& file) {
+void Dialogues::ParseDialogueFile(const fs::path& file) {
     std::istringstream lines(GetFileContent(file));
     std::vector<DialogueStep>* node = nullptr;
     std::vector<DialogueCondition> conditions;  // conditions of all `if` blocks that are still open
     int lineNumber = 0;
     for (std::string text; std::getline(lines, text);) {
-        const std::string location = file.string() + ":" + std::to_string(++lineNumber);
+        const std::string sourceLocation = file.string() + ":" + std::to_string(++lineNumber);
         LineParser line(text);
         if (line.IsAtEnd() || line.SkipPrefix("#")) continue;
         try {
             if (line.SkipPrefix("node ")) {
                 if (!conditions.empty())
-                    LineParser::Fail("an \"if\" in the node above has no \"end\"");
-                const auto [added, isNew] = nodes.try_emplace(line.ReadRemaining());
-                if (!isNew) LineParser::Fail("another node has the same name");
+                    LineParser::ThrowContentError("an \"if\" in the node above has no \"end\"");
+                const auto [added, isNew] = dialogueNodes.try_emplace(line.ReadRemaining());
+                if (!isNew) LineParser::ThrowContentError("another node has the same name");
                 node = &added->second;
             } else if (!node) {
-                LineParser::Fail("the file must start with a line such as \"node D501\"");
+                LineParser::ThrowContentError(
+                    "the file must start with a line such as \"node D501\"");
             } else if (line.SkipPrefix("if ")) {
                 conditions.push_back(line.ReadCondition());
             } else if (line.SkipPrefix("end")) {
-                if (conditions.empty()) LineParser::Fail("there is no \"if\" before this \"end\"");
+                if (conditions.empty())
+                    LineParser::ThrowContentError("there is no \"if\" before this \"end\"");
                 conditions.pop_back();
             } else {
-                DialogueStep step = ReadStep(line);
+                DialogueStep step = ReadDialogueStep(line);
                 step.conditions.insert(step.conditions.begin(), conditions.begin(),
                                        conditions.end());
-                step.location = location;
+                step.sourceLocation = sourceLocation;
                 node->push_back(std::move(step));
             }
         } catch (const ContentError& error) {
-            throw ContentError(location + ": " + error.what());
+            throw ContentError(sourceLocation + ": " + error.what());
         }
     }
     if (!conditions.empty())
         throw ContentError(file.string() + ": an \"if\" in the last node has no \"end\"");
 }
 
-const std::vector<DialogueStep>* Dialogues::FindNode(const std::string& node) const {
-    auto found = nodes.find(node);
-    return found == nodes.end() ? nullptr : &found->second;
+const std::vector<DialogueStep>* Dialogues::FindDialogueNode(const std::string& node) const {
+    auto found = dialogueNodes.find(node);
+    return found == dialogueNodes.end() ? nullptr : &found->second;
 }

@@ -20,8 +20,8 @@
 //     do 501 Shop
 
 struct DialogueCondition {
-    std::string variable;    // name of the variable, with its $
-    std::string comparison;  // ==, !=, <, <=, > or >=
+    std::string variable;            // name of the variable, with its $
+    std::string comparisonOperator;  // ==, !=, <, <=, > or >=
     std::int32_t number = 0;
     bool IsMet(double value) const;
 };
@@ -33,7 +33,7 @@ struct DialogueStep {
     std::string nextNode;  // node to which a `pick` leads; "" ends the dialogue
     // Words of a `do` step: the object that acts (for sounds: SFXShort), its action, and arguments.
     std::vector<std::string> command;
-    std::string location;  // file and line, for error messages
+    std::string sourceLocation;  // file and line, for error messages
 };
 
 // Replaces the tags of dialogue files, such as <orange> or <先知>, by the markup that labels
@@ -45,11 +45,11 @@ public:
     // Reads all files of a folder. Throws ContentError with the file and line of the first mistake.
     explicit Dialogues(const std::filesystem::path& folder);
 
-    const std::vector<DialogueStep>* FindNode(const std::string& node) const;
-    const std::map<std::string, std::vector<DialogueStep>>& Nodes() const { return nodes; }
+    const std::vector<DialogueStep>* FindDialogueNode(const std::string& node) const;
+    const std::map<std::string, std::vector<DialogueStep>>& Nodes() const { return dialogueNodes; }
 
 private:
-    void ParseFile(const std::filesystem::path& file);
+    void ParseDialogueFile(const std::filesystem::path& file);
 
-    std::map<std::string, std::vector<DialogueStep>> nodes;
+    std::map<std::string, std::vector<DialogueStep>> dialogueNodes;
 };

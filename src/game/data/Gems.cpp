@@ -45,7 +45,7 @@ std::optional<GemFacade> ToGemFacade(const Tables& tables, const LookItem& gem, 
                      .title = row->name,
                      .story = row->story,
                      .imageUri = GetImageUri(row->type),
-                     .leftCount = GetCountByScheme(gem, itemScheme),
+                     .unusedGemCount = GetCountByScheme(gem, itemScheme),
                      .quality = row->quality,
                      .attributes = AttrsWrapper(*row).GetAttrSpanDesc(tables)};
 }

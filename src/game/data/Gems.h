@@ -18,7 +18,7 @@ std::optional<LookItem> ToLookItem(const Tables& tables, const GemItem& gem);
 struct GemFacade {
     std::int32_t id = 0;
     std::string title, story, imageUri;
-    int leftCount = 0;  // gems that the current loadout does not use, in hundredths
+    int unusedGemCount = 0;  // gems that the current loadout does not use, in hundredths
     int quality = 0;
     AttrsWrapper::TextColumns attributes;
 };

@@ -5,4 +5,4 @@
 // if the table does not contain the level.
 bool GetGuildModeEnable(const Tables& tables, int medal);
 bool GetPvpModeEnable(const Tables& tables, int medal);
-int GetMedalsForPvp(const Tables& tables);  // medals that unlock fights against other players
+int GetMedalsToUnlockPvp(const Tables& tables);  // medals that unlock fights against other players

@@ -14,30 +14,30 @@ const char* GetItemSchemeName(int scheme) {
 }
 
 template <class Value>
-static Value& SelectByScheme(int scheme, Value& a, Value& b, Value& c, Value& d) {
+static Value& SelectByLoadout(int scheme, Value& a, Value& b, Value& c, Value& d) {
     return scheme == 2 ? b : scheme == 3 ? c : scheme == 4 ? d : a;
 }
 
 std::int32_t& GetPositionByScheme(StructItem& item, int scheme) {
-    return SelectByScheme(scheme, item.position, item.positionB, item.positionC, item.positionD);
+    return SelectByLoadout(scheme, item.position, item.positionB, item.positionC, item.positionD);
 }
 std::int32_t GetPositionByScheme(const StructItem& item, int scheme) {
-    return SelectByScheme(scheme, item.position, item.positionB, item.positionC, item.positionD);
+    return SelectByLoadout(scheme, item.position, item.positionB, item.positionC, item.positionD);
 }
 std::vector<std::int32_t>& GetGemsByScheme(StructItem& item, int scheme) {
-    return SelectByScheme(scheme, item.gems, item.gemsB, item.gemsC, item.gemsD);
+    return SelectByLoadout(scheme, item.gems, item.gemsB, item.gemsC, item.gemsD);
 }
 const std::vector<std::int32_t>& GetGemsByScheme(const StructItem& item, int scheme) {
-    return SelectByScheme(scheme, item.gems, item.gemsB, item.gemsC, item.gemsD);
+    return SelectByLoadout(scheme, item.gems, item.gemsB, item.gemsC, item.gemsD);
 }
 std::int32_t& GetCountByScheme(GemItem& gem, int scheme) {
-    return SelectByScheme(scheme, gem.count, gem.countB, gem.countC, gem.countD);
+    return SelectByLoadout(scheme, gem.count, gem.countB, gem.countC, gem.countD);
 }
 std::int32_t GetCountByScheme(const GemItem& gem, int scheme) {
-    return SelectByScheme(scheme, gem.count, gem.countB, gem.countC, gem.countD);
+    return SelectByLoadout(scheme, gem.count, gem.countB, gem.countC, gem.countD);
 }
 std::int32_t GetCountByScheme(const LookItem& gem, int scheme) {
-    return SelectByScheme(scheme, gem.count, gem.countB, gem.countC, gem.countD);
+    return SelectByLoadout(scheme, gem.count, gem.countB, gem.countC, gem.countD);
 }
 
 const StructItem* GetItemFromRawData(const std::vector<StructItem>& items, int id, ItemType type) {
@@ -82,11 +82,11 @@ NormalizedItems ItemNormalize(const Tables& tables, const std::vector<StructItem
     NormalizedItems normalized;
     for (const StructItem& item : items) {
         if (!IsKnownType(item.type)) continue;
-        LookItem lookItem = WithQuality(tables, {.id = item.itemId,
-                                                 .count = item.count,
-                                                 .typeItem = item.type,
-                                                 .slotUnlock = item.isUnlockSlot,
-                                                 .attachGems = GetGemsByScheme(item, scheme)});
+        LookItem lookItem = FillInQuality(tables, {.id = item.itemId,
+                                                   .count = item.count,
+                                                   .typeItem = item.type,
+                                                   .slotUnlock = item.isUnlockSlot,
+                                                   .attachGems = GetGemsByScheme(item, scheme)});
         auto slot = std::ranges::find(equipped, &item);
         if (slot == equipped.end()) {
             normalized.itemLook.push_back(std::move(lookItem));

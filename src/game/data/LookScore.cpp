@@ -7,7 +7,7 @@ int GetScore(const GemMeta& gem) {
 }
 
 int GetScore(const Tables& tables, const LookItem& item) {
-    const LookScoreMeta* row = GetLookScore(tables, WithQuality(tables, item));
+    const LookScoreMeta* row = GetLookScore(tables, FillInQuality(tables, item));
     int score = row ? row->score : 0;
     for (const std::int32_t id : item.attachGems)
         if (const GemMeta* gem = tables.FindGem(id)) score += GetScore(*gem);

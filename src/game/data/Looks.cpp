@@ -68,7 +68,7 @@ std::string GetImageUri(const LookItem& item) {
     return type < itemSlotCount ? names[type] + std::to_string(item.id) : "";
 }
 
-LookItem WithQuality(const Tables& tables, LookItem item) {
+LookItem FillInQuality(const Tables& tables, LookItem item) {
     const LookMeta* row = tables.GetLook(item.id, item.typeItem);
     item.quality = row ? row->quality : 0;
     return item;
@@ -80,7 +80,7 @@ const LookScoreMeta* GetLookScore(const Tables& tables, const LookItem& item) {
 
 // Returns the factor for an item's attributes at a player level. Epic and legendary items only
 // reach their full strength at the highest level.
-static float GrowthFactor(const Tables& tables, int quality, int playerLevel) {
+static float GetAttributeGrowthFactor(const Tables& tables, int quality, int playerLevel) {
     if (quality < Quality::Epic) return 1;
     const GrowthData& growth = tables.GetGrowth(playerLevel);
     return quality == Quality::Epic ? growth.growthPurple : growth.growthOrange;
@@ -89,7 +89,7 @@ static float GrowthFactor(const Tables& tables, int quality, int playerLevel) {
 AttrsWrapper GetAttrsWrapper(const Tables& tables, const LookItem& item, int playerLevel) {
     const LookMeta* row = tables.GetLook(item.id, GetLookLevel(item), item.typeItem);
     if (!row) return {};
-    AttrsWrapper total(*row, GrowthFactor(tables, row->quality, playerLevel));
+    AttrsWrapper total(*row, GetAttributeGrowthFactor(tables, row->quality, playerLevel));
     for (std::int32_t gem : item.attachGems)
         if (const GemMeta* row = tables.FindGem(gem)) total.Add(AttrsWrapper(*row));
     return total;
@@ -112,9 +112,9 @@ std::optional<LookFacade> ToLookFacade(const Tables& tables, const LookItem& ite
             GetAttrsWrapper(tables, itemWithQuality, playerLevel).GetAttrSpanDesc(tables)};
     facade.attributesAndGems = facade.attributes;
     const AttrsWrapper::TextColumns gems = GetGemSpanDesc(itemWithQuality, myself);
-    if (!gems.keys.empty()) {
-        facade.attributesAndGems.keys += "\n" + gems.keys;
-        facade.attributesAndGems.values += "\n" + gems.values;
+    if (!gems.attributeNames.empty()) {
+        facade.attributesAndGems.attributeNames += "\n" + gems.attributeNames;
+        facade.attributesAndGems.attributeValues += "\n" + gems.attributeValues;
     }
     return facade;
 }

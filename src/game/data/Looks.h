@@ -20,14 +20,14 @@ int GetLookLevel(const LookItem& item);  // 0 while its quality is unknown
 struct LookLevel {
     // The level, the copies collected since then, and the copies needed from there to the next
     // level.
-    int level = 0, currCount = 0, maxCount = 0;
+    int level = 0, collectedCopies = 0, maxCount = 0;
 };
 LookLevel CountToLevel(int count, int quality);
 
 std::string GetImageUri(const LookItem& item);
 
 // Sets the item's quality from the tables. Call it for every item that the game server has sent.
-LookItem WithQuality(const Tables& tables, LookItem item);
+LookItem FillInQuality(const Tables& tables, LookItem item);
 
 const LookScoreMeta* GetLookScore(const Tables& tables, const LookItem& item);
 

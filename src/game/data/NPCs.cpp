@@ -26,7 +26,7 @@ static constexpr NPCData npcs[] = {
     {NPCData::Vahaya, HEAD, 0.7f, 12, "Vahaya", 26, 1, TreasureId::Shawl},
 };
 
-std::span<const NPCData> AllNPCs() { return npcs; }
+std::span<const NPCData> GetAllNPCs() { return npcs; }
 
 const NPCData* FindNPCData(std::int32_t id) {
     if (id == NPCData::MerchantOfLake) id = NPCData::Merchant;
@@ -42,7 +42,7 @@ bool IsNPCGift(std::int32_t treasure) {
 int SetDialogLoopCount(Storage& storage, const NPCData& npc, bool isTest) {
     if (!*npc.visitCountKey) return 0;
     const int visit = storage.GetInt(npc.visitCountKey, 0);
-    const int firstRepeated = isTest ? 0 : npc.repeatFrom;
+    const int firstRepeated = isTest ? 0 : npc.firstRepeatedDialog;
     storage.SetInt(npc.visitCountKey, visit + 1 < npc.dialogCount ? visit + 1 : firstRepeated);
     return visit;
 }

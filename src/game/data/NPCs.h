@@ -34,14 +34,14 @@ struct NPCData {
     int heightOS;      // height of the speech bubble above the feet, in layout units
     const char* visitCountKey = "";  // this phone stores the number of visits under this key
     // Each of the first `dialogCount` visits has a dialogue of its own. Afterwards they are
-    // repeated, starting with number `repeatFrom`.
-    int dialogCount = 1, repeatFrom = 0;
+    // repeated, starting with number `firstRepeatedDialog`.
+    int dialogCount = 1, firstRepeatedDialog = 0;
     // id of the treasure that this NPC can give to a player; 0 if none
     std::int32_t giftTreasure = 0;
     // true: this NPC has different dialogues in each story and room
     bool dialogInHostStory = false;
 };
-std::span<const NPCData> AllNPCs();
+std::span<const NPCData> GetAllNPCs();
 // Returns null for unknown ids. On the lake map, the merchant and the chest have ids of their own,
 // which are accepted, too.
 const NPCData* FindNPCData(std::int32_t id);
@@ -49,5 +49,5 @@ const NPCData* FindNPCData(std::int32_t id);
 bool IsNPCGift(std::int32_t treasure);
 
 // Counts a visit and returns the number of earlier visits. After the last dialogue, the count
-// starts again at `repeatFrom`, or at 0 if `isTest` is set.
+// starts again at `firstRepeatedDialog`, or at 0 if `isTest` is set.
 int SetDialogLoopCount(Storage& storage, const NPCData& npc, bool isTest = false);

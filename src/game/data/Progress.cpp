@@ -15,12 +15,12 @@ bool GetIsLevelUp(const Tables& tables, int medal, int medalLast) {
     return GetLevel(tables, medal).level > GetLevel(tables, medalLast).level;
 }
 
-int CountOpenableChests(int wins, bool allOpen) {
+int CountOpenableWinChests(int wins, bool allOpen) {
     const int chests = wins / winsPerChest;
     return allOpen ? chests : std::min(chests, 1);
 }
 
-bool HasChest(const StructDream& dream) {
+bool HasWinChest(const StructDream& dream) {
     return dream.taskCount >= winsPerChest || dream.gemChest > 0;
 }
 

@@ -21,8 +21,8 @@ bool GetIsLevelUp(const Tables& tables, int medal, int medalLast);
 // gems.
 constexpr int winsPerChest = 3;
 // Returns how many chests the player gets for these wins. If `allOpen` is false, at most one.
-int CountOpenableChests(int wins, bool allOpen);
-bool HasChest(const StructDream& dream);
+int CountOpenableWinChests(int wins, bool allOpen);
+bool HasWinChest(const StructDream& dream);
 void CreditWins(StructDream& dream, int wins, int points);
 void CountBattleForGift(StructSevenDays& gift);  // for the gifts of a new player's first seven days
 

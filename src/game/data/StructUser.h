@@ -12,7 +12,7 @@ struct LookItem {
     // Hundredths of a gem that loadouts B, C and D do not use; 0 for items.
     std::int32_t countB = 0, countC = 0, countD = 0;
     ItemType typeItem{};
-    std::int32_t quality = 0;  // 0 until WithQuality has set it
+    std::int32_t quality = 0;  // 0 until FillInQuality has set it
     std::int32_t set = 0;
     // dust that a chest gave instead of copies beyond an item's highest level
     std::int32_t star = 0, moon = 0;

@@ -59,7 +59,7 @@ const Suit* GetLegendSuit(const LookItem& item) {
 }
 
 // Returns the lowest level among the items of a suit, or 0 if the suit is not complete.
-static int GetCompleteSuitLevel(const Suit& suit, auto&& items) {
+static int GetLevelOfCompleteSuit(const Suit& suit, auto&& items) {
     std::ptrdiff_t missingCount =
         std::ranges::count_if(suit.itemIds, [](int id) { return id > 0; });
     int lowest = LookMaxLevel;
@@ -82,8 +82,8 @@ SuitState GetSuitActiveAndLevel(const LookItem& item, const EquipLook& equipped,
                                 const std::vector<LookItem>* owned) {
     const Suit* suit = GetLegendSuit(item);
     if (!suit) return {};
-    if (const int level = GetCompleteSuitLevel(*suit, ToItemList(equipped))) return {true, level};
-    const int level = owned ? GetCompleteSuitLevel(*suit, *owned) : 0;
+    if (const int level = GetLevelOfCompleteSuit(*suit, ToItemList(equipped))) return {true, level};
+    const int level = owned ? GetLevelOfCompleteSuit(*suit, *owned) : 0;
     return {false, level ? level : minLegendaryLevel};
 }
 
@@ -124,7 +124,7 @@ std::optional<SuitText> GetSuitText(const Tables& tables, int equipId, int level
 SuitInfo GetSuitInfoOfLooks(const Tables& tables, const EquipLook& equipped) {
     SuitInfo info;
     for (const Suit& suit : legendSuits) {
-        const int level = GetCompleteSuitLevel(suit, ToItemList(equipped));
+        const int level = GetLevelOfCompleteSuit(suit, ToItemList(equipped));
         const EquipSuitMeta* row = level ? tables.GetSuitEquip(suit.equipId, level) : nullptr;
         if (row) info = {true, suit.equipId, level, row->value1, row->value2};
     }

@@ -22,10 +22,10 @@ using Provinces = std::vector<std::pair<std::int32_t, ProvinceData>>;
 // functions that return a reference throw std::out_of_range.
 class Tables {
 public:
-    // Reads the folders CSV and MakeJson in the folder `share`. Throws ContentError or RecordError
-    // if a file has a mistake or too few rows. The error names the file and, for a wrong cell, its
-    // line and column. Servers do not need the list of cities.
-    explicit Tables(const std::filesystem::path& share, bool isServer = false);
+    // Reads the folders CSV and MakeJson in the folder `resourceFolder`. Throws ContentError or
+    // RecordError if a file has a mistake or too few rows. The error names the file and, for a
+    // wrong cell, its line and column. Servers do not need the list of cities.
+    explicit Tables(const std::filesystem::path& resourceFolder, bool isServer = false);
 
     // These three functions throw std::invalid_argument if there is no such type.
     const LookMeta* GetLook(int id, int level, ItemType type) const;

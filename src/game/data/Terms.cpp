@@ -6,12 +6,12 @@
 
 namespace {
 
-struct Term {
+struct GameTerm {
     std::string_view name, color, explanation;
     std::string_view displayName = name;
 };
 
-constexpr Term terms[] = {
+constexpr GameTerm terms[] = {
     {"灼烧", "#FFA867",
      "被施加灼烧效果的目标每 2 秒会基于灼烧层数受到伤害。每造成 1 次伤害，灼烧层数会消散 1 层。"},
     {"减速", "#EED466", "被施加减速效果的目标，攻速和移速分别降低 15%。"},
@@ -34,7 +34,7 @@ constexpr Term terms[] = {
 }  // namespace
 
 std::string ExpandTerms(std::string text) {
-    for (const Term& term : terms) {
+    for (const GameTerm& term : terms) {
         const std::string tag = "<" + std::string(term.name) + ">";
         std::string line = "\n＊<color=";
         line.append(term.color).append(">").append(term.displayName);
@@ -46,8 +46,8 @@ std::string ExpandTerms(std::string text) {
     return text;
 }
 
-bool IsTerm(std::string_view name) {
-    return std::ranges::find(terms, name, &Term::name) != std::end(terms);
+bool IsGameTerm(std::string_view name) {
+    return std::ranges::find(terms, name, &GameTerm::name) != std::end(terms);
 }
 
 std::string GetDescription(const TreasureMeta& treasure) {

@@ -9,4 +9,4 @@ struct TreasureMeta;
 std::string ExpandTerms(std::string text);
 // Returns what the treasure does, as an item of a list.
 std::string GetDescription(const TreasureMeta& treasure);
-bool IsTerm(std::string_view name);
+bool IsGameTerm(std::string_view name);

@@ -6,7 +6,7 @@
 #include "game/data/Looks.h"
 #include "game/data/StructMe.h"
 
-static StructProfileAfter ProfileOf(const StructProfile& profile) {
+static StructProfileAfter ToStructProfileAfter(const StructProfile& profile) {
     return {.images = {profile.image1, profile.image2, profile.image3, profile.image4,
                        profile.image5, profile.image6},
             .name = profile.name,
@@ -19,7 +19,7 @@ static StructProfileAfter ProfileOf(const StructProfile& profile) {
             .banned = profile.banned};
 }
 
-static StructAvatar AvatarOf(const StructProfile& profile) {
+static StructAvatar ToStructAvatar(const StructProfile& profile) {
     StructAvatar avatar;  // has default values for what the player has not chosen
     if (profile.hair) avatar.hair = profile.hair;
     if (profile.hairColor) avatar.hairColor = profile.hairColor;
@@ -78,8 +78,8 @@ static void FillUser(StructUser& user, const Tables& tables, const StructUserRaw
     user.medalLast = source.profile.medalLast;
     user.score = source.profile.score;
     user.welcome = source.profile.welcome;
-    user.profile = ProfileOf(source.profile);
-    user.avatar = AvatarOf(source.profile);
+    user.profile = ToStructProfileAfter(source.profile);
+    user.avatar = ToStructAvatar(source.profile);
 
     user.relationship = source.relationship;
     user.starred = source.starred;
@@ -138,9 +138,9 @@ std::string InfoDataCity1(const Tables& tables, int city) {
 }
 
 LookItem Convert2LookItem(const Tables& tables, const ItemRaw& item) {
-    return WithQuality(tables, {.id = item.itemId,
-                                .count = item.count,
-                                .typeItem = item.type,
-                                .star = item.star,
-                                .moon = item.moon});
+    return FillInQuality(tables, {.id = item.itemId,
+                                  .count = item.count,
+                                  .typeItem = item.type,
+                                  .star = item.star,
+                                  .moon = item.moon});
 }

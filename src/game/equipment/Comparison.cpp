@@ -30,17 +30,17 @@ static bool IsInActiveSuit(const std::optional<LookItem>& item, const EquipLook&
     return item && GetSuitActiveAndLevel(*item, equippedItems).active;
 }
 
-Comparison CompareWithEquipped(const Tables& tables, const LookItem& item,
-                               const EquipLook& equippedItems, int playerLevel) {
+ItemComparison CompareWithEquipped(const Tables& tables, const LookItem& item,
+                                   const EquipLook& equippedItems, int playerLevel) {
     const std::optional<LookItem>& equipped = equippedItems[int(item.typeItem)];
     const int score = GetScore(tables, item), more = score - GetScoreOrZero(tables, equipped);
-    Comparison comparison{AttributeIcon(scoreIcon) + "装备分", std::to_string(score),
-                          FormatChange(float(more), std::to_string(std::abs(more)))};
+    ItemComparison comparison{AttributeIcon(scoreIcon) + "装备分", std::to_string(score),
+                              FormatChange(float(more), std::to_string(std::abs(more)))};
     const auto add = [&](const std::string& key, const std::string& value,
                          const std::string& change) {
-        comparison.keys += "\n" + key;
-        comparison.values += "\n" + value;
-        comparison.changes += "\n" + change;
+        comparison.attributeNames += "\n" + key;
+        comparison.attributeValues += "\n" + value;
+        comparison.attributeChanges += "\n" + change;
     };
     const auto addAttribute = [&](std::int32_t key, const std::string& value, float difference) {
         const std::string amount = Amount(tables, key, difference);
@@ -51,22 +51,22 @@ Comparison CompareWithEquipped(const Tables& tables, const LookItem& item,
     const AttrsWrapper attributes = GetAttrsWrapper(tables, item, playerLevel);
     const AttrsWrapper equippedAttributes =
         equipped ? GetAttrsWrapper(tables, *equipped, playerLevel) : attributes;
-    for (const auto& [key, value] : attributes.Pairs())
+    for (const auto& [key, value] : attributes.GetAttributePairs())
         if (key > 0)
             addAttribute(key, GetAttrValueLine(tables, key, value),
                          value - equippedAttributes.Get(AttrKey(key)));
-    for (const auto& [key, value] : equippedAttributes.Pairs())
+    for (const auto& [key, value] : equippedAttributes.GetAttributePairs())
         if (key > 0 && attributes.Get(AttrKey(key)) == 0) addAttribute(key, "0", -value);
     if (IsInActiveSuit(equipped, equippedItems)) {
         const auto suit = GetSuitEffectAttrSpan(
             tables, *equipped, GetSuitActiveAndLevel(*equipped, equippedItems), true);
-        add(suit.keys, suit.values, FormatChange(-1, ""));
+        add(suit.attributeNames, suit.attributeValues, FormatChange(-1, ""));
     }
     return comparison;
 }
 
 std::array<std::int32_t, itemSlotCount> FindUpgrades(const Tables& tables, const StructUser& user) {
-    std::array<std::int32_t, itemSlotCount> upgrades{};
+    std::array<std::int32_t, itemSlotCount> upgradeItemIds{};
     std::array<int, itemSlotCount> bestScores;
     for (int slot = 0; slot < itemSlotCount; ++slot) {
         const std::optional<LookItem>& equipped = user.equipLook[slot];
@@ -78,7 +78,7 @@ std::array<std::int32_t, itemSlotCount> FindUpgrades(const Tables& tables, const
         const int score = GetScore(tables, item), slot = int(item.typeItem);
         if (score <= bestScores[slot]) continue;
         bestScores[slot] = score;
-        upgrades[slot] = item.id;
+        upgradeItemIds[slot] = item.id;
     }
-    return upgrades;
+    return upgradeItemIds;
 }

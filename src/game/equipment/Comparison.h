@@ -2,14 +2,14 @@
 #include "game/data/StructUser.h"
 #include "game/data/Tables.h"
 
-// Compares an item with the equipped item of the same type. `keys`, `values` and `changes` have the
-// same number of lines: the first one is the score, the others are attributes. `changes` says how
-// much better or worse the item is.
-struct Comparison {
-    std::string keys, values, changes;
+// Compares an item with the equipped item of the same type. `attributeNames`, `attributeValues` and
+// `attributeChanges` have the same number of lines: the first one is the score, the others are
+// attributes. `attributeChanges` says how much better or worse the item is.
+struct ItemComparison {
+    std::string attributeNames, attributeValues, attributeChanges;
 };
-Comparison CompareWithEquipped(const Tables& tables, const LookItem& item,
-                               const EquipLook& equippedItems, int playerLevel);
+ItemComparison CompareWithEquipped(const Tables& tables, const LookItem& item,
+                                   const EquipLook& equippedItems, int playerLevel);
 
 // Returns the ID of the best unused item for each item type, if it has a higher score than the
 // equipped one. Otherwise 0. Also 0 if the equipped item belongs to an active suit.

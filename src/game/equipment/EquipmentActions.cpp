@@ -6,7 +6,7 @@
 
 static constexpr auto equipFailedText = "装备失败，网络连接坏了……";
 
-bool CheckCanChange(const App& app, std::string_view subject) {
+bool CheckCanChangeEquipment(const App& app, std::string_view subject) {
     const std::string reason = WhyEquipmentLocked(app, subject);
     if (!reason.empty()) ToastPlayer(app, reason);
     return reason.empty();
@@ -15,7 +15,7 @@ bool CheckCanChange(const App& app, std::string_view subject) {
 static int Scheme(const App& app) { return app.Get<Data>().account.Get().itemScheme.scheme; }
 
 void EquipItem(App& app, int id, ItemType type) {
-    if (!CheckCanChange(app, "装备")) return;
+    if (!CheckCanChangeEquipment(app, "装备")) return;
     const EquipRequest request{.itemEquip = id, .type = std::int32_t(type), .scheme = Scheme(app)};
     (void)app.Get<Api>().WithErrorToast(app.Get<Account>().ExecuteOptimistic(request),
                                         equipFailedText);
@@ -23,14 +23,14 @@ void EquipItem(App& app, int id, ItemType type) {
 
 void UnequipItem(App& app, ItemType type) {
     const bool isEquipped = app.Get<Data>().me->equipLook[int(type)].has_value();
-    if (type == ItemType::WEAPON || !isEquipped || !CheckCanChange(app, "装备")) return;
+    if (type == ItemType::WEAPON || !isEquipped || !CheckCanChangeEquipment(app, "装备")) return;
     const UnloadRequest request{.position = std::int32_t(type), .scheme = Scheme(app)};
     (void)app.Get<Api>().WithErrorToast(app.Get<Account>().ExecuteOptimistic(request),
                                         equipFailedText);
 }
 
 void UseLoadout(App& app, int scheme, ItemSchemeType purpose) {
-    if (!CheckCanChange(app, "装备")) return;
+    if (!CheckCanChangeEquipment(app, "装备")) return;
     const UseItemSchemeRequest request{scheme, std::int32_t(purpose)};
     (void)app.Get<Api>().WithErrorToast(app.Get<Account>().ExecuteOptimistic(request),
                                         "使用装备方案失败，网络连接坏了……");
@@ -47,7 +47,7 @@ static int GetGemInSlot(const App& app, int id, ItemType type, int gemSlot) {
 static Task<Response<>> MakeRefusedResponse() { co_return {RequestStatus::Refused}; }
 
 Task<Response<>> InlayGem(App& app, int id, ItemType type, int gem, std::optional<int> gemSlot) {
-    if (!CheckCanChange(app, "宝石")) return MakeRefusedResponse();
+    if (!CheckCanChangeEquipment(app, "宝石")) return MakeRefusedResponse();
     AttachOrReplaceGemRequest request{id, std::int32_t(type), gem, Scheme(app)};
     if (const int oldGem = gemSlot ? GetGemInSlot(app, id, type, *gemSlot) : 0; oldGem > 0) {
         request.position = *gemSlot;
@@ -57,7 +57,7 @@ Task<Response<>> InlayGem(App& app, int id, ItemType type, int gem, std::optiona
 }
 
 Task<Response<>> UnInlayGem(App& app, int id, ItemType type, int gemSlot) {
-    if (!CheckCanChange(app, "宝石")) return MakeRefusedResponse();
+    if (!CheckCanChangeEquipment(app, "宝石")) return MakeRefusedResponse();
     const UnInlayGemRequest request{id, std::int32_t(type), GetGemInSlot(app, id, type, gemSlot),
                                     gemSlot, Scheme(app)};
     return app.Get<Account>().Execute(request);

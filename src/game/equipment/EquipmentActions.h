@@ -5,7 +5,7 @@
 // use. While the player searches for a battle, nothing can be changed: the actions then only show
 // the reason.
 
-bool CheckCanChange(const App& app, std::string_view subject);
+bool CheckCanChangeEquipment(const App& app, std::string_view subject);
 void EquipItem(App& app, int id, ItemType type);
 void UnequipItem(App& app, ItemType type);  // does nothing for the weapon
 void UseLoadout(App& app, int scheme, ItemSchemeType purpose);

@@ -10,10 +10,10 @@
 
 GuildService::GuildService(App& app) : app(app), data(app.Get<Data>()) {
     app.Get<Api>().loggedOut.Listen(*this, [this] { Reset(); });
-    app.Get<Account>().AddSyncedPart([this] { return RefreshMyGuildAsync(); });
+    app.Get<Account>().AddReloadedData([this] { return RefreshMyGuildAsync(); });
     if (auto* subjects = app.Find<GSubjects>())
         subjects->relation.changed.Listen(*this, [this](int user, RelationshipType relationship) {
-            this->app.Get<Account>().UpdateConfirmed([=](MyAccount& me) {
+            this->app.Get<Account>().UpdateConfirmedAccount([=](MyAccount& me) {
                 if (!me.myGuild) return;
                 for (GuildMember& member : me.myGuild->members)
                     if (member.user == user) member.relationship = relationship;
@@ -24,13 +24,13 @@ GuildService::GuildService(App& app) : app(app), data(app.Get<Data>()) {
 void GuildService::Reset() {
     lastCompletedNumber = ++lastRequestNumber;
     newApplyCount.Set(0);
-    pkUnreadCount.Set(0);
-    ClearDraft();
+    unreadAttackCount.Set(0);
+    ClearGuildDraft();
 }
 
-void GuildService::ClearDraft() {
-    draft.name = draft.announce = "";
-    draft.avatar.Set("");
+void GuildService::ClearGuildDraft() {
+    guildDraft.name = guildDraft.announce = "";
+    guildDraft.avatar.Set("");
 }
 
 int GuildService::MyGuildId() const {
@@ -39,7 +39,7 @@ int GuildService::MyGuildId() const {
     return guild ? guild->id : 0;
 }
 
-const std::optional<GuildDetail>& GuildService::MyGuild() const {
+const std::optional<GuildDetail>& GuildService::GetMyGuild() const {
     return data.account.Get().myGuild;
 }
 
@@ -52,7 +52,7 @@ Task<bool> GuildService::LoadMyGuild(bool slimMode) {
     if (guildId < 1) {
         lastCompletedNumber = requestNumber;
         ClearMyGuild();
-        co_return hasResponse = true;
+        co_return hasLatestResponse = true;
     }
     Response<GuildDetail> response =
         co_await app.Get<Account>().Query(GuildDetailGetRequest{guildId, slimMode});
@@ -60,10 +60,10 @@ Task<bool> GuildService::LoadMyGuild(bool slimMode) {
         if (response.status == RequestStatus::NoResponse)
             co_return false;  // the newest request will not get a response either
         co_await Until(app.loop, [this] { return lastCompletedNumber == lastRequestNumber; });
-        co_return hasResponse;
+        co_return hasLatestResponse;
     }
     lastCompletedNumber = requestNumber;
-    hasResponse = response || response.status == RequestStatus::Refused;
+    hasLatestResponse = response || response.status == RequestStatus::Refused;
     if (MyGuildId() != guildId) co_return true;  // the player has changed guilds meanwhile
     const bool hasLeft =
         response ? response.data.stats.guildId != guildId : response.message == "GuildNotFound";
@@ -73,25 +73,25 @@ Task<bool> GuildService::LoadMyGuild(bool slimMode) {
         account.RequestReload();
     } else if (response && response.data.guild.id == guildId) {
         response.data.guild.applyStatus = GuildApplyStatus::None;
-        account.UpdateConfirmed([&](MyAccount& me) {
+        account.UpdateConfirmedAccount([&](MyAccount& me) {
             me.guild = response.data.guild;
             me.myGuild = response.data;
         });
-    } else if (MyGuild() && MyGuild()->guild.id != guildId) {
+    } else if (GetMyGuild() && GetMyGuild()->guild.id != guildId) {
         // The stored details belong to the player's previous guild: delete them.
-        account.UpdateConfirmed([](MyAccount& me) { me.myGuild.reset(); });
+        account.UpdateConfirmedAccount([](MyAccount& me) { me.myGuild.reset(); });
     }
-    co_return hasResponse;
+    co_return hasLatestResponse;
 }
 
 void GuildService::ClearMyGuild() {
     // Switches the chat notifications of this guild on again, in case the player comes back to it.
-    if (const auto& previousGuild = MyGuild(); previousGuild && previousGuild->guild.id > 0)
+    if (const auto& previousGuild = GetMyGuild(); previousGuild && previousGuild->guild.id > 0)
         app.Get<GPlayerPrefs>().SetGroupNotificationEnabled(std::to_string(previousGuild->guild.id),
                                                             true);
-    app.Get<Account>().UpdateConfirmed([](MyAccount& me) { me.myGuild = GuildDetail{}; });
+    app.Get<Account>().UpdateConfirmedAccount([](MyAccount& me) { me.myGuild = GuildDetail{}; });
     MarkAppliesRead(0);
-    pkUnreadCount.Set(0);
+    unreadAttackCount.Set(0);
 }
 
 // --- unread counts and gifts
@@ -103,7 +103,7 @@ Task<RequestStatus> GuildService::FetchUnreadCounts() {
     const int guildId = MyGuildId();
     if (guildId < 1) {
         MarkAppliesRead(0);
-        pkUnreadCount.Set(0);
+        unreadAttackCount.Set(0);
         co_return RequestStatus::Ok;
     }
     const std::weak_ptr<StructUser> player = data.me;
@@ -117,28 +117,28 @@ Task<RequestStatus> GuildService::FetchUnreadCounts() {
         prefs.newGuildApplyCount.Set(int(appliesResponse.data.ToNumber().value_or(0)));
         newApplyCount.Set(prefs.newGuildApplyCount.Get());
     }
-    if (reportsResponse) pkUnreadCount.Set(reportsResponse.data.content);
+    if (reportsResponse) unreadAttackCount.Set(reportsResponse.data.content);
     co_return IsFinalResponse(appliesResponse) ? reportsResponse.status : appliesResponse.status;
 }
 
 void GuildService::MarkAppliesRead(int newestId) {
     if (!data.me) return;  // the player has signed out meanwhile
     const auto& prefs = app.Get<GPlayerPrefs>();
-    app.Get<Storage>().Batch([&] {
+    app.Get<Storage>().ApplyInBatch([&] {
         prefs.lastGuildApplyReadId.Set(newestId);
         prefs.newGuildApplyCount.Set(0);
     });
     newApplyCount.Set(0);
 }
 
-int GuildService::CountPending(std::int64_t now) const {
-    const std::optional<GuildDetail>& myGuild = MyGuild();
+int GuildService::CountUnreadAndClaimable(std::int64_t now) const {
+    const std::optional<GuildDetail>& myGuild = GetMyGuild();
     const bool hasReward = myGuild && myGuild->stats.rewardProgress >= fullGuildProgress;
-    return newApplyCount.Get() + pkUnreadCount.Get() + hasReward + CountGifts(now);
+    return newApplyCount.Get() + unreadAttackCount.Get() + hasReward + CountClaimableGifts(now);
 }
 
-int GuildService::CountGifts(std::int64_t now) const {
-    const std::optional<GuildDetail>& myGuild = MyGuild();
+int GuildService::CountClaimableGifts(std::int64_t now) const {
+    const std::optional<GuildDetail>& myGuild = GetMyGuild();
     if (!myGuild || myGuild->guild.id < 1) return 0;
     return IsFreeGiftAvailable(*myGuild, now) + IsPaidGiftAvailable(*myGuild, now);
 }

@@ -9,9 +9,9 @@ class GuildService : public WeakRefTarget {
 public:
     explicit GuildService(App& app);
 
-    int MyGuildId() const;        // 0 without a guild
-    Property<int> newApplyCount;  // applications that the player has not seen
-    Property<int> pkUnreadCount;  // guild war reports that the player has not seen
+    int MyGuildId() const;            // 0 without a guild
+    Property<int> newApplyCount;      // applications that the player has not seen
+    Property<int> unreadAttackCount;  // guild war reports that the player has not seen
 
     // Loads `myGuild` of the account. Returns false, and keeps the old data, if the server does not
     // respond. If the player is no longer a member, the account has no guild from then on. If the
@@ -20,16 +20,16 @@ public:
     void ReloadUnreadCounts();
 
     // Counts everything new that the player can claim or read, or only the daily gifts.
-    int CountPending(std::int64_t now) const;
-    int CountGifts(std::int64_t now) const;
+    int CountUnreadAndClaimable(std::int64_t now) const;
+    int CountClaimableGifts(std::int64_t now) const;
 
     // What the player has entered so far to create a guild.
     struct GuildDraft {
         std::string name, announce;
         Property<std::string> avatar;
     };
-    GuildDraft draft;
-    void ClearDraft();
+    GuildDraft guildDraft;
+    void ClearGuildDraft();
 
     // Apply to a guild. GSubjects::guildApplyAddSubject reports the status of the application.
     Task<> GuildApplyCreateByIdAsync(int guildId);  // at most 50 per day
@@ -50,7 +50,7 @@ public:
 
 private:
     Task<bool> LoadMyGuild(bool slimMode);
-    const std::optional<GuildDetail>& MyGuild() const;
+    const std::optional<GuildDetail>& GetMyGuild() const;
     void ClearMyGuild();
     Task<RequestStatus> FetchUnreadCounts();
     void Reset();
@@ -67,6 +67,6 @@ private:
     Data& data;
     // only the response to the newest request is used
     int lastRequestNumber = 0, lastCompletedNumber = 0;
-    bool hasResponse = false;  // whether the newest request got a response
+    bool hasLatestResponse = false;  // whether the newest request got a response
     Reloader unreadReloader{app, [this] { return FetchUnreadCounts(); }};
 };

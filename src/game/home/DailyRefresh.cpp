@@ -6,7 +6,7 @@
 #include "game/ranks/SeasonalRankService.h"
 
 void DailyRefresh::Update() {
-    if (isReloading || !app.loop.clock.OncePerSecond()) return;
+    if (isReloading || !app.loop.clock.IsFirstFrameOfSecond()) return;
     const std::int64_t day = app.Get<Data>().account.Get().dream.timeStamp;
     if (app.Get<WallClock>().Now() >= TimeStampToEndOfDay(day))
         app.loop.Run(*this, ReloadAccount());

@@ -5,17 +5,17 @@
 #include "game/data/Tables.h"
 
 // The content of the dialog that explains an unlocked feature.
-struct Explanation {
+struct UnlockExplanation {
     std::string title, content, picture;
-    int quality = 0;        // quality that colours the picture's frame and the title; 0: plain
-    bool isNarrow = false;  // makes the text column narrower, for long texts
+    int quality = 0;             // quality that colours the picture's frame and the title; 0: plain
+    bool hasNarrowText = false;  // makes the text column narrower, for long texts
 };
 
 // What a row of the level table unlocks, as the level screen shows it.
 struct LevelUnlock {
     std::string category, title, picture;
     int quality = 0;  // quality that colours the picture's frame; 0: no frame
-    Explanation explanation;
+    UnlockExplanation explanation;
 };
 
 // text that explains the rewards of a ranked season

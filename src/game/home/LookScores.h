@@ -14,21 +14,21 @@ public:
     Property<int> score;  // score of the equipped items
 
 private:
-    struct Scores {
+    struct LoadoutScores {
         std::array<int, 4> loadoutScores;
         int scheme;
-        bool operator==(const Scores&) const = default;
+        bool operator==(const LoadoutScores&) const = default;
     };
-    Scores ComputeScores() const;
-    Scores GetLastSentScores() const;
-    void SaveSentScores(const Scores& sent) const;
+    LoadoutScores ComputeLoadoutScores() const;
+    LoadoutScores GetLastSentScores() const;
+    void SaveSentScores(const LoadoutScores& sent) const;
     Task<> SendScores();
 
     Data& data;
     const Tables& tables;
     const GPlayerPrefs prefs;
     // the score is computed once at the end of the frame, however often the account changes
-    bool isDirty = true;
-    bool isSending = false;
-    std::optional<double> sendAt;
+    bool mustComputeScores = true;
+    bool isSendingScores = false;
+    std::optional<double> sendScoresAt;
 };

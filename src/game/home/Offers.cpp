@@ -20,9 +20,9 @@ bool Offers::WillShowLimitTimeOldPlayer(std::int64_t now) const {
     return storage.GetString(GetStorageKey(dailyPackKey)) != GetToday(now);
 }
 
-void Offers::LimitTimePurchased() { storage.SetInt(GetStorageKey(newPlayerPackKey), 1); }
+void Offers::OnNewPlayerPackPurchased() { storage.SetInt(GetStorageKey(newPlayerPackKey), 1); }
 
-void Offers::LimitTimeOldPlayerPurchased(std::int64_t purchasedAt) {
+void Offers::OnOldPlayerPackPurchased(std::int64_t purchasedAt) {
     const std::string lastPurchaseDay = storage.GetString(GetStorageKey(dailyPackKey));
     storage.SetString(GetStorageKey(dailyPackKey),
                       std::max(lastPurchaseDay, GetToday(purchasedAt)));

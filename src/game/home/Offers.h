@@ -51,10 +51,10 @@ public:
     static constexpr std::int64_t newPlayerSeconds = secondsPerDay;
     bool WillShowLimitTimeNewPlayer(std::int64_t now) const;
     bool WillShowLimitTimeOldPlayer(std::int64_t now) const;
-    void LimitTimePurchased();
+    void OnNewPlayerPackPurchased();
     // Stores that the player has bought today's pack for older accounts. `purchasedAt` is passed in
     // because the confirmation can arrive on the day after the purchase.
-    void LimitTimeOldPlayerPurchased(std::int64_t purchasedAt);
+    void OnOldPlayerPackPurchased(std::int64_t purchasedAt);
 
 private:
     bool WillPopUpByTrigger(const std::string& today, PopupTrigger trigger);

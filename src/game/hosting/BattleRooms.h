@@ -31,7 +31,7 @@ public:
     std::string GetProtocolVersion() const;  // version of the battle's rules and tables
     // Returns by how many seconds the most delayed frame of a battle since the last call has
     // started late.
-    double TakeMaxFrameDelay() { return host.TakeMaxFrameDelay(); }
+    double GetAndResetMaxFrameDelay() { return host.GetAndResetMaxFrameDelay(); }
 
 private:
     std::unique_ptr<App> CreateBattle(const BattleSetup& setup,

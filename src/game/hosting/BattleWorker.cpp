@@ -44,7 +44,7 @@ Task<> BattleWorker::PollForBattles() {
             continue;
         }
         const Response<BattleSetup> response =
-            co_await setupApi->PostAsync(request, Auth::Anonymous);
+            co_await setupApi->PostAsync(request, RequestAuth::Anonymous);
         if (response || response.message == "NoBattle")
             LogProblem("");
         else if (response.status == RequestStatus::NoResponse)
@@ -73,7 +73,7 @@ Task<> BattleWorker::SendReport(BattleReport report) {
     const BattleReportRequest request{options.key, std::move(report)};
     ++unsentReports;
     while (true) {
-        const Response<> response = co_await reportApi.PostAsync(request, Auth::Anonymous);
+        const Response<> response = co_await reportApi.PostAsync(request, RequestAuth::Anonymous);
         const bool isRefused = response.status == RequestStatus::Refused;
         if (!response && (isRefused || !std::exchange(hasLoggedFailure, true)))
             app.log.LogWarning(battle + ": the game server " +

@@ -25,7 +25,7 @@ Task<bool> Cos::PutUrlAsync(std::string file, std::string jpeg) {
     co_return response.Succeeded();
 }
 
-Task<std::string> Cos::PutPhoto(std::string jpeg) {
+Task<std::string> Cos::UploadPhoto(std::string jpeg) {
     const std::string name = app.Get<Storage>().GetString("userId") + "_" +
                              std::to_string(app.Get<WallClock>().NowInMilliseconds()) +
                              std::to_string(std::random_device{}() % 1000);

@@ -16,7 +16,7 @@ public:
 
     // Uploads a photo under a new name, and returns that name without ".JPG", or an empty text on
     // failure. The caller must then send an ImageUploadRequest to the game server.
-    Task<std::string> PutPhoto(std::string jpeg);
+    Task<std::string> UploadPhoto(std::string jpeg);
 
 private:
     App& app;

@@ -54,7 +54,7 @@ void Mini::CheckAppLaunchOptions(const Query& query) {
 
 void Mini::CheckIsTeamPlayerShare(const Query& query) {
     if (Find(query, "_team_action") == "create" || Find(query, "source") == "playWithMe")
-        launchByTeamPlayShare = true;
+        wasLaunchedByTeamInvite = true;
 }
 
 void Mini::CheckShareFriendParams(const Query& query) {
@@ -62,18 +62,17 @@ void Mini::CheckShareFriendParams(const Query& query) {
     const auto code = source == "default"      ? Find(query, "userId")
                       : source == "playWithMe" ? Find(query, "invitor")
                                                : std::nullopt;
-    if (const int userId = IdDecode(code.value_or("")); userId >= 0)
-        shareAddFriendUserIdRx.Set(userId);
+    if (const int userId = IdDecode(code.value_or("")); userId >= 0) friendInviteUserId.Set(userId);
 }
 
 void Mini::CheckShareTeamPlayParams(const Query& query) {
     const auto action = Find(query, "_team_action");
     if (action.value_or("").empty() && Find(query, "source") != "playWithMe") return;
-    if (action == "create") return shareTeamPlayParamsRx.Emit({.Action = action});
+    if (action == "create") return teamInviteReceived.Emit({.Action = action});
     const int invitor = IdDecode(Find(query, "invitor").value_or(""));
     if (invitor < 0)
         return app.log.LogError("ignored a link for playing together: it has no valid user id");
-    shareTeamPlayParamsRx.Emit(
+    teamInviteReceived.Emit(
         {action, std::to_string(invitor), Find(query, "roomId"), Find(query, "playMode")});
 }
 

@@ -36,9 +36,9 @@ public:
     struct ShareTeamPlayParams {
         std::optional<std::string> Action, Invitor, RoomId, Mode;
     };
-    bool launchByTeamPlayShare = false;
-    Property<int> shareAddFriendUserIdRx;  // user id of the player who has shared the link
-    Event<const ShareTeamPlayParams&> shareTeamPlayParamsRx;
+    bool wasLaunchedByTeamInvite = false;
+    Property<int> friendInviteUserId;  // user id of the player who has shared the link
+    Event<const ShareTeamPlayParams&> teamInviteReceived;
 
     // True for new players who have found the game in the feed of the container app. They can
     // play before they have an account: they choose their appearance first, and skip the steps for

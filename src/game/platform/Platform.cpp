@@ -17,7 +17,7 @@ Task<PlatformMessage> Platform::SendRequest(PlatformMessage request, std::int32_
     struct : WeakRefTarget {
         std::optional<PlatformMessage> message;
     } response;
-    messagesEvent.Listen(response, [&response, responseId](const PlatformMessage& message) {
+    messageReceived.Listen(response, [&response, responseId](const PlatformMessage& message) {
         if (message.messageId == responseId && !response.message) response.message = message;
     });
     SendMessageToHost(request);
@@ -77,12 +77,12 @@ void Platform::OnMessage(std::string_view json) {
     if (!isComplete)
         return app.log.LogWarning(
             "ignored a message from the host app: it must be a JSON object with seven texts");
-    messagesEvent.Emit(message);
+    messageReceived.Emit(message);
     HandleMessage(message);
 }
 
 // Handles messages from the host app that concern the whole game. Chat screens listen to
-// `messagesEvent` for their own messages.
+// `messageReceived` for their own messages.
 void Platform::HandleMessage(const PlatformMessage& message) const {
     switch (message.messageId) {
         case PLATFORM_MESSAGE_WECHATNOINSTALLED:

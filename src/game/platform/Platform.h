@@ -72,7 +72,7 @@ enum PlatformMessageId : std::int32_t {
     IM_SYNC_SERVER_FINISH = 2042,
 };
 
-// The game's connection to the host app. To receive its messages, listen to `messagesEvent`.
+// The game's connection to the host app. To receive its messages, listen to `messageReceived`.
 // Clients call SetForeground when the player switches between the game and other apps.
 class Platform : public WeakRefTarget {
 public:
@@ -89,7 +89,7 @@ public:
     // ignored.
     void OnMessage(std::string_view json);
     // emitted for each message from the host app, before this class handles it
-    Event<const PlatformMessage&> messagesEvent;
+    Event<const PlatformMessage&> messageReceived;
 
     void SetForeground(bool isShown);
     double SecondsInForeground() const {  // since the player last returned to the game

@@ -24,15 +24,15 @@ static bool HasRouteTo(const std::string& address) {
     return isReachable;
 }
 
-static std::string GetHost(std::string server) {
-    if (const std::size_t scheme = server.find("://"); scheme != server.npos)
-        server.erase(0, scheme + 3);
-    if (server.starts_with('[')) return server.substr(1, server.find(']') - 1);
-    return server.substr(0, server.find_first_of(":/"));
+static std::string GetHost(std::string serverAddress) {
+    if (const std::size_t scheme = serverAddress.find("://"); scheme != serverAddress.npos)
+        serverAddress.erase(0, scheme + 3);
+    if (serverAddress.starts_with('[')) return serverAddress.substr(1, serverAddress.find(']') - 1);
+    return serverAddress.substr(0, serverAddress.find_first_of(":/"));
 }
 
 bool ServerReachability::HasNetwork() const {
-    const std::string host = GetHost(server);
+    const std::string host = GetHost(serverAddress);
     if (host == "localhost" || HasRouteTo(host)) return true;
     const bool isName = host.find_first_not_of("0123456789.") != host.npos &&
                         // A colon means that it is an IPv6 address.

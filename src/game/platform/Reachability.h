@@ -13,9 +13,10 @@ public:
 // route to the game server's address. The game server itself may still be offline.
 class ServerReachability : public Reachability {
 public:
-    explicit ServerReachability(std::string server) : server(std::move(server)) {}
+    explicit ServerReachability(std::string serverAddress)
+        : serverAddress(std::move(serverAddress)) {}
     bool HasNetwork() const override;
 
 private:
-    const std::string server;  // http://name:port
+    const std::string serverAddress;  // http://name:port
 };

@@ -10,7 +10,7 @@
 
 // Returns the processor's frequency in MHz, or 0 if it is unknown. Phones have a file with the
 // value in kHz, other machines a line such as "cpu MHz : 2600.000" in /proc/cpuinfo.
-static int ProcessorFrequency() {
+static int GetProcessorFrequency() {
     int kilohertz = 0;
     if (std::ifstream("/sys/devices/system/cpu/cpu0/cpufreq/cpuinfo_max_freq") >> kilohertz)
         return kilohertz / 1000;
@@ -25,10 +25,10 @@ DeviceSpecs ReadDeviceSpecs() {
     const int memory = static_cast<int>(bytes / (1 << 20));
     // The graphics processor of a phone has no memory of its own, so assume that it can use half of
     // the phone's memory.
-    return {memory, memory / 2, ProcessorFrequency()};
+    return {memory, memory / 2, GetProcessorFrequency()};
 }
 
-std::string DeviceName() {
+std::string GetDeviceName() {
     std::string name;
 #ifdef __ANDROID__
     char maker[PROP_VALUE_MAX] = "";
@@ -46,16 +46,16 @@ bool IsVivo(std::string deviceName) {
     return deviceName.find("vivo") != deviceName.npos;
 }
 
-static int GetPoints(int value, int high, int middle, int pointsForHigh, int pointsForMiddle,
-                     int pointsForLow) {
+static int GetDeviceSpecPoints(int value, int high, int middle, int pointsForHigh,
+                               int pointsForMiddle, int pointsForLow) {
     if (value > high) return pointsForHigh;
     return value > middle ? pointsForMiddle : pointsForLow;
 }
 
-float RenderScale(const DeviceSpecs& device, const Logger& log) {
-    const int score = GetPoints(device.graphicsMemory, 3072, 1536, 30, 15, 5) +
-                      GetPoints(device.memory, 8192, 6143, 40, 25, 10) +
-                      GetPoints(device.processorFrequency, 3000, 2500, 30, 15, 5);
+float ComputeRenderScale(const DeviceSpecs& device, const Logger& log) {
+    const int score = GetDeviceSpecPoints(device.graphicsMemory, 3072, 1536, 30, 15, 5) +
+                      GetDeviceSpecPoints(device.memory, 8192, 6143, 40, 25, 10) +
+                      GetDeviceSpecPoints(device.processorFrequency, 3000, 2500, 30, 15, 5);
     log.LogDebug("系统内存: " + std::to_string(device.memory) +
                  "MB, 显存: " + std::to_string(device.graphicsMemory) +
                  "MB, 处理器频率: " + std::to_string(device.processorFrequency) +

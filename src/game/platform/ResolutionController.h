@@ -11,8 +11,8 @@ DeviceSpecs ReadDeviceSpecs();
 // Returns whether this is a phone by vivo. On these phones, new players skip the step for the
 // photo.
 bool IsVivo(std::string deviceName);
-std::string DeviceName();  // returns the phone's model name; empty if it is unknown
+std::string GetDeviceName();  // returns the phone's model name; empty if it is unknown
 
 // Returns the factor for the resolution of the game's world: weak devices draw fewer pixels. The
 // user interface always has the full resolution.
-float RenderScale(const DeviceSpecs& device, const Logger& log);
+float ComputeRenderScale(const DeviceSpecs& device, const Logger& log);

@@ -37,18 +37,18 @@ void Analytics::SetUser(const std::string& userId) {
     sdk.SetUser(userId);
 }
 
-PushClient::PushClient(App& app, PushBinding& binding) : app(app), binding(binding) {
+PushClient::PushClient(App& app, PushBinding& pushBinding) : app(app), pushBinding(pushBinding) {
     app.Get<Api>().loggedOut.Listen(*this,
-                                    [this] { isSubmitRequested = hasUpdateClientId = false; });
+                                    [this] { isClientIdRequested = hasUpdateClientId = false; });
 }
 
 void PushClient::SubmitClientId() {
-    isSubmitRequested = true;
+    isClientIdRequested = true;
     SendClientId();
 }
 
 void PushClient::SendClientId() {
-    if (!isSubmitRequested || hasUpdateClientId || clientId.empty()) return;
+    if (!isClientIdRequested || hasUpdateClientId || clientId.empty()) return;
     hasUpdateClientId = true;
     if (!clientId.empty()) app.Get<Api>().SendInBackground<SetPushClientIdRequest>(clientId);
 }

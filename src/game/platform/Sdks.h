@@ -62,9 +62,9 @@ private:
 // Sends the device's id for notifications to the game server, which needs it to reach the device.
 class PushClient : public WeakRefTarget {
 public:
-    PushClient(App& app, PushBinding& binding);
+    PushClient(App& app, PushBinding& pushBinding);
 
-    void InitPush() { binding.initPush(*this); }
+    void InitPush() { pushBinding.initPush(*this); }
     // Sends the id once for each sign-in: now, or as soon as the device has one.
     void SubmitClientId();
 
@@ -78,9 +78,9 @@ private:
     void SendClientId();
 
     App& app;
-    PushBinding& binding;
+    PushBinding& pushBinding;
     std::string clientId;
-    bool isSubmitRequested = false, hasUpdateClientId = false;
+    bool isClientIdRequested = false, hasUpdateClientId = false;
 };
 
 // Starts the SDKs, including those of the host app, once the player has accepted the privacy

@@ -17,7 +17,7 @@ static Task<std::optional<RelationshipType>> FetchRelationship(App& app, int use
     co_return response.data.relationship;
 }
 
-static RelationshipType NextRelationship(RelationshipType current, bool isLike) {
+static RelationshipType GetRelationshipAfterLike(RelationshipType current, bool isLike) {
     const bool isLiked = current == LIKEME || current == FRIEND;
     return isLike ? isLiked ? FRIEND : MELIKE : isLiked ? LIKEME : NONE;
 }
@@ -27,7 +27,7 @@ static Task<Response<>> SetLiked(App& app, int userId, bool isLike) {
     Relation& relation = app.Get<GSubjects>().relation;
     const std::weak_ptr<StructUser> player = data.me;
     const auto oldRelationship = relation.Get(userId).Get();
-    if (oldRelationship) relation.Set(userId, NextRelationship(*oldRelationship, isLike));
+    if (oldRelationship) relation.Set(userId, GetRelationshipAfterLike(*oldRelationship, isLike));
     const auto newRelationship = relation.Get(userId).Get();
 
     // If the player taps several times, the requests are sent in order: this one waits until the
@@ -66,7 +66,7 @@ Task<Response<>> Like(App& app, int userId) {
     return RunDetached(app.loop, app.Get<Api>(), SetLiked(app, userId, true));
 }
 
-static Task<Response<>> SendRemoval(App& app, int userId) {
+static Task<Response<>> SendFriendRemoval(App& app, int userId) {
     Relation& relation = app.Get<GSubjects>().relation;
     relation.lastRemovedFriend = userId;
     const Response<> response = co_await SetLiked(app, userId, false);
@@ -75,7 +75,7 @@ static Task<Response<>> SendRemoval(App& app, int userId) {
 }
 
 Task<Response<>> RemoveFriend(App& app, int userId) {
-    return RunDetached(app.loop, app.Get<Api>(), SendRemoval(app, userId));
+    return RunDetached(app.loop, app.Get<Api>(), SendFriendRemoval(app, userId));
 }
 
 static Task<Response<>> UnlikeUnlessFriends(App& app, int userId) {

@@ -13,7 +13,7 @@
 #include "game/ranks/RankChanges.h"
 
 SeasonalRankService::SeasonalRankService(App& app) : app(app) {
-    app.Get<Account>().AddSyncedPart([this] { return RefreshMySeasonalRank(); });
+    app.Get<Account>().AddReloadedData([this] { return RefreshMySeasonalRank(); });
     app.Get<Api>().loggedOut.Listen(*this, [this] {
         groupPlayers.Set({});
         season.Set({});
@@ -41,11 +41,11 @@ Task<bool> SeasonalRankService::RefreshMySeasonalRank() {
 
 void SeasonalRankService::SetMySeasonalRankInfo(const SeasonalRank& rank) {
     groupPlayers.Set(rank.rankInfos);
-    app.Get<Account>().UpdateConfirmed([&](MyAccount& me) { me.season = rank.status; });
+    app.Get<Account>().UpdateConfirmedAccount([&](MyAccount& me) { me.season = rank.status; });
     season.Set(rank.seasonTime);
 }
 
-int SeasonalRankService::SeasonLeftDays(std::int64_t now) const {
+int SeasonalRankService::GetSeasonDaysLeft(std::int64_t now) const {
     return now < season.Get().start ? 0 : DiffDays(now, season.Get().end);
 }
 
@@ -89,7 +89,9 @@ std::optional<SeasonalRankService::Duel> SeasonalRankService::PaidDuel() const {
 
 void SeasonalRankService::ClearPaidDuel() { payment.reset(); }
 
-int SeasonalRankService::DuelsToday() const { return app.Get<Data>().account.Get().season.battle; }
+int SeasonalRankService::CountDuelsToday() const {
+    return app.Get<Data>().account.Get().season.battle;
+}
 
 Task<Response<SeasonalRankEnemyRsp>> SeasonalRankService::FindOpponents() {
     // The game server chooses opponents by the player's equipment. Query first waits until the
@@ -106,10 +108,10 @@ void SeasonalRankService::SavePendingResult(bool hasWon, ResultStateReq state) {
 // The request is completed even if the caller is destroyed in the meantime. Otherwise a result that
 // the game server has already received would be sent again.
 Task<SeasonalRankService::ResultResponse> SeasonalRankService::SendPendingResult() {
-    return RunDetached(app.loop, *this, SendPendingAsync());
+    return RunDetached(app.loop, *this, SendPendingResultAsync());
 }
 
-Task<SeasonalRankService::ResultResponse> SeasonalRankService::SendPendingAsync() {
+Task<SeasonalRankService::ResultResponse> SeasonalRankService::SendPendingResultAsync() {
     const Data& data = app.Get<Data>();
     const auto& pendingReport = app.Get<GPlayerPrefs>().unconfirmedDuelReport;
     const std::weak_ptr<StructUser> player = data.me;

@@ -29,7 +29,7 @@ public:
 
     // Returns how many days of the season are left, including the last one. Returns 0 before and
     // after the season.
-    int SeasonLeftDays(std::int64_t now) const;
+    int GetSeasonDaysLeft(std::int64_t now) const;
 
     // A duel against the boss that copies the player `enemy`. `revengeRecordId` is the lost fight
     // for which this is the rematch, or 0.
@@ -44,7 +44,7 @@ public:
     std::optional<Duel> PaidDuel() const;
     void ClearPaidDuel();                 // call this when the battle has started
     std::string SeasonalRankBattleToken;  // the game server's token for the latest duel
-    int DuelsToday() const;               // how many duels the game server has counted today
+    int CountDuelsToday() const;          // how many duels the game server has counted today
     Task<Response<SeasonalRankEnemyRsp>> FindOpponents();
 
     // The result of a duel is stored on this phone until the game server has answered, even if the
@@ -56,16 +56,16 @@ public:
     Task<ResultResponse> SendPendingResult();
 
 private:
-    Task<ResultResponse> SendPendingAsync();
+    Task<ResultResponse> SendPendingResultAsync();
     Task<ResultResponse> SendReport(const std::string& text);
     Task<Response<SeasonalRankBossRsp>> RequestDuel(Duel requested);
 
     App& app;
     ResultResponse lastResponse{.status = RequestStatus::Refused};
-    struct Payment {
+    struct DuelPayment {
         Duel duel;
         SeasonalRankBossRsp response;
         std::int64_t validUntil;
     };
-    std::optional<Payment> payment;
+    std::optional<DuelPayment> payment;
 };

@@ -11,7 +11,7 @@ std::string FormatSeason(int number, int daysLeft, std::int64_t now);
 // a season.
 struct DuelReward {
     static constexpr int duelsPerReward = 5;
-    bool isReady = false;
+    bool isRewardReady = false;
     int duelsDone = 0;  // duels since the last reward
     bool operator==(const DuelReward&) const = default;
 };

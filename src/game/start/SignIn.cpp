@@ -8,7 +8,7 @@
 
 void GetTokenAndLoad(App& app, const std::string& token, const std::string& userId) {
     auto& storage = app.Get<Storage>();
-    storage.Batch([&] {
+    storage.ApplyInBatch([&] {
         storage.SetString("token", token);
         storage.SetString("userId", userId);
     });

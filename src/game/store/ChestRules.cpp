@@ -35,7 +35,7 @@ std::string GetEpicOddsText(int playerLevel) {
                  FormatPercent(GetEpicPercent(playerLevel)), "）"});
 }
 
-std::string StarChestRules(int playerLevel) {
+std::string GetStarChestRulesText(int playerLevel) {
     std::string itemCounts;
     for (const StarChest& chest : starChests) {
         if (!itemCounts.empty()) itemCounts += " / ";
@@ -45,7 +45,7 @@ std::string StarChestRules(int playerLevel) {
                  "\n\n", GetEpicOddsText(playerLevel)});
 }
 
-std::string MoonChestRules() {
+std::string GetMoonChestRulesText() {
     return Join({"开启 1 次\n", legendText, " 装备含保底概率 ", GetLegendOddsText(),
                  "\n（基础概率 ", FormatPercent(GetLegendPerMille(0) / 10.0), "）\n必定包含 1 ",
                  epicText, " 及以上装备\n\n开启 10 次\n每个宝箱有 ", GetLegendOddsText(),
@@ -53,23 +53,23 @@ std::string MoonChestRules() {
                  " 及以上装备\n\n每天最多开启 ", ToText(maxMoonChestsPerDay), " 次"});
 }
 
-static std::string GetFragmentsText(int draws, const GemDraw& draw) {
-    return Join({ToText(draws * draw.min), " ~ ", ToText(draws * draw.max), " ",
+static std::string GetFragmentsText(int drawCount, const GemDraw& draw) {
+    return Join({ToText(drawCount * draw.min), " ~ ", ToText(drawCount * draw.max), " ",
                  draw.quality == Quality::Legendary ? legendText : epicText, " 宝石碎片"});
 }
 
-std::string GemCaseRules() {
+std::string GetGemCaseRulesText() {
     std::string rules;
-    for (int index = 0; const auto& [draws, draw] : gemCases) {
+    for (int index = 0; const auto& [drawCount, draw] : gemCases) {
         rules += Join({index == 0 ? "" : "\n", index == 0 ? RichTextStar : RichTextMoon, " ",
                        ToText(StoreCost(index, TypeStore::GEMCASE)), " 宝石宝箱有\n",
-                       GetFragmentsText(draws, draw), "\n"});
+                       GetFragmentsText(drawCount, draw), "\n"});
         ++index;
     }
     return rules;
 }
 
-std::string WinChestRules(int playerLevel, bool hasSeasonCard) {
+std::string GetWinChestRulesText(int playerLevel, bool hasSeasonCard) {
     const int wins = BattleCountEachDay * GetWinReward(hasSeasonCard).wins;
     return Join({"集齐胜场可获得奖励\n每天最多 ", ToText(wins / winsPerChest),
                  " 次\n\n装备宝箱\n可开出 ", ToText(itemsInGiftChest), " 个装备，",
@@ -78,7 +78,7 @@ std::string WinChestRules(int playerLevel, bool hasSeasonCard) {
                  "\n", FormatPercent(luckyGemsPercent), " 概率 ", GetFragmentsText(1, luckyGems)});
 }
 
-std::string SevenDaysRules(int playerLevel) {
+std::string GetSevenDaysRulesText(int playerLevel) {
     constexpr std::string_view chest = " 个 <sprite name=\"moon\">月尘宝箱\n";
     return Join({"第 1、3、5、6 天可获得 <sprite name=\"star\">星尘宝箱\n包含 ",
                  ToText(itemsInGiftChest),
@@ -109,7 +109,7 @@ static std::string GetGuaranteeText(int guarantee, std::string_view prize, int l
                  left <= 1 ? "（本次必出）" : Join({"（还剩 ", ToText(left), " 次）"})});
 }
 
-std::string MoonChestGuaranteeText(const StructDream& dream) {
+std::string GetMoonChestGuaranteeText(const StructDream& dream) {
     const bool hasWish = dream.wishSuitId != 0;
     return Join({GetGuaranteeText(maxChestsUntilLegend, "传说", GetChestsUntilLegend(dream)), "\n",
                  hasWish ? GetGuaranteeText(maxChestsUntilWish, "心愿", GetChestsUntilWish(dream))

@@ -10,13 +10,13 @@ std::string GetLegendOddsText();  // probability of a legendary item in a moon c
 // two lines with the probability of epic items in star chests, which depends on the player's level
 std::string GetEpicOddsText(int playerLevel);
 
-std::string StarChestRules(int playerLevel);
-std::string MoonChestRules();
-std::string GemCaseRules();
-std::string WinChestRules(int playerLevel, bool hasSeasonCard);
-std::string SevenDaysRules(int playerLevel);
+std::string GetStarChestRulesText(int playerLevel);
+std::string GetMoonChestRulesText();
+std::string GetGemCaseRulesText();
+std::string GetWinChestRulesText(int playerLevel, bool hasSeasonCard);
+std::string GetSevenDaysRulesText(int playerLevel);
 
 // Returns a text that says after how many moon chests, at the latest, the player gets a legendary
 // item, and one of the suit that they have wished for. The text contains a link for choosing that
 // suit.
-std::string MoonChestGuaranteeText(const StructDream& dream);
+std::string GetMoonChestGuaranteeText(const StructDream& dream);

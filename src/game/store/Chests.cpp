@@ -24,7 +24,7 @@ int CountFreeChests(const StructDream& dream, int medal) {
 
 // Stores when the player has opened the chest. It counts as opened today if this time is after the
 // start of the day, so the time must be at least one second later.
-void MarkOpened(StructDream& dream, const StarChest& chest, std::int64_t now) {
+void MarkChestOpened(StructDream& dream, const StarChest& chest, std::int64_t now) {
     dream.*chest.openedAt = std::max(now, dream.timeStamp + 1);
 }
 

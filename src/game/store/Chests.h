@@ -27,7 +27,7 @@ inline constexpr StarChest starChests[] = {
 bool IsOpenedToday(const StructDream& dream, const StarChest& chest);
 // Counts the free chests that the player can open in the store now.
 int CountFreeChests(const StructDream& dream, int medal);
-void MarkOpened(StructDream& dream, const StarChest& chest, std::int64_t now);
+void MarkChestOpened(StructDream& dream, const StarChest& chest, std::int64_t now);
 
 constexpr int winChestIndex = 6;  // index of the star chest that players get for wins
 
@@ -53,7 +53,7 @@ struct MoonChestPrice {
     bool operator==(const MoonChestPrice&) const = default;
 };
 MoonChestPrice GetMoonChestPrice(bool isOneTime, int ticketsHeld);
-constexpr int MoonChestCount(bool isOneTime) { return isOneTime ? 1 : 10; }
+constexpr int GetMoonChestCount(bool isOneTime) { return isOneTime ? 1 : 10; }
 
 // Returns whether an item has reached its highest level. Further copies are refunded in dust, and
 // the store does not sell them.
@@ -67,7 +67,7 @@ struct GemDraw {
     int quality, min, max;
 };
 struct GemCase {
-    int draws;
+    int drawCount;
     GemDraw draw;
 };
 inline constexpr GemCase gemCases[] = {{1, {3, 25, 40}}, {1, {4, 75, 90}}, {10, {4, 75, 90}}};

@@ -23,14 +23,14 @@ static const std::string moonChestLimitText = "每天最多只能买 " +
 
 struct RefusalMessage {
     std::string_view refusal, text;
-    bool isAlert = false;
+    bool isShownAsAlert = false;
 };
 
 // Returns each drawn item with the player's total before and after it. The totals are based on
 // `before`, the account before the request: after a lost response, the current account may not
 // contain the items yet.
-static GachaResult CreateResult(const Tables& tables, const StructMe& before,
-                                const std::vector<ItemRaw>& drawn) {
+static GachaResult CreateGachaResult(const Tables& tables, const StructMe& before,
+                                     const std::vector<ItemRaw>& drawn) {
     const auto getTotal = [&](ItemRaw piece, std::size_t draws) {
         const StructItem* item = GetItemFromRawData(before.item, piece.itemId, piece.type);
         piece = {.itemId = piece.itemId, .count = item ? item->count : 0, .type = piece.type};
@@ -48,8 +48,8 @@ static GachaResult CreateResult(const Tables& tables, const StructMe& before,
     return result;
 }
 
-static GachaResult CreateResult(const Tables& tables, const StructMe& before,
-                                const std::vector<GemItem>& drawn) {
+static GachaResult CreateGachaResult(const Tables& tables, const StructMe& before,
+                                     const std::vector<GemItem>& drawn) {
     std::vector<GemItem> gems = before.gems;
     const auto toLookItem = [&](const GemItem& gem) {
         return ToLookItem(tables, gem).value_or(LookItem{});
@@ -82,7 +82,7 @@ static void ShowError(const App& app, const std::string& refusal,
     const RefusalMessage& message = matching == messages.end() ? messages.back() : *matching;
     auto* screen = app.Find<MessageDisplay>();
     if (!screen) return;
-    message.isAlert ? screen->Alert(message.text) : screen->Toast(message.text);
+    message.isShownAsAlert ? screen->Alert(message.text) : screen->Toast(message.text);
 }
 
 // Sends a request that opens something, and returns the drawn items. `offeredItems` contains the
@@ -99,9 +99,9 @@ static DrawTask RequestDraw(App& app, Request request, std::vector<RefusalMessag
         const auto& tables = app.Get<Tables>();
         GachaResult result;
         if constexpr (std::is_same_v<ResponseData, NoData>)
-            result = CreateResult(tables, before, offeredItems);
+            result = CreateGachaResult(tables, before, offeredItems);
         else
-            result = CreateResult(tables, before, GetDrawnItems(response));
+            result = CreateGachaResult(tables, before, GetDrawnItems(response));
         AddUnseenItems(app, result.listDelta);
         return result;
     };
@@ -140,7 +140,7 @@ static DrawTask OpenMoonChest(App& app, bool isOneTime) {
                         {"", buyFailedText}});
 }
 
-static DrawTask OpenPromo(App& app, int receipt) {
+static DrawTask OpenPromotionChest(App& app, int receipt) {
     ItemRaw item{.count = 1};
     for (const StructPromo& offer : app.Get<Data>().account.Get().promoList)
         if (offer.idReceipt == receipt) item = {offer.itemId, 1, offer.type};
@@ -153,7 +153,7 @@ static DrawTask OpenPromo(App& app, int receipt) {
                        {item});
 }
 
-static DrawTask OpenGift(App& app, bool isFree) {
+static DrawTask OpenGiftChest(App& app, bool isFree) {
     const std::vector<RefusalMessage> messages{{"SeasonCardExpired", "季卡过期了……"},
                                                {"HasReceived", "已经领过了……"},
                                                {"", claimFailedText}};
@@ -161,7 +161,7 @@ static DrawTask OpenGift(App& app, bool isFree) {
                   : RequestDraw(app, GiftPaidRequest{}, messages);
 }
 
-static DrawTask OpenGuildGift(App& app, bool isFree, int guildId) {
+static DrawTask OpenGuildGiftChest(App& app, bool isFree, int guildId) {
     const std::vector<RefusalMessage> messages{
         {"UserNotInThisGuild", "你不在这个公会里……"},
         {"GuildNotFound", "公会不存在……"},
@@ -189,13 +189,13 @@ static DrawTask SendOpenRequest(App& app, const ChestToOpen& chest) {
         case GachaType::MOONCHEST:
             return OpenMoonChest(app, chest.index == 0);
         case GachaType::PROMO:
-            return OpenPromo(app, chest.index);
+            return OpenPromotionChest(app, chest.index);
         case GachaType::DAILYGIFT:
-            return OpenGift(app, chest.index == 1);
+            return OpenGiftChest(app, chest.index == 1);
         case GachaType::GEM:
             return OpenGemCase(app, chest);
         case GachaType::GUILD_DAILY:
-            return OpenGuildGift(app, chest.index == 1, chest.guildId);
+            return OpenGuildGiftChest(app, chest.index == 1, chest.guildId);
         default:
             return []() -> DrawTask { co_return std::nullopt; }();
     }

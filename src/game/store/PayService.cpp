@@ -75,7 +75,7 @@ Task<> PayService::RunPurchase(const IapProduct& product, PaymentChannel channel
         app.loop, *paymentScope, AwaitPayment(number, channel, placedOrder->startPayment()));
     ExternalAppTimeout externalAppTimeout(app.Get<Platform>());
     co_await Until(app.loop, [&] {
-        return (report.IsDone() && report.Result().isUnambiguous) ||
+        return (report.IsDone() && report.Result().isResultCertain) ||
                externalAppTimeout.HasExpired();
     });
 
@@ -121,7 +121,7 @@ Task<PayService::PaymentReport> PayService::AwaitPayment(std::string number, Pay
     orders.push_back(std::move(number));
     const int resultCode = co_await payment;
     const std::vector<std::string> possibleOrders = orders;
-    const bool isUnambiguous = possibleOrders.size() == 1;
+    const bool isResultCertain = possibleOrders.size() == 1;
     // It does not matter which order is removed. Each order gets exactly one result, so only the
     // number of missing results is important.
     orders.erase(orders.begin());
@@ -132,14 +132,14 @@ Task<PayService::PaymentReport> PayService::AwaitPayment(std::string number, Pay
     if (resultCode == paid && std::ranges::all_of(possibleOrders, isOpen))
         for (const std::string& orderNumber : possibleOrders)
             SetOrderState(storage, orderNumber,
-                          isUnambiguous ? OrderState::Paid : OrderState::PaidOrAnother);
-    if (resultCode != paid && isUnambiguous)
+                          isResultCertain ? OrderState::Paid : OrderState::PaidOrAnother);
+    if (resultCode != paid && isResultCertain)
         SetOrderState(storage, possibleOrders[0], OrderState::CalledOff);
     if (resultCode != paid && resultCode != cancelled) ToastPlayer(app, paymentFailedText);
-    co_return {resultCode == paid, isUnambiguous};
+    co_return {resultCode == paid, isResultCertain};
 }
 
-std::optional<PaymentChannel> PayService::ContainerChannel() const {
+std::optional<PaymentChannel> PayService::GetContainerChannel() const {
     const auto* container = app.Find<MiniContainer>();
     if (!container) return {};
     return container->kind == MiniContainer::Kind::Douyin ? PaymentChannel::MiniDouyin

@@ -21,7 +21,7 @@ public:
 
     // Returns the payment method of a mini game's container. Without a container, the result is
     // empty, and the player chooses a method.
-    std::optional<PaymentChannel> ContainerChannel() const;
+    std::optional<PaymentChannel> GetContainerChannel() const;
 
     // Starts a purchase. It continues when the player leaves the screen. If it fails, the player
     // sees a message.
@@ -53,7 +53,7 @@ private:
     // The result that the payment app reports. It does not name the order.
     struct PaymentReport {
         bool isPaid = false;
-        bool isUnambiguous = false;  // false: the result may belong to one of several orders
+        bool isResultCertain = false;  // false: the result may belong to one of several orders
     };
     struct OrderStatus {
         State state{};
@@ -73,13 +73,13 @@ private:
     void ShowPurchasesAtHome();
     void ReportPurchase(const PendingOrder& order);
 
-    struct Scope : WeakRefTarget {};
+    struct PurchaseScope : WeakRefTarget {};
     // Owns all running purchases of the player. It is replaced when the player signs out, which
     // cancels them.
-    std::optional<Scope> loginScope{std::in_place};
+    std::optional<PurchaseScope> loginScope{std::in_place};
     // Owns the task that waits for a payment app. It is replaced when the player pays the next
     // order.
-    std::optional<Scope> paymentScope;
+    std::optional<PurchaseScope> paymentScope;
     // For each payment method, the orders for which the payment app has not reported a result.
     std::map<PaymentChannel, std::vector<std::string>> unreportedOrders;
     double lastPaymentAt = 0;  // when a payment app was last opened

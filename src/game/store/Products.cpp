@@ -45,7 +45,7 @@ const IapProduct* GetIapProductByPackId(std::int32_t packId) {
     });
 }
 
-enum MiniType : std::int32_t { MiniMoonDust = 1, MiniSeasonCard = 5, MiniPack = 7 };
+enum MiniProductType : std::int32_t { MiniMoonDust = 1, MiniSeasonCard = 5, MiniPack = 7 };
 
 MiniProduct ToMiniProduct(const IapProduct& product) {
     if (product.packId == 0) return {MiniMoonDust, product.id - 1};

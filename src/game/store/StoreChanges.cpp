@@ -33,9 +33,9 @@ void ApplyChange(const AccountState& account, const BuyRequest& request, const S
     StructMe& me = account.me;
     if (request.index == winChestIndex) {
         me.dream.taskCount -=
-            CountOpenableChests(me.dream.taskCount, request.allOpen) * winsPerChest;
+            CountOpenableWinChests(me.dream.taskCount, request.allOpen) * winsPerChest;
     } else {
-        MarkOpened(me.dream, starChests[request.index], account.now);
+        MarkChestOpened(me.dream, starChests[request.index], account.now);
         me.profile.star -= StoreCost(request.index, TypeStore::STARDREAM);
     }
     ApplyDraw(me, drawn);
@@ -46,7 +46,7 @@ void ApplyChange(const AccountState& account, const GachaMoonChestRequest& reque
     StructMe& me = account.me;
     const MoonChestPrice price = GetMoonChestPrice(request.isOneTime, me.dream.moonChest0);
     me.dream.dreamMoon = account.now;
-    me.dream.dreamMoonCount += MoonChestCount(request.isOneTime);
+    me.dream.dreamMoonCount += GetMoonChestCount(request.isOneTime);
     me.dream.moonChest0 -= price.tickets;
     me.profile.moon -= price.moon;
     ApplyDraw(me, drawn);

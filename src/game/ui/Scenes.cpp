@@ -5,7 +5,7 @@ Scenes::Scenes(App& app) : app(app), sceneRoot(app.root.AddChild("scenes")) {
 }
 
 void Scenes::Register(std::string name, std::function<void(Object&)> build) {
-    builders[std::move(name)] = std::move(build);
+    sceneBuilders[std::move(name)] = std::move(build);
 }
 
 void Scenes::GoScene(LoadType target) {
@@ -17,7 +17,7 @@ void Scenes::GoScene(LoadType target) {
 }
 
 void Scenes::Load(std::string name) {
-    if (!builders.contains(name))
+    if (!sceneBuilders.contains(name))
         throw std::logic_error("cannot load this scene, it was not registered: " + name);
     next = std::move(name);
     if (current) current->Destroy();
@@ -28,5 +28,5 @@ bool Scenes::IsCurrent(std::string_view name) const { return current && current-
 void Scenes::BuildPendingScene() {
     if (next.empty() || current) return;
     current = sceneRoot.AddChild(next);
-    builders[std::exchange(next, {})](*current);
+    sceneBuilders[std::exchange(next, {})](*current);
 }

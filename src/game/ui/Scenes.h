@@ -39,7 +39,7 @@ private:
     // Parent of the current scene. It is drawn below everything that is added to the app's root
     // later, such as the picture that is shown during a scene change.
     Object& sceneRoot;
-    std::map<std::string, std::function<void(Object&)>> builders;
+    std::map<std::string, std::function<void(Object&)>> sceneBuilders;
     WeakRef<Object> current;
     std::string next;
 };

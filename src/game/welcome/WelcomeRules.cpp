@@ -20,7 +20,7 @@ std::string_view FindRealNameError(std::string_view name, std::string_view id) {
     return isRightID(id) ? "" : badFormatText;
 }
 
-std::string RealNameRefusal(const std::string& message) {
+std::string GetRealNameErrorText(const std::string& message) {
     static constexpr std::pair<std::string_view, std::string_view> texts[] = {
         {"NoValidID", badFormatText},
         {"2001-BUS AUTH IDNUM ILLEGAL", badFormatText},

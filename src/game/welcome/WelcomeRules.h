@@ -13,4 +13,4 @@ std::string_view FindRealNameError(std::string_view name, std::string_view id);
 
 // Returns the text that explains why the game server has refused a real name. The refusal "IsMinor"
 // is not included, because it has an alert of its own.
-std::string RealNameRefusal(const std::string& message);
+std::string GetRealNameErrorText(const std::string& message);

@@ -116,7 +116,7 @@ struct SlowClient {
     void PlayBattle() {
         const Task<bool> launching = Launch(app, {ModeType::HOST});
         WaitFor("BattleScene");
-        app.Get<Platform>().messagesEvent.Emit(
+        app.Get<Platform>().messageReceived.Emit(
             {.messageId = IM_CONVERSATION_GOTO, .param2 = 1, .stringParam1 = "阿灯"});
         for (int frame = 0; frame < 12 * 60; ++frame) {
             Frame();
@@ -135,7 +135,7 @@ struct SlowClient {
     void TapRandomElement() {
         const auto& canvas = app.Get<Canvas>();
         std::vector<glm::vec2> positions;
-        for (const Canvas::Element& element : canvas.GetVisibleElements()) {
+        for (const Canvas::VisibleElement& element : canvas.GetVisibleElements()) {
             const glm::vec2 centre = element.visibleBox.Middle();
             if (element.rect->onClick && canvas.HitTest(centre) == element.rect &&
                 element.rect->object.name != "MatchButton")
@@ -169,9 +169,9 @@ struct SlowClient {
     }
 
     Scenes& StartClient() {
-        SeedAccounts(world.server);
+        CreateSeedAccounts(world.server);
         app.log.writeLine = [this](std::string_view line) { errors += std::string(line) + "\n"; };
-        ProvideClient(
+        AddClientServices(
             app, {.window = {"", {540, 960}, true},
                   .dataFolder = world.folder.path / "phone",
                   .serverAddress = "http://127.0.0.1:" + std::to_string(connection.proxy.Port())});
@@ -235,7 +235,7 @@ struct ClientAtHome : SlowClient {
     Part& WaitForElement(std::string_view objectName = "") {
         Part* component = nullptr;
         WaitUntil([&] {
-            for (const Canvas::Element& element : app.Get<Canvas>().GetVisibleElements()) {
+            for (const Canvas::VisibleElement& element : app.Get<Canvas>().GetVisibleElements()) {
                 const Object& object = element.rect->object;
                 if (object.Find<Part>() && object.name.starts_with(objectName))
                     component = object.Find<Part>();
@@ -278,7 +278,7 @@ TEST_CASE("late and lost responses cause no errors, in whatever scene they arriv
         client.losesMessages = true;
         client.TapRandomElements(60);
         client.losesMessages = false;
-        client.WaitUntil([&] { return client.app.Get<MessageDisplay>().overlayCount == 0; });
+        client.WaitUntil([&] { return client.app.Get<MessageDisplay>().loadingOverlayCount == 0; });
         if (!client.scenes.IsCurrent("MainScene")) continue;
         visit % 2 == 0 ? client.PlayBattle() : client.SignInElsewhere();
     }
@@ -303,11 +303,11 @@ TEST_CASE_FIXTURE(ClientAtHome,
     auto& battle = app.Get<BattleScene>();
     WaitUntil([&] { return battle.fighters.Me(); });
     Frame();
-    battle.ending.GetResult();
+    battle.runEnding.GetResult();
     Frame();
     const Object& result = *app.Get<UiKit>().GetCanvas()->object.Child("Result");
     const Rect& button = *result.Child("holder")->Child("btnHolder")->Find<Rect>();
-    const glm::vec2 position = button.ScreenBox().Middle();
+    const glm::vec2 position = button.GetScreenBox().Middle();
     Tap(position);
     (void)WaitForElement<Rect>("btnHolder");
     Tap(position);
@@ -322,7 +322,7 @@ TEST_CASE_FIXTURE(
     const auto tapBack = [&](int framesBetween) {
         OpenMoreScreen(app);
         for (int i = 0; i < 30; ++i) Frame();
-        const glm::vec2 position = WaitForElement<Rect>("back").ScreenBox().Middle();
+        const glm::vec2 position = WaitForElement<Rect>("back").GetScreenBox().Middle();
         Tap(position);
         for (int i = 0; i < framesBetween; ++i) Frame();
         Tap(position);
@@ -434,7 +434,7 @@ TEST_CASE_FIXTURE(ClientAtHome,
     WaitForElement<Rect>("Trying");
     Rect& retryButton = GetOrAddRect(*WaitForElement<Rect>("OfferAgain").object.Child("button"));
     const auto& canvas = app.Get<Canvas>();
-    for (const Canvas::Element& element : canvas.GetVisibleElements())
+    for (const Canvas::VisibleElement& element : canvas.GetVisibleElements())
         if (element.rect == &retryButton)
             CHECK(canvas.HitTest(element.visibleBox.Middle()) == &retryButton);
     retryButton.onClick({retryButton, {}, {}, 0});
@@ -455,17 +455,17 @@ TEST_CASE_FIXTURE(
     "a player who is removed from a guild sees a message, and the guild's chat closes") {
     const std::optional<GuildDetail> myGuild = GetMyGuild();
     auto& account = app.Get<Account>();
-    account.UpdateConfirmed(
+    account.UpdateConfirmedAccount(
         // Just after joining, the guild's details are not loaded yet.
         [](MyAccount& me) { me.myGuild = GuildDetail{}; });
     OpenGuildChat(app, GetGuildService().MyGuildId(), "");
     const WeakRef<ChatWindow> window = WaitForElement<ChatWindow>();
     WaitUntil([&] { return window->State() == VCState::ACTIVE; });
-    account.UpdateConfirmed([&](MyAccount& me) { me.myGuild = myGuild; });
+    account.UpdateConfirmedAccount([&](MyAccount& me) { me.myGuild = myGuild; });
     CHECK(window->State() == VCState::ACTIVE);
     GetStoredAccount().guild.guildId = 0;
     world.server.Commit();
-    app.Get<Account>().UpdateConfirmed([](StructMe& me) { ++me.timestamp; });
+    app.Get<Account>().UpdateConfirmedAccount([](StructMe& me) { ++me.timestamp; });
     WaitUntil([this] { return GetToastText() == "你不在这个公会里……"; });
     WaitUntil([&] { return !window; });
 }
@@ -478,7 +478,7 @@ TEST_CASE_FIXTURE(ClientAtHome,
     GetStoredAccount().guild.guildId = 0;
     world.server.Commit();
     connection.nextDeliveries[GuildPkSeasonInfoGetRequest::path] = Delivery::ResponseLost;
-    app.Get<Account>().UpdateConfirmed([](StructMe& me) { ++me.timestamp; });
+    app.Get<Account>().UpdateConfirmedAccount([](StructMe& me) { ++me.timestamp; });
     WaitUntil([&] { return !page; });
     CHECK(connection.nextDeliveries.empty());
 }
@@ -495,18 +495,18 @@ TEST_CASE_FIXTURE(
     CHECK(header);
     world.server.MoveClock(10 * 60);  // the attack has timed out by now
     WaitUntil([&] { return !header; });
-    CHECK(app.Get<GuildWarService>().TodaysMatchup().result != GuildSeasonResult::NONE);
+    CHECK(app.Get<GuildWarService>().GetTodaysMatchup().result != GuildSeasonResult::NONE);
 }
 
 TEST_CASE_FIXTURE(
     ClientAtHome,
     "when a guild gets too small for wars, its unread war reports are no longer counted") {
-    WaitUntil([&] { return GetGuildService().pkUnreadCount.Get() > 0; });
+    WaitUntil([&] { return GetGuildService().unreadAttackCount.Get() > 0; });
     world.server.database.Execute("UPDATE player SET guild = 0 WHERE guild = ? AND openId != ?",
                                   GetGuildService().MyGuildId(), accountName);
     world.server.MoveClock(day);
     OpenGuildWar(app);
-    WaitUntil([&] { return GetGuildService().pkUnreadCount.Get() == 0; });
+    WaitUntil([&] { return GetGuildService().unreadAttackCount.Get() == 0; });
 }
 
 TEST_CASE_FIXTURE(
@@ -552,7 +552,8 @@ TEST_CASE_FIXTURE(ClientAtHome,
                                  {GuildDetailGetRequest::path, Delivery::ResponseLost}};
     reward.onClick({reward, {}, {}, 0});
     WaitUntil([this] {
-        return connection.nextDeliveries.empty() && app.Get<MessageDisplay>().overlayCount == 0;
+        return connection.nextDeliveries.empty() &&
+               app.Get<MessageDisplay>().loadingOverlayCount == 0;
     });
     CHECK(GetMyGuild()->stats.rewardProgress == 0);
 }
@@ -562,7 +563,7 @@ TEST_CASE_FIXTURE(
     "the client knows when the player has reached the daily limit of rewarded battles") {
     const auto& data = app.Get<Data>();
     for (const int before : {BattleCountEachDay, BattleCountEachDay - 1}) {
-        app.Get<Account>().UpdateConfirmed([=](StructMe& me) {
+        app.Get<Account>().UpdateConfirmedAccount([=](StructMe& me) {
             me.dream.battle = ++me.timestamp;
             me.dream.battleCount = before;
         });
@@ -624,14 +625,14 @@ TEST_CASE_FIXTURE(
     GetStoredAccount().day.enemies = {opponentId};
     GetStoredAccount().day.enemiesFor = GetStoredAccount().me.profile.score;
     world.server.Commit();
-    app.Get<Account>().UpdateConfirmed(
+    app.Get<Account>().UpdateConfirmedAccount(
         [](MyAccount& me) { me.season.battle = maxDuelsEachDay - 1; });
     const WeakRef<Dialog> opponentsDialog =
         Open<AlertSeasonalRankMatched>(app, "AlertSeasonalRankMatched");
     app.Get<Api>().timeout = 1;
     const auto path = StartSeasonalRankMatchRequest::path;
     REQUIRE(!RunWithoutResponse(path, season.StartSeasonalRankMatch(opponentId, 0)));
-    WaitUntil([&] { return season.DuelsToday() == maxDuelsEachDay; });
+    WaitUntil([&] { return season.CountDuelsToday() == maxDuelsEachDay; });
     WaitUntil([&] { return !opponentsDialog; });
     Challenge(app, opponentId);
     WaitFor("BattleScene");
@@ -653,12 +654,12 @@ TEST_CASE_FIXTURE(ClientAtHome,
                   "the screens for founding a guild close when the player joins one meanwhile") {
     const std::optional<Guild> myGuild = app.Get<Data>().me->guild.Get();
     auto& account = app.Get<Account>();
-    account.UpdateConfirmed([](StructMe& me) { me.guild.reset(); });
+    account.UpdateConfirmedAccount([](StructMe& me) { me.guild.reset(); });
     GuildCreateName(app);
     const WeakRef<Screen> page = WaitForElement<Screen>("VCGuildCreateName");
     WaitForResponses();
     REQUIRE(page);
-    account.UpdateConfirmed([&](StructMe& me) { me.guild = myGuild; });
+    account.UpdateConfirmedAccount([&](StructMe& me) { me.guild = myGuild; });
     WaitUntil([&] { return !page; });
 }
 
@@ -666,17 +667,17 @@ TEST_CASE_FIXTURE(ClientAtHome,
                   "a player who has just got a guild sees it instead of the list of guilds") {
     const std::optional<Guild> myGuild = app.Get<Data>().me->guild.Get();
     auto& account = app.Get<Account>();
-    account.UpdateConfirmed([](MyAccount& me) {
+    account.UpdateConfirmedAccount([](MyAccount& me) {
         me.guild.reset();
         me.myGuild = GuildDetail{};
     });
     OpenGuild(app);
     WaitForElement<Rect>("guildListContent");
     WaitForResponses();
-    account.UpdateConfirmed([&](MyAccount& me) { me.guild = myGuild; });
+    account.UpdateConfirmedAccount([&](MyAccount& me) { me.guild = myGuild; });
     WaitUntil([&] {
         const bool isGuildLoaded = GetMyGuild()->guild.id > 0;
-        CHECK((isGuildLoaded || app.Get<MessageDisplay>().overlayCount > 0));
+        CHECK((isGuildLoaded || app.Get<MessageDisplay>().loadingOverlayCount > 0));
         return isGuildLoaded;
     });
     WaitForElement<Rect>("guildDetailContent");
@@ -779,7 +780,7 @@ TEST_CASE_FIXTURE(
     service.SingleAsync();
     OpenFriendsVs(app);
     const Screen& page = WaitForElement<Screen>("VCFriendsVs");
-    WaitUntil([&] { return page.IsTop() && service.IsClickable(); });
+    WaitUntil([&] { return page.IsTopmost() && service.IsClickable(); });
     Rect& button = WaitForElement<Rect>("battleButton");
     button.onClick({button, {}, {}, 0});
     WaitUntil([&] { return service.buttonState.Get() == MatchButtonState::Normal; });
@@ -820,7 +821,7 @@ TEST_CASE_FIXTURE(
     WaitUntil([this] { return GetToastText() == "购买失败，网络连接坏了……"; });
     unansweredPath = {};
     app.Get<Api>().timeout = 60;
-    app.Get<Screens>().CloseAll();  // closes an offer that has popped up
+    app.Get<Screens>().CloseAllScreens();  // closes an offer that has popped up
     checkOpenedChest(moonChest);
 }
 
@@ -860,7 +861,7 @@ TEST_CASE_FIXTURE(ClientAtHome,
 
 TEST_CASE_FIXTURE(ClientAtHome, "a guild is not reported as deleted when the connection fails") {
     const int guild = GetGuildService().MyGuildId();
-    app.Get<Account>().UpdateConfirmed([](MyAccount& me) { me.myGuild.reset(); });
+    app.Get<Account>().UpdateConfirmedAccount([](MyAccount& me) { me.myGuild.reset(); });
     app.Get<Api>().timeout = 1;
     unansweredPath = GuildDetailGetRequest::path;
     ShowGuild(app, guild);

@@ -26,9 +26,9 @@ TEST_CASE("players see no developer buttons, and the server cannot change their 
     const TestFolder folder;
     App app;
     app.log.enable = false;
-    ProvideClient(app, {.window = {"", {270, 480}, true},
-                        .dataFolder = folder.path,
-                        .serverAddress = server.Address()});
+    AddClientServices(app, {.window = {"", {270, 480}, true},
+                            .dataFolder = folder.path,
+                            .serverAddress = server.Address()});
     app.Get<Storage>().SetString("token", "abc");
     const auto isElementVisible = [&app](std::string_view name) {
         return std::ranges::any_of(

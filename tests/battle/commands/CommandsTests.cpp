@@ -77,7 +77,8 @@ TEST_CASE("two bots complete ten rooms, and the server and both clients agree on
             CAPTURE(room);
             battle.RunUntil(
                 [&] {
-                    return HasRoomStarted(battle.Peers(), room) && !scene.fighters.HasLiveEnemy();
+                    return HasRoomStarted(battle.GetPeers(), room) &&
+                           !scene.fighters.HasLiveEnemy();
                 },
                 300);
             CHECK(script.DumpBattle().pass == room);

@@ -21,7 +21,7 @@ TEST_CASE("the strength of enemies depends on the number of players and on the s
         {MonsterRole::MELEE, 1000, 100, noGrowth, Party::Story, 1000, 100},
     };
     for (const auto& row : rows) {
-        const EnemyStrength strength = StrengthOf(
+        const EnemyStrength strength = GetEnemyStrength(
             {.hp = row.hp, .attack = row.attack, .melee = row.role}, row.growth, row.party);
         CHECK(strength.HPMax == row.expectedHpMax);
         CHECK(strength.attack == row.expectedAttack);

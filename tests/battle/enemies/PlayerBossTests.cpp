@@ -147,7 +147,7 @@ TEST_CASE("a client that reconnects shows a boss made from a player's account in
     battle.server.app.Get<BattleNetManager>().GoToRoom(scene.data.info.listPassID.size() - 1);
     battle.Run(2);
     auto& boss = static_cast<Enemy&>(*scene.fighters.listEnemy.at(0));
-    boss.playerBoss->treasures.SyncValue(TreasureId::SuitOfWings, 3);
+    boss.playerBoss->treasures.SyncTreasureValue(TreasureId::SuitOfWings, 3);
     battle.SetUnplugged(battle.clients[1], true);
     battle.Run(6);
     battle.SetUnplugged(battle.clients[1], false);
@@ -156,7 +156,7 @@ TEST_CASE("a client that reconnects shows a boss made from a player's account in
     for (const SimPeer& client : battle.clients) {
         const auto& clientBoss =
             client.app.Get<NetSession>().Find<Enemy>(boss.net.Id())->playerBoss;
-        CHECK(clientBoss->treasures.state.GetValue(TreasureId::SuitOfWings) == 3);
+        CHECK(clientBoss->treasures.state.GetTreasureValue(TreasureId::SuitOfWings) == 3);
     }
 }
 
@@ -175,7 +175,7 @@ TEST_CASE("treasures give a boss made from a player's account other bonuses than
     for (const auto& [treasures, bonus] : cases) {
         CAPTURE(treasures[0]);
         BossFight fight(treasures);
-        CHECK(fight.Boss().bonuses.GetTotal() == bonus);
+        CHECK(fight.Boss().bonuses.GetTotalBonus() == bonus);
     }
 }
 

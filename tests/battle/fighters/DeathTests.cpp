@@ -41,7 +41,7 @@ TEST_CASE("hits fill the rage meter, and rage ends after its time or on death") 
 
     scene.RunCommands({"hit p1 e1", "wait 9.9"});
     CHECK(p1.rage.isRaging.Get());
-    CHECK(p1.attribute.final.attack == Rounded(1.3 * attack));
+    CHECK(p1.attribute.final.attack == RoundToDecimals(1.3 * attack));
     scene.RunCommands({"wait 0.2"});
     CHECK(!p1.rage.isRaging.Get());
     CHECK(p1.rage.mpState.Get().mp == 0);

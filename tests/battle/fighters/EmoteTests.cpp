@@ -94,7 +94,7 @@ TEST_CASE("both players see and hear an instrument, even if one of them joins la
     for (int i = 0; i < 1000; ++i) me.toyNet.PlayNote(i % 20);
     battle.Run(1);
     CHECK(heardNotes.size() < 50);
-    for (const int key : heardNotes) CHECK(key < ToyNet::keyCount);
+    for (const int key : heardNotes) CHECK(key < ToyNet::pianoKeyCount);
 
     battle.SetUnplugged(second, true);  // the companion disconnects, and reconnects later
     me.toyNet.PlayNote(1);

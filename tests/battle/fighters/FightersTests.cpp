@@ -19,8 +19,8 @@ struct SinglePlayerBattle {
         config.listMock = {18, 12};
         const auto& user = host.app.Get<Data>().me;
         user->equipLook.Set(static_cast<int>(ItemType::MOUNT),
-                            WithQuality(host.app.Get<Tables>(),
-                                        {.id = 16, .count = 1, .typeItem = ItemType::MOUNT}));
+                            FillInQuality(host.app.Get<Tables>(),
+                                          {.id = 16, .count = 1, .typeItem = ItemType::MOUNT}));
         host.app.Get<BattleData>().Init({user}, {ModeType::HOST});
         host.JoinBattle({});
         host.app.RunFrame();

@@ -50,7 +50,7 @@ struct Fight : SimBattle {
     // would come so close that they push the enemies around.
     static void EquipWeapon(const SimPeer& peer, int weapon) {
         LookItem item{.id = weapon, .count = 1, .typeItem = ItemType::WEAPON};
-        if (weapon == staff) item = WithQuality(BattleTables(), item);
+        if (weapon == staff) item = FillInQuality(GetBattleTables(), item);
         const BattleDataStruct& battle = peer.app.Get<BattleData>().info;
         for (const auto& user : {battle.userDataP1, battle.userDataP2})
             user->equipLook.Set(static_cast<int>(ItemType::WEAPON), item);
@@ -408,7 +408,7 @@ TEST_CASE("a player who reconnects to a fight keeps rage and bonuses") {
     const float attackSpeed = playerBeforeOutage.attribute.final.attackSpeed;
     fight.Run(12);
     // This treasure makes the companion attack faster.
-    Fight::GetScene(fight.server).fighters.P1->treasures.Grant(95);
+    Fight::GetScene(fight.server).fighters.P1->treasures.GrantTreasure(95);
     fight.SetUnplugged(droppedClient, false);
     droppedClient.Client().PressAlertButton();
     fight.RunUntil([&] { return droppedClient.Me(); }, 5);
@@ -563,7 +563,7 @@ TEST_CASE("a player cannot land more critical hits by discarding normal attacks"
         const float yaw = me.transform.Yaw();
         while (!startAttack()) {
             me.transform.SetYaw(yaw + 180);
-            animator.eventFired.Emit({0, "Damage", std::to_string(int(AttackType::NORMAL))});
+            animator.clipEventFired.Emit({0, "Damage", std::to_string(int(AttackType::NORMAL))});
             me.transform.SetYaw(yaw);
         }
         startAttack();
@@ -619,7 +619,7 @@ TEST_CASE("a chat message reaches the other player once") {
 
     for (const std::string& invalidText :  // no text field accepts these texts
          {std::string(101, 'a'), std::string("上\n上"), FormatLargeEmoji("\n😘"),
-          "a" + BattleTables().GetSensitiveWords().front()}) {
+          "a" + GetBattleTables().GetSensitiveWords().front()}) {
         receivedMessages.clear();
         talk.SendChatMessage(invalidText);
         fight.Run(1);

@@ -44,7 +44,8 @@ TEST_CASE("in every room, all spawn points, walking enemies, NPCs and the door a
                     if (!definition.IsFloating(enemy.id)) positions.push_back(enemy.position);
                 for (int y = 0; y < grid.Height(); ++y)
                     for (int x = 0; x < grid.Width(); ++x)
-                        if (grid.At(x, y) == Cell::Melee || grid.At(x, y) == Cell::Ranged)
+                        if (grid.At(x, y) == Cell::RandomMeleeEnemy ||
+                            grid.At(x, y) == Cell::RandomRangedEnemy)
                             positions.emplace_back(3 * x, 0, -3 * y);
 
                 const std::optional<glm::vec3> door = FindDoor(placedPieces, GetRoomPieces());

@@ -47,7 +47,7 @@ TEST_CASE("every run has ten rooms whose enemies belong to the map") {
             for (const PassGrid& grid : run.grids)
                 for (const auto& row : grid.rows)
                     foreignEnemies += std::ranges::count_if(row, [&](std::int32_t code) {
-                        return code == Cell::Melee || code == Cell::Ranged ||
+                        return code == Cell::RandomMeleeEnemy || code == Cell::RandomRangedEnemy ||
                                (Cell::IsEnemy(code) && !nativeEnemies.contains(code));
                     });
             REQUIRE(foreignEnemies == 0);

@@ -19,7 +19,7 @@ static Net::Bytes MakeRandomCall(std::mt19937& random) {
     Net::Bytes call{std::byte{0}};
     Net::PutVarint(call, random() % 40);
     Net::PutVarint(call, random() % 12);
-    Net::PutBlock(call, arguments);
+    Net::PutSizedBytes(call, arguments);
     if (random() % 50 == 0) call.resize(random() % call.size());
     return call;
 }
@@ -36,7 +36,7 @@ TEST_CASE("random messages from a manipulated client do not disturb the other pl
             if (!fuzzingClient)
                 fuzzingClient = std::make_unique<Net::ReliableTransport>(
                     battle.network->OpenSocket(static_cast<std::uint16_t>(1000 + frame)),
-                    battle.address, Net::Ticket{2, Net::DeriveKey("second"), {}}, now);
+                    battle.address, Net::ConnectionTicket{2, Net::DeriveKey("second"), {}}, now);
             bool isLost = false;
             for (const Net::TransportEvent& event : fuzzingClient->Receive(now)) {
                 joinCount += event.kind == Net::TransportEvent::Kind::Connected;

@@ -170,7 +170,7 @@ TEST_CASE("a client that reports a trap hit as the last enemy dies is not suspec
         serverPlayer.object.Find<UnreportedHits>()->hitReportTrust.missingReports;
     missingReports = 2;
     serverPlayer.object.Find<TrapWounds>()->ExpectHitReport(
-        trap.index, {trap.hitArea.Widened(2), trap.transform});
+        trap.index, {trap.hitArea.WidenedBy(2), trap.transform});
     for (const WeakRef<Character>& enemy : battle.fighters.listEnemy)
         enemy->TakeDamage(enemy->hpState.Get().hp, 0);
     me.object.Find<TrapWounds>()->TrapServerRpc(trap.index);

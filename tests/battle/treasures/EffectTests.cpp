@@ -35,7 +35,7 @@ struct Fight : BattleScript {
 
     // Returns the first player's bonuses, except the bonus for coins that enemies drop.
     Bonus GetBonuses() {
-        Bonus sum = GetPlayer1().bonuses.GetTotal();
+        Bonus sum = GetPlayer1().bonuses.GetTotalBonus();
         sum.coin = 0;
         return sum;
     }
@@ -85,8 +85,8 @@ TEST_CASE("treasures that improve attributes work as soon as a player gets them"
         fight.GetPlayer1().bonuses.Restore({});
         fight.GetPlayer2().bonuses.Restore({});
         fight.GiveTreasures(treasures);
-        CHECK(fight.GetPlayer1().bonuses.GetTotal() == bonus);
-        CHECK(fight.GetPlayer2().bonuses.GetTotal() == companionBonus);
+        CHECK(fight.GetPlayer1().bonuses.GetTotalBonus() == bonus);
+        CHECK(fight.GetPlayer2().bonuses.GetTotalBonus() == companionBonus);
     }
 }
 
@@ -208,16 +208,16 @@ TEST_CASE("some treasures take effect at an event, such as a hit or the start of
 
     SUBCASE("a bubble blocks a hit and comes back later") {
         fight.GiveTreasures({78, 79, 80});
-        CHECK(player1.bonuses.GetTotal().attackSpeed == 0.3f);
+        CHECK(player1.bonuses.GetTotalBonus().attackSpeed == 0.3f);
         fight.RunCommand("hit e1 p1 ENEMYNORMAL");
         CHECK(getHealth() == getMaxHealth());
         CHECK(fight.GetBonuses() == Bonus());
         fight.RunCommands({"wait 0.4", "hit e1 p1 ENEMYNORMAL"});
         CHECK(getHealth() < getMaxHealth());
         fight.RunCommand("wait 9.2");
-        CHECK(!player1.treasures.state.GetValue(TreasureId::BubbleCloud));
+        CHECK(!player1.treasures.state.GetTreasureValue(TreasureId::BubbleCloud));
         fight.RunCommand("wait 0.6");
-        CHECK(fight.battle->clients[1].app.Get<Fighters>().P1->treasures.state.GetValue(
+        CHECK(fight.battle->clients[1].app.Get<Fighters>().P1->treasures.state.GetTreasureValue(
             TreasureId::BubbleCloud));
     }
     SUBCASE("at half health, the player is healed once") {
@@ -267,7 +267,7 @@ TEST_CASE("a player who reconnects during a fight keeps treasures and debuffs") 
     fight.GiveTreasures({70, 81, 82, 137});
     fight.RunCommands({"hp p1 10", "wait 0.5", "buff e1 p1 2", "buff e1 p1 1 30"});
     TreasureState stateBefore = fight.GetPlayer1().treasures.state;
-    CHECK(stateBefore.GetValue(TreasureId::LastBubble));
+    CHECK(stateBefore.GetTreasureValue(TreasureId::LastBubble));
     SimBattle& battle = *fight.battle;
     SimPeer& client = battle.clients[0];
     battle.SetUnplugged(client, true);
@@ -279,15 +279,15 @@ TEST_CASE("a player who reconnects during a fight keeps treasures and debuffs") 
     REQUIRE(fight.Scene().fighters.P1);
     Treasures &clientTreasures = client.Me()->treasures,
               &serverTreasures = fight.GetPlayer1().treasures;
-    CHECK(serverTreasures.state.GetValue(TreasureId::LastBubble));
+    CHECK(serverTreasures.state.GetTreasureValue(TreasureId::LastBubble));
     CHECK(clientTreasures.state.treasureList == stateBefore.treasureList);
-    CHECK(serverTreasures.state.GetValue(TreasureId::ThunderBlade) ==
-          clientTreasures.state.GetValue(TreasureId::ThunderBlade));
+    CHECK(serverTreasures.state.GetTreasureValue(TreasureId::ThunderBlade) ==
+          clientTreasures.state.GetTreasureValue(TreasureId::ThunderBlade));
     CHECK(client.Me()->buffs.Find(BuffNameType::SPEEDDOWN));
     const BuffState* burnBuff = client.Me()->buffs.Find(BuffNameType::FIRE);
     CHECK((burnBuff && burnBuff->count > 20));
     CHECK(client.Me()->pets.listPets.size() == 1);
-    CHECK(fight.GetPlayer1().bonuses.GetTotal().attackSpeed == -0.15f);
+    CHECK(fight.GetPlayer1().bonuses.GetTotalBonus().attackSpeed == -0.15f);
     fight.RunCommands({"hp e1 0", "wait 0.5"});
     CHECK(client.Me()->buffs.GetAll().empty());
     CHECK(fight.GetBonuses() == Bonus());

@@ -162,8 +162,8 @@ TEST_CASE("the door opens after the player has chosen a treasure and closed the 
     visit.battle.Run(5);  // the simulation has killed all enemies by now
     Player& me = *visit.client1.Me();
     const Door& door = *me.fighters.level->door;
-    me.transform.SetWorld(door.transform.WorldPosition() - glm::vec3(0, 0, 0.5f),
-                          me.transform.WorldRotation());
+    me.transform.SetWorldPose(door.transform.WorldPosition() - glm::vec3(0, 0, 0.5f),
+                              me.transform.WorldRotation());
     const auto isDoorActive = [&] {
         visit.battle.Run(0.5);
         return me.object.Find<TransferNet>()->isInDoor.Get();
@@ -171,9 +171,9 @@ TEST_CASE("the door opens after the player has chosen a treasure and closed the 
     REQUIRE(me.treasures.GetOffer().size() == 3);
     CHECK(!isDoorActive());
     me.treasures.Pick(me.treasures.GetOffer()[0]);
-    me.goods.isBrowsing = true;
+    me.goods.isBrowsingShop = true;
     CHECK(!isDoorActive());
-    me.goods.isBrowsing = false;
+    me.goods.isBrowsingShop = false;
     CHECK(isDoorActive());
 }
 

@@ -53,7 +53,7 @@ struct Fight : BattleScript {
 double Fight::MeasureEffect(const std::string& valueName) {
     Player& player1 = GetPlayer1();
     Treasures& treasures = player1.treasures;
-    const Bonus sum = player1.bonuses.GetTotal();
+    const Bonus sum = player1.bonuses.GetTotalBonus();
     const auto buff = [](const Character& fighter, BuffNameType id) {
         return fighter.buffs.Find(id) ? fighter.buffs.Find(id)->count : 0;
     };
@@ -68,7 +68,7 @@ double Fight::MeasureEffect(const std::string& valueName) {
     if (valueName == "health") return player1.hpState.Get().hp;  // out of 1000
     if (valueName == "rage")
         return player1.rage.isRaging.Get() ? 100 : player1.rage.mpState.Get().mp;
-    if (valueName == "bubble") return treasures.state.GetValue(TreasureId::BubbleCloud);
+    if (valueName == "bubble") return treasures.state.GetTreasureValue(TreasureId::BubbleCloud);
     if (valueName == "luck") return treasures.GetCriticalBonus({.isBehindTarget = true});
     if (valueName == "third") {  // type of every third normal attack
         const TreasureState before = treasures.state;
@@ -272,7 +272,8 @@ TEST_CASE("a flying slash stops for a moment when it hits, on both clients") {
             const Player& player1 = *client.app.Get<Fighters>().P1;
             auto& summons = *player1.object.Find<Summons>();
             Summon& slash = summons.SpawnLocally(name, {player1.transform.WorldPosition(), 0});
-            slash.hitPaused.Listen(slash, [&totalPause](double pause) { totalPause += pause; });
+            slash.hitPauseRequested.Listen(slash,
+                                           [&totalPause](double pause) { totalPause += pause; });
         }
         fight.RunCommand("wait 1");
         CHECK(totalPause == doctest::Approx(2 * seconds));

@@ -118,7 +118,7 @@ TEST_CASE("the server grants one treasure per room, and only one of the three of
 }
 
 TEST_CASE("chests of ranked duels offer every suitable treasure family once") {
-    const Tables& tables = BattleTables();
+    const Tables& tables = GetBattleTables();
     const std::vector<std::int32_t> order = GetShuffledFamilies(tables, 7, false);
     for (std::int32_t family = 1; family <= 19; ++family) {
         CAPTURE(family);

@@ -39,7 +39,7 @@ TEST_CASE("a player sits higher on a mount, and stands on the ground when the mo
         fighter.character.Walk(true);
         fighter.client.Play(0.5);
         CHECK(fighter.GetHeadHeight() > heightOnFoot + 0.2f);
-        CHECK(mountObject.Find<Animator>()->IsOn("isWalking"));
+        CHECK(mountObject.Find<Animator>()->IsParameterOn("isWalking"));
         mount.Visible(false);
         fighter.client.Play(0.5);
         CHECK(fighter.GetHeadHeight() < heightOnFoot + 0.2f);
@@ -108,7 +108,8 @@ TEST_CASE("every enemy has a visible body") {
             enemy.Add<ModelRenderer>(fighter.client.app.Get<Models>().Get(Models::Character, name));
         REQUIRE(enemy.Find<ModelRenderer>()->GetModel());
         int vertexCount = 0;
-        for (const GpuModel::Section& section : enemy.Find<ModelRenderer>()->GetModel()->sections)
+        for (const GpuModel::ModelSection& section :
+             enemy.Find<ModelRenderer>()->GetModel()->sections)
             vertexCount += section.indexCount;
         CHECK(vertexCount > 3 * 500);
     }

@@ -47,7 +47,7 @@ TEST_CASE("before a ranked duel, the arrow points to the closed chests and then 
         const glm::vec3 position = chests[nearest]->Find<Transform>()->WorldPosition();
         if (nearest == 1) host.Me()->transform.position = position;
         CHECK(FindGuideTarget(fighters) == position);
-        fight.ChooseFamily(nearest, fight.GetChestOffer(nearest).at(0));
+        fight.ChooseTreasureFamily(nearest, fight.GetChestOffer(nearest).at(0));
     }
     CHECK(FindGuideTarget(fighters) == fighters.level->door->transform.WorldPosition());
 }

@@ -99,7 +99,7 @@ TEST_CASE("the health bars of several bosses do not overlap and share one name")
                                                           " of " + std::to_string(count));
             Rect& bar = watched.phone.root.AddChild("StatusBar");
             bar.Add<StatusBar>(watched.battle.AddFighter(135));
-            const Box box = GetOrAddRect(*bar.object.Child("HPBack")).ScreenBox();
+            const Box box = GetOrAddRect(*bar.object.Child("HPBack")).GetScreenBox();
             for (const Box& other : usedBoxes)
                 CHECK((box.min.x >= other.max.x || box.max.y <= other.min.y));
             usedBoxes.push_back(box);
@@ -165,7 +165,7 @@ TEST_CASE("a counter on the screen detects when it covers an enemy or its health
     fighters.listEnemy = {watched.fighter};
     app.Get<Stage>().camera.eye = {0, 40, -40};
     watched.Wait(0.1);
-    const Box bar = GetOrAddRect(watched.bar->object).ScreenBox();
+    const Box bar = GetOrAddRect(watched.bar->object).GetScreenBox();
     Rect& counter = watched.phone.root.AddChild("counter");
     counter.AddChild("icon").setTransform(8, 8, 0, 0).Add<Image>();
     const auto isEnemyBehindCounter = [&](glm::vec2 place) {

@@ -19,7 +19,7 @@ public:
         state ^= state << 5;
         return float(state >> 8) / 16777216.0f;
     }
-    void Shift(std::uint32_t lap) {
+    void ReseedForLap(std::uint32_t lap) {
         state += lap * 40503u;
         NextNumber();
     }
@@ -35,10 +35,10 @@ vec3 RotateByYaw(vec3 p, float yaw) {
 // Computes how the particles of one emitter look at one moment.
 class ParticleGenerator {
 public:
-    ParticleGenerator(const Emitter& emitter, const EffectMoment& moment, float effectTime,
+    ParticleGenerator(const Emitter& emitter, const EffectState& effectState, float effectTime,
                       float beamLength, std::uint32_t seed)
         : emitter(emitter),
-          moment(moment),
+          effectState(effectState),
           effectTime(effectTime),
           beamLength(beamLength),
           seed(seed) {}
@@ -60,22 +60,22 @@ private:
     bool StartParticle(int i) {
         const float indexFraction =
             emitter.particleCount > 1 ? float(i) / emitter.particleCount : 0;
-        dice = ParticleRandom(seed + std::uint32_t(i) * 2654435769u);
-        lifetime = mix(emitter.lifetime.x, emitter.lifetime.y, dice.NextNumber());
+        particleRandom = ParticleRandom(seed + std::uint32_t(i) * 2654435769u);
+        lifetime = mix(emitter.lifetime.x, emitter.lifetime.y, particleRandom.NextNumber());
         age = effectTime - emitter.delay - emitter.spawnDuration * indexFraction;
         if (emitter.isEndless && effectTime < emitter.delay) return false;
         if (emitter.isEndless) {
             const float laps = age / lifetime + indexFraction;
-            dice.Shift(std::uint32_t(max(laps, 0.0f)));
+            particleRandom.ReseedForLap(std::uint32_t(max(laps, 0.0f)));
             age = fract(laps) * lifetime;
-            if (moment.stopTime > 0 && effectTime - age > moment.stopTime) return false;
+            if (effectState.stopTime > 0 && effectTime - age > effectState.stopTime) return false;
         }
         if (age < 0 || age > lifetime) return false;
 
         isPermanent =
             emitter.isEndless && (emitter.particleCount == 1 || emitter.hasFixedPositions);
-        direction = dice.NextNumber() * fullCircle;
-        speed = mix(emitter.speed.x, emitter.speed.y, dice.NextNumber());
+        direction = particleRandom.NextNumber() * fullCircle;
+        speed = mix(emitter.speed.x, emitter.speed.y, particleRandom.NextNumber());
         if (emitter.hasFixedPositions) direction = indexFraction * fullCircle;
         if (emitter.spreadAngle > 0 || emitter.rowWidth > 0)
             direction = radians(emitter.spreadAngle) * (direction / fullCircle - 0.5f);
@@ -89,8 +89,9 @@ private:
 
     // Returns for how many seconds the effect has moved on since the particle appeared. After the
     // effect was stopped, it no longer moves.
-    float GetSecondsLeftBehind() const {
-        return moment.stopTime > 0 ? max(age - (effectTime - moment.stopTime), 0.0f) : age;
+    float GetEffectMovementSeconds() const {
+        return effectState.stopTime > 0 ? max(age - (effectTime - effectState.stopTime), 0.0f)
+                                        : age;
     }
 
     vec3 ComputePosition(int i) {
@@ -98,14 +99,16 @@ private:
         const float startRadius = emitter.movesInward ? emitter.radius * (1 - progress * progress)
                                   : emitter.hasFixedPositions
                                       ? emitter.radius
-                                      : emitter.radius * sqrt(dice.NextNumber());
+                                      : emitter.radius * sqrt(particleRandom.NextNumber());
         const vec3 velocity = (outward * sqrt(1 - emitter.upwardFraction * emitter.upwardFraction) +
                                vec3(0, emitter.upwardFraction, 0)) *
                               speed;
-        vec3 localPosition = emitter.offset + outward * startRadius +
-                             vec3(0, mix(emitter.height.x, emitter.height.y, dice.NextNumber()), 0);
+        vec3 localPosition =
+            emitter.offset + outward * startRadius +
+            vec3(0, mix(emitter.height.x, emitter.height.y, particleRandom.NextNumber()), 0);
         localPosition +=
-            velocity * (emitter.drag > 0 ? (1 - exp(-emitter.drag * age)) / emitter.drag : age);
+            velocity *
+            (emitter.airDrag > 0 ? (1 - exp(-emitter.airDrag * age)) / emitter.airDrag : age);
         localPosition -= vec3(0, emitter.gravity * age * age / 2, 0);
         localPosition += emitter.flyInOffset * (1 - progress * progress);
         if (emitter.offset.y >= 0)
@@ -113,25 +116,26 @@ private:
         if (emitter.rowWidth > 0)
             localPosition.x +=
                 emitter.rowWidth * (float(i) / max(emitter.particleCount - 1, 1.0f) - 0.5f);
-        localPosition *= moment.scale;
+        localPosition *= effectState.scale;
         if (emitter.spansBeam) localPosition.z += beamLength / 2;
-        if (emitter.isSpreadAlongBeam) localPosition.z += beamLength * dice.NextNumber();
+        if (emitter.isSpreadAlongBeam) localPosition.z += beamLength * particleRandom.NextNumber();
         if (emitter.isAtBeamEnd) localPosition.z += beamLength;
 
-        vec3 position = moment.position + RotateByYaw(localPosition, moment.yaw);
+        vec3 position = effectState.position + RotateByYaw(localPosition, effectState.yaw);
         if (emitter.isOnFloor) position.y = 0.04f;
-        if (emitter.staysBehind) position -= moment.velocity * GetSecondsLeftBehind();
+        if (emitter.staysWhereSpawned)
+            position -= effectState.velocity * GetEffectMovementSeconds();
         return position;
     }
 
     float ComputeSize() const {
         const float growth = isPermanent ? progress : 1 - (1 - progress) * (1 - progress);
-        const float size = mix(emitter.size.x, emitter.size.y, growth) * moment.scale;
-        if (emitter.popDuration <= 0) return size;
+        const float size = mix(emitter.size.x, emitter.size.y, growth) * effectState.scale;
+        if (emitter.growDuration <= 0) return size;
         const float endFactor =
-            emitter.dissolves ? 1 : min(1.0f, (lifetime - age) / emitter.popDuration);
-        return size * min(1.0f, age / emitter.popDuration) * endFactor *
-               (1 + 0.25f * sin(min(pi<float>(), age / emitter.popDuration * 2)));
+            emitter.dissolves ? 1 : min(1.0f, (lifetime - age) / emitter.growDuration);
+        return size * min(1.0f, age / emitter.growDuration) * endFactor *
+               (1 + 0.25f * sin(min(pi<float>(), age / emitter.growDuration * 2)));
     }
 
     Particle MakeParticle(vec3 position) const {
@@ -148,21 +152,22 @@ private:
         }
         const bool isHorizontal = emitter.liesFlat || emitter.spansBeam;
         if (emitter.hasFixedPositions && emitter.liesFlat) rotation -= direction;
-        if (isHorizontal) rotation -= moment.yaw;
-        return {position,
-                size,
-                rotation,
-                stretch,
-                vec4(mix(emitter.startColour, emitter.endColour, progress) * moment.tint * opacity,
-                     opacity * (1 - emitter.glow)),
-                emitter.pictureIndex,
-                isHorizontal            ? 1.0f
-                : emitter.standsUpright ? 2.0f
-                                        : 0.0f};
+        if (isHorizontal) rotation -= effectState.yaw;
+        return {
+            position,
+            size,
+            rotation,
+            stretch,
+            vec4(mix(emitter.startColour, emitter.endColour, progress) * effectState.tint * opacity,
+                 opacity * (1 - emitter.glow)),
+            emitter.pictureIndex,
+            isHorizontal            ? 1.0f
+            : emitter.standsUpright ? 2.0f
+                                    : 0.0f};
     }
 
     EffectModel MakeModel(vec3 position) const {
-        const float yaw = moment.yaw +
+        const float yaw = effectState.yaw +
                           radians(emitter.rotation + emitter.spinSpeed * GetAnimationTime()) +
                           (emitter.hasFixedPositions ? direction : 0);
         const float size = ComputeSize();
@@ -175,54 +180,55 @@ private:
     }
 
     const Emitter& emitter;
-    const EffectMoment& moment;
+    const EffectState& effectState;
     const float effectTime, beamLength;
     const std::uint32_t seed;
 
     // Values of the particle that is being computed.
-    ParticleRandom dice{1};
+    ParticleRandom particleRandom{1};
     float lifetime = 0, age = 0, progress = 0, direction = 0, speed = 0;
     bool isPermanent = false;
 };
 
 }  // namespace
 
-void EmitParticles(const Effect& effect, const EffectMoment& moment,
+void EmitParticles(const Effect& effect, const EffectState& effectState,
                    std::vector<Particle>& particles, std::vector<ActiveWarningZone>& zones,
                    std::vector<EffectModel>& models) {
     // The game rules decide how long the warning lasts, so the warning is stretched to that time.
     // The rest of the effect plays at its normal speed.
-    float effectTime = moment.age;
-    if (moment.firstHitTime > 0 && effect.firstHitTime > 0)
-        effectTime = effectTime < moment.firstHitTime
-                         ? effectTime * effect.firstHitTime / moment.firstHitTime
-                         : effectTime - moment.firstHitTime + effect.firstHitTime;
+    float effectTime = effectState.age;
+    if (effectState.firstHitTime > 0 && effect.firstHitTime > 0)
+        effectTime = effectTime < effectState.firstHitTime
+                         ? effectTime * effect.firstHitTime / effectState.firstHitTime
+                         : effectTime - effectState.firstHitTime + effect.firstHitTime;
     const float beamLength =
-        moment.beamLength > 0 ? moment.beamLength : effect.beamLength * moment.scale;
+        effectState.beamLength > 0 ? effectState.beamLength : effect.beamLength * effectState.scale;
 
     for (WarningZone zone : effect.zones) {
-        if (!moment.showsWarningZones || effectTime >= effect.firstHitTime + zone.secondsAfterHit)
+        if (!effectState.showsWarningZones ||
+            effectTime >= effect.firstHitTime + zone.secondsAfterHit)
             continue;
-        if (zone.radiusOrLength == 0) zone.radiusOrLength = beamLength / moment.scale;
+        if (zone.radiusOrLength == 0) zone.radiusOrLength = beamLength / effectState.scale;
         const float progress = effectTime < effect.firstHitTime
                                    ? effectTime / effect.firstHitTime
                                    : 1 + effectTime - effect.firstHitTime;
-        zones.push_back({zone, moment.position, moment.yaw, moment.scale, progress});
+        zones.push_back({zone, effectState.position, effectState.yaw, effectState.scale, progress});
     }
-    std::uint32_t seed = moment.seed;
+    std::uint32_t seed = effectState.seed;
     for (const Emitter& emitter : effect.emitters) {
         seed = seed * 747796405u + 2891336453u;
-        ParticleGenerator(emitter, moment, effectTime, beamLength, seed)
+        ParticleGenerator(emitter, effectState, effectTime, beamLength, seed)
             .AddParticles(particles, models);
     }
 }
 
-bool IsOver(const Effect& effect, const EffectMoment& moment) {
+bool IsOver(const Effect& effect, const EffectState& effectState) {
     const float extraWarningTime =
-        moment.firstHitTime > 0 ? moment.firstHitTime - effect.firstHitTime : 0;
-    if (effect.duration > 0) return moment.age - extraWarningTime > effect.duration;
+        effectState.firstHitTime > 0 ? effectState.firstHitTime - effect.firstHitTime : 0;
+    if (effect.duration > 0) return effectState.age - extraWarningTime > effect.duration;
     float maxLifetime = 0;
     for (const Emitter& emitter : effect.emitters)
         maxLifetime = max(maxLifetime, emitter.lifetime.y);
-    return moment.stopTime > 0 && moment.age > moment.stopTime + maxLifetime;
+    return effectState.stopTime > 0 && effectState.age > effectState.stopTime + maxLifetime;
 }

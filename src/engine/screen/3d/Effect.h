@@ -31,8 +31,8 @@ struct Emitter {
     // radius: particles appear within it. upwardFraction: the part of their speed that is directed
     // upward.
     float radius = 0, upwardFraction = 0.5f;
-    float gravity = 0, drag = 0, spinSpeed = 0, orbitSpeed = 0;
-    float stretch = 1, rotation = 0, tilt = 0, popDuration = 0;
+    float gravity = 0, airDrag = 0, spinSpeed = 0, orbitSpeed = 0;
+    float stretch = 1, rotation = 0, tilt = 0, growDuration = 0;
     // rowWidth: width of a row of particles. spreadAngle: particles fly forward within an angle of
     // so many degrees.
     float rowWidth = 0, spreadAngle = 0;
@@ -40,7 +40,7 @@ struct Emitter {
     // liesFlat: on the floor. standsUpright: upright. If both are false, particles face the camera.
     bool liesFlat = false, standsUpright = false;
     bool isEndless = false, movesInward = false, hasFixedPositions = false, dissolves = false,
-         staysBehind = false;
+         staysWhereSpawned = false;
     // For beams. spansBeam: a particle is as long as the beam. isSpreadAlongBeam: particles are
     // spread along the beam. isAtBeamEnd: particles are at its end.
     bool spansBeam = false, isSpreadAlongBeam = false, isAtBeamEnd = false;
@@ -68,7 +68,7 @@ private:
 };
 
 // A running effect at one moment: its position, its age, and settings that change its look.
-struct EffectMoment {
+struct EffectState {
     glm::vec3 position{0};
     float yaw = 0;  // radians
     float scale = 1, age = 0;
@@ -90,7 +90,7 @@ struct EffectModel {  // a 3D model that an effect shows
     float dissolveHeight;  // the model is dissolved up to this height; below 0: not at all
 };
 
-void EmitParticles(const Effect& effect, const EffectMoment& moment,
+void EmitParticles(const Effect& effect, const EffectState& effectState,
                    std::vector<Particle>& particles, std::vector<ActiveWarningZone>& zones,
                    std::vector<EffectModel>& models);
-bool IsOver(const Effect& effect, const EffectMoment& moment);
+bool IsOver(const Effect& effect, const EffectState& effectState);

@@ -11,9 +11,9 @@ namespace {
 struct PackedVertex {  // a vertex on the graphics card, 40 bytes
     glm::vec3 position;
     glm::vec2 uv;
-    // `outward` is the direction in which outlines are moved. All vertices at the same position
-    // have the same one, so that outlines have no gaps at hard edges.
-    std::int8_t normal[4], outward[4];
+    // `outlineDirection` is the direction in which outlines are moved. All vertices at the same
+    // position have the same one, so that outlines have no gaps at hard edges.
+    std::int8_t normal[4], outlineDirection[4];
     std::uint8_t colour[4], joints[4], weights[4];
 };
 
@@ -46,12 +46,12 @@ std::uint8_t ToByte(float fraction) {
 
 PackedVertex PackVertex(const Vertex& v, glm::vec3 tint, const NormalsByPosition& normals) {
     PackedVertex packed{v.position, v.uv, {}, {}, {}, {}, {}};
-    const glm::vec3 outward =
+    const glm::vec3 outlineDirection =
         normals.empty() ? v.normal : normalize(normals.at(GetPositionKey(v)) + v.normal * 0.01f);
     const glm::vec4 colour = v.colour * glm::vec4(tint, 1);
     for (int k = 0; k < 3; ++k) {
         packed.normal[k] = std::int8_t(v.normal[k] * 127);
-        packed.outward[k] = std::int8_t(outward[k] * 127);
+        packed.outlineDirection[k] = std::int8_t(outlineDirection[k] * 127);
     }
     for (int k = 0; k < 4; ++k) {
         packed.colour[k] = ToByte(colour[k]);
@@ -91,7 +91,7 @@ void AddAttribute(int index, int componentCount, unsigned type, bool isNormalize
 
 }  // namespace
 
-GpuModel::GpuModel(Model model, Use use) : skeleton(std::move(model.skeleton)) {
+GpuModel::GpuModel(Model model, Purpose use) : skeleton(std::move(model.skeleton)) {
     if (skeleton.bones.size() > maxBones) throw ContentError("the model has more than 64 bones");
     const NormalsByPosition normals = use == Actor ? SumNormals(model) : NormalsByPosition();
     std::vector<PackedVertex> packedVertices;
@@ -125,9 +125,9 @@ GpuModel::GpuModel(Model model, Use use) : skeleton(std::move(model.skeleton)) {
         const std::vector<std::uint32_t> simplified =
             MergeCloseVertices(packedVertices, allTriangles, cell);
         triangles.insert(triangles.end(), simplified.begin(), simplified.end());
-        return Section{int(triangles.size() - simplified.size()), int(simplified.size())};
+        return ModelSection{int(triangles.size() - simplified.size()), int(simplified.size())};
     };
-    if (use != Flat) shadowSection = addSimplified(std::max(0.24f, length(halfSize) / 14));
+    if (use != FlatSurface) shadowSection = addSimplified(std::max(0.24f, length(halfSize) / 14));
     if (use == Actor) outlineSection = addSimplified(0.05f);
 
     vertexArray = MakeVertexArray();
@@ -146,6 +146,6 @@ GpuModel::GpuModel(Model model, Use use) : skeleton(std::move(model.skeleton)) {
     AddAttribute(3, 4, GL_UNSIGNED_BYTE, true, offsetof(PackedVertex, colour));
     AddAttribute(4, 4, GL_UNSIGNED_BYTE, false, offsetof(PackedVertex, joints));
     AddAttribute(5, 4, GL_UNSIGNED_BYTE, true, offsetof(PackedVertex, weights));
-    AddAttribute(6, 3, GL_BYTE, true, offsetof(PackedVertex, outward));
+    AddAttribute(6, 3, GL_BYTE, true, offsetof(PackedVertex, outlineDirection));
     glBindVertexArray(0);
 }

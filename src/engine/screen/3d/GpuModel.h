@@ -10,19 +10,19 @@ public:
 
     // What the model is used for. Only figures have outlines, and flat models cast no shadow:
     // leaving these out saves time when the model is loaded.
-    enum Use { Actor, Prop, Flat };
-    explicit GpuModel(Model model, Use use = Actor);  // throws ContentError
+    enum Purpose { Actor, Prop, FlatSurface };
+    explicit GpuModel(Model model, Purpose use = Actor);  // throws ContentError
 
-    struct Section {  // a part of the model that is drawn with one call
+    struct ModelSection {  // a part of the model that is drawn with one call
         int firstIndex = 0, indexCount = 0;
         int textureIndex = -1;
     };
 
     const Skeleton skeleton;
     glm::vec3 middle{0}, halfSize{0};  // middle and half size of the box around the model
-    std::vector<Section> sections;
-    Section shadowSection;   // the whole model with few triangles, for shadows
-    Section outlineSection;  // the whole model with more triangles than in `shadowSection`
+    std::vector<ModelSection> sections;
+    ModelSection shadowSection;   // the whole model with few triangles, for shadows
+    ModelSection outlineSection;  // the whole model with more triangles than in `shadowSection`
     std::vector<GlTexture> textures;
     GlVertexArray vertexArray;
 

@@ -214,8 +214,9 @@ private:
         nodeByBone.push_back(node);
         bones().push_back({nodeJson.value("name", ""), parent, ReadPose(nodeJson)});
         const glm::mat4 localMatrix = bones().back().restPose.ToMatrix();
-        restMatrices.push_back(parent < 0 ? localMatrix : restMatrices[parent] * localMatrix);
-        model.skeleton.inverseBindMatrices.push_back(inverse(restMatrices.back()));
+        restPoseMatrices.push_back(parent < 0 ? localMatrix
+                                              : restPoseMatrices[parent] * localMatrix);
+        model.skeleton.inverseBindMatrices.push_back(inverse(restPoseMatrices.back()));
         for (int child : nodeJson.value("children", emptyList)) AddBones(child, bone);
     }
 
@@ -286,8 +287,8 @@ private:
             v.colour = glm::vec4(pow(linearColour, glm::vec3(1 / 2.2f)),
                                  std::max(materialColour.glow, 1 - colour.a));
             if (joints.empty()) {
-                v.position = glm::vec3(restMatrices[bone] * glm::vec4(v.position, 1));
-                v.normal = normalize(glm::mat3(restMatrices[bone]) * v.normal);
+                v.position = glm::vec3(restPoseMatrices[bone] * glm::vec4(v.position, 1));
+                v.normal = normalize(glm::mat3(restPoseMatrices[bone]) * v.normal);
                 v.joints = glm::u8vec4(bone, 0, 0, 0);
             } else {
                 for (int k = 0; k < 4; ++k)
@@ -361,7 +362,7 @@ private:
     Model model;
     std::vector<int> boneByNode, nodeByBone;
     // Matrix of each bone in the rest pose, in the coordinates of the model.
-    std::vector<glm::mat4> restMatrices;
+    std::vector<glm::mat4> restPoseMatrices;
 };
 
 }  // namespace

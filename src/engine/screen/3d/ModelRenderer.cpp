@@ -15,23 +15,23 @@ void ModelRenderer::Start() {
 void ModelRenderer::SetModel(std::shared_ptr<const GpuModel> newModel) {
     gpuModel = std::move(newModel);
     lastPosedFrame = -1;
-    if (!sockets.empty()) MoveSockets();
+    if (!boneSockets.empty()) MoveSockets();
 }
 
 void ModelRenderer::LateUpdate() {
-    if (!sockets.empty()) MoveSockets();
+    if (!boneSockets.empty()) MoveSockets();
 }
 
-void ModelRenderer::AddToFrame(StageFrame& frame) {
+void ModelRenderer::AddToFrame(VisibleObjects& frame) {
     if (!gpuModel) return;
     ModelInstance& model =
         frame.models.emplace_back(ModelInstance{gpuModel.get(), transform.ToWorld()});
     model.kind = kind;
     model.flashColour = flashColour;
-    model.highlight = highlight;
+    model.extraBrightness = extraBrightness;
     model.dissolveHeight = dissolveHeight;
     model.isVisibleBehindProps = isVisibleBehindProps;
-    model.isSeeThrough = isSeeThrough;
+    model.canTurnTransparent = canTurnTransparent;
     if (!animator && gpuModel->skeleton.clips.empty()) return;
     UpdateBones();
     model.boneMatrices = ComputeSkinMatrices(gpuModel->skeleton, boneMatrices);
@@ -46,7 +46,7 @@ void ModelRenderer::UpdateBones() {
         poses[headIndex].rotation =
             glm::angleAxis(glm::radians(headYaw), glm::vec3(0, 1, 0)) * poses[headIndex].rotation;
     boneMatrices = ComputeBoneMatrices(gpuModel->skeleton, poses);
-    const glm::vec3 modelScale(1 + squash / 2, 1 - squash, 1 + squash / 2);
+    const glm::vec3 modelScale(1 + squashAmount / 2, 1 - squashAmount, 1 + squashAmount / 2);
     const glm::mat4 modelMatrix = glm::scale(glm::translate(glm::mat4(1), offset), modelScale);
     for (glm::mat4& bone : boneMatrices) bone = modelMatrix * bone;
 }
@@ -55,15 +55,15 @@ BonePoses ModelRenderer::ComputePoses() const {
     const Skeleton& skeleton = gpuModel->skeleton;
     if (animator) return ComputeCurrentPose(skeleton, *animator);
     const Clip* idleClip = skeleton.FindClip("idle");
-    if (!idleClip || idleClip->duration <= 0) return SampleClip(skeleton, nullptr, 0);
+    if (!idleClip || idleClip->duration <= 0) return GetClipPoses(skeleton, nullptr, 0);
     const double laps = app.loop.clock.time / idleClip->duration;
-    return SampleClip(skeleton, idleClip, float(laps - std::floor(laps)));
+    return GetClipPoses(skeleton, idleClip, float(laps - std::floor(laps)));
 }
 
 Object& ModelRenderer::GetBoneSocket(std::string_view boneName) {
     if (Object* existing = object.Child(boneName)) return *existing;
     Object& socket = object.AddChild(std::string(boneName));
-    sockets.push_back(&socket.Add<Transform>());
+    boneSockets.push_back(&socket.Add<Transform>());
     MoveSockets();
     return socket;
 }
@@ -71,7 +71,7 @@ Object& ModelRenderer::GetBoneSocket(std::string_view boneName) {
 void ModelRenderer::MoveSockets() {
     if (!gpuModel) return;
     UpdateBones();
-    for (Transform* socket : sockets) {
+    for (Transform* socket : boneSockets) {
         const int index = gpuModel->skeleton.FindBone(socket->object.name);
         if (index < 0) continue;
         const glm::mat4& bone = boneMatrices[index];

@@ -11,7 +11,7 @@ public:
 
     void Start() override;
     void LateUpdate() override;
-    void AddToFrame(StageFrame& frame) override;
+    void AddToFrame(VisibleObjects& frame) override;
 
     void SetModel(std::shared_ptr<const GpuModel> newModel);  // null: shows nothing
     const std::shared_ptr<const GpuModel>& GetModel() const { return gpuModel; }
@@ -22,16 +22,16 @@ public:
 
     WeakRef<const Animator> animator;
     ModelInstance::Kind kind = ModelInstance::Actor;
-    glm::vec3 offset{0};  // distance from the object's position, such as up to a saddle
-    float squash = 0;     // how much lower and wider the model is; 0: normal
+    glm::vec3 offset{0};     // distance from the object's position, such as up to a saddle
+    float squashAmount = 0;  // how much lower and wider the model is; 0: normal
     float headYaw = 0;  // degrees by which the head is turned to the side, in addition to its clip
     glm::vec4 flashColour{0};   // colour, and its strength as alpha, such as after a hit
-    float highlight = 0;        // how much brighter the model is; 0: normal
+    float extraBrightness = 0;  // how much brighter the model is; 0: normal
     float dissolveHeight = -1;  // the model is dissolved up to this height; below 0: not at all
     bool isVisibleBehindProps = false;  // props in front of the model turn half transparent
     // True: like a prop, this model turns half transparent where it hides a model that has
     // `isVisibleBehindProps`.
-    bool isSeeThrough = false;
+    bool canTurnTransparent = false;
 
 private:
     void UpdateBones();
@@ -43,5 +43,5 @@ private:
     std::int64_t lastPosedFrame = -1;  // the frame in which `boneMatrices` was computed
     // Current matrix of each bone, in the coordinates of the model.
     std::vector<glm::mat4> boneMatrices;
-    std::vector<Transform*> sockets;
+    std::vector<Transform*> boneSockets;
 };

@@ -6,14 +6,14 @@ glm::mat4 BonePose::ToMatrix() const {
     return glm::scale(glm::translate(glm::mat4(1), translation) * glm::mat4_cast(rotation), scale);
 }
 
-static BonePose MixPoses(const BonePose& a, const BonePose& b, float fraction) {
+static BonePose BlendPoses(const BonePose& a, const BonePose& b, float fraction) {
     const glm::quat rotation = dot(a.rotation, b.rotation) < 0 ? -b.rotation : b.rotation;
     return {glm::mix(a.translation, b.translation, fraction),
             normalize(a.rotation * (1 - fraction) + rotation * fraction),
             glm::mix(a.scale, b.scale, fraction)};
 }
 
-BonePoses SampleClip(const Skeleton& skeleton, const Clip* clip, float progress) {
+BonePoses GetClipPoses(const Skeleton& skeleton, const Clip* clip, float progress) {
     const std::size_t count = skeleton.bones.size();
     BonePoses poses(count);
     if (!clip) {
@@ -24,21 +24,21 @@ BonePoses SampleClip(const Skeleton& skeleton, const Clip* clip, float progress)
     const int first = std::min(int(frame), clip->frameCount - 2);
     const BonePose* firstPose = &clip->poses[first * count];
     for (std::size_t b = 0; b < count; ++b)
-        poses[b] = MixPoses(firstPose[b], firstPose[b + count], frame - float(first));
+        poses[b] = BlendPoses(firstPose[b], firstPose[b + count], frame - float(first));
     return poses;
 }
 
 BonePoses ComputeCurrentPose(const Skeleton& skeleton, const Animator& animator) {
     const auto sample = [&](const Animator::Track& track) {
-        return SampleClip(skeleton, skeleton.FindClip(animator.GetState(track).clip),
-                          animator.Progress(track));
+        return GetClipPoses(skeleton, skeleton.FindClip(animator.GetState(track).clip),
+                            animator.Progress(track));
     };
-    BonePoses poses = sample(animator.Current());
-    const float previousWeight = animator.PreviousWeight();
+    BonePoses poses = sample(animator.CurrentTrack());
+    const float previousWeight = animator.GetPreviousTrackWeight();
     if (previousWeight <= 0) return poses;
-    const BonePoses previousPoses = sample(animator.Previous());
+    const BonePoses previousPoses = sample(animator.PreviousTrack());
     for (std::size_t b = 0; b < poses.size(); ++b)
-        poses[b] = MixPoses(poses[b], previousPoses[b], previousWeight);
+        poses[b] = BlendPoses(poses[b], previousPoses[b], previousWeight);
     return poses;
 }
 

@@ -9,17 +9,17 @@ RunningEffect::RunningEffect(Object& object, const Effect& effect)
     // The seed depends on the frame and the position, so that two effects of the same kind that
     // start in the same frame do not look the same.
     const glm::vec3 position = transform.WorldPosition();
-    moment.seed =
+    effectState.seed =
         std::uint32_t(app.loop.clock.frame) * 2654435761u +
         std::uint32_t(std::int32_t(position.x * 100) * 31 + std::int32_t(position.z * 100));
 }
 
 void RunningEffect::Update() {
-    moment.age += speed * float(app.loop.clock.DeltaTime());
+    effectState.age += speed * float(app.loop.clock.DeltaTime());
     if (destroysObject && IsOver()) object.Destroy();
 }
 
-void RunningEffect::Stop() { moment.stopTime = std::max(moment.age, 0.001f); }
+void RunningEffect::Stop() { effectState.stopTime = std::max(effectState.age, 0.001f); }
 
 void RunningEffect::PauseFor(double seconds) {
     if (speed == 0) return;
@@ -27,14 +27,14 @@ void RunningEffect::PauseFor(double seconds) {
                    [this, previousSpeed = std::exchange(speed, 0.0f)] { speed = previousSpeed; });
 }
 
-bool RunningEffect::IsOver() const { return ::IsOver(effect, moment); }
+bool RunningEffect::IsOver() const { return ::IsOver(effect, effectState); }
 
-void RunningEffect::AddToFrame(StageFrame& frame) {
+void RunningEffect::AddToFrame(VisibleObjects& frame) {
     const glm::vec3 forward = transform.Forward();
-    moment.position = transform.WorldPosition();
-    moment.yaw = std::atan2(forward.x, forward.z);
+    effectState.position = transform.WorldPosition();
+    effectState.yaw = std::atan2(forward.x, forward.z);
     effectModels.clear();
-    EmitParticles(effect, moment, frame.particles, frame.zones, effectModels);
+    EmitParticles(effect, effectState, frame.particles, frame.zones, effectModels);
     for (const EffectModel& effectModel : effectModels) {
         auto entry = gpuModels.find(*effectModel.modelName);
         if (entry == gpuModels.end())
@@ -49,7 +49,7 @@ void RunningEffect::AddToFrame(StageFrame& frame) {
         model.dissolveHeight = effectModel.dissolveHeight;
         const Skeleton& skeleton = gpuModel->skeleton;
         if (skeleton.clips.empty()) continue;
-        const auto poses = SampleClip(skeleton, &skeleton.clips[0], effectModel.progress);
+        const auto poses = GetClipPoses(skeleton, &skeleton.clips[0], effectModel.progress);
         model.boneMatrices = ComputeSkinMatrices(skeleton, ComputeBoneMatrices(skeleton, poses));
     }
 }
@@ -64,7 +64,7 @@ RunningEffect* PlayEffect(Object& parent, const std::string& name, glm::vec3 pos
     Object& object = parent.AddChild(name);
     object.Add<Transform>(position).SetYaw(yaw);
     auto& running = object.Add<RunningEffect>(*effect);
-    running.moment.scale = scale;
+    running.effectState.scale = scale;
     return &running;
 }
 

@@ -4,20 +4,20 @@
 #include "engine/screen/3d/Stage.h"
 
 // Plays an effect at the position of its object's Transform, and moves with it. The settings in
-// `moment` can be changed at any time, except `position`, `yaw` and `age`, which this class
+// `effectState` can be changed at any time, except `position`, `yaw` and `age`, which this class
 // computes.
 class RunningEffect final : public Renderable {
 public:
     RunningEffect(Object& object, const Effect& effect);
 
     void Update() override;
-    void AddToFrame(StageFrame& frame) override;
+    void AddToFrame(VisibleObjects& frame) override;
 
     void Stop();                    // no new particles appear; the existing ones end normally
     void PauseFor(double seconds);  // does nothing if the effect is already paused
     bool IsOver() const;
 
-    EffectMoment moment;
+    EffectState effectState;
     float speed = 1;
     bool destroysObject = true;  // destroys the object when the last particle is gone
 

@@ -9,7 +9,8 @@ Stage::Stage(Object& object)
     : Component(object), renderer(GetOrAddRenderer(app)), antiAliasing(AntiAliasing::Multisample) {}
 
 void Stage::Draw(glm::ivec2 windowSize) {
-    const auto size = glm::ivec2(glm::round(glm::vec2(windowSize) * renderer.resolutionFactor));
+    const auto size =
+        glm::ivec2(glm::round(glm::vec2(windowSize) * renderer.renderResolutionFactor));
     if (antiAliasing == AntiAliasing::Off && size == windowSize) {
         renderTarget.reset();
         return DrawFrame(windowSize);

@@ -34,7 +34,7 @@ private:
     void DrawFrame(glm::ivec2 size);
 
     std::vector<WeakRef<Renderable>> renderables;
-    StageFrame frame;
+    VisibleObjects frame;
     // The frame is drawn here first and then copied to the window.
     std::optional<RenderTarget> renderTarget;
     // The kind of antialiasing for which `renderTarget` was made.
@@ -47,7 +47,7 @@ public:
     explicit Renderable(Object& object);
 
     // Adds what is visible to the frame. Called for each frame while the object is active.
-    virtual void AddToFrame(StageFrame& frame) = 0;
+    virtual void AddToFrame(VisibleObjects& frame) = 0;
 
     Stage& stage;
 };

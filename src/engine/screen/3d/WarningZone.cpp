@@ -17,8 +17,9 @@ public:
     explicit FloorZone(const ActiveWarningZone& activeZone)
         : kind(activeZone.zone.kind),
           radiusOrLength(activeZone.zone.radiusOrLength * activeZone.scale),
-          widthOrAngle(kind == WarningZone::Fan ? activeZone.zone.widthOrAngle
-                                                : activeZone.zone.widthOrAngle * activeZone.scale),
+          widthOrAngle(kind == WarningZone::Sector
+                           ? activeZone.zone.widthOrAngle
+                           : activeZone.zone.widthOrAngle * activeZone.scale),
           yaw(activeZone.yaw + radians(activeZone.zone.yawDegrees)),
           origin(vec2(activeZone.position.x, activeZone.position.z) +
                  Rotate(vec2(activeZone.zone.offset.x, activeZone.zone.offset.z) * activeZone.scale,
@@ -53,7 +54,7 @@ public:
                                     {halfWidth, 0}};
             for (int k = 0; k < 4; ++k) addLine(corners[k], corners[(k + 1) % 4]);
         }
-        if (kind == WarningZone::Fan) {
+        if (kind == WarningZone::Sector) {
             AddArc(widthOrAngle, 0, allZones, dashes);
             if (widthOrAngle > 350) return;
             addLine(vec2(0), radiusOrLength * ToDirection(radians(widthOrAngle * -0.5f)));
@@ -81,7 +82,7 @@ private:
 
     // Returns whether another zone of the same colour covers this part of the edge. If several
     // zones share an edge, only the first one draws it.
-    bool IsCovered(vec2 point, vec2 outside, std::span<const FloorZone> allZones) const {
+    bool IsCoveredByOtherZone(vec2 point, vec2 outside, std::span<const FloorZone> allZones) const {
         for (const FloorZone& other : allZones) {
             if (&other == this || other.colour != colour) continue;
             if (other.GetDistanceInside(point) > (&other < this ? -lineWidth : lineWidth) ||
@@ -120,7 +121,8 @@ private:
                  std::vector<Particle>& dashes) const {
         static const auto picture = float(FindParticlePicture("square"));
         const vec2 outside = position + minGap * ToDirection(angle - half_pi<float>());
-        if (IsCovered(origin + Rotate(position, yaw), origin + Rotate(outside, yaw), allZones))
+        if (IsCoveredByOtherZone(origin + Rotate(position, yaw), origin + Rotate(outside, yaw),
+                                 allZones))
             return;
         AddParticle(picture, position, length * 1.12f, lineWidth * 1.9f, angle, opacity * 0.55f,
                     vec3(1, 0.93f, 0.9f), dashes);
@@ -137,7 +139,7 @@ private:
         if (kind == WarningZone::Box)
             AddParticle(square, vec2(0, visibleLength / 2), visibleLength / 2 / 0.72f,
                         widthOrAngle / visibleLength, 0, opacity, tint, fills);
-        if (kind != WarningZone::Fan) return;
+        if (kind != WarningZone::Sector) return;
         // One picture shows a sector of up to 60 degrees, so a wider fan needs several pictures.
         const int partCount = int(ceil(widthOrAngle / 60));
         const float partDegrees = widthOrAngle / float(partCount);

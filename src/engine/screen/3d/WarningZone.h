@@ -9,7 +9,7 @@
 // hurt players, blue ones hurt enemies, and green ones heal. A zone can have any shape that a hit
 // test has.
 struct WarningZone {
-    enum Kind { Circle, Box, Fan };
+    enum Kind { Circle, Box, Sector };
     static constexpr glm::vec3 dangerColour{1, 0.16f, 0.24f};
 
     Kind kind = Circle;

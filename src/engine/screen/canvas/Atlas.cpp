@@ -12,7 +12,7 @@ Atlas::Atlas(int sideLength) : sideLength(sideLength) {
 }
 
 void Atlas::Clear() {
-    regions.clear();
+    regionsByKey.clear();
     pendingUploads.clear();
     shelves.clear();
     nextShelfTop = 0;
@@ -26,7 +26,7 @@ void Atlas::Clear() {
 // Finds free space for an image of this size. Images of about the same height are placed next to
 // each other in rows, called shelves.
 bool Atlas::AllocateSpace(glm::ivec2 size, glm::ivec2& position) {
-    for (Shelf& shelf : shelves) {
+    for (AtlasShelf& shelf : shelves) {
         const bool fits = size.y <= shelf.height && size.y * 4 >= shelf.height * 3;
         if (!fits || shelf.usedWidth + size.x > sideLength) continue;
         position = {shelf.usedWidth, shelf.top};
@@ -65,7 +65,7 @@ TextureRegion Atlas::AddImage(std::uint64_t key, const Bitmap& bitmap) {
                                size,
                                bitmap.offset};
     pendingUploads.push_back({position, std::move(bordered)});
-    return regions[key] = region;
+    return regionsByKey[key] = region;
 }
 
 void Atlas::UploadNewImages() {

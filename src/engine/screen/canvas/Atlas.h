@@ -34,12 +34,12 @@ public:
 
     template <class Make>
     TextureRegion GetOrAdd(std::uint64_t key, Make createBitmap) {
-        const auto found = regions.find(key);
-        return found != regions.end() ? found->second : AddImage(key, createBitmap());
+        const auto found = regionsByKey.find(key);
+        return found != regionsByKey.end() ? found->second : AddImage(key, createBitmap());
     }
     // A plain white region, for shapes without an image.
-    TextureRegion WhiteRegion() const { return whiteRegion; }
-    int SideLength() const { return sideLength; }
+    TextureRegion GetWhiteRegion() const { return whiteRegion; }
+    int GetSideLength() const { return sideLength; }
 
     void UploadNewImages();  // copies new images to the graphics card; call it before drawing
 
@@ -49,7 +49,7 @@ public:
     int clearCount = 0;
 
 private:
-    struct Shelf {
+    struct AtlasShelf {
         int top, height, usedWidth;
     };
     struct PendingUpload {
@@ -66,7 +66,7 @@ private:
     TextureRegion whiteRegion;
     int nextShelfTop = 0;
     int uploadsSinceClear = 0;
-    std::vector<Shelf> shelves;
+    std::vector<AtlasShelf> shelves;
     std::vector<PendingUpload> pendingUploads;
-    std::unordered_map<std::uint64_t, TextureRegion> regions;
+    std::unordered_map<std::uint64_t, TextureRegion> regionsByKey;
 };

@@ -37,14 +37,14 @@ void Canvas::DarkenPressedButton() {
     static constexpr float maxDarkness = 0.08f, darknessStep = 0.012f, maxButtonHeight = 17;
     const Rect* button = touchDispatcher.GetPressedElement();
     if (button && (button->onDown || button->size.y > maxButtonHeight * unit)) button = nullptr;
-    if (std::exchange(pressedButton, button) != button) darkness = 0;
-    darkness = std::min(darkness + darknessStep, maxDarkness);
+    if (std::exchange(pressedButton, button) != button) pressedButtonDarkness = 0;
+    pressedButtonDarkness = std::min(pressedButtonDarkness + darknessStep, maxDarkness);
 }
 
 // Moves the corner to a whole pixel, so that texts and edges stay sharp while they scroll.
 static AffineTransform SnapToPixel(AffineTransform transform, const Rect& rect) {
     if (!transform.IsTranslation()) return transform;
-    const glm::vec2 corner = transform * rect.LocalBox().min;
+    const glm::vec2 corner = transform * rect.GetLocalBox().min;
     transform.offset += glm::round(corner) - corner;
     return transform;
 }
@@ -56,9 +56,9 @@ void Canvas::DrawTree(const Object& object, AffineTransform transform, float alp
     if (const Rect* rect = object.Find<Rect>()) {
         alpha *= rect->alpha;
         if (alpha <= 0) return;
-        transform = SnapToPixel(transform * rect->ToParent(), *rect);
-        if (rect->clipsChildren) painter.clip = previousClip.Intersection(rect->ScreenBox());
-        if (rect == pressedButton) painter.brightness = 1 - darkness;
+        transform = SnapToPixel(transform * rect->GetTransformToParent(), *rect);
+        if (rect->clipsChildren) painter.clip = previousClip.Intersection(rect->GetScreenBox());
+        if (rect == pressedButton) painter.brightness = 1 - pressedButtonDarkness;
         for (Graphic* graphic : rect->Graphics()) {
             if (painter.clip.IsEmpty()) break;
             painter.transform = transform;
@@ -83,8 +83,8 @@ Rect* Canvas::HitTestTree(const Object& object, glm::vec2 point) {
     bool isInside = false;
     if (rect) {
         if (!rect->acceptsTouches || rect->scale.x == 0 || rect->scale.y == 0) return nullptr;
-        point = rect->ToParent().ApplyInverse(point);
-        isInside = rect->LocalBox().Contains(point);
+        point = rect->GetTransformToParent().ApplyInverse(point);
+        isInside = rect->GetLocalBox().Contains(point);
         if (rect->clipsChildren && !isInside) return nullptr;
     }
     const auto& children = object.Children();
@@ -96,21 +96,22 @@ Rect* Canvas::HitTestTree(const Object& object, glm::vec2 point) {
     return acceptsTouches || HasTouchHandler(*rect) ? rect : nullptr;
 }
 
-std::vector<Canvas::Element> Canvas::GetVisibleElements() const {
-    std::vector<Element> elements;
+std::vector<Canvas::VisibleElement> Canvas::GetVisibleElements() const {
+    std::vector<VisibleElement> elements;
     CollectVisibleElements(app.root, {glm::vec2(0), glm::vec2(window.size.Get())}, 1, elements);
-    const auto firstVisible = std::ranges::find(elements, coveringElement.Get(), &Element::rect);
+    const auto firstVisible =
+        std::ranges::find(elements, coveringElement.Get(), &VisibleElement::rect);
     if (firstVisible != elements.end()) elements.erase(elements.begin(), firstVisible);
     return elements;
 }
 
 void Canvas::CollectVisibleElements(const Object& object, Box clip, float alpha,
-                                    std::vector<Element>& elements) {
+                                    std::vector<VisibleElement>& elements) {
     if (!object.IsSelfActive() || object.IsDestroyed()) return;
     if (Rect* rect = object.Find<Rect>()) {
         alpha *= rect->alpha;
         if (alpha <= 0) return;
-        const Box visibleBox = clip.Intersection(rect->ScreenBox());
+        const Box visibleBox = clip.Intersection(rect->GetScreenBox());
         if (!visibleBox.IsEmpty()) elements.push_back({rect, visibleBox, alpha});
         if (rect->clipsChildren) clip = visibleBox;
     }

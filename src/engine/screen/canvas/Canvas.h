@@ -22,12 +22,12 @@ public:
 
     // An element that is currently visible. GetVisibleElements() returns all of them in drawing
     // order.
-    struct Element {
+    struct VisibleElement {
         Rect* rect;
         Box visibleBox;  // the part of the element that is on the screen and not clipped
         float alpha;
     };
-    std::vector<Element> GetVisibleElements() const;
+    std::vector<VisibleElement> GetVisibleElements() const;
     // While this element exists, all elements below it count as invisible.
     WeakRef<Rect> coveringElement;
 
@@ -39,7 +39,7 @@ public:
     // Text that a text field has inserted because of a touch, before the input method committed it.
     // Some input methods send the same text again later, even to the next text field, which then
     // ignores it.
-    std::string committedText;
+    std::string committedInputText;
     Event<> charactersRejected;  // a text field has left out characters that the game's fonts lack
     // Pixels per layout unit; positions and sizes on screens are given in this unit.
     float unit = 10;
@@ -49,10 +49,10 @@ private:
     void DarkenPressedButton();
     static Rect* HitTestTree(const Object& object, glm::vec2 point);
     static void CollectVisibleElements(const Object& object, Box clip, float alpha,
-                                       std::vector<Element>& elements);
+                                       std::vector<VisibleElement>& elements);
 
     App& app;
     Window& window;
     const Rect* pressedButton = nullptr;  // the button under a finger; it gets darker
-    float darkness = 0;
+    float pressedButtonDarkness = 0;
 };

@@ -11,7 +11,7 @@ Rect& ShowEditMenu(const Rect& field, std::vector<EditMenuItem> items) {
     while (screen->parent) screen = screen->parent;
     const float unit = field.app.Get<Canvas>().unit;
     const glm::vec2 size(itemWidth * unit * float(items.size()), itemHeight * unit);
-    const Box fieldBox = field.ScreenBox();
+    const Box fieldBox = field.GetScreenBox();
     const float x = glm::clamp(fieldBox.Middle().x - size.x / 2, 0.0f, screen->size.x - size.x);
     const float yAboveField = screen->size.y - fieldBox.max.y - size.y - gap * unit;
     const float y = yAboveField > 0 ? yAboveField : screen->size.y - fieldBox.min.y + gap * unit;

@@ -11,7 +11,7 @@ public:
     void Set(std::u32string text);           // moves the caret to the end of the text
     bool Insert(std::u32string_view added);  // replaces the selection; cuts what exceeds the limit
     bool Erase(std::size_t start, std::size_t end);
-    bool EraseSelection() { return Erase(SelectionStart(), SelectionEnd()); }
+    bool EraseSelection() { return Erase(GetSelectionStart(), GetSelectionEnd()); }
 
     void MoveCaretTo(std::size_t position, bool extendsSelection);
     void SelectWordAt(std::size_t position);
@@ -19,13 +19,17 @@ public:
     std::size_t GetNextPosition(std::size_t position) const;
 
     const std::u32string& Text() const { return text; }
-    std::u32string_view SelectedText() const {
-        return std::u32string_view(text).substr(SelectionStart(),
-                                                SelectionEnd() - SelectionStart());
+    std::u32string_view GetSelectedText() const {
+        return std::u32string_view(text).substr(GetSelectionStart(),
+                                                GetSelectionEnd() - GetSelectionStart());
     }
     std::size_t Caret() const { return caret; }
-    std::size_t SelectionStart() const { return caret < selectionAnchor ? caret : selectionAnchor; }
-    std::size_t SelectionEnd() const { return caret < selectionAnchor ? selectionAnchor : caret; }
+    std::size_t GetSelectionStart() const {
+        return caret < selectionAnchor ? caret : selectionAnchor;
+    }
+    std::size_t GetSelectionEnd() const {
+        return caret < selectionAnchor ? selectionAnchor : caret;
+    }
 
     std::size_t characterLimit = 0;  // max number of characters; 0: unlimited
 

@@ -11,7 +11,7 @@ class AssetGroups;
 struct ShapedGlyph {
     std::uint16_t faceIndex, glyphIndex;
     std::uint32_t characterIndex;  // index of the first character that the glyph shows
-    float advance;
+    float advanceWidth;
     glm::vec2 offset;
 };
 
@@ -22,10 +22,10 @@ public:
     explicit Fonts(const AssetGroups& assets);
     ~Fonts();
 
-    bool EnsureLoaded();
+    bool EnsureFontsLoaded();
     // Returns whether the game can show a character. Also true for characters that only change the
     // one before them, such as skin tones, and for all characters until the fonts are loaded.
-    bool CanShow(char32_t character);
+    bool CanDisplayCharacter(char32_t character);
 
     void ShapeText(std::u32string_view text, int size, bool isBold,
                    std::vector<ShapedGlyph>& shapedGlyphs);

@@ -17,12 +17,12 @@ public:
     Color color;
     // For images that are stretched in nine parts: size of the corners in pixels. Empty: as in the
     // image file.
-    std::optional<float> cornerSize;
+    std::optional<float> ninePatchCornerSize;
     float cornerRadius = 0;  // radius of the rounded corners in pixels
-    Box outset;              // how far the image extends beyond its rectangle, as a shadow does
+    Box outwardMargin;       // how far the image extends beyond its rectangle, as a shadow does
     // For images that are stretched in nine parts: the middle is not drawn because something covers
     // it.
-    bool isHollow = false;
+    bool omitsMiddle = false;
     float outlineWidth = 0;
     Color outlineColor{1};
     FillMode fillMode = FillMode::Whole;

@@ -21,7 +21,7 @@ public:
                    const TextureRegion& picture, Color color);
     // Fills the area between two edges with the same number of points. Used to draw outlines and
     // rings.
-    void DrawBand(std::span<const glm::vec2> inner, std::span<const glm::vec2> outer, Color color);
+    void DrawRing(std::span<const glm::vec2> inner, std::span<const glm::vec2> outer, Color color);
 
     Atlas atlas;
     AffineTransform transform;  // transformation of everything that is drawn next
@@ -35,7 +35,7 @@ private:
         glm::vec2 position, uv;
         std::uint32_t color;
     };
-    struct Batch {
+    struct DrawBatch {
         unsigned texture;
         Box clip;
         std::uint32_t endIndex;
@@ -52,8 +52,8 @@ private:
     GlBuffer vertexBuffer, indexBuffer;
     std::vector<Vertex> vertices;
     std::vector<std::uint32_t> indices;
-    std::vector<Batch> batches;
+    std::vector<DrawBatch> drawBatches;
     // Colour that fills the whole screen before the triangles are drawn; empty: the screen keeps
     // its content.
-    std::optional<Color> clearColor;
+    std::optional<Color> backgroundColor;
 };

@@ -90,7 +90,7 @@ struct ShrinkWeights {
 
 }  // namespace
 
-Bitmap Shrink(const Bitmap& source, glm::ivec2 size) {
+Bitmap ShrinkBitmap(const Bitmap& source, glm::ivec2 size) {
     if (source.size == size) return source;
     Bitmap shrunk(size);
     shrunk.offset = source.offset;
@@ -120,7 +120,7 @@ Pictures::Pictures(AssetGroups& assets, const Logger& log, Atlas& atlas)
     });
 }
 
-bool Pictures::IsReady(const std::string& name) {
+bool Pictures::IsReadyToDraw(const std::string& name) {
     static constexpr int maxPixelsPerFrame = 400'000;  // about ten images of equipment
     if (pictureInfos.contains(name)) return true;
     if (pixelsDecoded > maxPixelsPerFrame) return false;
@@ -167,14 +167,14 @@ TextureRegion Pictures::Get(const std::string& name, glm::vec2 shownSize) {
     const PictureInfo& info = GetInfo(name);
     const glm::ivec2 size = glm::min(glm::ivec2(glm::round(shownSize)), info.size);
     if (size.x < 1 || size.y < 1) return {};
-    if (std::max(size.x, size.y) > atlas.SideLength() / 3)
+    if (std::max(size.x, size.y) > atlas.GetSideLength() / 3)
         return GetLargeTexture(info, shownSize.x);
 
     const std::uint64_t key = std::uint64_t(1) << 63 | std::uint64_t(info.id) << 32 |
                               std::uint64_t(size.x) << 16 | std::uint64_t(size.y);
     return atlas.GetOrAdd(key, [&] {
         const Bitmap& original = GetBitmap(info);
-        return original.pixels.empty() ? original : Shrink(original, size);
+        return original.pixels.empty() ? original : ShrinkBitmap(original, size);
     });
 }
 

@@ -19,7 +19,7 @@ public:
 
     // Returns whether an image can be drawn in this frame. Decoding many new images at once would
     // stall the game, so only some are decoded in each frame. The others appear a few frames later.
-    bool IsReady(const std::string& name);
+    bool IsReadyToDraw(const std::string& name);
 
     // Returns the image in the size in which it is shown, so that it looks sharp. Large images have
     // textures of their own, which are deleted when they have not been shown for a while.
@@ -72,4 +72,4 @@ private:
 // whose shorter side has at least `minSide` pixels.
 Bitmap DecodePicture(ByteView file, int minSide = 0, std::size_t maxPixels = 1 << 30);
 std::string EncodeJpeg(const Bitmap& bitmap);
-Bitmap Shrink(const Bitmap& source, glm::ivec2 size);
+Bitmap ShrinkBitmap(const Bitmap& source, glm::ivec2 size);

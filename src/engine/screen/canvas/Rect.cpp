@@ -70,23 +70,24 @@ Rect& Rect::setYTop(float top) {
     return *this;
 }
 
-AffineTransform Rect::ToParent() const {
+AffineTransform Rect::GetTransformToParent() const {
     AffineTransform transform{glm::mat2(scale.x, 0, 0, scale.y), position};
     if (rotation != 0) {
         const float angle = glm::radians(rotation), c = std::cos(angle), s = std::sin(angle);
         transform.matrix = glm::mat2(c, s, -s, c) * transform.matrix;
     }
-    if (parent) transform.offset += parent->LocalBox().min + anchor * parent->size;
+    if (parent) transform.offset += parent->GetLocalBox().min + anchor * parent->size;
     return transform;
 }
 
-AffineTransform Rect::ToScreen() const {
-    return parent ? parent->ToScreen() * ToParent() : ToParent();
+AffineTransform Rect::GetTransformToScreen() const {
+    return parent ? parent->GetTransformToScreen() * GetTransformToParent()
+                  : GetTransformToParent();
 }
 
-Box Rect::ScreenBox() const {
-    const AffineTransform transform = ToScreen();
-    const Box area = LocalBox();
+Box Rect::GetScreenBox() const {
+    const AffineTransform transform = GetTransformToScreen();
+    const Box area = GetLocalBox();
     const glm::vec2 corners[] = {transform * area.min, transform * area.max,
                                  transform * glm::vec2(area.min.x, area.max.y),
                                  transform * glm::vec2(area.max.x, area.min.y)};

@@ -74,10 +74,10 @@ public:
     Rect& setYTop(float top);
 
     // In the rectangle's own coordinates, its pivot is the origin and y grows upward.
-    Box LocalBox() const { return {-pivot * size, (1.0f - pivot) * size}; }
-    AffineTransform ToParent() const;
-    AffineTransform ToScreen() const;
-    Box ScreenBox() const;  // the smallest box on the screen that contains the rectangle
+    Box GetLocalBox() const { return {-pivot * size, (1.0f - pivot) * size}; }
+    AffineTransform GetTransformToParent() const;
+    AffineTransform GetTransformToScreen() const;
+    Box GetScreenBox() const;  // the smallest box on the screen that contains the rectangle
 
     glm::vec2 size{0};
     glm::vec2 position{0};   // position of the pivot, relative to the anchor
@@ -119,7 +119,7 @@ public:
     ~Graphic() override;
 
     virtual void Draw(class Painter& painter, float alpha) = 0;
-    virtual std::string ShownText() { return ""; }  // the visible text, without tags
+    virtual std::string GetShownText() { return ""; }  // the visible text, without tags
 
     Rect& rect;
     bool acceptsTouches = true;  // false: touches reach the elements below

@@ -38,7 +38,7 @@ private:
 
 }  // namespace
 
-void FadeOutOverlay(App& app, std::unique_ptr<RenderTarget> picture, double seconds) {
+void FadeOutCapture(App& app, std::unique_ptr<RenderTarget> picture, double seconds) {
     Rect& overlay = app.root.AddChild("lastPicture").Add<Rect>();
     overlay.acceptsTouches = false;
     overlay.Add<Image>().texture = picture->texture;

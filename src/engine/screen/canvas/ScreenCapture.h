@@ -9,4 +9,4 @@
 std::unique_ptr<RenderTarget> CaptureScreen(App& app);
 
 // Shows the image over everything and fades it out. Touches pass through it.
-void FadeOutOverlay(App& app, std::unique_ptr<RenderTarget> picture, double seconds);
+void FadeOutCapture(App& app, std::unique_ptr<RenderTarget> picture, double seconds);

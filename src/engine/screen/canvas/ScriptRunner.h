@@ -60,7 +60,7 @@ private:
     Task<> Pinch(std::string numbers);
     Task<> Wait(std::string arguments);
     Task<> TakeScreenshot(std::string file);
-    Task<> Dump(std::string file);
+    Task<> DumpElements(std::string file);
     Task<> Print(std::string text);
     Task<> RunConsoleCommand(std::string command);
     void PressKey(int key);
@@ -68,15 +68,15 @@ private:
     Task<> PressEnter(std::string);
     Task<> Quit(std::string);
 
-    Task<Canvas::Element> WaitForElement(std::string name, double timeoutSeconds);
-    const Canvas::Element* FindTopmost(const std::string& name);
+    Task<Canvas::VisibleElement> WaitForElement(std::string name, double timeoutSeconds);
+    const Canvas::VisibleElement* FindTopmost(const std::string& name);
     Task<> WaitFrames(int count);
 
     App& app;
     Window& window;
     Canvas& canvas;
-    std::vector<Canvas::Element> elements;  // result of the last search in FindTopmost
-    std::string pendingScreenshot;  // file name for a screenshot of the next frame; empty: none
-    glm::vec2 heldPosition{0};      // where the script command `hold` keeps the finger
+    std::vector<Canvas::VisibleElement> elements;  // result of the last search in FindTopmost
+    std::string pendingScreenshot;    // file name for a screenshot of the next frame; empty: none
+    glm::vec2 heldFingerPosition{0};  // where the script command `hold` keeps the finger
     bool hasEnded = false;  // true after the last line of the script, or after `quit` or `leave`
 };

@@ -14,7 +14,7 @@ public:
     void SetOffset(float offset);
     float MaxOffset() const;
     // Position as a fraction: 1 at the start of the content, 0 at its end.
-    float NormalisedPosition() const;
+    float GetNormalisedScrollPosition() const;
     void ScrollSmoothlyTo(float offset);
 
     Rect& rect;
@@ -28,7 +28,7 @@ public:
 
 private:
     void MoveWithFinger(float movement);
-    void SpringTo(float offset);
+    void SpringBackTo(float offset);
     // Returns how far the content has been dragged beyond its start (below 0) or its end (above 0).
     float GetOverscroll() const;
     float FindTargetPageOffset() const;  // position of the page at which the list will stop

@@ -4,7 +4,7 @@
 #include "engine/screen/canvas/Geometry.h"
 
 // These functions return the edge of a shape as points, counterclockwise, for Painter::DrawShape
-// and Painter::DrawBand.
+// and Painter::DrawRing.
 std::vector<glm::vec2> MakeRoundedBox(const Box& box, float radius, int stepsPerCorner);
 int GetStepsPerCorner(float radius);  // number of steps with which a corner looks round
 std::vector<glm::vec2> MakeCircle(glm::vec2 middle, float radius);

@@ -12,9 +12,9 @@ class TableViewCellBase : public Component {
 public:
     explicit TableViewCellBase(Object& object);
 
-    float Top() const { return rect.position.y + rect.LocalBox().max.y; }
-    void SetTop(float y) { rect.position = {0, y - rect.LocalBox().max.y}; }
-    void SetBottom(float y) { rect.position = {0, y - rect.LocalBox().min.y}; }
+    float Top() const { return rect.position.y + rect.GetLocalBox().max.y; }
+    void SetTop(float y) { rect.position = {0, y - rect.GetLocalBox().max.y}; }
+    void SetBottom(float y) { rect.position = {0, y - rect.GetLocalBox().min.y}; }
 
     Rect& rect;
     int dataIndex = 0;  // the row that the cell shows; if there is no such row, the cell is hidden
@@ -64,7 +64,7 @@ private:
     float GetCellHeightAtIndex(int index) const;
     float GetHeightOfRowsBefore(int index) const;
     float GetBottomY(const TableViewCellBase& cell) const;
-    float VisibleTop() const { return -rectScroll.Offset(); }
+    float GetVisibleTop() const { return -rectScroll.Offset(); }
     bool IsPositionVisible(float y) const;
     bool IsCellVisible(const TableViewCellBase& cell) const;
 

@@ -12,7 +12,7 @@ TextField::TextField(Object& object, TextStyle style, bool isMultiline)
     : Graphic(object),
       style(std::move(style)),
       isMultiline(isMultiline),
-      committedText(app.Get<Canvas>().committedText) {
+      committedInputText(app.Get<Canvas>().committedInputText) {
     rect.clipsChildren = true;
     rect.dragAxis = DragAxis::Horizontal;
     rect.onClick = [this](const TouchEvent& touch) { HandleTap(touch); };
@@ -34,27 +34,29 @@ TextField::TextField(Object& object, TextStyle style, bool isMultiline)
     });
     window.keyPressed.Listen(*this, [this](const KeyEvent& press) {
         if (!hasFocus.Get() || !press.isDown || !composition.text.empty()) return;
-        committedText.clear();  // the text that follows comes from this key and must not be ignored
+        committedInputText
+            .clear();  // the text that follows comes from this key and must not be ignored
         HandleKey(press);
     });
     window.textTyped.Listen(*this, [this](const std::string& typed) {
         if (!hasFocus.Get()) return;
         // Ignore text that was already inserted: some input methods send it a second time, long
         // texts in pieces.
-        if (committedText.starts_with(typed)) return void(committedText.erase(0, typed.size()));
-        committedText.clear();
+        if (committedInputText.starts_with(typed))
+            return void(committedInputText.erase(0, typed.size()));
+        committedInputText.clear();
         composition = {};
         Insert(typed);
         changed.Emit(Text());
     });
-    window.compositionChanged.Listen(*this, [this](const Composition& newComposition) {
+    window.textCompositionChanged.Listen(*this, [this](const TextComposition& newComposition) {
         if (hasFocus.Get()) SetComposition(newComposition);
     });
 }
 
 TextField::~TextField() { Blur(); }
 
-std::string TextField::ShownText() { return editedText.Text().empty() ? placeholder : Text(); }
+std::string TextField::GetShownText() { return editedText.Text().empty() ? placeholder : Text(); }
 
 std::u32string TextField::RemoveRefusedCharacters(std::string_view text) const {
     std::u32string characters = DecodeUtf8(text);
@@ -74,7 +76,7 @@ void TextField::Insert(std::string_view text) {
     editedText.characterLimit = characterLimit;
     std::u32string characters = RemoveRefusedCharacters(text);
     auto& canvas = app.Get<Canvas>();
-    const auto cannotBeShown = [&](char32_t c) { return !canvas.fonts.CanShow(c); };
+    const auto cannotBeShown = [&](char32_t c) { return !canvas.fonts.CanDisplayCharacter(c); };
     if (!acceptsUnsupportedCharacters && std::erase_if(characters, cannotBeShown) > 0)
         canvas.charactersRejected.Emit();
     editedText.Insert(characters);
@@ -129,12 +131,12 @@ void TextField::ShowMenu() {
     const auto addItem = [&](const char* name, int key) {
         items.push_back({name, [this, key] { HandleCommandKey(key); }});
     };
-    if (!editedText.SelectedText().empty()) {
+    if (!editedText.GetSelectedText().empty()) {
         addItem("剪切", 'x');
         addItem("复制", 'c');
     }
     if (!app.Get<Window>().Clipboard().empty()) addItem("粘贴", 'v');
-    if (editedText.SelectedText().size() < editedText.Text().size()) addItem("全选", 'a');
+    if (editedText.GetSelectedText().size() < editedText.Text().size()) addItem("全选", 'a');
     if (!items.empty()) editMenu = ShowEditMenu(rect, std::move(items));
 }
 
@@ -152,7 +154,7 @@ static bool IsBlockedByOverlay(const App& app) {
 
 void TextField::HandleKey(const KeyEvent& press) {
     const std::size_t caret = editedText.Caret();
-    const bool hasSelection = editedText.SelectionStart() != editedText.SelectionEnd();
+    const bool hasSelection = editedText.GetSelectionStart() != editedText.GetSelectionEnd();
     bool isTextChanged = false;
     if (press.isCommandHeld) return HandleCommandKey(press.key);
     switch (press.key) {
@@ -196,7 +198,7 @@ void TextField::HandleKey(const KeyEvent& press) {
 
 void TextField::HandleCommandKey(int key) {
     auto& window = app.Get<Window>();
-    const std::string selectedText = EncodeUtf8(editedText.SelectedText());
+    const std::string selectedText = EncodeUtf8(editedText.GetSelectedText());
     if (key == 'a') {
         editedText.MoveCaretTo(0, false);
         editedText.MoveCaretTo(editedText.Text().size(), true);
@@ -209,11 +211,11 @@ void TextField::HandleCommandKey(int key) {
     if (key == 'a') ShowMenu();
 }
 
-void TextField::SetComposition(const Composition& newComposition) {
+void TextField::SetComposition(const TextComposition& newComposition) {
     // The system also reports an empty text when the window gains or loses the focus. The selection
     // must stay then.
     if (newComposition.text.empty() && composition.text.empty()) return;
-    committedText.clear();
+    committedInputText.clear();
     editedText.EraseSelection();
     composition = newComposition;
     UpdateLayout();
@@ -225,8 +227,8 @@ void TextField::CommitComposition() {
     if (composition.text.empty()) return;
     // Makes the input method forget its text; Insert starts typing again.
     app.Get<Window>().StopTyping();
-    committedText = std::exchange(composition, {}).text;
-    Insert(committedText);
+    committedInputText = std::exchange(composition, {}).text;
+    Insert(committedInputText);
     changed.Emit(Text());
 }
 
@@ -237,7 +239,7 @@ void TextField::UpdateLayout() {
     ScrollToCaret();
     if (!hasFocus.Get()) return;
     const Box caret = layout.GetCaretBox(std::uint32_t(editedText.Caret()));
-    const AffineTransform transform = rect.ToScreen();
+    const AffineTransform transform = rect.GetTransformToScreen();
     app.Get<Window>().StartTyping(
         transform * (GetTopLeft(layout) + glm::vec2(caret.min.x, -caret.max.y)), caret.Size().y);
 }
@@ -250,12 +252,14 @@ void TextField::ComputeLayout() {
 }
 
 // Space above the first line and below the last one in a field with several lines.
-float TextField::VerticalMargin() const { return isMultiline ? std::round(style.size * 0.45f) : 0; }
+float TextField::GetVerticalMargin() const {
+    return isMultiline ? std::round(style.size * 0.45f) : 0;
+}
 
 glm::vec2 TextField::GetTopLeft(const TextLayout& textLayout) const {
-    const Box area = rect.LocalBox();
+    const Box area = rect.GetLocalBox();
     const float topMargin =
-        isMultiline ? VerticalMargin() : std::round((rect.size.y - textLayout.size.y) / 2);
+        isMultiline ? GetVerticalMargin() : std::round((rect.size.y - textLayout.size.y) / 2);
     // The corner of the rectangle is at a whole pixel. The text must be at a whole distance from it
     // to be sharp.
     return area.min +
@@ -265,7 +269,7 @@ glm::vec2 TextField::GetTopLeft(const TextLayout& textLayout) const {
 void TextField::ScrollToCaret() {
     const auto caretIndex = std::uint32_t(editedText.Caret() + std::size_t(composition.caret));
     const Box caret = layout.GetCaretBox(caretIndex);
-    const glm::vec2 visibleSize = rect.size - glm::vec2(2, 2 * VerticalMargin());
+    const glm::vec2 visibleSize = rect.size - glm::vec2(2, 2 * GetVerticalMargin());
     const glm::vec2 maxScroll = glm::max(layout.size - visibleSize, 0.0f);
     scrollOffset = glm::clamp(scrollOffset, caret.max - visibleSize, caret.min);
     scrollOffset = glm::clamp(scrollOffset, glm::vec2(0), maxScroll);
@@ -273,7 +277,8 @@ void TextField::ScrollToCaret() {
 }
 
 std::size_t TextField::FindCharacterAt(glm::vec2 screenPoint) {
-    const glm::vec2 point = rect.ToScreen().ApplyInverse(screenPoint) - GetTopLeft(layout);
+    const glm::vec2 point =
+        rect.GetTransformToScreen().ApplyInverse(screenPoint) - GetTopLeft(layout);
     return layout.FindNearestCharacter({point.x, -point.y});
 }
 
@@ -305,17 +310,18 @@ void TextField::Draw(Painter& painter, float alpha) {
 void TextField::DrawSelection(Painter& painter, float alpha) const {
     const bool isComposing = !composition.text.empty();
     const std::size_t compositionLength = DecodeUtf8(composition.text).size();
-    const std::size_t selectionStart = editedText.SelectionStart(),
+    const std::size_t selectionStart = editedText.GetSelectionStart(),
                       selectionEnd = isComposing ? selectionStart + compositionLength
-                                                 : editedText.SelectionEnd();
+                                                 : editedText.GetSelectionEnd();
     const glm::vec2 corner = GetTopLeft(layout);
     for (const TextLayout::Line& line : layout.lines) {
         const std::size_t first = std::max<std::size_t>(selectionStart, line.firstCharacter);
         const std::size_t last = std::min<std::size_t>(selectionEnd, line.endCharacter);
         if (first >= last) continue;
-        const float right = last < line.endCharacter ? layout.characterX[last] : line.right;
+        const float right = last < line.endCharacter ? layout.characterPositions[last] : line.right;
         const float top = isComposing ? line.top + line.height - 2 : line.top;
-        const Box selectedBox{{layout.characterX[first], -line.top - line.height}, {right, -top}};
+        const Box selectedBox{{layout.characterPositions[first], -line.top - line.height},
+                              {right, -top}};
         painter.FillBox({corner + selectedBox.min, corner + selectedBox.max},
                         (isComposing ? caretColor : selectionColor) * Color(1, 1, 1, alpha));
     }

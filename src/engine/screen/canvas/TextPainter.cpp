@@ -26,9 +26,9 @@ void TextPainter::Draw(float alpha, double time) {
         }
         const bool isColourful = canvas.fonts.IsColourFont(glyph.faceIndex);
         Color color = isColourful ? Color(1) : style.color;
-        if (style.rainbow > 0 && !isColourful)
-            color =
-                GetRainbowColor(phase - style.rainbow * glyph.position.x / float(glyph.fontSize));
+        if (style.rainbowStep > 0 && !isColourful)
+            color = GetRainbowColor(phase -
+                                    style.rainbowStep * glyph.position.x / float(glyph.fontSize));
         DrawGlyph(glyph, 0, color * Color(1, 1, 1, alpha));
     }
 }
@@ -49,7 +49,7 @@ void TextPainter::DrawGlyph(const TextLayout::Glyph& glyph, int outlineWidth, Co
                                       outlineWidth);
     });
     const glm::vec2 topLeft =
-        textCorner + glm::vec2(glyph.position.x, -glyph.position.y) + region.offset;
+        textTopLeft + glm::vec2(glyph.position.x, -glyph.position.y) + region.offset;
     painter.DrawQuad(
         {{topLeft.x, topLeft.y - region.size.y}, {topLeft.x + region.size.x, topLeft.y}}, region,
         color);
@@ -59,7 +59,7 @@ void TextPainter::DrawPicture(const TextLayout::Glyph& glyph, float alpha) {
     const auto size = float(glyph.fontSize);
     const float pictureSize = size * 1.1f;
     const glm::vec2 bottomLeft =
-        textCorner +
+        textTopLeft +
         glm::vec2(glyph.position.x, -glyph.position.y - pictureSize / 2 + size * 0.38f);
     const TextureRegion region =
         canvas.pictures.Get(layout.styles[glyph.styleIndex].picture, glm::vec2(pictureSize));

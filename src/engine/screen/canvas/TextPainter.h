@@ -4,11 +4,11 @@
 class Canvas;
 class Painter;
 
-// Draws a text that has been laid out. `textCorner` is its top left corner.
+// Draws a text that has been laid out. `textTopLeft` is its top left corner.
 class TextPainter {
 public:
-    TextPainter(Canvas& canvas, Painter& painter, const TextLayout& layout, glm::vec2 textCorner)
-        : canvas(canvas), painter(painter), layout(layout), textCorner(textCorner) {}
+    TextPainter(Canvas& canvas, Painter& painter, const TextLayout& layout, glm::vec2 textTopLeft)
+        : canvas(canvas), painter(painter), layout(layout), textTopLeft(textTopLeft) {}
 
     void Draw(float alpha, double time);
     // Call it before Draw, because the outline is below the text.
@@ -21,5 +21,5 @@ private:
     Canvas& canvas;
     Painter& painter;
     const TextLayout& layout;
-    const glm::vec2 textCorner;
+    const glm::vec2 textTopLeft;
 };

@@ -81,4 +81,6 @@ void TouchLayer::Close() {
     if (std::exchange(zIndex, 0) != 0) std::erase(app.Get<Touch>().layers, this);
 }
 
-bool TouchLayer::IsTop() const { return zIndex != 0 && app.Get<Touch>().GetCurrIndex() == zIndex; }
+bool TouchLayer::IsTopmost() const {
+    return zIndex != 0 && app.Get<Touch>().GetCurrIndex() == zIndex;
+}

@@ -52,7 +52,7 @@ public:
     void Open(std::function<void()> onBack, bool handlesBackWhenCovered = false);
     void Close();
 
-    bool IsTop() const;
+    bool IsTopmost() const;
 
 private:
     friend Touch;

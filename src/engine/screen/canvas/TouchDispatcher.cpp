@@ -13,7 +13,7 @@ TouchDispatcher::TouchDispatcher(const Canvas& canvas, const Logger& log, float 
     : canvas(canvas), log(log), pixelsPerCentimetre(pixelsPerCentimetre) {}
 
 void TouchDispatcher::HandleFinger(const FingerEvent& finger) {
-    std::optional<FingerPress>& press = presses[finger.id];
+    std::optional<FingerPress>& press = pressByFinger[finger.id];
     if (finger.phase == FingerEvent::Down) {
         press = FingerPress{};
         return HandleDown(*press, finger.id, finger.position);
@@ -71,12 +71,12 @@ void TouchDispatcher::HandleMove(FingerPress& press, int fingerId, glm::vec2 pos
     CallHandler(&Rect::onDrag, press.dragTarget, press, fingerId, position);
 
     if (press.downTarget) {
-        const bool isInside =
+        const bool isInsideElement =
             FindHandler(&Rect::onDown, canvas.HitTest(position)).Get() == press.downTarget.Get();
-        if (isInside != press.isInside)
-            CallHandler(isInside ? &Rect::onEnter : &Rect::onExit, press.downTarget, press,
+        if (isInsideElement != press.isInsideElement)
+            CallHandler(isInsideElement ? &Rect::onEnter : &Rect::onExit, press.downTarget, press,
                         fingerId, position);
-        press.isInside = isInside;
+        press.isInsideElement = isInsideElement;
     }
     press.lastPosition = position;
 }
@@ -126,26 +126,28 @@ void TouchDispatcher::HandleUp(const FingerPress& press, int fingerId, glm::vec2
 }
 
 void TouchDispatcher::SuppressClick(int fingerId) {
-    if (presses[fingerId]) presses[fingerId]->clickTarget = presses[fingerId]->downTarget = {};
+    if (pressByFinger[fingerId])
+        pressByFinger[fingerId]->clickTarget = pressByFinger[fingerId]->downTarget = {};
 }
 
 const Rect* TouchDispatcher::GetPressedElement() const {
-    for (const auto& press : presses)
+    for (const auto& press : pressByFinger)
         if (press && press->clickTarget &&
-            press->clickTarget->ScreenBox().Contains(press->GetIntendedPoint(press->lastPosition)))
+            press->clickTarget->GetScreenBox().Contains(
+                press->GetIntendedPoint(press->lastPosition)))
             return press->clickTarget.Get();
     return nullptr;
 }
 
 bool TouchDispatcher::IsDragging(DragAxis axis) const {
-    return std::ranges::any_of(presses, [axis](const auto& press) {
+    return std::ranges::any_of(pressByFinger, [axis](const auto& press) {
         return press && press->dragTarget && press->dragTarget->dragAxis == axis;
     });
 }
 
 void TouchDispatcher::CancelAll() {
-    for (std::size_t i = 0; i < presses.size(); ++i)
-        if (const std::optional<FingerPress> press = std::exchange(presses[i], {}))
+    for (std::size_t i = 0; i < pressByFinger.size(); ++i)
+        if (const std::optional<FingerPress> press = std::exchange(pressByFinger[i], {}))
             Cancel(*press, int(i));
 }
 

@@ -27,7 +27,7 @@ private:
         // Weak references, because each of these elements can be destroyed during the touch.
         WeakRef<Rect> touchedElement, clickTarget{}, downTarget{}, dragTarget{};
         glm::vec2 startPosition, lastPosition;
-        bool hasMoved = false, isInside = true;
+        bool hasMoved = false, isInsideElement = true;
 
         // Returns the point that the player wants to click. A thumb drifts during a tap, so this is
         // normally the point where it touched the screen. Elements with an onDown handler show
@@ -48,7 +48,7 @@ private:
     const Canvas& canvas;
     const Logger& log;
     const float pixelsPerCentimetre;
-    std::array<std::optional<FingerPress>, 10> presses;
+    std::array<std::optional<FingerPress>, 10> pressByFinger;
     // The element that was clicked last, and the frame of that click.
     std::pair<const Rect*, std::int64_t> lastClick;
 };

@@ -13,13 +13,13 @@ namespace {
 
 class AchievementsList : public TableView<AchievementItem> {
 public:
-    AchievementsList(Object& object, std::shared_ptr<StructUser> user, bool isMine)
-        : TableView(object), user(std::move(user)), isMine(isMine) {
+    AchievementsList(Object& object, std::shared_ptr<StructUser> user, bool isOwnProfile)
+        : TableView(object), user(std::move(user)), isOwnProfile(isOwnProfile) {
         padding = glm::vec2(app.Get<UiKit>().Dp(1));
     }
 
     const std::shared_ptr<StructUser> user;
-    const bool isMine;
+    const bool isOwnProfile;
 
 private:
     Cell& MakeCell(Object& object) override;
@@ -34,7 +34,7 @@ public:
 private:
     void UpdateButton();
     void OnButton();
-    Task<> ToggleWorn();
+    Task<> ToggleWornAchievement();
 
     const UiKit& ui;
     const AchievementsList& list;
@@ -83,19 +83,19 @@ void AchievementRow::UpdateContent(const AchievementItem& newItem) {
 }
 
 void AchievementRow::UpdateButton() {
-    const bool isWorn = list.isMine && item.id == list.user->wearingAchievementId.Get();
-    buttonCheckText.text = !list.isMine ? "查看" : isWorn ? "已佩戴" : "佩戴";
+    const bool isWorn = list.isOwnProfile && item.id == list.user->wearingAchievementId.Get();
+    buttonCheckText.text = !list.isOwnProfile ? "查看" : isWorn ? "已佩戴" : "佩戴";
     buttonCheckText.style.color = isWorn ? UiKit::black : UiKit::white;
     buttonCheck.object.Find<UiButton>()->SetTypeButton(isWorn ? ButtonType::Gray
                                                               : ButtonType::Blue);
 }
 
 void AchievementRow::OnButton() {
-    if (!list.isMine) return void(ShowAchievement(app, item));
-    app.loop.Run(*this, ToggleWorn());
+    if (!list.isOwnProfile) return void(ShowAchievement(app, item));
+    app.loop.Run(*this, ToggleWornAchievement());
 }
 
-Task<> AchievementRow::ToggleWorn() {
+Task<> AchievementRow::ToggleWornAchievement() {
     const bool wasWorn = list.user->wearingAchievementId.Get() == item.id;
     const Response<> response =
         co_await app.Get<Account>().ExecuteOptimistic(WearAchievementRequest{item.id});
@@ -110,19 +110,19 @@ AchievementsList::Cell& AchievementsList::MakeCell(Object& object) {
 
 class AchievementsScreen : public Screen {
 public:
-    AchievementsScreen(Object& object, std::shared_ptr<StructUser> user, bool isMine);
+    AchievementsScreen(Object& object, std::shared_ptr<StructUser> user, bool isOwnProfile);
     void Start() override;
 
 private:
     AchievementsList& AddList(const char* name);
 
     const std::shared_ptr<StructUser> user;
-    const bool isMine;
+    const bool isOwnProfile;
 };
 
 AchievementsScreen::AchievementsScreen(Object& object, std::shared_ptr<StructUser> owner,
-                                       bool isMine)
-    : Screen(object), user(std::move(owner)), isMine(isMine) {
+                                       bool isOwnProfile)
+    : Screen(object), user(std::move(owner)), isOwnProfile(isOwnProfile) {
     titleType = TitleType::TABBAR;
     tabTitles = {"最近获得",
                  "全部 " + FormatAchievementCount(app.Get<Tables>(), user->achievementItems.Get())};
@@ -131,7 +131,7 @@ AchievementsScreen::AchievementsScreen(Object& object, std::shared_ptr<StructUse
 AchievementsList& AchievementsScreen::AddList(const char* name) {
     return holder.AddChild(name)
         .setTransform(ui.screenWidthPad(), holder.size.y, 0, 0)
-        .Add<AchievementsList>(user, isMine);
+        .Add<AchievementsList>(user, isOwnProfile);
 }
 
 void AchievementsScreen::Start() {
@@ -144,7 +144,7 @@ void AchievementsScreen::Start() {
         .Place(47, 4, 0, 13)
         .Add<Label>("还没有获得成就", ui.Font(15, UiKit::black, Align::Centre));
     user->achievementItems.Watch(*this, [this, &recent, &all](const auto& held) {
-        recent.tableData = RecentAchievements(held);
+        recent.tableData = GetRecentAchievements(held);
         all.tableData = AllAchievements(app.Get<Tables>(), held);
         recent.UpdateContents();
         all.UpdateContents();
@@ -167,6 +167,6 @@ std::string FormatAchievementCount(const Tables& tables, const std::vector<Achie
     return count(held) + "/" + count(tables.GetAllAchievements());
 }
 
-void OpenAchievements(App& app, std::shared_ptr<StructUser> user, bool isMine) {
-    Open<AchievementsScreen>(app, "VCAchievements", std::move(user), isMine).Show();
+void OpenAchievements(App& app, std::shared_ptr<StructUser> user, bool isOwnProfile) {
+    Open<AchievementsScreen>(app, "VCAchievements", std::move(user), isOwnProfile).Show();
 }

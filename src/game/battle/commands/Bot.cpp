@@ -29,7 +29,7 @@ Bot& Bot::GetOrCreate(const App& client) {
 
 Bot::Bot(Object& object) : Component(object), fighters(app.Get<Fighters>()) {
     fighters.hitLanded.Listen(*this, [this](const HitInfo& hit) {
-        if (&hit.attacker == fighters.Me() && TraitsOf(hit.type).isMelee)
+        if (&hit.attacker == fighters.Me() && GetAttackTraits(hit.type).isMelee)
             lastHitAt = app.loop.clock.time;
     });
 }
@@ -40,13 +40,13 @@ static bool IsBeside(const Player& me, const Transform& target) {
 }
 
 void Bot::Update() {
-    const bool isStickReleased = stickOverride == glm::vec3(0);
+    const bool isStickReleased = joystickOverride == glm::vec3(0);
     Player* me = fighters.Me();
     if (me && walkTarget && IsBeside(*me, *walkTarget)) walkTarget = {};
     fighters.isBotControlled = isHeadless || isAutoPlaying || walkTarget || !isStickReleased;
     if (!me || !fighters.isBotControlled) return;
     if (!(isAutoPlaying || walkTarget) || !isStickReleased)
-        return me->SkillMoveOrAttack(stickOverride);
+        return me->SkillMoveOrAttack(joystickOverride);
     // The second player of a snowball fight sees the field from the other side, so for this player
     // the directions of the stick are reversed.
     const bool isMirrored = me->snowballer && me->slot == SlotType::P2;
@@ -60,15 +60,15 @@ glm::vec3 Bot::ChooseDirection(Player& me) {
     const bool isAttacking = me.typeClient.Get() == PlayerActionTypeClient::ATTACK;
     if (isAttacking || !fighters.HasLiveEnemy() || IsWandering()) lastAttackAt = now;
     const bool ignoresThreats = now > lastAttackAt + retreatTimeout;
-    const ThreatMap threats(me, ignoredFraction);
+    const ThreatMap threats(me, ignoredThreatFraction);
     if (const glm::vec3 escapeDirection = threats.FindEscapeDirection();
         escapeDirection != glm::vec3(0) && !ignoresThreats)
         return escapeDirection;
-    if (const glm::vec3 cancelStep = FindCancelStep(me, threats); cancelStep != glm::vec3(0))
+    if (const glm::vec3 cancelStep = FindAttackCancelStep(me, threats); cancelStep != glm::vec3(0))
         return cancelStep;
 
     const glm::vec3 position = me.transform.WorldPosition();
-    if (app.loop.clock.EveryFifthFrame()) {
+    if (app.loop.clock.IsEveryFifthFrame()) {
         path = fighters.level->navMesh.FindPath(position, ChooseDestination(me, threats));
         me.revival.ReviveClient();
         if (isAutoPlaying) PickTreasures(me);
@@ -96,7 +96,7 @@ glm::vec3 Bot::ChooseDirection(Player& me) {
 // Returns the direction of a short step around the enemy, which cancels the rest of the attack
 // animation. The bot takes the step 0.15 seconds after its hit, because a person could not react
 // faster.
-glm::vec3 Bot::FindCancelStep(const Player& me, const ThreatMap& threats) const {
+glm::vec3 Bot::FindAttackCancelStep(const Player& me, const ThreatMap& threats) const {
     static constexpr double reactionSeconds = 0.15, stepSeconds = 0.15;
     const double elapsed = app.loop.clock.time - lastHitAt - reactionSeconds;
     const auto* enemy = me.session.Find<Character>(me.enemyNearest);
@@ -114,7 +114,7 @@ bool Bot::IsWandering() const {
     const auto second = static_cast<std::uint32_t>(app.loop.clock.time);
     const auto userId = static_cast<std::uint32_t>(app.Get<Data>().me->userId);
     const std::uint32_t hash = (second * 31 + userId) * 2654435761u;
-    return static_cast<float>((hash >> 12) % 1000) < wanderFraction * 1000;
+    return static_cast<float>((hash >> 12) % 1000) < wanderTimeFraction * 1000;
 }
 
 // Returns the nearest position from which the player can hit the enemy and where no attack hits the

@@ -18,11 +18,11 @@ public:
     explicit Bot(Object& object);
     void Update() override;
 
-    glm::vec3 stickOverride{0};  // stick position that replaces the user's; zero: not used
+    glm::vec3 joystickOverride{0};  // stick position that replaces the user's; zero: not used
     // The client has no screen with a joystick: the bot always controls the player, who attacks
     // while standing still.
     bool isHeadless = false;
-    // The bot plays by itself while `stickOverride` is zero: it fights, revives the companion,
+    // The bot plays by itself while `joystickOverride` is zero: it fights, revives the companion,
     // picks treasures and goes through doors.
     bool isAutoPlaying = false;
     // Whether a person watches. The bot then waits for a moment before it picks a treasure, and
@@ -33,12 +33,12 @@ public:
 
     // How well the bot plays: fraction of attacks that it does not notice, and fraction of time in
     // which it walks around the enemy instead of attacking.
-    float ignoredFraction = 0, wanderFraction = 0;
+    float ignoredThreatFraction = 0, wanderTimeFraction = 0;
     // after each hit it takes a step, which cancels the rest of the attack animation
     bool cancelsAttackAnimations = false;
 
 private:
-    glm::vec3 FindCancelStep(const Player& me, const ThreatMap& threats) const;
+    glm::vec3 FindAttackCancelStep(const Player& me, const ThreatMap& threats) const;
     glm::vec3 ChooseDirection(Player& me);
     glm::vec3 ChooseDestination(const Player& me, const ThreatMap& threats) const;
     bool IsWandering() const;

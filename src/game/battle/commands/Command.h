@@ -3,8 +3,8 @@
 
 #include "game/battle/commands/CommandArguments.h"
 
-// A console command. Its function reads all arguments and calls ExpectEnd() before it changes
-// anything.
+// A console command. Its function reads all arguments and calls ExpectNoMoreArguments() before it
+// changes anything.
 struct Command {
     std::string_view name, arguments, help;
     CommandResult (*run)(CommandArguments& order);

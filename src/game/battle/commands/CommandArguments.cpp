@@ -39,12 +39,12 @@ std::int32_t CommandArguments::ReadInteger(const char* expected) {
     return ParseFiniteNumber<std::int32_t>(ReadWord(expected), expected);
 }
 
-void CommandArguments::ExpectEnd() const {
+void CommandArguments::ExpectNoMoreArguments() const {
     if (!IsAtEnd())
         throw std::runtime_error("\"" + arguments.front() + "\" is one argument too many");
 }
 
-bool CommandArguments::TryReadOff() {
+bool CommandArguments::TryReadOffKeyword() {
     const bool isOff = !IsAtEnd() && arguments.front() == "off";
     if (isOff) arguments.pop_front();
     return isOff;
@@ -61,7 +61,7 @@ static bool IsFighterName(const std::string& word) {
            word.find_first_not_of("0123456789", 1) == word.npos;
 }
 
-FighterName CommandArguments::ReadFighter() {
+FighterName CommandArguments::ReadFighterName() {
     if (!IsAtEnd() && IsFighterName(arguments.front())) return FindFighter(ReadWord(""));
     const auto* fighters =
         peers.clients[0] && !peers.clients[1] ? peers.clients[0]->Find<Fighters>() : nullptr;
@@ -70,8 +70,8 @@ FighterName CommandArguments::ReadFighter() {
     return FindFighter(me->slot == SlotType::P1 ? "p1" : "p2");
 }
 
-FighterName CommandArguments::ReadPlayer() {
-    FighterName name = ReadFighter();
+FighterName CommandArguments::ReadPlayerName() {
+    FighterName name = ReadFighterName();
     if (name.text[0] != 'p') throw std::runtime_error(name.text + " is not a player");
     return name;
 }
@@ -112,7 +112,7 @@ App& CommandArguments::GetClient(const FighterName& player) const {
     throw std::runtime_error("only the client of " + player.text + " can run this command");
 }
 
-App& CommandArguments::GetAuthority(const FighterName& fighterName) const {
+App& CommandArguments::GetAuthoritativePeer(const FighterName& fighterName) const {
     return fighterName.text[0] == 'p' ? GetClient(fighterName) : GetServer();
 }
 

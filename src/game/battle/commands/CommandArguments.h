@@ -27,18 +27,19 @@ public:
     std::string ReadWord(const char* expected);
     float ReadFloat(const char* expected);
     std::int32_t ReadInteger(const char* expected);
-    FighterName ReadFighter();  // without a name it returns the client's own player
-    FighterName ReadPlayer();
-    bool TryReadOff();  // removes the next argument only if it is "off"; returns whether it was
+    FighterName ReadFighterName();  // without a name it returns the client's own player
+    FighterName ReadPlayerName();
+    bool
+    TryReadOffKeyword();  // removes the next argument only if it is "off"; returns whether it was
     std::string ReadRemainingText();  // returns all remaining arguments as one text
     bool IsAtEnd() const { return arguments.empty(); }
-    void ExpectEnd() const;  // throws if any arguments are left
+    void ExpectNoMoreArguments() const;  // throws if any arguments are left
 
     // The peers of the battle. The functions throw if that peer is not in this process.
     App& GetServer() const;  // the server or host
     App& GetClient(const FighterName& player) const;
     // the peer that controls the fighter's position: the player's client, or the server
-    App& GetAuthority(const FighterName& fighterName) const;
+    App& GetAuthoritativePeer(const FighterName& fighterName) const;
     // the fighter as it exists on the server
     Character& GetServerFighter(const FighterName& fighterName) const;
     ::Player& GetClientPlayer(const FighterName& player) const;

@@ -36,7 +36,7 @@ bool HasRoomStarted(const BattlePeers& peers, int room) {
 
 static CommandResult WaitSeconds(CommandArguments& arguments) {
     const float seconds = arguments.ReadFloat("seconds");
-    arguments.ExpectEnd();
+    arguments.ExpectNoMoreArguments();
     const Clock& clock = arguments.GetAnyPeer().loop.clock;
     return {{}, [&clock, endTime = clock.time + seconds] { return clock.time >= endTime - 1e-6; }};
 }
@@ -45,7 +45,7 @@ static CommandResult WaitSeconds(CommandArguments& arguments) {
 static CommandResult GoToRoom(CommandArguments& arguments) {
     static constexpr double timeout = 15;
     const std::int32_t room = arguments.ReadInteger("a room");
-    arguments.ExpectEnd();
+    arguments.ExpectNoMoreArguments();
     App& server = arguments.GetServer();
     const BattleData& battle = server.Get<BattleData>();
     if (room <= battle.indexPass.Get())
@@ -65,12 +65,12 @@ static CommandResult GoToRoom(CommandArguments& arguments) {
 }
 
 static CommandResult RemoveEnemies(CommandArguments& arguments) {
-    arguments.ExpectEnd();
+    arguments.ExpectNoMoreArguments();
     auto& scene = arguments.GetServer().Get<BattleScene>();
     for (const WeakRef<Character>& enemy : scene.fighters.listEnemy)
         if (enemy) enemy->session.Despawn(enemy->object);
     scene.fighters.listEnemy.clear();
-    scene.fighters.awaitsEnemy = true;
+    scene.fighters.isEnemyAboutToSpawn = true;
     return {};
 }
 
@@ -96,7 +96,7 @@ static CommandResult AddOneEnemy(CommandArguments& arguments) {
     const std::int32_t kind = arguments.ReadInteger("the number of an enemy");
     const glm::vec3 position = ReadPosition(arguments);
     const std::string skill = arguments.IsAtEnd() ? "" : arguments.ReadWord("the name of a skill");
-    arguments.ExpectEnd();
+    arguments.ExpectNoMoreArguments();
     App& server = arguments.GetServer();
     const MonsterData* enemyData = server.Get<Tables>().FindMonster(kind);
     if (!enemyData) throw std::runtime_error("there is no enemy " + std::to_string(kind));
@@ -128,7 +128,7 @@ static void AddEquippedItem(const Tables& tables, StructUser& user, const std::s
         // an item with this many copies has the highest level
         static constexpr std::int32_t copies = 400;
         const LookItem item{.id = id, .count = copies, .typeItem = type};
-        user.equipLook.Set(int(type), WithQuality(tables, item));
+        user.equipLook.Set(int(type), FillInQuality(tables, item));
         isFound = true;
     }
     if (!isFound) throw std::runtime_error("there is no item " + itemName);
@@ -137,7 +137,7 @@ static void AddEquippedItem(const Tables& tables, StructUser& user, const std::s
 // Gives the next PlayerBoss (the enemy that fights like a recorded player) the equipment of a
 // player. Further arguments are items that replace the player's own, and treasures.
 static CommandResult EquipBoss(CommandArguments& arguments) {
-    const FighterName playerName = arguments.ReadPlayer();
+    const FighterName playerName = arguments.ReadPlayerName();
     App& server = arguments.GetServer();
     const auto& tables = server.Get<Tables>();
     const StructUser& model = *arguments.GetServerFighter(playerName).GetEquipmentOwner();
@@ -161,10 +161,10 @@ static CommandResult EquipBoss(CommandArguments& arguments) {
 }
 
 static CommandResult FreezeFighter(CommandArguments& arguments) {
-    const FighterName fighterName = arguments.ReadFighter();
-    const bool isFrozen = !arguments.TryReadOff();
-    arguments.ExpectEnd();
-    arguments.GetAuthority(fighterName);
+    const FighterName fighterName = arguments.ReadFighterName();
+    const bool isFrozen = !arguments.TryReadOffKeyword();
+    arguments.ExpectNoMoreArguments();
+    arguments.GetAuthoritativePeer(fighterName);
     for (Character* fighter : arguments.FindOnAllPeers(fighterName)) {
         fighter->SetControlLock(ControlLock::Command, isFrozen);
         fighter->agent.isFrozen = isFrozen;
@@ -176,20 +176,20 @@ static CommandResult FreezeFighter(CommandArguments& arguments) {
 // Moves a fighter to a position. The server and the player's own client set it and send it to the
 // other peers.
 static CommandResult TeleportFighter(CommandArguments& arguments) {
-    const FighterName fighterName = arguments.ReadFighter();
+    const FighterName fighterName = arguments.ReadFighterName();
     const glm::vec3 position = ReadPosition(arguments);
     const float yaw = arguments.IsAtEnd() ? 0 : arguments.ReadFloat("a heading in degrees");
-    arguments.ExpectEnd();
+    arguments.ExpectNoMoreArguments();
     const bool isPlayer = fighterName.text[0] == 'p';
     if (isPlayer &&
         !arguments.GetAnyPeer().Get<Fighters>().level->navMesh.FindNearest(position, 0.5f))
         throw std::runtime_error("there is no ground at that position");
-    arguments.GetAuthority(fighterName);
+    arguments.GetAuthoritativePeer(fighterName);
     const glm::vec3 forward =
         glm::angleAxis(glm::radians(yaw), glm::vec3(0, 1, 0)) * glm::vec3(0, 0, 1);
     for (Character* fighter : arguments.FindOnAllPeers(fighterName)) {
         if (!fighter->net.IsOwnedLocally() && !fighter->session.IsServer()) continue;
-        fighter->transform.SetWorld(position, fighter->transform.WorldRotation());
+        fighter->transform.SetWorldPose(position, fighter->transform.WorldRotation());
         fighter->transform.SetYaw(yaw);
         // A turn that takes one frame replaces any slower turn that is in progress.
         fighter->LookAt(position + forward, Clock::frameDuration);
@@ -204,27 +204,27 @@ static Enemy& GetEnemy(const CommandArguments& arguments, const FighterName& fig
 }
 
 static CommandResult SetNextSkill(CommandArguments& arguments) {
-    const FighterName fighterName = arguments.ReadFighter();
+    const FighterName fighterName = arguments.ReadFighterName();
     const std::string skill = arguments.ReadWord("the name of a skill");
-    arguments.ExpectEnd();
+    arguments.ExpectNoMoreArguments();
     if (!GetEnemy(arguments, fighterName).brain.ForceNextSkill(skill))
         throw std::runtime_error("the enemy has no skill " + skill);
     return {};
 }
 
 static CommandResult CastHazard(CommandArguments& arguments) {
-    const FighterName fighterName = arguments.ReadFighter();
+    const FighterName fighterName = arguments.ReadFighterName();
     const std::string hazard = arguments.ReadWord("the name of a hazard");
-    arguments.ExpectEnd();
+    arguments.ExpectNoMoreArguments();
     if (!GetEnemy(arguments, fighterName).hazardCaster.Cast(hazard))
         throw std::runtime_error(fighterName.text + " has nobody to aim at");
     return {};
 }
 
 static CommandResult SetHealth(CommandArguments& arguments) {
-    const FighterName fighterName = arguments.ReadFighter();
+    const FighterName fighterName = arguments.ReadFighterName();
     const std::int32_t hp = arguments.ReadInteger("a number of health points");
-    arguments.ExpectEnd();
+    arguments.ExpectNoMoreArguments();
     if (hp < 0) throw std::runtime_error("health cannot be below 0");
     Character& fighter = arguments.GetServerFighter(fighterName);
     const std::int32_t lost = fighter.hpState.Get().hp - hp;
@@ -242,11 +242,11 @@ static AttackType ParseAttackType(const std::string& name) {
 // it; the server then accepts it regardless of distance and attack speed.
 static CommandResult ForceHit(CommandArguments& arguments) {
     static constexpr double timeout = 5;
-    const FighterName attackerName = arguments.ReadFighter(),
-                      defenderName = arguments.ReadFighter();
+    const FighterName attackerName = arguments.ReadFighterName(),
+                      defenderName = arguments.ReadFighterName();
     const AttackType type =
         arguments.IsAtEnd() ? AttackType::NORMAL : ParseAttackType(arguments.ReadWord(""));
-    arguments.ExpectEnd();
+    arguments.ExpectNoMoreArguments();
     const FighterName& reporterName = defenderName.text[0] == 'p' ? defenderName : attackerName;
     if (reporterName.text[0] != 'p') {
         arguments.GetServerFighter(attackerName)
@@ -277,9 +277,9 @@ static CommandResult ForceHit(CommandArguments& arguments) {
 }
 
 static CommandResult SetRage(CommandArguments& arguments) {
-    const FighterName fighterName = arguments.ReadFighter();
+    const FighterName fighterName = arguments.ReadFighterName();
     const std::int32_t points = arguments.ReadInteger("a number of rage points");
-    arguments.ExpectEnd();
+    arguments.ExpectNoMoreArguments();
     Rage& rage = arguments.GetServerFighter(fighterName).rage;
     rage.EndRage();
     rage.AddPoints(points - rage.mpState.Get().mp);
@@ -287,8 +287,9 @@ static CommandResult SetRage(CommandArguments& arguments) {
 }
 
 static CommandResult RevivePlayer(CommandArguments& arguments) {
-    const FighterName reviverName = arguments.ReadPlayer(), deadPlayerName = arguments.ReadPlayer();
-    arguments.ExpectEnd();
+    const FighterName reviverName = arguments.ReadPlayerName(),
+                      deadPlayerName = arguments.ReadPlayerName();
+    arguments.ExpectNoMoreArguments();
     Revival& revival = arguments.GetClientPlayer(reviverName).revival;
     const Player* companion = revival.FindRevivableCompanion();
     if (!companion || companion->net.Id() != deadPlayerName.id)
@@ -300,20 +301,21 @@ static CommandResult RevivePlayer(CommandArguments& arguments) {
 }
 
 static CommandResult SetCoins(CommandArguments& arguments) {
-    const FighterName playerName = arguments.ReadPlayer();
+    const FighterName playerName = arguments.ReadPlayerName();
     const std::int32_t coins = arguments.ReadInteger("a number of coins");
-    arguments.ExpectEnd();
+    arguments.ExpectNoMoreArguments();
     auto& player = static_cast<Player&>(arguments.GetServerFighter(playerName));
     player.GainCoins(coins - player.attribute.final.coin);
     return {};
 }
 
 static CommandResult ApplyBuff(CommandArguments& arguments) {
-    const FighterName casterName = arguments.ReadFighter(), targetName = arguments.ReadFighter();
+    const FighterName casterName = arguments.ReadFighterName(),
+                      targetName = arguments.ReadFighterName();
     const std::int32_t id = arguments.ReadInteger("the number of a buff");
     const std::int32_t count =
         arguments.IsAtEnd() ? 1 : arguments.ReadInteger("the strength of the buff");
-    arguments.ExpectEnd();
+    arguments.ExpectNoMoreArguments();
     if (id < 1 || id > static_cast<int>(BuffNameType::ROT))
         throw std::runtime_error("there is no buff " + std::to_string(id));
     arguments.GetServerFighter(targetName)
@@ -322,19 +324,19 @@ static CommandResult ApplyBuff(CommandArguments& arguments) {
 }
 
 static CommandResult GiveTreasure(CommandArguments& arguments) {
-    const FighterName playerName = arguments.ReadPlayer();
+    const FighterName playerName = arguments.ReadPlayerName();
     const std::int32_t id = arguments.ReadInteger("the number of a treasure");
-    arguments.ExpectEnd();
+    arguments.ExpectNoMoreArguments();
     if (!arguments.GetServer().Get<Tables>().FindTreasure(id))
         throw std::runtime_error("there is no treasure " + std::to_string(id));
-    static_cast<Player&>(arguments.GetServerFighter(playerName)).treasures.Grant(id);
+    static_cast<Player&>(arguments.GetServerFighter(playerName)).treasures.GrantTreasure(id);
     return {};
 }
 
 static CommandResult PickTreasure(CommandArguments& arguments) {
-    const FighterName playerName = arguments.ReadPlayer();
+    const FighterName playerName = arguments.ReadPlayerName();
     const std::int32_t id = arguments.ReadInteger("the number of a treasure");
-    arguments.ExpectEnd();
+    arguments.ExpectNoMoreArguments();
     Player& player = arguments.GetClientPlayer(playerName);
     const bool isForSale = std::ranges::count(player.goods.GetOfferedTreasures(), id);
     if (!isForSale && !std::ranges::count(player.treasures.GetOffer(), id))
@@ -345,8 +347,8 @@ static CommandResult PickTreasure(CommandArguments& arguments) {
 }
 
 static CommandResult GiveEnvelope(CommandArguments& arguments) {
-    const FighterName playerName = arguments.ReadPlayer();
-    arguments.ExpectEnd();
+    const FighterName playerName = arguments.ReadPlayerName();
+    arguments.ExpectNoMoreArguments();
     Snowballer* snowballer =
         static_cast<Player&>(arguments.GetServerFighter(playerName)).snowballer;
     if (!snowballer) throw std::runtime_error("red envelopes exist only in snowball fights");
@@ -355,8 +357,8 @@ static CommandResult GiveEnvelope(CommandArguments& arguments) {
 }
 
 static CommandResult VisitNPC(CommandArguments& arguments) {
-    const FighterName playerName = arguments.ReadPlayer();
-    arguments.ExpectEnd();
+    const FighterName playerName = arguments.ReadPlayerName();
+    arguments.ExpectNoMoreArguments();
     App& client = arguments.GetClient(playerName);
     const auto& npcs = client.Get<Fighters>().level->listNPC;
     if (npcs.empty()) throw std::runtime_error("there is no NPC and no chest in this room");
@@ -365,19 +367,19 @@ static CommandResult VisitNPC(CommandArguments& arguments) {
     return {{}, [&bot] { return !bot.walkTarget; }};
 }
 
-static CommandResult HoldStick(CommandArguments& arguments) {
-    const FighterName playerName = arguments.ReadPlayer();
+static CommandResult HoldJoystick(CommandArguments& arguments) {
+    const FighterName playerName = arguments.ReadPlayerName();
     const float x = arguments.ReadFloat("the stick's position to the right"),
                 z = arguments.ReadFloat("the stick's position upwards");
-    arguments.ExpectEnd();
-    Bot::GetOrCreate(arguments.GetClient(playerName)).stickOverride = {x, 0, z};
+    arguments.ExpectNoMoreArguments();
+    Bot::GetOrCreate(arguments.GetClient(playerName)).joystickOverride = {x, 0, z};
     return {};
 }
 
 static CommandResult SetAutoPlay(CommandArguments& arguments) {
-    const FighterName playerName = arguments.ReadPlayer();
-    const bool isAutoPlaying = !arguments.TryReadOff();
-    arguments.ExpectEnd();
+    const FighterName playerName = arguments.ReadPlayerName();
+    const bool isAutoPlaying = !arguments.TryReadOffKeyword();
+    arguments.ExpectNoMoreArguments();
     Bot& bot = Bot::GetOrCreate(arguments.GetClient(playerName));
     bot.isAutoPlaying = isAutoPlaying;
     bot.hasSpectator = !bot.isHeadless;
@@ -385,22 +387,22 @@ static CommandResult SetAutoPlay(CommandArguments& arguments) {
 }
 
 static CommandResult SendChatMessage(CommandArguments& arguments) {
-    const FighterName playerName = arguments.ReadPlayer();
+    const FighterName playerName = arguments.ReadPlayerName();
     arguments.GetClientPlayer(playerName).talk.SendChatMessage(arguments.ReadRemainingText());
     return {};
 }
 
 static CommandResult QuitBattle(CommandArguments& arguments) {
-    const FighterName playerName = arguments.ReadPlayer();
-    arguments.ExpectEnd();
+    const FighterName playerName = arguments.ReadPlayerName();
+    arguments.ExpectNoMoreArguments();
     arguments.GetClient(playerName).Get<BattleNetClient>().ForceQuit();
     return {};
 }
 
 static CommandResult PrintState(CommandArguments& arguments) {
     const App* peer = &arguments.GetAnyPeer();
-    if (!arguments.IsAtEnd()) peer = &arguments.GetClient(arguments.ReadPlayer());
-    arguments.ExpectEnd();
+    if (!arguments.IsAtEnd()) peer = &arguments.GetClient(arguments.ReadPlayerName());
+    arguments.ExpectNoMoreArguments();
     return {DumpBattleState(*peer, arguments.GetAnyPeer()), {}};
 }
 
@@ -433,7 +435,7 @@ static constexpr Command commands[] = {
     {"envelope", "PLAYER", "gives the player a red envelope in a snowball fight", GiveEnvelope},
     {"visit", "PLAYER", "lets the player walk to the first NPC or chest of the room", VisitNPC},
     {"stick", "PLAYER X Z", "holds the player's stick in this position; 0 0 releases it",
-     HoldStick},
+     HoldJoystick},
     {"bot", "PLAYER [off]", "lets a bot control the player; \"off\" stops the bot", SetAutoPlay},
     {"say", "PLAYER WORDS", "sends a message to the player's companion", SendChatMessage},
     {"quit", "PLAYER", "lets the player leave the battle for good", QuitBattle},

@@ -42,14 +42,14 @@ static std::string FormatAttributeTable(const char* title, const Character& figh
 }
 
 static CommandResult GetAttributeEnemy(CommandArguments& arguments) {
-    arguments.ExpectEnd();
+    arguments.ExpectNoMoreArguments();
     const auto& enemies = arguments.GetAnyPeer().Get<Fighters>().listEnemy;
     if (enemies.empty() || !enemies.front()) return {};
     return {FormatAttributeTable("Enemy", *enemies.front()), {}};
 }
 
 static CommandResult GetAttributePlayer(CommandArguments& arguments) {
-    arguments.ExpectEnd();
+    arguments.ExpectNoMoreArguments();
     std::string attributeText;
     if (const Player* player = FindPlayer(arguments, &Fighters::P1))
         attributeText = FormatAttributeTable("P1", *player);
@@ -59,20 +59,20 @@ static CommandResult GetAttributePlayer(CommandArguments& arguments) {
 }
 
 static CommandResult AddCoinP1(CommandArguments& arguments) {
-    arguments.ExpectEnd();
+    arguments.ExpectNoMoreArguments();
     ExecuteCommand(arguments.peers, "coin p1 400");
     return {"P1 已添加金币", {}};
 }
 
 static CommandResult AddCoinP2(CommandArguments& arguments) {
-    arguments.ExpectEnd();
+    arguments.ExpectNoMoreArguments();
     ExecuteCommand(arguments.peers, "coin p2 80");
     return {"P2 已添加金币", {}};
 }
 
 static CommandResult TreasureList(CommandArguments& arguments, const char* title,
                                   const Player* player) {
-    arguments.ExpectEnd();
+    arguments.ExpectNoMoreArguments();
     if (!player) return {};
     std::string list = title;
     const auto& tables = arguments.GetAnyPeer().Get<Tables>();
@@ -92,14 +92,14 @@ static CommandResult TreasureListP2(CommandArguments& arguments) {
 static constexpr std::int32_t deadlyDamage = 10000;
 
 static CommandResult DiePlayer(CommandArguments& arguments) {
-    arguments.ExpectEnd();
+    arguments.ExpectNoMoreArguments();
     if (Player* player = arguments.GetServer().Get<Fighters>().P1)
         player->TakeDamage(deadlyDamage, player->net.Id());
     return {};
 }
 
 static CommandResult DieEnemy(CommandArguments& arguments) {
-    arguments.ExpectEnd();
+    arguments.ExpectNoMoreArguments();
     const Fighters& fighters = arguments.GetServer().Get<Fighters>();
     const Player* killer = fighters.Me() ? fighters.Me() : fighters.P1;
     // loop over a copy: some enemies create others when they die, which changes the list
@@ -110,7 +110,7 @@ static CommandResult DieEnemy(CommandArguments& arguments) {
 }
 
 static CommandResult HurtPlayerLocal(CommandArguments& arguments) {
-    arguments.ExpectEnd();
+    arguments.ExpectNoMoreArguments();
     Player* player = arguments.GetServer().Get<Fighters>().P1;
     if (!player) return {};
     const float maxHealth = static_cast<float>(player->attribute.final.HPMax);
@@ -124,8 +124,8 @@ static CommandResult AddTreasure(CommandArguments& arguments) {
 }
 
 static CommandResult AddSpeed(CommandArguments& arguments) {
-    const FighterName playerName = arguments.ReadPlayer();
-    arguments.ExpectEnd();
+    const FighterName playerName = arguments.ReadPlayerName();
+    arguments.ExpectNoMoreArguments();
     Bonuses& bonuses = arguments.GetServerFighter(playerName).bonuses;
     const BonusSource command{BonusSourceKind::Command};
     bonuses.Set(command, {.speed = bonuses.GetBonus(command).speed + 5});
@@ -133,8 +133,8 @@ static CommandResult AddSpeed(CommandArguments& arguments) {
 }
 
 static CommandResult SetEnemyAttack(CommandArguments& arguments) {
-    const bool willOn = !arguments.TryReadOff();
-    arguments.ExpectEnd();
+    const bool willOn = !arguments.TryReadOffKeyword();
+    arguments.ExpectNoMoreArguments();
     App& server = arguments.GetServer();
     server.Get<Config>().SetEnemyAttack(server.Find<Storage>(), willOn);
     return {};

@@ -20,7 +20,7 @@ static std::vector<std::span<const Command>> GetCommandLists(const BattlePeers& 
 }
 
 static CommandResult Help(CommandArguments& arguments) {
-    arguments.ExpectEnd();
+    arguments.ExpectNoMoreArguments();
     std::string text;
     for (const auto& list : GetCommandLists(arguments.peers))
         for (const Command& command : list) {

@@ -16,7 +16,7 @@ static constexpr float reactionSeconds = 0.3f, foresightSeconds = 0.8f;
 // Whether the bot notices an attack is decided once at random for each attack. When the attack has
 // hit for 0.4 seconds, the bot always notices it.
 static constexpr float alwaysNoticedProgress = 1.4f;
-static float HashToUnit(std::uint32_t number) {
+static float HashToFraction(std::uint32_t number) {
     number = (number ^ number >> 16) * 2246822519u;
     return static_cast<float>((number ^ number >> 13) % 1000) / 1000;
 }
@@ -24,19 +24,19 @@ static float HashToUnit(std::uint32_t number) {
 void ThreatMap::AddThreats(const std::vector<Threat>& threats) {
     for (const Threat& threat : threats)
         if (threat.progress > alwaysNoticedProgress ||
-            HashToUnit(threat.attackId + static_cast<std::uint32_t>(me.net.Id())) >=
-                ignoredFraction)
+            HashToFraction(threat.attackId + static_cast<std::uint32_t>(me.net.Id())) >=
+                ignoredThreatFraction)
             activeThreats.push_back(threat);
 }
 
-ThreatMap::ThreatMap(const Player& me, float ignoredFraction)
-    : me(me), ignoredFraction(ignoredFraction) {
+ThreatMap::ThreatMap(const Player& me, float ignoredThreatFraction)
+    : me(me), ignoredThreatFraction(ignoredThreatFraction) {
     const Fighters& fighters = me.fighters;
     for (const WeakRef<Character>& enemy : fighters.listEnemy)
-        if (enemy) AddThreats(ThreatsOf(static_cast<const Enemy&>(*enemy)));
+        if (enemy) AddThreats(GetThreats(static_cast<const Enemy&>(*enemy)));
     for (const auto& child : fighters.level->object.Children()) {
-        if (const auto* running = child->Find<ActiveHazard>()) AddThreats(ThreatsOf(*running));
-        if (const auto* summon = child->Find<Summon>()) AddThreats(ThreatsOf(*summon));
+        if (const auto* running = child->Find<ActiveHazard>()) AddThreats(GetThreats(*running));
+        if (const auto* summon = child->Find<Summon>()) AddThreats(GetThreats(*summon));
         if (const auto* projectile = child->Find<TrapProjectile>())
             AddThreats(
                 {{{HitArea::Box, TrapProjectile::speed * foresightSeconds, TrapProjectile::width},
@@ -50,14 +50,14 @@ ThreatMap::ThreatMap(const Player& me, float ignoredFraction)
                          .isPermanent = trap->traits.attackKind == TrapTraits::Burns}});
 }
 
-bool ThreatMap::Covers(Threat threat, glm::vec3 offset) const {
+bool ThreatMap::IsInThreatArea(Threat threat, glm::vec3 offset) const {
     threat.origin.position -= offset;
-    return IsInHitArea(threat.area.Widened(safetyMargin), threat.origin, me);
+    return IsInHitArea(threat.area.WidenedBy(safetyMargin), threat.origin, me);
 }
 
 bool ThreatMap::IsThreatened(glm::vec3 offset, float seconds) const {
     return std::ranges::any_of(activeThreats, [&](const Threat& threat) {
-        return threat.secondsUntilHit < seconds && Covers(threat, offset);
+        return threat.secondsUntilHit < seconds && IsInThreatArea(threat, offset);
     });
 }
 
@@ -72,7 +72,7 @@ glm::vec3 ThreatMap::SteerAround(glm::vec3 direction) const {
     static constexpr float stepLength = 0.5f;
     const auto isBurning = [this](glm::vec3 offset) {
         return std::ranges::any_of(activeThreats, [&](const Threat& threat) {
-            return threat.isPermanent && Covers(threat, offset);
+            return threat.isPermanent && IsInThreatArea(threat, offset);
         });
     };
     if (!isBurning(stepLength * glm::normalize(direction))) return direction;

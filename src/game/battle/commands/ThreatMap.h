@@ -8,8 +8,8 @@ class Player;
 // The areas that attacks hit or are about to hit, as far as players see them marked on the screen.
 class ThreatMap {
 public:
-    // `ignoredFraction`: fraction of the attacks that the bot does not notice
-    ThreatMap(const Player& me, float ignoredFraction);
+    // `ignoredThreatFraction`: fraction of the attacks that the bot does not notice
+    ThreatMap(const Player& me, float ignoredThreatFraction);
 
     // Returns the direction in which the player should escape now, or zero if that is not necessary
     // yet.
@@ -20,12 +20,12 @@ public:
     glm::vec3 SteerAround(glm::vec3 direction) const;
 
 private:
-    bool Covers(Threat threat, glm::vec3 offset) const;
+    bool IsInThreatArea(Threat threat, glm::vec3 offset) const;
     bool IsWalkable(glm::vec3 offset) const;
 
     void AddThreats(const std::vector<Threat>& threats);
 
     const Player& me;
-    const float ignoredFraction;
+    const float ignoredThreatFraction;
     std::vector<Threat> activeThreats;
 };

@@ -42,7 +42,7 @@ void ActiveHazard::Update() {
         UpdatePosition(elapsed);
         for (; elapsed >= moveDelay && nextHitTime <= std::min(elapsed, hazard.lastHitTime);
              nextHitTime += hazard.hitInterval) {
-            TestHits();
+            HitPlayersInArea();
             if (hazard.hitInterval == 0) break;
         }
         if (elapsed < GetDuration()) return;
@@ -52,7 +52,7 @@ void ActiveHazard::Update() {
 }
 
 float ActiveHazard::GetDuration() const {
-    return moveDuration > 0 && hazard.returnTime == 0
+    return moveDuration > 0 && hazard.moveBackTime == 0
                ? std::min(hazard.lastHitTime, moveDelay + moveDuration)
                : hazard.lastHitTime;
 }
@@ -66,16 +66,16 @@ bool ActiveHazard::IsRunning() const {
 
 void ActiveHazard::UpdatePosition(float elapsed) {
     if (hazard.endsWithAttack) {
-        const AttackOrigin muzzle = MuzzleOf(*caster, hazard.muzzle);
+        const AttackOrigin muzzle = FindMuzzle(*caster, hazard.muzzle);
         transform.position = muzzle.position;
-        if (!hazard.isAimed)
+        if (!hazard.pointsAtTarget)
             transform.SetYaw(glm::degrees(std::atan2(muzzle.forward.x, muzzle.forward.z)));
     }
     if (hazard.isProjectile) return MoveProjectile();
     if (moveDuration > 0) {
         float progress = std::clamp((elapsed - moveDelay) / moveDuration, 0.0f, 1.0f);
-        if (hazard.returnTime > 0)
-            progress -= std::clamp((elapsed - hazard.returnTime) / moveDuration, 0.0f, 1.0f);
+        if (hazard.moveBackTime > 0)
+            progress -= std::clamp((elapsed - hazard.moveBackTime) / moveDuration, 0.0f, 1.0f);
         transform.position = startPosition + transform.Forward() * (moveDistance * progress);
     }
     if (hazard.isBlockedByObstacles) UpdateBeamLength();
@@ -113,7 +113,7 @@ std::optional<HitArea> ActiveHazard::FindHitArea(const Player& player) const {
 
 // Tests which players the hazard hits. A projectile ends at the first player in its way, even if
 // another client has to report that hit.
-void ActiveHazard::TestHits() {
+void ActiveHazard::HitPlayersInArea() {
     const std::vector<Player*> playersToTest = caster->fighters.GetPlayersToHitTest();
     for (Player* player : caster->fighters.listPlayer) {
         const bool isTested = std::ranges::count(playersToTest, player) > 0;
@@ -126,7 +126,7 @@ void ActiveHazard::TestHits() {
 }
 
 void ActiveHazard::ApplyHit(Player& player, const HitArea& area) const {
-    if (hazard.isBuffOnly) return ApplyBuffLater(player, area);
+    if (hazard.dealsNoDamage) return ApplyBuffLater(player, area);
     if (!caster->session.IsClient()) return ExpectHitReport(player, area);
     if (!hazard.buff.empty()) caster->hazardCaster.BuffServerRpc(hazard.name);
     caster->ClientDamage(player, caster->GetAttackType());
@@ -137,7 +137,7 @@ void ActiveHazard::ApplyHit(Player& player, const HitArea& area) const {
 // showed the hazard.
 void ActiveHazard::ApplyBuffLater(Player& player, const HitArea& area) const {
     if (!caster->session.IsServer()) return;
-    const double roundTrip = caster->session.RoundTripTime(player.net.Owner());
+    const double roundTrip = caster->session.GetRoundTripTime(player.net.Owner());
     app.loop.Delay(
         player, roundTrip,
         [attacker = caster, &hazard = hazard, &player, hitArea = PlacedHitArea{area, transform}] {

@@ -17,8 +17,8 @@ public:
     // Movement: distance in units, duration and delay in seconds. It hits nobody before the delay
     // is over.
     float moveDistance, moveDuration, moveDelay = 0;
-    float telegraphTime = 0;  // seconds for which the ground had been marked before the cast
-    bool playsSound = true;   // true for only one of the hazards that are cast together
+    float telegraphSeconds = 0;  // seconds for which the ground had been marked before the cast
+    bool playsSound = true;      // true for only one of the hazards that are cast together
     const WeakRef<Enemy> caster;
     // identifies the attack of the caster that this hazard belongs to
     const std::uint32_t attackId;
@@ -41,7 +41,7 @@ private:
     void MoveProjectile();
     void UpdateBeamLength();
     std::optional<HitArea> FindHitArea(const Player& player) const;
-    void TestHits();
+    void HitPlayersInArea();
     void ApplyHit(Player& player, const HitArea& area) const;
     void ApplyBuffLater(Player& player, const HitArea& area) const;
     void ExpectHitReport(Player& player, const HitArea& area) const;

@@ -115,13 +115,13 @@ private:
     bool hasHitLocalPlayer = false;
 
     // where the enemy was when it last made progress while walking
-    glm::vec3 lastProgressPosition{};
-    double lastProgressAt = 0;
+    glm::vec3 lastWalkProgressPosition{};
+    double lastWalkProgressAt = 0;
 
     std::optional<ForcedMove> forcedMove;
     glm::vec3 forcedMoveOrigin{};
     double forcedMoveStartsAt = 0;
-    bool overridesPosition = false;
+    bool overridesNetworkPosition = false;
 
     NetVariable<bool> isWalking{*this};
     ClientRpc<std::int32_t, NetId, float> AttackClientRpc{*this, &Brain::StartWindUp};

@@ -37,7 +37,7 @@ static void Damage(const ClipEventContext& context) {
 // Starts a dash. It begins after the wind-up. The full distance takes the whole attack time, or the
 // fraction of it that the argument gives; shorter dashes take less. A leap, by contrast, moves
 // during the wind-up and lands at its end.
-static void Dash(const ClipEventContext& context) {
+static void StartDash(const ClipEventContext& context) {
     Brain& brain = context.enemy.brain;
     const std::optional<glm::vec3> goal = brain.FindDashTarget(context.skill.dashDistance);
     if (!goal) return;
@@ -49,7 +49,7 @@ static void Dash(const ClipEventContext& context) {
                                distance / context.skill.dashDistance});
 }
 
-static void Leap(const ClipEventContext& context) {
+static void StartLeap(const ClipEventContext& context) {
     Brain& brain = context.enemy.brain;
     const std::optional<glm::vec3> goal = brain.FindDashTarget(context.skill.dashDistance);
     if (!goal) return;
@@ -72,7 +72,7 @@ static void Cast(const ClipEventContext& context) {
 static std::vector<AttackOrigin> ParseProjectileOrigins(const Enemy& enemy, Tokenizer& arguments) {
     static constexpr float height = 1;
     const std::string muzzle = arguments.SkipIfNext("from") ? arguments.Next() : "projectilePoint";
-    std::vector<AttackOrigin> origins = MuzzlesOf(enemy, muzzle);
+    std::vector<AttackOrigin> origins = FindMuzzles(enemy, muzzle);
     const bool hasFixedPosition = arguments.SkipIfNext("at");
     const float x = hasFixedPosition ? arguments.NextFloat() : 0,
                 z = hasFixedPosition ? arguments.NextFloat() : 0;
@@ -118,17 +118,17 @@ struct ClipEventHandler {
 
 static const std::map<std::string_view, ClipEventHandler> eventHandlers = {
     {"Damage", {ClipEventHandler::All, Damage}},
-    {"DashServer", {ClipEventHandler::Server, Dash}},
-    {"LeapServer", {ClipEventHandler::Server, Leap}},
+    {"DashServer", {ClipEventHandler::Server, StartDash}},
+    {"LeapServer", {ClipEventHandler::Server, StartLeap}},
     {"Cast", {ClipEventHandler::Server, Cast}},
     {"CreateArrow", {ClipEventHandler::Server, CreateArrow}},
     {"Forward", {ClipEventHandler::Server, Forward}},
-    {"Explode", {ClipEventHandler::Server, Explode}},
-    {"SpawnMini", {ClipEventHandler::Server, SpawnMini}},
+    {"Explode", {ClipEventHandler::Server, ExplodeBee}},
+    {"SpawnMini", {ClipEventHandler::Server, SpawnFoxCub}},
     {"Turn", {ClipEventHandler::Server, TurnSnake}},
     {"ThrowSword", {ClipEventHandler::Server, ThrowSword}},
-    {"ShadowTo", {ClipEventHandler::Server, ShadowTo}},
-    {"Staff", {ClipEventHandler::Server, Staff}},
+    {"ShadowTo", {ClipEventHandler::Server, TeleportEnemy}},
+    {"Staff", {ClipEventHandler::Server, ShootWithStaff}},
     {"Swing", {ClipEventHandler::Server, OnBossAttackLands}},
 };
 

@@ -11,12 +11,12 @@ public:
     void Start() override;
     void Update() override;
 
-    Event<> arrived;
+    Event<> reachedPlayer;
 
 private:
     Transform& transform;
-    double homingSince = 0;  // when the loot started to fly to the player; 0 before that
-    float homingFactor;      // initial fraction of the remaining distance to move per frame
+    double homingStartedAt = 0;   // when the loot started to fly to the player; 0 before that
+    float initialHomingFraction;  // initial fraction of the remaining distance to move per frame
 };
 
 // Drops the coins of a dead enemy. Every player receives all of them. A server adds them to the

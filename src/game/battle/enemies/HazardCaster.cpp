@@ -27,8 +27,10 @@ static std::vector<HazardPlacement> ChooseRandomCells(Fighters& fighters, const 
     const int targetColumn = static_cast<int>(std::lround(target.x / cellSize));
     const int targetRow = static_cast<int>(std::lround(-target.z / cellSize));
     std::vector<HazardPlacement> freeCells, chosenCells;
-    for (int y = targetRow - hazard.cellRange; y <= targetRow + hazard.cellRange; ++y)
-        for (int x = targetColumn - hazard.cellRange; x <= targetColumn + hazard.cellRange; ++x)
+    for (int y = targetRow - hazard.maxCellsFromTarget; y <= targetRow + hazard.maxCellsFromTarget;
+         ++y)
+        for (int x = targetColumn - hazard.maxCellsFromTarget;
+             x <= targetColumn + hazard.maxCellsFromTarget; ++x)
             if (const int code = grid.At(x, y); code >= Cell::Floor && code <= Cell::StartP2)
                 freeCells.push_back(
                     {static_cast<float>(x * cellSize), 0, static_cast<float>(-y * cellSize)});
@@ -43,8 +45,8 @@ static std::vector<HazardPlacement> ChooseRandomCells(Fighters& fighters, const 
 }
 
 AttackOrigin GetCastOrigin(const Enemy& caster, const Hazard& hazard) {
-    AttackOrigin origin = MuzzleOf(caster, hazard.muzzle);
-    if (const Character* target = hazard.isAimed ? caster.brain.Target() : nullptr) {
+    AttackOrigin origin = FindMuzzle(caster, hazard.muzzle);
+    if (const Character* target = hazard.pointsAtTarget ? caster.brain.Target() : nullptr) {
         const glm::vec3 toTarget = target->transform.WorldPosition() - origin.position;
         if (toTarget.x != 0 || toTarget.z != 0)
             origin.forward = glm::normalize(toTarget * glm::vec3(1, 0, 1));
@@ -116,7 +118,7 @@ void HazardCaster::HandleBuffReport(ClientId sender, std::string hazardName) {
     const auto cast = lastCastTimes.find(hazardName);
     if (cast == lastCastTimes.end() || enemy.IsDead()) return;
     const Hazard& hazard = app.Get<StateMachines>().GetHazard(hazardName);
-    if (hazard.isBuffOnly ||
+    if (hazard.dealsNoDamage ||
         app.loop.clock.time > cast->second + hazard.lastHitTime + maxReportDelay)
         return;
     const auto& players = enemy.fighters.listPlayer;
@@ -128,11 +130,11 @@ void HazardCaster::HandleBuffReport(ClientId sender, std::string hazardName) {
 
 void HazardCaster::ApplyBuff(const Hazard& hazard, Player& player) {
     const float buffStrength =
-        static_cast<float>(enemy.attribute.final.attack) * hazard.attackFactor;
+        static_cast<float>(enemy.attribute.final.attack) * hazard.buffStrengthFactor;
     for (const records::Enumerator& buff : records::enumeratorsOf<BuffNameType>)
         if (buff.name == hazard.buff)
             player.buffs.Add(static_cast<BuffNameType>(buff.value),
-                             std::max(1, Rounded(buffStrength)), enemy);
+                             std::max(1, RoundToDecimals(buffStrength)), enemy);
 }
 
 void HazardCaster::SpawnHazards(std::string hazardName, std::vector<HazardPlacement> placements) {
@@ -140,14 +142,14 @@ void HazardCaster::SpawnHazards(std::string hazardName, std::vector<HazardPlacem
     const auto found = hazards.find(hazardName);
     if (found == hazards.end() || enemy.IsDead()) return;
     for (const HazardPlacement& placement : placements) {
-        const float age = placement.age + static_cast<float>(session.ExtraLatency());
+        const float age = placement.age + static_cast<float>(session.GetExtraLatency());
         Object& object = enemy.fighters.level->object.AddChild(hazardName);
         object.Add<Transform>(glm::vec3(placement.x, placement.y, placement.z))
             .SetYaw(placement.yaw);
         auto& activeHazard = object.Add<ActiveHazard>(enemy, found->second, age);
         activeHazard.playsSound = age == 0 && &placement == &placements.front();
         if (found->second.origin == Hazard::Caster)
-            activeHazard.telegraphTime = enemy.brain.GetAttackTime();
+            activeHazard.telegraphSeconds = enemy.brain.GetAttackTime();
         if (placement.seconds > 0) {
             activeHazard.moveDistance = placement.distance;
             activeHazard.moveDuration = placement.seconds;

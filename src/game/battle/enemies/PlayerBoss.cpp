@@ -59,7 +59,7 @@ PlayerBoss::PlayerBoss(Object& object, Enemy& enemy)
         treasures.state.treasureList.push_back(treasure.id);
     enemy.weaponType = GetWeaponType(app.Get<Tables>(), *user);
     enemy.brain.chooseSkill = [this](int randomPercent) { return ChooseSkill(randomPercent); };
-    enemy.attribute.refreshed.Listen(*this, [this] { UpdateSkillRanges(); });
+    enemy.attribute.valuesRefreshed.Listen(*this, [this] { UpdateSkillRanges(); });
 }
 
 void PlayerBoss::OnSpawn() { enemy.mount.Set(FindMount()); }
@@ -72,7 +72,8 @@ MountType PlayerBoss::FindMount() const {
         for (const std::int32_t id : treasures.state.treasureList)
             if (app.Get<Tables>().GetTreasure(id).category == TreasureCategory::MOUNT)
                 mount = static_cast<MountType>(id);
-    for (const AttrsWrapper::Pair& ability : GetEquipmentAbilities(app.Get<Tables>(), *user)) {
+    for (const AttrsWrapper::AttributePair& ability :
+         GetEquipmentAbilities(app.Get<Tables>(), *user)) {
         if (ability.key == 100) mount = MountType::CATCLOUD;
         if (ability.key == 101) mount = MountType::HORSE;
     }
@@ -128,9 +129,9 @@ void PlayerBoss::Shoot() {
     if (!target) return;
     const ProjectileId projectile = GetProjectile();
     const std::vector<Character*> targets =
-        projectile == ArrowAtroposBoss ? FoesOf(enemy) : std::vector{target};
+        projectile == ArrowAtroposBoss ? GetFoes(enemy) : std::vector{target};
     for (const Character* aimedTarget : targets)
-        for (const AttackOrigin& muzzle : MuzzlesOf(enemy, "projectilePoint")) {
+        for (const AttackOrigin& muzzle : FindMuzzles(enemy, "projectilePoint")) {
             const ProjectileLaunch launch{
                 projectile, aimedTarget->net.Id(), muzzle.position.x, muzzle.position.z,
                 glm::degrees(std::atan2(muzzle.forward.x, muzzle.forward.z))};
@@ -142,7 +143,7 @@ void PlayerBoss::Shoot() {
 void PlayerBoss::LaunchProjectile(ProjectileLaunch launch) { SpawnProjectile(enemy, launch); }
 
 void PlayerBoss::OnAttackLands() {
-    const std::vector<Character*> foes = FoesOf(enemy);
+    const std::vector<Character*> foes = GetFoes(enemy);
     if (foes.empty()) return;
     Character* untargetedPlayer = foes.front();
     for (Character* foe : foes)

@@ -5,29 +5,30 @@
 SkillSelector::SkillSelector(const StateMachine& machine)
     : machine(machine), cooldowns(machine.skills.size()) {
     if (machine.skills.empty()) return;
-    const auto first = std::ranges::find(machine.skills, true, &Skill::isFirstInFight);
-    Select(first == machine.skills.end() ? 0 : static_cast<int>(first - machine.skills.begin()));
+    const auto first = std::ranges::find(machine.skills, true, &Skill::startsFight);
+    SelectSkill(first == machine.skills.end() ? 0
+                                              : static_cast<int>(first - machine.skills.begin()));
 }
 
-int SkillSelector::FindIndex(std::string_view name) const {
+int SkillSelector::FindSkillIndex(std::string_view name) const {
     const auto found = std::ranges::find(machine.skills, name, &Skill::name);
     return found == machine.skills.end() ? restIndex
                                          : static_cast<int>(found - machine.skills.begin());
 }
 
-bool SkillSelector::Select(std::string_view name) {
-    const int index = FindIndex(name);
-    if (index != restIndex) Select(index);
+bool SkillSelector::SelectSkill(std::string_view name) {
+    const int index = FindSkillIndex(name);
+    if (index != restIndex) SelectSkill(index);
     return index != restIndex;
 }
 
-void SkillSelector::SelectNext(int randomPercent, const SkillFilter& isTargetInArea) {
+void SkillSelector::SelectNextSkill(int randomPercent, const SkillFilter& isTargetInArea) {
     if (currentIndex == restIndex) {
         const int nextIndex = ChooseRandomSkill(randomPercent, isTargetInArea);
-        if (nextIndex != restIndex) Select(nextIndex);
+        if (nextIndex != restIndex) SelectSkill(nextIndex);
     } else if (const std::string& nextName = machine.skills[currentIndex].nextSkill;
                !nextName.empty()) {
-        Select(FindIndex(nextName));
+        SelectSkill(FindSkillIndex(nextName));
     } else {
         currentIndex = restIndex;
     }
@@ -47,7 +48,7 @@ int SkillSelector::ChooseRandomSkill(int randomPercent, const SkillFilter& isTar
     return selectable.empty() ? restIndex : selectable.front();
 }
 
-void SkillSelector::Select(int index) {
+void SkillSelector::SelectSkill(int index) {
     currentIndex = index;
     for (int& cooldown : cooldowns) --cooldown;
     if (index != restIndex) cooldowns[index] = machine.skills[index].maxInterval;

@@ -17,15 +17,15 @@ public:
     // Called when the current skill or rest is over: chooses the next one. `randomPercent` is a
     // random number from 1 to 100.
     using SkillFilter = std::function<bool(const Skill&)>;
-    void SelectNext(int randomPercent, const SkillFilter& isTargetInArea);
+    void SelectNextSkill(int randomPercent, const SkillFilter& isTargetInArea);
 
     // Makes this skill the next one. Returns false if there is no skill of that name.
-    bool Select(std::string_view name);
+    bool SelectSkill(std::string_view name);
 
 private:
-    int FindIndex(std::string_view name) const;
+    int FindSkillIndex(std::string_view name) const;
     int ChooseRandomSkill(int randomPercent, const SkillFilter& isTargetInArea) const;
-    void Select(int index);
+    void SelectSkill(int index);
 
     const StateMachine& machine;
     std::vector<int> cooldowns;  // for each skill: for how many choices it is still unavailable

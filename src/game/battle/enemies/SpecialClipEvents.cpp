@@ -26,7 +26,7 @@ void Forward(const ClipEventContext& context) {
     context.enemy.brain.StartForcedMove({to.x, to.z, 0, forwardStepSeconds});
 }
 
-void Staff(const ClipEventContext& context) {
+void ShootWithStaff(const ClipEventContext& context) {
     if (context.enemy.playerBoss) context.enemy.playerBoss->Shoot();
 }
 
@@ -34,13 +34,13 @@ void OnBossAttackLands(const ClipEventContext& context) {
     if (context.enemy.playerBoss) context.enemy.playerBoss->OnAttackLands();
 }
 
-void Explode(const ClipEventContext& context) {
+void ExplodeBee(const ClipEventContext& context) {
     Enemy& bee = context.enemy;
     bee.app.loop.Delay(bee, explosionDelay,
                        [&bee] { bee.TakeDamage(bee.hpState.Get().hp, bee.net.Id()); });
 }
 
-void SpawnMini(const ClipEventContext& context) {
+void SpawnFoxCub(const ClipEventContext& context) {
     Fighters& fighters = context.enemy.fighters;
     const auto count = [&](auto predicate) {
         return std::ranges::count_if(fighters.listEnemy, predicate);
@@ -82,15 +82,16 @@ void ThrowSword(const ClipEventContext& context) {
         king.hazardCaster.CastMoving("SwordFourKings", from, to, pauseSeconds, seconds);
         return pauseSeconds + seconds;
     };
-    const glm::vec3 horizontal(1, 0, 1), from = MuzzleOf(king, "linePoint").position * horizontal;
+    const glm::vec3 horizontal(1, 0, 1), from = FindMuzzle(king, "linePoint").position * horizontal;
     const glm::vec3 targetPosition = target->transform.WorldPosition() * horizontal;
-    const glm::vec3 turningPoint =
-        GetPoint(from, targetPosition, glm::length(targetPosition - from) + distancePastTarget);
+    const glm::vec3 turningPoint = GetPointTowards(
+        from, targetPosition, glm::length(targetPosition - from) + distancePastTarget);
     const double seconds = fly(from, turningPoint);
     king.app.loop.Delay(king, seconds, [&king, fly, turningPoint, horizontal] {
         if (const Character* target = king.IsDead() ? nullptr : king.brain.Target())
-            fly(turningPoint, GetPoint(turningPoint, target->transform.WorldPosition() * horizontal,
-                                       secondFlightDistance));
+            fly(turningPoint,
+                GetPointTowards(turningPoint, target->transform.WorldPosition() * horizontal,
+                                secondFlightDistance));
     });
 }
 
@@ -134,7 +135,7 @@ static glm::vec3 FindPointBehind(const Enemy& enemy, const Character& target) {
                               targetPosition - target.transform.Forward() * distance);
 }
 
-void ShadowTo(const ClipEventContext& context) {
+void TeleportEnemy(const ClipEventContext& context) {
     const std::string destination = context.arguments.Next();
     const Character* target = context.enemy.brain.Target();
     if (!target) return;

@@ -5,14 +5,15 @@ struct ClipEventContext;
 // Clip events that only one or two kinds of enemies use. All of them run on the server.
 // the dream dragon steps forward before each claw attack
 void Forward(const ClipEventContext& context);
-void Explode(const ClipEventContext& context);  // the bee explodes and dies
+void ExplodeBee(const ClipEventContext& context);  // the bee explodes and dies
 // The fox summons a cub, unless no other enemy is left or there are enough cubs.
-void SpawnMini(const ClipEventContext& context);
+void SpawnFoxCub(const ClipEventContext& context);
 // arguments DEGREES SECONDS: the snake turns to look around
 void TurnSnake(const ClipEventContext& context);
 void ThrowSword(const ClipEventContext& context);
-void Staff(const ClipEventContext& context);  // the recorded player shoots projectiles with a staff
+void ShootWithStaff(
+    const ClipEventContext& context);  // the recorded player shoots projectiles with a staff
 // the recorded player's weapon hits; this triggers some treasures
 void OnBossAttackLands(const ClipEventContext& context);
 // arguments PLACE SECONDS: teleports the enemy after this time
-void ShadowTo(const ClipEventContext& context);
+void TeleportEnemy(const ClipEventContext& context);

@@ -15,7 +15,7 @@ std::uint32_t GetAttackId(const Enemy& enemy) {
     return static_cast<std::uint32_t>(enemy.net.Id()) * 4096 + enemy.brain.GetAttackCount();
 }
 
-static float YawTo(glm::vec3 from, glm::vec3 to) {
+static float GetYawTo(glm::vec3 from, glm::vec3 to) {
     return glm::degrees(std::atan2(to.x - from.x, to.z - from.z));
 }
 
@@ -57,17 +57,18 @@ private:
                            GetAttackId(enemy)});
     }
 
-    const State& GetPhaseState(const char* phase) const {
+    const State& GetSkillPhaseState(const char* phase) const {
         return machine.states[machine.FindState(phase + skill.name)];
     }
 
     // Returns whether the enemy will teleport before it hits. The position from which it will
     // attack is unknown until then.
     bool WillTeleport() const {
-        return std::ranges::any_of(GetPhaseState("preAttack").events, [this](
-                                                                          const ClipEvent& event) {
-            return event.handler == "ShadowTo" && event.progress * skill.preAttackTime > attackTime;
-        });
+        return std::ranges::any_of(GetSkillPhaseState("preAttack").events,
+                                   [this](const ClipEvent& event) {
+                                       return event.handler == "ShadowTo" &&
+                                              event.progress * skill.preAttackTime > attackTime;
+                                   });
     }
 
     void AddDash() {
@@ -77,11 +78,11 @@ private:
         const glm::vec3 to(forcedMove->x, from.y, forcedMove->z);
         HitArea dashArea = *skill.dashHitArea;
         dashArea.radiusOrLength += glm::distance(from, to);
-        AddThreat(dashArea, {from, YawTo(from, to)}, skill.preAttackTime);
+        AddThreat(dashArea, {from, GetYawTo(from, to)}, skill.preAttackTime);
     }
 
     void AddClipEvents(const char* phase, float phaseStart, float phaseDuration) {
-        for (const ClipEvent& event : GetPhaseState(phase).events) {
+        for (const ClipEvent& event : GetSkillPhaseState(phase).events) {
             const float eventTime = phaseStart + event.progress * phaseDuration;
             if (event.handler == "Damage")
                 AddHit(event, eventTime);
@@ -104,7 +105,7 @@ private:
             const Character* target = forcedMove->seconds == 0 ? enemy.brain.Target() : nullptr;
             if (target)
                 origin = AttackOrigin(origin.position,
-                                      YawTo(origin.position, target->transform.WorldPosition()));
+                                      GetYawTo(origin.position, target->transform.WorldPosition()));
         }
         for (const HitArea& area : skill.areas)
             if (MatchesShape(area, event.argument))
@@ -136,23 +137,23 @@ private:
 
 }  // namespace
 
-std::vector<Threat> ThreatsOf(const Enemy& enemy) {
+std::vector<Threat> GetThreats(const Enemy& enemy) {
     if (enemy.IsDead() || !enemy.brain.IsAttacking()) return {};
     return ThreatPredictor(enemy).threats;
 }
 
-std::vector<Threat> ThreatsOf(const ActiveHazard& activeHazard) {
+std::vector<Threat> GetThreats(const ActiveHazard& activeHazard) {
     if (activeHazard.IsOver()) return {};
     const Hazard& hazard = activeHazard.hazard;
     const float firstHitTime = std::max(hazard.firstHitTime, activeHazard.moveDelay),
                 age = activeHazard.Age();
-    const float progress = age < firstHitTime ? (activeHazard.telegraphTime + age) /
-                                                    (activeHazard.telegraphTime + firstHitTime)
+    const float progress = age < firstHitTime ? (activeHazard.telegraphSeconds + age) /
+                                                    (activeHazard.telegraphSeconds + firstHitTime)
                                               : 1 + age - firstHitTime;
     AttackOrigin origin = activeHazard.transform;
     // A hazard that has not started to move, or that comes back, threatens its whole path.
     const bool threatensWholePath =
-        activeHazard.moveDuration > 0 && (age < firstHitTime || hazard.returnTime > 0);
+        activeHazard.moveDuration > 0 && (age < firstHitTime || hazard.moveBackTime > 0);
     if (threatensWholePath) origin.position = activeHazard.startPosition;
     const float remainingDistance =
         activeHazard.moveDistance -
@@ -176,7 +177,7 @@ std::vector<Threat> ThreatsOf(const ActiveHazard& activeHazard) {
     return threats;
 }
 
-std::vector<Threat> ThreatsOf(const Summon& summon) {
+std::vector<Threat> GetThreats(const Summon& summon) {
     if (!summon.owner || summon.owner->IsPlayer() || summon.IsOver()) return {};
     const auto age = static_cast<float>(summon.Age());
     const float progress =

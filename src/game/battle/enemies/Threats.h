@@ -19,6 +19,6 @@ struct Threat {
 
 std::uint32_t GetAttackId(const Enemy& enemy);
 
-std::vector<Threat> ThreatsOf(const Enemy& enemy);
-std::vector<Threat> ThreatsOf(const ActiveHazard& activeHazard);
-std::vector<Threat> ThreatsOf(const Summon& summon);  // empty if a player owns the summon
+std::vector<Threat> GetThreats(const Enemy& enemy);
+std::vector<Threat> GetThreats(const ActiveHazard& activeHazard);
+std::vector<Threat> GetThreats(const Summon& summon);  // empty if a player owns the summon

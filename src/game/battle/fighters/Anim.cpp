@@ -50,8 +50,8 @@ void Anim::Play(bool isPlaying) {
 void Anim::AttackType(::AttackType type) {
     float variant = static_cast<float>(type);
     if (type == ::AttackType::NORMAL && character.weaponType == WeaponType::DUALSWORD) {
-        if (isBackhand) variant = 1.1f;
-        isBackhand = !isBackhand;
+        if (isSecondAttackVariant) variant = 1.1f;
+        isSecondAttackVariant = !isSecondAttackVariant;
     }
     Set("variant", variant);
     weaponDrawn.Emit(type);
@@ -71,8 +71,8 @@ static std::string GetParameterName(std::string_view phase, std::string_view ski
 
 void Anim::AttackEnemyPre(std::string_view skill, int indexAnim, bool isOn) {
     if (isOn && skill == "Normal") {
-        isBackhand = !isBackhand;
-        Set("rand", isBackhand);
+        isSecondAttackVariant = !isSecondAttackVariant;
+        Set("rand", isSecondAttackVariant);
     }
     Set(GetParameterName("preAttack", skill, indexAnim), isOn);
 }

@@ -60,5 +60,5 @@ private:
 
     Character& character;
     WeakRef<Animator> animator;
-    bool isBackhand = false;  // alternates between two variants of the normal attack
+    bool isSecondAttackVariant = false;  // alternates between two variants of the normal attack
 };

@@ -69,7 +69,7 @@ constexpr AttackType ToBossAttackType(AttackType type) {
     return hasBossType ? static_cast<AttackType>(number + 100) : type;
 }
 
-constexpr AttackTraits TraitsOf(AttackType type) {
+constexpr AttackTraits GetAttackTraits(AttackType type) {
     for (const AttackTypeTraits& row : attackTypeTraits)
         if (row.type == ToPlayerAttackType(type)) return row.traits;
     return {};

@@ -39,7 +39,7 @@ private:
     void Damage(AttackType type);
     void Shoot();
     ProjectileId GetProjectileId(AttackType type) const;
-    bool TryAcquireAttack();
+    bool CheckAttackRate();
 
     ServerRpc<NetId, AttackType, bool> AttackServerRpc{*this, &Attacks::HandleAttack};
     ClientRpc<NetId, AttackType> AttackClientRpc{*this, &Attacks::ShowAttack};
@@ -62,7 +62,7 @@ private:
     std::optional<int> criticalRoll;
     // On the server: time from which an attack with the current random number is accepted, and the
     // same for the next number. They limit attacks to the speed of the weapon.
-    double rollValidFrom = 0, nextRollValidFrom = 0;
+    double criticalRollValidFrom = 0, nextCriticalRollValidFrom = 0;
 
     // Critical chance now and before its last change, which the player's client may not know yet.
     float criticalChance = 0, previousCriticalChance = 0;

@@ -10,7 +10,7 @@ static constexpr float attackSpeedMax = 4;
 static constexpr float attackSpeedMin = 0.1f;
 
 static std::int32_t Scaled(std::int32_t original, float fraction) {
-    return Rounded((1 + fraction) * static_cast<float>(original));
+    return RoundToDecimals((1 + fraction) * static_cast<float>(original));
 }
 
 void Attribute::Refresh(const Bonus& totalBonus) {
@@ -28,10 +28,10 @@ void Attribute::Refresh(const Bonus& totalBonus) {
     final.coin = original.coin + totalBonus.coin;
     final.petAttackMultiplier = original.petAttackMultiplier * (1 + totalBonus.petAttackMultiplier);
     final.petAttackSpeed = std::min(original.petAttackSpeed + totalBonus.petAttackSpeed, 1.0f);
-    refreshed.Emit();
+    valuesRefreshed.Emit();
 }
 
 void Attribute::SetFinalValues(const Values& received) {
     final = received;
-    refreshed.Emit();
+    valuesRefreshed.Emit();
 }

@@ -27,5 +27,5 @@ public:
     void SetFinalValues(const Values& received);
 
     Values original, final;
-    Event<> refreshed;  // emitted on the server and on clients after `final` has changed
+    Event<> valuesRefreshed;  // emitted on the server and on clients after `final` has changed
 };

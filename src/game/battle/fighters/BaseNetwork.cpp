@@ -16,14 +16,14 @@ BaseNetwork::BaseNetwork(Object& object)
 
 TransformNetworkData BaseNetwork::ToNetworkTransform() const {
     const glm::vec3 position = transform.WorldPosition();
-    return {Rounded(position.x * 10), Rounded(position.z * 10),
+    return {RoundToDecimals(position.x * 10), RoundToDecimals(position.z * 10),
             static_cast<std::int16_t>(WrapDegrees(transform.Yaw()))};
 }
 
 void BaseNetwork::SetServerTransform() {
     const TransformNetworkData current = ToNetworkTransform();
-    if (current == lastPublished) return;
-    lastPublished = current;
+    if (current == lastPublishedTransform) return;
+    lastPublishedTransform = current;
     if (session.IsServer())
         transformState.Set(current);
     else
@@ -47,7 +47,7 @@ void BaseNetwork::PositionDamp() {
     const bool isFar = std::abs(goal.x - position.x) > snapDistance ||
                        std::abs(goal.z - position.z) > snapDistance;
     const auto elapsed = static_cast<float>(app.loop.clock.DeltaTime());
-    transform.SetWorld(
+    transform.SetWorldPose(
         isFar ? goal : SmoothDamp(position, goal, positionVelocity, smoothTime, elapsed),
         transform.WorldRotation());
 }
@@ -64,14 +64,14 @@ void BaseNetwork::HeadingDamp() {
 bool BaseNetwork::JumpToTransform() {
     const TransformNetworkData& state = transformState.Get();
     if (state.x == TransformNetworkData::notSet) return false;
-    transform.SetWorld(GetNetworkPosition(), transform.WorldRotation());
+    transform.SetWorldPose(GetNetworkPosition(), transform.WorldRotation());
     transform.SetYaw(state.yRot);
     ResetSmoothing();
     return true;
 }
 
 void BaseNetwork::ResetSmoothing() {
-    lastPublished = {};
+    lastPublishedTransform = {};
     positionVelocity = {};
     headingVelocity = 0;
 }

@@ -41,7 +41,7 @@ private:
 
     ServerRpc<TransformNetworkData> TransmitStateServerRpc{*this, &BaseNetwork::HandleTransform};
 
-    TransformNetworkData lastPublished;
+    TransformNetworkData lastPublishedTransform;
     glm::vec3 positionVelocity{};
     float headingVelocity = 0;
 };

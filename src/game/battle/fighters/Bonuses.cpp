@@ -47,7 +47,7 @@ Bonus Bonuses::GetBonus(const BonusSource& source) const {
     return found == bonuses.end() ? Bonus() : found->second.bonus;
 }
 
-Bonus Bonuses::GetTotal() const {
+Bonus Bonuses::GetTotalBonus() const {
     Bonus sum;
     for (const auto& [source, timedBonus] : bonuses) sum += timedBonus.bonus;
     return sum;

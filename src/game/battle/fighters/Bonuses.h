@@ -48,7 +48,7 @@ public:
     void RemoveExpired(double now);
 
     Bonus GetBonus(const BonusSource& source) const;  // empty if this source gives no bonus
-    Bonus GetTotal() const;
+    Bonus GetTotalBonus() const;
 
     // Saved when a player leaves and restored when they rejoin. Bonuses that have expired in the
     // meantime are removed in the next frame.

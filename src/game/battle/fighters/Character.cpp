@@ -32,7 +32,7 @@ Character::Character(Object& object, const MonsterData* kind)
         agent.radius = animator->machine.radius * animator->machine.scale;
     }
     attribute.original.bodyRadius = agent.radius / transform.scale.x;
-    attribute.refreshed.Listen(*this, [this] { ApplyAttribute(); });
+    attribute.valuesRefreshed.Listen(*this, [this] { ApplyAttribute(); });
     mount.Watch(*this, [this](MountType type) { anim.Mount(static_cast<int>(type)); });
 }
 
@@ -59,7 +59,8 @@ void Character::OnSpawn() {
 void Character::Update() {
     if (session.IsServer()) {
         bonuses.RemoveExpired(app.loop.clock.time);
-        if (app.loop.clock.EveryFifthFrame()) positionHistory.Record(GetNetworkPosition());
+        if (app.loop.clock.IsEveryFifthFrame())
+            positionHistory.RecordPosition(GetNetworkPosition());
     }
     if (pauseEndsAt != 0 && app.loop.clock.time >= pauseEndsAt) PauseAnimation(0);
     UpdateYaw();
@@ -69,14 +70,14 @@ void Character::Update() {
         // is disconnected would keep walking on the spot.
         if (wantsToWalk && session.IsClient())
             anim.Walk(app.loop.clock.time < lastMovedAt + walkTimeout);
-    } else if (session.IsTick())
+    } else if (session.IsTickFrame())
         SetServerTransform();
 }
 
 float Character::BodyRadius() const { return attribute.final.bodyRadius * transform.scale.x; }
 
 bool Character::IsBoss() const { return kind && kind->IsBoss(); }
-bool Character::IsBrood() const { return kind && kind->melee == MonsterRole::BROOD; }
+bool Character::IsSummonedEnemy() const { return kind && kind->melee == MonsterRole::BROOD; }
 
 bool Character::FightsAsPlayer() const {
     return IsPlayer() || kind->melee == MonsterRole::PLAYERBOSS;
@@ -145,7 +146,7 @@ void Character::ApplyHit(const HitInfo& hit, ClientId reporter) {
     hit.defender.TakeDamage(damage, net.Id());
     if (auto* treasures = object.Find<Treasures>())
         treasures->Trigger(TreasureTrigger::DamageDealt, {&hit.defender, hit.type, 0, damage});
-    const AttackTraits traits = TraitsOf(hit.type);
+    const AttackTraits traits = GetAttackTraits(hit.type);
     if (!traits.isPet && !traits.isSummon) rage.AddPoints(IsPlayer() ? 10 : 7);
     hit.defender.rage.AddPoints(hit.defender.IsPlayer() ? 10 : 7);
 }
@@ -168,12 +169,12 @@ void Character::Heal(std::int32_t amount, NetId from) {
 // When the maximum health changes, current health keeps its fraction of the maximum.
 void Character::RefreshAttribute() {
     const std::int32_t oldMax = attribute.final.HPMax, hp = hpState.Get().hp;
-    attribute.Refresh(bonuses.GetTotal());
+    attribute.Refresh(bonuses.GetTotalBonus());
     attributeState.Set(attribute.final);
     const std::int32_t newMax = attribute.final.HPMax;
     if (oldMax < 1 || oldMax == newMax || hp < 1) return;
     const float healthFraction = static_cast<float>(hp) / static_cast<float>(oldMax);
-    hpState.Set({std::max(Rounded(healthFraction * static_cast<float>(newMax)), 1)});
+    hpState.Set({std::max(RoundToDecimals(healthFraction * static_cast<float>(newMax)), 1)});
 }
 
 void Character::ApplyAttribute() {
@@ -257,15 +258,15 @@ void Character::ApplyKnockback(glm::vec3 to, double seconds) {
         glm::distance(transform.WorldPosition(), GetNetworkPosition()) > maxDistance)
         return;
     const double syncDelay =
-        net.IsOwnedLocally() ? 0 : session.RoundTripTime() + knockbackSyncDelay;
+        net.IsOwnedLocally() ? 0 : session.GetRoundTripTime() + knockbackSyncDelay;
     if (knockbackTween)
         app.loop.Stop(*knockbackTween);
     else
         ++willDownPositionCount;
     const glm::vec3 from = transform.WorldPosition();
     knockbackTween = app.loop.Tween(*this, seconds, [this, from, to, syncDelay](double progress) {
-        transform.SetWorld(glm::mix(from, to, static_cast<float>(progress)),
-                           transform.WorldRotation());
+        transform.SetWorldPose(glm::mix(from, to, static_cast<float>(progress)),
+                               transform.WorldRotation());
         if (progress < 1) return;
         knockbackTween.reset();
         ResetSmoothing();

@@ -15,12 +15,12 @@ static constexpr float smallPush = 0.2f, mediumPush = 1, largePush = 2;  // unit
 bool CanHitDefender(const HitInfo& hit) {
     const Fighters& fighters = hit.attacker.fighters;
     if (hit.defender.IsDead()) return false;
-    if (hit.defender.IsInvincible() && !TraitsOf(hit.type).isUnblockable) return false;
+    if (hit.defender.IsInvincible() && !GetAttackTraits(hit.type).isUnblockable) return false;
     return hit.attacker.IsPlayer() ? !fighters.IsPlayerAllDead() : fighters.HasLiveEnemy();
 }
 
 static float GetDamageMultiplier(const HitInfo& hit) {
-    const AttackTraits traits = TraitsOf(hit.type);
+    const AttackTraits traits = GetAttackTraits(hit.type);
     if (!hit.attacker.FightsAsPlayer()) return 1;
     if (traits.isPet && !traits.isUnblockable)
         return hit.attacker.attribute.final.petAttackMultiplier;
@@ -31,7 +31,7 @@ static float GetDamageMultiplier(const HitInfo& hit) {
 // Calculated with floats and in this order, so that the results match the damage tables exactly.
 std::int32_t CalDamageNumber(const HitInfo& hit) {
     if (hit.type == AttackType::MAX) return maxDamage;
-    const AttackTraits traits = TraitsOf(hit.type);
+    const AttackTraits traits = GetAttackTraits(hit.type);
     const Attribute::Values& attacker = hit.attacker.attribute.final;
     const std::int32_t defense = traits.ignoresDefence ? 100 : hit.defender.attribute.final.defense;
     if (defense < 1) return 1;
@@ -68,19 +68,19 @@ static void PushBack(const HitInfo& hit) {
             defender.ApplyKnockback(GetTarget(attacker, defender, largePush), pushSeconds);
     } else if (defender.IsPushable() &&
                (defender.net.IsOwnedLocally() || attacker.net.IsOwnedLocally())) {
-        const float push = TraitsOf(type).isCritical ? mediumPush : smallPush;
+        const float push = GetAttackTraits(type).isCritical ? mediumPush : smallPush;
         defender.ApplyKnockback(GetTarget(attacker, defender, push), pushSeconds);
     }
 }
 
 double GetHitPause(AttackType type) {
-    if (!TraitsOf(type).isMelee) return 0;
+    if (!GetAttackTraits(type).isMelee) return 0;
     return type == AttackType::CRITICAL ? 0.3 : 0.2;
 }
 
 void OnHitReaction(const HitInfo& hit) {
     const auto& [attacker, defender, type] = hit;
-    const AttackTraits traits = TraitsOf(type);
+    const AttackTraits traits = GetAttackTraits(type);
     defender.OnHit(attacker);
     if (attacker.IsPlayer() && traits.isStaff) PushBack(hit);
     if (attacker.IsPlayer() && traits.isMelee) {

@@ -42,7 +42,7 @@ int EmoteToyToAnimationArg(EmoteType type, ToyType toy) {
 }  // namespace
 
 Emote::Emote(Object& object, Player& player) : NetComponent(object), player(player) {
-    object.Find<Animator>()->eventFired.Listen(
+    object.Find<Animator>()->clipEventFired.Listen(
         *this, [this](const ClipEvent& event) { OnClipEvent(event); });
     player.typeClient.Watch(*this, [this](PlayerActionTypeClient action) {
         if (action == PlayerActionTypeClient::MOVE || action == PlayerActionTypeClient::ATTACK)
@@ -83,7 +83,7 @@ void Emote::TurnForGesture(EmoteType gesture) {
 
 void Emote::RelayToClients(EmoteType gesture) {
     if (session.IsHost() || !FindGesture(gesture)) return;
-    if (throttle.TryAcquire(minInterval, app.loop.clock.time)) EmoteClientRpc(gesture);
+    if (emoteThrottle.TryAcquire(minInterval, app.loop.clock.time)) EmoteClientRpc(gesture);
 }
 
 // Plays a gesture of the companion. The previous gesture is stopped first: it has already ended on

@@ -43,6 +43,6 @@ private:
     ClientRpc<EmoteType> EmoteClientRpc{*this, &Emote::HandleEmote};
 
     Player& player;
-    Throttle throttle;
+    Throttle emoteThrottle;
     double controlLockedUntil = 0, earliestEndAt = 0;
 };

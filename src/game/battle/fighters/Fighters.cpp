@@ -61,7 +61,7 @@ bool Fighters::IsPlayerAllDead() const {
 }
 
 bool Fighters::HasLiveEnemy() const {
-    return awaitsEnemy || std::ranges::any_of(listEnemy, [](const auto& enemy) {
+    return isEnemyAboutToSpawn || std::ranges::any_of(listEnemy, [](const auto& enemy) {
                return enemy && !enemy->IsDead();
            });
 }

@@ -38,7 +38,7 @@ public:
     Property<bool> hasQuitFriend;  // the other player has left for good; the battle becomes easier
 
     std::vector<WeakRef<Character>> listEnemy;
-    bool HasLiveEnemy() const;  // also true while `awaitsEnemy` is set
+    bool HasLiveEnemy() const;  // also true while `isEnemyAboutToSpawn` is set
 
     // The current room. On a client whose players are still leaving a room, this is the old one.
     WeakRef<Level> level;
@@ -51,7 +51,7 @@ public:
     bool areEnemiesPaused = false;
 
     // Set by a console command on the server: the room can only be won after an enemy has died.
-    bool awaitsEnemy = false;
+    bool isEnemyAboutToSpawn = false;
     // Set by console commands: a bot controls the client's player instead of the joystick.
     bool isBotControlled = false;
 

@@ -24,10 +24,10 @@ void Firework::Update() {
         glm::mix(startPosition, targetPosition, static_cast<float>(EaseOut(progress)));
     if (age < flightSeconds) return;
     if (age < flightSeconds + burnSeconds) {
-        stage.Set(Stage::Burns);
+        phase.Set(Phase::Burning);
         return HitOpponent();
     }
-    stage.Set(Stage::Fades);
+    phase.Set(Phase::Fading);
     if (age > flightSeconds + burnSeconds + fadeSeconds) object.Destroy();
 }
 
@@ -48,7 +48,7 @@ void Firework::HitOpponent() {
 }
 
 bool Firework::IsPlausibleHit(const Character& fighter) const {
-    return stage.Get() != Stage::Flies &&
+    return phase.Get() != Phase::Flying &&
            fighter.positionHistory.WasWithin(
                targetPosition, maxCloudWidth / 2 + fighter.BodyRadius() + positionTolerance);
 }

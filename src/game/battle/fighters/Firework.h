@@ -14,8 +14,8 @@ public:
     void Update() override;
 
     static constexpr double flightSeconds = 1;
-    enum class Stage { Flies, Burns, Fades };
-    Property<Stage> stage;
+    enum class Phase { Flying, Burning, Fading };
+    Property<Phase> phase;
     float GetCloudWidth() const;  // diameter of the cloud in units; it grows at first
 
     // for the server: whether the cloud can have hit this fighter a moment ago

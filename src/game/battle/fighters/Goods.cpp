@@ -66,7 +66,7 @@ void Goods::HandleTreasureRequest(std::int32_t id) {
         return GoodsClientRpc(state);
     }
     state.left.erase(requested);
-    player.treasures.Grant(id);
+    player.treasures.GrantTreasure(id);
     player.GainCoins(-GetPrice(id));
     GoodsClientRpc(state);
 }
@@ -81,5 +81,5 @@ void Goods::HandleGiftRequest(std::int32_t indexNPC) {
     const NPCData* npcData = FindNPCData(npcs[indexNPC].id);
     if (!npcData || npcData->giftTreasure == 0) return;
     state.gifts[indexNPC] = true;
-    player.treasures.Grant(npcData->giftTreasure);
+    player.treasures.GrantTreasure(npcData->giftTreasure);
 }

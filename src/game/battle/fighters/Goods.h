@@ -37,7 +37,7 @@ public:
     std::int32_t GetPendingRequest() const { return pendingRequest; }
 
     // the player is looking at the goods; this prevents the player from leaving the room
-    bool isBrowsing = false;
+    bool isBrowsingShop = false;
 
     GoodsState state;
 

@@ -19,12 +19,12 @@ std::size_t Hannyas::GetMaskCount() const {
 }
 
 float Hannyas::GetMaskSize() const {
-    return treasures.Has(TreasureId::BigMasks) ? treasures.PickByOwner(1, 1.2f)
-                                               : treasures.PickByOwner(0.7f, 0.9f);
+    return treasures.Has(TreasureId::BigMasks) ? treasures.ChooseForPlayerOrBoss(1, 1.2f)
+                                               : treasures.ChooseForPlayerOrBoss(0.7f, 0.9f);
 }
 
 float Hannyas::GetMaskYaw(std::size_t maskIndex) const {
-    return circleAngle +
+    return maskCircleAngle +
            360 * static_cast<float>(maskIndex) /
                static_cast<float>(std::max<std::size_t>(GetMaskCount(), 1)) -
            90;
@@ -44,8 +44,8 @@ bool Hannyas::IsOnCooldown(std::size_t maskIndex) const {
 void Hannyas::Update() {
     if (GetMaskCount() == 0) return;
     const float speed = owner.attribute.final.attackSpeed * 30 + 60;  // degrees a second
-    circleAngle = std::remainder(
-        circleAngle - speed * static_cast<float>(app.loop.clock.DeltaTime()), 360.0f);
+    maskCircleAngle = std::remainder(
+        maskCircleAngle - speed * static_cast<float>(app.loop.clock.DeltaTime()), 360.0f);
     if (!session.IsServer() || owner.IsDead()) return;
     for (std::size_t maskIndex = 0; maskIndex < GetMaskCount(); ++maskIndex)
         if (!IsOnCooldown(maskIndex)) Bite(maskIndex);
@@ -54,20 +54,20 @@ void Hannyas::Update() {
 void Hannyas::Bite(std::size_t maskIndex) {
     const AttackOrigin origin(GetMaskPosition(maskIndex), 0);
     bool hasBitten = false;
-    for (Character* foe : FoesOf(owner)) {
+    for (Character* foe : GetFoes(owner)) {
         if (!IsInCircle(origin, *foe, GetMaskSize() / 2)) continue;
         owner.ServerDamage(*foe, owner.IsPlayer() ? AttackType::HANNYA : AttackType::ENEMYHANNYA);
         hasBitten = true;
     }
     if (!hasBitten) return;
-    if (!session.IsHost()) HandleBite(static_cast<std::int32_t>(maskIndex), circleAngle);
-    BiteClientRpc(static_cast<std::int32_t>(maskIndex), circleAngle);
+    if (!session.IsHost()) HandleBite(static_cast<std::int32_t>(maskIndex), maskCircleAngle);
+    BiteClientRpc(static_cast<std::int32_t>(maskIndex), maskCircleAngle);
 }
 
 // Starts the mask's cooldown. The masks on clients also take over the server's angle.
-void Hannyas::HandleBite(std::int32_t maskIndex, float ringAngle) {
+void Hannyas::HandleBite(std::int32_t maskIndex, float newCircleAngle) {
     static constexpr double cooldownSeconds = 1;
-    circleAngle = ringAngle;
+    maskCircleAngle = newCircleAngle;
     cooldownEndsAt[static_cast<std::size_t>(maskIndex) % maxMasks] =
         app.loop.clock.time + cooldownSeconds;
     foeBitten.Emit();

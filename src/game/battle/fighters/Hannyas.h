@@ -25,12 +25,12 @@ public:
 
 private:
     void Bite(std::size_t maskIndex);
-    void HandleBite(std::int32_t maskIndex, float ringAngle);
+    void HandleBite(std::int32_t maskIndex, float newCircleAngle);
 
     ClientRpc<std::int32_t, float> BiteClientRpc{*this, &Hannyas::HandleBite};
 
     Character& owner;
     const Treasures& treasures;
-    float circleAngle = 0;  // position of the first mask on the circle, in degrees
+    float maskCircleAngle = 0;  // position of the first mask on the circle, in degrees
     std::array<double, maxMasks> cooldownEndsAt{};
 };

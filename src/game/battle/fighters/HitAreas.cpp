@@ -19,13 +19,13 @@ static float AngleBetween(glm::vec3 a, glm::vec3 b) {
     return glm::degrees(std::acos(std::clamp(glm::dot(Normalized(a), Normalized(b)), -1.f, 1.f)));
 }
 
-bool InDistance(glm::vec3 offset, float distance) {
+bool IsWithinDistance(glm::vec3 offset, float distance) {
     return SquaredLength(offset) <= Square(distance);
 }
 
 bool IsInCircle(const AttackOrigin& attacker, const Character& defender, float range) {
-    return InDistance(defender.transform.WorldPosition() - attacker.position,
-                      defender.BodyRadius() + range);
+    return IsWithinDistance(defender.transform.WorldPosition() - attacker.position,
+                            defender.BodyRadius() + range);
 }
 
 bool IsInRectangle(float width, float length, const AttackOrigin& attacker,
@@ -48,7 +48,7 @@ bool IsInUmbrella(const AttackOrigin& attacker, const Character& defender, float
     const glm::vec3 offset = defender.transform.WorldPosition() - attacker.position;
     const float distance = glm::length(offset), radius = defender.BodyRadius();
     if (Square(distance) < minSquaredDistance) return true;
-    if (!InDistance(offset, radius + range)) return false;
+    if (!IsWithinDistance(offset, radius + range)) return false;
     if (distance <= radius) return true;
     const float bodyAngle = glm::degrees(std::asin(radius / distance));
     return AngleBetween(offset, attacker.forward) < angle / 2 + bodyAngle;
@@ -69,7 +69,7 @@ bool IsInUmbrellaBack180(const Character& attacker, const Character& defender) {
     return IsBehind(attacker, defender, 90);
 }
 
-glm::vec3 GetPoint(glm::vec3 self, glm::vec3 target, float distance) {
+glm::vec3 GetPointTowards(glm::vec3 self, glm::vec3 target, float distance) {
     const glm::vec3 offset = target - self;
     const float length = glm::length(offset);
     return length > 0 ? self + offset * glm::vec3(1, 0, 1) * (distance / length) : self;

@@ -43,10 +43,10 @@ bool IsInUmbrella(const AttackOrigin& attacker, const Character& defender, float
 bool IsInUmbrellaBack90(const Character& attacker, const Character& defender);
 bool IsInUmbrellaBack180(const Character& attacker, const Character& defender);
 
-bool InDistance(glm::vec3 offset, float distance);
+bool IsWithinDistance(glm::vec3 offset, float distance);
 
 // Returns the point at a distance from `self` towards `target`, at the height of `self`.
-glm::vec3 GetPoint(glm::vec3 self, glm::vec3 target, float distance);
+glm::vec3 GetPointTowards(glm::vec3 self, glm::vec3 target, float distance);
 
 // Returns the yaw at which the left side of an object (negative x) faces from `start` to `end`.
 float Position2Angle(glm::vec3 start, glm::vec3 end);

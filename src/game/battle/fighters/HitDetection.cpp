@@ -19,7 +19,7 @@ bool IsInHitArea(const HitArea& area, const AttackOrigin& origin, const Characte
             return IsInCircle(areaOrigin, defender, area.radiusOrLength);
         case HitArea::Box:
             return IsInRectangle(area.widthOrAngle, area.radiusOrLength, areaOrigin, defender);
-        case HitArea::Fan:
+        case HitArea::Sector:
             return IsInUmbrella(areaOrigin, defender, area.widthOrAngle, area.radiusOrLength);
     }
     return false;
@@ -28,5 +28,5 @@ bool IsInHitArea(const HitArea& area, const AttackOrigin& origin, const Characte
 bool IsSurelyHit(const HitArea& area, const AttackOrigin& origin, const Character& defender) {
     static constexpr float margin = 0.2f;  // units by which the area is smaller for remote players
     const bool isCheckingRemotePlayer = defender.IsPlayer() && !defender.session.IsClient();
-    return IsInHitArea(isCheckingRemotePlayer ? area.Widened(-margin) : area, origin, defender);
+    return IsInHitArea(isCheckingRemotePlayer ? area.WidenedBy(-margin) : area, origin, defender);
 }

@@ -8,9 +8,9 @@ struct InvalidPickLog {
     static void LogOnceAMinute(App& app) {
         InvalidPickLog& pickLog =
             app.Find<InvalidPickLog>() ? app.Get<InvalidPickLog>() : app.Provide<InvalidPickLog>();
-        if (pickLog.throttle.TryAcquire(60, app.loop.clock.time, 0))
+        if (pickLog.logThrottle.TryAcquire(60, app.loop.clock.time, 0))
             app.log.LogError("服务端不包含，数据错误");
     }
 
-    Throttle throttle;
+    Throttle logThrottle;
 };

@@ -10,7 +10,8 @@
 // reported hit must be checked against these positions.
 class PositionHistory {
 public:
-    void Record(glm::vec3 position) {  // called every fifth frame, which is 12 times per second
+    void RecordPosition(
+        glm::vec3 position) {  // called every fifth frame, which is 12 times per second
         positions[nextIndex] = {position.x, position.z};
         nextIndex = (nextIndex + 1) % positions.size();
         count = std::min(count + 1, positions.size());
@@ -52,16 +53,16 @@ class MovementBudget {
 public:
     // Returns how many of these seconds the player can have walked. `lag`: seconds by which the
     // messages of the client are delayed.
-    double Spend(double seconds, double now, double lag) {
-        spentUntil = std::max(spentUntil, now - jitter - lag);
-        const double granted = std::min(seconds, now - spentUntil);
-        spentUntil += granted;
+    double SpendMovementTime(double seconds, double now, double lag) {
+        movementTimeSpentUntil = std::max(movementTimeSpentUntil, now - jitter - lag);
+        const double granted = std::min(seconds, now - movementTimeSpentUntil);
+        movementTimeSpentUntil += granted;
         return granted;
     }
 
 private:
     static constexpr double jitter = 1;  // seconds of delay that are normal on a bad connection
-    double spentUntil = -jitter;
+    double movementTimeSpentUntil = -jitter;
 };
 
 // Limits how often something can happen: once per interval on average. Short bursts are allowed.

@@ -3,11 +3,11 @@
 #include "engine/anim/Animator.h"
 #include "game/battle/fighters/Character.h"
 
-std::vector<AttackOrigin> MuzzlesOf(const Character& character, std::string_view name) {
-    return MuzzlesOf(character.object, name);
+std::vector<AttackOrigin> FindMuzzles(const Character& character, std::string_view name) {
+    return FindMuzzles(character.object, name);
 }
 
-std::vector<AttackOrigin> MuzzlesOf(const Object& object, std::string_view name) {
+std::vector<AttackOrigin> FindMuzzles(const Object& object, std::string_view name) {
     const Transform& body = *object.Find<Transform>();
     std::vector<AttackOrigin> origins;
     for (const Muzzle& muzzle : object.Find<Animator>()->machine.muzzles) {
@@ -19,7 +19,7 @@ std::vector<AttackOrigin> MuzzlesOf(const Object& object, std::string_view name)
     return origins;
 }
 
-AttackOrigin MuzzleOf(const Character& character, std::string_view name) {
-    const std::vector<AttackOrigin> origins = MuzzlesOf(character, name);
+AttackOrigin FindMuzzle(const Character& character, std::string_view name) {
+    const std::vector<AttackOrigin> origins = FindMuzzles(character, name);
     return origins.empty() ? character.transform : origins.front();
 }

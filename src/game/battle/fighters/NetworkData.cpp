@@ -33,7 +33,7 @@ std::string TextOf(const TreasuresNetworkData& treasures) {
 std::string TextOf(const records::Type& record, const void* value) {
     std::string text;
     for (const records::Field& field : record.fields()) {
-        const void* fieldAddress = field.AddressIn(value);
+        const void* fieldAddress = field.GetAddressInRecord(value);
         char number[24];
         if (field.type->kind == records::TypeKind::Float)
             std::snprintf(number, sizeof number, "%g", *static_cast<const float*>(fieldAddress));

@@ -21,16 +21,16 @@ std::optional<EquippedItems> GetEquippedItems(const StructUser& user, const Tabl
 }
 
 template <class List>
-static bool IsValidNumber(const List&, std::int32_t number) {
+static bool IsValidStyleNumber(const List&, std::int32_t number) {
     return number >= 1 && number <= std::int32_t(std::tuple_size_v<List>);
 }
 
 static bool HasKnownStyles(const StructAvatar& avatar) {
-    return IsValidNumber(ChangeLookData::hair, avatar.hair) &&
-           IsValidNumber(ChangeLookData::eye, avatar.eye) &&
-           IsValidNumber(ChangeLookData::hairColor, avatar.hairColor) &&
-           IsValidNumber(ChangeLookData::eyeColor, avatar.eyeColor) &&
-           IsValidNumber(ChangeLookData::skinColor, avatar.skinColor);
+    return IsValidStyleNumber(ChangeLookData::hair, avatar.hair) &&
+           IsValidStyleNumber(ChangeLookData::eye, avatar.eye) &&
+           IsValidStyleNumber(ChangeLookData::hairColor, avatar.hairColor) &&
+           IsValidStyleNumber(ChangeLookData::eyeColor, avatar.eyeColor) &&
+           IsValidStyleNumber(ChangeLookData::skinColor, avatar.skinColor);
 }
 
 // Returns the number of the face model that fits a head item, or nothing if the head item hides the

@@ -87,7 +87,7 @@ Pet::Pet(Object& object, Character& owner, PetType type, std::size_t index)
       owner(owner),
       positionDelta(GetPetOffset(index, !owner.IsPlayer())),
       transform(*object.Find<Transform>()) {
-    object.Find<Animator>()->eventFired.Listen(
+    object.Find<Animator>()->clipEventFired.Listen(
         *this, [this](const ClipEvent& event) { OnClipEvent(event); });
     LateUpdate();
 }
@@ -97,7 +97,7 @@ void Pet::LateUpdate() {
     transform.position = owner->transform.WorldPosition() + positionDelta;
     UpdateYaw();
     if (!beam) return;
-    const AttackOrigin muzzle = MuzzlesOf(object, "beamPoint").front();
+    const AttackOrigin muzzle = FindMuzzles(object, "beamPoint").front();
     beam->transform.position = muzzle.position;
     beam->transform.SetYaw(transform.Yaw());
 }
@@ -134,7 +134,7 @@ void Pet::Attack(NetId targetId) {
     if (type == PetType::UNICORN)
         owner->object.Find<Summons>()
             ->SpawnLocally("UnicornPetCloud", {transform.position, 0})
-            .sequenceIndex = cloudCount++;
+            .cloudIndex = createdCloudCount++;
     if (!owner->IsPlayer()) TelegraphAttack();
 }
 
@@ -176,7 +176,7 @@ void Pet::OnClipEvent(const ClipEvent& event) {
 
 void Pet::Shoot(ProjectileId id) {
     if (!target) return;
-    const AttackOrigin from = MuzzlesOf(object, "arrowPoint").front();
+    const AttackOrigin from = FindMuzzles(object, "arrowPoint").front();
     const glm::vec3 offset = target->transform.WorldPosition() - from.position;
     SpawnProjectile(*owner, {id, target->net.Id(), from.position.x, from.position.z,
                              glm::degrees(std::atan2(offset.x, offset.z))});
@@ -187,7 +187,7 @@ Pets::Pets(Object& object, Character& owner)
 
 void Pets::OnSpawn() {
     if (owner.fighters.data.Kind().hasEquipmentAbilities) {
-        for (const AttrsWrapper::Pair& ability :
+        for (const AttrsWrapper::AttributePair& ability :
              GetEquipmentAbilities(app.Get<Tables>(), *owner.GetEquipmentOwner())) {
             if (ability.key == 102) equipmentPets.push_back(PetType::MOON);
             if (ability.key == 105) equipmentPets.push_back(PetType::ZERO);

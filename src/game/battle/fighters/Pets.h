@@ -37,8 +37,8 @@ private:
     WeakRef<Character> target;
     WeakRef<Summon> beam;
     double attackStartedAt = -100, attackEndsAt = 0;
-    float attackYaw = 0;  // yaw towards the target when the attack started
-    int cloudCount = 0;   // number of clouds that the pet has created
+    float attackYaw = 0;        // yaw towards the target when the attack started
+    int createdCloudCount = 0;  // number of clouds that the pet has created
 };
 
 // The pets of a player or of the player boss. They come from equipment, suits and treasures, and

@@ -62,7 +62,7 @@ public:
     void RestoreUserState(const BattleUserState& state);
 
     // On the server: index of the last room in which the player has arrived.
-    int readyPass = -1;
+    int lastReachedPass = -1;
 
     void GainCoins(std::int32_t count);  // on the server; a negative count spends coins
 

@@ -89,7 +89,7 @@ void Projectile::HitTargets() {
         if (!target || !CanHit(*target)) continue;
         if (!data.isPiercing) End(true);
         const std::vector<PlacedHitArea> areas{{{HitArea::Circle, data.scale / 2}, transform}};
-        if (TraitsOf(data.attackType).isPet)
+        if (GetAttackTraits(data.attackType).isPet)
             attacker->SummonDamage(*target, data.attackType, areas);
         else
             attacker->ClientDamage(*target, data.attackType, areas);

@@ -42,7 +42,8 @@ std::vector<ProjectileLaunch> ProjectileLauncher::PrepareLaunches(ProjectileId i
 void ProjectileLauncher::HandleProjectile(ProjectileLaunch launch) {
     if (session.IsHost()) return;
     const glm::vec3 from(launch.x, launchHeight, launch.z);
-    const bool isNearPlayer = InDistance(from - player.GetNetworkPosition(), positionTolerance);
+    const bool isNearPlayer =
+        IsWithinDistance(from - player.GetNetworkPosition(), positionTolerance);
     const auto* target = session.Find<Character>(launch.target);
     if (!isNearPlayer || (target && target->IsPlayer()) ||
         !player.attacks.TryConsumeProjectile(launch.id))
@@ -69,7 +70,7 @@ void ProjectileLauncher::LaunchProjectile(const ProjectileLaunch& launch) {
 // Returns whether a projectile in flight can have caused the reported hit. Each projectile can hit
 // only once.
 bool ProjectileLauncher::IsPlausibleHit(const HitInfo& hit) {
-    const double now = app.loop.clock.time, lag = session.LagOf(net.Owner());
+    const double now = app.loop.clock.time, lag = session.GetClientLag(net.Owner());
     const auto projectile =
         std::ranges::find_if(pendingProjectiles, [&](const PendingProjectile& each) {
             return each.type == hit.type && each.expiresAt + lag >= now &&

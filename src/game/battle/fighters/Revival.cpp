@@ -22,7 +22,7 @@ Revival::Revival(Object& object, Player& player) : NetComponent(object), player(
 
 // Checks whether the battle is lost. A player who rejoins a lost battle is informed as well.
 void Revival::Update() {
-    if (!session.IsServer() || !app.loop.clock.EveryFifthFrame()) return;
+    if (!session.IsServer() || !app.loop.clock.IsEveryFifthFrame()) return;
     const bool wasLost = std::exchange(isBattleLost, IsBattleLost());
     if (isBattleLost && !wasLost) LoseBattle();
 }
@@ -42,8 +42,9 @@ Player* Revival::FindRevivableCompanion(float tolerance) const {
     if (!companion || !companion->IsDead() || companion->revival.isReviving.Get()) return nullptr;
     if (player.IsDead() || player.snowballer || player.fighters.HasLiveEnemy()) return nullptr;
     const glm::vec3 offset = companion->GetNetworkPosition() - player.transform.WorldPosition();
-    return InDistance(offset, companion->agent.radius + maxReviveDistance + tolerance) ? companion
-                                                                                       : nullptr;
+    return IsWithinDistance(offset, companion->agent.radius + maxReviveDistance + tolerance)
+               ? companion
+               : nullptr;
 }
 
 void Revival::ReviveClient() {

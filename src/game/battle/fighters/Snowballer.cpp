@@ -27,7 +27,7 @@ void Snowballer::OnSpawn() {
     abilitySequence =
         GetHongbaoAbilities(player.fighters.netRandom.seedNet, player.slot == SlotType::P1);
     hasCountdownStarted.Watch(*this, [this](bool hasBegun) {
-        if (hasBegun) canThrowFrom = app.loop.clock.time + countDownSeconds;
+        if (hasBegun) throwingAllowedAt = app.loop.clock.time + countDownSeconds;
     });
     for (int i = 0; i < maxEnvelopes; ++i)
         serverEnvelopes[i].Watch(*this, [this, i](const Envelope& newEnvelope) {
@@ -37,18 +37,20 @@ void Snowballer::OnSpawn() {
 }
 
 void Snowballer::Update() {
-    if (net.IsOwnedLocally() && !player.IsDead() && app.loop.clock.EveryFifthFrame())
+    if (net.IsOwnedLocally() && !player.IsDead() && app.loop.clock.IsEveryFifthFrame())
         PickUpNearbyEnvelope();
 }
 
-bool Snowballer::CanThrow() const { return canThrowFrom && app.loop.clock.time >= *canThrowFrom; }
+bool Snowballer::CanThrow() const {
+    return throwingAllowedAt && app.loop.clock.time >= *throwingAllowedAt;
+}
 
 // --- Envelopes
 
 void Snowballer::DropEnvelope(glm::vec2 position) {
     for (NetVariable<Envelope>& envelope : serverEnvelopes)
         if (envelope.Get().number == 0)
-            return envelope.Set({++droppedCount, position.x, position.y});
+            return envelope.Set({++droppedEnvelopeCount, position.x, position.y});
 }
 
 // Picks up one envelope, the latest first. If the server refuses, the envelope appears again.
@@ -57,7 +59,7 @@ void Snowballer::PickUpNearbyEnvelope() {
         const Envelope& envelope = localEnvelopes[i].Get();
         const glm::vec3 offset =
             glm::vec3(envelope.x, 0, envelope.z) - player.transform.WorldPosition();
-        if (envelope.number == 0 || !InDistance(offset, pickUpDistance)) continue;
+        if (envelope.number == 0 || !IsWithinDistance(offset, pickUpDistance)) continue;
         if (app.loop.clock.time < envelopesSpawnedAt[i] + growSeconds) continue;
         const std::int32_t number = envelope.number;
         localEnvelopes[i].Set({});
@@ -127,7 +129,7 @@ void Snowballer::HandleThrow(Throw newThrow) {
     if (!hasAbility || !opponent || !CanThrow()) return;
     const glm::vec3 from(newThrow.x, 0, newThrow.z),
         opponentPosition(newThrow.toX, 0, newThrow.toZ);
-    if (!InDistance(from - player.GetNetworkPosition(), positionTolerance) ||
+    if (!IsWithinDistance(from - player.GetNetworkPosition(), positionTolerance) ||
         !opponent->positionHistory.WasWithin(opponentPosition, positionTolerance))
         return;
     const bool isRocket = GetAbilityAt(newThrow.ability) == HongbaoType::RPG;
@@ -193,7 +195,7 @@ void Snowballer::ThrowCat(glm::vec3 from) {
                        {from.x, 0, 2 * centreLineZ - from.z},
                        std::max<double>(distance / speed, minFlightSeconds)};
     catThrown.Emit(cat);
-    const double spinDelay = cat.flightSeconds + CatThrow::pauseSeconds;
+    const double spinDelay = cat.flightSeconds + CatThrow::secondsBeforeSpin;
     app.loop.Delay(*this, spinDelay, [this, from = cat.targetPosition] {
         const Player* opponent = player.Companion();
         if (!opponent) return;

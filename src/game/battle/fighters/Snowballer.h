@@ -32,7 +32,7 @@ struct Throw {
 struct CatThrow {
     glm::vec3 startPosition, targetPosition;
     double flightSeconds;
-    static constexpr double pauseSeconds = 1, spinSeconds = 1.6;
+    static constexpr double secondsBeforeSpin = 1, spinSeconds = 1.6;
 };
 
 // The state and actions of a player in a snowball fight: the player waits for the countdown, picks
@@ -93,8 +93,8 @@ private:
 
     Player& player;
     std::vector<HongbaoType> abilitySequence;
-    std::optional<double> canThrowFrom;
-    std::int32_t droppedCount = 0;
+    std::optional<double> throwingAllowedAt;
+    std::int32_t droppedEnvelopeCount = 0;
     // number of abilities that the player has used; the player's client updates it first
     std::int32_t usedAbilityCount = 0;
     double envelopesSpawnedAt[maxEnvelopes]{};

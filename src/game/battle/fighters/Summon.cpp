@@ -28,7 +28,7 @@ void Summon::Update() {
     if (!owner || (isOver && object.Children().empty())) object.Destroy();
 }
 
-float Summon::PickByOwner(float playerValue, float bossValue) const {
+float Summon::ChooseForPlayerOrBoss(float playerValue, float bossValue) const {
     return owner->IsPlayer() ? playerValue : bossValue;
 }
 
@@ -57,14 +57,14 @@ Task<> Summon::ScaleTo(float to, double seconds) {
 
 std::vector<Character*> Summon::FindFoes(float reach) const {
     std::vector<Character*> foesInRange;
-    for (Character* foe : FoesOf(*owner))
+    for (Character* foe : GetFoes(*owner))
         if (IsInCircle(transform, *foe, reach)) foesInRange.push_back(foe);
     return foesInRange;
 }
 
 std::vector<Character*> Summon::FindAllies(float reach) const {
     std::vector<Character*> alliesInRange;
-    for (Character* ally : AlliesOf(*owner))
+    for (Character* ally : GetAllies(*owner))
         if (IsInCircle(transform, *ally, reach)) alliesInRange.push_back(ally);
     return alliesInRange;
 }
@@ -83,7 +83,7 @@ void Summon::ApplyDebuff(Character& foe, BuffNameType buff, std::int32_t count) 
 
 void Summon::HealByFraction(Character& fighter, float fraction) const {
     if (owner->session.IsServer())
-        fighter.Heal(Rounded(fraction * static_cast<float>(fighter.attribute.final.HPMax)),
+        fighter.Heal(RoundToDecimals(fraction * static_cast<float>(fighter.attribute.final.HPMax)),
                      owner->net.Id());
 }
 

@@ -46,7 +46,7 @@ public:
         return TelegraphArea(HitArea{.radiusOrLength = reach}, seconds);
     }
     // `playerValue` if the owner is a player, otherwise `bossValue`
-    float PickByOwner(float playerValue, float bossValue) const;
+    float ChooseForPlayerOrBoss(float playerValue, float bossValue) const;
     Task<> ScaleTo(float to, double seconds);
     // Returns enemies of the owner in range, including their body radius.
     std::vector<Character*> FindFoes(float reach) const;
@@ -62,14 +62,14 @@ public:
     float size = 1;        // scale of the visual effect
     float beamLength = 0;  // units; 0 for summons without a beam
     // Number of earlier summons of this kind, for those that play different sounds in turn.
-    int sequenceIndex = 0;
+    int cloudIndex = 0;
     std::vector<HitArea> dangerAreas;  // areas that hurt after `firstHitTime`
     float firstHitTime = 0;
     bool IsOver() const { return isOver; }
-    Event<> effectRestarted;                // the visual effect starts again
-    Event<const std::string&> soundPlayed;  // name of the sound
-    Event<> screenShaken;                   // shakes the screen of the owner's client
-    Event<double> hitPaused;  // the effect pauses for this number of seconds after a hit
+    Event<> effectRestartRequested;            // the visual effect starts again
+    Event<const std::string&> soundRequested;  // name of the sound
+    Event<> screenShakeRequested;              // shakes the screen of the owner's client
+    Event<double> hitPauseRequested;  // the effect pauses for this number of seconds after a hit
 
 private:
     const double startedAt;

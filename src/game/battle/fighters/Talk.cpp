@@ -39,7 +39,8 @@ void Talk::RelayMessage(std::string content) {
     if (!ParseLargeEmoji(content) &&
         !IsAllowedText(app.Get<SensitiveWords>(), content, chatMessageRule))
         return;
-    if (throttle.TryAcquire(minInterval, app.loop.clock.time)) TalkClientRpc(std::move(content));
+    if (messageThrottle.TryAcquire(minInterval, app.loop.clock.time))
+        TalkClientRpc(std::move(content));
 }
 
 void Talk::HandleMessage(std::string content) {

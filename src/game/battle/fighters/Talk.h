@@ -25,7 +25,7 @@ private:
     void RelayMessage(std::string content);
     void HandleMessage(std::string content);
 
-    Throttle throttle;
+    Throttle messageThrottle;
     ServerRpc<std::string> TalkServerRpc{*this, &Talk::RelayMessage};
     ClientRpc<std::string> TalkClientRpc{*this, &Talk::HandleMessage};
 };

@@ -14,11 +14,11 @@ static std::vector<Character*> GetLivingFighters(const Fighters& fighters, bool 
     return living;
 }
 
-std::vector<Character*> FoesOf(const Character& fighter) {
+std::vector<Character*> GetFoes(const Character& fighter) {
     return GetLivingFighters(fighter.fighters, !fighter.IsPlayer());
 }
 
-std::vector<Character*> AlliesOf(const Character& fighter) {
+std::vector<Character*> GetAllies(const Character& fighter) {
     return GetLivingFighters(fighter.fighters, fighter.IsPlayer());
 }
 
@@ -34,7 +34,7 @@ public:
     NearestSearch(const Character& searcher, float minDistance)
         : searcher(searcher), distanceLimit(minDistance) {}
 
-    void Consider(const Character& candidate) {
+    void ConsiderAsTarget(const Character& candidate) {
         const float distance = glm::length(OffsetBetween(searcher.transform, candidate.transform));
         if (searcher.IsDead() || distance >= distanceLimit + candidate.agent.radius) return;
         foundId = candidate.net.Id();
@@ -53,14 +53,14 @@ private:
 std::uint64_t FoundEnemy(const Character& player, float minDistance) {
     NearestSearch search(player, minDistance);
     for (const WeakRef<Character>& enemy : player.fighters.listEnemy)
-        if (enemy && !enemy->IsDead()) search.Consider(*enemy);
+        if (enemy && !enemy->IsDead()) search.ConsiderAsTarget(*enemy);
     return search.foundId;
 }
 
 std::uint64_t FoundPlayerNearest(const Character& enemy, float minDistance) {
     NearestSearch search(enemy, minDistance);
     for (const Player* player : enemy.fighters.listPlayer)
-        if (!player->IsDead()) search.Consider(*player);
+        if (!player->IsDead()) search.ConsiderAsTarget(*player);
     return search.foundId;
 }
 

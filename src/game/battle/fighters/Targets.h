@@ -7,8 +7,8 @@
 class Character;
 
 // Return all living opponents of a fighter, or all living fighters on its side.
-std::vector<Character*> FoesOf(const Character& fighter);
-std::vector<Character*> AlliesOf(const Character& fighter);
+std::vector<Character*> GetFoes(const Character& fighter);
+std::vector<Character*> GetAllies(const Character& fighter);
 
 // Functions that choose the target of a fighter. They return its network id, or 0 if there is none.
 // Fighters are checked in the order of their lists.

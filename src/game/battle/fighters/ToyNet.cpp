@@ -45,7 +45,7 @@ void ToyNet::SetToy(ToyType newToy) {
 void ToyNet::PlayNote(std::int32_t key) {
     if (!net.IsOwnedLocally()) return;
     PlayNoteLocally(key);
-    if (!session.IsHost()) KeyServerRpc(key);
+    if (!session.IsHost()) PianoKeyServerRpc(key);
 }
 
 void ToyNet::PlayNoteLocally(std::int32_t key) {
@@ -56,12 +56,13 @@ void ToyNet::PlayNoteLocally(std::int32_t key) {
 
 void ToyNet::HandleToy(ToyType newToy) { sharedToy.Set(newToy); }
 
-void ToyNet::HandleKey(std::int32_t key) {
-    const bool isValidKey = key >= 0 && key < keyCount && sharedToy.Get() != ToyType::NONE;
-    if (isValidKey && throttle.TryAcquire(minNoteInterval, app.loop.clock.time)) KeyClientRpc(key);
+void ToyNet::HandlePianoKey(std::int32_t key) {
+    const bool isValidKey = key >= 0 && key < pianoKeyCount && sharedToy.Get() != ToyType::NONE;
+    if (isValidKey && noteThrottle.TryAcquire(minNoteInterval, app.loop.clock.time))
+        PianoKeyClientRpc(key);
 }
 
-void ToyNet::ShowKey(std::int32_t key) {
+void ToyNet::ShowPianoKey(std::int32_t key) {
     if (!net.IsOwnedLocally()) PlayNoteLocally(key);
 }
 

@@ -13,7 +13,7 @@ public:
     bool ShowToy(ToyType newToy);  // returns false if the player cannot use a toy now
     void PlayNote(std::int32_t key);
     void HideToy();
-    static constexpr std::int32_t keyCount = 15;
+    static constexpr std::int32_t pianoKeyCount = 15;
 
     // Only for clients, so that views can show the toy:
     Property<ToyType> toy{ToyType::NONE};
@@ -27,15 +27,15 @@ private:
     void SetToy(ToyType newToy);
     void PlayNoteLocally(std::int32_t key);
     void HandleToy(ToyType newToy);
-    void HandleKey(std::int32_t key);
-    void ShowKey(std::int32_t key);
+    void HandlePianoKey(std::int32_t key);
+    void ShowPianoKey(std::int32_t key);
     void HandleTurkeyFound();
 
     NetVariable<ToyType> sharedToy{*this, ToyType::NONE};
     ServerRpc<ToyType> ToyServerRpc{*this, &ToyNet::HandleToy};
-    ServerRpc<std::int32_t> KeyServerRpc{*this, &ToyNet::HandleKey};
-    ClientRpc<std::int32_t> KeyClientRpc{*this, &ToyNet::ShowKey};
+    ServerRpc<std::int32_t> PianoKeyServerRpc{*this, &ToyNet::HandlePianoKey};
+    ClientRpc<std::int32_t> PianoKeyClientRpc{*this, &ToyNet::ShowPianoKey};
 
     Player& player;
-    Throttle throttle;
+    Throttle noteThrottle;
 };

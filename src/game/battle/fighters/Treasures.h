@@ -10,18 +10,18 @@ class Summons;
 // The events that run effects of treasures. They run on the server; the comments say which also run
 // on clients. "Owner" is the player or PlayerBoss who has the treasures.
 enum class TreasureTrigger {
-    Gained,            // the owner gains this treasure
-    AnyGained,         // the owner gains any treasure
-    RoomBegins,        // a room with enemies begins
-    AttackBegins,      // the owner starts an attack of any type; on each peer
-    RageBeginsOnPeer,  // the owner's rage begins; on each peer
+    TreasureGained,     // the owner gains this treasure
+    AnyTreasureGained,  // the owner gains any treasure
+    RoomBegins,         // a room with enemies begins
+    AttackBegins,       // the owner starts an attack of any type; on each peer
+    RageBeginsOnPeer,   // the owner's rage begins; on each peer
     // computes the chance that the owner's next attack is critical; also on the owner's client
-    CriticalChance,
-    AttackChosen,  // can change the type of the owner's next attack; also on the owner's client
-    Hit,           // the owner hits with its melee weapon or staff
-    IndirectHit,   // a pet or summon of the owner hits
-    CriticalHit,   // any critical hit of the owner, after `Hit` or `IndirectHit`
-    DamageDealt,   // a hit of the owner has dealt its damage
+    CriticalChanceCalculated,
+    AttackTypeChosen,  // can change the type of the owner's next attack; also on the owner's client
+    Hit,               // the owner hits with its melee weapon or staff
+    IndirectHit,       // a pet or summon of the owner hits
+    CriticalHit,       // any critical hit of the owner, after `Hit` or `IndirectHit`
+    DamageDealt,       // a hit of the owner has dealt its damage
     // an attack or a trap is about to hit the owner; a treasure can absorb the hit completely
     BeforeHitTaken,
     // the owner is about to lose health; a treasure can absorb nearly all of the damage
@@ -32,10 +32,10 @@ enum class TreasureTrigger {
     RageTicks,
     RageEnds,
     CompanionRages,
-    Walking,     // every fifth frame while the owner walks
-    FifthFrame,  // every fifth frame
+    OwnerWalking,    // every fifth frame while the owner walks
+    EachFifthFrame,  // every fifth frame
     EachSecond,
-    EnemyFallen,       // the owner has killed an enemy
+    EnemyKilled,       // the owner has killed an enemy
     BossAttackChosen,  // the PlayerBoss has chosen its next attack
     // the PlayerBoss's weapon comes down, whether or not it hits; `target` is the player at whom
     // the attack is not aimed, if there are two
@@ -54,7 +54,7 @@ struct TriggerContext {
     Character* target = nullptr;  // the fighter who was hit or killed
     AttackType type{};
     // sum of the effects: added to the damage as a fraction, or to the chance of a critical hit
-    float modifier = 0;
+    float bonusFraction = 0;
     std::int32_t damage = 0;  // damage of this hit
     bool isAbsorbed = false;  // a treasure has absorbed the hit
     AttackContext attackContext{};
@@ -71,8 +71,8 @@ struct TreasureState {
     std::vector<std::pair<std::int32_t, double>> notes;
     RECORD(TreasureState, treasureList, pickedPass, walkDistance, notes)
 
-    double GetValue(std::int32_t id) const;  // 0 if nothing is stored
-    void SetValue(std::int32_t id, double value);
+    double GetTreasureValue(std::int32_t id) const;  // 0 if nothing is stored
+    void SetTreasureValue(std::int32_t id, double value);
 };
 
 // The treasures of a player or of a PlayerBoss. The server adds them, and all peers have the same
@@ -87,7 +87,7 @@ public:
     bool Has(std::int32_t id) const;  // `id`: of a treasure, or of the skill of a complete suit
     SuitInfo setBonusInfo;            // skill of the suit, if the owner wears a complete one
 
-    static constexpr int offerSize = 3;
+    static constexpr int offeredTreasureCount = 3;
     // Returns the treasures of which the player can pick one, once the room is cleared. The player
     // cannot leave the room before picking one.
     std::vector<std::int32_t> GetOffer() const;
@@ -95,7 +95,7 @@ public:
     void Pick(std::int32_t id);
 
     // The following functions are called on the server.
-    void Grant(std::int32_t id);  // adds a treasure as if the player had picked it
+    void GrantTreasure(std::int32_t id);  // adds a treasure as if the player had picked it
     void Restore(TreasureState saved) { state = std::move(saved); }
     void SendTo(ClientId client) { RestoreTreasuresClientRpc.CallOnClient(client, state); }
 
@@ -109,7 +109,7 @@ public:
     AttackType ModifyAttackType(AttackType type, const AttackContext& context);
     void OnAttackBegins(AttackType type) { Trigger(TreasureTrigger::AttackBegins, {.type = type}); }
     // for the server: returns all situations that the client can have seen when the player attacked
-    std::vector<AttackContext> GetPossibleContexts() const;
+    std::vector<AttackContext> GetPossibleAttackContexts() const;
     // returns the factor for the damage of attacks that come from treasures
     float GetDamageMultiplier(AttackType type) const;
     // for the server: returns the damage after the effects of treasures
@@ -123,9 +123,9 @@ public:
     void SetBonus(std::int32_t id, const Bonus& bonus, double expiresAt = Bonuses::neverExpires);
     void ClearBonus(std::int32_t id);
     // stores a value on all peers, because the appearance depends on it
-    void SyncValue(std::int32_t id, double value);
+    void SyncTreasureValue(std::int32_t id, double value);
     bool IsBoss() const { return !player; }
-    float PickByOwner(float playerValue, float bossValue) const {
+    float ChooseForPlayerOrBoss(float playerValue, float bossValue) const {
         return player ? playerValue : bossValue;
     }
     Player* Companion() const;
@@ -144,20 +144,21 @@ private:
     void ApplyTreasure(std::int32_t id);
     void RunGainEffects(std::int32_t id);
     void UpdateMount();
-    void HandlePick(std::int32_t id);
+    void HandleTreasurePick(std::int32_t id);
     void FinalTreasure(std::int32_t id, std::int32_t pickedPass);
     void HandleState(TreasureState received);
-    void HandleValue(std::int32_t id, double value) { state.SetValue(id, value); }
-    void HandleRefusal() { isPicking = false; }
+    void HandleTreasureValue(std::int32_t id, double value) { state.SetTreasureValue(id, value); }
+    void HandlePickRefusal() { isAwaitingPickResponse = false; }
 
-    ServerRpc<std::int32_t> TreasureServerRpc{*this, &Treasures::HandlePick};
+    ServerRpc<std::int32_t> TreasureServerRpc{*this, &Treasures::HandleTreasurePick};
     ClientRpc<std::int32_t, std::int32_t> TreasureClientRpc{*this, &Treasures::FinalTreasure};
-    ClientRpc<> RefuseClientRpc{*this, &Treasures::HandleRefusal};
-    ClientRpc<std::int32_t, double> SyncValueClientRpc{*this, &Treasures::HandleValue};
+    ClientRpc<> RefusePickClientRpc{*this, &Treasures::HandlePickRefusal};
+    ClientRpc<std::int32_t, double> SyncTreasureValueClientRpc{*this,
+                                                               &Treasures::HandleTreasureValue};
     ClientRpc<TreasureState> RestoreTreasuresClientRpc{*this, &Treasures::HandleState};
 
-    bool isPicking = false;  // the server has not answered the player's choice yet
+    bool isAwaitingPickResponse = false;  // the server has not answered the player's choice yet
     bool hasHealthChanged = false, hasLostHealth = false;
-    double nextSecondAt = 0, rageStartedAt = 0, rageEndedAt = -100;
+    double nextSecondTriggerAt = 0, rageStartedAt = 0, rageEndedAt = -100;
     std::size_t rageTicks = 0;  // number of RageTicks events in the current rage
 };

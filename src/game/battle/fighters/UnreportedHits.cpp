@@ -25,7 +25,7 @@ static constexpr double maxMissingReports = 4, missingReportReduction = 0.25,
 UnreportedHits::UnreportedHits(Object& object, Player& player)
     : Component(object), player(player) {}
 
-void UnreportedHits::ExpectHit(std::vector<PlacedHitArea> areas,
+void UnreportedHits::ExpectHit(std::vector<PlacedHitArea> hitAreas,
                                std::function<void()> applyDamage) {
     // This protection is not needed in a snowball fight, in which the two players only compete with
     // each other.
@@ -34,7 +34,7 @@ void UnreportedHits::ExpectHit(std::vector<PlacedHitArea> areas,
     const bool isInvincible =
         !expectedHits.empty() && now < expectedHits.back().expectedAt + Player::invincibleSeconds;
     if (!isInvincible && now >= lastReportAt + ignoredSeconds)
-        expectedHits.push_back({std::move(areas), now, std::move(applyDamage)});
+        expectedHits.push_back({std::move(hitAreas), now, std::move(applyDamage)});
 }
 
 void UnreportedHits::OnHitReported() {
@@ -48,14 +48,14 @@ void UnreportedHits::OnHitReported() {
 }
 
 bool UnreportedHits::IsExcused(const ExpectedHit& hit) {
-    if (hitReportTrust.outages.ExcusesHit(hit.expectedAt, app.loop.clock.time)) return true;
+    if (hitReportTrust.outageTracker.ExcusesHit(hit.expectedAt, app.loop.clock.time)) return true;
     if (hitReportTrust.missingReports >= maxMissingReports) return false;
     // The position that the client had at the time of the hit arrives one round-trip time later.
     const double roundTrip =
-        std::min(player.session.RoundTripTime(player.net.Owner()), maxRoundTrip);
+        std::min(player.session.GetRoundTripTime(player.net.Owner()), maxRoundTrip);
     const double positionKnownAt = hit.expectedAt + roundTrip + jitter;
     return app.loop.clock.time < positionKnownAt &&
-           !std::ranges::all_of(hit.areas, [this](const PlacedHitArea& placedArea) {
+           !std::ranges::all_of(hit.hitAreas, [this](const PlacedHitArea& placedArea) {
                return IsSurelyHit(placedArea.area, placedArea.origin, player);
            });
 }
@@ -63,7 +63,8 @@ bool UnreportedHits::IsExcused(const ExpectedHit& hit) {
 void UnreportedHits::Update() {
     if (!player.session.IsServer() || player.session.IsHost()) return;
     const double now = app.loop.clock.time, elapsed = app.loop.clock.DeltaTime();
-    hitReportTrust.outages.Update(player.session.LagOf(player.net.Owner()), now, elapsed);
+    hitReportTrust.outageTracker.Update(player.session.GetClientLag(player.net.Owner()), now,
+                                        elapsed);
     hitReportTrust.missingReports =
         std::max(0.0, hitReportTrust.missingReports - elapsed / missingReportRecovery);
     if (player.IsDead()) expectedHits.clear();

@@ -10,7 +10,7 @@ class Player;
 
 // How much the server trusts a client that may not report all hits on its player.
 struct HitReportTrust {
-    OutageTracker outages;
+    OutageTracker outageTracker;
     // Number of hits that were not reported; decreases over time and with each report.
     double missingReports = 0;
     int enforcedHits = 0;  // number of hits that the server has applied without a report
@@ -27,9 +27,9 @@ public:
     UnreportedHits(Object& object, Player& player);
     void Update() override;
 
-    // Called when the server sees a hit on the player. `areas`: the player must be in all of these
-    // areas; empty if the hit is certain. `applyDamage` applies the damage.
-    void ExpectHit(std::vector<PlacedHitArea> areas, std::function<void()> applyDamage);
+    // Called when the server sees a hit on the player. `hitAreas`: the player must be in all of
+    // these areas; empty if the hit is certain. `applyDamage` applies the damage.
+    void ExpectHit(std::vector<PlacedHitArea> hitAreas, std::function<void()> applyDamage);
     void OnHitReported();   // the client has reported a hit
     void OnPlayerLeaves();  // also counts attacks that are about to hit the player
 
@@ -37,7 +37,7 @@ public:
 
 private:
     struct ExpectedHit {
-        std::vector<PlacedHitArea> areas;
+        std::vector<PlacedHitArea> hitAreas;
         double expectedAt = 0;
         std::function<void()> applyDamage;
     };

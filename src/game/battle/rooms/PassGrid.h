@@ -11,8 +11,8 @@ struct Cell {
         StartP1 = 2,
         StartP2 = 3,
         Door = 4,
-        Melee = 5,   // a random melee enemy of the map, chosen when the run is created
-        Ranged = 6,  // a random ranged enemy of the map, chosen in the same way
+        RandomMeleeEnemy = 5,   // a random melee enemy of the map, chosen when the run is created
+        RandomRangedEnemy = 6,  // a random ranged enemy of the map, chosen in the same way
         Obstacle = 7,
     };
     static bool IsEnemy(int code) { return code >= 100 && code < 500; }

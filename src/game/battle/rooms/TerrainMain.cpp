@@ -85,8 +85,8 @@ PassGrid TerrainMain::SetAreaWithEnemy(int number) {
     for (auto& row : grid.rows)
         for (std::int32_t& cell : row) {
             seed = SeededRandom(seed).Next();
-            if (cell != Cell::Melee && cell != Cell::Ranged) continue;
-            const auto& enemies = cell == Cell::Melee ? enemyMelee : enemyRanged;
+            if (cell != Cell::RandomMeleeEnemy && cell != Cell::RandomRangedEnemy) continue;
+            const auto& enemies = cell == Cell::RandomMeleeEnemy ? enemyMelee : enemyRanged;
             // A map without such enemies is an error that the check of the tables reports; leave
             // the cell empty.
             cell = enemies.empty() ? Cell::Floor : enemies[seed % enemies.size()];

@@ -23,7 +23,7 @@ public:
     std::size_t CountBattles() const;  // includes battles that are still being created
 
     // Returns by how many seconds the most delayed frame since the last call has started late.
-    double TakeMaxFrameDelay();
+    double GetAndResetMaxFrameDelay();
 
 private:
     class ThreadPair;

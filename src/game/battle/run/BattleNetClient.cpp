@@ -40,14 +40,14 @@ void BattleNetClient::JoinBattle() {
 
 void BattleNetClient::Connect(ConnectionState newState) {
     connectionState = newState;
-    attemptStartedAt = Now();
+    joinOrLeaveStartedAt = Now();
     const ConnectionSettings& settings = scene.connectionSettings;
     const auto& [userId, secret] = *settings.userSecrets.begin();
-    const Net::Ticket ticket{static_cast<std::uint64_t>(userId), Net::DeriveKey(secret),
-                             settings.protocolVersion};
-    session.StartAs(NetRole::Client,
-                    std::make_shared<Net::ReliableTransport>(
-                        settings.openSocket({}), settings.serverAddress, ticket, Now()));
+    const Net::ConnectionTicket ticket{static_cast<std::uint64_t>(userId), Net::DeriveKey(secret),
+                                       settings.protocolVersion};
+    session.StartInRole(NetRole::Client,
+                        std::make_shared<Net::ReliableTransport>(
+                            settings.openSocket({}), settings.serverAddress, ticket, Now()));
 }
 
 // Called after the connection has been lost, which takes some seconds of silence to detect, and
@@ -78,9 +78,10 @@ void BattleNetClient::Update() {
                               connectionState == ConnectionState::RetryingJoin;
     if (isDisconnected && GetReconnectSecondsLeft() <= 0)
         EndWithAlert("连接超时，游戏已关闭", "退出");
-    else if (isConnecting && Now() > attemptStartedAt + attemptTimeout)
+    else if (isConnecting && Now() > joinOrLeaveStartedAt + attemptTimeout)
         HandleConnectionFailure();
-    else if (connectionState == ConnectionState::Leaving && Now() > attemptStartedAt + quitTimeout)
+    else if (connectionState == ConnectionState::Leaving &&
+             Now() > joinOrLeaveStartedAt + quitTimeout)
         FinishLeaving();
     // After a reconnection the message has to wait until the player's fighter exists again.
     if (mustShowCompanionLeft && scene.fighters.Me()) OnCompanionQuit();
@@ -109,7 +110,7 @@ void BattleNetClient::EndWithAlert(std::string text, std::string buttonText) {
     connectionState = hasWon ? ConnectionState::Joined : ConnectionState::Failed;
     failureAlert = {std::move(text), std::move(buttonText)};
     session.Stop(Net::CloseMode::Flush);
-    if (hasWon) scene.ending.GetResult();
+    if (hasWon) scene.runEnding.GetResult();
 }
 
 static const char* GetErrorText(Net::DisconnectReason reason) {
@@ -136,7 +137,7 @@ void BattleNetClient::OnDisconnected(const Net::TransportEvent& event) {
     }
     if (HasResult()) return;  // there is no battle left to return to
     if (connectionState == ConnectionState::Joined)
-        hasWon = scene.ending.GetOutcome() == RunOutcome::Won;
+        hasWon = scene.runEnding.GetOutcome() == RunOutcome::Won;
     if (event.reason == Net::DisconnectReason::TimedOut ||
         event.reason == Net::DisconnectReason::NoResponse)
         return HandleConnectionFailure();
@@ -152,12 +153,12 @@ void BattleNetClient::ForceQuit() {
     auto* bridge = session.Find<BattleNetBridge>(1);
     // the result counts even if the connection fails now
     const bool isDecided = session.IsHost() || HasResult();
-    scene.ending.SetTypeClient();
+    scene.runEnding.SetTypeClient();
     app.Get<Data>().safeQuitFlag = isDecided;
     if (bridge && !session.IsHost()) bridge->ForceQuitByUserServerRpc();
     if (!bridge || isDecided) return FinishLeaving();
     connectionState = ConnectionState::Leaving;
-    attemptStartedAt = Now();
+    joinOrLeaveStartedAt = Now();
 }
 
 void BattleNetClient::FinishLeaving() {
@@ -170,7 +171,7 @@ void BattleNetClient::OnCompanionQuit() {
     mustShowCompanionLeft = false;
     if (HasResult()) return;
     const Player& me = *scene.fighters.Me();
-    if (me.IsDead() && !me.revival.isReviving.Get()) return scene.ending.GetResult();
+    if (me.IsDead() && !me.revival.isReviving.Get()) return scene.runEnding.GetResult();
     const bool isInLastPass = scene.data.IsInLastPass();
     scene.fighters.messageShown.Emit(isInLastPass ? "同伴离开了……" : "同伴离开了……游戏变简单了");
     if (!isInLastPass) companionLeft.Emit();

@@ -66,10 +66,10 @@ private:
     BattleScene& scene;
     NetSession& session;
     ConnectionState connectionState = ConnectionState::Joining;
-    double attemptStartedAt = 0;  // start of the latest attempt to connect or to quit
-    double disconnectedAt = 0;    // time of the last frame with a connection
-    bool hasWon = false;          // whether the player had won before the connection was lost
-    BattleAlert failureAlert;     // the alert in the state Failed
+    double joinOrLeaveStartedAt = 0;  // start of the latest attempt to connect or to quit
+    double disconnectedAt = 0;        // time of the last frame with a connection
+    bool hasWon = false;              // whether the player had won before the connection was lost
+    BattleAlert failureAlert;         // the alert in the state Failed
     // Whether the message that the companion has left still has to be shown.
     bool mustShowCompanionLeft = false;
     // Time of the last frame. When the connection is lost after the phone has slept, the time to

@@ -58,7 +58,7 @@ private:
 
     void OpenServer();
     void SavePlayerState(const Player& player);
-    void AdmitPlayer(ClientId client, std::int32_t userId);
+    void AcceptPlayer(ClientId client, std::int32_t userId);
     void ExtendJoinDeadline(double seconds);
     void ExpireReservations();
     void MarkNoShow(BattleUser& user);
@@ -70,7 +70,7 @@ private:
     bool HasNoOpponent() const;
     bool IsSnowballFightOver() const;
 
-    double Elapsed() const { return app.loop.clock.time - startedAt; }
+    double GetElapsedSeconds() const { return app.loop.clock.time - startedAt; }
     bool IsAlive(const BattleUser& user) const;
     RunOutcome GetOutcome(const BattleUser& user) const;
     double GetBattleSecondsLeft() const;  // seconds until the battle's time is up
@@ -84,7 +84,7 @@ private:
     WeakRef<BattleNetBridge> bridge;
     std::vector<BattleUser> users;
     double startedAt;
-    int startedPass = -1;
-    std::optional<double> passStartsAt, endedAt;
+    int lastStartedPass = -1;
+    std::optional<double> passStartsAt, battleEndedAt;
     bool hasDecidedOutcomes = false;
 };

@@ -45,7 +45,7 @@ BattleScene& BattleScene::Open(Object& object, ConnectionSettings settings,
 BattleScene::BattleScene(Object& object, ConnectionSettings settings)
     : Component(object),
       fighters(app.ProvideIn<Fighters>(object)),
-      ending(app.ProvideIn<RunEnding>(object)),
+      runEnding(app.ProvideIn<RunEnding>(object)),
       data(fighters.data),
       connectionSettings(std::move(settings)),
       nextRoom(std::make_unique<NextRoom>()) {
@@ -70,7 +70,7 @@ void BattleScene::LateUpdate() {
     for (const Player* player : fighters.listPlayer) agents.push_back(&player->agent);
     for (const WeakRef<Character>& enemy : fighters.listEnemy)
         if (enemy) agents.push_back(&enemy->agent);
-    StepAgents(fighters.level->navMesh, agents, static_cast<float>(app.loop.clock.DeltaTime()));
+    MoveAgents(fighters.level->navMesh, agents, static_cast<float>(app.loop.clock.DeltaTime()));
     for (const WeakRef<Character>& enemy : fighters.listEnemy)
         if (enemy && !enemy->agent.isStopped)
             enemy->LookAt(enemy->transform.position + enemy->agent.velocity, turnSeconds);
@@ -118,7 +118,7 @@ void BattleScene::BuildPass() {
     if (!fighters.role.IsLocalOrRemoteServer()) level.AddCharacterNPC();
     if (data.Kind().isSnowballFight)
         level.object.Add<SnowBallMap>().ended.Listen(*this, [this](bool) {
-            app.loop.Delay(*this, resultDelay, [this] { ending.GetResult(); });
+            app.loop.Delay(*this, resultDelay, [this] { runEnding.GetResult(); });
         });
     // Servers build the next room on another thread, because building it here would delay all
     // battles of this thread.

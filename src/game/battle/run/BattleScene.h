@@ -49,7 +49,7 @@ public:
     void LateUpdate() override;
 
     Fighters& fighters;
-    RunEnding& ending;
+    RunEnding& runEnding;
 
     // Builds the room in which the battle currently is, and removes the one before. A client whose
     // players are still leaving a room calls this later than the server.

@@ -35,9 +35,10 @@ private:
     bool CanTransfer() const;  // whether the player has no treasures to choose and no shop open
     void EndBattle();
     Task<> Transfer();
-    void HandleTransfer(TransferState state, std::int32_t indexPassClient);
+    void HandleRoomTransfer(TransferState state, std::int32_t indexPassClient);
 
-    ServerRpc<TransferState, std::int32_t> TransferServerRpc{*this, &TransferNet::HandleTransfer};
+    ServerRpc<TransferState, std::int32_t> TransferServerRpc{*this,
+                                                             &TransferNet::HandleRoomTransfer};
 
     Player& player;
 };

@@ -49,7 +49,7 @@ int BattleData::GetPlayerLevel(const StructUser& user) const {
 int BattleData::DetermineMapDifficultyLevel() const {
     const int levelP1 = GetPlayerLevel(*info.userDataP1);
     if (!info.userDataP2) return levelP1;
-    return Rounded((levelP1 + GetPlayerLevel(*info.userDataP2)) / 2.0);
+    return RoundToDecimals((levelP1 + GetPlayerLevel(*info.userDataP2)) / 2.0);
 }
 
 // The higher of the two players' levels decides which maps are available; the seed chooses among

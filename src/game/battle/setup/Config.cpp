@@ -4,7 +4,7 @@
 
 #include "engine/core/Storage.h"
 
-std::vector<std::int32_t> Config::ParseRooms(std::string_view list) {
+std::vector<std::int32_t> Config::ParseRoomIds(std::string_view list) {
     std::vector<std::int32_t> numbers;
     for (std::size_t start = 0; start < list.size();) {
         const std::size_t end = std::min(list.find(',', start), list.size());
@@ -20,7 +20,7 @@ std::vector<std::int32_t> Config::ParseRooms(std::string_view list) {
 void Config::DebugMode(const Storage& storage, Role role) {
     willMock = role.IsHost() && storage.GetInt("ConsoleWillMock", 0) == 1;
     levelMock = storage.GetInt("ConsoleLevelMock", 0);
-    listMock = ParseRooms(storage.GetString("ConsoleListMock"));
+    listMock = ParseRoomIds(storage.GetString("ConsoleListMock"));
     willEnemyAttack = !role.IsHostOrHostStory() || storage.GetInt("ConsoleWillEnemyAttack", 1) == 1;
 }
 

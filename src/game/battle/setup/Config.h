@@ -16,7 +16,7 @@ public:
 
     static void SetLevel(Storage& storage, bool willMock, int level, std::string_view list);
     // Parses a list such as "3,7". Entries that are not numbers are skipped.
-    static std::vector<std::int32_t> ParseRooms(std::string_view list);
+    static std::vector<std::int32_t> ParseRoomIds(std::string_view list);
     // `storage` is null on servers, which do not store the setting.
     void SetEnemyAttack(Storage* storage, bool willOn);
 

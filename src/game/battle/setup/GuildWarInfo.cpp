@@ -51,11 +51,11 @@ GuildWarScore CalculateGuildWarScore(const GuildWarInfo& guildWar,
         int defenderScore = 0;
         if (const std::optional<float>& health = progress.attackerHealth.at(i)) {
             if (i == *progress.defender) {
-                score.defense =
-                    std::clamp(Rounded((1 - *health) * scorePerDefender), 0, scorePerDefender);
+                score.defense = std::clamp(RoundToDecimals((1 - *health) * scorePerDefender), 0,
+                                           scorePerDefender);
                 defenderScore = score.defense - sum;
             } else {
-                defenderScore = Rounded((previousHealth - *health) * scorePerDefender);
+                defenderScore = RoundToDecimals((previousHealth - *health) * scorePerDefender);
             }
             sum += defenderScore;
             previousHealth = *health;

@@ -20,12 +20,12 @@ static int GetUnlockLevel(const Tables& tables, std::int32_t firstTreasure) {
 }
 
 std::vector<std::int32_t> GetShuffledFamilies(const Tables& tables, std::int32_t seed,
-                                              bool hasFriend) {
+                                              bool hasCompanion) {
     std::vector<std::int32_t> families =
         GenerateRandomSequence(seed, tables.CountTreasureFamilies());
     std::erase_if(families, [&](std::int32_t family) {
         const TreasureOffer offer = tables.GetTreasureByTag(family, 1)->offer;
-        return offer != TreasureOffer::ALWAYS && (offer == TreasureOffer::NEVER || !hasFriend);
+        return offer != TreasureOffer::ALWAYS && (offer == TreasureOffer::NEVER || !hasCompanion);
     });
     return families;
 }
@@ -42,15 +42,15 @@ NetRandom::NetRandom(std::int32_t seed, PlayerSetup playerSetup, const Tables& t
       tables(tables),
       isAuthority(isAuthority),
       randomWorld(GenerateRandomSequence(seed, sequenceLength)),
-      players{MakePlayerRandom(ComputePlayerSeed(seed, 2, 100000), playerSetup.levelP1,
-                               playerSetup.hasTwoPlayers),
-              MakePlayerRandom(ComputePlayerSeed(seed, 3, 200000), playerSetup.levelP2,
-                               playerSetup.hasTwoPlayers)} {}
+      playerRandoms{MakePlayerRandom(ComputePlayerSeed(seed, 2, 100000), playerSetup.levelP1,
+                                     playerSetup.hasTwoPlayers),
+                    MakePlayerRandom(ComputePlayerSeed(seed, 3, 200000), playerSetup.levelP2,
+                                     playerSetup.hasTwoPlayers)} {}
 
 NetRandom::PlayerRandom NetRandom::MakePlayerRandom(std::int32_t seed, int level,
-                                                    bool hasFriend) const {
+                                                    bool hasCompanion) const {
     PlayerRandom player{GenerateRandomSequence(seed, sequenceLength), {{}, seed}};
-    for (const std::int32_t family : GetShuffledFamilies(tables, seed, hasFriend)) {
+    for (const std::int32_t family : GetShuffledFamilies(tables, seed, hasCompanion)) {
         const std::int32_t firstTreasure = tables.GetTreasureByTag(family, 1)->id;
         if (level >= GetUnlockLevel(tables, firstTreasure) &&
             player.pool.treasures.size() < initialPoolSize)
@@ -66,14 +66,14 @@ int NetRandom::GetValueWorld() {
 }
 
 int NetRandom::GetValuePlayer(SlotType slot) {
-    PlayerRandom& player = GetPlayer(slot);
-    const int value = player.numbers[player.pool.drawn];
+    PlayerRandom& player = GetPlayerRandom(slot);
+    const int value = player.randomNumbers[player.pool.drawn];
     player.pool.drawn = (player.pool.drawn + 1) % sequenceLength;
     return value;
 }
 
 std::vector<std::int32_t> NetRandom::GetValueTreasureID(SlotType slot, int count) const {
-    std::vector<std::int32_t> treasures = GetPlayer(slot).pool.treasures;
+    std::vector<std::int32_t> treasures = GetPlayerRandom(slot).pool.treasures;
     if (hasQuitFriend)
         std::erase_if(treasures, [this](std::int32_t id) {
             return tables.GetTreasure(id).offer == TreasureOffer::WITHFRIEND;
@@ -92,7 +92,7 @@ std::vector<std::int32_t> NetRandom::GetValueMerchant(SlotType slot) const {
 
 void NetRandom::RemoveTreasure(SlotType slot, std::int32_t id,
                                const std::vector<std::int32_t>& owned) {
-    auto& [treasures, seed, drawn] = GetPlayer(slot).pool;
+    auto& [treasures, seed, drawn] = GetPlayerRandom(slot).pool;
     std::erase(treasures, id);
     const TreasureMeta& takenTreasure = tables.GetTreasure(id);
     const TreasureMeta* nextTier =
@@ -102,6 +102,6 @@ void NetRandom::RemoveTreasure(SlotType slot, std::int32_t id,
         treasures.push_back(nextTier->id);
 
     // All peers must compute the same seed, so this uses single precision everywhere.
-    seed = Rounded(static_cast<float>(seed) * (slot == SlotType::P1 ? 0.83f : 0.75f));
+    seed = RoundToDecimals(static_cast<float>(seed) * (slot == SlotType::P1 ? 0.83f : 0.75f));
     Shuffle(treasures, seed);
 }

@@ -47,27 +47,29 @@ public:
         std::int32_t drawn = 0;
         RECORD(Pool, treasures, seed, drawn)
     };
-    const Pool& GetPool(SlotType slot) const { return GetPlayer(slot).pool; }
-    void RestorePool(SlotType slot, Pool pool) { GetPlayer(slot).pool = std::move(pool); }
+    const Pool& GetPool(SlotType slot) const { return GetPlayerRandom(slot).pool; }
+    void RestorePool(SlotType slot, Pool pool) { GetPlayerRandom(slot).pool = std::move(pool); }
 
     const std::int32_t seedNet;
 
 private:
     struct PlayerRandom {
-        std::vector<std::int32_t> numbers;
+        std::vector<std::int32_t> randomNumbers;
         Pool pool;
     };
-    const PlayerRandom& GetPlayer(SlotType slot) const { return players[slot == SlotType::P2]; }
-    PlayerRandom& GetPlayer(SlotType slot) { return players[slot == SlotType::P2]; }
-    PlayerRandom MakePlayerRandom(std::int32_t seed, int level, bool hasFriend) const;
+    const PlayerRandom& GetPlayerRandom(SlotType slot) const {
+        return playerRandoms[slot == SlotType::P2];
+    }
+    PlayerRandom& GetPlayerRandom(SlotType slot) { return playerRandoms[slot == SlotType::P2]; }
+    PlayerRandom MakePlayerRandom(std::int32_t seed, int level, bool hasCompanion) const;
 
     const Tables& tables;
     const bool isAuthority;
     const std::vector<std::int32_t> randomWorld;
-    std::array<PlayerRandom, 2> players;
+    std::array<PlayerRandom, 2> playerRandoms;
 };
 
 // Returns the families of treasures that players are offered, as tag numbers, in an order that
 // depends on the seed. Without a companion the families that only help a companion are left out.
 std::vector<std::int32_t> GetShuffledFamilies(const Tables& tables, std::int32_t seed,
-                                              bool hasFriend = true);
+                                              bool hasCompanion = true);

@@ -23,7 +23,7 @@ struct CreditedRun {
 };
 
 // Season cards double the whole reward. Game server and client use the same three functions.
-RunReward DoubleReward(const RunReward& reward);
+RunReward GetDoubledReward(const RunReward& reward);
 RunReward GetWinReward(bool hasSeasonCard);
 // `promised` is the reward for winning, including the effect of a season card at the start of the
 // battle. `isTired`: the player has reached today's limit and only gets stardust.

@@ -14,7 +14,7 @@ SnowBallMap::SnowBallMap(Object& level)
 
 void SnowBallMap::Update() {
     if (fighters.role.IsServerOrHost()) {
-        if (!hasCountdownStarted && app.loop.clock.EveryFifthFrame()) CountDown();
+        if (!hasCountdownStarted && app.loop.clock.IsEveryFifthFrame()) CountDown();
         if (app.loop.clock.time >= nextDropAt) DropEnvelopes();
     }
     const Player* me = fighters.Me();

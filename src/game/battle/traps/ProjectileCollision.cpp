@@ -11,7 +11,8 @@ bool IsProjectileBlocked(const Level& level, glm::vec3 position) {
     const bool isArena = level.definition.map == 4;  // projectiles can fly over its pools of lava
     if (level.navMesh.FindNearest(position, isArena ? maxDistanceToGround : obstacleMargin))
         return std::ranges::any_of(level.listTrap, [position](const Trap* trap) {
-            return glm::distance(position, trap->transform.position) < trap->traits.blockRadius;
+            return glm::distance(position, trap->transform.position) <
+                   trap->traits.projectileBlockRadius;
         });
     const int x = static_cast<int>(std::lround(position.x / 3));
     const int y = static_cast<int>(std::lround(-position.z / 3));

@@ -25,7 +25,7 @@ struct TrapTraits {
     } attackKind;
     // The trap blocks projectiles that fly closer than this, in units. 0: all projectiles fly over
     // it.
-    float blockRadius;
+    float projectileBlockRadius;
     // where the trap hits, relative to the trap; for `ShootsFireballs`: the path of its fireballs
     HitArea hitArea;
 };
@@ -73,13 +73,13 @@ public:
     Event<Character&> fighterBurnt;  // emitted on clients when the server reports the burn
 
 private:
-    void DetectFighters();
+    void StartAttackIfFighterNear();
     void HitFightersInArea();
     void ShootFireball();
 
     Fighters& fighters;
-    double nextActionAt = 0;       // time of its next action; 0 before the fight has started
-    std::optional<double> hitsAt;  // when the statue strikes; set only while it warns
+    double nextActionAt = 0;             // time of its next action; 0 before the fight has started
+    std::optional<double> pendingHitAt;  // when the statue strikes; set only while it warns
 };
 
 // A fireball that a lion statue shoots. It ends when it hits a fighter or an obstacle.

@@ -20,7 +20,8 @@ void TrapWounds::HandleReport(std::int16_t trapIndex) {
     if (trapIndex < 0 || static_cast<std::size_t>(trapIndex) >= traps.size()) return;
     const bool isPossible =
         session.IsHost() || traps[static_cast<std::size_t>(trapIndex)]->IsPlausibleHit(character);
-    if (!isPossible || !throttle.TryAcquire(Trap::minBurnInterval, app.loop.clock.time)) return;
+    if (!isPossible || !trapHitThrottle.TryAcquire(Trap::minBurnInterval, app.loop.clock.time))
+        return;
     object.Find<UnreportedHits>()->OnHitReported();
     ApplyHit(trapIndex);
 }

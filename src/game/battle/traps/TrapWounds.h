@@ -23,5 +23,5 @@ private:
 
     ClientRpc<std::int16_t> TrapClientRpc{*this, &TrapWounds::HandleTrapHit};
     Character& character;
-    Throttle throttle;
+    Throttle trapHitThrottle;
 };

@@ -50,46 +50,46 @@ bool Treasures::TryAbsorb(TreasureTrigger trigger) {
 
 float Treasures::GetCriticalBonus(const AttackContext& attackContext) {
     TriggerContext context{.attackContext = attackContext};
-    RunEffects(TreasureTrigger::CriticalChance, context);
-    return context.modifier;
+    RunEffects(TreasureTrigger::CriticalChanceCalculated, context);
+    return context.bonusFraction;
 }
 
 AttackType Treasures::ModifyAttackType(AttackType chosenType, const AttackContext& attackContext) {
     TriggerContext context{.type = chosenType, .attackContext = attackContext};
-    RunEffects(TreasureTrigger::AttackChosen, context);
+    RunEffects(TreasureTrigger::AttackTypeChosen, context);
     return context.type;
 }
 
 float Treasures::ModifyDamage(const HitInfo& hit, float damage) {
-    const AttackTraits traits = TraitsOf(hit.type);
+    const AttackTraits traits = GetAttackTraits(hit.type);
     TriggerContext context{.target = &hit.defender, .type = ToPlayerAttackType(hit.type)};
     RunEffects(
         traits.isMelee || traits.isStaff ? TreasureTrigger::Hit : TreasureTrigger::IndirectHit,
         context);
     if (traits.isCritical) RunEffects(TreasureTrigger::CriticalHit, context);
-    return damage * (1 + context.modifier);
+    return damage * (1 + context.bonusFraction);
 }
 
 float Treasures::GetDamageMultiplier(AttackType type) const {
     for (const TreasureFamily* family : families)
         for (const DamageMultiplier& row : family->multipliers)
             if (row.type == ToPlayerAttackType(type)) return row.multiplier(*this);
-    return player ? TraitsOf(type).damageMultiplier : 1;
+    return player ? GetAttackTraits(type).damageMultiplier : 1;
 }
 
 // Applies a treasure's bonus and effects. A treasure that is gained twice gives its bonus twice.
 void Treasures::ApplyTreasure(std::int32_t id) {
-    for (const TreasureEffect* row : GetEffects(TreasureTrigger::Gained)) {
+    for (const TreasureEffect* row : GetEffects(TreasureTrigger::TreasureGained)) {
         if (row->id != id || row->handler) continue;
         Bonus bonus = fighter.bonuses.GetBonus({BonusSourceKind::Treasure, id});
         SetBonus(id, bonus += player ? row->bonus : row->bossBonus);
     }
     if (player) RunGainEffects(id);
-    Trigger(TreasureTrigger::AnyGained);
+    Trigger(TreasureTrigger::AnyTreasureGained);
 }
 
 void Treasures::RunGainEffects(std::int32_t id) {
     TriggerContext context;
-    for (const TreasureEffect* row : GetEffects(TreasureTrigger::Gained))
+    for (const TreasureEffect* row : GetEffects(TreasureTrigger::TreasureGained))
         if (row->id == id && row->handler && AppliesTo(*row, *this)) row->handler(*this, context);
 }

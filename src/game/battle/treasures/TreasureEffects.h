@@ -30,7 +30,8 @@ enum class TriggerOrder { First, Default, Late, Last };
 //     extern constinit const TreasureFamily FireFamily = {rows};
 //
 // A PlayerBoss, the enemy with the equipment of a recorded player, uses the same treasures with
-// other numbers: a second bonus in the row, or holder.PickByOwner(players, boss) in a function.
+// other numbers: a second bonus in the row, or holder.ChooseForPlayerOrBoss(players, boss) in a
+// function.
 struct TreasureEffect {
     using Handler = void (*)(Treasures& holder, TriggerContext& moment);
     constexpr TreasureEffect(std::int32_t id, TreasureTrigger trigger, Handler handler,
@@ -46,7 +47,7 @@ struct TreasureEffect {
         : id(id), bonus(bonus), bossBonus(bossBonus) {}
 
     std::int32_t id;
-    TreasureTrigger trigger = TreasureTrigger::Gained;
+    TreasureTrigger trigger = TreasureTrigger::TreasureGained;
     Handler handler = nullptr;
     OwnerFilter ownerFilter = OwnerFilter::All;
     TriggerOrder order = TriggerOrder::Default;
@@ -77,7 +78,7 @@ extern const std::span<const TreasureFamily* const> families;
 // Helpers that several families use
 template <class Action>
 void ForEachFoe(const Treasures& treasures, Action action) {
-    for (Character* foe : FoesOf(treasures.fighter)) action(*foe);
+    for (Character* foe : GetFoes(treasures.fighter)) action(*foe);
 }
 
 template <std::int32_t id>
@@ -86,17 +87,17 @@ void ClearTreasureBonus(Treasures& treasures, TriggerContext&) {
 }
 
 inline std::int32_t ScaleRounded(std::int32_t value, float factor) {
-    return Rounded(factor * static_cast<float>(value));
+    return RoundToDecimals(factor * static_cast<float>(value));
 }
 
 // Hits all enemies around a pet, `delay` seconds after its sound has started. Pets of a PlayerBoss
 // announce this earlier, with a warning sound. Returns whether anybody was hit.
 inline Task<bool> HitAllFoesAround(Summon& summon, float reach, float delay, const char* sound,
                                    AttackType type) {
-    const float telegraphSeconds = summon.PickByOwner(delay, 0.8f);
-    const auto playSound = [&summon, sound] { summon.soundPlayed.Emit(sound); };
+    const float telegraphSeconds = summon.ChooseForPlayerOrBoss(delay, 0.8f);
+    const auto playSound = [&summon, sound] { summon.soundRequested.Emit(sound); };
     if (telegraphSeconds > delay) {
-        summon.soundPlayed.Emit("normal7");
+        summon.soundRequested.Emit("normal7");
         summon.app.loop.Delay(summon, telegraphSeconds - delay, playSound);
     } else {
         playSound();

@@ -29,7 +29,7 @@ ChatBubble::ChatBubble(Object& object, ChatList& list)
       bubble(rect.AddChild("holder").Add<Image>()),
       content(bubble.rect.AddChild("content").Add<Label>("", ui.Font(15))),
       time(rect.AddChild("time").Add<Label>("", ui.Font(10, UiKit::no))),
-      stateIcon(rect.AddChild("loading").Add<Image>()),
+      sendingStateIcon(rect.AddChild("loading").Add<Image>()),
       button(rect.AddChild("textButton").Place(12, 4, 0, 0)),
       buttonText(ui.Button(button, "", ButtonType::Blue)) {
     rect.size.x = ui.screenWidth;
@@ -39,13 +39,13 @@ ChatBubble::ChatBubble(Object& object, ChatList& list)
     bubble.rect.onDown = [this] { StartLongPress(); };
     bubble.rect.onUp = bubble.rect.onExit = [this] { CancelLongPress(); };
     bubble.rect.onClick = [this] {
-        if (!isCopied) this->list.touched.Emit();
+        if (!hasCopiedText) this->list.listTouched.Emit();
     };
     photo.rect.onClick = [this] {
         PlaySFX(app, "tap");
         this->list.profileRequested.Emit(ParseId(message.sendID));
     };
-    stateIcon.rect.onClick = [this] { this->list.retryRequested.Emit(message); };
+    sendingStateIcon.rect.onClick = [this] { this->list.retryRequested.Emit(message); };
     OneClickRx(button, [this] {
         if (IsInvitation(message) && !IsMine(app, message)) this->list.joinRequested.Emit(message);
     });
@@ -56,11 +56,13 @@ void ChatBubble::UpdateContent(const ChatRow& row) {
     const bool isSystemMessage = IsSystemMessage(message), isMine = IsMine(app, message);
     for (Rect* part : {&photo.rect, &bubble.rect, &time.rect}) part->SetVisible(!isSystemMessage);
     senderName.rect.SetVisible(!isSystemMessage && HasSenderName(app, message));
-    stateIcon.rect.SetVisible(!isSystemMessage && isMine && message.status != MessageStatus::Sent);
+    sendingStateIcon.rect.SetVisible(!isSystemMessage && isMine &&
+                                     message.status != MessageStatus::Sent);
     button.SetVisible(isSystemMessage || IsInvitation(message));
     if (isSystemMessage) return ShowSystemMessage();
     PlaceElements(isMine, row.textSize);
-    ShowContent(isMine);  // after PlaceElements, which sets the width to which long names are cut
+    ShowMessageContent(
+        isMine);  // after PlaceElements, which sets the width to which long names are cut
     if (IsInvitation(message)) ShowInvitation(isMine);
     if (isMine) ShowSendingState();
 }
@@ -73,7 +75,7 @@ void ChatBubble::ShowSystemMessage() {
     button.setTransform(width, ui.Dp(4), (ui.screenWidth - width) / 2, ui.Dp(2));
 }
 
-void ChatBubble::ShowContent(bool isMine) {
+void ChatBubble::ShowMessageContent(bool isMine) {
     LoadUrlAndInto(photo, message.senderFaceUrl, ImageType::s256Square);
     ShowPlayerName(senderName, message.senderNickname);
     content.text = GetMessageText(message);
@@ -99,8 +101,8 @@ void ChatBubble::PlaceElements(bool isMine, glm::vec2 textSize) {
     content.rect.setTransform(textSize.x, textHeight, ui.Dp(2), ui.Dp(1));
     time.rect.setTransform(ui.Dp(10), ui.Dp(2), isMine ? left + width - ui.Dp(10) : left,
                            top + height);
-    stateIcon.rect.setTransform(ui.Dp(3), ui.Dp(3), left - ui.Dp(4),
-                                top + height / 2 - ui.Dp(1.5f));
+    sendingStateIcon.rect.setTransform(ui.Dp(3), ui.Dp(3), left - ui.Dp(4),
+                                       top + height / 2 - ui.Dp(1.5f));
 }
 
 void ChatBubble::ShowInvitation(bool isMine) {
@@ -113,24 +115,24 @@ void ChatBubble::ShowInvitation(bool isMine) {
 
 void ChatBubble::ShowSendingState() {
     const bool hasFailed = message.status == MessageStatus::Failed;
-    stateIcon.picture = hasFailed ? "error" : "loading";
-    if (hasFailed) stateIcon.rect.rotation = 0;
+    sendingStateIcon.picture = hasFailed ? "error" : "loading";
+    if (hasFailed) sendingStateIcon.rect.rotation = 0;
 }
 
 void ChatBubble::Update() {
     // The icon of a message that is being sent turns once per second, regardless of the game's
     // speed.
     if (message.status == MessageStatus::Sending)
-        stateIcon.rect.rotation = -360 * float(std::fmod(app.loop.clock.realTime, 1));
+        sendingStateIcon.rect.rotation = -360 * float(std::fmod(app.loop.clock.realTime, 1));
 }
 
 void ChatBubble::StartLongPress() {
-    isCopied = false;
-    longPress = app.loop.Delay(*this, 0.3, [this] {
-        isCopied = true;
+    hasCopiedText = false;
+    longPressTimer = app.loop.Delay(*this, 0.3, [this] {
+        hasCopiedText = true;
         app.Get<Window>().SetClipboard(content.text);
         ToastPlayer(app, "复制好了！");
     });
 }
 
-void ChatBubble::CancelLongPress() { app.loop.Stop(longPress); }
+void ChatBubble::CancelLongPress() { app.loop.Stop(longPressTimer); }

@@ -15,7 +15,7 @@ public:
 
 private:
     void ShowSystemMessage();
-    void ShowContent(bool isMine);
+    void ShowMessageContent(bool isMine);
     float GetBubbleTop() const;  // distance from the top of the row to the bubble
     void PlaceElements(bool isMine, glm::vec2 textSize);
     void ShowSendingState();
@@ -31,9 +31,10 @@ private:
     Image& bubble;
     Label& content;
     Label& time;
-    Image& stateIcon;  // icon for "sending" or "failed"
+    Image& sendingStateIcon;  // icon for "sending" or "failed"
     Rect& button;
     Label& buttonText;
-    Loop::TweenId longPress = 0;
-    bool isCopied = false;  // the long press has copied the text: ignore the click that follows
+    Loop::TweenId longPressTimer = 0;
+    bool hasCopiedText =
+        false;  // the long press has copied the text: ignore the click that follows
 };

@@ -27,12 +27,12 @@ ChatList::ChatList(Object& object)
     measuringLabel.usesMarkup = false;
     padding = {ui.Dp(2), ui.Dp(1)};
     rectScroll.positionChanged.Listen(*this, [this](float) { LoadOlderIfNeeded(); });
-    rect.onClick = [this] { touched.Emit(); };
+    rect.onClick = [this] { listTouched.Emit(); };
 }
 
 ChatList::Cell& ChatList::MakeCell(Object& object) { return object.Add<ChatBubble>(*this); }
 
-ChatRow ChatList::MakeRow(const ChatMessage& message) {
+ChatRow ChatList::MakeChatRow(const ChatMessage& message) {
     if (IsInvitation(message)) return {message, {ui.Dp(12), ui.Dp(8)}};
     const float maxWidth = ui.Dp(25);
     measuringLabel.text = GetMessageText(message);
@@ -62,29 +62,29 @@ static std::pair<std::int64_t, bool> GetSortKey(const ChatRow& row) {
 void ChatList::InsertMessage(const ChatMessage& message) {
     std::erase_if(tableData,
                   [&](const ChatRow& row) { return IsSameMessage(row.message, message); });
-    const ChatRow row = MakeRow(message);
+    const ChatRow row = MakeChatRow(message);
     tableData.insert(std::ranges::upper_bound(tableData, GetSortKey(row), {}, GetSortKey), row);
 }
 
 // Shows unsent messages only where the messages around them are loaded. Removes delivered ones that
 // are older than the loaded pages, too: they come with their page.
-void ChatList::UpdateUnsent() {
+void ChatList::UpdateUnsentMessages() {
     std::erase_if(tableData, [this](const ChatRow& row) {
         return GetSortKey(row).second || row.message.seq < oldestSeq;
     });
     for (const ChatMessage& message : im.GetUnsent(conversationId))
         if (message.seq >= oldestSeq) InsertMessage(message);
-    greeting.SetVisible(isLoaded && tableData.empty());
-    placeholder.SetVisible(!isLoaded && tableData.empty());
+    greeting.SetVisible(hasLoadedHistory && tableData.empty());
+    placeholder.SetVisible(!hasLoadedHistory && tableData.empty());
 }
 
 void ChatList::AddPage(const HistoryPage& page, bool isFirst) {
     const std::size_t oldRowCount = tableData.size();
-    isLoaded |= isFirst;
+    hasLoadedHistory |= isFirst;
     for (const ChatMessage& message : page.messageList) InsertMessage(message);
     hasOlderMessages = !page.isEnd;
     oldestSeq = page.isEnd ? 0 : page.lastMinSeq;
-    UpdateUnsent();
+    UpdateUnsentMessages();
     if (!isFirst) return AddCellTop(int(tableData.size() - oldRowCount));
     UpdateContents();
     ScrollToEnd(false);
@@ -92,7 +92,7 @@ void ChatList::AddPage(const HistoryPage& page, bool isFirst) {
 
 void ChatList::LoadOlderIfNeeded() {
     if (isKeyboardMoving) return;
-    if (app.Get<Canvas>().touchDispatcher.IsDragging(DragAxis::Vertical)) touched.Emit();
+    if (app.Get<Canvas>().touchDispatcher.IsDragging(DragAxis::Vertical)) listTouched.Emit();
     if (!hasOlderMessages || isLoading || tableData.empty()) return;
     if (rectScroll.MaxOffset() <= 0 || rectScroll.Offset() > rect.size.y) return;
     isLoading = true;
@@ -116,29 +116,29 @@ void ChatList::AddMessage(const ChatMessage& message) {
             if (row.message.sendID == message.sendID)
                 row.message.senderFaceUrl = message.senderFaceUrl;
     InsertMessage(message);
-    UpdateUnsent();
+    UpdateUnsentMessages();
     UpdateContents();
     const bool isReadingOlder = distanceToEnd > rect.size.y;
     if (tableData.size() > oldRowCount && !isReadingOlder) ScrollToEnd(true);
 }
 
-std::int64_t ChatList::LastSeq() const {
+std::int64_t ChatList::GetLastSequenceNumber() const {
     if (!tableData.empty()) return tableData.back().message.seq;
-    return isLoaded ? 0 : ImClient::seqUnknown;
+    return hasLoadedHistory ? 0 : ImClient::unknownSequenceNumber;
 }
 
 // Returns the newest message by others, not the newest of all: one that others sent just before the
 // player's own last message may still be on its way. If all loaded messages are the player's own,
 // those of others are further up.
-std::int64_t ChatList::LastReadSeq() const {
+std::int64_t ChatList::GetLastReadSequenceNumber() const {
     const auto isByOther = [this](const ChatRow& row) { return !IsMine(app, row.message); };
     const auto newest = std::ranges::find_if(tableData | std::views::reverse, isByOther);
-    if (!isLoaded) return 0;
+    if (!hasLoadedHistory) return 0;
     return newest != tableData.rend() ? newest->message.seq : oldestSeq;
 }
 
-void ChatList::ShowUnsent() {
-    UpdateUnsent();
+void ChatList::ShowUnsentMessages() {
+    UpdateUnsentMessages();
     UpdateContents();
 }
 
@@ -159,7 +159,7 @@ void ChatList::ResizeForKeyboard(float oldHeight, float newHeight) {
     app.loop.Delay(*this, isKeyboardOpening ? 0.35 : 0.15,
                    [this, moveNumber = ++keyboardMoveCount] {
                        if (moveNumber != keyboardMoveCount) return;
-                       preScrollPos = rectScroll.NormalisedPosition();
+                       preScrollPos = rectScroll.GetNormalisedScrollPosition();
                        willListenScrollPosChanged = true;
                        isKeyboardMoving = false;
                    });

@@ -20,9 +20,9 @@ public:
     // Adds a page of messages: the newest page if `isFirst` is true, otherwise an older one.
     void AddPage(const HistoryPage& page, bool isFirst);
     void AddMessage(const ChatMessage& message);  // adds a delivered message
-    void ShowUnsent();                            // updates the messages that are not delivered yet
-    std::int64_t LastSeq() const;                 // `seq` for a message that the player writes now
-    std::int64_t LastReadSeq() const;             // newest message by others; 0 if there is none
+    void ShowUnsentMessages();                    // updates the messages that are not delivered yet
+    std::int64_t GetLastSequenceNumber() const;   // `seq` for a message that the player writes now
+    std::int64_t GetLastReadSequenceNumber() const;  // newest message by others; 0 if there is none
 
     // Call this after the keyboard has changed the list's height. The parameters are the keyboard's
     // heights.
@@ -30,16 +30,16 @@ public:
     void ScrollToEnd(bool isAnimated);
 
     // What the player has touched. ChatWindow handles these events.
-    Event<> touched;  // tapped or dragged: the keyboard can be closed
+    Event<> listTouched;  // tapped or dragged: the keyboard can be closed
     Event<const ChatMessage&> retryRequested, joinRequested;
     Event<std::int32_t> profileRequested;
 
 private:
     Cell& MakeCell(Object& object) override;
     float CellHeightAtIndex(int index) const override;
-    ChatRow MakeRow(const ChatMessage& message);
+    ChatRow MakeChatRow(const ChatMessage& message);
     void InsertMessage(const ChatMessage& message);
-    void UpdateUnsent();
+    void UpdateUnsentMessages();
     Task<> LoadOlder();
     void LoadOlderIfNeeded();
 
@@ -48,7 +48,7 @@ private:
     Label& measuringLabel;         // invisible; measures texts
     Rect &greeting, &placeholder;  // shown while there are no messages
     std::int64_t oldestSeq = 0;  // `seq` of the oldest loaded message; 0 if all messages are loaded
-    bool isLoaded = false;       // the newest page is loaded
+    bool hasLoadedHistory = false;  // the newest page is loaded
     bool isLoading = false, hasOlderMessages = false, isKeyboardMoving = false;
     int keyboardMoveCount = 0;
 };

@@ -18,8 +18,8 @@ static Task<> SignOut(App& app) {
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
     const auto& messageDisplay = app.Get<MessageDisplay>();
-    if (messageDisplay.overlayCount > 0) {
-        co_await Until(app.loop, [&] { return messageDisplay.overlayCount == 0; });
+    if (messageDisplay.loadingOverlayCount > 0) {
+        co_await Until(app.loop, [&] { return messageDisplay.loadingOverlayCount == 0; });
         co_await NextFrame(app.loop);
     }
     if (!data.IsSignedIn(player)) co_return;
@@ -62,7 +62,7 @@ static Task<> AnnounceGuildCard(App& app) {
     (void)co_await im.SendMessage(message);
 }
 
-void ProvideChat(App& app) {
+void AddChatServices(App& app) {
     auto& im = app.Provide<ImClient>(app);
     im.signedInElsewhere.Listen(im, [&app, &im] { app.loop.Run(im, SignOut(app)); });
     app.Get<PayService>().purchaseCompleted.Listen(
@@ -70,8 +70,8 @@ void ProvideChat(App& app) {
             if (product.packId == PackGuildMonthlyCard)
                 app.loop.Run(app.Get<ImClient>(), AnnounceGuildCard(app));
         });
-    BridgeHostChat(app);
-    app.Get<Platform>().messagesEvent.Listen(im, [&app, &im](const PlatformMessage& message) {
+    ConnectHostChat(app);
+    app.Get<Platform>().messageReceived.Listen(im, [&app, &im](const PlatformMessage& message) {
         if (message.messageId == IM_CONVERSATION_GOTO && message.param1 == 0)
             app.loop.Run(im, OpenChatAtHome(app, message.param2, message.stringParam1));
     });
@@ -79,7 +79,7 @@ void ProvideChat(App& app) {
     notices.liked.Listen(notices, [&app](const std::string& name) {
         ToastPlayer(app, EscapeMarkup(name) + "赞了你！");
     });
-    notices.moonAdded.Listen(notices, [&app](int moon) { ShowInviteReward(app, moon); });
+    notices.moonDustReceived.Listen(notices, [&app](int moon) { ShowInviteReward(app, moon); });
     notices.photoBanned.Listen(notices, [&app](std::size_t) {
         if (app.Get<Scenes>().IsCurrent("MainScene")) ToastPlayer(app, "照片不合法，请换张照片。");
     });

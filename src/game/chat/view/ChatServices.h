@@ -3,4 +3,4 @@
 
 // Adds the chat to the app and shows notices about the account in every scene. The app's Scenes
 // must exist before the first notice arrives.
-void ProvideChat(App& app);
+void AddChatServices(App& app);

@@ -42,7 +42,7 @@ void ChatWindow::Start() {
     AddInput();
     SubscribeToEvents();
     if (!groupId.empty()) CloseOnGuildExit(*this);
-    list.ShowUnsent();
+    list.ShowUnsentMessages();
     app.loop.Run(*this, LoadHistory());
 }
 
@@ -60,7 +60,7 @@ void ChatWindow::AddTitle() {
     Rect& more = bar.AddChild("nickNameMore")
                      .setTransform(height, height, ui.screenWidth - height - ui.xPad(), top);
     more.AddChild("image").Place(4, 4, 1, 1).Add<Image>("more");
-    OneClickRx(more, [this] { ShowActions(); });
+    OneClickRx(more, [this] { ShowChatActions(); });
 }
 
 void ChatWindow::AddInput() {
@@ -69,8 +69,8 @@ void ChatWindow::AddInput() {
     input->OnSubmit = [this](const std::string& text) { Submit(text); };
     // The phone reports several heights while its keyboard moves. Waits for the last one.
     app.Get<GSubjects>().keyboardHeight.Get().Watch(*this, [this](float height) {
-        app.loop.Stop(heightDebounce);
-        heightDebounce = app.loop.Delay(*this, 0.05, [=, this] { ResizeForKeyboard(height); });
+        app.loop.Stop(heightChangeTimer);
+        heightChangeTimer = app.loop.Delay(*this, 0.05, [=, this] { ResizeForKeyboard(height); });
     });
 }
 
@@ -87,7 +87,7 @@ void ChatWindow::HideKeyboards() {
 }
 
 void ChatWindow::SubscribeToEvents() {
-    list.touched.Listen(*this, [this] { HideKeyboards(); });
+    list.listTouched.Listen(*this, [this] { HideKeyboards(); });
     list.profileRequested.Listen(*this, [this](std::int32_t user) {
         HideKeyboards();
         OpenProfile(app, user);
@@ -95,11 +95,11 @@ void ChatWindow::SubscribeToEvents() {
     list.joinRequested.Listen(*this,
                               [this](const ChatMessage& message) { AcceptInvitation(message); });
     list.retryRequested.Listen(*this, [this](const ChatMessage& message) {
-        retryMessage = message;
+        messageToRetry = message;
         input->inputField.SetText(GetMessageText(message));
         input->inputField.Focus();
     });
-    app.Get<Platform>().messagesEvent.Listen(
+    app.Get<Platform>().messageReceived.Listen(
         *this, [this](const PlatformMessage& message) { HandleHostMessage(message); });
     im.newMessages.Listen(*this, [this](const std::vector<ChatMessage>& messages) {
         for (const ChatMessage& message : messages)
@@ -109,7 +109,7 @@ void ChatWindow::SubscribeToEvents() {
     im.messageSent.Listen(*this, [this](const ChatMessage& message) {
         if (GetConversationId(message) == conversationId) list.AddMessage(message);
     });
-    im.messageFailed.Listen(*this, [this](const ChatMessage&) { list.ShowUnsent(); });
+    im.messageFailed.Listen(*this, [this](const ChatMessage&) { list.ShowUnsentMessages(); });
 }
 
 void ChatWindow::HandleHostMessage(const PlatformMessage& message) {
@@ -123,9 +123,9 @@ void ChatWindow::HandleHostMessage(const PlatformMessage& message) {
 }
 
 void ChatWindow::QueueMessage(ChatMessage message) {
-    message.seq = list.LastSeq();
+    message.seq = list.GetLastSequenceNumber();
     im.QueueMessage(std::move(message));
-    list.ShowUnsent();
+    list.ShowUnsentMessages();
     list.ScrollToEnd(true);
 }
 
@@ -149,8 +149,8 @@ void ChatWindow::ShowLoadError() {
 // --- marking messages as read
 
 void ChatWindow::Update() {
-    if (IsTop()) readSeq = list.LastReadSeq();
-    if (app.loop.clock.time >= nextReceiptAt) SendReadReceipt();
+    if (IsTopmost()) readSeq = list.GetLastReadSequenceNumber();
+    if (app.loop.clock.time >= nextReadReceiptAt) SendReadReceipt();
 }
 
 void ChatWindow::OnDestroy() {
@@ -163,7 +163,7 @@ void ChatWindow::SendReadReceipt() {
     constexpr double receiptInterval = 2;
     if (readSeq <= reportedSeq) return;
     reportedSeq = readSeq;
-    nextReceiptAt = app.loop.clock.time + receiptInterval;
+    nextReadReceiptAt = app.loop.clock.time + receiptInterval;
     im.SetConversationAsRead(conversationId, readSeq);
 }
 
@@ -178,8 +178,8 @@ void ChatWindow::Submit(const std::string& text) {
     message.textElem = TextElem{text};
     // Sends the failed message itself again, not a new one: if it had arrived after all, the
     // receiver still gets it only once.
-    if (retryMessage && GetMessageText(*retryMessage) == text) message = *retryMessage;
-    retryMessage.reset();
+    if (messageToRetry && GetMessageText(*messageToRetry) == text) message = *messageToRetry;
+    messageToRetry.reset();
     QueueMessage(std::move(message));
 }
 
@@ -195,7 +195,7 @@ void ChatWindow::AcceptInvitation(const ChatMessage& message) {
 
 // Switches the chat notifications of a guild on or off. Stores the setting on this phone once the
 // game server has accepted it, even if the window is closed by then.
-static Task<> SetGuildNotifications(App& app, std::string groupId, bool isOn) {
+static Task<> EnableGuildNotifications(App& app, std::string groupId, bool isOn) {
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
     auto& api = app.Get<Api>();
@@ -206,7 +206,7 @@ static Task<> SetGuildNotifications(App& app, std::string groupId, bool isOn) {
     ToastPlayer(app, isOn ? "已打开群聊通知" : "已关闭群聊通知");
 }
 
-void ChatWindow::ShowActions() {
+void ChatWindow::ShowChatActions() {
     PlaySFX(app, "tap");
     HideKeyboards();
     auto& sheet = Open<ActionSheet>(app, "ActionSheet");
@@ -219,13 +219,13 @@ void ChatWindow::ShowActions() {
     sheet.actions = {
         {"查看公会主页", [&app = app, guild = ParseId(groupId)] { ShowGuild(app, guild); }},
         {isOn ? "关闭群聊通知" : "打开群聊通知", [&app = app, groupId = groupId, isOn] {
-             app.loop.Run(app.Get<ImClient>(), SetGuildNotifications(app, groupId, !isOn));
+             app.loop.Run(app.Get<ImClient>(), EnableGuildNotifications(app, groupId, !isOn));
          }}};
 }
 
 // --- opening a chat
 
-static void OpenWindow(App& app, std::string userId, std::string groupId, std::string name) {
+static void OpenChatWindow(App& app, std::string userId, std::string groupId, std::string name) {
     auto& window = Open<ChatWindow>(app, "ChatWindow");
     window.toUserId = std::move(userId);
     window.groupId = std::move(groupId);
@@ -235,21 +235,21 @@ static void OpenWindow(App& app, std::string userId, std::string groupId, std::s
 
 void OpenChat(App& app, std::int32_t userId, const std::string& nickname) {
     if (!app.Get<ImClient>().HasLogin()) return ToastPlayer(app, notConnected);
-    OpenWindow(app, std::to_string(userId), "", nickname);
+    OpenChatWindow(app, std::to_string(userId), "", nickname);
 }
 
-static Task<> OpenAfterClosingOthers(App& app, std::string userId, std::string groupId,
-                                     std::string name) {
+static Task<> OpenChatAfterClosingOthers(App& app, std::string userId, std::string groupId,
+                                         std::string name) {
     co_await app.Get<Screens>().DismissAllVCs(false, true);
-    OpenWindow(app, std::move(userId), std::move(groupId), std::move(name));
+    OpenChatWindow(app, std::move(userId), std::move(groupId), std::move(name));
 }
 
 void SwitchToChat(App& app, std::int32_t userId, const std::string& nickname) {
     if (!app.Get<ImClient>().HasLogin()) return ToastPlayer(app, notConnected);
-    RunInScene(app, OpenAfterClosingOthers(app, std::to_string(userId), "", nickname));
+    RunInScene(app, OpenChatAfterClosingOthers(app, std::to_string(userId), "", nickname));
 }
 
 void OpenGuildChat(App& app, std::int32_t guildId, const std::string& name) {
     if (!app.Get<ImClient>().HasLogin()) return ToastPlayer(app, notConnected);
-    RunInScene(app, OpenAfterClosingOthers(app, "", std::to_string(guildId), name));
+    RunInScene(app, OpenChatAfterClosingOthers(app, "", std::to_string(guildId), name));
 }

@@ -30,17 +30,17 @@ private:
     void AcceptInvitation(const ChatMessage& message);
     void HideKeyboards();
     void ResizeForKeyboard(float height);
-    void ShowActions();
+    void ShowChatActions();
 
     ImClient& im;
     std::string conversationId;
     ChatList& list;
     MessageInputField* input = nullptr;
     // The failed message that the player wants to send again.
-    std::optional<ChatMessage> retryMessage;
+    std::optional<ChatMessage> messageToRetry;
     // The last message that the player has read, and the last one reported to the game server.
     std::int64_t readSeq = 0, reportedSeq = 0;
-    double nextReceiptAt = 0;
+    double nextReadReceiptAt = 0;
     float listHeight = 0, keyboardHeight = 0;
-    Loop::TweenId heightDebounce = 0;
+    Loop::TweenId heightChangeTimer = 0;
 };

@@ -33,11 +33,11 @@ private:
     const UiKit& ui;
     Conversation displayedConversation;
     Image& photo;
-    Image& pin;
+    Image& pinIcon;
     Label &nickname, &content, &time;
     Image& unreadHolder;
     Label& unread;
-    Loop::TweenId longPress = 0;
+    Loop::TweenId longPressTimer = 0;
     bool wasLongPressed = false;
 };
 
@@ -45,7 +45,7 @@ ConversationRow::ConversationRow(Object& object)
     : TableViewCell(object),
       ui(app.Get<UiKit>()),
       photo(rect.AddChild("head").Place(6, 6, 2, 1.5f).Add<Image>()),
-      pin(rect.AddChild("pin").Place(3, 3, 6.2f, 0.6f).Add<Image>("attribute/k38")),
+      pinIcon(rect.AddChild("pin").Place(3, 3, 6.2f, 0.6f).Add<Image>("attribute/k38")),
       nickname(rect.AddChild("nickname").Place(19, 3, 9.5f, 1.5f).Add<Label>()),
       content(rect.AddChild("content").Place(27, 3, 9.5f, 4.8f).Add<Label>("", ui.Font(13))),
       time(rect.AddChild("time")
@@ -63,7 +63,7 @@ ConversationRow::ConversationRow(Object& object)
     unread.shrinksToFit = true;  // a guild can have thousands of unread messages
     nickname.style = ui.Font(15, UiKit::title, Align::Left, true);
     rect.onDown = [this] { StartLongPress(); };
-    rect.onUp = rect.onExit = [this] { app.loop.Stop(longPress); };
+    rect.onUp = rect.onExit = [this] { app.loop.Stop(longPressTimer); };
     rect.onClick = [this] {
         if (!wasLongPressed) Open();
     };
@@ -74,7 +74,7 @@ void ConversationRow::UpdateContent(const Conversation& conversation) {
     displayedConversation = conversation;
     LoadUrlAndInto(photo, displayedConversation.faceURL, ImageType::s256Square);
     ShowPlayerName(nickname, displayedConversation.showName);
-    pin.rect.SetVisible(displayedConversation.isPinned);
+    pinIcon.rect.SetVisible(displayedConversation.isPinned);
     SetTruncatedText(content, GetPreviewText(displayedConversation, data.me ? data.me->userId : 0));
     time.text = TimestampToString(std::to_string(displayedConversation.latestMsgSendTime),
                                   app.Get<WallClock>().Now());
@@ -101,7 +101,7 @@ static Task<> DeleteConversation(App& app, std::string conversationId) {
 // another conversation or no longer exist.
 void ConversationRow::StartLongPress() {
     wasLongPressed = false;
-    longPress = app.loop.Delay(*this, 0.3, [this, id = displayedConversation.conversationID] {
+    longPressTimer = app.loop.Delay(*this, 0.3, [this, id = displayedConversation.conversationID] {
         wasLongPressed = true;
         ::Open<ActionSheet>(app, "ActionSheet").actions = {
             {"清空私信记录", [&app = app, id] { RunInScene(app, DeleteConversation(app, id)); }}};
@@ -117,16 +117,16 @@ Messages::Messages(Object& object)
       frame(ui.Card(rectScroll.content.AddChild("frame"))),
       guildHolder(rectScroll.content.AddChild("groupConversationsHolder")
                       .Place(43, rowHeight, 0, tilesTop + tilesHeight + 1)),
-      guildRow(guildHolder.AddChild("row").Add<ConversationRow>()),
+      guildConversationRow(guildHolder.AddChild("row").Add<ConversationRow>()),
       emptyHolder(rectScroll.content.AddChild("emptyHolder")),
       placeholder(rectScroll.content.AddChild("waiting")) {
     ui.Card(guildHolder);
-    guildRow.rect.Place(43, rowHeight, 0, 0);
+    guildConversationRow.rect.Place(43, rowHeight, 0, 0);
     rectScroll.content.AddChild("interactHolder")
         .Place(43, tilesHeight, 0, tilesTop)
         .Add<FriendTiles>();
     AddEmptyHint();
-    conversations.changed.Listen(*this, [this] { UpdateRows(); });
+    conversations.conversationListChanged.Listen(*this, [this] { UpdateRows(); });
     // Saves the list when the player leaves the app, because the system may end a paused app
     // without notice.
     app.Get<Window>().isPaused.Watch(*this, [this](bool isPaused) {
@@ -158,7 +158,7 @@ void Messages::AddEmptyHint() {
 void Messages::UpdateRows() {
     const auto& groups = conversations.GuildConversations();
     guildHolder.SetVisible(!groups.empty());
-    if (!groups.empty()) guildRow.UpdateContent(groups.front());
+    if (!groups.empty()) guildConversationRow.UpdateContent(groups.front());
     tableData = conversations.Private();
     const float top = ui.Dp(tilesTop + tilesHeight + 1 + (groups.empty() ? 0 : rowHeight + 1));
     padding = {top, ui.Dp(2)};

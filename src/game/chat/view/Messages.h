@@ -22,6 +22,6 @@ private:
     ConversationList conversations;
     Image& frame;  // background behind the rows
     Rect& guildHolder;
-    ConversationRow& guildRow;
+    ConversationRow& guildConversationRow;
     Rect &emptyHolder, &placeholder;
 };

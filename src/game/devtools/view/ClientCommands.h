@@ -5,6 +5,6 @@
 #include "game/battle/commands/Command.h"
 
 // Provides the console commands for developers that need a client with a screen.
-void ProvideCommands(App& client);
+void AddClientCommands(App& client);
 
-std::span<const Command> TrailerCommands();  // commands for the recording of trailers
+std::span<const Command> GetTrailerCommands();  // commands for the recording of trailers

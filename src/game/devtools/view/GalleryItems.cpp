@@ -56,7 +56,7 @@ static Screen& ShowScreen(App& app, const std::string& title) {
 
 // --- samples of buttons and other small elements
 
-static void ShowButtons(App& app) {
+static void ShowSampleButtons(App& app) {
     static constexpr struct {
         const char* name;
         ButtonType type;
@@ -91,7 +91,7 @@ static void ShowButtons(App& app) {
     page.AddChild("TagValue").Add<TagValue>().Show("928%\n超值", 14, top);
 }
 
-static void ShowTexts(App& app) {
+static void ShowSampleTexts(App& app) {
     auto& ui = app.Get<UiKit>();
     Rect& page = ShowScreen(app, "文字与颜色").holder;
     ui.Card(page.AddChild("card").Place(43, 66, 2, 1));
@@ -144,11 +144,11 @@ static void ShowConfirm(App& app) {
 }
 
 static LookItem MakeSampleItem(App& app) {
-    return WithQuality(app.Get<Tables>(), {.id = 17,
-                                           .count = 12,
-                                           .typeItem = ItemType::WEAPON,
-                                           .slotUnlock = true,
-                                           .attachGems = {1, 2, 0, 5}});
+    return FillInQuality(app.Get<Tables>(), {.id = 17,
+                                             .count = 12,
+                                             .typeItem = ItemType::WEAPON,
+                                             .slotUnlock = true,
+                                             .attachGems = {1, 2, 0, 5}});
 }
 
 static void ShowItemDetails(App& app) {
@@ -256,7 +256,7 @@ static std::vector<InfoSimple> SampleUsers(int count) {
     return users;
 }
 
-static void ShowUsers(App& app) {
+static void ShowSampleUsers(App& app) {
     auto& panel = Open<PanelDialog<InfoSimpleList>>(app, "Users", 60.0f);
     const auto& ui = app.Get<UiKit>();
     panel.list.padding = {ui.Dp(4), ui.Dp(2)};
@@ -266,7 +266,7 @@ static void ShowUsers(App& app) {
     };
 }
 
-static void ShowManyUsers(App& app) {
+static void ShowManySampleUsers(App& app) {
     const auto& ui = app.Get<UiKit>();
     Rect& page = ShowScreen(app, "10,000 行").holder;
     Rect& card = page.AddChild("card");
@@ -290,7 +290,7 @@ static void ShowPortrait(App& app) {
 }
 
 // Shows the equipment of another player.
-static void ShowEquipped(App& app) {
+static void ShowEquippedItem(App& app) {
     Rect& card = ShowScreen(app, "别人的装备").holder.AddChild("FriendEquip").Place(43, 35, 2, 1);
     app.Get<UiKit>().Card(card);
     const auto user = std::make_shared<StructUser>();
@@ -308,7 +308,7 @@ static void ShowEquipped(App& app) {
 static void ChangeAccount(App& app, const std::function<void(MyAccount&)>& change) {
     auto& account = app.Get<Account>();
     if (!app.Get<Data>().me) account.SetAccount({});
-    account.UpdateConfirmed(change);
+    account.UpdateConfirmedAccount(change);
 }
 
 // Shows an account that has 500 equipment items.
@@ -365,7 +365,7 @@ static void ShowChat(App& app) {
     list.AddPage(all, true);
 }
 
-static void ShowRecords(App& app) {
+static void ShowFightRecords(App& app) {
     const std::int64_t now = app.Get<WallClock>().Now();
     const StructProfile fox{.user = 7, .name = "晚安小狐狸"}, giant{.user = 8, .name = "<b>巨人"};
     auto& alert = Open<AlertPvpRecords>(app, "AlertPvpRecords");
@@ -406,7 +406,7 @@ static void ShowTreasures(App& app) {
 
 // --- store, seasons and guilds
 
-static void ShowSevenDays(App& app) {
+static void ShowSevenDaysGifts(App& app) {
     ChangeAccount(
         app, [](StructMe& me) { me.sevenDays = {.ongoing = true, .days = 3, .battleCount = 4}; });
     Open<Alert4SevenDays>(app, "Alert4SevenDays").title = "七日奖励";
@@ -506,16 +506,16 @@ static void ShowWarReport(App& app) {
     ShowReport(app, {day, {attack}});
 }
 
-std::span<const GalleryItem> GalleryItems() {
+std::span<const GalleryItem> GetGalleryItems() {
     static constexpr GalleryItem items[] = {
-        {"按钮", ShowButtons},
-        {"文字与颜色", ShowTexts},
+        {"按钮", ShowSampleButtons},
+        {"文字与颜色", ShowSampleTexts},
         {"分页与品质", ShowTabs},
         {"消息", [](App& app) { ToastPlayer(app, "昵称更新好了！"); }},
         {"等待", ShowLoadingOverlay},
         {"提示", [](App& app) { ShowAlert(app, longText); }},
         {"带图提示", ShowPictureAlert},
-        {"长提示", [](App& app) { ShowAlert(app, SevenDaysRules(12), "七日奖励"); }},
+        {"长提示", [](App& app) { ShowAlert(app, GetSevenDaysRulesText(12), "七日奖励"); }},
         {"二选一", ShowConfirm},
         {"装备详情", ShowItemDetails},
         {"宝石详情", ShowGem},
@@ -526,20 +526,20 @@ std::span<const GalleryItem> GalleryItems() {
         {"输入一行", [](App& app) { Open<NameSheet>(app, "NameSheet"); }},
         {"输入多行", [](App& app) { Open<StorySheet>(app, "StorySheet"); }},
         {"聊天输入", ShowChatBar},
-        {"玩家面板", ShowUsers},
-        {"一万行", ShowManyUsers},
+        {"玩家面板", ShowSampleUsers},
+        {"一万行", ShowManySampleUsers},
         {"人物", ShowPortrait},
-        {"别人的装备", ShowEquipped},
+        {"别人的装备", ShowEquippedItem},
         {"500 件装备", ShowOwnEquipment},
         {"500 名玩家", ShowLeaderboard},
         {"5000 条消息", ShowChat},
         {"装备图鉴", [](App& app) { ShowEquipDex(app); }},
         {"自选传说", [](App& app) { ShowEquipDex(app, TypeEquipDex::LEVELREWARD, 5); }},
-        {"首领战绩", ShowRecords},
+        {"首领战绩", ShowFightRecords},
         {"没有战绩", [](App& app) { Open<AlertPvpRecords>(app, "AlertPvpRecords"); }},
         {"首领强化", ShowTreasures},
         {"排位对手", ShowEnemies},
-        {"七日礼物", ShowSevenDays},
+        {"七日礼物", ShowSevenDaysGifts},
         {"每日礼物", OpenGiftScreen},
         {"公会", ShowFullGuild},
         {"公会礼物", ShowGuildGifts},

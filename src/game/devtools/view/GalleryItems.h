@@ -7,4 +7,4 @@ struct GalleryItem {
     const char* name;
     void (*open)(App& app);
 };
-std::span<const GalleryItem> GalleryItems();
+std::span<const GalleryItem> GetGalleryItems();

@@ -44,8 +44,8 @@ static void OpenConsole(App& client) {
     if (canvas && !canvas->object.Child("InputConsole")) Open<InputConsole>(client, "InputConsole");
 }
 
-void ProvideConsole(App& client) {
-    ProvideCommands(client);
+void AddInputConsole(App& client) {
+    AddClientCommands(client);
     client.Provide<DevelopersConsole>().open = [&client] { OpenConsole(client); };
     client.Get<Window>().keyPressed.Listen(client, [&client](const KeyEvent& press) {
         const bool isWriting(client.Get<Canvas>().focusedField);

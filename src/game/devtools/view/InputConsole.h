@@ -19,4 +19,4 @@ private:
     bool isRunning = false;
 };
 
-void ProvideConsole(App& client);
+void AddInputConsole(App& client);

@@ -8,7 +8,7 @@
 #include "game/ui/view/UiKit.h"
 
 // Builds the scene of the gallery, with a button for each item.
-static void BuildScene(Object& scene) {
+static void BuildGalleryScene(Object& scene) {
     App& app = scene.app;
     auto& ui = app.Get<UiKit>();
     const glm::vec2 cell(ui.Dp(13.6f), ui.Dp(4));
@@ -22,7 +22,7 @@ static void BuildScene(Object& scene) {
     auto& scroll = page.AddChild("items")
                        .setTransform(ui.screenWidthPad(), ui.screenHeight - top, ui.xPad(), top)
                        .Add<ScrollView>();
-    for (const GalleryItem& item : GalleryItems()) {
+    for (const GalleryItem& item : GetGalleryItems()) {
         Rect& button = scroll.content.AddChild(item.name);
         button.size = cell;
         ui.Button(button, item.name, ButtonType::White).style.color = UiKit::title;
@@ -34,11 +34,11 @@ static void BuildScene(Object& scene) {
 }
 
 void StartGallery(App& app, const ClientOptions& options) {
-    ProvideGame(app, options);
+    AddGameServices(app, options);
     auto& assets = app.Get<AssetGroups>();
     assets.InitDependence();
     assets.LoadABFromMainScene();
     auto& scenes = app.Get<Scenes>();
-    scenes.Register("Gallery", BuildScene);
+    scenes.Register("Gallery", BuildGalleryScene);
     scenes.Load("Gallery");
 }

@@ -11,7 +11,7 @@ void AlertGemsSelector::Start() {
     Rect& list = holder.AddChild("content").Place(39, 16, 2, 9).Add<ScrollView>().content;
     for (const GemFacade& gem : gems) {
         Rect& cell = list.AddChild("GemCell").Place(7, 7, 0, 0);
-        ShowItemCell(cell, gem.imageUri, gem.quality, GemCntNice(gem.leftCount));
+        ShowItemCell(cell, gem.imageUri, gem.quality, GemCntNice(gem.unusedGemCount));
         cell.onClick = [this, gem] { AlertItemClick(gem); };
     }
     list.setHeight(list.Add<Grid>(5, glm::vec2(ui.Dp(7)), glm::vec2(ui.Dp(1))).ArrangeChildren());

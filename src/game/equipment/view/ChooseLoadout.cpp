@@ -5,18 +5,18 @@
 #include "game/equipment/EquipmentActions.h"
 #include "game/ui/view/ActionSheet.h"
 
-static int GetCurrentScheme(const App& app, ItemSchemeType purpose) {
+static int GetCurrentLoadout(const App& app, ItemSchemeType purpose) {
     return app.Get<Data>().account.Get().itemScheme.*GetSchemeField(purpose);
 }
 
 static void SwitchLoadout(App& app, ItemSchemeType purpose, int scheme) {
-    const bool isNew = scheme != GetCurrentScheme(app, purpose);
+    const bool isNew = scheme != GetCurrentLoadout(app, purpose);
     if (isNew)
         UseLoadout(app, scheme, purpose);
     else if (purpose == ItemSchemeType::Equip)
         return;
     // While the player searches for a battle, equipment is locked, and UseLoadout changes nothing.
-    if (scheme == GetCurrentScheme(app, purpose))
+    if (scheme == GetCurrentLoadout(app, purpose))
         ToastPlayer(app, "已使用装备方案 " + std::string(GetItemSchemeName(scheme)));
 }
 
@@ -25,6 +25,6 @@ void ChooseLoadout(App& app, ItemSchemeType purpose) {
     for (int scheme = ItemSchemeMin; scheme <= ItemSchemeMax; ++scheme)
         sheet.actions.push_back(
             {"使用装备方案 " + std::string(GetItemSchemeName(scheme)) +
-                 (scheme == GetCurrentScheme(app, purpose) ? "（当前方案）" : ""),
+                 (scheme == GetCurrentLoadout(app, purpose) ? "（当前方案）" : ""),
              [&app, purpose, scheme] { SwitchLoadout(app, purpose, scheme); }});
 }

@@ -18,7 +18,7 @@ class EquipDexList : public TableView<const Suit*> {
 public:
     explicit EquipDexList(Object& object);
 
-    bool isDex = true;  // false: the player selects an item as a reward
+    bool isCodex = true;  // false: the player selects an item as a reward
     Event<const LookItem&> itemClicked;
 
 private:
@@ -56,17 +56,17 @@ void EquipDexRow::UpdateContent(const Suit* const& suit) {
         const bool hasItem = i < std::ssize(items);
         cells[i]->SetVisible(hasItem);
         if (!hasItem) continue;
-        const LookItem item = WithQuality(tables, items[i]);
+        const LookItem item = FillInQuality(tables, items[i]);
         Image& picture = ShowItemCell(*cells[i], GetImageUri(item), item.quality);
-        const bool isHighlighted = !list.isDex || (me && ItemHasGot(*me, item));
+        const bool isHighlighted = !list.isCodex || (me && ItemHasGot(*me, item));
         picture.color = isHighlighted ? UiKit::white : Color(0, 0, 0, 0.1f);
         ownedCount += isHighlighted;
         OneClickRx(*cells[i], [&list, item] { list.itemClicked.Emit(item); });
     }
     title.text = suit->title;
-    const bool isComplete = list.isDex && ownedCount == std::ssize(items);
+    const bool isComplete = list.isCodex && ownedCount == std::ssize(items);
     title.style.color = isComplete ? UiKit::orange : UiKit::title;
-    if (list.isDex)
+    if (list.isCodex)
         title.text += "（" + std::to_string(ownedCount) + "/" + std::to_string(items.size()) + "）";
 }
 
@@ -98,9 +98,9 @@ EquipDex::EquipDex(Object& object, TypeEquipDex type, int level, int seasonalBat
       type(type),
       level(level),
       seasonalBattle(seasonalBattle) {
-    list.isDex = type == TypeEquipDex::DEX;
+    list.isCodex = type == TypeEquipDex::DEX;
     for (const Suit& suit : LegendSuits()) list.tableData.push_back(&suit);
-    if (list.isDex)
+    if (list.isCodex)
         for (const Suit& suit : NormalSuits()) list.tableData.push_back(&suit);
     list.itemClicked.Listen(*this, [this](const LookItem& piece) { HandleItemClick(piece); });
 }

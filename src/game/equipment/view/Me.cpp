@@ -15,9 +15,9 @@ static constexpr int itemsPerRow = 5, totalItemCount = 84;
 
 namespace {
 
-class MeRow : public TableViewCell<std::vector<LookItem>> {
+class InventoryRow : public TableViewCell<std::vector<LookItem>> {
 public:
-    explicit MeRow(Object& object) : TableViewCell(object) {
+    explicit InventoryRow(Object& object) : TableViewCell(object) {
         for (int i = 0; i < itemsPerRow; ++i)
             cells[i] = &rect.AddChild("MeItemCell" + std::to_string(i))
                             .Place(7, 7, 4 + 8 * float(i), 0)
@@ -25,14 +25,14 @@ public:
     }
 
     void UpdateContent(const std::vector<LookItem>& row) override {
-        const auto& upgrades = static_cast<Me&>(*tableView).upgrades;
+        const auto& upgradeItemIds = static_cast<Me&>(*tableView).upgradeItemIds;
         for (int i = 0; i < itemsPerRow; ++i) {
             const bool hasItem = i < std::ssize(row);
             GetOrAddRect(cells[i]->object).SetVisible(hasItem);
             if (!hasItem) continue;
             cells[i]->Show(row[i]);
             cells[i]->ShowUpgradeMark(!row[i].IsGem() &&
-                                      upgrades[int(row[i].typeItem)] == row[i].id);
+                                      upgradeItemIds[int(row[i].typeItem)] == row[i].id);
         }
     }
 
@@ -69,12 +69,12 @@ Me::Me(Object& object)
     };
 }
 
-Me::Cell& Me::MakeCell(Object& object) { return object.Add<MeRow>(); }
+Me::Cell& Me::MakeCell(Object& object) { return object.Add<InventoryRow>(); }
 
 Me::TabButton Me::AddTab(const char* name, float width, float left, Tab tabType) {
     Rect& rect = title.AddChild(name).Place(width, 4, left, 0);
     auto& background = rect.Add<Image>("btnSmall");
-    background.cornerSize = rect.size.y / 2;
+    background.ninePatchCornerSize = rect.size.y / 2;
     auto& text = rect.Add<Label>("", app.Get<UiKit>().Font(15, {}, Align::Centre, true));
     text.shrinksToFit = true;
     rect.onClick = [this, tabType] {
@@ -94,16 +94,16 @@ Rect& Me::AddButton(const char* name, float left, TouchHandler action) {
 }
 
 void Me::Start() {
-    data.account.Watch(*this, [this](const StructMe&) { isStale = true; });
+    data.account.Watch(*this, [this](const StructMe&) { isListOutdated = true; });
 }
 
 void Me::LateUpdate() {
     if (!data.me) return;
     const bool hasNewAvatar = avatar != data.me->avatar;
-    if (!std::exchange(isStale, false) && !hasNewAvatar) return;
+    if (!std::exchange(isListOutdated, false) && !hasNewAvatar) return;
     avatar = data.me->avatar;
     meEquip.Show(data.me);
-    upgrades = FindUpgrades(tables, *data.me);
+    upgradeItemIds = FindUpgrades(tables, *data.me);
     Refresh();
 }
 

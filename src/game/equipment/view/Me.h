@@ -13,7 +13,7 @@ public:
     void LateUpdate() override;
 
     // For each item type, the ID of an unused item that is better than the equipped one, or 0.
-    std::array<std::int32_t, itemSlotCount> upgrades{};
+    std::array<std::int32_t, itemSlotCount> upgradeItemIds{};
 
 private:
     enum Tab { Collection, Gems };
@@ -43,5 +43,5 @@ private:
     Tab tab = Collection;
     StructAvatar avatar;  // the avatar that is currently shown
     // true: the page must be updated. This happens once per frame, even after several changes.
-    bool isStale = true;
+    bool isListOutdated = true;
 };

@@ -10,7 +10,7 @@
 #include "game/ui/view/OneClick.h"
 
 MeCell::MeCell(Object& object) : Component(object), rect(GetOrAddRect(object)) {
-    OnTap(rect, [this] { ShowDetail(); });
+    OnTap(rect, [this] { ShowItemDetail(); });
 }
 
 void MeCell::Show(const std::optional<LookItem>& item) {
@@ -19,7 +19,7 @@ void MeCell::Show(const std::optional<LookItem>& item) {
     UpdateContent();
 }
 
-void MeCell::ShowForPlayer(const StructUser& user, const std::optional<LookItem>& item) {
+void MeCell::ShowItemForPlayer(const StructUser& user, const std::optional<LookItem>& item) {
     lookItem = item;
     owner = &user;
     UpdateContent();
@@ -41,11 +41,11 @@ void MeCell::UpdateContent() {
     if (lookItem && lookItem->IsGem()) {
         const int scheme = app.Get<Data>().account.Get().itemScheme.scheme;
         if (const auto gem = ToGemFacade(tables, *lookItem, scheme)) {
-            ShowItemCell(rect, gem->imageUri, gem->quality, GemCntNice(gem->leftCount));
+            ShowItemCell(rect, gem->imageUri, gem->quality, GemCntNice(gem->unusedGemCount));
             return;
         }
     } else if (lookItem) {
-        lookItem = WithQuality(tables, *lookItem);
+        lookItem = FillInQuality(tables, *lookItem);
         if (lookItem->quality > 0) {
             ShowItemCell(rect, GetImageUri(*lookItem), lookItem->quality,
                          std::to_string(GetLookLevel(*lookItem)) + " 级");
@@ -56,7 +56,7 @@ void MeCell::UpdateContent() {
     ShowEmptyCell(rect);
 }
 
-void MeCell::ShowDetail() {
+void MeCell::ShowItemDetail() {
     if (!lookItem) return ToastPlayer(app, "这里还没有装备");
     if (owner) return ShowItemOf(app, *lookItem, *owner);
     lookItem->IsGem() ? ShowMyGem(app, *lookItem) : ShowMyItem(app, *lookItem);

@@ -12,11 +12,11 @@ public:
     // Shows or hides the arrow that marks an item as better than the equipped one.
     void ShowUpgradeMark(bool isShown);
     // Shows an item of another player. `owner` must exist as long as the cell.
-    void ShowForPlayer(const StructUser& owner, const std::optional<LookItem>& item);
+    void ShowItemForPlayer(const StructUser& owner, const std::optional<LookItem>& item);
 
 private:
     void UpdateContent();
-    void ShowDetail();
+    void ShowItemDetail();
 
     Rect& rect;
     Rect* upgradeMark = nullptr;

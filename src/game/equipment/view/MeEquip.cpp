@@ -28,7 +28,7 @@ MeEquip::MeEquip(Object& object)
                               .Add<MeCell>();
     badgeBackground.cornerRadius = ui.Dp(1.5f);
     scoreText.style = ui.Font(13, UiKit::title, Align::Centre, true);
-    OneClickRx(badge, [this] { ExplainScore(); });
+    OneClickRx(badge, [this] { ExplainEquipmentScore(); });
 }
 
 bool MeEquip::IsMine() const { return user == app.Get<Data>().me; }
@@ -37,13 +37,13 @@ void MeEquip::Show(std::shared_ptr<const StructUser> newUser) {
     user = std::move(newUser);
     for (int slot = 0; slot < itemSlotCount; ++slot) {
         const std::optional<LookItem>& item = user->equipLook[slot];
-        IsMine() ? arrLooks[slot]->Show(item) : arrLooks[slot]->ShowForPlayer(*user, item);
+        IsMine() ? arrLooks[slot]->Show(item) : arrLooks[slot]->ShowItemForPlayer(*user, item);
     }
     portrait.Show(*user);
-    ShowScore();
+    ShowEquipmentScore();
 }
 
-void MeEquip::ShowScore() {
+void MeEquip::ShowEquipmentScore() {
     const int oldScore =
         std::exchange(score, GetEquippedLooksScore(app.Get<Tables>(), user->equipLook));
     const auto& ui = app.Get<UiKit>();
@@ -57,7 +57,7 @@ void MeEquip::ShowScore() {
         EaseBack);
 }
 
-void MeEquip::ExplainScore() {
+void MeEquip::ExplainEquipmentScore() {
     if (!IsMine()) {
         ShowAlert(app, "装备分为 " + std::to_string(score));
         return;

@@ -30,8 +30,8 @@ static AlertGem4Replace* OpenGemAlert(App& app, int id) {
     alert.stringTitle = facade->title;
     alert.stringImage = facade->imageUri;
     alert.quality = facade->quality;
-    alert.stringContent = facade->attributes.keys;
-    alert.textContentValue = facade->attributes.values;
+    alert.stringContent = facade->attributes.attributeNames;
+    alert.textContentValue = facade->attributes.attributeValues;
     alert.textStory = facade->story;
     return &alert;
 }
@@ -51,7 +51,7 @@ struct GemCommand {
     int gem = 0, gemSlot = 0;  // the tapped gem and its slot
 };
 static std::optional<GemCommand> ReadGemCommand(const App& app, const std::string& link) {
-    if (!CheckCanChange(app, "宝石")) return {};
+    if (!CheckCanChangeEquipment(app, "宝石")) return {};
     if (link == CommandUnlock) return GemCommand{.unlocksSlots = true};
     if (link == CommandAddGem) return GemCommand{.addsGem = true};
     const std::vector<int> numbers = GetNumbers(link);
@@ -71,13 +71,13 @@ public:
     void Start() override;
 
 private:
-    const LookItem* FindItem() const;  // the current state of the item
+    const LookItem* FindOwnItem() const;  // the current state of the item
     bool IsEquipped() const;
     void SetTexts();
     void ToggleEquipped();
 
     void HandleGemCommand(const GemCommand& command);
-    void AskToUnlock();
+    void AskToUnlockGemSlots();
     Task<> UnLockLookSlot(Price price);
     void ChooseGem(std::optional<int> gemSlot);
     Task<> InlaySelectedGem(WeakRef<AlertGemsSelector> selector, int gem,
@@ -120,27 +120,27 @@ bool OwnItemController::IsEquipped() const {
     return equipped && equipped->id == id;
 }
 
-const LookItem* OwnItemController::FindItem() const {
+const LookItem* OwnItemController::FindOwnItem() const {
     return data.me ? FindOwnedItem(*data.me, {.id = id, .typeItem = type}) : nullptr;
 }
 
 // Updates the texts of the alert. If the item is not equipped, they compare it with the equipped
 // item.
 void OwnItemController::SetTexts() {
-    const LookItem* item = FindItem();
+    const LookItem* item = FindOwnItem();
     auto facade = item ? ToLookFacade(tables, *item, true, GetMyLevel(app)) : std::nullopt;
     if (!facade) return;
     alert.lookItem = *item;
-    alert.textContentChange.clear();
+    alert.changeLabelText.clear();
     const SuitState suit =
         GetSuitActiveAndLevel(*item, data.me->equipLook, &data.me->itemLook.Get());
     if (!IsEquipped()) {
-        const Comparison comparison =
+        const ItemComparison comparison =
             CompareWithEquipped(tables, *item, data.me->equipLook, GetMyLevel(app));
         const AttrsWrapper::TextColumns gems = GetGemSpanDesc(*item, true);
-        facade->attributesAndGems = {comparison.keys + "\n" + gems.keys,
-                                     comparison.values + "\n" + gems.values};
-        alert.textContentChange = (suit.level ? "\n" : "") + comparison.changes;
+        facade->attributesAndGems = {comparison.attributeNames + "\n" + gems.attributeNames,
+                                     comparison.attributeValues + "\n" + gems.attributeValues};
+        alert.changeLabelText = (suit.level ? "\n" : "") + comparison.attributeChanges;
     }
     alert.SetTexts(*facade, {.attrsWithGem = true, .myself = true, .suit = suit});
 }
@@ -152,12 +152,12 @@ void OwnItemController::ToggleEquipped() {
 // --- the item's gems
 
 void OwnItemController::HandleGemCommand(const GemCommand& command) {
-    if (command.unlocksSlots) return AskToUnlock();
+    if (command.unlocksSlots) return AskToUnlockGemSlots();
     if (command.addsGem) return ChooseGem({});
     ShowGem(command.gem, command.gemSlot);
 }
 
-void OwnItemController::AskToUnlock() {
+void OwnItemController::AskToUnlockGemSlots() {
     const Price price = GetGemSlotUnlockPrice(alert.lookItem.quality);
     auto& question = ShowAlert(app, "要解锁这件装备的宝石槽吗？");
     question.stringButton = GetRichTextByMoneyType(price.type) + std::to_string(price.amount);

@@ -19,5 +19,5 @@ void ChooseGuildAvatar(App& app, const WeakRefTarget& owner,
 
 void ViewGuildAvatar(const Rect& thumbnail, const std::string& name) {
     Open<Gallery>(thumbnail.app, "Gallery",
-                  std::vector{Gallery::Photo{name, thumbnail.ScreenBox()}}, 0);
+                  std::vector{Gallery::Photo{name, thumbnail.GetScreenBox()}}, 0);
 }

@@ -38,11 +38,11 @@ GuildRewardHolder::GuildRewardHolder(Object& object) : GuildCard(object) {
     Rect& track = rect.AddChild("progressBar").Place(33, 2, 5, 6.5f);
     track.Add<Image>("", UiKit::gray).cornerRadius = ui.Dp(1);
     track.clipsChildren = true;
-    bar = &track.AddChild("fill").Place(33, 2, 0, 0);
-    bar->Add<Image>("", UiKit::purple).cornerRadius = ui.Dp(1);
+    rewardProgressBar = &track.AddChild("fill").Place(33, 2, 0, 0);
+    rewardProgressBar->Add<Image>("", UiKit::purple).cornerRadius = ui.Dp(1);
     badge = &rect.AddChild("badge").Add<Badge>();
     badge->object.Find<Rect>()->Place(3, 2, 40.5f, -0.5f);
-    OneClickRx(rect, [this] { ClaimOrExplain(); });
+    OneClickRx(rect, [this] { ClaimOrExplainReward(); });
 }
 
 void GuildRewardHolder::Show(const GuildDetail& detail, GuildRole role) {
@@ -51,15 +51,15 @@ void GuildRewardHolder::Show(const GuildDetail& detail, GuildRole role) {
     rewardProgress = detail.stats.rewardProgress;
     progressLabel->text = std::to_string(rewardProgress) + "/" + std::to_string(fullGuildProgress);
     const float progressFraction = std::min(1.0f, float(rewardProgress) / fullGuildProgress);
-    bar->SetVisible(progressFraction > 0);
+    rewardProgressBar->SetVisible(progressFraction > 0);
     const bool isFull = rewardProgress >= fullGuildProgress;
-    bar->object.Find<Image>()->color = isFull ? UiKit::green : UiKit::purple;
+    rewardProgressBar->object.Find<Image>()->color = isFull ? UiKit::green : UiKit::purple;
     background.color = isFull ? claimableColor : UiKit::white;
     badge->Set(isFull);
-    bar->setWidth(std::max(ui.Dp(2), ui.Dp(33) * progressFraction));
+    rewardProgressBar->setWidth(std::max(ui.Dp(2), ui.Dp(33) * progressFraction));
 }
 
-void GuildRewardHolder::ClaimOrExplain() {
+void GuildRewardHolder::ClaimOrExplainReward() {
     if (rewardProgress >= fullGuildProgress) {
         PlaySFX(app, "tap");
         return app.loop.Run(*this, ClaimReward());

@@ -33,7 +33,7 @@ private:
     void AddRank();
     void AddButtons();
     Rect& AddButton(const char* name, const char* text, ButtonType type);
-    void PlaceButtons(GuildRole role);
+    void PlaceGuildButtons(GuildRole role);
     void OnAvatarTapped();
 
     Guild guild;
@@ -41,7 +41,7 @@ private:
     Image* avatar = nullptr;
     Label *name = nullptr, *rankLabel = nullptr, *idLabel = nullptr;
     Rect *editButton = nullptr, *rankHolder = nullptr;
-    Rect *giftButton = nullptr, *warButton = nullptr, *appliesButton = nullptr,
+    Rect *giftButton = nullptr, *warButton = nullptr, *applicationsButton = nullptr,
          *applyButton = nullptr;
 };
 
@@ -52,12 +52,12 @@ public:
     void Show(const GuildDetail& detail, GuildRole role) override;
 
 private:
-    void ClaimOrExplain();
+    void ClaimOrExplainReward();
     Task<> ClaimReward();
 
     int guildId = 0, rewardProgress = 0;
     Label* progressLabel = nullptr;
-    Rect* bar = nullptr;
+    Rect* rewardProgressBar = nullptr;
     Badge* badge = nullptr;
 };
 

@@ -31,8 +31,8 @@ public:
 protected:
     void AddCard(const char* question, float height);
     void AddButtons(const std::string& text, float height, std::function<void()> onContinue);
-    void ConfirmQuit();
-    void CloseSteps();
+    void ConfirmQuitGuildCreation();
+    void CloseCreationSteps();
 
     GuildService& service;
     Rect* card = nullptr;
@@ -40,7 +40,7 @@ protected:
 
 void GuildCreateStep::AddCard(const char* question, float height) {
     card = &holder.AddChild("card").Place(43, height, 2, 1);
-    ui.Card(*card).cornerSize = ui.Dp(1.5f);
+    ui.Card(*card).ninePatchCornerSize = ui.Dp(1.5f);
     card->AddChild("titleHint")
         .Place(43, 4, 0, 3)
         .Add<Label>(question, ui.Font(18, UiKit::title, Align::Centre, true));
@@ -54,19 +54,19 @@ void GuildCreateStep::AddButtons(const std::string& text, float height,
     OneClickRx(button, std::move(onContinue));
     Rect& exit = card->AddChild("exitTextButton").Place(20, 3, 11.5f, bottom - 5);
     exit.Add<Label>("退出创建", ui.Font(13, UiKit::faded, Align::Centre));
-    OneClickRx(exit, [this] { ConfirmQuit(); });
+    OneClickRx(exit, [this] { ConfirmQuitGuildCreation(); });
 }
 
-void GuildCreateStep::ConfirmQuit() {
+void GuildCreateStep::ConfirmQuitGuildCreation() {
     const auto quit = WeakCallback(*this, [this] {
         PlaySFX(app, "confirm");
-        CloseSteps();
+        CloseCreationSteps();
     });
     ShowQuestion(app, "确定要退出创建公会吗？", quit).showCloseButton = true;
 }
 
-void GuildCreateStep::CloseSteps() {
-    service.ClearDraft();
+void GuildCreateStep::CloseCreationSteps() {
+    service.ClearGuildDraft();
     const std::vector<WeakRef<Screen>> openScreens = app.Get<Screens>().ActiveVcRefs;
     for (auto screen = openScreens.rbegin(); screen != openScreens.rend(); ++screen)
         if (*screen && dynamic_cast<GuildCreateStep*>(screen->Get())) (*screen)->HideAnim();
@@ -97,13 +97,14 @@ void VCGuildCreateAvatar::Start() {
     Rect& cornerButton = frame.AddChild("avatarOpsBtn").Place(3, 3, 8.75f, 8.75f);
     cornerIcon = &cornerButton.Add<Image>();
     OneClickRx(frame, [this] {
-        const std::string& name = service.draft.avatar.Get();
+        const std::string& name = service.guildDraft.avatar.Get();
         name.empty() ? ChooseAvatar() : ViewGuildAvatar(avatar->rect, name);
     });
     OneClickRx(cornerButton, [this] {
-        service.draft.avatar.Get().empty() ? ChooseAvatar() : service.draft.avatar.Set("");
+        service.guildDraft.avatar.Get().empty() ? ChooseAvatar()
+                                                : service.guildDraft.avatar.Set("");
     });
-    service.draft.avatar.Watch(*this, [this](const auto& name) { OnAvatarChanged(name); });
+    service.guildDraft.avatar.Watch(*this, [this](const auto& name) { OnAvatarChanged(name); });
     AddButtons("创建公会  <size=90%>" + Price(), 5, [this] { ConfirmCreation(); });
 }
 
@@ -116,11 +117,11 @@ void VCGuildCreateAvatar::OnAvatarChanged(const std::string& name) {
 void VCGuildCreateAvatar::ChooseAvatar() {
     PlaySFX(app, "tap");
     ChooseGuildAvatar(app, *this,
-                      [this](const std::string& name) { service.draft.avatar.Set(name); });
+                      [this](const std::string& name) { service.guildDraft.avatar.Set(name); });
 }
 
 void VCGuildCreateAvatar::ConfirmCreation() {
-    if (service.draft.avatar.Get().empty()) return ToastPlayer(app, "还没有添加公会头像……");
+    if (service.guildDraft.avatar.Get().empty()) return ToastPlayer(app, "还没有添加公会头像……");
     auto& alert = ShowAlert(app, "确定要创建公会吗？");
     alert.stringButton = Price();
     alert.OnClick = WeakCallback(*this, [this] { app.loop.Run(*this, CreateGuildAsync()); });
@@ -134,7 +135,7 @@ static std::string GetErrorText(const std::string& refusal) {
 }
 
 Task<> VCGuildCreateAvatar::CreateGuildAsync() {
-    const auto& [name, announce, picture] = service.draft;
+    const auto& [name, announce, picture] = service.guildDraft;
     const auto response = co_await WithLoadingOverlay(
         app, app.Get<Account>().Execute<GuildCreateRequest>(
                  name, announce.empty() ? std::nullopt : std::optional(announce), picture.Get()));
@@ -163,12 +164,13 @@ void GuildCreateText::Start() {
         app.Get<Data>().me->guild.Watch(*this, [this](const auto& mine) { OnGuildChanged(mine); });
     const float height = isNameStep ? 5 : 15;
     AddCard(isNameStep ? "公会名称是" : "添加公会公告", height + 25);
-    const InputStyle style{.isMultiline = !isNameStep,
-                           .characterLimit = (isNameStep ? guildNameRule : longTextRule).maxLength,
-                           .placeholder = isNameStep ? "公会名称" : "",
-                           .text = isNameStep ? service.draft.name : service.draft.announce,
-                           .autoFocus = true,
-                           .onReturn = [this] { OnReturn(); }};
+    const InputStyle style{
+        .isMultiline = !isNameStep,
+        .characterLimit = (isNameStep ? guildNameRule : longTextRule).maxLength,
+        .placeholder = isNameStep ? "公会名称" : "",
+        .text = isNameStep ? service.guildDraft.name : service.guildDraft.announce,
+        .autoFocus = true,
+        .onReturn = [this] { OnReturn(); }};
     field = &AddInputField(card->AddChild("inputField").Place(36, height, 3.5f, 9), style);
     AddButtons("继续", 5, [this] { OnReturn(); });
 }
@@ -177,7 +179,7 @@ void GuildCreateText::Start() {
 void GuildCreateText::OnGuildChanged(const std::optional<Guild>& myGuild) {
     if (!myGuild || myGuild->id < 1) return;
     if (myGuild->user != app.Get<Data>().me->userId) ToastPlayer(app, "已经有所属公会了……");
-    CloseSteps();
+    CloseCreationSteps();
 }
 
 void GuildCreateText::OnReturn() {
@@ -189,7 +191,7 @@ void GuildCreateText::OnReturn() {
                                   : "";
     if (!error.empty()) return ToastPlayer(app, error);
     PlaySFX(app, "confirm");
-    (isNameStep ? service.draft.name : service.draft.announce) = text;
+    (isNameStep ? service.guildDraft.name : service.guildDraft.announce) = text;
     field->Blur();
     if (isNameStep)
         Open<GuildCreateText>(app, "VCGuildCreateAnnounce", false).Show();

@@ -36,7 +36,7 @@ void GuildBar::Show(const Guild& newGuild) {
 
 // The menu's actions apply to the guild that the page shows now, even if the page shows another
 // guild when the player chooses an action.
-void GuildBar::ShowMenu() {
+void GuildBar::ShowGuildMenu() {
     const GuildRole role = GetRoleInGuild(*app.Get<Data>().me, guild);
     auto& actions = Open<ActionSheet>(app, "ActionSheet").actions;
     if (role == GuildRole::Leader) {
@@ -84,7 +84,7 @@ public:
         auto& bar = navigationBar.Add<GuildBar>();
         bar.Show(guild.guild);
         bar.onGuildLeft = [this] { (void)app.Get<Screens>().DismissAllVCs(true, false); };
-        onMore.Listen(bar, [&bar] { bar.ShowMenu(); });
+        onMore.Listen(bar, [&bar] { bar.ShowGuildMenu(); });
         holder.AddChild("guildDetailContent")
             .setTransform(ui.screenWidthPad(), holder.size.y, 0, 0)
             .Add<GuildDetailView>(guild);

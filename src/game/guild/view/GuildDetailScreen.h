@@ -10,7 +10,7 @@ class GuildBar : public Component {
 public:
     explicit GuildBar(Object& object);  // `object`: the screen's navigation bar
     void Show(const Guild& guild);      // hides the bar if `guild` is empty
-    void ShowMenu();
+    void ShowGuildMenu();
 
     std::function<void()> onGuildLeft;  // called after the player has left or disbanded the guild
 

@@ -35,7 +35,7 @@ GuildDetailView::GuildDetailView(Object& object, GuildDetail detail)
 template <class Card>
 void GuildDetailView::AddCard(const char* name) {
     Rect& card = content.AddChild(name).Place(43, 0, 2, 0);
-    cards.push_back(&card.Add<Card>());
+    guildCards.push_back(&card.Add<Card>());
 }
 
 void GuildDetailView::UpdateCards() {
@@ -43,7 +43,7 @@ void GuildDetailView::UpdateCards() {
     const GuildRole role =
         isInBattle ? GuildRole::OtherGuild : GetRoleInGuild(*app.Get<Data>().me, guild.guild);
     float top = ui.Dp(1);
-    for (GuildCard* card : cards) {
+    for (GuildCard* card : guildCards) {
         card->Show(guild, role);
         if (!card->object.IsSelfActive()) continue;
         card->rect.setYTop(top);

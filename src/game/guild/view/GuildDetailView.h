@@ -15,6 +15,6 @@ private:
 
     const bool isInBattle;
     Rect& content;
-    std::vector<GuildCard*> cards;
+    std::vector<GuildCard*> guildCards;
     GuildDetail guild;
 };

@@ -32,7 +32,7 @@ GuildGifts::GuildGifts(Object& object)
     : GiftCalendar(
           object, *GetIapProductByPackId(PackGuildMonthlyCard),
           {.title = "<rainb f=0.2>公会月卡</rainb>",
-           .noCardText = "未解锁",
+           .textWithoutCard = "未解锁",
            .benefitsImage = "",
            .benefits = {"立即获得 <sprite name=\"moon\">" + std::to_string(guildCardMoon) + " 月尘",
                         "立即获得 <sprite=\"attribute\" name=\"k33\">" +
@@ -42,7 +42,7 @@ GuildGifts::GuildGifts(Object& object)
            .priceBefore = "1764",
            .value = "1800%\n超值",
            .cardGiftsTitle = "公会月卡礼物",
-           .howToUnlock = "开通公会月卡解锁",
+           .unlockInstructions = "开通公会月卡解锁",
            .moonGiftText = "每周五送月尘宝箱",
            .needsCardText = "开通公会月卡来解锁吧！",
            .alreadyBoughtText = "已开通"},

@@ -45,7 +45,7 @@ void GuildMemberItem::Show(const GuildMember& newMember, const Guild& guild, Gui
                       AttributeIcon(33) + " " + std::to_string(member.contribution);
     leaderTag.SetVisible(isLeader);
     ShowAction(isLeader || isMe            ? Action::Nothing
-               : role == GuildRole::Leader ? Action::Operations
+               : role == GuildRole::Leader ? Action::MemberMenu
                                            : Action::Like,
                isOtherMember);
 }
@@ -58,7 +58,7 @@ void GuildMemberItem::ShowAction(Action newAction, bool isOtherMember) {
     button = holder;
     if (shownAction == Action::Like) return AddLikeHeart(holder, member.user, member.relationship);
     holder.Add<Image>("more");
-    OnTap(holder, [this] { OnOpsBtnClick(); });
+    OnTap(holder, [this] { OnActionButtonTapped(); });
 }
 
 // --- the leader's menu: its actions are about the tapped member, even if the row changes meanwhile
@@ -85,7 +85,7 @@ static void ConfirmLeadershipTransfer(App& app, const GuildMember& member) {
     alert.showCloseButton = true;
 }
 
-void GuildMemberItem::OnOpsBtnClick() {
+void GuildMemberItem::OnActionButtonTapped() {
     auto& actions = Open<ActionSheet>(app, "ActionSheet").actions;
     actions.push_back({"移出成员", [&app = app, guildId = guildId, member = member] {
                            ConfirmKick(app, guildId, member);

@@ -9,9 +9,9 @@ public:
     void Show(const GuildMember& newMember, const Guild& guild, GuildRole role);
 
 private:
-    enum class Action { Nothing, Like, Operations };
+    enum class Action { Nothing, Like, MemberMenu };
     void ShowAction(Action newAction, bool isOtherMember);
-    void OnOpsBtnClick();
+    void OnActionButtonTapped();
 
     const UiKit& ui;
     GuildMember member;

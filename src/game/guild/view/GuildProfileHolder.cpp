@@ -27,7 +27,7 @@ GuildProfileHolder::GuildProfileHolder(Object& object) : GuildCard(object) {
 
 void GuildProfileHolder::AddAvatar() {
     Rect& frame = rect.AddChild("avatarHolder").Place(8, 8, 17.5f, 3.5f);
-    ui.Card(frame).cornerSize = ui.Dp(1.7f);
+    ui.Card(frame).ninePatchCornerSize = ui.Dp(1.7f);
     avatar = &frame.AddChild("avatar").Place(7, 7, 0.5f, 0.5f).Add<Image>();
     avatar->cornerRadius = ui.Dp(1.3f);
     OneClickRx(frame, [this] { OnAvatarTapped(); });
@@ -75,9 +75,9 @@ void GuildProfileHolder::AddButtons() {
     OnTap(*giftButton, [this] { OpenGuildGifts(app); });
     warButton = &AddButton("pk", "公会战", ButtonType::Blue);
     OnTap(*warButton, [this] { OpenGuildWar(app); });
-    appliesButton = &AddButton("applies", "", ButtonType::BlueLight).Place(5, 5, 35, 25);
-    appliesButton->AddChild("icon").Place(3, 3, 1, 0.8f).Add<Image>("applies");
-    OnTap(*appliesButton, [this] { OpenGuildApplies(app); });
+    applicationsButton = &AddButton("applies", "", ButtonType::BlueLight).Place(5, 5, 35, 25);
+    applicationsButton->AddChild("icon").Place(3, 3, 1, 0.8f).Add<Image>("applies");
+    OnTap(*applicationsButton, [this] { OpenGuildApplies(app); });
     applyButton = &AddButton("apply", "", ButtonType::Blue);
     OneClickRx(*applyButton, [this] {
         if (guild.applyStatus != GuildApplyStatus::None) return;
@@ -92,24 +92,24 @@ void GuildProfileHolder::AddButtons() {
     };
     auto& giftBadge = addBadge(*giftButton, 12.5f);
     const auto updateGiftCount = [this, &giftBadge](const auto&) {
-        giftBadge.Set(service.CountGifts(app.Get<WallClock>().Now()));
+        giftBadge.Set(service.CountClaimableGifts(app.Get<WallClock>().Now()));
     };
     app.Get<Data>().account.Watch(giftBadge, &MyAccount::myGuild, updateGiftCount);
     // Counts the gifts again on a new game day, when members can claim new ones.
     app.Get<Data>().account.Watch(giftBadge, &StructMe::timestamp, updateGiftCount);
     auto& reportsBadge = addBadge(*warButton, 12.5f);
-    service.pkUnreadCount.Watch(reportsBadge,
-                                [&reportsBadge](int count) { reportsBadge.Set(count); });
-    auto& appliesBadge = addBadge(*appliesButton, 2.5f);
+    service.unreadAttackCount.Watch(reportsBadge,
+                                    [&reportsBadge](int count) { reportsBadge.Set(count); });
+    auto& appliesBadge = addBadge(*applicationsButton, 2.5f);
     service.newApplyCount.Watch(appliesBadge,
                                 [&appliesBadge](int count) { appliesBadge.Set(count); });
 }
 
-void GuildProfileHolder::PlaceButtons(GuildRole role) {
+void GuildProfileHolder::PlaceGuildButtons(GuildRole role) {
     const bool isMember = isLeader || role == GuildRole::Member;
     giftButton->SetVisible(isMember);
     warButton->SetVisible(isMember);
-    appliesButton->SetVisible(isLeader);
+    applicationsButton->SetVisible(isLeader);
     applyButton->SetVisible(role == GuildRole::NoGuild);
     giftButton->setXLeft(ui.Dp(isLeader ? 3 : 6));
     warButton->setXLeft(ui.Dp(isLeader ? 19 : 22));
@@ -131,5 +131,5 @@ void GuildProfileHolder::Show(const GuildDetail& detail, GuildRole role) {
     const float rankWidth = rankLabel->GetTextSize().x / ui.unit + 3;
     rankHolder->Place(rankWidth, 3, (width - rankWidth) / 2, 16.6f);
     idLabel->text = "公会 ID：" + std::to_string(guild.niceId);
-    PlaceButtons(role);
+    PlaceGuildButtons(role);
 }

@@ -22,7 +22,7 @@ private:
     Rect& AddContent(const char* name);
 
     Rect* createButton = nullptr;
-    GuildBar* bar = nullptr;
+    GuildBar* guildBar = nullptr;
     WeakRef<Rect> content{};
     std::optional<int> shownGuildId;  // the guild that is shown; 0: the list of guilds
 };
@@ -30,10 +30,10 @@ private:
 void GuildScreen::Start() {
     Screen::Start();
     AddCreateButton();
-    bar = &navigationBar.Add<GuildBar>();
+    guildBar = &navigationBar.Add<GuildBar>();
     onMore.Listen(*this, [this] {
         PlaySFX(app, "tap");
-        shownGuildId == 0 ? SearchGuild(app) : bar->ShowMenu();
+        shownGuildId == 0 ? SearchGuild(app) : guildBar->ShowGuildMenu();
     });
     app.Get<Data>().account.Watch(
         *this, &MyAccount::myGuild,
@@ -68,7 +68,7 @@ Rect& GuildScreen::AddContent(const char* name) {
 
 void GuildScreen::ShowContent(const std::optional<GuildDetail>& myGuild) {
     const Guild guild = myGuild ? myGuild->guild : Guild{};
-    bar->Show(guild);
+    guildBar->Show(guild);
     if (std::exchange(shownGuildId, guild.id) == guild.id) return;
     more.object.Child("image")->Find<Image>()->picture = guild.id == 0 ? "search" : "more";
     if (guild.id == 0)

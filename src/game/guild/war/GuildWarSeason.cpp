@@ -3,16 +3,17 @@
 #include "game/data/GameDay.h"
 #include "game/ranks/Seasons.h"
 
-static GuildSeasonResult ResultFor(bool isA, std::int32_t result) {
+static GuildSeasonResult GetSeasonResult(bool isA, std::int32_t result) {
     if (result == 0) return GuildSeasonResult::NONE;
     if (result == 3) return GuildSeasonResult::DRAW;
     return (result == 1) == isA ? GuildSeasonResult::WIN : GuildSeasonResult::LOSE;
 }
 
-static WarMatchup OwnSideFirst(WarSide a, WarSide b, std::int32_t result, std::int32_t myGuildId) {
+static WarMatchup ArrangeOwnSideFirst(WarSide a, WarSide b, std::int32_t result,
+                                      std::int32_t myGuildId) {
     const bool isA = a.guildId == myGuildId;
     if (!isA) std::swap(a, b);
-    return {std::move(a), std::move(b), ResultFor(isA, result)};
+    return {std::move(a), std::move(b), GetSeasonResult(isA, result)};
 }
 
 // Returns the two guilds that fight each other on a day. Works for today's record and for the
@@ -27,14 +28,14 @@ WarMatchup GetWarMatchup(const GuildPkStatus& today, std::int32_t myGuildId) {
     auto [a, b] = GetSides(today);
     a.attackCount = today.attackCountA;
     b.attackCount = today.attackCountB;
-    return OwnSideFirst(a, b, today.result, myGuildId);
+    return ArrangeOwnSideFirst(a, b, today.result, myGuildId);
 }
 
 WarMatchup GetWarMatchup(const GuildPkReportDaily& day, std::int32_t myGuildId) {
     auto [a, b] = GetSides(day);
     a.scoreDelta = day.scoreDeltaA;
     b.scoreDelta = day.scoreDeltaB;
-    return OwnSideFirst(a, b, day.result, myGuildId);
+    return ArrangeOwnSideFirst(a, b, day.result, myGuildId);
 }
 
 GuildPkState GetMyGuildSeasonState(const GuildPkSeason& season, std::int32_t myGuildId,

@@ -31,7 +31,7 @@ Task<Response<>> GuildWarService::GetGuildPkSeasonInfoAsync() {
     if (seasonResponse && guildId == MyGuildId()) {
         season = std::move(seasonResponse.data);
         // If the response to the start of the attack was lost, the attack can still be fought.
-        if (season.hasAttacked && UnconfirmedStart().deed != 0) {
+        if (season.hasAttacked && GetUnconfirmedStartId().deed != 0) {
             season.hasAttacked = false;
             GuildPkStatus& today = season.status;
             --(today.guildA == guildId ? today.attackCountA : today.attackCountB);
@@ -43,7 +43,7 @@ Task<Response<>> GuildWarService::GetGuildPkSeasonInfoAsync() {
 
 // Converts an attack to a battle against the other guild's defenders. Empty places, and defenders
 // at the start of the list who are beaten already, are skipped. The first room has no defender.
-static MatchStoryStruct StoryOf(const Tables& tables, const GuildPkBattle& battle) {
+static MatchStoryStruct MakeMatchStory(const Tables& tables, const GuildPkBattle& battle) {
     constexpr int firstStory = 12, storyCount = 5;  // stories for the guild war: one for each map
     MatchStoryStruct story{
         .storyId = firstStory + static_cast<int>(std::random_device{}() % storyCount),
@@ -72,7 +72,7 @@ struct AttackStart {
 
 // Returns the request id of an attack in this war whose start got no response, possibly before the
 // app was restarted.
-RequestId GuildWarService::UnconfirmedStart() const {
+RequestId GuildWarService::GetUnconfirmedStartId() const {
     const std::string startJson =
         data.me ? app.Get<GPlayerPrefs>().unconfirmedAttackStart.Get() : "";
     const auto start = records::TryFromJson<AttackStart>(startJson).value_or(AttackStart{});
@@ -85,7 +85,7 @@ Task<Response<MatchStoryStruct>> GuildWarService::GuildPkBattleStartAsync() {
     auto& api = app.Get<Api>();
     const auto& storedStart = app.Get<GPlayerPrefs>().unconfirmedAttackStart;
     const std::weak_ptr<StructUser> player = data.me;
-    RequestId requestId = UnconfirmedStart();
+    RequestId requestId = GetUnconfirmedStartId();
     if (requestId.deed == 0) requestId = api.NewRequestId();
     storedStart.Set(records::ToJson(AttackStart{season.status.id, requestId.deed}));
     auto response = co_await api.CallWithId(GuildPkBattleStartRequest{GetVersion()}, requestId);
@@ -94,7 +94,7 @@ Task<Response<MatchStoryStruct>> GuildWarService::GuildPkBattleStartAsync() {
     Response<MatchStoryStruct> story{response.status, response.code, response.message};
     if (response) {
         attackToken = response.data.token;
-        story.data = StoryOf(app.Get<Tables>(), response.data);
+        story.data = MakeMatchStory(app.Get<Tables>(), response.data);
     }
     co_return story;
 }
@@ -123,12 +123,12 @@ Task<Response<>> GuildWarService::SendPendingResult() {
     const std::weak_ptr<StructUser> player = data.me;
     const std::string resultJson = data.me ? storedResult.Get() : "";
     if (resultJson.empty()) co_return Response<>{.status = RequestStatus::Refused};
-    const Response<> response = co_await SendResult(resultJson);
+    const Response<> response = co_await SendAttackResult(resultJson);
     if (IsFinalResponse(response) && data.IsSignedIn(player)) storedResult.Set("");
     co_return response;
 }
 
-Task<Response<>> GuildWarService::SendResult(const std::string& resultJson) {
+Task<Response<>> GuildWarService::SendAttackResult(const std::string& resultJson) {
     const auto report = records::FromJson<AttackReport>(resultJson);
     return app.Get<Api>().GuildPkBattleResultAsync(report.attackScore, report.defenseScore,
                                                    report.token, report.state, report.buff,

@@ -16,7 +16,7 @@ public:
 
     std::int32_t MyGuildId() const;
     GuildPkState GetMyGuildSeasonState() const;
-    WarMatchup TodaysMatchup() const { return GetWarMatchup(season.status, MyGuildId()); }
+    WarMatchup GetTodaysMatchup() const { return GetWarMatchup(season.status, MyGuildId()); }
     Guild4Pk GetMyGuild4Pk() const;  // the guild's own row in the ranking
 
     // Starts an attack and returns it as a story. A second call soon afterwards returns the same
@@ -29,8 +29,8 @@ public:
     Task<Response<>> SendPendingResult();  // refused with an empty message if no result is stored
 
 private:
-    Task<Response<>> SendResult(const std::string& resultJson);
-    RequestId UnconfirmedStart() const;
+    Task<Response<>> SendAttackResult(const std::string& resultJson);
+    RequestId GetUnconfirmedStartId() const;
 
     App& app;
     Data& data;

@@ -14,10 +14,10 @@ struct AlertGoodDream::Chest {
     const char *name, *picture;
     GachaType type;
     int index;
-    const char* moreText;
+    const char* moreButtonText;
     void (Store::*showMore)();
-    int (*countReady)(const StructDream& dream);
-    int (*countProgress)(const StructDream& dream);
+    int (*countReadyChests)(const StructDream& dream);
+    int (*countWinsTowardsChest)(const StructDream& dream);
 };
 const AlertGoodDream::Chest AlertGoodDream::chests[] = {
     {"lookChest", "goodDreamLookChest", GachaType::STARCHEST, winChestIndex, "获取更多装备",
@@ -63,7 +63,8 @@ void AlertGoodDream::AddChest(const Chest& chest, float left) {
     app.Get<Data>().account.Watch(
         *this, &StructMe::dream,
         [=, &chest, &badge, &count, &bar, &fill, &steps, &all](const StructDream& dream) {
-            const int ready = chest.countReady(dream), progress = chest.countProgress(dream);
+            const int ready = chest.countReadyChests(dream),
+                      progress = chest.countWinsTowardsChest(dream);
             badge.SetVisible(ready > 0);
             all.SetVisible(ready > 0);
             bar.SetVisible(ready == 0);
@@ -72,7 +73,7 @@ void AlertGoodDream::AddChest(const Chest& chest, float left) {
             steps.text = std::to_string(progress) + "/" + std::to_string(winsPerChest);
         });
     const auto open = [this, &chest](bool isAll) {
-        if (chest.countReady(app.Get<Data>().account.Get().dream) == 0)
+        if (chest.countReadyChests(app.Get<Data>().account.Get().dream) == 0)
             return ToastPlayer(app, "胜场还没有集齐……");
         ShowGacha(app, chest.type, chest.index, isAll);
     };
@@ -82,7 +83,7 @@ void AlertGoodDream::AddChest(const Chest& chest, float left) {
 
 void AlertGoodDream::AddMoreButton(const Chest& chest, float left) {
     Rect& more = holder.AddChild("more").Place(17, 5, left, 26);
-    ui.Button(more, chest.moreText, ButtonType::BlueLight).style.color = UiKit::blue;
+    ui.Button(more, chest.moreButtonText, ButtonType::BlueLight).style.color = UiKit::blue;
     OneClickRx(more, [this, &chest] {
         (app.Get<MainScene>().GoToStore().*chest.showMore)();
         Dismiss();
@@ -91,5 +92,5 @@ void AlertGoodDream::AddMoreButton(const Chest& chest, float left) {
 
 void AlertGoodDream::ShowRules() {
     const bool hasCard = app.Get<Data>().me->HasSeasonCard(app.Get<WallClock>().Now());
-    ShowAlert(app, WinChestRules(GetMyLevel(app), hasCard), "胜场奖励");
+    ShowAlert(app, GetWinChestRulesText(GetMyLevel(app), hasCard), "胜场奖励");
 }

@@ -4,11 +4,11 @@
 #include "game/account/requests/SocialRequests.h"
 #include "game/ui/view/OpenLink.h"
 
-void CommunityGroup::FetchLink() { app.loop.Run(*this, FetchLinkAsync()); }
+void CommunityGroup::FetchGroupLink() { app.loop.Run(*this, FetchGroupLinkAsync()); }
 
-Task<> CommunityGroup::FetchLinkAsync() {
+Task<> CommunityGroup::FetchGroupLinkAsync() {
     const Response<BasicClass> response = co_await app.Get<Api>().Call<QQGroupURLRequest>();
-    if (response) link = response.data.content;
+    if (response) groupLink = response.data.content;
 }
 
-void CommunityGroup::Open() const { OpenLink(app, link); }
+void CommunityGroup::Open() const { OpenLink(app, groupLink); }

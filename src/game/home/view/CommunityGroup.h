@@ -9,13 +9,13 @@ class CommunityGroup : public WeakRefTarget {
 public:
     explicit CommunityGroup(App& app) : app(app) {}
 
-    void FetchLink();  // loads the link to the group from the game server
-    bool Exists() const { return !link.empty(); }
+    void FetchGroupLink();  // loads the link to the group from the game server
+    bool Exists() const { return !groupLink.empty(); }
     void Open() const;
 
 private:
-    Task<> FetchLinkAsync();
+    Task<> FetchGroupLinkAsync();
 
     App& app;
-    std::string link;
+    std::string groupLink;
 };

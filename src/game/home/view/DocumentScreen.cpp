@@ -42,7 +42,7 @@ protected:
         }
         const float width = ui.Dp(39), top = scroll->content.size.y;
         Rect& page = scroll->content.AddChild("page");
-        ui.Card(page).cornerSize = ui.Dp(1.5f);
+        ui.Card(page).ninePatchCornerSize = ui.Dp(1.5f);
         Rect& text = page.AddChild("text");
         auto& label = text.Add<Label>(ToMarkup(document), ui.Font(size, UiKit::black, align));
         label.spacing = {ui.Dp(0.7f), ui.Dp(0.9f)};

@@ -40,7 +40,7 @@ Home::Home(Object& object)
 }
 
 void Home::Start() {
-    app.Get<CommunityGroup>().FetchLink();
+    app.Get<CommunityGroup>().FetchGroupLink();
     data.account.Watch(*this, &StructMe::dream,
                        [this, day = std::int64_t(-1)](const StructDream& dream) mutable {
                            if (std::exchange(day, dream.timeStamp) != dream.timeStamp) OnNewDay();
@@ -57,7 +57,7 @@ void Home::Start() {
 }
 
 // Makes an element appear. It grows slightly too large before it gets its final size.
-static void PopIn(Rect& rect, double delay) {
+static void AnimatePopIn(Rect& rect, double delay) {
     rect.scale = glm::vec2(0);
     rect.app.loop.Delay(rect, delay, [&rect] {
         AnimateValue<float>(
@@ -71,7 +71,7 @@ void Home::AnimateButtonsIn() {
     double delay = 0.1;
     for (Rect* card : {&homeLv->holder, &homeTask->holder, &homeGift->holder, offerStrip,
                        buttonFriendsVs, buttonRank, buttonGuild, matchButton})
-        if (card->object.IsSelfActive()) PopIn(*card, delay += 0.04);
+        if (card->object.IsSelfActive()) AnimatePopIn(*card, delay += 0.04);
 }
 
 std::int64_t Home::Now() const { return app.Get<WallClock>().Now(); }
@@ -121,7 +121,7 @@ void Home::UpdateLevelButton() {
 
 void Home::UpdateTaskButton() {
     const StructDream dream = GetShownDream();
-    if (HasChest(dream)) return homeTask->SetFull();
+    if (HasWinChest(dream)) return homeTask->SetFull();
     homeTask->SetNotFull("胜场", float(dream.taskCount) / winsPerChest,
                          std::to_string(dream.taskCount) + "/" + std::to_string(winsPerChest));
 }
@@ -150,7 +150,7 @@ StructDream Home::GetShownDream() const {
 }
 
 void Home::ShowPendingWins() {
-    const bool wasFull = HasChest(GetShownDream());
+    const bool wasFull = HasWinChest(GetShownDream());
     pendingReward.wins = pendingReward.points = 0;
     if (wasFull) return;
     const StructDream dream = GetShownDream();

@@ -19,9 +19,9 @@ public:
     void ShowPendingMedals();
     void ShowPendingWins();
     RunReward pendingReward;
-    Rect& LevelIcon() { return homeLv->image; }
-    Rect& TaskIcon() { return homeTask->image; }
-    glm::vec2 MatchButtonPosition() const { return matchButton->ScreenBox().Middle(); }
+    Rect& GetLevelIcon() { return homeLv->image; }
+    Rect& GetTaskIcon() { return homeTask->image; }
+    glm::vec2 MatchButtonPosition() const { return matchButton->GetScreenBox().Middle(); }
 
     void UpdateButtons();
 

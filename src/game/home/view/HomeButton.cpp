@@ -4,9 +4,9 @@
 
 struct HomeButton::Style {
     float width, left, barWidth, titleWidth;
-    const char* fullText;
-    ButtonType fullButton;
-    float fullIconLeft;
+    const char* textWhenFull;
+    ButtonType buttonTypeWhenFull;
+    float iconLeftWhenFull;
 };
 const HomeButton::Style HomeButton::styles[] = {
     {11, 2, 8, 5, "升级！", ButtonType::Blue, 1.25f},
@@ -39,14 +39,14 @@ HomeButton::HomeButton(Object& object, TypeHomeButton type, const char* icon)
 
 void HomeButton::SetFull() {
     background.picture = "btnSmall";
-    background.cornerSize = ui.Dp(1.5f);
-    button.SetTypeButton(style.fullButton);
-    title.text = style.fullText;
+    background.ninePatchCornerSize = ui.Dp(1.5f);
+    button.SetTypeButton(style.buttonTypeWhenFull);
+    title.text = style.textWhenFull;
     title.style.color = UiKit::white;
     title.outlineWidth = ui.Dp(UiButton::outlineWidth);
-    title.outlineColor = UiButton::OutlineColor(style.fullButton);
-    titleRect.Place(style.titleWidth + 1, 4, style.fullIconLeft + 3.25f, 1.8f);
-    image.Place(2.5f, 2.5f, style.fullIconLeft, 2.55f);
+    title.outlineColor = UiButton::OutlineColor(style.buttonTypeWhenFull);
+    titleRect.Place(style.titleWidth + 1, 4, style.iconLeftWhenFull + 3.25f, 1.8f);
+    image.Place(2.5f, 2.5f, style.iconLeftWhenFull, 2.55f);
     progressHolder.SetVisible(false);
     countText.text.clear();
 }
@@ -54,7 +54,7 @@ void HomeButton::SetFull() {
 void HomeButton::SetNotFull(const std::string& contentTitle, float percent,
                             const std::string& count) {
     background.picture = "corner";
-    background.cornerSize.reset();
+    background.ninePatchCornerSize.reset();
     button.SetTypeButton(ButtonType::White);
     title.text = contentTitle;
     title.style.color = UiKit::black;

@@ -17,9 +17,9 @@ HomeGuildButton::HomeGuildButton(Object& object)
 
 void HomeGuildButton::Start() {
     service.newApplyCount.Set(app.Get<GPlayerPrefs>().newGuildApplyCount.Get());
-    const auto markDirty = [this](const auto&) { isDirty = true; };
+    const auto markDirty = [this](const auto&) { mustUpdateColors = true; };
     service.newApplyCount.Watch(*this, markDirty);
-    service.pkUnreadCount.Watch(*this, markDirty);
+    service.unreadAttackCount.Watch(*this, markDirty);
     app.Get<Data>().account.Watch(*this, markDirty);
     // When players found, join or leave a guild, the account only changes their `guild`. The
     // details of the new guild have to be loaded.
@@ -35,11 +35,11 @@ void HomeGuildButton::Start() {
 }
 
 void HomeGuildButton::LateUpdate() {
-    if (std::exchange(isDirty, false)) UpdateColors();
+    if (std::exchange(mustUpdateColors, false)) UpdateColors();
 }
 
 void HomeGuildButton::UpdateColors() {
-    const bool needsAttention = service.CountPending(app.Get<WallClock>().Now()) > 0;
+    const bool needsAttention = service.CountUnreadAndClaimable(app.Get<WallClock>().Now()) > 0;
     object.Find<UiButton>()->SetTypeButton(needsAttention ? ButtonType::Red : ButtonType::White);
     Label& text = *object.Child("text")->Find<Label>();
     text.style.color = needsAttention ? UiKit::white : UiKit::black;

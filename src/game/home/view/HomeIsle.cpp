@@ -97,16 +97,16 @@ void HomeIsle::PlaceCamera(glm::vec2 imageSize) {
     constexpr float distance = 26, tilt = 15, halfWidth = 2.95f * isleScale;
     constexpr glm::vec3 middle(0, 0.35f, 0);
     const float pitch = glm::radians(tilt);
-    const float halfHeight = halfWidth / widthFraction * imageSize.y / imageSize.x;
+    const float halfHeight = halfWidth / isleWidthFraction * imageSize.y / imageSize.x;
     const glm::vec3 back(0, std::sin(pitch), -std::cos(pitch)), up(0, std::cos(pitch), back.y);
     stage.camera.rotation = {tilt, 0, 0};
-    stage.camera.eye = middle + distance * back - verticalOffset * halfHeight * up;
+    stage.camera.eye = middle + distance * back - isleVerticalOffset * halfHeight * up;
     stage.camera.fieldOfView = glm::degrees(2 * std::atan(halfHeight / distance));
 }
 
 // Rotates the player's figure. Dragging across the whole screen turns it once around.
 void HomeIsle::OnPan() {
-    const bool isInDragArea = !dragArea || dragArea->ScreenBox().Contains(pan.startPoint);
+    const bool isInDragArea = !dragArea || dragArea->GetScreenBox().Contains(pan.startPoint);
     if (!object.IsActive() || !stage.showsModels || app.Get<Touch>().GetCurrIndex() != 0 ||
         !isInDragArea)
         return;

@@ -7,7 +7,7 @@
 #include "game/match/MatchmakingService.h"
 #include "game/ui/Scenes.h"
 
-void ProvideHome(App& app) {
+void AddHomeServices(App& app) {
     auto& storage = app.Get<Storage>();
     const Data& data = app.Get<Data>();
     app.Provide<AchievementService>(data);

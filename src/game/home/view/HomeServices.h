@@ -4,4 +4,4 @@ class App;
 
 // Registers the main scene and provides its services. The app must already have the services
 // Storage, Data and Scenes.
-void ProvideHome(App& app);
+void AddHomeServices(App& app);

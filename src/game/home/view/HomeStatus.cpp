@@ -29,8 +29,8 @@ HomeStatus::HomeStatus(Object& object, const Home& home)
       ui(app.Get<UiKit>()),
       home(home),
       rect(GetOrAddRect(object)),
-      star(AddCounter("StarDust", "star", AlertStar)),
-      moon(AddCounter("MoonDust", "moon", AlertMoon)) {
+      star(AddCurrencyCounter("StarDust", "star", AlertStar)),
+      moon(AddCurrencyCounter("MoonDust", "moon", AlertMoon)) {
     rect.setTransform(ui.Dp(43), ui.getStatusHeight(), ui.Dp(2) + ui.xPad(), ui.getiPhoneXTop());
     AddButton("Settings", "settings", 39.5f, 0, OpenSettings);
     AddButton("More", "homeMore", 35.5f, 1, OpenMoreScreen);
@@ -41,14 +41,14 @@ HomeStatus::HomeStatus(Object& object, const Home& home)
                                   [this](const auto&) { UpdateStatus(); });
 }
 
-HomeStatus::Counter HomeStatus::AddCounter(const char* name, const char* picture,
-                                           void (*onClick)(App& app)) {
+HomeStatus::CurrencyCounter HomeStatus::AddCurrencyCounter(const char* name, const char* picture,
+                                                           void (*onClick)(App& app)) {
     Rect& icon = rect.AddChild(name);
     icon.Add<Image>(picture);
     Label& number = rect.AddChild(name + std::string("Number"))
                         .Add<Label>("", ui.Font(15, UiKit::white, Align::Left, true));
     AddDarkOutline(number, 0.22f);  // so that white numbers are readable on white pages
-    number.wraps = false;
+    number.wrapsLines = false;
     icon.onClick = number.rect.onClick = [this, onClick] { onClick(app); };
     ExpandHitArea(icon);
     ExpandHitArea(number.rect);
@@ -79,7 +79,7 @@ void HomeStatus::SetStarNumber(int number) {
 void HomeStatus::SetStarAndMoon() {
     const float side = ui.Dp(4), top = ui.Dp(1);
     float left = 0;
-    for (const Counter& counter : {star, moon}) {
+    for (const CurrencyCounter& counter : {star, moon}) {
         const float width = counter.number.GetTextSize().x;
         counter.icon.setTransform(side, side, left, top);
         counter.number.rect.setTransform(width, side, left + side, top);

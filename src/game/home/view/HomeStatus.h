@@ -12,14 +12,15 @@ public:
     void UpdateStatus();  // updates the shown amounts of star dust and moon dust
     // shows this amount of star dust, for the animation that counts up
     void SetStarNumber(int number);
-    const Rect& StarIcon() const { return star.icon; }
+    const Rect& GetStarIcon() const { return star.icon; }
 
 private:
-    struct Counter {
+    struct CurrencyCounter {
         Rect& icon;
         Label& number;
     };
-    Counter AddCounter(const char* name, const char* picture, void (*onClick)(App& app));
+    CurrencyCounter AddCurrencyCounter(const char* name, const char* picture,
+                                       void (*onClick)(App& app));
     void AddButton(const char* name, const char* picture, float x, float pivot,
                    void (*open)(App& app));
     void SetStarAndMoon();
@@ -27,5 +28,5 @@ private:
     const UiKit& ui;
     const Home& home;
     Rect& rect;
-    const Counter star, moon;
+    const CurrencyCounter star, moon;
 };

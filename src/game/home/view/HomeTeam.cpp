@@ -60,7 +60,7 @@ void HomeTeam::Start() {
     });
     inviteService.pendingInvitation.Watch(
         *this, [this](const auto& invitation) { ShowInvitation(invitation); });
-    app.Get<Mini>().shareTeamPlayParamsRx.Listen(*this, [this](const auto& link) {
+    app.Get<Mini>().teamInviteReceived.Listen(*this, [this](const auto& link) {
         if (!link.Invitor || !link.RoomId) return;
         const bool isSnowballs = link.Mode == "friendsVs";
         inviteService.InviteAccept({ParseId(*link.Invitor), "", *link.RoomId,
@@ -92,7 +92,7 @@ void HomeTeam::ShowInvitation(const std::optional<Invitation>& invitation) {
     banner->ButtonAction = [this, invitationToAccept = *invitation] {
         inviteService.InviteAccept(invitationToAccept);
     };
-    banner->IgnoreAction = [this] {
+    banner->onIgnored = [this] {
         banner = {};  // forget the banner now: it still exists while it slides away
         inviteService.pendingInvitation.Set({});
     };

@@ -164,12 +164,12 @@ void LevelRow::ShowExplanation() {
                          std::vector{first, first + 1, first + 2, first + 3});
         return;
     }
-    const Explanation& explanation = unlock.explanation;
+    const UnlockExplanation& explanation = unlock.explanation;
     if (explanation.title.empty()) return;
     auto& alert = ShowAlert(app, explanation.content, explanation.title);
     alert.stringImage = explanation.picture;
     alert.quality = explanation.quality;
-    alert.arg = explanation.isNarrow ? 2 : 0;
+    alert.arg = explanation.hasNarrowText ? 2 : 0;
 }
 
 void LevelRow::ConfirmStory() {
@@ -192,7 +192,7 @@ public:
 private:
     Cell& MakeCell(Object& object) override { return object.Add<LevelRow>(lastUnlockedId); }
     int GetLastRowId(int level) const;
-    Task<> UnlockNewRows(int last);
+    Task<> AnimateNewUnlocks(int last);
     float CellHeightAtIndex(int) const override { return app.Get<UiKit>().Dp(rowHeight); }
     void AddLine();
     void Locate();
@@ -207,7 +207,7 @@ int LevelList::GetLastRowId(int level) const {
     return last;
 }
 
-Task<> LevelList::UnlockNewRows(int last) {
+Task<> LevelList::AnimateNewUnlocks(int last) {
     static constexpr double slideInSeconds = 0.45, rowDelay = 0.22;
     static constexpr const char* sounds[] = {"piece1", "piece2", "piece3", "piece4"};
     co_await Seconds(app.loop, slideInSeconds);
@@ -233,7 +233,7 @@ void LevelList::Start() {
     UpdateContents();
     Locate();
     if (const int last = GetLastRowId(GetMyLevel(app)); lastUnlockedId < last)
-        app.loop.Run(*this, UnlockNewRows(last));
+        app.loop.Run(*this, AnimateNewUnlocks(last));
 }
 
 // Adds the vertical line that connects the level numbers.

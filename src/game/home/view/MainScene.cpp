@@ -45,8 +45,8 @@ static void BuildColumnPage(Rect& page) {
 // no background.
 static constexpr struct {
     const char* name;
-    void (*build)(Rect& page);
-} tabs[MainScene::countTabs] = {
+    void (*buildPage)(Rect& page);
+} tabs[MainScene::tabCount] = {
     {"Store", [](Rect& page) { page.Add<Store>(); }}, {"Me", BuildColumnPage<Me>},
     {"Home", [](Rect& page) { page.Add<Home>(); }},   {"Message", BuildMessagesPage},
     {"Profile", BuildColumnPage<ProfileEarth>},
@@ -65,12 +65,12 @@ MainScene::MainScene(Object& scene)
       data(app.Get<Data>()),
       main(AddCanvas(scene).AddChild("main").setTransform(ui.screenWidth, ui.screenHeight, 0, 0)),
       background(main.AddChild("background")),
-      display(main.AddChild("Display")),
+      pageRow(main.AddChild("Display")),
       tabbar(main.AddChild("Tabbar")) {
     // leaves space for the button below the isle
-    isle.widthFraction = 0.95f * ui.screenWidthPad() / ui.screenWidth;
-    isle.verticalOffset = 0.03f;
-    UpdateFigure();
+    isle.isleWidthFraction = 0.95f * ui.screenWidthPad() / ui.screenWidth;
+    isle.isleVerticalOffset = 0.03f;
+    UpdatePlayerFigure();
     background.setTransform(ui.screenWidth, ui.screenHeight, 0, 0).Add<Image>("", UiKit::page);
     SetDisplay();
     SetTabbar();
@@ -114,7 +114,7 @@ static Task<> GoToTeam(MainScene& mainScene, TeamPlayMode mode) {
     co_await Until(app.loop, [&canvas] { return !canvas.Child("Gacha"); });
     // the friend has left the team in the meantime
     if (!app.Get<InviteService>().HasPaired()) co_return;
-    app.Get<Screens>().CloseAll();
+    app.Get<Screens>().CloseAllScreens();
     mainScene.GoToHome();
     if (mode == TeamPlayMode::SNOWBALL) OpenFriendsVs(app);
 }
@@ -135,11 +135,11 @@ void MainScene::WatchTeam() {
 void MainScene::SetDisplay() {
     const float top = ui.getStatusHeight() + ui.getiPhoneXTop();
     const float height = ui.screenHeight - ui.getiPhoneXBottom() - ui.getTabbarHeight() - top;
-    display.setTransform(countTabs * ui.screenWidth, height, 0, top);
-    for (int i = 0; i < countTabs; ++i) {
-        pages[i] = &display.AddChild(tabs[i].name)
+    pageRow.setTransform(tabCount * ui.screenWidth, height, 0, top);
+    for (int i = 0; i < tabCount; ++i) {
+        pages[i] = &pageRow.AddChild(tabs[i].name)
                         .setTransform(ui.screenWidth, height, float(i) * ui.screenWidth, 0);
-        tabs[i].build(*pages[i]);
+        tabs[i].buildPage(*pages[i]);
     }
     home = pages[HomeTab]->object.Find<Home>();
     isle.dragArea = home->dragArea;
@@ -153,7 +153,7 @@ void MainScene::SetTabbar() {
         .setTransform(ui.screenWidth, ui.lineHeight, 0, 0)
         .Add<Image>("", UiKit::blackLight);
     float left = ui.xPad();
-    for (int i = 0; i < countTabs; ++i) {
+    for (int i = 0; i < tabCount; ++i) {
         const float width = ui.Dp(i == HomeTab ? 15 : 8);
         Rect& button = tabbar.AddChild(tabs[i].name).setTransform(width, ui.Dp(7), left, 0);
         left += width;
@@ -175,13 +175,13 @@ void MainScene::SetTabbar() {
 
 void MainScene::SwitchTabbar(Tab tab, bool playSFX) {
     selectedTab = tab;
-    for (int i = 0; i < countTabs; ++i) {
+    for (int i = 0; i < tabCount; ++i) {
         pages[i]->SetVisible(i == tab);
         if (i != HomeTab)
             tabIcons[i]->picture = std::string("tab") + tabs[i].name + (i == tab ? "Selected" : "");
     }
     if (playSFX) app.Get<Audio>().PlayMediumNoDelay("tab", false, AssetGroups::UIType::ALL);
-    display.setXLeft(-float(tab) * ui.screenWidth);
+    pageRow.setXLeft(-float(tab) * ui.screenWidth);
     UpdateVisibility();
     EasterEgg();
 }
@@ -207,7 +207,7 @@ void MainScene::EasterEgg() {
 
 // --- the player's figure on the isle
 
-void MainScene::UpdateFigure() {
+void MainScene::UpdatePlayerFigure() {
     shownAvatar = data.me->avatar;
     hasNewEquipment = false;
     isle.player.hasDressed = false;
@@ -216,20 +216,21 @@ void MainScene::UpdateFigure() {
 
 // Hides everything that is covered or belongs to another page, so that it is not drawn.
 void MainScene::UpdateVisibility() {
-    const bool isCovered = isHidden || app.Get<Screens>().IsSceneCovered();
+    const bool isCovered = isSceneHidden || app.Get<Screens>().IsSceneCovered();
     main.SetVisible(!isCovered);
     background.SetVisible(selectedTab != HomeTab);
     const bool showsIsle = !isCovered && selectedTab == HomeTab;
-    if (showsIsle && data.me && (hasNewEquipment || data.me->avatar != shownAvatar)) UpdateFigure();
+    if (showsIsle && data.me && (hasNewEquipment || data.me->avatar != shownAvatar))
+        UpdatePlayerFigure();
     isle.object.SetActive(showsIsle);
     if (showsIsle && !isle.stage.showsModels) isle.FaceCamera();
     isle.stage.showsModels = showsIsle;
 }
 
-void HideMainScene(App& app, bool isHidden) {
+void HideMainScene(App& app, bool isSceneHidden) {
     auto* scene = app.Find<MainScene>();
     if (!scene) return;
-    scene->isHidden = isHidden;
+    scene->isSceneHidden = isSceneHidden;
     scene->UpdateVisibility();
 }
 

@@ -13,7 +13,7 @@ class Store;
 class MainScene : public Component {
 public:
     enum Tab { StoreTab, MeTab, HomeTab, MessageTab, ProfileTab };  // the pages from left to right
-    static constexpr int countTabs = 5;
+    static constexpr int tabCount = 5;
 
     explicit MainScene(Object& scene);
     void Start() override;
@@ -28,24 +28,24 @@ public:
     HomeStatus* status = nullptr;
 
 private:
-    friend void HideMainScene(App& app, bool isHidden);
+    friend void HideMainScene(App& app, bool isSceneHidden);
     void SetDisplay();
     void SetTabbar();
     void EasterEgg();
     void WatchTeam();
-    void UpdateFigure();      // updates the player's figure on the isle
-    void UpdateVisibility();  // hides the scene while a screen covers it
+    void UpdatePlayerFigure();  // updates the player's figure on the isle
+    void UpdateVisibility();    // hides the scene while a screen covers it
 
     const UiKit& ui;
     const Data& data;
     Rect& main;  // contains the whole scene, but not the screens and dialogs that open over it
-    Rect &background, &display, &tabbar;
-    std::array<Rect*, countTabs> pages{};
-    std::array<Image*, countTabs> tabIcons{};
-    std::array<Badge*, countTabs> badges{};
+    Rect &background, &pageRow, &tabbar;
+    std::array<Rect*, tabCount> pages{};
+    std::array<Image*, tabCount> tabIcons{};
+    std::array<Badge*, tabCount> badges{};
     Tab selectedTab = HomeTab;
     int countTapMe = 0;
-    bool isHidden = false;
+    bool isSceneHidden = false;
     StructAvatar shownAvatar;  // the avatar that the figure on the isle has now
     bool hasNewEquipment = false;
 };

@@ -36,13 +36,13 @@ void MoreScreen::Start() {
         add("addFriend", "添加好友", AddFriend);
         if (app.Get<CommunityGroup>().Exists())
             rows.AddButton("group", "玩家 QQ 群", [&app = app] { OnGroup(app); });
-        rows.EndGroup();
+        rows.EndRowGroup();
     }
     add("rank", "等级排行榜", [](App& app) { OpenLeaderboard(app, true); });
     add("rankEquip", "装备排行榜", [](App& app) { OpenLeaderboard(app, false); });
-    rows.EndGroup();
+    rows.EndRowGroup();
     add("equipDex", "装备图鉴", [](App& app) { ShowEquipDex(app); });
-    rows.EndGroup();
+    rows.EndRowGroup();
 }
 
 }  // namespace

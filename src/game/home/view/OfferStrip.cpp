@@ -23,10 +23,10 @@ OfferStrip::OfferStrip(Object& object)
     rect.setTransform(ui.Dp(6), ui.Dp(1.5f + 6 * float(offers.size())), ui.Dp(2) + ui.xPad(),
                       ui.Dp(10));
     ui.Card(rect);
-    for (int i = 0; i < int(offers.size()); ++i) AddCell(offers[i], i);
+    for (int i = 0; i < int(offers.size()); ++i) AddOfferCell(offers[i], i);
 }
 
-void OfferStrip::AddCell(PopupType type, int index) {
+void OfferStrip::AddOfferCell(PopupType type, int index) {
     const auto label = [&]() -> std::string {
         switch (type) {
             case PopupType::LIMITTIME:
@@ -44,7 +44,8 @@ void OfferStrip::AddCell(PopupType type, int index) {
         }
     };
     Rect& cell = rect.AddChild("CommercializeCell").Place(6, 6, 0, 0.5f + 6 * float(index));
-    auto& picture = cell.AddChild("image").Place(3, 3, 1.5f, 0.5f).Add<Image>(GetPicture(type));
+    auto& picture =
+        cell.AddChild("image").Place(3, 3, 1.5f, 0.5f).Add<Image>(GetOfferPicture(type));
     auto& text = cell.AddChild("text")
                      .Place(6, 3, 0, 3)
                      .Add<Label>(label(), ui.Font(12, UiKit::black, Align::Centre));
@@ -52,11 +53,11 @@ void OfferStrip::AddCell(PopupType type, int index) {
     OneClickRx(cell, [this, type, &picture] { OnClick(type, picture); });
     // changes the picture as soon as the player reaches a new level
     if (type == PopupType::LEVELREWARDS)
-        data.me->medal.Watch(picture,
-                             [this, type, &picture](int) { picture.picture = GetPicture(type); });
+        data.me->medal.Watch(
+            picture, [this, type, &picture](int) { picture.picture = GetOfferPicture(type); });
 }
 
-std::string OfferStrip::GetPicture(PopupType type) const {
+std::string OfferStrip::GetOfferPicture(PopupType type) const {
     switch (type) {
         case PopupType::SEVENDAYS:
             return "commercializeSevenDays";
@@ -91,7 +92,7 @@ void OfferStrip::OnClick(PopupType type, Image& picture) {
     OpenLevelRewards(app);
     const auto& prefs = app.Get<GPlayerPrefs>();
     prefs.levelRewardLastAccessLevel.Set(GetMyLevel(app));
-    picture.picture = GetPicture(type);
+    picture.picture = GetOfferPicture(type);
 }
 
 namespace {
@@ -112,7 +113,7 @@ public:
         Alert::Start();
         holder.AddChild("TagValue").Add<TagValue>().Show(valueText, 23, 2);
         if (hasPictures) holder.AddChild("AlertSeasonCard").Add<AlertSeasonCard>();
-        AddDiscount(*button, priceBefore);
+        AddDiscountTag(*button, priceBefore);
         if (endTime == 0) return;
         Rect& countdown = holder.AddChild("CountDown");
         countdown.setTransform(holder.size.x, ui.Dp(2.5f), 0, holder.size.y - ui.Dp(12.3f));

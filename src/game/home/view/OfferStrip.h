@@ -8,9 +8,9 @@ public:
     explicit OfferStrip(Object& object);
 
 private:
-    void AddCell(PopupType type, int index);
+    void AddOfferCell(PopupType type, int index);
     void OnClick(PopupType type, Image& picture);
-    std::string GetPicture(PopupType type) const;
+    std::string GetOfferPicture(PopupType type) const;
 
     const UiKit& ui;
     const Data& data;

@@ -33,10 +33,10 @@ static const char* GetConfirmationText(bool visible) {
 
 void OnlineVisible::TrySetVisible(bool visible) {
     if (me->onlineVisible == visible) return ToastPlayer(app, GetConfirmationText(visible));
-    app.loop.Run(*this, SendVisible(visible));
+    app.loop.Run(*this, SendOnlineVisibility(visible));
 }
 
-Task<> OnlineVisible::SendVisible(bool visible) {
+Task<> OnlineVisible::SendOnlineVisibility(bool visible) {
     const Response<> response = co_await app.Get<Api>().WithErrorToast(
         app.Get<Account>().ExecuteOptimistic(SetOnlineVisibleRequest{visible}),
         "设置在线状态遇到了一些问题……");

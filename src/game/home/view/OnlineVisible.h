@@ -13,7 +13,7 @@ public:
 
 private:
     void SetUI();
-    Task<> SendVisible(bool visible);
+    Task<> SendOnlineVisibility(bool visible);
 
     const std::shared_ptr<StructUser> me;
     Image& image;

@@ -16,9 +16,9 @@ void ProfileBadgeUpdater::Start() {
     auto& achievements = app.Get<AchievementService>();
     auto& pvpService = app.Get<PvpService>();
     const auto& prefs = app.Get<GPlayerPrefs>();
-    achievements.readCount.Set(prefs.achievementsUnreadCount.Get());
+    achievements.readAchievementCount.Set(prefs.achievementsUnreadCount.Get());
     pvpService.rxPvpRecordsUnreadCount.Set(prefs.pvpRecordsUnreadCount.Get());
-    achievements.readCount.Watch(*this, [this, &prefs](int number) {
+    achievements.readAchievementCount.Watch(*this, [this, &prefs](int number) {
         prefs.achievementsUnreadCount.Set(number);
         UpdateBadge();
     });
@@ -31,7 +31,7 @@ void ProfileBadgeUpdater::Start() {
     app.Get<ImClient>().noticeReceived.Listen(*this, [&pvpService](const Notice& notice) {
         if (notice.key == NoticeKey::accountChanged) pvpService.RefreshPvpRecordsUnreadCountAsync();
     });
-    object.Add<AchievementTracker>().earned.Listen(
+    object.Add<AchievementTracker>().achievementEarned.Listen(
         *this, [this](int id) { app.loop.Run(*this, NewAchievement(id)); });
 }
 

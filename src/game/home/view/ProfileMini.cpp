@@ -38,7 +38,7 @@ ProfileMini::ProfileMini(Object& object, const BattleDataStruct& battle,
 // height.
 void ProfileMini::ShowFigures(const StructUser& me, const StructUser* other) {
     constexpr float cardTop = 2, maxHeight = 30;
-    const float room = rect.ScreenBox().max.y - ui.Dp(cardTop);
+    const float room = rect.GetScreenBox().max.y - ui.Dp(cardTop);
     const float freeHeight = ui.screenHeight - room - ui.getiPhoneXTop();
     const float height = std::min(freeHeight, ui.Dp(maxHeight));
     rect.AddChild("figures")
@@ -94,7 +94,7 @@ void ProfileMini::AddPlayer(const StructUser& user) {
 
 void ProfileMini::Update() {
     if (wasServerTimeOut || app.loop.clock.realTime < timeEnterLoadScene + timeout) return;
-    Rect& topCanvas = LoadingScreen::TopCanvas(app);
+    Rect& topCanvas = LoadingScreen::GetTopCanvas(app);
     if (topCanvas.object.Child("Alert"))
         return;  // the loading screen already shows an alert that says why the battle cannot start
     wasServerTimeOut = true;

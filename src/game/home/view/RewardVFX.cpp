@@ -30,17 +30,17 @@ Task<> RewardVFX::Show() {
     co_await NextFrame(app.loop);  // the layout must be complete before positions are read
     if (reward.star > 0)
         EmitParticles(
-            {"star", reward.star, scene.status->StarIcon(), [this] { AnimateStarCounter(); }});
+            {"star", reward.star, scene.status->GetStarIcon(), [this] { AnimateStarCounter(); }});
     if (reward.medal > 0) {
         co_await Seconds(app.loop, kindDelay);
-        EmitParticles({"medal", reward.medal, home.LevelIcon(), [this, &home] {
+        EmitParticles({"medal", reward.medal, home.GetLevelIcon(), [this, &home] {
                            PlaySFX(app, "photo");
                            home.ShowPendingMedals();
                        }});
     }
     if (reward.points > 0) {
         co_await Seconds(app.loop, kindDelay);
-        EmitParticles({"homeTask", reward.wins, home.TaskIcon(), [this, &home] {
+        EmitParticles({"homeTask", reward.wins, home.GetTaskIcon(), [this, &home] {
                            PlaySFX(app, "photo");
                            home.ShowPendingWins();
                        }});
@@ -61,7 +61,7 @@ void RewardVFX::EmitParticles(const ParticleGroup& flight) {
 // Particles leave one after another, in the order of `index`.
 void RewardVFX::AddParticle(const ParticleGroup& flight, int index, int particles) {
     const glm::vec2 from = scene.home->MatchButtonPosition();
-    const glm::vec2 to = flight.target.ScreenBox().Middle();
+    const glm::vec2 to = flight.target.GetScreenBox().Middle();
     const float golden = std::numbers::phi_v<float>, fullTurn = 2 * std::numbers::pi_v<float>;
     const float angle = fullTurn * golden * float(index),
                 fraction = float(index + 1) / float(particles);

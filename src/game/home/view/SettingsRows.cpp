@@ -20,7 +20,7 @@ SettingsRows::SettingsRows(Rect& page)
 Rect& SettingsRows::AddRow(const char* name, const char* text, Align align) {
     if (!card) {
         card = &content.AddChild("group").setTransform(ui.Dp(43), 0, ui.Dp(2) + ui.xPad(),
-                                                       ui.Dp(nextTop));
+                                                       ui.Dp(nextRowTop));
         ui.Card(*card);
     }
     Rect& row = card->AddChild(name).Place(43, rowHeight, 0, rowCount * rowHeight);
@@ -34,13 +34,13 @@ Rect& SettingsRows::AddRow(const char* name, const char* text, Align align) {
         .Add<Label>(text, ui.Font(15, UiKit::black, align));
     ++rowCount;
     card->setHeight(ui.Dp(rowCount * rowHeight));
-    const float bottom = ui.Dp(nextTop + rowCount * rowHeight + 10);
+    const float bottom = ui.Dp(nextRowTop + rowCount * rowHeight + 10);
     content.size.y = std::max(content.size.y, bottom);
     return row;
 }
 
-void SettingsRows::EndGroup() {
-    nextTop += rowCount * rowHeight + 1;
+void SettingsRows::EndRowGroup() {
+    nextRowTop += rowCount * rowHeight + 1;
     rowCount = 0;
     card = nullptr;
 }
@@ -88,7 +88,7 @@ void SettingsRows::AddSwitch(const char* name, const char* text, std::function<b
 
 Rect& SettingsRows::AddText(const char* name, const std::string& text) {
     Rect& row = content.AddChild(name).setTransform(ui.screenWidth, ui.Dp(rowHeight), 0,
-                                                    ui.Dp(nextTop - 1));
+                                                    ui.Dp(nextRowTop - 1));
     row.Add<Label>(text, ui.Font(10, UiKit::faded, Align::Centre));
     return row;
 }

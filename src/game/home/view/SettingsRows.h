@@ -5,7 +5,7 @@
 //
 //     SettingsRows rows(page);
 //     rows.AddButton("credits", "制作名单", [this] { OpenCredits(app); });
-//     rows.EndGroup();
+//     rows.EndRowGroup();
 class SettingsRows {
 public:
     explicit SettingsRows(Rect& page);  // fills the page, which scrolls if there are too many rows
@@ -16,7 +16,7 @@ public:
     void AddSwitch(const char* name, const char* text, std::function<bool()> isOn,
                    std::function<void(bool)> onChange);
     void AddCentredButton(const char* name, const char* text, std::function<void()> callback);
-    void EndGroup();
+    void EndRowGroup();
 
     // a line of small text below the last group
     Rect& AddText(const char* name, const std::string& text);
@@ -27,7 +27,7 @@ private:
     const UiKit& ui;
     Rect& content;
     Rect* card = nullptr;
-    // `nextTop` is where the next group starts, in layout units; `rowCount` counts the rows of the
-    // current card.
-    float nextTop = 1, rowCount = 0;
+    // `nextRowTop` is where the next group starts, in layout units; `rowCount` counts the rows of
+    // the current card.
+    float nextRowTop = 1, rowCount = 0;
 };

@@ -29,10 +29,10 @@ public:
     void Start() override;
 
 private:
-    void AddSwitches(SettingsRows& rows);
-    void AddDocuments(SettingsRows& rows);
-    void AddAccount(SettingsRows& rows);
-    void AddVersion(SettingsRows& rows);
+    void AddSwitchRows(SettingsRows& rows);
+    void AddDocumentRows(SettingsRows& rows);
+    void AddAccountRows(SettingsRows& rows);
+    void AddVersionRow(SettingsRows& rows);
 
     void ShowVideoReward();
     void OpenReviewPage();
@@ -46,16 +46,16 @@ void SettingsScreen::Start() {
         PlaySFX(app, "tap");
         Open<ChangeLookScreen>(app, "VCChangeLook").Show();
     });
-    rows.EndGroup();
-    AddSwitches(rows);
-    AddDocuments(rows);
-    AddAccount(rows);
+    rows.EndRowGroup();
+    AddSwitchRows(rows);
+    AddDocumentRows(rows);
+    AddAccountRows(rows);
     rows.AddCentredButton("logout", "退出登录", [this] { ConfirmLogout(); });
-    rows.EndGroup();
-    AddVersion(rows);
+    rows.EndRowGroup();
+    AddVersionRow(rows);
 }
 
-void SettingsScreen::AddSwitches(SettingsRows& rows) {
+void SettingsScreen::AddSwitchRows(SettingsRows& rows) {
     const auto& music = app.Get<Music>();
     const auto& audio = app.Get<Audio>();
     auto& vibration = app.Get<Vibration>();
@@ -68,20 +68,20 @@ void SettingsScreen::AddSwitches(SettingsRows& rows) {
     rows.AddSwitch(
         "vibration", "振动", [&vibration] { return vibration.IsEnabled(); },
         [&vibration](bool on) { vibration.SetEnabled(on); });
-    rows.EndGroup();
+    rows.EndRowGroup();
 }
 
-void SettingsScreen::AddDocuments(SettingsRows& rows) {
+void SettingsScreen::AddDocumentRows(SettingsRows& rows) {
     const std::string& host = app.Get<Api>().host;
     rows.AddButton("userAgreement", "用户协议",
                    [this, host] { OpenWeb(app, host + "/userAgreement"); });
     rows.AddButton("privacyPolicy", "隐私政策",
                    [this, host] { OpenWeb(app, host + "/privacyPolicy"); });
     rows.AddButton("credits", "制作名单", [this] { OpenCredits(app); });
-    rows.EndGroup();
+    rows.EndRowGroup();
 }
 
-void SettingsScreen::AddAccount(SettingsRows& rows) {
+void SettingsScreen::AddAccountRows(SettingsRows& rows) {
     rows.AddButton("diffuse", "邀请好友", [this] {
         PlaySFX(app, "tap");
         AlertInviteAndFriendsLoadAsync(app, FriendsVsType::Invite);
@@ -92,7 +92,7 @@ void SettingsScreen::AddAccount(SettingsRows& rows) {
     if (app.Get<Settings>().Has("ReviewLink"))
         rows.AddButton("review", "给个好评", [this] { OpenReviewPage(); });
     rows.AddButton("account", "账号管理", [this] { OpenAccount(app); });
-    rows.EndGroup();
+    rows.EndRowGroup();
 }
 
 void SettingsScreen::ShowVideoReward() {
@@ -134,7 +134,7 @@ void SettingsScreen::ConfirmLogout() {
     sheet.actions = {{"再见啦，澄屿", [&app = app] { RunInScene(app, SignOut(app)); }}};
 }
 
-void SettingsScreen::AddVersion(SettingsRows& rows) {
+void SettingsScreen::AddVersionRow(SettingsRows& rows) {
     const int id = app.Get<Data>().me->userId + displayedIdOffset;
     Rect& version =
         rows.AddText("Version", "ID " + std::to_string(id) + "  (" + std::string(appVersion) + ")");

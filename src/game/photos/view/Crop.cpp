@@ -15,7 +15,7 @@ Crop::Crop(Object& object, Bitmap original)
     : Screen(object),
       sourceImage(std::move(original)),
       frame(sourceImage.size, std::floor(ui.Dp(frameSideUnits))),
-      drag(2, 1),
+      dragGesture(2, 1),
       doubleTap(2, ui.Dp(3)) {
     isEasyToBeBack = false;
     titleType = TitleType::BUTTON;
@@ -41,7 +41,7 @@ void Crop::Start() {
     const glm::vec2 corner = glm::floor((holder.size - side) / 2.0f);
     image = &holder.AddChild("image");
     image->Add<Image>(sourceImageName);
-    AddCovers(corner);
+    AddDarkCovers(corner);
     border = &holder.AddChild("border").setTransform(side, side, corner.x, corner.y);
     auto& edge = border->Add<Image>("", Color(0));
     edge.outlineWidth = ui.Dp(0.25f);
@@ -49,7 +49,7 @@ void Crop::Start() {
     AddGestures();
 }
 
-void Crop::AddCovers(glm::vec2 corner) {
+void Crop::AddDarkCovers(glm::vec2 corner) {
     const float side = std::floor(ui.Dp(frameSideUnits)), width = holder.size.x,
                 height = holder.size.y;
     const float topInset = std::ceil(ui.getiPhoneXTop());
@@ -63,18 +63,18 @@ void Crop::AddCovers(glm::vec2 corner) {
 }
 
 glm::vec2 Crop::ToFramePosition(glm::vec2 screenPosition) const {
-    return screenPosition - border->ScreenBox().Middle();
+    return screenPosition - border->GetScreenBox().Middle();
 }
 
 void Crop::AddGestures() {
-    const auto canEdit = [this] { return IsTop() && !isUploading; };
-    drag.moved.Listen(*this, [this, canEdit] {
+    const auto canEdit = [this] { return IsTopmost() && !isUploading; };
+    dragGesture.moved.Listen(*this, [this, canEdit] {
         if (!canEdit()) return;
         app.loop.Stop(moveTween);
-        frame.Move(drag.deltaTranslation);
+        frame.Move(dragGesture.deltaTranslation);
         UpdateImage();
     });
-    drag.completed.Listen(*this, [this] { GlideTo(frame); });
+    dragGesture.completed.Listen(*this, [this] { AnimateTo(frame); });
     pinch.moved.Listen(*this, [this, canEdit](float factor, glm::vec2 middle, glm::vec2 moved) {
         if (!canEdit()) return;
         app.loop.Stop(moveTween);
@@ -82,16 +82,16 @@ void Crop::AddGestures() {
         frame.Zoom(factor, ToFramePosition(middle));
         UpdateImage();
     });
-    pinch.completed.Listen(*this, [this] { GlideTo(frame); });
+    pinch.completed.Listen(*this, [this] { AnimateTo(frame); });
     doubleTap.tapped.Listen(*this, [this, canEdit](glm::vec2 tapPosition) {
         if (!canEdit()) return;
         const float newScale = frame.scale == 1 ? CropFrame::maxScale : 1;
         CropFrame next = frame;
         next.Zoom(newScale / frame.scale, ToFramePosition(tapPosition));
-        GlideTo(next);
+        AnimateTo(next);
     });
     auto& touch = app.Get<Touch>();
-    touch.Add(drag);
+    touch.Add(dragGesture);
     touch.Add(pinch);
     touch.Add(doubleTap);
 }
@@ -102,7 +102,7 @@ void Crop::UpdateImage() {
     image->position = frame.middle;
 }
 
-void Crop::GlideTo(CropFrame target) {
+void Crop::AnimateTo(CropFrame target) {
     target.ClampToLimits();
     app.loop.Stop(moveTween);
     moveTween =
@@ -114,7 +114,7 @@ void Crop::GlideTo(CropFrame target) {
                                 });
 }
 
-std::string Crop::EncodeCropped() const {
+std::string Crop::EncodeCroppedImage() const {
     CropFrame clampedFrame = frame;
     clampedFrame.ClampToLimits();
     const auto [topLeft, size] = clampedFrame.GetCropRegion();
@@ -123,7 +123,7 @@ std::string Crop::EncodeCropped() const {
         std::copy_n(
             &sourceImage.pixels[std::size_t(topLeft.y + y) * sourceImage.size.x + topLeft.x],
             size.x, &croppedImage.pixels[std::size_t(y) * size.x]);
-    return EncodeJpeg(size.y > maxPhotoSide ? Shrink(croppedImage, glm::ivec2(maxPhotoSide))
+    return EncodeJpeg(size.y > maxPhotoSide ? ShrinkBitmap(croppedImage, glm::ivec2(maxPhotoSide))
                                             : croppedImage);
 }
 
@@ -132,10 +132,10 @@ Task<> Crop::Upload() {
     isUploading = true;
     co_await NextFrame(app.loop);  // draws the loading overlay before the slow encoding starts
     if (!onCosUploadedSuccess) {
-        const bool isUploaded = co_await UploadProfilePhoto(app, EncodeCropped(), position);
+        const bool isUploaded = co_await UploadProfilePhoto(app, EncodeCroppedImage(), position);
         co_return isUploaded ? HideAnim() : OnUploadFailed();
     }
-    const std::string name = co_await app.Get<Cos>().PutPhoto(EncodeCropped());
+    const std::string name = co_await app.Get<Cos>().UploadPhoto(EncodeCroppedImage());
     if (name.empty()) co_return OnUploadFailed();
     onCosUploadedSuccess(name);
     HideAnim();

@@ -16,22 +16,22 @@ public:
     std::function<void(const std::string& name)> onCosUploadedSuccess;
 
 private:
-    void AddCovers(glm::vec2 corner);
+    void AddDarkCovers(glm::vec2 corner);
     void AddGestures();
     void UpdateImage();
     // moves the image to `target` with an animation, but keeps the frame covered
-    void GlideTo(CropFrame target);
+    void AnimateTo(CropFrame target);
     glm::vec2 ToFramePosition(glm::vec2 screenPosition) const;
 
     Task<> Upload();
     void OnUploadFailed();
-    std::string EncodeCropped() const;  // returns the chosen part as a JPEG file
+    std::string EncodeCroppedImage() const;  // returns the chosen part as a JPEG file
 
     const Bitmap sourceImage;
     CropFrame frame;
     Rect* border = nullptr;
     Rect* image = nullptr;
-    PanGesture drag;
+    PanGesture dragGesture;
     PinchGesture pinch;
     TapGesture doubleTap;
     Loop::TweenId moveTween = 0;

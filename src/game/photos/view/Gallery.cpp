@@ -36,7 +36,7 @@ Gallery::Gallery(Object& object, std::vector<Photo> shownPhotos, int current)
 }
 
 void Gallery::OnDestroy() {
-    for (const Page& page : pages)
+    for (const PhotoPage& page : pages)
         if (!page.largeImageName.empty()) app.Get<Canvas>().pictures.Remove(page.largeImageName);
 }
 
@@ -69,7 +69,7 @@ static void AnimateBetween(Rect& image, const Box& from, const Box& to,
         image.position = {box.x, box.y};
         image.size = {box.z, box.w};
     };
-    const glm::vec2 middle = image.parent->ScreenBox().Middle();
+    const glm::vec2 middle = image.parent->GetScreenBox().Middle();
     const glm::vec4 start(from.Middle() - middle, from.Size());
     setBox(start);
     AnimateValue<glm::vec4>(image.app.loop, image, start,
@@ -78,8 +78,8 @@ static void AnimateBetween(Rect& image, const Box& from, const Box& to,
 }
 
 void Gallery::AnimateOpen() {
-    const glm::vec2 middle = rect.ScreenBox().Middle();
-    AnimateBetween(*pages[current].image, photos[current].thumbnail,
+    const glm::vec2 middle = rect.GetScreenBox().Middle();
+    AnimateBetween(*pages[current].image, photos[current].thumbnailBox,
                    {middle - width / 2, middle + width / 2},
                    // Taps close the gallery only from now on: otherwise a double tap on the
                    // thumbnail would open and close it.
@@ -93,9 +93,9 @@ void Gallery::DestroyGallery() {
     layer.Close();
     for (const Loop::TweenId tween : {pageTween, viewTween, closeTimer}) app.loop.Stop(tween);
     Rect& image = *pages[current].image;
-    const Box currentBox = image.ScreenBox();
+    const Box currentBox = image.GetScreenBox();
     image.scale = glm::vec2(1);
-    AnimateBetween(image, currentBox, photos[current].thumbnail, [this] { object.Destroy(); });
+    AnimateBetween(image, currentBox, photos[current].thumbnailBox, [this] { object.Destroy(); });
     AnimateValue<float>(app.loop, *this, background.color.a, 0, 0.3,
                         [this](float alpha) { background.color.a = alpha; });
 }
@@ -108,7 +108,7 @@ Task<> Gallery::LoadLargeImages() {
 
 Task<> Gallery::LoadLargeImage(int pageIndex) {
     if (pageIndex < 0 || pageIndex >= std::ssize(pages)) co_return;
-    Page& page = pages[pageIndex];
+    PhotoPage& page = pages[pageIndex];
     if (std::exchange(page.isLargeImageRequested, true)) co_return;
     const std::string url =
         app.Get<Cos>().GetUrl(photos[pageIndex].name + ".JPG", ImageType::l1024Square);
@@ -121,38 +121,39 @@ Task<> Gallery::LoadLargeImage(int pageIndex) {
 
 void Gallery::AddGestures() {
     layer.Open([this] { DestroyGallery(); });
-    app.Get<Screens>().allClosed.Listen(*this, [this] { DestroyGallery(); });
+    app.Get<Screens>().allScreensClosed.Listen(*this, [this] { DestroyGallery(); });
     pan.moved.Listen(*this, [this] { OnPan(); });
     pan.completed.Listen(*this, [this] { OnPanCompleted(); });
     pinch.moved.Listen(*this, [this](float factor, glm::vec2 middle, glm::vec2 moved) {
-        if (!layer.IsTop()) return;
+        if (!layer.IsTopmost()) return;
         app.loop.Stop(closeTimer);
-        view = Zoomed(factor, middle);
+        view = GetZoomedView(factor, middle);
         view.middle += moved;
         UpdatePages();
     });
-    pinch.completed.Listen(*this, [this] { GlideTo(view); });
+    pinch.completed.Listen(*this, [this] { AnimateTo(view); });
     tap.tapped.Listen(*this, [this](glm::vec2) {
         app.loop.Stop(closeTimer);  // the second tap of a double tap also arrives here
-        if (layer.IsTop()) closeTimer = app.loop.Delay(*this, 0.3, [this] { DestroyGallery(); });
+        if (layer.IsTopmost())
+            closeTimer = app.loop.Delay(*this, 0.3, [this] { DestroyGallery(); });
     });
     doubleTap.tapped.Listen(*this, [this](glm::vec2 tapPosition) {
-        if (!layer.IsTop()) return;
+        if (!layer.IsTopmost()) return;
         app.loop.Stop(closeTimer);
-        GlideTo(Zoomed((view.scale == 1 ? doubleTapScale : 1) / view.scale, tapPosition));
+        AnimateTo(GetZoomedView((view.scale == 1 ? doubleTapScale : 1) / view.scale, tapPosition));
     });
     for (Gesture* gesture : std::initializer_list<Gesture*>{&pan, &pinch, &doubleTap})
         app.Get<Touch>().Add(*gesture);
 }
 
 // Returns the view after zooming by `factor`, with the point under the fingers kept in place.
-Gallery::View Gallery::Zoomed(float factor, glm::vec2 fixedPoint) const {
+Gallery::View Gallery::GetZoomedView(float factor, glm::vec2 fixedPoint) const {
     const float scale = std::max(view.scale * factor, 0.3f);
-    const glm::vec2 point = fixedPoint - rect.ScreenBox().Middle();
+    const glm::vec2 point = fixedPoint - rect.GetScreenBox().Middle();
     return {point + (view.middle - point) * (scale / view.scale), scale};
 }
 
-void Gallery::GlideTo(View target) {
+void Gallery::AnimateTo(View target) {
     const float scale = glm::clamp(target.scale, 1.0f, maxScale);
     const glm::vec2 screen(width, ui.screenHeight);
     const glm::vec2 maxDistance = glm::max((width * scale - screen) / 2.0f, 0.0f);
@@ -166,13 +167,13 @@ void Gallery::GlideTo(View target) {
                                         });
 }
 
-float Gallery::Overscroll() const {
+float Gallery::GetOverscroll() const {
     const float maxDistance = width * (view.scale - 1) / 2;
     return view.middle.x - glm::clamp(view.middle.x, -maxDistance, maxDistance);
 }
 
 void Gallery::OnPan() {
-    if (!layer.IsTop()) return;
+    if (!layer.IsTopmost()) return;
     app.loop.Stop(closeTimer);
     app.loop.Stop(pageTween);
     app.loop.Stop(viewTween);
@@ -180,7 +181,7 @@ void Gallery::OnPan() {
         const glm::vec2 movement = pan.deltaTranslation;
         const bool isDown = movement.y < 0 && -movement.y > std::abs(movement.x);
         mode = view.scale > 1 ? PanMode::MovingPhoto : isDown ? PanMode::Closing : PanMode::Paging;
-        panStart = app.loop.clock.realTime;
+        panStartTime = app.loop.clock.realTime;
         distance = {};
     }
     distance += pan.deltaTranslation;
@@ -196,13 +197,13 @@ void Gallery::OnPan() {
 
 void Gallery::OnPanCompleted() {
     const PanMode endedMode = std::exchange(mode, PanMode::Undecided);
-    if (!layer.IsTop() || endedMode == PanMode::Undecided) return;
+    if (!layer.IsTopmost() || endedMode == PanMode::Undecided) return;
     if (pan.HasFailed()) {  // a second finger touches the screen: this becomes a pinch
         background.color.a = 1;
         return ScrollAndSelect(current);
     }
     if (endedMode == PanMode::Paging) {
-        const double seconds = std::max(app.loop.clock.realTime - panStart, minFlickSeconds);
+        const double seconds = std::max(app.loop.clock.realTime - panStartTime, minFlickSeconds);
         const bool isFlick = std::abs(distance.x) / seconds > width / 2;
         const bool isPastHalf = std::abs(offset) > pageDistance / 2;
         return ScrollAndSelect(isFlick || isPastHalf ? current + (distance.x < 0 ? 1 : -1)
@@ -212,10 +213,10 @@ void Gallery::OnPanCompleted() {
         if (-distance.y >= closeDragFraction * width) return DestroyGallery();
         background.color.a = 1;
     }
-    const float overscroll = Overscroll();
+    const float overscroll = GetOverscroll();
     if (endedMode == PanMode::MovingPhoto && std::abs(overscroll) > ui.Dp(3))
         return ScrollAndSelect(current + (overscroll < 0 ? 1 : -1));
-    GlideTo(view);
+    AnimateTo(view);
 }
 
 void Gallery::ScrollAndSelect(int pageIndex) {
@@ -227,7 +228,7 @@ void Gallery::ScrollAndSelect(int pageIndex) {
         view = {};
         app.loop.Run(*this, LoadLargeImages());
     }
-    GlideTo(view);
+    AnimateTo(view);
     pageTween = AnimateValue<float>(app.loop, *this, offset, 0, 0.2, [this](float now) {
         offset = now;
         UpdatePages();

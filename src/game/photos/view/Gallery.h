@@ -9,14 +9,14 @@ class Gallery : public Component {
 public:
     struct Photo {
         std::string name;
-        Box thumbnail;  // where the thumbnail is on the screen
+        Box thumbnailBox;  // where the thumbnail is on the screen
     };
     Gallery(Object& object, std::vector<Photo> photos, int current);
     void OnDestroy() override;
 
 private:
     enum class PanMode { Undecided, Paging, MovingPhoto, Closing };
-    struct Page {
+    struct PhotoPage {
         Rect* image;
         bool isLargeImageRequested = false;
         // Name of the large image in Pictures; empty until the image is loaded.
@@ -38,19 +38,19 @@ private:
 
     void OnPan();
     void OnPanCompleted();
-    View Zoomed(float factor, glm::vec2 fixedPoint) const;
+    View GetZoomedView(float factor, glm::vec2 fixedPoint) const;
     // moves and zooms the photo to `target` with an animation, within the allowed limits
-    void GlideTo(View target);
+    void AnimateTo(View target);
     void ScrollAndSelect(int pageIndex);
     // Returns how far a zoomed photo was dragged past its edge, in pixels. Negative values lead to
     // the next page, positive ones to the previous page.
-    float Overscroll() const;
+    float GetOverscroll() const;
 
     UiKit& ui;
     Rect& rect;
     Image& background;
     const std::vector<Photo> photos;
-    std::vector<Page> pages;
+    std::vector<PhotoPage> pages;
     int current;
     const float width, pageDistance;
 
@@ -58,7 +58,7 @@ private:
     View view;
     PanMode mode = PanMode::Undecided;
     glm::vec2 distance{0};
-    double panStart = 0;
+    double panStartTime = 0;
     bool isClosing = false;
 
     TouchLayer layer{app};

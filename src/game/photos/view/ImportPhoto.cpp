@@ -10,7 +10,7 @@
 static Task<bool> UploadAndRegister(App& app, std::string jpeg, int position) {
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
-    const std::string name = co_await app.Get<Cos>().PutPhoto(std::move(jpeg));
+    const std::string name = co_await app.Get<Cos>().UploadPhoto(std::move(jpeg));
     if (name.empty() || !data.IsSignedIn(player)) co_return false;
     const auto response = co_await app.Get<Account>().Execute<ImageUploadRequest>(name, position);
     co_return bool(response);
@@ -21,7 +21,7 @@ Task<bool> UploadProfilePhoto(App& app, std::string jpeg, int position) {
                        UploadAndRegister(app, std::move(jpeg), position));
 }
 
-static Task<bool> ImportFromUrl(App& app, std::string url) {
+static Task<bool> ImportPhotoFromUrl(App& app, std::string url) {
     if (url.empty()) co_return false;
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
@@ -32,7 +32,7 @@ static Task<bool> ImportFromUrl(App& app, std::string url) {
 }
 
 Task<bool> DownloadAndUpload(App& app, std::string url) {
-    return RunDetached(app.loop, app.Get<Account>(), ImportFromUrl(app, std::move(url)));
+    return RunDetached(app.loop, app.Get<Account>(), ImportPhotoFromUrl(app, std::move(url)));
 }
 
 void DownloadAndUploadWechatFaceURL(App& app, std::string_view url) {

@@ -80,8 +80,8 @@ private:
             std::copy_n(
                 &fullImage.pixels[std::size_t(topLeft.y + y) * fullImage.size.x + topLeft.x], side,
                 &square.pixels[std::size_t(y) * side]);
-        app.Get<Canvas>().pictures.Add(PictureName(file),
-                                       Shrink(square, glm::ivec2(std::min(side, thumbnailSide))));
+        app.Get<Canvas>().pictures.Add(
+            PictureName(file), ShrinkBitmap(square, glm::ivec2(std::min(side, thumbnailSide))));
         Rect& cell = list.AddChild(file.filename().string());
         cell.Add<Image>(PictureName(file)).cornerRadius = ui.Dp(1);
         cell.onClick = [this, file] {

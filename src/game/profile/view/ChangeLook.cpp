@@ -13,7 +13,7 @@ using Choices = ChangeLookData;
 
 static PortraitStage& AddPortrait(Rect& editor) {
     Rect& frame = editor.AddChild("playerHolder").Place(43, 35, 2, 1);
-    editor.app.Get<UiKit>().Card(frame, UiKit::blueLight).cornerSize =
+    editor.app.Get<UiKit>().Card(frame, UiKit::blueLight).ninePatchCornerSize =
         editor.app.Get<UiKit>().Dp(2);
     // There is no margin below the player's image: the figure ends at the frame's lower edge.
     Rect& player = frame.AddChild("player").Place(42, 34.5f, 0.5f, 0.5f);
@@ -32,13 +32,14 @@ ChangeLook::ChangeLook(Object& object, StructAvatar& avatar)
       avatar(avatar) {
     Rect& panel = rect.AddChild("panel");
     panel.setTransform(ui.Dp(43), rect.size.y - ui.Dp(37.5f), ui.Dp(2), ui.Dp(37));
-    ui.Card(panel).cornerSize = ui.Dp(2);
+    ui.Card(panel).ninePatchCornerSize = ui.Dp(2);
     DressPortrait();
     pan.moved.Listen(*this, [this] { OnPan(); });
     app.Get<Touch>().Add(pan);
-    AddCategories();
-    AddColors();
-    for (const Category category : {Skin, Hair, Eye}) lists.push_back(&AddChoices(category));
+    AddCategoryButtons();
+    AddColorButtons();
+    for (const Category category : {Skin, Hair, Eye})
+        choiceLists.push_back(&AddAppearanceChoices(category));
     SelectCategory(Skin);
 }
 
@@ -52,17 +53,18 @@ void ChangeLook::DressPortrait() {
 
 // A drag across the whole screen turns the player around once.
 void ChangeLook::OnPan() {
-    if (isTurnable && !isTurnable()) return;
-    const Box frame = GetOrAddRect(portrait.object).ScreenBox();
-    if (frame.Contains(pan.startPoint)) TurnBy(-360 * pan.deltaTranslation.x / ui.screenWidth);
+    if (canTurnPortrait && !canTurnPortrait()) return;
+    const Box frame = GetOrAddRect(portrait.object).GetScreenBox();
+    if (frame.Contains(pan.startPoint))
+        RotatePortrait(-360 * pan.deltaTranslation.x / ui.screenWidth);
 }
 
-void ChangeLook::TurnBy(float degrees) {
+void ChangeLook::RotatePortrait(float degrees) {
     rotation += degrees;
     portrait.Turn(degrees);
 }
 
-void ChangeLook::AddCategories() {
+void ChangeLook::AddCategoryButtons() {
     Rect& bar = rect.AddChild("category").Place(20, 5, 13.5f, 38);
     for (const Category category : {Skin, Hair, Eye}) {
         static constexpr const char* names[] = {"Skin", "Hair", "Eye"};
@@ -75,7 +77,7 @@ void ChangeLook::AddCategories() {
     }
 }
 
-void ChangeLook::AddColors() {
+void ChangeLook::AddColorButtons() {
     colorRow = &rect.AddChild("colors").Place(31, 4, 8, 45);
     for (int i = 0; i < int(Choices::hairColor.size()); ++i) {
         Rect& swatch = colorRow->AddChild(std::to_string(i)).Place(3, 3, 4 * float(i), 0.5f);
@@ -88,7 +90,7 @@ void ChangeLook::AddColors() {
     }
 }
 
-ScrollView& ChangeLook::AddChoices(Category category) {
+ScrollView& ChangeLook::AddAppearanceChoices(Category category) {
     const float top = ui.Dp(category == Skin ? 45 : 51);
     Rect& list = rect.AddChild("list");
     list.setTransform(ui.screenWidthPad(), rect.size.y - top - ui.Dp(1), 0, top);
@@ -99,14 +101,14 @@ ScrollView& ChangeLook::AddChoices(Category category) {
                           : category == Eye ? Choices::eye.size()
                                             : Choices::skinColor.size());
     choiceButtons.emplace_back();
-    for (int item = 0; item < count; ++item) AddChoice(category, scroll.content, item);
+    for (int item = 0; item < count; ++item) AddAppearanceChoice(category, scroll.content, item);
     scroll.content.setHeight(grid.ArrangeChildren() + ui.Dp(2.5f));
     return scroll;
 }
 
 static std::string AddHashSign(const char* color) { return std::string("#") + color; }
 
-void ChangeLook::AddChoice(Category category, Rect& list, int item) {
+void ChangeLook::AddAppearanceChoice(Category category, Rect& list, int item) {
     Rect& cell = list.AddChild(std::to_string(item));
     auto& background = cell.Add<Image>(
         "",
@@ -128,7 +130,7 @@ void ChangeLook::SelectCategory(Category category) {
     for (const Category each : {Skin, Hair, Eye}) {
         categoryButtons[each]->picture =
             std::string(pictures[each]) + (each == category ? "Selected" : "");
-        lists[each]->rect.SetVisible(each == category);
+        choiceLists[each]->rect.SetVisible(each == category);
     }
     colorRow->SetVisible(category != Skin);
     const auto& palette = category == Hair ? Choices::hairColor : Choices::eyeColor;
@@ -152,7 +154,7 @@ void ChangeLook::ZoomCamera(bool showsFace) {
                                         [this](glm::vec3 view) {
                                             camera.fieldOfView = defaultCamera.fieldOfView * view.x;
                                             camera.eye.y = defaultCamera.eye.y + view.y;
-                                            TurnBy(view.z - rotation);
+                                            RotatePortrait(view.z - rotation);
                                         });
 }
 
@@ -201,7 +203,7 @@ ChangeLookScreen::ChangeLookScreen(Object& object)
 
 void ChangeLookScreen::Start() {
     Screen::Start();
-    holder.Add<ChangeLook>(avatar).isTurnable = [this] { return IsTop(); };
+    holder.Add<ChangeLook>(avatar).canTurnPortrait = [this] { return IsTopmost(); };
 }
 
 void ChangeLookScreen::ConfirmLeave() {

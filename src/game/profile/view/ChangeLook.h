@@ -11,18 +11,18 @@ public:
 
     // Returns whether the player can turn the portrait by dragging now. If this is not set, they
     // always can.
-    std::function<bool()> isTurnable;
+    std::function<bool()> canTurnPortrait;
 
 private:
     enum Category { Skin, Hair, Eye };
 
     void DressPortrait();
     void OnPan();
-    void TurnBy(float degrees);
-    void AddCategories();
-    void AddColors();
-    ScrollView& AddChoices(Category category);
-    void AddChoice(Category category, Rect& list, int item);
+    void RotatePortrait(float degrees);
+    void AddCategoryButtons();
+    void AddColorButtons();
+    ScrollView& AddAppearanceChoices(Category category);
+    void AddAppearanceChoice(Category category, Rect& list, int item);
 
     void SelectCategory(Category category);
     void ChooseColor(int item);
@@ -42,7 +42,7 @@ private:
     Category currentCategory = Skin;
     std::vector<Image*> categoryButtons, colorButtons;
     Rect* colorRow = nullptr;
-    std::vector<ScrollView*> lists;
+    std::vector<ScrollView*> choiceLists;
     std::vector<std::vector<Image*>> choiceButtons;
 };
 

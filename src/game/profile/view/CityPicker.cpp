@@ -5,9 +5,9 @@
 
 static constexpr float rowHeight = 3;  // layout units
 
-class Wheel : public Component {
+class PickerWheel : public Component {
 public:
-    explicit Wheel(Object& object);
+    explicit PickerWheel(Object& object);
 
     void Show(const std::vector<std::string>& entries, int selectedIndex);
     int GetSelectedIndex() const;
@@ -22,7 +22,7 @@ private:
     int reportedIndex = 0;
 };
 
-Wheel::Wheel(Object& object)
+PickerWheel::PickerWheel(Object& object)
     : Component(object), ui(app.Get<UiKit>()), scroll(object.Add<ScrollView>()) {
     scroll.pageSize = std::ceil(ui.Dp(rowHeight));
     scroll.positionChanged.Listen(*this, [this](float) {
@@ -32,12 +32,12 @@ Wheel::Wheel(Object& object)
     });
 }
 
-int Wheel::GetSelectedIndex() const {
+int PickerWheel::GetSelectedIndex() const {
     const int row = int(std::round(scroll.Offset() / scroll.pageSize));
     return std::clamp(row, 0, std::max(0, int(rows.size()) - 1));
 }
 
-void Wheel::Show(const std::vector<std::string>& entries, int selectedIndex) {
+void PickerWheel::Show(const std::vector<std::string>& entries, int selectedIndex) {
     for (Label* row : rows) row->object.Destroy();
     rows.clear();
     const float width = scroll.rect.size.x, margin = (scroll.rect.size.y - scroll.pageSize) / 2;
@@ -57,7 +57,7 @@ void Wheel::Show(const std::vector<std::string>& entries, int selectedIndex) {
 }
 
 // Rows fade towards the edges of the wheel.
-void Wheel::UpdateRowStyles() {
+void PickerWheel::UpdateRowStyles() {
     for (int i = 0; i < std::ssize(rows); ++i) {
         const float distance = std::abs(float(i) - scroll.Offset() / scroll.pageSize);
         rows[i]->rect.alpha = std::clamp(1 - 0.26f * distance, 0.1f, 1.0f);
@@ -79,8 +79,8 @@ static int FindIndex(const auto& places, int number) {
     return found == places.end() ? 0 : int(found - places.begin());
 }
 
-static Wheel& AddWheel(Rect& picker, const char* name, float left) {
-    return picker.AddChild(name).Place(19.5f, CityPicker::height, left, 0).Add<Wheel>();
+static PickerWheel& AddWheel(Rect& picker, const char* name, float left) {
+    return picker.AddChild(name).Place(19.5f, CityPicker::height, left, 0).Add<PickerWheel>();
 }
 
 CityPicker::CityPicker(Object& object, int cityNumber)

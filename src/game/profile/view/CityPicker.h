@@ -2,7 +2,7 @@
 #include "game/data/Tables.h"
 #include "game/ui/view/UiKit.h"
 
-class Wheel;
+class PickerWheel;
 
 // Two wheels side by side to choose a province and one of its cities. The entries in the middle are
 // chosen.
@@ -19,5 +19,5 @@ private:
     void ShowCities(int selectedIndex);
 
     const Provinces& provinces;
-    Wheel &province, &city;
+    PickerWheel &province, &city;
 };

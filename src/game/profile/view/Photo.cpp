@@ -17,7 +17,7 @@ public:
 
 void Photo::Start() {
     isSilent = true;
-    Open(51, BackKey::Always);
+    Open(51, BackKeyHandling::Always);
     close.SetVisible(app.Get<FighterLabels>().AreShown());
     const StructUser* companion = app.Get<BattleData>().GetFriendUserData();
     if (!companion) return;

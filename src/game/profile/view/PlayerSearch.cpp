@@ -46,7 +46,7 @@ AlertSearchUser::AlertSearchUser(Object& object)
 
 void AlertSearchUser::Start() {
     Rect& bar = holder.AddChild("searchHolder").Place(39, 5, 2, 2);
-    bar.Add<Image>("corner", UiKit::gray).cornerSize = ui.Dp(2.5f);
+    bar.Add<Image>("corner", UiKit::gray).ninePatchCornerSize = ui.Dp(2.5f);
     bar.AddChild("searchIcon").Place(5, 5, 0, 0).Add<Image>("search");
     field = &AddInputField(bar.AddChild("searchBar").Place(34, 5, 4, 0),
                            {.background = InputColorType::TRANSPARENT,

@@ -28,16 +28,16 @@
 ProfileEarth::ProfileEarth(Object& object, std::shared_ptr<StructUser> shownUser)
     : Component(object),
       ui(app.Get<UiKit>()),
-      isMine(!shownUser),
-      user(isMine ? app.Get<Data>().me : std::move(shownUser)),
+      isOwnProfile(!shownUser),
+      user(isOwnProfile ? app.Get<Data>().me : std::move(shownUser)),
       content(object.Add<ScrollView>().content) {
-    if (!isMine) AddEquipment();
-    AddPhotos();
-    AddFields();
-    AddTags();
-    AddGuild();
-    AddBoss();
-    AddAchievements();
+    if (!isOwnProfile) AddEquipmentCard();
+    AddPhotosCard();
+    AddProfileFields();
+    AddProfileTags();
+    AddGuildCard();
+    AddBossCard();
+    AddAchievementsCard();
     AddText("关于我", &StructProfileAfter::me, [](App& app) { EditProfile(app, ProfileText::Me); });
     AddText("我的日常", &StructProfileAfter::daily,
             [](App& app) { EditProfile(app, ProfileText::Daily); });
@@ -71,7 +71,7 @@ void ProfileEarth::ArrangeCards() {
     content.size.y = top + ui.Dp(1);
 }
 
-void ProfileEarth::AddEdit(Rect& card, float left, float top, void (*edit)(App& app)) {
+void ProfileEarth::AddEditButton(Rect& card, float left, float top, void (*edit)(App& app)) {
     Rect& icon = card.AddChild("edit").Place(4, 4, left, top);
     icon.Add<Image>("edit");
     icon.acceptsTouches = false;
@@ -80,20 +80,20 @@ void ProfileEarth::AddEdit(Rect& card, float left, float top, void (*edit)(App& 
 
 // --- equipment and photos
 
-void ProfileEarth::AddEquipment() {
+void ProfileEarth::AddEquipmentCard() {
     Rect& card = content.AddChild("FriendEquip").Place(43, 35, 2, 0);
     card.Add<MeEquip>().Show(user);
     cards.push_back(&card);
 }
 
 // Shows only one row if the player has no more photos than fit into it.
-void ProfileEarth::AddPhotos() {
+void ProfileEarth::AddPhotosCard() {
     const auto& images = user->profile.images;
     const bool justShowOneLine =
-        !isMine && std::all_of(images.begin() + std::min<std::size_t>(3, images.size()),
-                               images.end(), [](const auto& name) { return name.empty(); });
+        !isOwnProfile && std::all_of(images.begin() + std::min<std::size_t>(3, images.size()),
+                                     images.end(), [](const auto& name) { return name.empty(); });
     AddCard("imageHolder", justShowOneLine ? 16.25f : ProfileEarthImages::height)
-        .Add<ProfileEarthImages>(isMine ? nullptr : user, justShowOneLine ? 3 : 6);
+        .Add<ProfileEarthImages>(isOwnProfile ? nullptr : user, justShowOneLine ? 3 : 6);
 }
 
 // --- name, gender, city and tags
@@ -106,12 +106,12 @@ static void EditGender(App& app) {
                                  }});
 }
 
-void ProfileEarth::AddFields() {
+void ProfileEarth::AddProfileFields() {
     Rect& card = AddCard("baseHolder", 21, "基本资料");
     const auto addField = [&](const char* name, int row, void (*edit)(App&)) {
         Rect& field = card.AddChild(name).Place(39, 4, 2, 6.5f + 4 * float(row));
         field.AddChild("label").Place(5, 4, 2, 0).Add<Label>(name, ui.Font(15, UiKit::faded));
-        if (isMine) AddEdit(field, 35, 0, edit);
+        if (isOwnProfile) AddEditButton(field, 35, 0, edit);
         return &field.AddChild("value").Place(26, 4, 8, 0).Add<Label>("", ui.Font(15));
     };
     nickname = addField("昵称", 0, [](App& app) { EditProfile(app, ProfileText::Name); });
@@ -136,14 +136,14 @@ void ProfileEarth::SetQtxText() {
     ArrangeCards();
 }
 
-void ProfileEarth::AddTags() {
+void ProfileEarth::AddProfileTags() {
     Rect& card = AddCard("tagHolder", 13, "标签");
     float left = 4;
     const int id = user->userId + displayedIdOffset;
-    AddTag(card, left, AttributeIcon(37) + std::to_string(id),
-           [this, id] { ShowAlert(app, "玩家 ID 为 " + std::to_string(id)); });
+    AddProfileTag(card, left, AttributeIcon(37) + std::to_string(id),
+                  [this, id] { ShowAlert(app, "玩家 ID 为 " + std::to_string(id)); });
     const auto getLevel = [this] { return GetLevel(app.Get<Tables>(), user->medal.Get()).level; };
-    Label& tag = AddTag(card, left, AttributeIcon(32) + "30", [this, getLevel] {
+    Label& tag = AddProfileTag(card, left, AttributeIcon(32) + "30", [this, getLevel] {
         constexpr int maxLevel = 30;
         const int level = getLevel();
         std::string text = "玩家等级为 " + std::to_string(level);
@@ -156,8 +156,8 @@ void ProfileEarth::AddTags() {
     });
 }
 
-Label& ProfileEarth::AddTag(Rect& card, float& left, const std::string& text,
-                            std::function<void()> onTap) {
+Label& ProfileEarth::AddProfileTag(Rect& card, float& left, const std::string& text,
+                                   std::function<void()> onTap) {
     Rect& tag = card.AddChild("cellTag");
     auto& face = tag.Add<Image>("", UiKit::blueLight);
     auto& label = tag.Add<Label>(text, ui.Font(13, UiKit::title, Align::Centre));
@@ -171,7 +171,7 @@ Label& ProfileEarth::AddTag(Rect& card, float& left, const std::string& text,
 
 // --- guild, boss and achievements
 
-void ProfileEarth::AddGuild() {
+void ProfileEarth::AddGuildCard() {
     Rect& card = AddCard("guildHolder", 14, "公会");
     auto& content = card.Add<GuildProfileCard>();
     user->guild.Watch(*this, [this, &card, &content](const std::optional<Guild>& guild) {
@@ -182,16 +182,16 @@ void ProfileEarth::AddGuild() {
     });
 }
 
-void ProfileEarth::AddBoss() {
-    Rect& card = AddCard("pvpHolder", isMine ? 22 : 18, "首领形态");
-    card.Add<ProfileEarthPvpHolder>(user, isMine);
+void ProfileEarth::AddBossCard() {
+    Rect& card = AddCard("pvpHolder", isOwnProfile ? 22 : 18, "首领形态");
+    card.Add<ProfileEarthPvpHolder>(user, isOwnProfile);
     user->medal.Watch(*this, [this, &card](int medal) {
         card.SetVisible(GetPvpModeEnable(app.Get<Tables>(), medal));
         ArrangeCards();
     });
 }
 
-void ProfileEarth::AddAchievements() {
+void ProfileEarth::AddAchievementsCard() {
     Rect& card = AddCard("achievementHolder", 13, "");
     auto& title = *card.object.Child("title")->Find<Label>();
     noAchievementHint = &card.AddChild("empty").Place(20, 3, 4, 7.5f);
@@ -203,17 +203,17 @@ void ProfileEarth::AddAchievements() {
     OnTap(*wornAchievement, [this] { ExplainWornAchievement(); });
     user->achievementItems.Watch(*this, [this, &card, &title](const auto& items) {
         title.text = "我的成就（" + FormatAchievementCount(app.Get<Tables>(), items) + "）";
-        card.SetVisible(isMine || !items.empty());
+        card.SetVisible(isOwnProfile || !items.empty());
         ShowWornAchievement();
         ArrangeCards();
     });
     user->wearingAchievementId.Watch(*this, [this](int) { ShowWornAchievement(); });
-    if (!isMine) return;
+    if (!isOwnProfile) return;
     auto& badge = card.AddChild("badge").Add<Badge>();
     badge.object.Find<Rect>()->Place(3, 2, 33.5f, 5.5f);
     auto& service = app.Get<AchievementService>();
     const auto updateBadge = [&badge, &service] { badge.Set(service.GetUnReadCount()); };
-    service.readCount.Watch(badge, [updateBadge](int) { updateBadge(); });
+    service.readAchievementCount.Watch(badge, [updateBadge](int) { updateBadge(); });
     user->achievementItems.Watch(badge, [updateBadge](const auto&) { updateBadge(); });
 }
 
@@ -243,8 +243,8 @@ void ProfileEarth::ExplainWornAchievement() {
 }
 
 void ProfileEarth::GotoAchievement() {
-    OpenAchievements(app, user, isMine);
-    if (isMine) app.Get<AchievementService>().MarkAllRead();
+    OpenAchievements(app, user, isOwnProfile);
+    if (isOwnProfile) app.Get<AchievementService>().MarkAllRead();
 }
 
 // --- texts that the player has written
@@ -252,7 +252,7 @@ void ProfileEarth::GotoAchievement() {
 void ProfileEarth::AddText(const char* title, std::string StructProfileAfter::*text,
                            void (*edit)(App& app)) {
     Rect& card = AddCard(title, 13, title);
-    if (isMine) AddEdit(card, 37, 6.5f, edit);
+    if (isOwnProfile) AddEditButton(card, 37, 6.5f, edit);
     auto& label = card.AddChild("text").Place(32, 3, 4, 7).Add<Label>("", ui.Font(15));
     label.usesMarkup = false;
     label.verticalAlign = 0;

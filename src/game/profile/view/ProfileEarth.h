@@ -14,24 +14,25 @@ private:
     Rect& AddCard(const char* name, float height, const char* title = nullptr);
     void ArrangeCards();
 
-    void AddEquipment();
-    void AddPhotos();
-    void AddFields();
-    void AddTags();
-    Label& AddTag(Rect& card, float& left, const std::string& text, std::function<void()> onTap);
-    void AddGuild();
-    void AddBoss();
-    void AddAchievements();
+    void AddEquipmentCard();
+    void AddPhotosCard();
+    void AddProfileFields();
+    void AddProfileTags();
+    Label& AddProfileTag(Rect& card, float& left, const std::string& text,
+                         std::function<void()> onTap);
+    void AddGuildCard();
+    void AddBossCard();
+    void AddAchievementsCard();
     void ShowWornAchievement();
     void ExplainWornAchievement();
     void GotoAchievement();
     void AddText(const char* title, std::string StructProfileAfter::*text, void (*edit)(App& app));
-    void AddEdit(Rect& card, float left, float top, void (*edit)(App& app));
+    void AddEditButton(Rect& card, float left, float top, void (*edit)(App& app));
 
     void SetQtxText();  // updates the name, gender, city and texts
 
     UiKit& ui;
-    const bool isMine;
+    const bool isOwnProfile;
     const std::shared_ptr<StructUser> user;
     Rect& content;
     std::vector<Rect*> cards;

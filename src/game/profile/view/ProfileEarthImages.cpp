@@ -66,13 +66,13 @@ void ProfileEarthImages::View(int index) {
     for (int i = 0; i < std::ssize(cells); ++i) {
         if (i == index) current = int(photos.size());
         if (!GetPhotoName(i).empty())
-            photos.push_back({GetPhotoName(i), cells[i].rect->ScreenBox()});
+            photos.push_back({GetPhotoName(i), cells[i].rect->GetScreenBox()});
     }
     Open<Gallery>(app, "Gallery", std::move(photos), current);
 }
 
 void ProfileEarthImages::OnButtonTapped(int index) {
-    GetPhotoName(index).empty() ? AddPhoto() : ConfirmDelete(index);
+    GetPhotoName(index).empty() ? AddPhoto() : ConfirmDeletePhoto(index);
 }
 
 void ProfileEarthImages::AddPhoto() {
@@ -81,7 +81,7 @@ void ProfileEarthImages::AddPhoto() {
                 [this](Bitmap photo) { Open<Crop>(app, "Crop", std::move(photo)).Show(); });
 }
 
-void ProfileEarthImages::ConfirmDelete(int index) {
+void ProfileEarthImages::ConfirmDeletePhoto(int index) {
     PlaySFX(app, "tap");
     Open<ActionSheet>(app, "ActionSheet").actions = {
         {"删除", WeakCallback(*this, [this, name = GetPhotoName(index)] {

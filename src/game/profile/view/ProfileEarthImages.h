@@ -26,7 +26,7 @@ private:
     void OnButtonTapped(int index);
     void View(int index);
     void AddPhoto();
-    void ConfirmDelete(int index);
+    void ConfirmDeletePhoto(int index);
     Task<> DeletePhoto(std::string name);
 
     UiKit& ui;

@@ -24,21 +24,21 @@ static void ExplainBoss(App& app) {
 }
 
 ProfileEarthPvpHolder::ProfileEarthPvpHolder(Object& object, std::shared_ptr<StructUser> shownUser,
-                                             bool isMine)
+                                             bool isOwnProfile)
     : Component(object),
       ui(app.Get<UiKit>()),
       user(std::move(shownUser)),
       treasuresHolder(GetOrAddRect(object)
                           .AddChild("enhanceTreasureHolder")
-                          .Place(43, 11, 0, isMine ? 11 : 7)) {
+                          .Place(43, 11, 0, isOwnProfile ? 11 : 7)) {
     Rect& tip = GetOrAddRect(object).AddChild("titleTip").Place(4, 4, 11.5f, 2.5f);
     tip.Add<Image>("info56");
     OnTap(tip, [this] { ExplainBoss(app); });
     treasuresHolder.AddChild("title")
         .Place(32, 4, 4, 0)
         .Add<Label>("首领强化", ui.Font(15, UiKit::black));
-    if (isMine) {
-        AddRecords();
+    if (isOwnProfile) {
+        AddFightRecords();
         treasuresHolder.AddChild("edit").Place(4, 4, 37, 4).Add<Image>("edit");
         OnTap(treasuresHolder, [this] {
             Open<AlertPvpTreasuresEditor>(app, "AlertPvpTreasuresEditor")
@@ -49,7 +49,7 @@ ProfileEarthPvpHolder::ProfileEarthPvpHolder(Object& object, std::shared_ptr<Str
                                     [this](const auto& treasures) { ShowTreasures(treasures); });
 }
 
-void ProfileEarthPvpHolder::AddRecords() {
+void ProfileEarthPvpHolder::AddFightRecords() {
     Rect& row = GetOrAddRect(object).AddChild("recordHolder").Place(43, 5, 0, 6);
     row.AddChild("title").Place(32, 5, 4, 0).Add<Label>("首领战绩", ui.Font(15, UiKit::black));
     row.AddChild("arrow").Place(4, 4, 37, 0.5f).Add<Image>("arrow");

@@ -6,10 +6,10 @@
 // boss carries and, on the player's own profile, also the battles that the boss has fought.
 class ProfileEarthPvpHolder : public Component {
 public:
-    ProfileEarthPvpHolder(Object& object, std::shared_ptr<StructUser> user, bool isMine);
+    ProfileEarthPvpHolder(Object& object, std::shared_ptr<StructUser> user, bool isOwnProfile);
 
 private:
-    void AddRecords();
+    void AddFightRecords();
     void ShowTreasures(std::vector<TreasureMeta> treasures);
 
     const UiKit& ui;

@@ -21,7 +21,7 @@ namespace {
 class ProfileScreen : public Screen {
 public:
     ProfileScreen(Object& object, int userId, ItemSchemeType loadout,
-                  std::shared_ptr<StructUser> battleSnapshot);
+                  std::shared_ptr<StructUser> userInBattle);
     void Start() override;
     void Update() override;
 
@@ -32,22 +32,22 @@ private:
     void OnMore();
     void DeleteFriend();
     void ActionSheetToKickMember();
-    Task<> KickedMember();
+    Task<> KickFromGuild();
     RelationshipType Relationship() const;
 
     const int userId;
     const ItemSchemeType loadout;
-    std::shared_ptr<StructUser> battleSnapshot, user;
+    std::shared_ptr<StructUser> userInBattle, user;
     Rect& spinner;
     const bool isInBattle;
 };
 
 ProfileScreen::ProfileScreen(Object& object, int userId, ItemSchemeType loadout,
-                             std::shared_ptr<StructUser> battleSnapshot)
+                             std::shared_ptr<StructUser> userInBattle)
     : Screen(object),
       userId(userId),
       loadout(loadout),
-      battleSnapshot(std::move(battleSnapshot)),
+      userInBattle(std::move(userInBattle)),
       spinner(holder.AddChild("loading")),
       isInBattle(app.Find<BattleScene>()) {
     titleType = TitleType::NONE;
@@ -59,7 +59,7 @@ void ProfileScreen::Start() {
     more.SetVisible(false);
     onMore.Listen(*this, [this] { OnMore(); });
     spinner.Place(3, 3, 22, 2).Add<Image>("loading");
-    if (battleSnapshot) ShowProfile(battleSnapshot);
+    if (userInBattle) ShowProfile(userInBattle);
     app.loop.Run(*this, Load());
 }
 
@@ -79,16 +79,16 @@ Task<> ProfileScreen::Load() {
     user = response.data;
     if (!user) {
         spinner.SetVisible(false);
-        if (!battleSnapshot && IsFinalResponse(response))
+        if (!userInBattle && IsFinalResponse(response))
             co_return HideAnim();  // the player no longer exists
-        if (!battleSnapshot)
+        if (!userInBattle)
             AddRetry(holder, [this] {
                 spinner.SetVisible(true);
                 app.loop.Run(*this, Load());
             });
         co_return;
     }
-    if (!battleSnapshot) ShowProfile(user);
+    if (!userInBattle) ShowProfile(user);
     if (userId == app.Get<Data>().me->userId) co_return;
     more.SetVisible(true);
     app.Get<GSubjects>().relation.Set(userId, user->relationship);
@@ -137,10 +137,10 @@ void ProfileScreen::DeleteFriend() {
 void ProfileScreen::ActionSheetToKickMember() {
     Open<ActionSheet>(app, "ActionSheet").actions = {
         {"确定移出 " + EscapeMarkup(user->profile.name),
-         WeakCallback(*this, [this] { app.loop.Run(*this, KickedMember()); })}};
+         WeakCallback(*this, [this] { app.loop.Run(*this, KickFromGuild()); })}};
 }
 
-Task<> ProfileScreen::KickedMember() {
+Task<> ProfileScreen::KickFromGuild() {
     const bool isRemoved =
         co_await app.Get<GuildService>().GuildKickMemberAsync(user->guild.Get()->id, userId);
     if (isRemoved) user->guild.Set({});
@@ -149,6 +149,6 @@ Task<> ProfileScreen::KickedMember() {
 }  // namespace
 
 void OpenProfile(App& app, int userId, ItemSchemeType loadout,
-                 std::shared_ptr<StructUser> battleSnapshot) {
-    Open<ProfileScreen>(app, "VCHome", userId, loadout, std::move(battleSnapshot)).Show();
+                 std::shared_ptr<StructUser> userInBattle) {
+    Open<ProfileScreen>(app, "VCHome", userId, loadout, std::move(userInBattle)).Show();
 }

@@ -54,19 +54,20 @@ constexpr float textHeight = 23;  // layout units
 
 class TextSheet : public InputSheet {
 public:
-    TextSheet(Object& object, ProfileText which) : InputSheet(object), which(which) {}
+    TextSheet(Object& object, ProfileText editedText)
+        : InputSheet(object), editedText(editedText) {}
     void Start() override;
 
 private:
     void OnReturn();
 
-    const ProfileText which;
+    const ProfileText editedText;
     TextField* field = nullptr;
 };
 
 void TextSheet::Start() {
     const StructProfileAfter& me = app.Get<Data>().me->profile;
-    const bool isMe = which == ProfileText::Me, isDaily = which == ProfileText::Daily;
+    const bool isMe = editedText == ProfileText::Me, isDaily = editedText == ProfileText::Daily;
     SetUI(isMe ? "关于我" : isDaily ? "我的日常" : "我的梦想", textHeight, [this] { OnReturn(); });
     field = &AddField({.isMultiline = true,
                        .characterLimit = longTextRule.maxLength,
@@ -82,9 +83,9 @@ void TextSheet::OnReturn() {
         return ToastPlayer(app, "内容提交失败，请重试。");
     PlaySFX(app, "confirm");
     SaveProfileText(app,
-                    which == ProfileText::Me      ? "me"
-                    : which == ProfileText::Daily ? "daily"
-                                                  : "dream",
+                    editedText == ProfileText::Me      ? "me"
+                    : editedText == ProfileText::Daily ? "daily"
+                                                       : "dream",
                     text);
     Close();
 }
@@ -111,9 +112,9 @@ private:
 
 // --- panels about other players
 
-class DiffuseSheet : public InputSheet {
+class InviteCodeSheet : public InputSheet {
 public:
-    DiffuseSheet(Object& object, std::function<void()> onSuccess)
+    InviteCodeSheet(Object& object, std::function<void()> onSuccess)
         : InputSheet(object), onSuccess(std::move(onSuccess)) {}
     void Start() override;
 
@@ -125,13 +126,13 @@ private:
     TextField* field = nullptr;
 };
 
-void DiffuseSheet::Start() {
+void InviteCodeSheet::Start() {
     SetUI("邀请码", [this] { OnReturn(); });
     field =
         &AddField({.characterLimit = 32, .autoFocus = true, .onReturn = [this] { OnReturn(); }});
 }
 
-void DiffuseSheet::OnReturn() {
+void InviteCodeSheet::OnReturn() {
     const ParsedPlayerId parsedCode = ParseInviteCode(field->Text(), app.Get<Data>().me->userId);
     if (!parsedCode.error.empty()) return ToastPlayer(app, parsedCode.error);
     PlaySFX(app, "confirm");
@@ -152,7 +153,7 @@ static const char* GetErrorText(const std::string& refusal) {
     return "网络遇到了一些问题……";
 }
 
-Task<> DiffuseSheet::Submit(int userId) {
+Task<> InviteCodeSheet::Submit(int userId) {
     const auto response =
         co_await WithLoadingOverlay(app, app.Get<Account>().Execute<DiffuseInputRequest>(userId));
     if (!response) co_return ToastPlayer(app, GetErrorText(response.message));
@@ -203,11 +204,11 @@ Task<> AddFriendSheet::Submit(int userId) {
 
 }  // namespace
 
-void EditProfile(App& app, ProfileText which) {
-    if (which == ProfileText::Name)
+void EditProfile(App& app, ProfileText editedText) {
+    if (editedText == ProfileText::Name)
         Open<NickNameSheet>(app, "InputNickName");
     else
-        Open<TextSheet>(app, "InputText", which);
+        Open<TextSheet>(app, "InputText", editedText);
 }
 
 void SetProfileChoice(App& app, const char* key, int choice) {
@@ -218,7 +219,7 @@ void SetProfileChoice(App& app, const char* key, int choice) {
 void EditCity(App& app) { Open<CitySheet>(app, "InputCity"); }
 
 void EnterInviteCode(App& app, std::function<void()> onSuccess) {
-    Open<DiffuseSheet>(app, "InputDiffuse", std::move(onSuccess));
+    Open<InviteCodeSheet>(app, "InputDiffuse", std::move(onSuccess));
 }
 
 void AddFriend(App& app) { Open<AddFriendSheet>(app, "InputAddFriend"); }

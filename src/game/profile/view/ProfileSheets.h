@@ -6,7 +6,7 @@
 enum class ProfileText { Name, Me, Daily, Dream };
 
 // Opens a small panel in which the player edits their nickname or one of their profile texts.
-void EditProfile(App& app, ProfileText which);
+void EditProfile(App& app, ProfileText editedText);
 void EditCity(App& app);
 // Saves the player's gender or city. `key` says which of them. The profile shows the choice at
 // once.

@@ -39,7 +39,7 @@ static Task<> StartRematch(App& app, int enemy, int recordId) {
     if (co_await FetchSeason(app)) Challenge(app, enemy, recordId);
 }
 
-static Task<> LoadAndOpen(App& app) {
+static Task<> LoadAndOpenPvpRecords(App& app) {
     auto records =
         co_await WithLoadingOverlay(app, app.Get<Api>().Call<GetPvpRecordsLatest10Request>());
     if (!records) co_return ToastPlayer(app, noNetworkText);
@@ -54,4 +54,4 @@ static Task<> LoadAndOpen(App& app) {
     };
 }
 
-void OpenPvpRecords(App& app) { RunInScene(app, LoadAndOpen(app)); }
+void OpenPvpRecords(App& app) { RunInScene(app, LoadAndOpenPvpRecords(app)); }

@@ -25,16 +25,16 @@ void AlertPvpTreasuresEditor::Start() {
     Open(70);
     card.color = UiKit::page;  // the card is only visible below the list
     Rect& list = holder.AddChild("treasuresListView").Place(43, 48.75f, 0, 0);
-    list.Add<Image>("topCorner").cornerSize = ui.Dp(1.5f);
+    list.Add<Image>("topCorner").ninePatchCornerSize = ui.Dp(1.5f);
     list.Add<PvpTreasuresList>(treasures).UpdateContents();
     holder.AddChild("dividerLine")
         .setTransform(ui.Dp(43), ui.lineHeight, 0, ui.Dp(48.75f))
         .Add<Image>("", UiKit::gray);
-    AddSelectedRow();
+    AddSelectedTreasuresRow();
     AddButton("好", 61).onClick = [this] { app.loop.Run(*this, Confirm()); };
 }
 
-void AlertPvpTreasuresEditor::AddSelectedRow() {
+void AlertPvpTreasuresEditor::AddSelectedTreasuresRow() {
     auto& title = holder.AddChild("treasuresSelectedTitle")
                       .Place(25, 4, 3, 49.5f)
                       .Add<Label>("", ui.Font(15, UiKit::title, Align::Left, true));
@@ -42,10 +42,10 @@ void AlertPvpTreasuresEditor::AddSelectedRow() {
         holder.AddChild("place").Place(5, 5, 3 + 5.5f * float(i), 54).Add<Image>("cornerLine");
     Rect& row = holder.AddChild("treasuresSelectedGridLayout").Place(43, 5, 3, 54);
     row.Add<Grid>(7, glm::vec2(ui.Dp(5)), glm::vec2(ui.Dp(0.5f), 0));
-    treasures.selected.Watch(*this, [&](const auto&) { UpdateSelectedRow(row, title); });
+    treasures.selected.Watch(*this, [&](const auto&) { UpdateSelectedTreasuresRow(row, title); });
 }
 
-void AlertPvpTreasuresEditor::UpdateSelectedRow(Rect& row, Label& title) {
+void AlertPvpTreasuresEditor::UpdateSelectedTreasuresRow(Rect& row, Label& title) {
     auto sorted = treasures.selected.Get();
     std::ranges::sort(sorted, {}, &TreasureMeta::id);
     title.text = "首领强化 (" + std::to_string(sorted.size()) + " / 7)";
@@ -65,14 +65,14 @@ void AlertPvpTreasuresEditor::UpdateSelectedRow(Rect& row, Label& title) {
     }
 }
 
-bool AlertPvpTreasuresEditor::IsUnchanged() const {
+bool AlertPvpTreasuresEditor::HasUnchangedTreasures() const {
     return savedTreasures.size() == treasures.selected.Get().size() &&
            std::ranges::all_of(savedTreasures, [&](const auto& treasure) {
                return treasures.IsSelected(treasure);
            });
 }
 
-Task<Response<>> AlertPvpTreasuresEditor::Save(const std::vector<TreasureMeta>& chosen) {
+Task<Response<>> AlertPvpTreasuresEditor::SaveTreasures(const std::vector<TreasureMeta>& chosen) {
     if (mode == EditMode::Pvp) {
         UpdateEnhanceTreasuresRequest request;
         for (const TreasureMeta& treasure : chosen)
@@ -88,9 +88,9 @@ Task<> AlertPvpTreasuresEditor::Confirm() {
     const std::vector<TreasureMeta> chosen = treasures.selected.Get();
     if (chosen.size() < PvpTreasures::MaxPvpTreasureCount)
         co_return ToastPlayer(app, "需要携带 7 个强化……");
-    if (IsUnchanged()) co_return Dismiss();
+    if (HasUnchangedTreasures()) co_return Dismiss();
 
-    const auto response = co_await WithLoadingOverlay(app, Save(chosen));
+    const auto response = co_await WithLoadingOverlay(app, SaveTreasures(chosen));
     if (!response) co_return ToastPlayer(app, "更换强化遇到了一些问题……");
     ToastPlayer(app, "强化更新好了！");
     Dismiss();

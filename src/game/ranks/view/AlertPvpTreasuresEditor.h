@@ -17,11 +17,11 @@ public:
     void Setup(EditMode mode, std::vector<TreasureMeta> saved = {});
 
 private:
-    void AddSelectedRow();
-    void UpdateSelectedRow(Rect& row, Label& title);
+    void AddSelectedTreasuresRow();
+    void UpdateSelectedTreasuresRow(Rect& row, Label& title);
     Task<> Confirm();
-    Task<Response<>> Save(const std::vector<TreasureMeta>& chosen);
-    bool IsUnchanged() const;
+    Task<Response<>> SaveTreasures(const std::vector<TreasureMeta>& chosen);
+    bool HasUnchangedTreasures() const;
 
     EditMode mode{};
     std::vector<TreasureMeta> savedTreasures;

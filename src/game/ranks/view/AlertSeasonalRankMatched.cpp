@@ -29,7 +29,7 @@ void AlertSeasonalRankMatched::Start() {
         .Place(15, 2.5f, 2, 2.5f)
         .Add<Label>(FormatScores(std::to_string(myScore), std::to_string(equipment)),
                     ui.Font(13, UiKit::black))
-        .wraps = false;
+        .wrapsLines = false;
     if (enemies.empty())
         holder.AddChild("emptyTextTip")
             .Place(43, 4, 0, 28)
@@ -49,7 +49,7 @@ void AlertSeasonalRankMatched::Update() {
 }
 
 void AlertSeasonalRankMatched::AddEnemy(const SeasonalRankEnemy& enemy, float top) {
-    const bool isHidden = HasReachTop200(myRank);
+    const bool isHidden = IsInTop200(myRank);
     Rect& cell = holder.AddChild("EnemyCandidateCell").Place(39, 16, 2, top);
     ui.Card(cell);
     auto& photo = cell.AddChild("image").Place(6, 6, 2, 2).Add<Image>("empty");

@@ -10,7 +10,7 @@ void Challenge(App& app, int userId, int revengeRecordId) {
     const auto& rankService = app.Get<SeasonalRankService>();
     const auto start = [=, &app] { RunInScene(app, StartDuel(app, userId, revengeRecordId)); };
     if (rankService.PaidDuel()) return start();
-    const int duelsToday = rankService.DuelsToday();
+    const int duelsToday = rankService.CountDuelsToday();
     if (duelsToday >= maxDuelsEachDay) return app.Get<MessageDisplay>().Alert(noDuelsLeftText);
     const int price = GetStarCostByBattleTimes(duelsToday);
     if (price == 0) return start();

@@ -29,7 +29,7 @@ static void ShowReportError(App& app, std::string_view refusal, const char* butt
 
 // Tells the player that the game server has not answered. The player can try again or leave. After
 // leaving, the home screen sends the stored result.
-static void OfferRetry(Component& story, std::function<void()> report) {
+static void OfferToRetryReport(Component& story, std::function<void()> report) {
     static constexpr double retryDelay = 1;
     App& app = story.app;
     auto& alert = ShowQuestion(
@@ -48,8 +48,8 @@ static Task<> Report(StorySeasonRank& duel, int medals) {
     const auto response = co_await app.Get<SeasonalRankService>().SendPendingResult();
     HideLoading(app);
     if (!IsFinalResponse(response))
-        co_return OfferRetry(duel,
-                             [&duel, medals] { duel.app.loop.Run(duel, Report(duel, medals)); });
+        co_return OfferToRetryReport(
+            duel, [&duel, medals] { duel.app.loop.Run(duel, Report(duel, medals)); });
     if (!response) co_return ShowReportError(app, response.message, "好");
     duel.myScoreAdd = response.data.score;
     duel.willMedalAdd = medals < response.data.medal;
@@ -63,7 +63,7 @@ static Task<> Report(StoryGuildWar& attack) {
     HideLoading(app);
     if (response) co_return app.Get<RunEnding>().GetResult();
     if (IsFinalResponse(response)) co_return ShowReportError(app, response.message, "退出");
-    OfferRetry(attack, [&attack] { attack.app.loop.Run(attack, Report(attack)); });
+    OfferToRetryReport(attack, [&attack] { attack.app.loop.Run(attack, Report(attack)); });
 }
 
 // If the player was signed out during the fight, its result is not reported.

@@ -11,17 +11,18 @@
 
 static constexpr float timeHeight = 5, playerHeight = 5;  // in layout units
 
-struct ResultTexts {
+struct FightResultTexts {
     const char* result;
     std::string reward;  // empty if there is no reward
 };
 
-static ResultTexts GetResultTexts(const PvpRecord& record) {
+static FightResultTexts GetResultTexts(const PvpRecord& record) {
     const bool isLost = record.result == 1;
     if (!record.IsSeasonalRank1v1Mode())
-        return isLost ? ResultTexts{"阻挡了你的入侵", ""}
-                      : ResultTexts{"被你打败了",
-                                    "<sprite name=\"star\"> + 12   <sprite name=\"medal\"> + 1"};
+        return isLost
+                   ? FightResultTexts{"阻挡了你的入侵", ""}
+                   : FightResultTexts{"被你打败了",
+                                      "<sprite name=\"star\"> + 12   <sprite name=\"medal\"> + 1"};
     std::string reward = AttributeIcon(19) + (record.score < 0 ? " - " : " + ") +
                          std::to_string(std::abs(record.score));
     if (!isLost) reward += "   <sprite name=\"medal\"> + 1";
@@ -85,7 +86,7 @@ private:
         frame.AddChild("result")
             .Place(19, 4, 2, top)
             .Add<Label>(result, ui.Font(15, isLost ? UiKit::red : UiKit::greenDeep))
-            .wraps = false;
+            .wrapsLines = false;
         const bool canRevenge =
             GetList().OnRevenge && record.IsSeasonalRank1v1Mode() && record.revengeable;
         const float right = canRevenge ? 30 : 37;

@@ -7,7 +7,7 @@
 #include "game/ui/view/ItemCell.h"
 #include "game/ui/view/OneClick.h"
 
-static void TrySelect(App& app, PvpTreasures& treasures, const TreasureMeta& treasure) {
+static void TrySelectTreasure(App& app, PvpTreasures& treasures, const TreasureMeta& treasure) {
     if (treasures.IsFull()) return ToastPlayer(app, "最多只能携带 7 个强化");
     treasures.Select(treasure);
 }
@@ -31,7 +31,7 @@ void ShowTreasureDetail(App& app, PvpTreasures& treasures, const TreasureMeta& t
     } else if (treasures.HasTierBelow(treasure)) {
         alert.stringButton = "携带";
         alert.OnClick = [&app, weakTreasures, treasure] {
-            if (weakTreasures) TrySelect(app, *weakTreasures, treasure);
+            if (weakTreasures) TrySelectTreasure(app, *weakTreasures, treasure);
         };
     } else {
         alert.stringButton = "好";
@@ -51,15 +51,15 @@ public:
 
     void UpdateContent(const std::vector<TreasureMeta>& family) override {
         title.text = family.empty() ? "" : family[0].title;
-        if (tiles) tiles->object.Destroy();
-        tiles = rect.AddChild("tiles").Place(40, 8.75f, 3, 4);
-        for (int i = 0; i < int(family.size()); ++i) AddTile(family[i], 9.75f * float(i));
+        if (treasureTiles) treasureTiles->object.Destroy();
+        treasureTiles = rect.AddChild("tiles").Place(40, 8.75f, 3, 4);
+        for (int i = 0; i < int(family.size()); ++i) AddTreasureTile(family[i], 9.75f * float(i));
     }
 
 private:
-    void AddTile(const TreasureMeta& treasure, float left) {
+    void AddTreasureTile(const TreasureMeta& treasure, float left) {
         PvpTreasures& treasures = static_cast<PvpTreasuresList&>(*tableView).treasures;
-        Rect& tile = tiles->AddChild("Cell").Place(8.75f, 8.75f, left, 0);
+        Rect& tile = treasureTiles->AddChild("Cell").Place(8.75f, 8.75f, left, 0);
         ShowItemCell(tile, treasure.icon, treasure.tag2);
         Image& icon = *tile.object.Child("image")->Find<Image>();
         const auto& ui = app.Get<UiKit>();
@@ -76,14 +76,14 @@ private:
         });
         OneClickRx(box.rect, [this, &treasures, treasure] {
             if (treasures.IsSelected(treasure)) return treasures.Unselect(treasure);
-            TrySelect(app, treasures, treasure);
+            TrySelectTreasure(app, treasures, treasure);
         });
         OneClickRx(tile,
                    [this, &treasures, treasure] { ShowTreasureDetail(app, treasures, treasure); });
     }
 
     Label& title;
-    WeakRef<Rect> tiles{};
+    WeakRef<Rect> treasureTiles{};
 };
 
 }  // namespace

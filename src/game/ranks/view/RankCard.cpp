@@ -33,14 +33,14 @@ RankCard::RankCard(Object& object)
       nickname(GetOrAddRect(object).AddChild("nickname").Add<Label>()),
       valueLabel(GetOrAddRect(object).AddChild("level").Add<Label>()),
       subtitleLabel(GetOrAddRect(object).AddChild("me").Place(21, 3, 14.5f, 5).Add<Label>()),
-      heart(GetOrAddRect(object).AddChild("button").Place(4, 4, 36.5f, 3).Add<Image>("like")) {
+      likeHeart(GetOrAddRect(object).AddChild("button").Place(4, 4, 36.5f, 3).Add<Image>("like")) {
     ui.Card(GetOrAddRect(object));
     photo.cornerRadius = ui.Dp(1.5f);
     nickname.style = ui.Font(15, UiKit::title, Align::Left, true);
     valueLabel.style = ui.Font(13, UiKit::blue);
     valueLabel.shrinksToFit = true;
     subtitleLabel.style = ui.Font(13, UiKit::faded);
-    OneClickRx(heart.rect, [this] { ToggleLike(); });
+    OneClickRx(likeHeart.rect, [this] { ToggleLike(); });
     OnTap(GetOrAddRect(object), [this] { OpenProfile(app, entry.userId); });
 }
 
@@ -55,8 +55,8 @@ void RankCard::Show(const RankEntry& newEntry) {
     valueLabel.rect.Place(6, 3, 15.5f + nickname.GetTextSize().x / ui.unit, top);
     subtitleLabel.rect.SetVisible(!entry.subtitle.empty());
     ShowPlayerName(subtitleLabel, entry.subtitle);
-    heart.rect.SetVisible(entry.isLiked.has_value());
-    heart.color = entry.isLiked.value_or(false) ? UiKit::red : UiKit::blackLight;
+    likeHeart.rect.SetVisible(entry.isLiked.has_value());
+    likeHeart.color = entry.isLiked.value_or(false) ? UiKit::red : UiKit::blackLight;
 }
 
 // Likes the player or removes the like. This only changes the account; when the leaderboard notices

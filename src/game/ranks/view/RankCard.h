@@ -37,7 +37,7 @@ private:
     RankBadge& badge;
     Image& photo;
     Label &nickname, &valueLabel, &subtitleLabel;
-    Image& heart;
+    Image& likeHeart;
     RankEntry entry;
 };
 

@@ -22,9 +22,9 @@ public:
 
 private:
     Task<Pager::PageResult> Load(int page);
-    RankEntry MakeEntry(const pantheonData& player, int rank) const;
+    RankEntry MakeRankEntry(const pantheonData& player, int rank) const;
     void UpdateMe(const pantheonsData& leaderboard);
-    std::string FormatValue(int value) const;
+    std::string FormatLevelOrScore(int value) const;
 
     const bool isLevel, isCity;
     Rect& myRow;
@@ -53,7 +53,7 @@ Task<Pager::PageResult> LeaderboardList::Load(int page) {
     players.insert(players.end(), newPlayers.begin(), newPlayers.end());
     const std::vector<int> ranks = ComputeRanks(players, !isLevel);
     for (std::size_t i = tableData.size(); i < players.size(); ++i)
-        tableData.push_back(MakeEntry(players[i], ranks[i]));
+        tableData.push_back(MakeRankEntry(players[i], ranks[i]));
     UpdateContents();
     co_return newPlayers.size() < leaderboardPageSize || page >= lastPage ? Pager::PageResult::Last
                                                                           : Pager::PageResult::More;
@@ -61,17 +61,17 @@ Task<Pager::PageResult> LeaderboardList::Load(int page) {
 
 // Returns the text for the value by which the leaderboard is sorted: the level or the equipment
 // score.
-std::string LeaderboardList::FormatValue(int value) const {
+std::string LeaderboardList::FormatLevelOrScore(int value) const {
     if (!isLevel) return AttributeIcon(29) + std::to_string(value);
     return std::to_string(GetLevel(app.Get<Tables>(), value).level) + " 级";
 }
 
-RankEntry LeaderboardList::MakeEntry(const pantheonData& player, int rank) const {
+RankEntry LeaderboardList::MakeRankEntry(const pantheonData& player, int rank) const {
     RankEntry entry{.userId = player.user,
                     .rank = rank,
                     .image = player.image,
                     .name = player.name,
-                    .valueText = FormatValue(isLevel ? player.medal : player.score),
+                    .valueText = FormatLevelOrScore(isLevel ? player.medal : player.score),
                     .hasSeasonCard = app.Get<WallClock>().Now() < player.card,
                     .subtitle = player.me};
     if (player.user != app.Get<Data>().me->userId) entry.isLiked = player.liked == 1;
@@ -92,7 +92,7 @@ void LeaderboardList::UpdateMe(const pantheonsData& leaderboard) {
          .rank = leaderboard.me,
          .image = profile.images.empty() ? "" : profile.images[0],
          .name = profile.name,
-         .valueText = FormatValue(value),
+         .valueText = FormatLevelOrScore(value),
          .hasSeasonCard = data.me->HasSeasonCard(app.Get<WallClock>().Now()),
          .subtitle =
              leaderboard.me > 0 ? FormatPercentile(leaderboard.me, leaderboard.totalUsers) : ""});
@@ -129,9 +129,9 @@ Rect& RankScreen::AddLeaderboard(const char* name, bool isCity) {
     Rect& list = container.AddChild("RankTVC").setTransform(width, height, 0, 0);
     Rect& myRow = container.AddChild("holderMe").setTransform(width, bar, 0, height - bar);
     const Box wholeWidth{{-ui.xPad(), 0}, {ui.xPad(), 0}};
-    myRow.Add<Image>("", UiKit::white).outset = wholeWidth;
+    myRow.Add<Image>("", UiKit::white).outwardMargin = wholeWidth;
     Rect& line = myRow.AddChild("line").setTransform(width, ui.lineHeight, 0, 0);
-    line.Add<Image>("", UiKit::blackLight).outset = wholeWidth;
+    line.Add<Image>("", UiKit::blackLight).outwardMargin = wholeWidth;
     myRow.AddChild("holder").Place(43, 10, 2, 1).Add<RankCard>();
     myRow.SetVisible(false);
     list.Add<LeaderboardList>(isLevel, isCity, myRow);

@@ -44,11 +44,11 @@ SeasonLeaderboards AddSeasonLeaderboards(Rect& holder, float top) {
     Rect &grouped = addRect("groupedTableView"), &all = addRect("allTableView");
     Rect& myRow = holder.AddChild("holderMe").setTransform(width, bar, 0, holder.size.y - bar);
     const Box wholeWidth{{-ui.xPad(), 0}, {ui.xPad(), 0}};
-    myRow.Add<Image>("", UiKit::white).outset = wholeWidth;
+    myRow.Add<Image>("", UiKit::white).outwardMargin = wholeWidth;
     myRow.AddChild("line")
         .setTransform(width, ui.lineHeight, 0, 0)
         .Add<Image>("", UiKit::blackLight)
-        .outset = wholeWidth;
+        .outwardMargin = wholeWidth;
     tabs.currentTab.Watch(tabs, [&grouped, &all](int tab) {
         grouped.SetVisible(tab == 0);
         all.SetVisible(tab == 1);
@@ -58,7 +58,7 @@ SeasonLeaderboards AddSeasonLeaderboards(Rect& holder, float top) {
 
 Label& AddSeasonHeader(Rect& header, const char* title, const std::string& seasonText) {
     const UiKit& ui = header.object.app.Get<UiKit>();
-    ui.Card(header).cornerSize = ui.Dp(1.5f);
+    ui.Card(header).ninePatchCornerSize = ui.Dp(1.5f);
     header.AddChild("title")
         .Place(43, 3, 0, 1.5f)
         .Add<Label>(title, ui.Font(18, UiKit::title, Align::Centre, true));

@@ -30,7 +30,7 @@ private:
 // that of all players or guilds. The player's own row is below them. `top` is the upper edge of the
 // tabs, in layout units.
 struct SeasonLeaderboards {
-    Rect &groupRect, &allRect, &myRowRect;
+    Rect &groupLeaderboardRect, &allLeaderboardRect, &myRowRect;
 };
 SeasonLeaderboards AddSeasonLeaderboards(Rect& holder, float top);
 

@@ -22,7 +22,7 @@ private:
     std::string GetStatusText() const override;
     // Players can only buy the season pass after their first ranked duel: without duels it would
     // bring no rewards.
-    bool IsOnSale() const override { return !IsBought() && DaysLeft() > 0 && GetProgress() > 0; }
+    bool IsOnSale() const override { return !IsBought() && GetDaysLeft() > 0 && GetProgress() > 0; }
     int GetFirstVisibleRow() const override {
         return GetProgress() < 25 ? 0 : GetProgress() / 5 - 3;
     }
@@ -34,7 +34,7 @@ private:
     }
 
     const SeasonalRankStatus& Status() const { return app.Get<Data>().account.Get().season; }
-    int DaysLeft() const { return rankService.SeasonLeftDays(app.Get<WallClock>().Now()); }
+    int GetDaysLeft() const { return rankService.GetSeasonDaysLeft(app.Get<WallClock>().Now()); }
 
     SeasonalRankService& rankService;
 };
@@ -76,7 +76,7 @@ bool SeasonRewards::IsClaimed(const Row& row, bool isPaid) const {
 }
 
 std::string SeasonRewards::GetStatusText() const {
-    const int days = DaysLeft();
+    const int days = GetDaysLeft();
     if (IsBought()) return days > 0 ? std::to_string(days) + " 天后到期" : "即将到期";
     if (days > 0 && GetProgress() == 0) return "打过排位赛就能开通";
     if (days > 1) return std::to_string(days - 1) + " 天后停售";

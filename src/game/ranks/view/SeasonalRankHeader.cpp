@@ -24,7 +24,7 @@ SeasonalRankHeader::SeasonalRankHeader(Object& object)
     const auto show = [this, &line](const auto&) {
         const std::int64_t now = app.Get<WallClock>().Now();
         line.text =
-            FormatSeason(rankService.season.Get().season, rankService.SeasonLeftDays(now), now);
+            FormatSeason(rankService.season.Get().season, rankService.GetSeasonDaysLeft(now), now);
         ShowProgress();
     };
     app.Get<Data>().account.Watch(*this, &StructMe::timestamp, show);
@@ -51,20 +51,20 @@ void SeasonalRankHeader::AddProgress(Rect& block) {
                  .Add<Label>("", ui.Font(13, UiKit::black, Align::Right, true));
     Rect& track = block.AddChild("bar").Place(33, 1.8f, 3, 4.6f);
     track.Add<Image>("", UiKit::grayDeep).cornerRadius = ui.Dp(0.9f);
-    bar = &track.AddChild("fill");
-    bar->Add<Image>("", UiKit::purple).cornerRadius = ui.Dp(0.9f);
+    progressBar = &track.AddChild("fill");
+    progressBar->Add<Image>("", UiKit::purple).cornerRadius = ui.Dp(0.9f);
     OnTap(block, [this] { OpenSeasonRewards(app); });
     app.Get<Data>().account.Watch(*this, &MyAccount::season,
                                   [this](const auto&) { ShowProgress(); });
 }
 
 void SeasonalRankHeader::ShowProgress() {
-    const int days = rankService.SeasonLeftDays(app.Get<WallClock>().Now());
+    const int days = rankService.GetSeasonDaysLeft(app.Get<WallClock>().Now());
     const DuelReward next = GetNextDuelReward(app.Get<Data>().account.Get().season, days);
-    title->text = next.isReady ? "领取奖励" : "对局奖励";
+    title->text = next.isRewardReady ? "领取奖励" : "对局奖励";
     count->text =
         std::to_string(next.duelsDone) + " / " + std::to_string(DuelReward::duelsPerReward);
-    bar->SetVisible(next.duelsDone > 0);
-    bar->setTransform(barWidth * float(next.duelsDone) / DuelReward::duelsPerReward,
-                      app.Get<UiKit>().Dp(1.8f), 0, 0);
+    progressBar->SetVisible(next.duelsDone > 0);
+    progressBar->setTransform(barWidth * float(next.duelsDone) / DuelReward::duelsPerReward,
+                              app.Get<UiKit>().Dp(1.8f), 0, 0);
 }

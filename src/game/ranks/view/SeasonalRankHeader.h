@@ -16,5 +16,5 @@ private:
     SeasonalRankService& rankService;
     const float barWidth;
     Label *title = nullptr, *count = nullptr;
-    Rect* bar = nullptr;
+    Rect* progressBar = nullptr;
 };

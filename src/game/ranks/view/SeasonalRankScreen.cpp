@@ -39,7 +39,7 @@ private:
 // The one for all players is loaded page by page, and again for each new season.
 class SeasonLeaderboard : public TableView<SeasonalRankInfo> {
 public:
-    SeasonLeaderboard(Object& object, bool isGroup);
+    SeasonLeaderboard(Object& object, bool isGroupLeaderboard);
     void Start() override;  // loads the list when it is shown for the first time
 
 private:
@@ -51,14 +51,14 @@ private:
     Task<Pager::PageResult> Load();
 
     SeasonalRankService& rankService;
-    const bool isGroup;
+    const bool isGroupLeaderboard;
     Rect& hint;
 };
 
-SeasonLeaderboard::SeasonLeaderboard(Object& object, bool isGroup)
+SeasonLeaderboard::SeasonLeaderboard(Object& object, bool isGroupLeaderboard)
     : TableView(object),
       rankService(app.Get<SeasonalRankService>()),
-      isGroup(isGroup),
+      isGroupLeaderboard(isGroupLeaderboard),
       hint(rect.AddChild("hint").Place(43, 6, 2, 6)) {
     const auto& ui = app.Get<UiKit>();
     padding = glm::vec2(ui.Dp(1));
@@ -67,7 +67,7 @@ SeasonLeaderboard::SeasonLeaderboard(Object& object, bool isGroup)
 }
 
 void SeasonLeaderboard::Start() {
-    if (isGroup)
+    if (isGroupLeaderboard)
         return rankService.groupPlayers.Watch(*this, [this](const auto& group) { Show(group); });
     const float preloadDistance = app.Get<UiKit>().Dp(3 * rowHeight);
     auto& pager = object.Add<Pager>(preloadDistance, [this](int) { return Load(); });
@@ -106,7 +106,7 @@ public:
 
 private:
     SeasonalRankInfo GetMyRow() const;
-    int DaysLeft() const { return season.SeasonLeftDays(app.Get<WallClock>().Now()); }
+    int GetDaysLeft() const { return season.GetSeasonDaysLeft(app.Get<WallClock>().Now()); }
     void UpdateButton();
     Task<> FindOpponents();
 
@@ -122,8 +122,8 @@ void SeasonalRankScreen::Start() {
     Screen::Start();
     holder.AddChild("header").Place(43, 26, 2, 1).Add<SeasonalRankHeader>();
     const SeasonLeaderboards leaderboards = AddSeasonLeaderboards(holder, 28);
-    leaderboards.groupRect.Add<SeasonLeaderboard>(true);
-    leaderboards.allRect.Add<SeasonLeaderboard>(false);
+    leaderboards.groupLeaderboardRect.Add<SeasonLeaderboard>(true);
+    leaderboards.allLeaderboardRect.Add<SeasonLeaderboard>(false);
     auto& myRow = leaderboards.myRowRect.Add<ScoreCard>();
     const auto show = [this, &myRow](const auto&) {
         ShowPlayerRow(myRow, GetMyRow());
@@ -145,8 +145,8 @@ SeasonalRankInfo SeasonalRankScreen::GetMyRow() const {
 }
 
 void SeasonalRankScreen::UpdateButton() {
-    const int duelsToday = season.DuelsToday(), price = GetStarCostByBattleTimes(duelsToday);
-    if (DaysLeft() < 1) return SetFightButton(navigationBar, "赛季已结束", false);
+    const int duelsToday = season.CountDuelsToday(), price = GetStarCostByBattleTimes(duelsToday);
+    if (GetDaysLeft() < 1) return SetFightButton(navigationBar, "赛季已结束", false);
     if (season.PaidDuel()) return SetFightButton(navigationBar, "开始排位", true);
     if (duelsToday >= maxDuelsEachDay) return SetFightButton(navigationBar, "今天已达上限", false);
     const std::string details = price > 0 ? "<sprite name=\"star\">" + std::to_string(price)
@@ -156,10 +156,10 @@ void SeasonalRankScreen::UpdateButton() {
 }
 
 Task<> SeasonalRankScreen::FindOpponents() {
-    if (DaysLeft() < 1) co_return;
+    if (GetDaysLeft() < 1) co_return;
     if (const auto paid = season.PaidDuel())
         co_return Challenge(app, paid->enemy, paid->revengeRecordId);
-    if (season.DuelsToday() >= maxDuelsEachDay) co_return;
+    if (season.CountDuelsToday() >= maxDuelsEachDay) co_return;
     const auto found = co_await WithLoadingOverlay(app, season.FindOpponents());
     if (!found) co_return ToastPlayer(app, noNetworkText);
     auto& alert = Open<AlertSeasonalRankMatched>(app, "AlertSeasonalRankMatched");

@@ -17,7 +17,7 @@ static std::string GetImageHost(const Settings& settings, const std::string& ser
     return settings.Has("MiniCDN") ? settings.GetUrl("MiniCDN") : server;
 }
 
-void ProvideAccount(App& app, std::string serverAddress, const std::filesystem::path& folder) {
+void AddAccountServices(App& app, std::string serverAddress, const std::filesystem::path& folder) {
     const Settings& settings = app.Get<Settings>();
     if (serverAddress.empty()) serverAddress = settings.GetUrl("HostMain");
     app.Provide<WallClock>();

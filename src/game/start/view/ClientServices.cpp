@@ -35,9 +35,9 @@
 #include "game/ui/view/Kit.h"
 #include "game/welcome/view/WelcomeScene.h"
 
-void ProvideGame(App& app, const ClientOptions& options) {
+void AddGameServices(App& app, const ClientOptions& options) {
     app.Provide<Tables>(ResourceFolder());
-    ProvideAccount(app, options.serverAddress, options.dataFolder);
+    AddAccountServices(app, options.serverAddress, options.dataFolder);
     if (options.hasNetwork)
         app.Provide<Reachability, ServerReachability>(app.Get<Api>().host);
     else
@@ -55,13 +55,13 @@ void ProvideGame(App& app, const ClientOptions& options) {
                                                        options.simulatedPayment);
     RegisterBattleServices(app, app.Provide<BattleContent>(app.Get<Tables>(), ResourceFolder()));
     app.Get<Config>().modeOverride = options.matchMode;
-    ProvideChat(app);
+    AddChatServices(app);
     app.Get<ImClient>().noticeReceived.Listen(host, [&host](const Notice& notice) {
         if (notice.key == NoticeKey::push) host.ShowNotification();
     });
     app.Provide<InviteService>(app);
 
-    app.Provide<Renderer>().resolutionFactor = RenderScale(ReadDeviceSpecs(), app.log);
+    app.Provide<Renderer>().renderResolutionFactor = ComputeRenderScale(ReadDeviceSpecs(), app.log);
     RegisterStageServices(app);
     ProvideSoundServices(app);
 }
@@ -69,21 +69,21 @@ void ProvideGame(App& app, const ClientOptions& options) {
 static void RegisterScenes(App& app, const ClientOptions& options) {
     Scenes& scenes = app.Provide<Scenes>(app);
     scenes.Register("LoadScene", [&app, options](Object& scene) {
-        scene.Add<LoadScene>([&app, options] { ProvideGame(app, options); });
+        scene.Add<LoadScene>([&app, options] { AddGameServices(app, options); });
     });
     scenes.Register("LoginScene", [](Object& scene) { scene.Add<LoginScene>(); });
     scenes.Register("WelcomeScene", [&app](Object& scene) { app.ProvideIn<WelcomeScene>(scene); });
     scenes.Register("BattleScene", [](Object& scene) { scene.Add<BattleView>(); });
-    ProvideHome(app);
+    AddHomeServices(app);
     app.Provide<SceneFade>(app);
     scenes.Load("LoadScene");
 }
 
-void ProvideClient(App& app, const ClientOptions& options) {
+void AddClientServices(App& app, const ClientOptions& options) {
     SetTimeZone(app.Provide<Settings>());
     auto& storage = app.Provide<Storage>(options.dataFolder, app.log);
     auto& data = app.Provide<Data>();
-    if (IsVivo(DeviceName())) data.welcomeStepCount = 3;
+    if (IsVivo(GetDeviceName())) data.welcomeStepCount = 3;
     app.Provide<GPlayerPrefs>(storage, data);
     app.Provide<GSubjects>();
     app.Provide<Vibration>(storage);
@@ -93,7 +93,7 @@ void ProvideClient(App& app, const ClientOptions& options) {
     auto& assets = app.Provide<AssetGroups>(ResourceFolder() / "AssetBundles", false, app.log);
     assets.InitDependenceTextureAndFont();
     app.Provide<Canvas>(app);
-    ProvideUiServices(app);
+    AddUiServices(app);
     ReloadDamagedAssets(app);
     app.Provide<PhotoPicker, FolderPhotoPicker>(app, options.pictureFolder);
     RegisterScenes(app, options);

@@ -26,9 +26,9 @@ struct ClientOptions {
 
 // Turns an app into the game's client: provides its services, registers its scenes and loads the
 // first one, which starts in the next frame.
-void ProvideClient(App& app, const ClientOptions& options);
+void AddClientServices(App& app, const ClientOptions& options);
 
 // Provides everything that the loading screen itself does not need: tables, account, battles, 3D
 // graphics and sound. The loading screen is already visible when it calls this, because it takes a
 // while and may fail.
-void ProvideGame(App& app, const ClientOptions& options);
+void AddGameServices(App& app, const ClientOptions& options);

@@ -4,16 +4,16 @@
 #include "game/home/view/OpenHomeScreens.h"
 
 LegalDocuments::LegalDocuments(const App& app)
-    : agreement(app.Get<Api>().host + "/userAgreement"),
-      privacy(app.Get<Api>().host + "/privacyPolicy") {}
+    : agreementUrl(app.Get<Api>().host + "/userAgreement"),
+      privacyUrl(app.Get<Api>().host + "/privacyPolicy") {}
 
 std::string LegalDocuments::Text(std::string_view before, std::string_view first,
                                  std::string_view between, std::string_view second) const {
     const auto link = [](const std::string& address, std::string_view name) {
         return "<color=#6cc5ee><link=" + address + ">" + std::string(name) + "</link></color>";
     };
-    return std::string(before) + link(agreement, first) + std::string(between) +
-           link(privacy, second);
+    return std::string(before) + link(agreementUrl, first) + std::string(between) +
+           link(privacyUrl, second);
 }
 
 bool OpenLinkAt(Label& text, glm::vec2 position) {

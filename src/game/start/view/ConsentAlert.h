@@ -11,7 +11,7 @@ public:
 
 // The web addresses of both documents. Text() returns a text with links to them.
 struct LegalDocuments {
-    std::string agreement, privacy;
+    std::string agreementUrl, privacyUrl;
     explicit LegalDocuments(const App& app);
     std::string Text(std::string_view before, std::string_view first, std::string_view between,
                      std::string_view second) const;

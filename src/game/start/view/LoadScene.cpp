@@ -24,9 +24,9 @@ static constexpr double noticeSeconds = 0.6;
 // the minimum time for which players see their companion before a battle
 static constexpr double companionSeconds = 1.2;
 
-LoadScene::LoadScene(Object& scene, std::function<void()> prepare)
+LoadScene::LoadScene(Object& scene, std::function<void()> prepareGame)
     : Component(scene),
-      prepare(std::move(prepare)),
+      prepareGame(std::move(prepareGame)),
       ui(app.Get<UiKit>()),
       canvas(LoadingScreen::AddCanvas(app)),
       widthProgress(ui.Dp(20)) {
@@ -44,9 +44,9 @@ Task<> LoadScene::StartAsync() {
     if (std::exchange(data.isFirstLaunch, false)) {
         ShowLegalNotices(*canvas.object.Child("background")->Find<Rect>());
         co_await NextFrame(app.loop);  // shows a first frame before the slow part starts
-        noticeEnd = app.loop.clock.realTime + noticeSeconds;
+        noticeEndTime = app.loop.clock.realTime + noticeSeconds;
         co_await RunWithRetries(app, [this] { app.Get<AssetGroups>().InitDependence(); });
-        co_await RunWithRetries(app, prepare);
+        co_await RunWithRetries(app, prepareGame);
     }
     if (app.Get<Storage>().GetString("token").empty()) data.nextScene = LoadType::LOGIN;
     co_await RunWithRetriesAsync(app, [this] { return LoadClient(); });
@@ -65,11 +65,11 @@ Task<> LoadScene::LoadClient() {
         co_await LoadAccount();
     else if (isHome)
         reload = app.Get<Account>().Reload();  // a battle may have changed the account
-    if (AlertIfBlocked()) co_return;
+    if (AlertIfAccountBlocked()) co_return;
     LoadType target = data.me ? data.nextScene : LoadType::LOGIN;
 
-    if (target != LoadType::LOGIN && noticeEnd > 0)
-        canvas.object.Find<LoadingScreen>()->closableAt = noticeEnd;
+    if (target != LoadType::LOGIN && noticeEndTime > 0)
+        canvas.object.Find<LoadingScreen>()->closableAt = noticeEndTime;
     if (target == LoadType::BATTLE && app.Get<BattleData>().info.role.IsClient()) ShowCompanion();
     const double deadline = app.loop.clock.realTime + reloadTimeout;
     co_await LoadAssets(target);
@@ -129,7 +129,7 @@ Task<> LoadScene::LoadAccount() {
         data.nextScene = LoadType::WELCOME;
 }
 
-bool LoadScene::AlertIfBlocked() {
+bool LoadScene::AlertIfAccountBlocked() {
     const Data& data = app.Get<Data>();
     if (data.forceUpdate) {
         UpdateVersion(app);

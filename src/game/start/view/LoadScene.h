@@ -8,9 +8,9 @@
 // for a new player, and otherwise the main scene.
 class LoadScene : public Component {
 public:
-    // `prepare` is called once, when the app starts. If it throws, it is called again when the
+    // `prepareGame` is called once, when the app starts. If it throws, it is called again when the
     // player taps "retry".
-    LoadScene(Object& scene, std::function<void()> prepare);
+    LoadScene(Object& scene, std::function<void()> prepareGame);
     void Start() override;
 
 private:
@@ -20,19 +20,19 @@ private:
     void PrepareNewPlayer(Data& data);
     Task<> LoadAssets(LoadType target);
     // returns true if the player must not play, and opens an alert that says why
-    bool AlertIfBlocked();
+    bool AlertIfAccountBlocked();
 
     void ShowCompanion();
     void SetupUI(bool isProgressOnBottom);
     void AddFillAmount(float amount);
 
-    const std::function<void()> prepare;
+    const std::function<void()> prepareGame;
     UiKit& ui;
     Rect& canvas;
     Rect* progressCurrent = nullptr;
     const float widthProgress;
     float fillAmount = 0;
     // real time until which the required notices stay visible after the app's start
-    double noticeEnd = 0;
+    double noticeEndTime = 0;
     Loop::TweenId progressTween = 0;
 };

@@ -25,7 +25,7 @@ LoginScene::LoginScene(Object& scene)
       canvas(scene.AddChild("LoginScene").Add<Rect>()) {
     ui.SetCanvas(canvas);
     ShowExampleFigures();
-    Layout();
+    ArrangeElements();
 }
 
 void LoginScene::Start() {
@@ -42,7 +42,7 @@ void LoginScene::Start() {
     // Waits a moment before it asks for consent, so that players first see the scene and its
     // notices.
     app.loop.Delay(*this, 1.2, [this, &storage] {
-        if (!hasAccepted && !consentAlert) ShowAcceptPanel({});
+        if (!hasAcceptedTerms && !consentAlert) ShowAcceptPanel({});
         storage.SetInt("accept", 1);
     });
 }
@@ -78,11 +78,11 @@ void LoginScene::ShowExampleFigures() {
     ExampleFigure{{.eye = 4}, 23, 23, 17}.Equip(knight);
     isle.player.Show(wizard);
     isle.ShowCompanion(knight, false);
-    isle.widthFraction = 0.62f;
-    isle.verticalOffset = 0.62f;
+    isle.isleWidthFraction = 0.62f;
+    isle.isleVerticalOffset = 0.62f;
 }
 
-void LoginScene::Layout() {
+void LoginScene::ArrangeElements() {
     const float bottom = ui.screenHeight - ui.getiPhoneXBottom();
     Rect& background = canvas.AddChild("background");
     background.setTransform(ui.screenWidthPad(), ui.screenHeight, ui.xPad(), 0);
@@ -125,14 +125,14 @@ void LoginScene::AddConsentRow(Rect& holder) {
 }
 
 void LoginScene::Accept(bool playSound) {
-    hasAccepted = !hasAccepted;
-    imageCheck->picture = hasAccepted ? "hasCheck" : "check";
-    if (playSound) PlaySFX(app, hasAccepted ? "confirm" : "close");
-    if (hasAccepted) AwakeSDK(app);
+    hasAcceptedTerms = !hasAcceptedTerms;
+    imageCheck->picture = hasAcceptedTerms ? "hasCheck" : "check";
+    if (playSound) PlaySFX(app, hasAcceptedTerms ? "confirm" : "close");
+    if (hasAcceptedTerms) AwakeSDK(app);
 }
 
 void LoginScene::ShowAcceptPanel(std::function<void()> onAccepted) {
-    if (hasAccepted) return onAccepted();
+    if (hasAcceptedTerms) return onAccepted();
     consentAlert = Open<ConsentAlert>(app, "AlertConfirm");
     consentAlert->OnClick = [this, onAccepted = std::move(onAccepted)] {
         Accept(false);

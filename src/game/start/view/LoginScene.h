@@ -24,7 +24,7 @@ private:
 
     void AlertNoNetwork();
     void ShowExampleFigures();
-    void Layout();
+    void ArrangeElements();
     Rect& AddSignInButton(Rect& holder, const char* name, const char* icon, const char* text,
                           float top, ButtonType type, SignInMethod method);
     void AddConsentRow(Rect& holder);
@@ -38,6 +38,6 @@ private:
     HomeIsle& isle;
     Rect& canvas;
     Image* imageCheck = nullptr;
-    bool hasAccepted = false;  // not stored, so players accept the terms again at each sign-in
+    bool hasAcceptedTerms = false;  // not stored, so players accept the terms again at each sign-in
     WeakRef<Alert> consentAlert;
 };

@@ -24,12 +24,12 @@ static const std::string fileErrorText = "游戏文件没有加载好，再试�
 
 static Task<> ReloadAssets(App& app, std::string error) {
     co_await ShowRetryAlert(app, fileErrorText + GetFileName(error));
-    Task<> reload = RunWithRetries(app, [&app] { app.Get<AssetGroups>().ReloadDamaged(); });
+    Task<> reload = RunWithRetries(app, [&app] { app.Get<AssetGroups>().ReloadDamagedArchives(); });
     co_await reload;
 }
 
 void ReloadDamagedAssets(App& app) {
-    app.Get<AssetGroups>().damageDetected.Listen(app.root, [&app](const std::string& error) {
+    app.Get<AssetGroups>().damagedArchiveFound.Listen(app.root, [&app](const std::string& error) {
         app.loop.Run(app.root, ReloadAssets(app, error));
     });
 }

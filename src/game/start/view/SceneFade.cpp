@@ -6,5 +6,5 @@ SceneFade::SceneFade(App& app) : app(app) {
 }
 
 void SceneFade::FadeOut() {
-    if (lastFrame) FadeOutOverlay(app, std::move(lastFrame), 0.25);
+    if (lastFrame) FadeOutCapture(app, std::move(lastFrame), 0.25);
 }

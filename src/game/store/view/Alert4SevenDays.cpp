@@ -53,25 +53,25 @@ static void AddProgress(Rect& bar, const SevenGiftItem& gift) {
     AddOutline(text, isReady ? UiKit::green : Color(0));
 }
 
-static bool HasProgress(GiftState state) {
+static bool HasGiftProgress(GiftState state) {
     return state == GiftState::UnlockUnableClaimed || state == GiftState::UnlockPendingClaimed;
 }
 
-static void AddDay(Rect& cell, const SevenGiftItem& gift) {
+static void AddDayTitle(Rect& cell, const SevenGiftItem& gift) {
     if (gift.state == GiftState::Locked || gift.state == GiftState::UnlockClaimed) return;
     const auto& ui = cell.app.Get<UiKit>();
     Rect& badge = cell.AddChild("day").Place(5, 2, 0.6f, 0.6f);
-    const Color color = HasProgress(gift.state) ? UiKit::orange : UiKit::no;
+    const Color color = HasGiftProgress(gift.state) ? UiKit::orange : UiKit::no;
     badge.Add<Image>("", color).cornerRadius = ui.Dp(1);
     AddOutline(badge.Add<Label>("第 " + std::to_string(gift.day) + " 天",
                                 ui.Font(10, UiKit::white, Align::Centre, true)),
                color);
 }
 
-static void ShowNormal(Rect& cell, const SevenGiftItem& gift) {
+static void ShowNormalGift(Rect& cell, const SevenGiftItem& gift) {
     const auto& ui = cell.app.Get<UiKit>();
     cell.AddChild("image").Place(12.25f, 11, 0, 0).Add<Image>(GetGiftPicture(gift));
-    if (HasProgress(gift.state))
+    if (HasGiftProgress(gift.state))
         AddProgress(cell.AddChild("progress").Place(10.25f, 2.4f, 1, 11.8f), gift);
     else if (gift.state == GiftState::Locked)
         cell.AddChild("lock").Place(3, 3, 4.625f, 11.5f).Add<Image>("attribute/k18");
@@ -79,10 +79,10 @@ static void ShowNormal(Rect& cell, const SevenGiftItem& gift) {
         cell.AddChild("btnClaim")
             .Place(12.25f, 4, 0, 11)
             .Add<Label>(GetGiftText(gift), ui.Font(13, UiKit::faded, Align::Centre, true));
-    AddDay(cell, gift);
+    AddDayTitle(cell, gift);
 }
 
-static void ShowFinal(Rect& cell, const SevenGiftItem& gift) {
+static void ShowFinalGift(Rect& cell, const SevenGiftItem& gift) {
     const auto& ui = cell.app.Get<UiKit>();
     const bool isLocked = gift.state == GiftState::Locked;
     cell.AddChild("image")
@@ -93,7 +93,7 @@ static void ShowFinal(Rect& cell, const SevenGiftItem& gift) {
     auto& title = cell.AddChild("title").Add<Label>(isLocked ? "第 7 天奖励" : "终极奖励",
                                                     ui.Font(15, UiKit::title, align, true));
     isLocked ? title.rect.Place(22, 3, 15.25f, 2) : title.rect.Place(26.5f, 3, 12.25f, 3);
-    if (HasProgress(gift.state)) {
+    if (HasGiftProgress(gift.state)) {
         AddProgress(cell.AddChild("progress").Place(16, 2.4f, 17.5f, 7), gift);
     } else {
         Rect& subtitle = cell.AddChild("subtitle");
@@ -104,9 +104,9 @@ static void ShowFinal(Rect& cell, const SevenGiftItem& gift) {
                                   GetLegendOddsText() + " 概率开出 <color=#FFA867>传说</color> 装备"
                             : GetGiftText(gift),
                         ui.Font(13, UiKit::black, align))
-            .wraps = false;
+            .wrapsLines = false;
     }
-    AddDay(cell, gift);
+    AddDayTitle(cell, gift);
 }
 
 // --- the dialog
@@ -133,7 +133,8 @@ void Alert4SevenDays::AddInfoButton() {
     Rect& infoButton = holder.AddChild("tip");
     infoButton.setTransform(ui.Dp(4), ui.Dp(4), ui.Dp(12.5f), true, ui.Dp(3.25f), false);
     infoButton.Add<Image>("info56");
-    OnTap(infoButton, [this] { ShowAlert(app, SevenDaysRules(GetMyLevel(app)), "七日奖励"); });
+    OnTap(infoButton,
+          [this] { ShowAlert(app, GetSevenDaysRulesText(GetMyLevel(app)), "七日奖励"); });
 }
 
 void Alert4SevenDays::AddGift(Rect& cell, int day) {
@@ -144,7 +145,7 @@ void Alert4SevenDays::AddGift(Rect& cell, int day) {
             const SevenGiftItem gift = GetSevenDaysGifts(gifts)[day - 1];
             if (shown) shown->object.Destroy();
             shown = cell.AddChild("gift").setTransform(cell.size.x, cell.size.y, 0, 0);
-            day == 7 ? ShowFinal(*shown, gift) : ShowNormal(*shown, gift);
+            day == 7 ? ShowFinalGift(*shown, gift) : ShowNormalGift(*shown, gift);
             OneClickRx(cell, [this, gift] { HandleGiftClick(gift); });
         });
 }

@@ -14,9 +14,9 @@ static std::string GetDrawsLeftText(const StructDream& dream) {
 }
 
 void AlertLegendWishSelector::Start() {
-    Open(68, BackKey::Never);
+    Open(68, BackKeyHandling::Never);
     Rect& suits = holder.AddChild("legendSuitTVC").Place(43, 57, 0, 0);
-    suits.Add<Image>("topCorner", UiKit::page).cornerSize = ui.Dp(1.5f);
+    suits.Add<Image>("topCorner", UiKit::page).ninePatchCornerSize = ui.Dp(1.5f);
     legendSuitTVC = &suits.Add<LegendWishList>();
     legendSuitTVC->UpdateContents();
 

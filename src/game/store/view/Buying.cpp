@@ -10,7 +10,7 @@
 
 void Buy(App& app, const IapProduct& product, int guildId) {
     auto& pay = app.Get<PayService>();
-    if (const auto channel = pay.ContainerChannel()) {
+    if (const auto channel = pay.GetContainerChannel()) {
         if (!app.Get<Mini>().IsLiveMode()) return pay.Buy(product, *channel, guildId);
         ShowAlert(app, "直播模式暂不支持购买，<br>在手机端上购买后重启试试！");
         return;
@@ -49,7 +49,7 @@ bool CheckCanPay(App& app, const Price& price) {
     return false;
 }
 
-void AddPriceBefore(Rect& place, const std::string& price, Color textColor, Color line) {
+void AddStruckThroughPrice(Rect& place, const std::string& price, Color textColor, Color line) {
     const auto& ui = place.app.Get<UiKit>();
     const glm::vec2 size = place.size;
     place.acceptsTouches = false;
@@ -62,7 +62,7 @@ void AddPriceBefore(Rect& place, const std::string& price, Color textColor, Colo
         .shrinksToFit = true;
 }
 
-void AddDiscount(Rect& button, const std::string& priceBefore) {
-    AddPriceBefore(button.AddChild("Discount").Place(4.6f, 4, 0.7f, 0.3f), "￥" + priceBefore,
-                   UiKit::white, Darken(UiKit::blue));
+void AddDiscountTag(Rect& button, const std::string& priceBefore) {
+    AddStruckThroughPrice(button.AddChild("Discount").Place(4.6f, 4, 0.7f, 0.3f),
+                          "￥" + priceBefore, UiKit::white, Darken(UiKit::blue));
 }

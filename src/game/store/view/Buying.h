@@ -19,6 +19,6 @@ bool CheckCanPay(App& app, const Price& price);
 
 // Shows the former price of an offer, crossed out. The line is behind the text, so that the price
 // remains readable.
-void AddPriceBefore(Rect& place, const std::string& price, Color textColor, Color line);
+void AddStruckThroughPrice(Rect& place, const std::string& price, Color textColor, Color line);
 // Shows the former price on a button. The button's own text must leave space for it: "      ￥68".
-void AddDiscount(Rect& button, const std::string& priceBefore);
+void AddDiscountTag(Rect& button, const std::string& priceBefore);

@@ -8,7 +8,7 @@ Alert& ShowChestAlert(App& app, std::string content) {
     auto& alert = ShowRewardAlert(app, std::move(content));
     alert.stringButton = "去开启";
     alert.OnClick = [&app] {
-        app.Get<Screens>().CloseAll();
+        app.Get<Screens>().CloseAllScreens();
         GoToMoonChests(app);
     };
     return alert;

@@ -24,6 +24,6 @@ CountDown::CountDown(Object& object, std::int64_t endTime)
 }
 
 void CountDown::Update() {
-    if (app.loop.clock.EveryFifthFrame() || text.text.empty())
+    if (app.loop.clock.IsEveryFifthFrame() || text.text.empty())
         text.text = FormatTimeLeft(endTime - app.Get<WallClock>().Now());
 }

@@ -27,22 +27,22 @@ namespace {
 class Gacha : public Component {
 public:
     Gacha(Object& object, const ChestToOpen& chest);
-    void Start() override { app.loop.Run(*this, RunAnimation()); }
+    void Start() override { app.loop.Run(*this, RunChestAnimation()); }
     void Update() override;
 
 private:
-    Task<> RunAnimation();
+    Task<> RunChestAnimation();
     void Fade(float to, std::function<void()> then);
-    Task<> ShowCards();
+    Task<> ShowItemCards();
     void HandleTap();
-    void AddSkip();
+    void AddSkipButton();
     void ShowRays(int quality);
-    void ShowOverview();
-    void AddItems(Rect& list);
+    void ShowItemOverview();
+    void AddItemCells(Rect& list);
     void AddItem(Rect& content, const LookItem& item);
     void ShowItemDetails(const LookItem& drawn);
 
-    static constexpr int columns = 5;  // in the overview of all items
+    static constexpr int columnCount = 5;  // in the overview of all items
 
     const UiKit& ui;
     const ChestToOpen chest;
@@ -121,7 +121,7 @@ void Gacha::Update() {
     rays.rotation -= 2 * speed * float(app.loop.clock.DeltaTime());
 }
 
-Task<> Gacha::RunAnimation() {
+Task<> Gacha::RunChestAnimation() {
     // The chest opens after 0.6 seconds, even if the response arrives earlier.
     const double ready = app.loop.clock.time + 0.6;
     Fade(1, [this] { HideMainScene(app, true); });
@@ -132,8 +132,8 @@ Task<> Gacha::RunAnimation() {
     if (!itemsToShow.empty()) {
         co_await Until(app.loop, [=, this] { return app.loop.clock.time >= ready; });
         co_await chestView.Open(std::ranges::max(itemsToShow, {}, &LookItem::quality).quality);
-        co_await ShowCards();
-        ShowOverview();
+        co_await ShowItemCards();
+        ShowItemOverview();
         isTapped = false;
         co_await Until(app.loop, [this] { return isTapped; });
         RemoveSeenItems(app, itemsToShow.size());
@@ -149,8 +149,8 @@ void Gacha::Fade(float to, std::function<void()> then) {
         std::move(then));
 }
 
-Task<> Gacha::ShowCards() {
-    AddSkip();
+Task<> Gacha::ShowItemCards() {
+    AddSkipButton();
     for (std::size_t i = 0; i < result.listDelta.size() && !isSkipped; ++i) {
         card = rect.AddChild("card").Add<GachaCard>(
             GachaCard::DrawnItem{result.listDelta[i], result.fromItems[i], result.toItems[i]},
@@ -175,11 +175,11 @@ void Gacha::ShowRays(int quality) {
 
 void Gacha::HandleTap() {
     PlaySFX(app, "tap");
-    if (card && !card->IsDone()) return card->SpeedUp();
+    if (card && !card->IsDone()) return card->SpeedUpAnimation();
     isTapped = true;
 }
 
-void Gacha::AddSkip() {
+void Gacha::AddSkipButton() {
     skip = &rect.AddChild("skip");
     skip->Place(10, 5, 35, 0).setXLeft(ui.Dp(35) + ui.xPad());
     skip->setYTop(ui.getiPhoneXTop() + ui.Dp(3));
@@ -204,22 +204,22 @@ static std::string GetRefundText(const std::vector<LookItem>& drawn) {
     return text.empty() ? "" : "返还" + text;
 }
 
-void Gacha::ShowOverview() {
+void Gacha::ShowItemOverview() {
     // Ignore taps at first: the second tap of a double tap on "跳过" must not close the overview.
     OnBackdropClick(rect, [this] { HandleTap(); });
-    const int rows = (int(itemsToShow.size()) + columns - 1) / columns;
+    const int rows = (int(itemsToShow.size()) + columnCount - 1) / columnCount;
     const std::string refund = GetRefundText(itemsToShow);
     const float list = std::min(8 * float(rows) - 1, 39.0f);
     const float buttonTop = 11 + list + (refund.empty() ? 0 : 5), height = buttonTop + 9;
     Rect& panel = rect.AddChild("overview")
                       .setTransform(ui.Dp(43), ui.Dp(height), ui.Dp(2) + ui.xPad(),
                                     (ui.screenHeight - ui.Dp(height)) / 2);
-    ui.Card(panel).cornerSize = ui.Dp(1.5f);
+    ui.Card(panel).ninePatchCornerSize = ui.Dp(1.5f);
     panel.onClick = [] {};
     panel.AddChild("title")
         .Place(43, 3, 0, 4)
         .Add<Label>("获得了", ui.Font(18, UiKit::title, Align::Centre, true));
-    AddItems(panel.AddChild("items").Place(41, list + 1, 1, 8.5f));
+    AddItemCells(panel.AddChild("items").Place(41, list + 1, 1, 8.5f));
     if (!refund.empty())
         panel.AddChild("content")
             .Place(43, 3, 0, 11 + list)
@@ -235,11 +235,11 @@ void Gacha::ShowOverview() {
         {}, EaseBack);
 }
 
-void Gacha::AddItems(Rect& list) {
+void Gacha::AddItemCells(Rect& list) {
     Rect& content = list.Add<ScrollView>().content;
     for (const LookItem& item : itemsToShow) AddItem(content, item);
-    auto& grid = content.Add<Grid>(columns, glm::vec2(ui.Dp(7)), glm::vec2(ui.Dp(1)));
-    const int emptyColumns = columns - std::min(int(itemsToShow.size()), columns);
+    auto& grid = content.Add<Grid>(columnCount, glm::vec2(ui.Dp(7)), glm::vec2(ui.Dp(1)));
+    const int emptyColumns = columnCount - std::min(int(itemsToShow.size()), columnCount);
     // Centre the items if they need only one row. The padding also makes space for the edges of the
     // cells, which the list would otherwise cut off.
     grid.padding = {ui.Dp(1 + 4 * float(emptyColumns)), ui.Dp(0.5f)};

@@ -38,9 +38,9 @@ GachaCard::GachaCard(Object& object, const DrawnItem& drawn, GachaChest& chest)
       ui(app.Get<UiKit>()),
       drawn(drawn),
       chest(chest),
-      old(GetItemLevel(drawn.before)),
+      oldLevel(GetItemLevel(drawn.before)),
       next(GetItemLevel(drawn.after)),
-      hasLevelUp(old.level != next.level),
+      hasLevelUp(oldLevel.level != next.level),
       holder(GetOrAddRect(object)),
       glowImage(holder.AddChild("light").Place(43, 15, 0, 0).Add<Image>("light")),
       itemPicture(holder.AddChild("piece")),
@@ -57,13 +57,13 @@ GachaCard::GachaCard(Object& object, const DrawnItem& drawn, GachaChest& chest)
 
 GachaCard::Level GachaCard::GetItemLevel(const LookItem& item) const {
     if (item.IsGem()) return {item.count / unitsPerGem, item.count % unitsPerGem, unitsPerGem};
-    const auto [level, count, required] = CountToLevel(item.count, drawn.delta.quality);
-    return level < LookMaxLevel ? Level{level, count, required} : Level{level, count, 0};
+    const auto [level, count, copiesForNextLevel] = CountToLevel(item.count, drawn.delta.quality);
+    return level < LookMaxLevel ? Level{level, count, copiesForNextLevel} : Level{level, count, 0};
 }
 
 void GachaCard::AddItemPicture() {
     const ItemInfo info = GetItemInfo(app, drawn.delta);
-    ui.Card(holder).cornerSize = ui.Dp(1.5f);
+    ui.Card(holder).ninePatchCornerSize = ui.Dp(1.5f);
     glowColor = UiKit::GetGlowColor(info.quality);
     itemPicture.setTransform(ui.Dp(7.8f), ui.Dp(7.8f), ui.Dp(17.6f),
                              (holder.size.y - ui.Dp(7.8f)) / 2);
@@ -90,20 +90,21 @@ void GachaCard::AddProgressBar() {
     result = &holder.AddChild("content")
                   .Place(43, 3, 0, 21)
                   .Add<Label>("", ui.Font(15, UiKit::black, Align::Centre));
-    ShowProgress(old);
+    ShowProgress(oldLevel);
 }
 
 void GachaCard::ShowProgress(const Level& level) {
-    const bool isFull = level.required == 0;
+    const bool isFull = level.copiesForNextLevel == 0;
     progress->text =
-        isFull ? "满级" : std::to_string(level.count) + " / " + std::to_string(level.required);
+        isFull ? "满级"
+               : std::to_string(level.count) + " / " + std::to_string(level.copiesForNextLevel);
     progress->style.color = isFull ? UiKit::white : UiKit::title;
     AddOutline(*progress, isFull ? UiKit::blue : Color(0));
     progressFill->fillAmount = level.Share();
 }
 
 void GachaCard::AddLevelPanels() {
-    AddLevelPanel(drawn.before, old.level, 2);
+    AddLevelPanel(drawn.before, oldLevel.level, 2);
     AddLevelPanel(drawn.after, next.level, 22);
     const float height = std::max(levelPanels[0]->size.y, levelPanels[1]->size.y);
     for (Rect* panel : levelPanels) panel->setHeight(height);
@@ -148,7 +149,7 @@ Task<> GachaCard::Show() {
     for (Rect* hidden : {&title, &progressBar, &result->rect}) hidden->alpha = 0;
     for (Rect* panel : levelPanels) panel->alpha = 0;
     SetBackgroundAlpha(0);
-    co_await FlyIn();
+    co_await AnimateFlyIn();
     co_await Animate(0.3, [=, this](float animationProgress) {
         SetBackgroundAlpha(animationProgress);
         itemPicture.position = glm::mix(middle, above, float(EaseOut(animationProgress)));
@@ -156,24 +157,24 @@ Task<> GachaCard::Show() {
     co_await Animate(0.3, [this](float animationProgress) {
         title.alpha = progressBar.alpha = animationProgress;
     });
-    co_await FillBar();
-    result->text = GetResultText();
-    co_await Pause(0.3);
+    co_await AnimateProgressBar();
+    result->text = GetDrawResultText();
+    co_await WaitForAnimation(0.3);
     co_await Animate(0.3,
                      [this](float animationProgress) { result->rect.alpha = animationProgress; });
     if (!levelPanels.empty()) {
-        co_await Pause(0.5);
+        co_await WaitForAnimation(0.5);
         for (Rect* panel : levelPanels)
             co_await Animate(
                 0.5, [panel](float animationProgress) { panel->alpha = animationProgress; });
     }
-    isDone = true;
+    isAnimationDone = true;
 }
 
 // Moves the item from the chest to the middle of the card, at first a little too far.
-Task<> GachaCard::FlyIn() {
+Task<> GachaCard::AnimateFlyIn() {
     const glm::vec2 middle = itemPicture.position;
-    const glm::vec2 offset = chest.GetOpeningPosition() - itemPicture.ScreenBox().Middle();
+    const glm::vec2 offset = chest.GetOpeningPosition() - itemPicture.GetScreenBox().Middle();
     chest.PlayItemOut(drawn.delta.quality);
     co_await Animate(0.45, [=, this](float animationProgress) {
         const auto eased = float(EaseBack(animationProgress));
@@ -189,26 +190,27 @@ void GachaCard::SetBackgroundAlpha(float alpha) {
     glowImage.color = glowColor * Color(1, 1, 1, alpha);
 }
 
-Task<> GachaCard::FillBar() {
+Task<> GachaCard::AnimateProgressBar() {
     constexpr double fullDuration = 0.8;
-    if (old.required == 0) co_return;
+    if (oldLevel.copiesForNextLevel == 0) co_return;
     const auto fillTo = [this](float from, float to) {
         return Animate(fullDuration * std::max(to - from, 0.0f),
                        [=, this](float animationProgress) {
                            progressFill->fillAmount = std::lerp(from, to, animationProgress);
                        });
     };
-    co_await fillTo(old.Share(), hasLevelUp ? 1 : next.Share());
+    co_await fillTo(oldLevel.Share(), hasLevelUp ? 1 : next.Share());
     if (hasLevelUp) co_await fillTo(0, next.Share());
     ShowProgress(next);
 }
 
-std::string GachaCard::GetResultText() const {
+std::string GachaCard::GetDrawResultText() const {
     const bool isGem = drawn.delta.IsGem();
-    const std::string left = std::to_string(next.required - next.count);
-    const std::string level = std::to_string(next.level), after = std::to_string(old.level + 1);
+    const std::string left = std::to_string(next.copiesForNextLevel - next.count);
+    const std::string level = std::to_string(next.level),
+                      after = std::to_string(oldLevel.level + 1);
     if (drawn.delta.quality < 1) return "更新游戏后就能看到它了";
-    if (old.required == 0)
+    if (oldLevel.copiesForNextLevel == 0)
         return drawn.delta.moon > 0 ? "已满级，返还 <sprite name=\"moon\">" +
                                           std::to_string(drawn.delta.moon) + " 月尘"
                                     : "已满级，返还 <sprite name=\"star\">" +

@@ -14,14 +14,16 @@ public:
     GachaCard(Object& object, const DrawnItem& drawn, GachaChest& chest);
     void Start() override;
 
-    bool IsDone() const { return isDone; }
-    void SpeedUp() { timeScale = 5; }
+    bool IsDone() const { return isAnimationDone; }
+    void SpeedUpAnimation() { timeScale = 5; }
 
 private:
     struct Level {
-        // `required` is the number of copies for the next level; 0 at the highest level
-        int level = 0, count = 0, required = 0;
-        float Share() const { return required > 0 ? float(count) / float(required) : 1; }
+        // `copiesForNextLevel` is the number of copies for the next level; 0 at the highest level
+        int level = 0, count = 0, copiesForNextLevel = 0;
+        float Share() const {
+            return copiesForNextLevel > 0 ? float(count) / float(copiesForNextLevel) : 1;
+        }
     };
     Level GetItemLevel(const LookItem& item) const;
 
@@ -31,20 +33,20 @@ private:
     void AddLevelPanel(const LookItem& item, int level, float left);
 
     Task<> Show();
-    Task<> FlyIn();
+    Task<> AnimateFlyIn();
     void SetBackgroundAlpha(float alpha);
-    Task<> FillBar();
+    Task<> AnimateProgressBar();
     Task<> Animate(double seconds, std::function<void(float)> step);
-    Task<> Pause(double seconds) {
+    Task<> WaitForAnimation(double seconds) {
         return Animate(seconds, [](float) {});
     }
-    std::string GetResultText() const;
+    std::string GetDrawResultText() const;
     void ShowProgress(const Level& shown);
 
     const UiKit& ui;
     const DrawnItem drawn;
     GachaChest& chest;
-    const Level old, next;
+    const Level oldLevel, next;
     const bool hasLevelUp;
     Rect& holder;
     Image& glowImage;
@@ -55,5 +57,5 @@ private:
     // Panels with the attributes before and after a level-up. Empty if the level stays the same.
     std::vector<Rect*> levelPanels;
     double timeScale = 1;
-    bool isDone = false;
+    bool isAnimationDone = false;
 };

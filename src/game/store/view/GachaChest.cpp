@@ -41,7 +41,7 @@ GachaChest::GachaChest(Object& object, const std::string& model)
     image.acceptsTouches = false;
     PlayEffect(chest, "PortraitShade", {}, 0, 1.5f);
     LookAtChest();
-    Appear();
+    AnimateAppearing();
     app.Get<Canvas>().drawingBackground.Listen(*this, [this](glm::ivec2) {
         if (this->object.IsActive()) stage.Draw(renderTarget);
     });
@@ -57,7 +57,7 @@ void GachaChest::LookAtChest() {
     stage.camera.fieldOfView = glm::degrees(2 * std::atan(halfHeight / distance));
 }
 
-void GachaChest::Appear() {
+void GachaChest::AnimateAppearing() {
     AnimateValue<float>(
         app.loop, *this, 0, 1, 0.35, [this](float size) { transform.scale = glm::vec3(size); }, {},
         EaseBack);

@@ -20,7 +20,7 @@ public:
     glm::vec2 GetOpeningPosition() const;  // screen position of the chest's opening
 
 private:
-    void Appear();
+    void AnimateAppearing();
     void LookAtChest();
     void PlaySound(const std::string& name);
 

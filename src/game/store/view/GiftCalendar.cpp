@@ -15,8 +15,8 @@
 static constexpr int days = 14;
 static constexpr float firstRow = 41.5f, rowHeight = 14.5f;  // layout units
 
-GiftCalendar::GiftCalendar(Object& object, const IapProduct& product, Texts texts, GachaType chest,
-                           int moonWeekday)
+GiftCalendar::GiftCalendar(Object& object, const IapProduct& product, GiftCalendarTexts texts,
+                           GachaType chest, int moonWeekday)
     : Screen(object),
       product(product),
       texts(std::move(texts)),
@@ -44,21 +44,22 @@ void GiftCalendar::Start() {
 
 // Moves the gifts of the current day to the top when a new game day begins, at 06:00.
 void GiftCalendar::Update() {
-    if (app.loop.clock.OncePerSecond() && firstDayStart != TimeStampToStartOfDay(Now())) ShowDays();
+    if (app.loop.clock.IsFirstFrameOfSecond() && firstDayStartTime != TimeStampToStartOfDay(Now()))
+        ShowDays();
 }
 
 // --- the benefits of the card
 
 void GiftCalendar::AddHeader(Rect& content) {
     Rect& header = content.AddChild("GiftHeader").Place(43, 30, 2, 1);
-    ui.Card(header).cornerSize = ui.Dp(1.5f);
+    ui.Card(header).ninePatchCornerSize = ui.Dp(1.5f);
     header.AddChild("title")
         .Place(20, 3, 3, 2.5f)
         .Add<Label>(texts.title, ui.Font(18, UiKit::title, Align::Left, true));
     statusLabel = &header.AddChild("description").Place(20, 2.5f, 3, 6).Add<Label>("", ui.Font(13));
     buyButton = &header.AddChild("buy").Place(15, 5, 25, 3);
     ui.Button(*buyButton, "");
-    AddDiscount(*buyButton, texts.priceBefore);
+    AddDiscountTag(*buyButton, texts.priceBefore);
     value = &header.AddChild("TagValue");
     value->Add<TagValue>().Show(texts.value, 39, -1);
     const bool hasPictures = *texts.benefitsImage;
@@ -107,7 +108,7 @@ const char* GiftCalendar::GetGiftPicture(Gift gift, int day) const {
 }
 
 void GiftCalendar::ShowDays() {
-    firstDayStart = TimeStampToStartOfDay(Now());
+    firstDayStartTime = TimeStampToStartOfDay(Now());
     for (const auto& old : list->object.Children()) old->Destroy();
     for (int day = 0; day < days; ++day) AddDay(day);
     Refresh();
@@ -148,17 +149,18 @@ GiftCalendar::GiftCell GiftCalendar::AddGift(int day, Gift gift) {
     cell.text = &rect.AddChild("text")
                      .Place(17, 3, 0, 7.3f)
                      .Add<Label>("", ui.Font(15, UiKit::title, Align::Centre, true));
-    cell.lock = &rect.AddChild("lock").Place(2.4f, 2.4f, 7.3f, 7.5f);
-    cell.lock->Add<Image>("attribute/k18");
-    OneClickRx(rect, [=, this] { TryClaim(day, gift); });
+    cell.lockIcon = &rect.AddChild("lock").Place(2.4f, 2.4f, 7.3f, 7.5f);
+    cell.lockIcon->Add<Image>("attribute/k18");
+    OneClickRx(rect, [=, this] { TryClaimGift(day, gift); });
     return cell;
 }
 
 void GiftCalendar::Refresh() {
     if (!statusLabel) return;
     const auto left = int((GetCardEndTime() - Now()) / secondsPerDay);
-    statusLabel->text = HasCard() ? std::to_string(left) + " 天后到期" : texts.noCardText;
-    cardGiftsLabel->text = HasCard() ? "已解锁" : texts.howToUnlock;
+    statusLabel->text =
+        HasMonthlyCard() ? std::to_string(left) + " 天后到期" : texts.textWithoutCard;
+    cardGiftsLabel->text = HasMonthlyCard() ? "已解锁" : texts.unlockInstructions;
     SetButtonState(*buyButton,
                    IsAlreadyBought() ? texts.alreadyBoughtText
                                      : "      ￥" + std::to_string(product.amount / 100),
@@ -171,19 +173,19 @@ void GiftCalendar::Refresh() {
 
 void GiftCalendar::ShowToday(Gift gift) {
     const GiftCell& cell = today[gift];
-    const bool isUnlocked = gift == FreeGift || HasCard();
+    const bool isUnlocked = gift == FreeGift || HasMonthlyCard();
     const bool isClaimed = isUnlocked && !IsGiftNotClaimed(GetLastClaimTime(gift), Now());
     cell.picture->picture = isClaimed ? "giftDone" : GetGiftPicture(gift, 0);
-    cell.lock->SetVisible(!isUnlocked);
+    cell.lockIcon->SetVisible(!isUnlocked);
     cell.text->text = !isUnlocked ? "" : isClaimed ? "已领取" : "新！";
     cell.text->style.color = isClaimed ? UiKit::no : UiKit::red;
 }
 
 // Claims a gift, or tells the player why they cannot. The gift is shown as claimed when the game
 // server has confirmed it.
-void GiftCalendar::TryClaim(int day, Gift gift) {
+void GiftCalendar::TryClaimGift(int day, Gift gift) {
     PlaySFX(app, "tap");
-    if (gift == CardGift && !HasCard()) return ToastPlayer(app, texts.needsCardText);
+    if (gift == CardGift && !HasMonthlyCard()) return ToastPlayer(app, texts.needsCardText);
     if (day > 0) return ToastPlayer(app, "过阵子再来领！");
     if (!IsGiftNotClaimed(GetLastClaimTime(gift), Now())) return ToastPlayer(app, "已经领过了……");
     if (const char* reason = GetUnavailableReason(gift)) return ToastPlayer(app, reason);

@@ -12,14 +12,14 @@
 class GiftCalendar : public Screen {
 public:
     enum Gift { CardGift, FreeGift };  // the value is also the index of the chest
-    struct Texts {
+    struct GiftCalendarTexts {
         std::string title;
-        const char* noCardText;  // shown below the title without a card
+        const char* textWithoutCard;  // shown below the title without a card
         // Image beside `benefits`. Empty if these lines contain their own images.
         const char* benefitsImage;
         std::array<std::string, 5> benefits;
         const char *priceBefore, *value;
-        const char *cardGiftsTitle, *howToUnlock, *moonGiftText;  // texts above the columns
+        const char *cardGiftsTitle, *unlockInstructions, *moonGiftText;  // texts above the columns
         // Shown if a player without a card taps a gift for its owners.
         const char* needsCardText;
         // Shown instead of the price while the player has a card. Null if another card can be
@@ -27,8 +27,8 @@ public:
         const char* alreadyBoughtText = nullptr;
     };
 
-    GiftCalendar(Object& object, const IapProduct& product, Texts texts, GachaType chest,
-                 int moonWeekday);
+    GiftCalendar(Object& object, const IapProduct& product, GiftCalendarTexts texts,
+                 GachaType chest, int moonWeekday);
     void Start() override;
     void Update() override;
 
@@ -47,7 +47,7 @@ private:
     struct GiftCell {
         Image* picture = nullptr;
         Label* text = nullptr;
-        Rect* lock = nullptr;
+        Rect* lockIcon = nullptr;
     };
 
     void AddHeader(Rect& content);
@@ -56,21 +56,21 @@ private:
     void AddDay(int day);
     GiftCell AddGift(int day, Gift gift);
     void ShowToday(Gift gift);
-    void TryClaim(int day, Gift gift);
+    void TryClaimGift(int day, Gift gift);
 
-    bool HasCard() const { return Now() < GetCardEndTime(); }
-    bool IsAlreadyBought() const { return texts.alreadyBoughtText && HasCard(); }
+    bool HasMonthlyCard() const { return Now() < GetCardEndTime(); }
+    bool IsAlreadyBought() const { return texts.alreadyBoughtText && HasMonthlyCard(); }
     std::tm GetDate(int day) const;
     const char* GetGiftPicture(Gift gift, int day) const;
 
     const IapProduct& product;
-    const Texts texts;
+    const GiftCalendarTexts texts;
     const GachaType chest;
     // Weekday on which the free gift is a moon chest; 0 is Sunday.
     const int moonWeekday;
     Rect* list = nullptr;  // parent of all days
     // Start of the first day that is shown, in Unix seconds.
-    std::int64_t firstDayStart = 0;
+    std::int64_t firstDayStartTime = 0;
     std::array<GiftCell, 2> today;
     // The button that buys the card, and the tag that advertises its price.
     Rect *buyButton = nullptr, *value = nullptr;

@@ -22,13 +22,13 @@ private:
 GiftScreen::GiftScreen(Object& object)
     : GiftCalendar(object, *GetIapProductById(idSeasonCard),
                    {.title = "闪耀季卡",
-                    .noCardText = "全澄屿最优惠",
+                    .textWithoutCard = "全澄屿最优惠",
                     .benefitsImage = "AlertSeasonCard",
                     .benefits = seasonCardBenefits,
                     .priceBefore = "650",
                     .value = "955%\n超值",
                     .cardGiftsTitle = "季卡礼物",
-                    .howToUnlock = "开通季卡解锁",
+                    .unlockInstructions = "开通季卡解锁",
                     .moonGiftText = "每周二送月尘宝箱",
                     .needsCardText = "开通季卡来解锁吧！"},
                    GachaType::DAILYGIFT, moonGiftWeekday) {}

@@ -49,7 +49,7 @@ public:
 private:
     void AddItemCell(LookItem item) {
         const auto& tables = app.Get<Tables>();
-        item = WithQuality(tables, item);
+        item = FillInQuality(tables, item);
         Rect& cell = itemGrid->AddChild("Cell").Place(6, 6, 0, 0);
         ShowItemCell(cell, GetImageUri(item), item.quality);
         OneClickRx(cell, [this, item] { ShowLookItemInfoAlert(app, item); });

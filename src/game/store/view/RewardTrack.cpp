@@ -113,7 +113,7 @@ void RewardTrack::List::Start() {
 
 // --- the screen
 
-RewardTrack::RewardTrack(Object& object, const IapProduct& product, Texts texts,
+RewardTrack::RewardTrack(Object& object, const IapProduct& product, RewardTrackTexts texts,
                          std::vector<Row> rows)
     : Screen(object), product(product), texts(std::move(texts)), rows(std::move(rows)) {}
 
@@ -130,7 +130,7 @@ void RewardTrack::Start() {
 
 void RewardTrack::AddHeader() {
     Rect& header = holder.AddChild("header").Place(43, 19, 2, 1);
-    ui.Card(header).cornerSize = ui.Dp(1.5f);
+    ui.Card(header).ninePatchCornerSize = ui.Dp(1.5f);
     header.AddChild("image").Place(6, 6, 2.5f, 2.2f).Add<Image>(texts.picture);
     title = &header.AddChild("title")
                  .Place(16, 3, 10, 2.5f)
@@ -139,7 +139,7 @@ void RewardTrack::AddHeader() {
         &header.AddChild("description").Place(16, 2.5f, 10, 6).Add<Label>("", ui.Font(13));
     buyButton = &header.AddChild("buy").Place(14, 5, 26.5f, 3);
     ui.Button(*buyButton, "      ￥" + std::to_string(product.amount / 100));
-    AddDiscount(*buyButton, texts.priceBefore);
+    AddDiscountTag(*buyButton, texts.priceBefore);
     buyButton->acceptsTouches = false;
     discountTag = &header.AddChild("TagValue").Add<TagValue>();
     float top = 10.5f;

@@ -18,7 +18,7 @@ public:
         // true: the paid reward is a legendary item that the player can choose
         bool isLegend = false;
     };
-    struct Texts {
+    struct RewardTrackTexts {
         const char* picture;
         const char *title, *priceBefore, *value;
         std::array<const char*, 2> benefits;
@@ -27,7 +27,8 @@ public:
         const char *notBoughtText, *notReachedText;
     };
 
-    RewardTrack(Object& object, const IapProduct& product, Texts texts, std::vector<Row> rows);
+    RewardTrack(Object& object, const IapProduct& product, RewardTrackTexts texts,
+                std::vector<Row> rows);
     void Start() override;
 
     virtual int GetProgress() const = 0;
@@ -56,7 +57,7 @@ private:
     Task<> Claim(int number, bool isPaid);
 
     const IapProduct& product;
-    const Texts texts;
+    const RewardTrackTexts texts;
     const std::vector<Row> rows;
     Label* statusLabel = nullptr;
     Rect* buyButton = nullptr;

@@ -28,8 +28,8 @@ static std::string GetAmountText(TypeStore type, int index) {
         return std::to_string(starChests[index].itemCount) + " 个装备";
     if (type == TypeStore::STAR) return std::to_string(StoreGain(index));
     if (type != TypeStore::GEMCASE) return "";
-    const auto& [draws, draw] = gemCases[index];
-    return std::to_string(draws * draw.min) + " ~ " + std::to_string(draws * draw.max);
+    const auto& [drawCount, draw] = gemCases[index];
+    return std::to_string(drawCount * draw.min) + " ~ " + std::to_string(drawCount * draw.max);
 }
 
 StoreCell::StoreCell(Object& object, TypeStore type, int index)
@@ -49,7 +49,7 @@ StoreCell::StoreCell(Object& object, TypeStore type, int index)
     amount->outlineWidth = ui.Dp(0.25f);  // the text can overlap the picture
     amount->outlineColor = UiKit::white;
     bottom = &cell.AddChild("bottom").Place(12.25f, 4, 0, 11).Add<Image>("priceBar");
-    bottom->cornerSize = ui.Dp(1);
+    bottom->ninePatchCornerSize = ui.Dp(1);
     priceText =
         &bottom->rect.AddChild("price")
              .Place(12.25f, 3.6f, 0, 0)
@@ -61,15 +61,15 @@ StoreCell::StoreCell(Object& object, TypeStore type, int index)
     data.account.Watch(*this, &StructMe::dream, [this](const StructDream&) { Refresh(); });
     data.account.Watch(*this, &StructMe::promoList, [this](const auto&) { Refresh(); });
     data.account.Watch(*this, &StructMe::item, [this](const auto&) { Refresh(); });
-    OnTap(cell, [this] { HandleClick(); });
+    OnTap(cell, [this] { HandleCellClick(); });
 }
 
 // Adds the item that is on offer and its former price.
 void StoreCell::AddPromotion() {
     imageEquip = &cell.AddChild("imageEquip").Place(7, 7, 2.625f, 2.6f).Add<Image>();
-    AddPriceBefore(cell.AddChild("priceBefore").Place(5, 2, 0.6f, 0.8f),
-                   std::to_string(StoreCost(index, TypeStore::PROMOBEFORE)), UiKit::title,
-                   UiKit::redDeep);
+    AddStruckThroughPrice(cell.AddChild("priceBefore").Place(5, 2, 0.6f, 0.8f),
+                          std::to_string(StoreCost(index, TypeStore::PROMOBEFORE)), UiKit::title,
+                          UiKit::redDeep);
 }
 
 // --- the offer
@@ -150,7 +150,7 @@ void StoreCell::RefreshMoonPack() {
 
 // --- purchases
 
-void StoreCell::HandleClick() {
+void StoreCell::HandleCellClick() {
     switch (type) {
         case TypeStore::PROMO:
             return HandlePromotionClick();

@@ -19,7 +19,7 @@ private:
     void ShowAsBought();
     void ShowTag(const std::string& text, float width);
 
-    void HandleClick();
+    void HandleCellClick();
     void HandlePromotionClick();
     void HandleStarChestClick();
     Task<> BuyStar();

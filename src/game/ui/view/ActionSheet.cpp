@@ -50,7 +50,7 @@ void ActionSheet::Start() {
 
 // Slides the cards in from below the screen.
 void ActionSheet::SlideIn(std::initializer_list<Rect*> cards) {
-    const float distance = (*cards.begin())->ScreenBox().max.y;
+    const float distance = (*cards.begin())->GetScreenBox().max.y;
     for (Rect* card : cards) {
         const float finalY = card->position.y;
         card->position.y -= distance;

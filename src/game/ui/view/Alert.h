@@ -26,7 +26,9 @@ public:
     std::function<void()> OnClick, OnClickBackground;
 
     void UpdateButtonText(std::string text);
-    Box GetButtonXY() const { return button->ScreenBox(); }  // position of the button on the screen
+    Box GetButtonXY() const {
+        return button->GetScreenBox();
+    }  // position of the button on the screen
 
 protected:
     void AlertClick();

@@ -5,10 +5,10 @@ void AlertConfirm::Start() {
     button->setXLeft(ui.Dp(22));
     Rect& secondButton = holder.AddChild("buttonVice").Place(15, 5, 6, buttonTop);
     ui.Button(secondButton, stringButtonVice, ButtonType::Gray).style.color = UiKit::black;
-    secondButton.onClick = [this] { ClickVice(); };
+    secondButton.onClick = [this] { ClickSecondaryButton(); };
 }
 
-void AlertConfirm::ClickVice() {
+void AlertConfirm::ClickSecondaryButton() {
     // copy the handler, because it may assign a new one to OnClickVice
     const auto handler = OnClickVice;
     if (handler) handler();
@@ -16,7 +16,7 @@ void AlertConfirm::ClickVice() {
 }
 
 void AlertConfirm::OnBackPressed() {
-    stringButtonVice == "取消" ? ClickVice() : Alert::OnBackPressed();
+    stringButtonVice == "取消" ? ClickSecondaryButton() : Alert::OnBackPressed();
 }
 
 AlertConfirm& ShowQuestion(App& app, std::string question, std::function<void()> then) {

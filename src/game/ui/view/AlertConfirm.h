@@ -15,7 +15,7 @@ protected:
     void OnBackPressed() override;
 
 private:
-    void ClickVice();
+    void ClickSecondaryButton();
 };
 
 // Asks the player to confirm something, and calls `then` if they do.

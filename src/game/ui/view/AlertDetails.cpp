@@ -7,18 +7,18 @@
 int AlertDetails::ShowColumns(const Columns& columns) {
     if (!contentValue) {
         contentValue = &holder.AddChild("contentValue").Add<Label>();
-        contentChange = &holder.AddChild("contentChange").Add<Label>();
+        changeLabel = &holder.AddChild("contentChange").Add<Label>();
     }
     const auto lines = float(1 + std::ranges::count(textContentValue, '\n'));
     const float height = columns.line * lines;
     content->rect.Place(columns.namesWidth, height, columns.x + columns.namesIndent, columns.top);
     contentValue->rect.Place(columns.valuesWidth, height, 43 - columns.x - columns.valuesWidth,
                              columns.top);
-    contentChange->rect.Place(columns.x - 1, height, 43.8f - columns.x, columns.top);
+    changeLabel->rect.Place(columns.x - 1, height, 43.8f - columns.x, columns.top);
     content->text = stringContent;
     contentValue->text = textContentValue;
-    contentChange->text = textContentChange;
-    for (Label* column : {content, contentValue, contentChange}) {
+    changeLabel->text = changeLabelText;
+    for (Label* column : {content, contentValue, changeLabel}) {
         column->style = ui.Font(15, UiKit::black);
         column->spacing = {ui.Dp(columns.lineSpacing), ui.Dp(columns.lineSpacing)};
         column->verticalAlign = 0;

@@ -11,7 +11,7 @@ public:
     std::string textContentValue;
     // For each value, how much better or worse it is than the value of the equipped item. May be
     // empty.
-    std::string textContentChange;
+    std::string changeLabelText;
     std::string textStory;  // the item's story; empty or "0" if there is none
     // Called when the player taps the row of gems; the parameter is the link that was tapped.
     std::function<void(const std::string&)> OnGemCommand;
@@ -30,6 +30,6 @@ protected:
 
 private:
     Label* contentValue = nullptr;
-    Label* contentChange = nullptr;
+    Label* changeLabel = nullptr;
     Label* story = nullptr;
 };

@@ -14,12 +14,12 @@ void AlertProgress::ShowProgress() {
     const LookLevel level = isGem ? LookLevel{0, lookItem.count % 100, 100}
                                   : CountToLevel(lookItem.count, lookItem.quality);
     const bool isFull = level.maxCount == 0;
-    std::string progress = std::to_string(level.currCount);
+    std::string progress = std::to_string(level.collectedCopies);
     if (!isFull) progress += " / " + std::to_string(level.maxCount);
 
     Rect& bar = holder.AddChild("progressHolder").Place(20, 2, 11.5f, 18);
     bar.Add<Image>("", UiKit::gray).cornerRadius = bar.size.y / 2;
-    const float fraction = isFull ? 1 : float(level.currCount) / float(level.maxCount);
+    const float fraction = isFull ? 1 : float(level.collectedCopies) / float(level.maxCount);
     auto& current = bar.AddChild("progressCurrent").Place(20, 2, 0, 0).Add<Image>("", UiKit::blue);
     current.cornerRadius = bar.size.y / 2;
     current.fillMode = Image::FillMode::FromLeft;
@@ -50,13 +50,13 @@ int AlertProgress::RefreshContent() {
 void AlertProgress::SetTexts(const LookFacade& lookFacade, const ItemAlertOptions& info) {
     const auto& attributes =
         info.attrsWithGem ? lookFacade.attributesAndGems : lookFacade.attributes;
-    stringContent = attributes.keys;
-    textContentValue = attributes.values;
+    stringContent = attributes.attributeNames;
+    textContentValue = attributes.attributeValues;
     const AttrsWrapper::TextColumns suit =
         GetSuitEffectAttrSpan(app.Get<Tables>(), lookItem, info.suit, info.fromCell);
-    if (suit.keys.empty() || suit.values.empty()) return;
-    stringContent = suit.keys + "\n" + stringContent;
-    textContentValue = suit.values + "\n" + textContentValue;
+    if (suit.attributeNames.empty() || suit.attributeValues.empty()) return;
+    stringContent = suit.attributeNames + "\n" + stringContent;
+    textContentValue = suit.attributeValues + "\n" + textContentValue;
 }
 
 std::string AlertProgress::Story() const {
@@ -90,13 +90,13 @@ AlertProgress& AlertProgressGem(App& app, const GemFacade& gemFacade, const Look
     auto& alert = Open<AlertProgress>(app, "AlertProgress");
     alert.showCloseButton = true;
     alert.stringTitle =
-        gemFacade.title + "（" + std::to_string(GemCntPrecise(gemFacade.leftCount)) + " 颗）";
+        gemFacade.title + "（" + std::to_string(GemCntPrecise(gemFacade.unusedGemCount)) + " 颗）";
     alert.stringButton = "好";
     alert.stringImage = gemFacade.imageUri;
     alert.lookItem = lookItem;
     alert.quality = gemFacade.quality;
     alert.textStory = gemFacade.story;
-    alert.stringContent = gemFacade.attributes.keys;
-    alert.textContentValue = gemFacade.attributes.values;
+    alert.stringContent = gemFacade.attributes.attributeNames;
+    alert.textContentValue = gemFacade.attributes.attributeValues;
     return alert;
 }

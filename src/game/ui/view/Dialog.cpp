@@ -12,13 +12,13 @@ Dialog::Dialog(Object& object)
       holder(rect.AddChild("holder")),
       card(ui.Card(holder)),
       close(rect.AddChild("close")) {
-    card.cornerSize = ui.Dp(1.5f);
+    card.ninePatchCornerSize = ui.Dp(1.5f);
     close.Add<Image>("close");
     holder.SetVisible(false);  // hidden until the layout is complete
     close.SetVisible(false);
 }
 
-void Dialog::Open(float height, BackKey back) {
+void Dialog::Open(float height, BackKeyHandling back) {
     SetHeight(height);
     Appear(back);
 }
@@ -35,7 +35,7 @@ void Dialog::SetLeft(float pixels) {
     close.setXLeft(pixels + ui.Dp(40));
 }
 
-void Dialog::Appear(BackKey back) {
+void Dialog::Appear(BackKeyHandling back) {
     if (!isSilent) PlaySFX(app, "alert");
     ui.Dim(rect);
     OnBackdropClick(rect, [this] { AlertBackgroundClick(); });
@@ -50,9 +50,9 @@ void Dialog::Appear(BackKey back) {
         app.loop, holder, 0.9f, 1, 0.2, [this](float scale) { holder.scale = glm::vec2(scale); },
         {}, EaseBack);
     const auto onBack = [this, back] {
-        if (back != BackKey::Never) OnBackPressed();
+        if (back != BackKeyHandling::Never) OnBackPressed();
     };
-    layer.Open(onBack, back == BackKey::Always);
+    layer.Open(onBack, back == BackKeyHandling::Always);
     willDestroyInAnimShow = isAbleToDestroyInAnimShowing;
     if (!willDestroyInAnimShow)
         app.loop.Delay(*this, 0.6, [this] { willDestroyInAnimShow = true; });

@@ -27,14 +27,14 @@ public:
     void Close();  // closes the dialog immediately, even if the player is not allowed to
 
 protected:
-    enum class BackKey { Topmost, Always, Never };  // when the back key closes the dialog
+    enum class BackKeyHandling { Topmost, Always, Never };  // when the back key closes the dialog
 
     // Opens a card of this height, in layout units, in the middle of the screen.
-    void Open(float height, BackKey back = BackKey::Topmost);
+    void Open(float height, BackKeyHandling back = BackKeyHandling::Topmost);
     // Like Open, but in two steps: for dialogs whose height is calculated later or changes.
     void SetHeight(float height);
     void SetLeft(float pixels);
-    void Appear(BackKey back = BackKey::Topmost);
+    void Appear(BackKeyHandling back = BackKeyHandling::Topmost);
 
     // Positions are in layout units from the top left corner of the card.
     Label& AddTitle(const std::string& text, float top);

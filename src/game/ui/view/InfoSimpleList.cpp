@@ -44,7 +44,7 @@ private:
 }  // namespace
 
 InfoSimpleList::InfoSimpleList(Object& object) : TableView(object) {
-    UserDataList.Watch(*this, [this](const auto&) { isChanged = true; });
+    UserDataList.Watch(*this, [this](const auto&) { hasListChanged = true; });
 }
 
 InfoSimpleList::Cell& InfoSimpleList::MakeCell(Object& object) {
@@ -53,7 +53,7 @@ InfoSimpleList::Cell& InfoSimpleList::MakeCell(Object& object) {
 
 // Updates the rows only once per frame, even if several players were added.
 void InfoSimpleList::Update() {
-    if (!std::exchange(isChanged, false)) return;
+    if (!std::exchange(hasListChanged, false)) return;
     tableData = UserDataList.Get();
     UpdateContents();
 }

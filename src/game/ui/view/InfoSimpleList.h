@@ -17,5 +17,5 @@ private:
     Cell& MakeCell(Object& object) override;
     float CellHeightAtIndex(int) const override { return app.Get<UiKit>().Dp(6.5f); }
 
-    bool isChanged = false;
+    bool hasListChanged = false;
 };

@@ -14,7 +14,7 @@ void InputSheet::SetUI(const std::string& stringTitle, float height,
     AddTitle(stringTitle, 4);
     button = &AddButton("好", 11 + height);
     button->onClick = std::move(onButtonClick);
-    Appear(BackKey::Always);
+    Appear(BackKeyHandling::Always);
 }
 
 TextField& InputSheet::AddField(const InputStyle& style) {

@@ -17,7 +17,7 @@ Alert* ShowLookItemInfoAlert(App& app, const LookItem& lookItem, const std::stri
     const auto& tables = app.Get<Tables>();
     const auto& me = app.Get<Data>().me;
     const LookItem* owned = me ? FindOwnedItem(*me, lookItem) : nullptr;
-    const LookItem item = WithQuality(
+    const LookItem item = FillInQuality(
         tables, owned ? *owned : LookItem{.id = lookItem.id, .typeItem = lookItem.typeItem});
     const int level = me ? GetLevel(tables, me->medal.Get()).level : 1;
     // The alert describes the skill of the item's suit as it is at this level of the suit.

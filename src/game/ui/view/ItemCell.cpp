@@ -41,10 +41,10 @@ Image& ShowItemCell(Rect& cell, const std::string& picture, int quality, const s
     ItemCell& parts = GetOrAddItemCell(cell);
     parts.frame.color = UiKit::white;
     UiKit::QualityImage(parts.frame, quality);
-    parts.frame.cornerSize.reset();
+    parts.frame.ninePatchCornerSize.reset();
     // The frames of legendary items have round corners. They must be smaller in small cells, which
     // would otherwise look like coins.
-    if (quality == Quality::Legendary) parts.frame.cornerSize = cell.size.x * 2 / 7;
+    if (quality == Quality::Legendary) parts.frame.ninePatchCornerSize = cell.size.x * 2 / 7;
     parts.picture.picture = picture;
     parts.picture.rect.SetVisible(true);
 
@@ -62,7 +62,7 @@ void ShowEmptyCell(Rect& cell) {
     ItemCell& parts = GetOrAddItemCell(cell);
     parts.frame.color = UiKit::white;
     parts.frame.picture = "cornerLine";
-    parts.frame.cornerSize.reset();
+    parts.frame.ninePatchCornerSize.reset();
     parts.picture.rect.SetVisible(false);
     parts.tag.rect.SetVisible(false);
 }

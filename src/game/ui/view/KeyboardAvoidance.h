@@ -10,14 +10,14 @@ public:
     explicit KeyboardAvoidance(App& app);
 
 private:
-    void UpdateLift();
+    void UpdateKeyboardLift();
     // Returns by how many pixels the page must be lifted, so that the keyboard does not cover the
     // field.
-    float RequiredLift(float keyboard) const;
+    float GetRequiredKeyboardLift(float keyboard) const;
 
     App& app;
     Window& window;
     UiKit& ui;
     double keyboardMovedAt = 0;
-    float lift = 0, speed = 0;
+    float keyboardLift = 0, speed = 0;
 };

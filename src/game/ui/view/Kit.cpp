@@ -7,7 +7,7 @@
 #include "game/ui/view/Screen.h"
 #include "game/ui/view/ScreenFeedback.h"
 
-void ProvideUiServices(App& app) {
+void AddUiServices(App& app) {
     app.Provide<Touch>(app);
     app.Provide<UiKit>(app);
     app.Provide<Screens>(app);

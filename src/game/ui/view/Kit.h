@@ -3,4 +3,4 @@
 class App;
 
 // Adds the services that all screens need. The app must have its Canvas before.
-void ProvideUiServices(App& app);
+void AddUiServices(App& app);

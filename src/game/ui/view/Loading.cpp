@@ -31,7 +31,7 @@ Spinner::Spinner(Object& object, const std::string& text, bool isFullScreen)
     // The overlay for the whole screen is as dark as a toast. In a lighter colour it would look
     // like a card of the page.
     if (isFullScreen)
-        ui.Card(holder, UiKit::title * Color(1, 1, 1, 0.94f)).cornerSize = ui.Dp(1.5f);
+        ui.Card(holder, UiKit::title * Color(1, 1, 1, 0.94f)).ninePatchCornerSize = ui.Dp(1.5f);
     image.Place(5, 5, 4.5f, 3.5f).Add<Image>("loading", isFullScreen ? UiKit::white : UiKit::blue);
     holder.AddChild("text")
         .Place(14, 4, 0, 9)

@@ -34,7 +34,7 @@ void LoadingScreen::FadeCanvas(App& app) {
         [canvas] { canvas->Destroy(); });
 }
 
-Rect& LoadingScreen::TopCanvas(App& app) {
+Rect& LoadingScreen::GetTopCanvas(App& app) {
     Object* canvas = app.root.Child(canvasName);
     Rect* rect = canvas ? canvas->Find<Rect>() : nullptr;
     return rect && rect->acceptsTouches ? *rect : *app.Get<UiKit>().GetCanvas();

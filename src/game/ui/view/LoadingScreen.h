@@ -14,5 +14,5 @@ struct LoadingScreen : Component {
     static bool CanClose(const App& app);
     // Returns the canvas on which new alerts are visible. This is the loading screen as long as it
     // covers the next scene, and otherwise the canvas of the current scene.
-    static Rect& TopCanvas(App& app);
+    static Rect& GetTopCanvas(App& app);
 };

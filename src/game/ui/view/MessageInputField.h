@@ -38,5 +38,5 @@ private:
     float preHolderY = 0;
     KeyboardType keyboardType = KeyboardType::NONE;
     bool isKeyboardUp = false;  // whether the phone's own keyboard is open
-    Loop::TweenId heightDebounce = 0;
+    Loop::TweenId heightChangeTimer = 0;
 };

@@ -21,7 +21,7 @@ static bool IsOnlyNotification(const Object& banner) {
 }
 
 void Notification::Start() {
-    ui.Card(holder).cornerSize = ui.Dp(1.5f);
+    ui.Card(holder).ninePatchCornerSize = ui.Dp(1.5f);
     holder.AddChild("image").Place(6, 6, 2, 2).Add<::Image>(Image);
     holder.AddChild("title")
         .Place(21, 3, 9.5f, 2)
@@ -32,7 +32,7 @@ void Notification::Start() {
     OneClickRx(button, [this] {
         PlaySFX(app, "confirm");
         const auto action = ButtonAction;
-        IgnoreAction = {};
+        onIgnored = {};
         SlideUp();
         if (action) action();
     });
@@ -67,6 +67,6 @@ void Notification::SlideDown() {
 void Notification::SlideUp() {
     if (std::exchange(isClosing, true)) return;
     app.loop.Stop(hideTimer);
-    if (IgnoreAction) IgnoreAction();
+    if (onIgnored) onIgnored();
     SlideTo(-ui.Dp(10), [this] { object.Destroy(); });
 }

@@ -12,7 +12,7 @@ public:
     std::string Image, Title, Description, ButtonText;
     std::function<void()> ButtonAction;
     // called if the notification closes without a tap on its button
-    std::function<void()> IgnoreAction;
+    std::function<void()> onIgnored;
     double seconds = 3;  // how long the notification stays open
 
 private:

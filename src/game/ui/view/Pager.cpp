@@ -14,16 +14,16 @@ Pager::Pager(Object& object, float preloadDistance, Load load)
 
 void Pager::Restart() {
     RemovePlaceholder();
-    ++generation;
+    ++restartCount;
     page = 0;
-    isLoading = hasEnded = false;
+    isLoading = hasLoadedAll = false;
     retryAllowedAt = 0;
     LoadIfNearEnd();
 }
 
 void Pager::LoadIfNearEnd() {
     const bool isNear = scroll.MaxOffset() - scroll.Offset() < preloadDistance;
-    if (!isNear || isLoading || hasEnded || app.loop.clock.realTime < retryAllowedAt) return;
+    if (!isNear || isLoading || hasLoadedAll || app.loop.clock.realTime < retryAllowedAt) return;
     isLoading = true;
     if (IsEmpty() && !placeholder) placeholder = AddSpinner(scroll.rect);
     app.loop.Run(*this, LoadNextPage());
@@ -40,11 +40,11 @@ void Pager::RemovePlaceholder() {
 Task<> Pager::LoadNextPage() {
     // Seconds before the next attempt after a failure, however fast the player scrolls.
     constexpr double retryDelay = 1;
-    const int startGeneration = generation;
+    const int startGeneration = restartCount;
     const PageResult result = co_await load(page);
-    if (startGeneration != generation) co_return;
+    if (startGeneration != restartCount) co_return;
     isLoading = false;
-    hasEnded = result == PageResult::Last;
+    hasLoadedAll = result == PageResult::Last;
     RemovePlaceholder();
     if (result == PageResult::Failed) {
         retryAllowedAt = app.loop.clock.realTime + retryDelay;
@@ -54,5 +54,5 @@ Task<> Pager::LoadNextPage() {
     ++page;
     // In the next frame the new rows exist. If they do not fill the screen, another page is needed.
     co_await NextFrame(app.loop);
-    if (startGeneration == generation) LoadIfNearEnd();
+    if (startGeneration == restartCount) LoadIfNearEnd();
 }

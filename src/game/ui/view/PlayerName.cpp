@@ -20,7 +20,7 @@ void SetTruncatedText(Label& label, std::string_view playerText, bool isSparklin
         label.text = isSparkling ? SetTextSparkle(text) : text;
         return label.GetTextSize().x <= label.rect.size.x;
     };
-    label.wraps = false;
+    label.wrapsLines = false;
     if (show(characters.size())) return;
     std::size_t fits = 0;
     for (std::size_t tooMany = characters.size(); fits + 1 < tooMany;) {

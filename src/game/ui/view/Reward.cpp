@@ -13,19 +13,19 @@ public:
     void Start() override;
 
 private:
-    void ThrowPiece(int index);
+    void ThrowConfettiPiece(int index);
     const UiKit& ui;
 };
 
 void Confetti::Start() {
     PlaySFX(app, "reward");
     constexpr int pieceCount = 36;
-    for (int i = 0; i < pieceCount; ++i) ThrowPiece(i);
+    for (int i = 0; i < pieceCount; ++i) ThrowConfettiPiece(i);
 }
 
 // Throws one piece of confetti from the middle of the screen, more up than down, and lets it fall.
 // Every third piece is a star.
-void Confetti::ThrowPiece(int index) {
+void Confetti::ThrowConfettiPiece(int index) {
     static constexpr Color paperColors[] = {UiKit::yellowDeep, UiKit::purple, UiKit::blue,
                                             UiKit::red};
     constexpr float goldenRatio = std::numbers::phi_v<float>,

@@ -10,9 +10,9 @@ RingMesh::RingMesh(Object& object, float radiusOut, float width, Color color)
 }
 
 void RingMesh::Draw(Painter& painter, float alpha) {
-    const glm::vec2 middle = rect.LocalBox().Middle();
+    const glm::vec2 middle = rect.GetLocalBox().Middle();
     const float radiusIn = std::max(radiusOut - width, 0.01f);
-    painter.DrawBand(MakeCircle(middle, radiusIn), MakeCircle(middle, radiusOut),
+    painter.DrawRing(MakeCircle(middle, radiusIn), MakeCircle(middle, radiusOut),
                      color * Color(1, 1, 1, alpha));
 }
 

@@ -15,10 +15,10 @@ static void CloseDialog(Object& object) {
     if (object.Find<ActionSheet>()) object.Destroy();
 }
 
-void Screens::CloseAll() {
+void Screens::CloseAllScreens() {
     for (const auto& child : app.Get<UiKit>().GetCanvas()->object.Children()) CloseDialog(*child);
     (void)DismissAllVCs(true, false);
-    allClosed.Emit();
+    allScreensClosed.Emit();
 }
 
 Task<> Screens::DismissAllVCs(bool anim, bool wait1Frame) {
@@ -98,8 +98,8 @@ void Screen::CreateLayout() {
     rect.setTransform(width + 2 * line, height, width, 0);
     // the shadow falls on the screen below
     auto& shadow = rect.Add<Image>("shadow", Color(1, 1, 1, 0.6f));
-    shadow.outset = {{-ui.Dp(1.1f), -ui.Dp(4)}, {0, ui.Dp(4)}};
-    shadow.isHollow = true;
+    shadow.outwardMargin = {{-ui.Dp(1.1f), -ui.Dp(4)}, {0, ui.Dp(4)}};
+    shadow.omitsMiddle = true;
     rect.Add<Image>("", UiKit::page);
     holder.setTransform(width, height - top - bottom - bar, 2 * line + ui.xPad(), top);
     navigationBar.setTransform(width, bar + bottom, 2 * line, height - bottom - bar);
@@ -201,7 +201,7 @@ void Screen::Dismiss() {
 }
 
 void Screen::HandleSwipe() {
-    if (state == VCState::SHOWING || !layer.IsTop()) return;
+    if (state == VCState::SHOWING || !layer.IsTopmost()) return;
     if (!swipeStartedAt) swipeStartedAt = app.loop.clock.realTime;
     distance += pan.deltaTranslation;
     // The direction is decided once, when the finger has moved too far for a tap. A vertical scroll
@@ -232,7 +232,7 @@ void Screen::HandleSwipeEnd() {
     if (std::exchange(gestureMode, GestureMode::None) != GestureMode::Quit) return;
     const bool isFlicked = moved.x / seconds > ui.screenWidth;
     const bool isFarEnough = isFlicked || moved.x >= ui.screenWidth / 2;
-    if (layer.IsTop() && isFarEnough && moved.x > std::abs(moved.y)) {
+    if (layer.IsTopmost() && isFarEnough && moved.x > std::abs(moved.y)) {
         HideAnim();
         onBackEasy.Emit();
     } else {

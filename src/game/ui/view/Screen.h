@@ -19,9 +19,9 @@ public:
     bool IsSceneCovered() const;
 
     // Closes all screens and dialogs over the scene, except for persistent dialogs.
-    void CloseAll();
+    void CloseAllScreens();
     // Elements that are neither screens nor dialogs close themselves when this is emitted.
-    Event<> allClosed;
+    Event<> allScreensClosed;
     // Closes all screens, the newest first. With `wait1Frame`, the task ends in the next frame.
     Task<> DismissAllVCs(bool anim, bool wait1Frame);
 
@@ -69,7 +69,7 @@ public:
     Property<int> TabBarSelectIndexRx;
 
     VCState State() const { return state; }
-    bool IsTop() const { return state == VCState::ACTIVE && layer.IsTop(); }
+    bool IsTopmost() const { return state == VCState::ACTIVE && layer.IsTopmost(); }
 
     Rect& rect;
     Rect& holder;  // parent of the screen's content

@@ -63,9 +63,9 @@ void ScreenFeedback::Toast(std::string_view content) {
     PlaySFX(app, "toast");
     // Remove the previous toast. It would be visible through the new one or beside it.
     HideToast();
-    toasts = app.root.AddChild("toasts").Add<Rect>();
-    toasts->acceptsTouches = false;
-    Rect& toast = toasts->AddChild("Toast");
+    toastContainer = app.root.AddChild("toasts").Add<Rect>();
+    toastContainer->acceptsTouches = false;
+    Rect& toast = toastContainer->AddChild("Toast");
     toast.alpha = 0;
     const bool isOverFight = IsFightVisible(app);
     Rect& text = toast.AddChild("text");
@@ -75,7 +75,7 @@ void ScreenFeedback::Toast(std::string_view content) {
     // it, but the fighters remain visible.
     const Color back =
         isOverFight ? Color(0.2f, 0.18f, 0.3f, 0.78f) : UiKit::title * Color(1, 1, 1, 0.94f);
-    toast.Add<Image>("corner", back).cornerSize = ui.Dp(1.5f);
+    toast.Add<Image>("corner", back).ninePatchCornerSize = ui.Dp(1.5f);
     // Margin around the text, in layout units.
     const glm::vec2 margin = isOverFight ? glm::vec2(1.5f, 0.25f) : glm::vec2(2, 1);
 
@@ -92,7 +92,7 @@ void ScreenFeedback::Toast(std::string_view content) {
 }
 
 void ScreenFeedback::HideToast() {
-    if (toasts) toasts->object.Destroy();
+    if (toastContainer) toastContainer->object.Destroy();
 }
 
 void ScreenFeedback::Alert(std::string_view text) {

@@ -8,17 +8,17 @@
 UiButton::UiButton(Object& object, ButtonType type)
     : Component(object), rect(GetOrAddRect(object)), typeButton(type) {
     rect.onDown = [this] {
-        isDown = true;
+        isFingerDown = true;
         SetPressed(true);
     };
     rect.onEnter = [this] {
-        if (isDown) SetPressed(true);
+        if (isFingerDown) SetPressed(true);
     };
     rect.onExit = [this] {
-        if (isDown) SetPressed(false);
+        if (isFingerDown) SetPressed(false);
     };
     rect.onUp = [this] {
-        if (std::exchange(isDown, false)) SetPressed(false);
+        if (std::exchange(isFingerDown, false)) SetPressed(false);
     };
     UpdateColors(false);
 }
@@ -48,7 +48,7 @@ Image* UiButton::Background() const {
 }
 
 static constexpr struct {
-    Color normal, pressed;
+    Color normalColor, pressedColor;
     bool hasWhiteText = true;
 } colorsByType[] = {
     {UiKit::blue, {0.255f, 0.722f, 0.937f, 1}},
@@ -64,7 +64,7 @@ static constexpr struct {
 
 Color UiButton::OutlineColor(ButtonType type) {
     const auto& colors = colorsByType[int(type)];
-    return colors.hasWhiteText ? Darken(colors.normal) : Color(0);
+    return colors.hasWhiteText ? Darken(colors.normalColor) : Color(0);
 }
 
 void UiButton::UpdateColors(bool isPressed) {
@@ -77,6 +77,6 @@ void UiButton::UpdateColors(bool isPressed) {
         }
     if (Image* background = Background()) {
         const auto& color = colorsByType[int(typeButton)];
-        background->color = isPressed ? color.pressed : color.normal;
+        background->color = isPressed ? color.pressedColor : color.normalColor;
     }
 }

@@ -25,6 +25,6 @@ private:
 
     Rect& rect;
     ButtonType typeButton;
-    bool isDown = false;
+    bool isFingerDown = false;
     Loop::TweenId bounceTween = 0;
 };

@@ -30,7 +30,7 @@ float UiKit::getiPhoneXBottom() const { return isiPhoneX() ? std::ceil(Dp(4)) : 
 float UiKit::getTabbarHeight() const { return std::ceil(Dp(7)); }
 float UiKit::getStatusHeight() const { return std::ceil(Dp(6)); }
 
-float UiKit::FontSize(int size) const {
+float UiKit::GetFontSize(int size) const {
     switch (size) {
         case 8:
             return Dp(1.125f);
@@ -51,7 +51,7 @@ float UiKit::FontSize(int size) const {
 }
 
 TextStyle UiKit::Font(int size, Color color, Align align, bool bold) const {
-    return {.size = FontSize(size), .color = color, .bold = bold, .align = align};
+    return {.size = GetFontSize(size), .color = color, .bold = bold, .align = align};
 }
 
 Color UiKit::GetColorQuality(int quality) {
@@ -98,21 +98,21 @@ Rect* UiKit::GetCanvas() {
 Image& UiKit::Shadow(Rect& rect, float strength) const {
     auto& shadow = rect.Add<Image>("shadow", Color(1, 1, 1, strength));
     shadow.acceptsTouches = false;
-    shadow.outset = {{-Dp(1.1f), -Dp(1.45f)}, {Dp(1.1f), Dp(0.75f)}};
+    shadow.outwardMargin = {{-Dp(1.1f), -Dp(1.45f)}, {Dp(1.1f), Dp(0.75f)}};
     return shadow;
 }
 
 Image& UiKit::Card(Rect& rect, Color color) const {
     // Do not draw the middle of the shadow, because the card covers it. Round buttons would not
     // cover all of it.
-    Shadow(rect, 0.3f).isHollow = true;
+    Shadow(rect, 0.3f).omitsMiddle = true;
     return rect.Add<Image>("corner", color);
 }
 
 Label& UiKit::Button(Rect& rect, std::string text, ButtonType type, int fontSize) const {
     Shadow(rect, 0.45f);
     auto& face = rect.Add<Image>("btnSmall");
-    face.cornerSize = rect.size.y < Dp(7) ? rect.size.y / 2 : Dp(2);
+    face.ninePatchCornerSize = rect.size.y < Dp(7) ? rect.size.y / 2 : Dp(2);
     auto& label = rect.Add<Label>(std::move(text), Font(fontSize, white, Align::Centre, true));
     label.verticalAlign = 0.43f;  // centred above the button's darker lower edge
     label.shrinksToFit = true;

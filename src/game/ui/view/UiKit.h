@@ -34,7 +34,7 @@ public:
 
     // Returns a font size in pixels. `size` is 8, 10, 12, 13, 14, 15, 18, 20, 24, 26, 32 or 64;
     // other values mean 15.
-    float FontSize(int size) const;
+    float GetFontSize(int size) const;
     TextStyle Font(int size, Color color = black, Align align = Align::Left,
                    bool bold = false) const;
 

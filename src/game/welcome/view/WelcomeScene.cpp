@@ -24,10 +24,10 @@ WelcomeScene::WelcomeScene(Object& scene)
 
 void WelcomeScene::Start() {
     app.Get<Music>().Play(Music::Track::MAIN);
-    app.loop.Run(*this, StartSteps());
+    app.loop.Run(*this, StartWelcomeSteps());
 }
 
-Task<> WelcomeScene::StartSteps() {
+Task<> WelcomeScene::StartWelcomeSteps() {
     co_await Until(app.loop, [this] { return LoadingScreen::CanClose(app); });
     if (currentStep < app.Get<Data>().welcomeStepCount) LoadingScreen::DestroyCanvas(app);
     NextStep();
@@ -36,19 +36,19 @@ Task<> WelcomeScene::StartSteps() {
 void WelcomeScene::NextStep() {
     Data& data = app.Get<Data>();
     if (currentStep >= data.welcomeStepCount) return app.loop.Run(*this, StartFirstDream());
-    const WelcomeStep& step = WelcomeSteps()[currentStep++];
+    const WelcomeStep& step = GetWelcomeSteps()[currentStep++];
     // dress the figure again, because the player may have just changed the avatar
     isle.player.hasDressed = false;
     isle.player.Show(*data.me);
     isle.FaceCamera(isle.stage.showsModels);
     isle.stage.showsModels = true;
-    isle.verticalOffset = step.isleOffset;
+    isle.isleVerticalOffset = step.isleOffset;
 
     Rect& next = canvas.AddChild(step.name);
     step.addScreen(next.object);
     if (currentScreen) {
-        Slide(next, ui.screenWidth, 0);
-        Slide(*currentScreen, 0, -ui.screenWidth);
+        SlideStep(next, ui.screenWidth, 0);
+        SlideStep(*currentScreen, 0, -ui.screenWidth);
     }
     app.loop.Delay(*this, 0.4, [this, before = std::exchange(currentScreen, next), &step] {
         if (before) before->object.Destroy();
@@ -72,7 +72,7 @@ Task<> WelcomeScene::StartFirstDream() {
     app.Get<Scenes>().GoScene(LoadType::MAIN);
 }
 
-void WelcomeScene::Slide(Rect& step, float from, float to) {
+void WelcomeScene::SlideStep(Rect& step, float from, float to) {
     const float restX = step.position.x;
     AnimateValue<float>(app.loop, step, restX + from, restX + to, 0.35,
                         [&step](float x) { step.position.x = x; });

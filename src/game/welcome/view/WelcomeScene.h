@@ -14,9 +14,9 @@ public:
     void NextStep();  // after the last step, it starts the tutorial battle instead
 
 private:
-    Task<> StartSteps();
+    Task<> StartWelcomeSteps();
     Task<> StartFirstDream();
-    void Slide(Rect& step, float from, float to);
+    void SlideStep(Rect& step, float from, float to);
 
     UiKit& ui;
     HomeIsle& isle;

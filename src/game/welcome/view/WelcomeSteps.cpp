@@ -57,7 +57,7 @@ StepScreen::StepScreen(Object& object)
 Rect& StepScreen::AddCard(float height) {
     Rect& card = page.AddChild("card");
     card.setTransform(ui.Dp(42.95f), ui.Dp(height), ui.Dp(2), ui.Dp(2) + ui.getiPhoneXTop());
-    ui.Card(card).cornerSize = ui.Dp(2);
+    ui.Card(card).ninePatchCornerSize = ui.Dp(2);
     return card;
 }
 
@@ -111,10 +111,10 @@ public:
     void Start() override { name.Focus(); }
 
 private:
-    void Validate();
+    void ValidateInput();
     Task<> Submit(std::string id);
     void ShowError(const Response<>& response);
-    void OfferOtherAccount();
+    void AskToUseOtherAccount();
     void Blur();
 
     TextField& name;
@@ -128,15 +128,15 @@ WelcomeRealName::WelcomeRealName(Object& object)
     name.acceptsUnsupportedCharacters = true;
     AddTitle("实名认证");
     AddContent("按国家规定核验，姓名和号码不会保存", 9);
-    AddButton("提交", 26, [this] { Validate(); });
+    AddButton("提交", 26, [this] { ValidateInput(); });
     Rect& quit = page.AddChild("buttonQuit");
     quit.setTransform(ui.Dp(20), ui.Dp(3), (page.size.x - ui.Dp(20)) / 2,
                       ui.Dp(32) + ui.getiPhoneXTop());
     quit.Add<Label>("切换账号", ui.Font(13, UiKit::blue, Align::Centre));
-    quit.onClick = [this] { OfferOtherAccount(); };
+    quit.onClick = [this] { AskToUseOtherAccount(); };
     ExpandHitArea(quit);
     for (TextField* field : {&name, &number})
-        field->submitted.Listen(*this, [this] { Validate(); });
+        field->submitted.Listen(*this, [this] { ValidateInput(); });
 }
 
 void WelcomeRealName::Blur() {
@@ -144,13 +144,13 @@ void WelcomeRealName::Blur() {
     number.Blur();
 }
 
-void WelcomeRealName::OfferOtherAccount() {
+void WelcomeRealName::AskToUseOtherAccount() {
     PlaySFX(app, "tap");
     Blur();
     Open<ActionSheet>(app, "ActionSheet").actions = {{"切换账号", [&app = app] { Logout(app); }}};
 }
 
-void WelcomeRealName::Validate() {
+void WelcomeRealName::ValidateInput() {
     PlaySFX(app, "confirm");
     std::string id = number.Text();
     if (id.ends_with('x')) id.back() = 'X';
@@ -171,7 +171,8 @@ Task<> WelcomeRealName::Submit(std::string id) {
 
 void WelcomeRealName::ShowError(const Response<>& response) {
     if (response.status == RequestStatus::NoResponse) return ToastPlayer(app, noNetworkText);
-    if (response.message != "IsMinor") return ToastPlayer(app, RealNameRefusal(response.message));
+    if (response.message != "IsMinor")
+        return ToastPlayer(app, GetRealNameErrorText(response.message));
     auto& alert = ShowAlert(
         app,
         "为严格落实防沉迷政策，防止未成年人沉迷网络游戏，本游戏禁止 18 周岁以下未成年人进入，"
@@ -268,4 +269,4 @@ constexpr WelcomeStep steps[] = {{"WelcomeRealName", AddScreen<WelcomeRealName>}
 
 }  // namespace
 
-std::span<const WelcomeStep> WelcomeSteps() { return steps; }
+std::span<const WelcomeStep> GetWelcomeSteps() { return steps; }

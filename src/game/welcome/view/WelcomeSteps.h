@@ -3,14 +3,14 @@
 
 class Object;
 
-// A screen of the new player's first steps. WelcomeSteps() returns them in order. Each screen
+// A screen of the new player's first steps. GetWelcomeSteps() returns them in order. Each screen
 // starts the next one by calling WelcomeScene::NextStep().
 struct WelcomeStep {
     const char* name;
     void (*addScreen)(Object& object);
     bool hidesIsle = false;
-    // HomeIsle::verticalOffset during this step: moves the isle up, so that the card does not hide
-    // it
+    // HomeIsle::isleVerticalOffset during this step: moves the isle up, so that the card does not
+    // hide it
     float isleOffset = -0.42f;
 };
-std::span<const WelcomeStep> WelcomeSteps();
+std::span<const WelcomeStep> GetWelcomeSteps();

@@ -21,7 +21,7 @@ struct GuildAttackFight {
         auto& bosses = host.app.Get<BattleData>().info.bosses = {nullptr};
         for (const std::int32_t user : remainingDefenders)
             bosses.push_back(
-                UserDataNormalize(BattleTables(), SimOptions::MakeDefaultPlayer(user).user, 1));
+                UserDataNormalize(GetBattleTables(), SimOptions::MakeDefaultPlayer(user).user, 1));
         host.app.Get<MatchData>().infoStory.guildWar = std::move(attack);
         host.JoinBattle({});
         Play(0.1);
@@ -86,7 +86,7 @@ TEST_CASE("the weakening effect of the halo suit does not add up over several gu
         Character& defender = fight.MeetDefender(1);
         defender.buffs.Add(BuffNameType::ROT, 1, me);
         CHECK(defender.attribute.final.defense ==
-              Rounded(defender.attribute.original.defense * (1 - strength / 100)));
+              RoundToDecimals(defender.attribute.original.defense * (1 - strength / 100)));
         debuffs = fight.GetStory().remainingBuffs;
         CHECK(debuffs == "8:1");
     }
@@ -94,7 +94,7 @@ TEST_CASE("the weakening effect of the halo suit does not add up over several gu
 
 TEST_CASE("defeating the last defender ends the attack and stops the countdown") {
     GuildAttackFight fight({4000, "", {5, 6, 7, 8, 9}}, {9});
-    fight.Scene().ending.isResultDelayed = true;
+    fight.Scene().runEnding.isResultDelayed = true;
     int endCount = 0;
     fight.GetStory().ended.Listen(fight.host.app, [&] { ++endCount; });
     Character& lastDefender = fight.MeetDefender(1);

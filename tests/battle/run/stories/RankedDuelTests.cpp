@@ -54,19 +54,19 @@ TEST_CASE("in a ranked duel, players choose one of three treasure families from 
                secondOffer = duel.GetTimedFight().GetChestOffer(1);
     REQUIRE(firstOffer.size() == 3);
     REQUIRE(secondOffer.size() == 3);
-    duel.GetTimedFight().ChooseFamily(
+    duel.GetTimedFight().ChooseTreasureFamily(
         0, secondOffer[0]);  // ignored, because the other chest offers this treasure family
-    duel.GetTimedFight().ChooseFamily(0, firstOffer[1]);
-    duel.GetTimedFight().ChooseFamily(
+    duel.GetTimedFight().ChooseTreasureFamily(0, firstOffer[1]);
+    duel.GetTimedFight().ChooseTreasureFamily(
         0, firstOffer[2]);  // ignored, because the chest is already empty
     duel.Play(0.2);
-    const int id = BattleTables().GetTreasureByTag(firstOffer[1], 1)->id;
+    const int id = GetBattleTables().GetTreasureByTag(firstOffer[1], 1)->id;
     CHECK(duel.GetTreasures() == std::vector{id, id + 1, id + 2, id + 3});
     CHECK(duel.GetTimedFight().GetChestOffer(0).empty());
     CHECK(duel.GetTimedFight().GetChestOffer(1) == secondOffer);
 
-    duel.GetTimedFight().ChooseFamily(1, secondOffer[0]);
-    const int secondId = BattleTables().GetTreasureByTag(secondOffer[0], 1)->id;
+    duel.GetTimedFight().ChooseTreasureFamily(1, secondOffer[0]);
+    const int secondId = GetBattleTables().GetTreasureByTag(secondOffer[0], 1)->id;
     CHECK(duel.GetStory().MakeReport().treasure ==
           std::to_string(id) + "+" + std::to_string(secondId));
 }
@@ -98,7 +98,7 @@ TEST_CASE(
     "a player whose time is up loses the ranked duel, and sees the result once it is reported") {
     RankedDuel duel;
     duel.GoToBoss();
-    duel.Scene().ending.isResultDelayed = true;
+    duel.Scene().runEnding.isResultDelayed = true;
     duel.Play(117);
     CHECK(!duel.host.Me()->IsDead());
     duel.Play(1);
@@ -109,7 +109,7 @@ TEST_CASE(
     CHECK(endCount == 1);
     CHECK(!duel.GetStory().hasWon);
     CHECK(duel.GetResult() == ResultUIType::NONE);
-    duel.Scene().ending.GetResult();
+    duel.Scene().runEnding.GetResult();
     CHECK(duel.GetResult() == ResultUIType::LOSERANK);
     CHECK(duel.host.errorLog == "");
 }

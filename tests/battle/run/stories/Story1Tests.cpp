@@ -15,7 +15,7 @@ namespace {
 // A bot plays the first story, except where a test controls the player.
 struct FirstStoryPlayer {
     FirstStoryPlayer() {
-        scene.ending.resultShown.Listen(host.app, [this] { isOver = true; });
+        scene.runEnding.resultShown.Listen(host.app, [this] { isOver = true; });
     }
 
     bool PlayUntil(const std::function<bool()>& condition, double timeout) {
@@ -37,7 +37,7 @@ struct FirstStoryPlayer {
         ModeType::HOSTSTORY, 1, {.players = {SimOptions::MakeDefaultPlayer(1)}, .story = 1}};
     BattleScene& scene = JoinStory(host);
     Story1& story = *scene.object.Find<Story1>();
-    glm::vec3& stick = Bot::GetOrCreate(host.app).stickOverride;
+    glm::vec3& stick = Bot::GetOrCreate(host.app).joystickOverride;
     bool isOver = false;
 };
 
@@ -61,8 +61,8 @@ TEST_CASE("the first story can be played from the start to the end") {
     REQUIRE(player.ReachesPass(4, 60));
 
     // The door opens only after the cat has been revived.
-    REQUIRE(
-        player.PlayUntil([&] { return player.story.act.Get() == Story1::Act::ReceivesStar; }, 30));
+    REQUIRE(player.PlayUntil(
+        [&] { return player.story.act.Get() == Story1::Act::PlayerReceivesStar; }, 30));
     player.PlayUntil([] { return false; }, 3);
     CHECK(!player.scene.fighters.level->door->willTransfer.Get());
     player.story.FinishStarScene();

@@ -13,7 +13,7 @@ WarningZone MakeWarningZone(const HitArea& area);
 class AttackTelegraph final : public Renderable {
 public:
     AttackTelegraph(Object& object, const Enemy& enemy) : Renderable(object), enemy(enemy) {}
-    void AddToFrame(StageFrame& frame) override;
+    void AddToFrame(VisibleObjects& frame) override;
 
 private:
     const Enemy& enemy;
@@ -24,7 +24,7 @@ class HazardTelegraph final : public Renderable {
 public:
     HazardTelegraph(Object& object, const ActiveHazard& hazard)
         : Renderable(object), hazard(hazard) {}
-    void AddToFrame(StageFrame& frame) override;
+    void AddToFrame(VisibleObjects& frame) override;
 
 private:
     const ActiveHazard& hazard;

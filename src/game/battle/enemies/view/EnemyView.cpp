@@ -24,7 +24,7 @@ EnemyView::EnemyView(Object& object)
       enemy(*object.Find<Enemy>()),
       appearance(app.Get<EnemyAppearances>().Get(object)),
       slashColour(GetSlashColour(object)) {
-    object.Find<Animator>()->eventFired.Listen(
+    object.Find<Animator>()->clipEventFired.Listen(
         *this, [this](const ClipEvent& event) { OnClipEvent(event); });
     enemy.hazardCaster.hazardSpawned.Listen(*this,
                                             [this](ActiveHazard& hazard) { ShowHazard(hazard); });
@@ -67,7 +67,7 @@ void EnemyView::OnClipEvent(const ClipEvent& event) {
     else if (event.handler == "ShowWeaponSlash")
         ShowSlash(static_cast<int>(arguments.NextNumber()));
     else if (event.handler == "ChangeSlashColor")
-        slashColour = FromHex(arguments.Next());
+        slashColour = ParseHexColour(arguments.Next());
     else if (event.handler == "StatusBarHideAnim")
         ShowHealthBar(false);
     else if (event.handler == "StatusBarShowAnim")
@@ -130,7 +130,7 @@ void EnemyView::ShowEffect(Tokenizer& arguments) {
         isAttached ? PlayEffect(object, name, offset / body.scale, 0, scale)
                    : PlayEffect(enemy.fighters.level->object, name, position, body.Yaw(), scale);
     if (!effect) return;
-    effect->moment.showsWarningZones = false;
+    effect->effectState.showsWarningZones = false;
     if (isAttached || marksDestination) attackEffects.push_back(*effect);
     if (marksDestination) destinationEffect = *effect;
 }
@@ -184,16 +184,17 @@ static void PlayLingeringEffects(ActiveHazard& activeHazard) {
     const Hazard& hazard = activeHazard.hazard;
     for (const HitArea& area : hazard.areas) {
         RunningEffect* lingeringEffect = PlayEffect(
-            activeHazard.object, hazard.endEffect, {area.x, 0, area.z}, 0, 2 * area.radiusOrLength);
+            activeHazard.object, hazard.hitEffect, {area.x, 0, area.z}, 0, 2 * area.radiusOrLength);
         if (!lingeringEffect || hazard.lastHitTime <= hazard.firstHitTime) continue;
-        activeHazard.ended.Listen(*lingeringEffect, [lingeringEffect,
-                                                     fullScale = lingeringEffect->moment.scale] {
-            lingeringEffect->app.loop.Tween(
-                *lingeringEffect, shrinkSeconds, [lingeringEffect, fullScale](double progress) {
-                    lingeringEffect->moment.scale = fullScale * static_cast<float>(1 - progress);
-                    if (progress == 1) lingeringEffect->object.Destroy();
-                });
-        });
+        activeHazard.ended.Listen(
+            *lingeringEffect, [lingeringEffect, fullScale = lingeringEffect->effectState.scale] {
+                lingeringEffect->app.loop.Tween(
+                    *lingeringEffect, shrinkSeconds, [lingeringEffect, fullScale](double progress) {
+                        lingeringEffect->effectState.scale =
+                            fullScale * static_cast<float>(1 - progress);
+                        if (progress == 1) lingeringEffect->object.Destroy();
+                    });
+            });
     }
 }
 
@@ -204,18 +205,19 @@ void EnemyView::ShowHazard(ActiveHazard& activeHazard) {
     RunningEffect* effect = PlayEffect(activeHazard.object, name, {});
     if (!effect) return;
     const float scale = GetEffectScale(*app.Get<Effects>().Find(name), hazard);
-    effect->moment.scale = scale;
-    effect->moment.firstHitTime = hazard.firstHitTime;
-    effect->moment.age = activeHazard.Age();
-    effect->moment.showsWarningZones = false;
+    effect->effectState.scale = scale;
+    effect->effectState.firstHitTime = hazard.firstHitTime;
+    effect->effectState.age = activeHazard.Age();
+    effect->effectState.showsWarningZones = false;
     if (hazard.isProjectile)
         PlayProjectileLaunchSound(app, name);
     else
         activeHazard.object.Add<HazardTelegraph>(activeHazard);
-    if (hazard.endsWithAttack) effect->moment.beamLength = hazard.areas.front().radiusOrLength;
+    if (hazard.endsWithAttack) effect->effectState.beamLength = hazard.areas.front().radiusOrLength;
     if (hazard.isBlockedByObstacles)
         app.loop.Tween(*effect, hazard.lastHitTime, [effect, &activeHazard](double) {
-            if (activeHazard.beamLength > 0) effect->moment.beamLength = activeHazard.beamLength;
+            if (activeHazard.beamLength > 0)
+                effect->effectState.beamLength = activeHazard.beamLength;
         });
     activeHazard.ended.Listen(*effect, [effect, &activeHazard, name, scale,
                                         caster = WeakRef(enemy)] {
@@ -227,7 +229,7 @@ void EnemyView::ShowHazard(ActiveHazard& activeHazard) {
         effect->object.Destroy();
         PlayEffect(activeHazard.object, name + "Hit", {}, 0, std::min(scale, maxHitEffectScale));
     });
-    if (hazard.endEffect.empty()) return;
+    if (hazard.hitEffect.empty()) return;
     app.loop.Delay(activeHazard, hazard.firstHitTime - activeHazard.Age(),
                    [&activeHazard, caster = WeakRef(enemy)] {
                        if (caster && !caster->IsDead()) PlayLingeringEffects(activeHazard);

@@ -44,8 +44,9 @@ public:
         const bool isWindingUp = bull.brain.State() == SkillStates::WILLATTACK;
         yaw += (isWindingUp ? windUpSpeed : idleSpeed) *
                static_cast<float>(app.loop.clock.DeltaTime());
-        const AttackOrigin origin = MuzzleOf(bull, "positionFollow");
-        transform.SetWorld(origin.position, glm::angleAxis(glm::radians(yaw), glm::vec3(0, 1, 0)));
+        const AttackOrigin origin = FindMuzzle(bull, "positionFollow");
+        transform.SetWorldPose(origin.position,
+                               glm::angleAxis(glm::radians(yaw), glm::vec3(0, 1, 0)));
         transform.scale = glm::vec3(isFlying ? 0 : 1);
     }
 
@@ -66,7 +67,7 @@ public:
           modelRenderer(*object.Find<ModelRenderer>()),
           calmModel(modelRenderer.GetModel()),
           frowningModel(app.Get<Models>().Get(Models::Character, object.name + "Fire")) {
-        object.Find<Animator>()->eventFired.Listen(*this, [this](const ClipEvent& event) {
+        object.Find<Animator>()->clipEventFired.Listen(*this, [this](const ClipEvent& event) {
             if (event.handler == "ChangeFace") SetFrowning(event.argument == "1");
         });
     }
@@ -99,7 +100,7 @@ public:
             Object& level = dragon.fighters.level->object;
             const Transform& body = dragon.transform;
             PlayEffect(level, "DreamsDrawnIn", body.WorldPosition(), body.Yaw());
-            level.Child("room")->Find<RoomView>()->Dim(dimSeconds);
+            level.Child("room")->Find<RoomView>()->DimRoom(dimSeconds);
             app.Get<Audio>().PlayShort("dark24", AssetGroups::UIType::BATTLE);
         });
     }

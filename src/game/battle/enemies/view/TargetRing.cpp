@@ -6,7 +6,7 @@
 static constexpr float height = 0.05f;
 static constexpr glm::vec4 colour(0.75f, 0.85f, 0.9f, 0.9f);
 
-void TargetRing::AddToFrame(StageFrame& frame) {
+void TargetRing::AddToFrame(VisibleObjects& frame) {
     const auto* target = me.session.Find<Character>(me.targetNetId);
     if (me.IsDead() || !target) return;
     const glm::vec3 position = target->transform.WorldPosition() + glm::vec3(0, height, 0);

@@ -7,7 +7,7 @@ class Player;
 class TargetRing final : public Renderable {
 public:
     TargetRing(Object& object, const Player& me) : Renderable(object), me(me) {}
-    void AddToFrame(StageFrame& frame) override;
+    void AddToFrame(VisibleObjects& frame) override;
 
 private:
     const Player& me;

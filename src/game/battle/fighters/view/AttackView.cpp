@@ -20,12 +20,12 @@ static const LookMeta* FindWeaponData(const Player& player) {
 AttackView::AttackView(Object& object)
     : Component(object), player(*object.Find<Player>()), weapon(FindWeaponData(player)) {
     if (weapon)
-        slash =
-            object.AddChild("Slash").Add<Slash>(FromHex(weapon->slashColor), WeightOf(weapon->id));
-    object.Find<Animator>()->eventFired.Listen(
+        slash = object.AddChild("Slash").Add<Slash>(ParseHexColour(weapon->slashColor),
+                                                    GetWeaponWeight(weapon->id));
+    object.Find<Animator>()->clipEventFired.Listen(
         *this, [this](const ClipEvent& event) { OnClipEvent(event); });
     object.Find<Player>()->anim.weaponDrawn.Listen(*this, [this](AttackType type) {
-        if (TraitsOf(type).isStaff) PlayStaffCharge();
+        if (GetAttackTraits(type).isStaff) PlayStaffCharge();
     });
 }
 
@@ -56,7 +56,7 @@ void AttackView::PlayStaffCharge() {
     RunningEffect* effect = PlayEffect(object, "StaffGather", staffTipOffset);
     if (!effect) return;
     effect->speed = player.attribute.final.attackSpeed;
-    if (weapon) effect->moment.tint = FromHex(weapon->slashColor);
+    if (weapon) effect->effectState.tint = ParseHexColour(weapon->slashColor);
 }
 
 void AttackView::ShowSlash(int direction) {
@@ -73,7 +73,7 @@ void AttackView::AnimAudioPlay(bool isCritical) {
     static constexpr double hitDelay = 0.13;
     const double skippedSeconds = hitDelay - hitDelay / player.attribute.final.attackSpeed;
     static constexpr const char* soundNames[] = {"lightSword", "sword", "heavySword"};
-    const WeaponWeight weight = weapon ? WeightOf(weapon->id) : WeaponWeight::Medium;
+    const WeaponWeight weight = weapon ? GetWeaponWeight(weapon->id) : WeaponWeight::Medium;
     const std::string soundName = soundNames[int(weight)] + std::to_string(swordCount);
     if (skippedSeconds >= 0)
         audio.PlayShort(soundName, battleSounds, skippedSeconds);

@@ -33,7 +33,7 @@ void BodyEffects::Jolt(float distance, double seconds) {
 void BodyEffects::Squash(float fraction, double seconds) {
     const auto* fighter = object.Find<Character>();
     // Large fighters are squashed less.
-    squash = fraction / std::max(1.0f, fighter ? fighter->Height() / 2 : 1);
+    squashAmount = fraction / std::max(1.0f, fighter ? fighter->Height() / 2 : 1);
     squashHeldUntil = app.loop.clock.time + seconds;
 }
 
@@ -43,22 +43,23 @@ void BodyEffects::Update() {
     const glm::vec4& lasting = glow.a > 0 ? glow : tint;
     const bool showsFlash = !isBoss && strength > lasting.a;
     figure.flashColour = showsFlash ? glm::vec4(glm::vec3(flash), strength) : lasting;
-    if (isBoss) figure.highlight = bossHighlightStrength * remaining * remaining;
+    if (isBoss) figure.extraBrightness = bossHighlightStrength * remaining * remaining;
 
-    const glm::vec3 newJolt = CurrentJolt();
+    const glm::vec3 newJolt = GetJoltOffset();
     figure.offset += newJolt - jolt;
     jolt = newJolt;
-    figure.squash = CurrentSquash();
+    figure.squashAmount = GetSquashFraction();
 }
 
-float BodyEffects::CurrentSquash() const {
+float BodyEffects::GetSquashFraction() const {
     const auto elapsed = static_cast<float>(app.loop.clock.time - squashHeldUntil);
-    if (elapsed < 0) return squash;
-    return elapsed > springSeconds ? 0 : squash * std::cos(20 * elapsed) * std::exp(-9 * elapsed);
+    if (elapsed < 0) return squashAmount;
+    return elapsed > springSeconds ? 0
+                                   : squashAmount * std::cos(20 * elapsed) * std::exp(-9 * elapsed);
 }
 
 // The body jumps to the right of the screen, then to the left and back.
-glm::vec3 BodyEffects::CurrentJolt() const {
+glm::vec3 BodyEffects::GetJoltOffset() const {
     const double elapsed = app.loop.clock.time - joltedAt;
     if (elapsed >= 0.8 * joltSeconds) return glm::vec3(0);
     const float offset = elapsed < 0.4 * joltSeconds ? joltDistance : -joltDistance / 2;

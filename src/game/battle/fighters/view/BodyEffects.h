@@ -19,8 +19,8 @@ public:
     glm::vec4 tint{0};  // another lasting colour; `glow` hides it
 
 private:
-    glm::vec3 CurrentJolt() const;
-    float CurrentSquash() const;
+    glm::vec3 GetJoltOffset() const;
+    float GetSquashFraction() const;
 
     ModelRenderer& figure;
     const bool isBoss;
@@ -29,6 +29,6 @@ private:
     float joltDistance = 0;
     double joltSeconds = 0;
     glm::vec3 jolt{0};  // current offset of the body
-    float squash = 0;
+    float squashAmount = 0;
     double squashHeldUntil;
 };

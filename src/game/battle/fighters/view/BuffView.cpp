@@ -93,5 +93,5 @@ void BuffView::AddBuffIcon(const BuffState& buff, glm::vec2 position) {
                        .Place(6, 2, 2.2f, 0)
                        .Add<Label>(text, ui.Font(10, UiKit::white, Align::Left, true));
     AddDarkOutline(count);
-    count.wraps = false;
+    count.wrapsLines = false;
 }

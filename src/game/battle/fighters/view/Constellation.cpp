@@ -21,7 +21,7 @@ static glm::vec3 DriftOffset(const Character& enemy, const Character& attacker) 
 
 void SpawnConstellation(const Character& enemy) {
     const auto* attacker = enemy.session.Find<Character>(enemy.hpState.Get().indexAttacker);
-    if (!attacker || enemy.IsBoss() || enemy.IsBrood()) return;
+    if (!attacker || enemy.IsBoss() || enemy.IsSummonedEnemy()) return;
     App& app = enemy.app;
     const std::string name = "Constellation" + enemy.object.name;
     if (!app.Get<Models>().Read(Models::Character, name)) return;

@@ -11,13 +11,13 @@ static constexpr double popSeconds = 0.12;
 static constexpr float riseDistance = 3;  // dp by which the number rises
 static constexpr float maxRise = 12;      // dp above its start, at which a number is removed
 
-static Color ColorOf(NumberType type) {
+static Color GetNumberColor(NumberType type) {
     if (type == NumberType::HEAL) return UiKit::cyan;
     if (type == NumberType::CRITICAL) return UiKit::yellowDeep;
     return type == NumberType::DOT ? UiKit::orange : UiKit::red;
 }
 
-static int SizeOf(NumberType type) {
+static int GetNumberFontSize(NumberType type) {
     return type == NumberType::CRITICAL ? 26 : type == NumberType::DOT ? 15 : 18;
 }
 
@@ -30,7 +30,7 @@ static Rect& GetPooledLabel(FighterLabels& labels) {
         pool.prefab = [](Object& copy) {
             Label& text = copy.Add<Label>();
             AddDarkOutline(text);
-            text.wraps = false;
+            text.wrapsLines = false;
         };
     return GetOrAddRect(*pool.Get({}, 0));
 }
@@ -43,7 +43,7 @@ DamageNumber::DamageNumber(Object& object, const Character& character, int numbe
       label(GetPooledLabel(labels)),
       character(character),
       startHeight(type == NumberType::DOT ? character.Height() : 0),
-      lineHeight(0.11f * float(SizeOf(type))),
+      lineHeight(0.11f * float(GetNumberFontSize(type))),
       offset(type == NumberType::DOT ? glm::vec2(0, 4.6f) : glm::vec2(isOdd ? 4.6f : 4.1f, 5.9f)),
       startOffset(offset.y) {
     if (character.IsPlayer()) offset.x = -offset.x;
@@ -56,11 +56,11 @@ DamageNumber::DamageNumber(Object& object, const Character& character, int numbe
     digits.text = isHeal       ? "+" + std::to_string(-number)
                   : number > 0 ? std::to_string(number)
                                : "免疫";
-    const Color color = isHeal || number > 0 ? ColorOf(type) : UiKit::white;
+    const Color color = isHeal || number > 0 ? GetNumberColor(type) : UiKit::white;
     const Align align = type == NumberType::DOT ? Align::Centre
                         : character.IsPlayer()  ? Align::Left
                                                 : Align::Right;
-    digits.style = ui.Font(SizeOf(type), color, align, true);
+    digits.style = ui.Font(GetNumberFontSize(type), color, align, true);
     width = digits.GetTextSize().x / ui.unit;
     if (align != Align::Centre)
         centerOffset = (labelWidth - width) / (align == Align::Left ? -2 : 2);
@@ -79,7 +79,7 @@ DamageNumber::DamageNumber(Object& object, const Character& character, int numbe
     ResolveOverlaps();
 }
 
-Box DamageNumber::Bounds() const {
+Box DamageNumber::GetScreenBounds() const {
     const glm::vec2 middle =
         label->position / app.Get<UiKit>().unit + glm::vec2(centerOffset, targetLift - currentLift);
     const glm::vec2 half = glm::vec2(width, lineHeight) / 2.0f;
@@ -89,17 +89,17 @@ Box DamageNumber::Bounds() const {
 // Moves older numbers up until none overlap. Numbers that get too high are removed.
 void DamageNumber::ResolveOverlaps() {
     static constexpr float gap = 0.01f;
-    std::vector<Box> occupied{Bounds()};
+    std::vector<Box> occupied{GetScreenBounds()};
     for (const auto& number : std::views::reverse(object.parent->Children())) {
         auto* other = number->Find<DamageNumber>();
         if (!other || other == this || number->IsDestroyed()) continue;
         const auto overlaps = [other](const Box& box) {
-            return !box.Intersection(other->Bounds()).IsEmpty();
+            return !box.Intersection(other->GetScreenBounds()).IsEmpty();
         };
         for (auto box = occupied.begin();
              (box = std::ranges::find_if(occupied, overlaps)) != occupied.end();)
-            other->targetLift += box->max.y - other->Bounds().min.y + gap;
-        occupied.push_back(other->Bounds());
+            other->targetLift += box->max.y - other->GetScreenBounds().min.y + gap;
+        occupied.push_back(other->GetScreenBounds());
         const float totalRise = other->offset.y - other->startOffset + other->targetLift;
         if (totalRise + other->lineHeight / 2 > maxRise) number->Destroy();
     }

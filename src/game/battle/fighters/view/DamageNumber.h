@@ -18,7 +18,7 @@ public:
 
 private:
     void ResolveOverlaps();
-    Box Bounds() const;  // screen area of the digits after the number has been moved up
+    Box GetScreenBounds() const;  // screen area of the digits after the number has been moved up
 
     FighterLabels& labels;
     const WeakRef<Rect> label;  // belongs to a pool and is returned to it

@@ -21,7 +21,7 @@ DamageVignette::DamageVignette(Object& object, Character& localPlayer)
 
 void DamageVignette::ShowDamage(float lostFraction, float remainingFraction) {
     constexpr float heavyLoss = 0.3f, lowHealth = 0.2f;
-    strength =
+    vignetteStrength =
         remainingFraction <= lowHealth ? 1 : std::clamp(lostFraction / heavyLoss, rect.alpha, 1.0f);
     damagedAt = app.loop.clock.time;
 }
@@ -29,5 +29,5 @@ void DamageVignette::ShowDamage(float lostFraction, float remainingFraction) {
 void DamageVignette::Update() {
     if (!localPlayer) return object.Destroy();
     const float progress = static_cast<float>(app.loop.clock.time - damagedAt) / fadeSeconds;
-    rect.alpha = strength * std::max(0.0f, 1 - progress * progress);
+    rect.alpha = vignetteStrength * std::max(0.0f, 1 - progress * progress);
 }

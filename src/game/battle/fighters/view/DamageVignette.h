@@ -18,5 +18,5 @@ private:
     const WeakRef<const Character> localPlayer;
     Rect& rect;
     double damagedAt = -100;
-    float strength = 0;  // opacity at the moment of the damage
+    float vignetteStrength = 0;  // opacity at the moment of the damage
 };

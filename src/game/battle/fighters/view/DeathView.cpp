@@ -44,7 +44,7 @@ void DeathView::Dissolve(double seconds) {
 
 // Hides the body together with its shadow.
 void DeathView::HideBody() {
-    hiddenShape = figure.GetModel();
+    hiddenModel = figure.GetModel();
     figure.SetModel(nullptr);
 }
 
@@ -55,7 +55,7 @@ void DeathView::ShowReviving() {
 void DeathView::Revive() {
     app.loop.Stop(deathTween);
     figure.dissolveHeight = -1;
-    if (hiddenShape) figure.SetModel(std::exchange(hiddenShape, nullptr));
+    if (hiddenModel) figure.SetModel(std::exchange(hiddenModel, nullptr));
     if (statue) statue->Destroy();
     statue = {};
 }
@@ -63,7 +63,7 @@ void DeathView::Revive() {
 void DeathView::UpdateStatue() {
     if (!statue) return;
     statue->Find<ModelRenderer>()->SetModel(figure.GetModel());
-    if (hiddenShape) HideBody();
+    if (hiddenModel) HideBody();
 }
 
 void DeathView::AddStatue() {

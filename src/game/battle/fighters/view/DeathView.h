@@ -20,7 +20,7 @@ private:
     void HideBody();
 
     ModelRenderer& figure;
-    std::shared_ptr<const GpuModel> hiddenShape;  // the fighter's model while it is hidden
+    std::shared_ptr<const GpuModel> hiddenModel;  // the fighter's model while it is hidden
     WeakRef<Object> statue;
     Loop::TweenId deathTween = 0;
 };

@@ -36,5 +36,5 @@ private:
     OutfitOptions options;
     std::vector<std::string> modelNames;
     // Models with open and with closed eyes.
-    std::shared_ptr<const GpuModel> openEyesShape, closedEyesShape;
+    std::shared_ptr<const GpuModel> openEyesModel, closedEyesModel;
 };

@@ -17,7 +17,8 @@ Dust::Dust(Object& object)
 void Dust::Update() {
     const glm::vec3 position = player.transform.WorldPosition();
     const auto elapsed = static_cast<float>(app.loop.clock.DeltaTime());
-    if (effect && elapsed > 0) effect->moment.velocity = (position - previousPosition) / elapsed;
+    if (effect && elapsed > 0)
+        effect->effectState.velocity = (position - previousPosition) / elapsed;
     previousPosition = position;
 
     const bool isWalking = player.anim.IsWalking() && !player.IsDead();

@@ -24,7 +24,7 @@ EmoteView::EmoteView(Object& object)
     player.toyNet.notePlayed.Listen(*this, [this](std::int32_t key) {
         if (toy) toy->PlayNote(key);
     });
-    object.Find<Animator>()->eventFired.Listen(
+    object.Find<Animator>()->clipEventFired.Listen(
         *this, [this](const ClipEvent& event) { OnClipEvent(event); });
 }
 
@@ -75,7 +75,7 @@ void EmoteView::ShowFlower() {
         const double age = progress * (staySeconds + 2 * growSeconds),
                      remaining = staySeconds + 2 * growSeconds - age;
         const double size = std::min({age / growSeconds, remaining / growSeconds, 1.0});
-        flower->moment.scale = static_cast<float>(size * size);
+        flower->effectState.scale = static_cast<float>(size * size);
         if (progress == 1) flower->object.Destroy();
     });
 }

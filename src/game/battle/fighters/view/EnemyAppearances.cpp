@@ -20,18 +20,19 @@ static SpecialVisual ReadSpecialVisual(const std::string& name) {
     throw ContentError("unknown value \"" + name + "\" after \"odd\"");
 }
 
-static void ReadBar(Tokenizer& line, EnemyAppearance& appearance) {
-    appearance.barPosition = static_cast<int>(line.NextNumber());
+static void ReadHealthBar(Tokenizer& line, EnemyAppearance& appearance) {
+    appearance.healthBarPosition = static_cast<int>(line.NextNumber());
     if (!line.SkipIfNext("of"))
         throw ContentError("a health bar needs the form \"bar NUMBER of COUNT\"");
-    appearance.barCount = static_cast<int>(line.NextNumber());
-    if (appearance.barCount > 4)
+    appearance.healthBarCount = static_cast<int>(line.NextNumber());
+    if (appearance.healthBarCount > 4)
         throw ContentError("in \"bar NUMBER of COUNT\", COUNT can be at most 4");
-    if (appearance.barPosition < 1 || appearance.barPosition > appearance.barCount)
+    if (appearance.healthBarPosition < 1 ||
+        appearance.healthBarPosition > appearance.healthBarCount)
         throw ContentError("in \"bar NUMBER of COUNT\", NUMBER must be from 1 to COUNT");
 }
 
-static void ReadTrait(Tokenizer& line, EnemyAppearance& appearance) {
+static void ReadAppearanceTrait(Tokenizer& line, EnemyAppearance& appearance) {
     const std::string keyword = line.Next();
     if (keyword == "wears") {
         appearance.suitId = static_cast<int>(line.NextNumber());
@@ -40,7 +41,7 @@ static void ReadTrait(Tokenizer& line, EnemyAppearance& appearance) {
     } else if (keyword == "face") {
         appearance.avatar = ReadAvatar(line);
     } else if (keyword == "bar") {
-        ReadBar(line, appearance);
+        ReadHealthBar(line, appearance);
     } else if (keyword == "camera") {
         appearance.cameraHeight = line.NextFloat();
     } else if (keyword == "effects") {
@@ -55,7 +56,7 @@ static void ReadTrait(Tokenizer& line, EnemyAppearance& appearance) {
 EnemyAppearances::EnemyAppearances(const std::filesystem::path& file) {
     ForEachLine(file, [this](Tokenizer& line) {
         EnemyAppearance& appearance = appearances[line.Next()];
-        while (!line.IsAtEnd()) ReadTrait(line, appearance);
+        while (!line.IsAtEnd()) ReadAppearanceTrait(line, appearance);
     });
 }
 
@@ -71,7 +72,7 @@ glm::vec3 GetSlashColour(const Object& enemy) {
         if (const auto& recordedWeapon = recorded->equipLook[int(ItemType::WEAPON)])
             weaponId = recordedWeapon->id;
     const LookMeta* weaponData = enemy.app.Get<Tables>().GetLook(weaponId, ItemType::WEAPON);
-    return weaponData ? FromHex(weaponData->slashColor) : glm::vec3(1);
+    return weaponData ? ParseHexColour(weaponData->slashColor) : glm::vec3(1);
 }
 
 bool TryAddDressedFigure(Object& object) {

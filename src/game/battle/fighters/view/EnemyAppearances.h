@@ -20,7 +20,7 @@ struct EnemyAppearance {
     int suitId = 0;  // id of a player's suit that it wears; 0 if it has a model of its own
     bool hasBottom = false, hasWeapon = false;
     std::optional<StructAvatar> avatar;  // empty if the face is covered
-    int barPosition = 1, barCount = 1;
+    int healthBarPosition = 1, healthBarCount = 1;
     float cameraHeight = 50;
     std::string effectSuffix;
     SpecialVisual specialVisual{};

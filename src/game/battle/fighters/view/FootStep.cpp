@@ -8,7 +8,7 @@
 static constexpr int soundCount = 5;
 
 FootStep::FootStep(Object& object) : Component(object) {
-    object.Find<Animator>()->eventFired.Listen(*this, [this](const ClipEvent& event) {
+    object.Find<Animator>()->clipEventFired.Listen(*this, [this](const ClipEvent& event) {
         if (event.handler == "Step") Play();
     });
 }

@@ -5,7 +5,7 @@
 Gaze::Gaze(Object& object)
     : Component(object), figure(*object.Find<ModelRenderer>()), body(*object.Find<Transform>()) {}
 
-float Gaze::AngleTo(glm::vec3 position) const {
+float Gaze::GetYawTo(glm::vec3 position) const {
     const glm::vec3 offset = position - body.WorldPosition();
     return std::remainder(glm::degrees(std::atan2(offset.x, offset.z)) - body.Yaw(), 360.0f);
 }

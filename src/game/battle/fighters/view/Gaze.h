@@ -9,10 +9,10 @@ public:
 
     // Returns the angle between the direction of the body and a position, in degrees from -180 to
     // 180.
-    float AngleTo(glm::vec3 position) const;
+    float GetYawTo(glm::vec3 position) const;
 
     void Turn(float yaw, double seconds = 0.2);  // `yaw` in degrees; 0 is straight ahead
-    void LookAt(glm::vec3 position) { Turn(AngleTo(position)); }
+    void LookAt(glm::vec3 position) { Turn(GetYawTo(position)); }
 
 private:
     ModelRenderer& figure;

@@ -49,7 +49,7 @@ void HealthView::Start() {
             *this, [this](std::int32_t id) { statusBar->ShowTreasure(id, false); });
     }
     character.fighters.hitLanded.Listen(*this, [this](const HitInfo& hit) {
-        const bool isCritical = TraitsOf(hit.type).isCritical && !character.IsPlayer();
+        const bool isCritical = GetAttackTraits(hit.type).isCritical && !character.IsPlayer();
         if (&hit.defender == &character)
             pendingHits.push_back({isCritical, app.loop.clock.time + pendingHitTimeout});
     });
@@ -62,7 +62,7 @@ void HealthView::Start() {
 void HealthView::OnHealthChanged(const HPNetworkData& before, const HPNetworkData& now) {
     if (before.hp < 0) return;
     const std::int32_t lostHealth = before.hp - now.hp;
-    if (lostHealth > 0) ShowNumber(lostHealth, PopDamageType(), now.indexAttacker);
+    if (lostHealth > 0) ShowNumber(lostHealth, TakePendingDamageType(), now.indexAttacker);
     if (lostHealth < 0) ShowHeal();
     if (lostHealth < 0) ShowNumber(lostHealth, NumberType::HEAL, now.indexAttacker);
     if (before.hp > 0 && now.hp == 0) OnDeath(true);
@@ -71,7 +71,7 @@ void HealthView::OnHealthChanged(const HPNetworkData& before, const HPNetworkDat
 
 // Returns the type of the latest loss of health. If no hit caused it, it was a burn, poison or a
 // price that was paid with health.
-NumberType HealthView::PopDamageType() {
+NumberType HealthView::TakePendingDamageType() {
     while (!pendingHits.empty() && pendingHits.front().expiresAt < app.loop.clock.time)
         pendingHits.pop_front();
     if (pendingHits.empty()) return NumberType::DOT;

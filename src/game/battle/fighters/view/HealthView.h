@@ -25,7 +25,7 @@ public:
 
 private:
     void OnHealthChanged(const HPNetworkData& before, const HPNetworkData& now);
-    NumberType PopDamageType();
+    NumberType TakePendingDamageType();
     void ShowHeal();
     void OnDeath(bool isAnimated);
     void ShowRevival();

@@ -31,7 +31,7 @@ void HeartView::Update() {
     const float step = speed * static_cast<float>(app.loop.clock.DeltaTime());
     if (target) RotateToFollow(transform, target->transform, turnSpeed);
     transform.position += step * transform.Forward();
-    if (effect) effect->moment.velocity = speed * transform.Forward();
+    if (effect) effect->effectState.velocity = speed * transform.Forward();
     const bool hasArrived =
         target && glm::distance(glm::vec2(transform.position.x, transform.position.z),
                                 glm::vec2(target->transform.position.x,

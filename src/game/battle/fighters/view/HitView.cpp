@@ -22,7 +22,7 @@ void HitView::Show(const HitInfo& hit) {
     const auto& [attacker, defender, type] = hit;
     ShowLightAndBlood(defender, attacker.transform.WorldPosition());
     if (!attacker.IsPlayer()) return;
-    const AttackTraits traits = TraitsOf(type);
+    const AttackTraits traits = GetAttackTraits(type);
     if (!traits.isPet && !traits.isSummon && attacker.net.IsOwnedLocally())
         app.Get<CameraManager>().Shake(traits.isCritical ? CameraManager::ShakeType::VeryStrong
                                                          : CameraManager::ShakeType::Strong);
@@ -38,7 +38,7 @@ static float GetYaw(glm::vec3 direction) {
     return glm::degrees(std::atan2(direction.x, direction.z));
 }
 
-static float YawBetween(const Character& from, const Character& to) {
+static float GetYawBetween(const Character& from, const Character& to) {
     return GetYaw(to.transform.WorldPosition() - from.transform.WorldPosition());
 }
 
@@ -68,7 +68,8 @@ void HitView::ShowSpark(const Character& player, const Character& defender) {
     const glm::vec3 from = player.transform.WorldPosition();
     glm::vec3 position = defender.transform.WorldPosition();
     const float reach = sparkReach * player.attribute.final.attackRange;
-    if (!InDistance(position - from, reach)) position = GetPoint(from, position, reach);
+    if (!IsWithinDistance(position - from, reach))
+        position = GetPointTowards(from, position, reach);
     PlayEffect(fighters.level->object, "SparkParticle", position + glm::vec3(0, sparkHeight, 0),
-               YawBetween(defender, player));
+               GetYawBetween(defender, player));
 }

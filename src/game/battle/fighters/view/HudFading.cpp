@@ -27,7 +27,7 @@ static Box GetScreenBounds(const Character& enemy) {
 
 bool HasEnemyBehind(const Fighters& fighters, const Rect& element) {
     if (!element.object.IsActive() || element.alpha == 0) return false;
-    const Box box = element.ScreenBox();
+    const Box box = element.GetScreenBox();
     const auto isBehind = [&](const WeakRef<Character>& enemy) {
         return enemy && !enemy->IsDead() && !GetScreenBounds(*enemy).Intersection(box).IsEmpty();
     };

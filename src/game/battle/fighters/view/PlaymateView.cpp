@@ -12,7 +12,7 @@
 // Units by which the cloud cat comes down to the player.
 static constexpr float loweredDistance = 2.2f;
 
-static float YawTowards(const Transform& from, const Transform& to) {
+static float GetYawTowards(const Transform& from, const Transform& to) {
     const glm::vec3 offset = to.WorldPosition() - from.WorldPosition();
     return glm::degrees(std::atan2(offset.x, offset.z));
 }
@@ -22,7 +22,7 @@ PlaymateView::PlaymateView(Object& object, Object& animal, const Player& player)
       animal(animal),
       transform(*animal.Find<Transform>()),
       idleYaw(transform.Yaw()),
-      yawToPlayer(YawTowards(transform, player.transform)) {
+      yawToPlayer(GetYawTowards(transform, player.transform)) {
     GetNPCData(animal)->id == NPCData::Corgi ? PlayCorgi() : PlayCatCloud();
 }
 

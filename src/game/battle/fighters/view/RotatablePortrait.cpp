@@ -13,9 +13,10 @@ RotatablePortrait::RotatablePortrait(Object& object)
 // Draws the figure only while it is visible, for example not after it has been scrolled away.
 void RotatablePortrait::LateUpdate() {
     const Rect& rect = GetOrAddRect(object);
-    Box visibleArea = rect.ScreenBox();
+    Box visibleArea = rect.GetScreenBox();
     for (const Rect* ancestor = rect.parent; ancestor; ancestor = ancestor->parent)
-        if (ancestor->clipsChildren) visibleArea = visibleArea.Intersection(ancestor->ScreenBox());
+        if (ancestor->clipsChildren)
+            visibleArea = visibleArea.Intersection(ancestor->GetScreenBox());
     stage.object.SetActive(!visibleArea.IsEmpty());
 }
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-WeaponWeight WeightOf(int weaponId) {
+WeaponWeight GetWeaponWeight(int weaponId) {
     static constexpr int light[] = {4, 9, 17, 20, 25}, heavy[] = {5, 8, 13, 16, 22, 24};
     if (std::ranges::count(light, weaponId)) return WeaponWeight::Light;
     return std::ranges::count(heavy, weaponId) ? WeaponWeight::Heavy : WeaponWeight::Medium;
@@ -22,7 +22,7 @@ void Slash::Show(int direction, float reach, float attackSpeed) {
     const std::string name = std::string(directionNames[direction % 3]) + weightNames[int(weight)];
     RunningEffect* effect = PlayEffect(object, name, {}, 0, reach);
     if (!effect) return;
-    effect->moment.tint = colour;
+    effect->effectState.tint = colour;
     effect->speed = attackSpeed;
     currentEffect = *effect;
 }

@@ -3,7 +3,7 @@
 
 // How heavy a weapon is, which affects its sounds and effects.
 enum class WeaponWeight { Light, Medium, Heavy };
-WeaponWeight WeightOf(int weaponId);
+WeaponWeight GetWeaponWeight(int weaponId);
 
 // The visual trail of a fighter's weapon during an attack. It is on a child object of the fighter.
 class Slash final : public Component {

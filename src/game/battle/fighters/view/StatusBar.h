@@ -24,7 +24,7 @@ private:
     void LayOutFloating();
     void LayOutBoss();
     Rect& AddName(Rect& holder, glm::vec2 corner);
-    void PlaceRow(Part first, Part last, float width, float height, float y);
+    void PlaceBarParts(Part first, Part last, float width, float height, float y);
     void AddHealthTint(const char* picture);
     void AddTreasureIcon();
     void FollowFighter(bool isSmoothed);
@@ -39,7 +39,7 @@ private:
     const WeakRef<Character> character;
     const bool isOfBoss;
     Rect& rect;
-    Image* parts[partCount];
+    Image* barImages[partCount];
     Image* healthTint = nullptr;  // colours the health bar of the other player; otherwise null
     std::int32_t hpMax = 0;       // the maximum health for which the bar was last drawn
     Rect* treasureHolder = nullptr;

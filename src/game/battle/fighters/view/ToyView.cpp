@@ -22,7 +22,7 @@ static constexpr DuckPlacement duckPlacements[] = {
 static constexpr float duckDistance = 3;
 static constexpr glm::vec3 pianoOffset(-0.72f, 0, 0.72f);
 
-glm::vec3 GetKeyColour(std::int32_t key) {
+glm::vec3 GetPianoKeyColour(std::int32_t key) {
     static constexpr glm::vec3 colours[] = {{1, .5f, .5f},     {1, .7f, .4f},    {1, .85f, .35f},
                                             {.5f, .87f, .55f}, {.4f, .8f, .85f}, {.45f, .65f, 1},
                                             {.75f, .6f, 1}};
@@ -69,7 +69,7 @@ static std::string GetSoundName(ToyType type, std::int32_t key) {
 
 void ToyView::Update() {
     // Loads one sound per frame.
-    if (loadedSounds < ToyNet::keyCount)
+    if (loadedSounds < ToyNet::pianoKeyCount)
         app.Get<Audio>().Preload(GetSoundName(type, loadedSounds++), AssetGroups::UIType::BATTLE);
     MoveDucks();
 }
@@ -99,7 +99,7 @@ void ToyView::PlayNote(std::int32_t key) {
     const glm::vec3 position =
         isPiano ? glm::vec3(0) : ducks[key % ducks.size()].transform.position;
     if (RunningEffect* noteEffect = PlayEffect(object, "PianoPS", position))
-        noteEffect->moment.tint = GetKeyColour(key);
+        noteEffect->effectState.tint = GetPianoKeyColour(key);
 }
 
 // All ducks sing. The one that belongs to the key starts, the others follow with short delays.

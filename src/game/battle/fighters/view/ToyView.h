@@ -29,4 +29,4 @@ private:
     std::int32_t loadedSounds = 0;  // number of sounds that have been loaded
 };
 
-glm::vec3 GetKeyColour(std::int32_t key);  // colours of the rainbow, in the order of the keys
+glm::vec3 GetPianoKeyColour(std::int32_t key);  // colours of the rainbow, in the order of the keys

@@ -41,10 +41,10 @@ BattleStatus::BattleStatus(Object& object)
     Rect& settings = rect.AddChild("Settings");
     settings.setTransform(ui.Dp(4), ui.Dp(4), width - ui.Dp(4), ui.Dp(1)).Add<Image>("hudSettings");
     settings.onClick = [this] { OnSettings(); };
-    layer.Open([this] { OnBack(); });
+    layer.Open([this] { OnBackPressed(); });
     coinDream.icon.onClick = [this] { OnCoinDream(); };
     treasure.icon.onClick = [this] { OnTreasure(); };
-    if (Guide::IsEnabled(app)) rect.AddChild("Guide").Add<Guide>();
+    if (Guide::IsGuideEnabled(app)) rect.AddChild("Guide").Add<Guide>();
     rect.AddChild("talkButton").Add<ReviveButton>();
     AddSocialButtons();
     PlaceSocialButtons();
@@ -77,7 +77,7 @@ void BattleStatus::AddSocialButtons() {
 
 // Moves the buttons below the boss's name and health if those are shown.
 void BattleStatus::PlaceSocialButtons() {
-    const bool hasBar = HasBossBar(scene);
+    const bool hasBar = HasBossHealthBar(scene);
     if (std::exchange(areSocialButtonsBelowBossBar, hasBar) == hasBar) return;
     const bool isStory = scene.fighters.role.IsHostStory();
     socialButtons.SetVisible(!hasBar ||
@@ -95,7 +95,7 @@ BattleStatus::Counter BattleStatus::AddCounter(const char* name, const char* ima
     Rect& number = rect.AddChild(std::string(name) + "Number");
     Label& text = number.Add<Label>("", ui.Font(15, UiKit::white, Align::Left, true));
     AddDarkOutline(text, 0.25f);
-    text.wraps = false;
+    text.wrapsLines = false;
     number.acceptsTouches = false;
     number.SetVisible(false);
     return {icon, number, text};
@@ -118,7 +118,7 @@ void BattleStatus::Update() {
     FadeOverEnemies(scene.fighters, {&socialButtons});
     const StructUser* boss = scene.data.GetPlayerBoss();
     if (scene.data.GetCurrentPassType() == TerrainType::PLAYERBOSS && boss &&
-        std::exchange(scoredBoss, boss) != boss)
+        std::exchange(bossWithShownScore, boss) != boss)
         SetEquipScore(GetEquippedLooksScore(app.Get<Tables>(), boss->equipLook));
 }
 
@@ -148,10 +148,10 @@ void BattleStatus::SetToastBattle(const BattleToast& toast) {
     toastBattle.SetVisible(!toast.text.empty());
     if (toast.text.empty()) return;
     toastText.text = toast.text;
-    toastText.wraps = false;
+    toastText.wrapsLines = false;
     const float width = std::max(toastText.GetTextSize().x, ui.Dp(5)) + ui.Dp(2);
     const bool isBelowBossName =
-        HasBossBar(scene) && scene.data.Kind().timeLimit != BattleKind::TimeLimit::Fight;
+        HasBossHealthBar(scene) && scene.data.Kind().timeLimit != BattleKind::TimeLimit::Fight;
     toastBattle.setTransform(width, ui.Dp(3), isBelowBossName ? (rect.size.x - width) / 2 : 0,
                              ui.Dp(isBelowBossName ? 16 : 1.5f));
     toastText.rect.setTransform(width, ui.Dp(3), 0, 0);
@@ -185,7 +185,7 @@ void BattleStatus::OnTreasure() {
 
 // The back button opens the settings, which contain the button to quit. After the end of the battle
 // it does nothing, because the result screen has its own button.
-void BattleStatus::OnBack() {
+void BattleStatus::OnBackPressed() {
     if (app.Get<Canvas>().coveringElement) return;  // the loading screen is still visible
     if (scene.data.info.resultClient == ResultUIType::NONE) OnSettings();
 }

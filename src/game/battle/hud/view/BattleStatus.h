@@ -34,7 +34,7 @@ private:
     void OnCoinDream();
     void OnTreasure();
     void OnSettings();
-    void OnBack();
+    void OnBackPressed();
 
     UiKit& ui;
     BattleScene& scene;
@@ -46,6 +46,6 @@ private:
     Rect& socialButtons;  // emojis, toys and chat
     std::optional<bool> areSocialButtonsBelowBossBar;
     std::optional<CounterValues> shownValues;
-    const StructUser* scoredBoss = nullptr;  // the boss whose equipment score is shown
+    const StructUser* bossWithShownScore = nullptr;  // the boss whose equipment score is shown
     TouchLayer layer{app};
 };

@@ -18,12 +18,12 @@ bool IsInBossRoom(const BattleData& battle) {
     return type == TerrainType::BOSS || type == TerrainType::PLAYERBOSS;
 }
 
-bool Guide::IsEnabled(const App& app) {
+bool Guide::IsGuideEnabled(const App& app) {
     return !app.Get<BattleData>().Kind().hasCustomPresentation;
 }
 
 // In the first story a boss is in a room of the normal type, so the enemies have to be checked too.
-bool HasBossBar(const BattleScene& scene) {
+bool HasBossHealthBar(const BattleScene& scene) {
     const auto isBoss = [&tables = scene.app.Get<Tables>()](const RoomActor& enemy) {
         return tables.GetMonster(enemy.id).IsBoss();
     };
@@ -93,7 +93,7 @@ void Guide::PointAt(glm::vec2 target) {
     const float maxX = ui.screenWidth - ui.Dp(12);
     const float minY = IsInBossRoom(app.Get<BattleData>()) ? ui.Dp(16) : 0;
     rect.setTransform(ui.Dp(4), ui.Dp(4), std::min(position.x, maxX), std::max(position.y, minY));
-    const glm::vec2 direction = target - rect.ScreenBox().Middle();
+    const glm::vec2 direction = target - rect.GetScreenBox().Middle();
     rect.rotation = glm::degrees(std::atan2(direction.y, direction.x)) - 90;
     arrow.picture = fighters.HasLiveEnemy() ? "hudGuide" : "hudGuideDoor";
     arrow.rect.alpha = ArrowAlpha();
@@ -110,7 +110,7 @@ float Guide::ArrowAlpha() const {
         const glm::vec2 screenPosition(
             app.Get<Stage>().camera.ToScreenPoint(worldPosition, screen));
         nearestDistance =
-            std::min(nearestDistance, glm::distance(screenPosition, rect.ScreenBox().Middle()));
+            std::min(nearestDistance, glm::distance(screenPosition, rect.GetScreenBox().Middle()));
     }
     return glm::mix(0.3f, 1.0f, glm::smoothstep(ui.Dp(5), ui.Dp(8), nearestDistance));
 }

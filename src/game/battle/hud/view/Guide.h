@@ -7,7 +7,7 @@ class Fighters;
 
 bool IsInBossRoom(const BattleData& battle);
 // Returns whether a boss's name and health are shown below the counters.
-bool HasBossBar(const BattleScene& scene);
+bool HasBossHealthBar(const BattleScene& scene);
 
 // Returns where the player should go next: to the nearest enemy; after the fight to a dead
 // companion, then to the chests before a timed fight, and then to the door. Returns null while the
@@ -18,7 +18,7 @@ std::optional<glm::vec3> FindGuideTarget(const Fighters& fighters);
 // is hidden while that place is visible.
 class Guide final : public Component {
 public:
-    static bool IsEnabled(const App& app);  // false in battles that show hints of their own
+    static bool IsGuideEnabled(const App& app);  // false in battles that show hints of their own
 
     explicit Guide(Object& object);
     void Update() override;

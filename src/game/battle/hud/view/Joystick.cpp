@@ -21,7 +21,7 @@ Joystick::Joystick(Object& object)
     Rect& rect = GetOrAddRect(object);
     const float bandTop = ui.screenHeight - ui.getiPhoneXBottom() - ui.Dp(bandHeight);
     rect.AddChild("touchAreaUp").setTransform(ui.screenWidth, bandTop, 0, 0).onClick = [this] {
-        tappedAbove.Emit();
+        tappedOutside.Emit();
     };
     Rect& touchArea = rect.AddChild("touchArea")
                           .setTransform(ui.screenWidth, ui.screenHeight - bandTop, 0, bandTop);
@@ -56,12 +56,12 @@ Joystick::Joystick(Object& object)
         for (int i = 0; i < 4; ++i)
             if (press.key == arrows[i] || press.key == "wasd"[i])
                 // The player does not move while typing.
-                keys[i] = press.isDown && !app.Get<Canvas>().focusedField;
+                pressedArrowKeys[i] = press.isDown && !app.Get<Canvas>().focusedField;
     });
 }
 
 void Joystick::Update() {
-    const auto [up, left, down, right] = keys;
+    const auto [up, left, down, right] = pressedArrowKeys;
     const bool isKeyPressed = up || left || down || right;
     onKey.Emit(isKeyPressed ? glm::vec3(right - left, 0, up - down) : targetPosition);
 }

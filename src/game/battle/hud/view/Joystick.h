@@ -11,7 +11,7 @@ public:
     void Update() override;
 
     Event<glm::vec3> onKey;  // sent each frame: the direction in x and z, or 0 without input
-    Event<> tappedAbove;     // sent for taps on the rest of the screen
+    Event<> tappedOutside;   // sent for taps on the rest of the screen
 
 private:
     void Press(const TouchEvent& event);
@@ -29,6 +29,6 @@ private:
     RingMesh &touchShade, &touchCircle;
     std::optional<int> activePointerId;
     glm::vec3 targetPosition{0};
-    std::array<bool, 4> keys{};  // up, left, down, right
+    std::array<bool, 4> pressedArrowKeys{};  // up, left, down, right
     Loop::TweenId tween = 0;
 };

@@ -68,14 +68,14 @@ PianoUI::PianoUI(Object& object, Player& player)
                         ui.screenHeight - ui.Dp(height + 2) - ui.getiPhoneXBottom());
     ui.Card(holder);
     holder.onClick = [] {};
-    uprightY = holder.position.y;
+    unrotatedY = holder.position.y;
 
     const Toy& toy = toys[player.toyNet.toy.Get() == ToyType::DUCK];
     holder.AddChild("toy").Place(5, 5, 15, 2).Add<Image>(toy.imageName);
     holder.AddChild("name")
         .Place(12, 5, 20.5f, 2)
         .Add<Label>(toy.name, ui.Font(15, UiKit::title, Align::Left, true));
-    for (std::int32_t key = 0; key < ToyNet::keyCount; ++key) AddKey(key);
+    for (std::int32_t key = 0; key < ToyNet::pianoKeyCount; ++key) AddPianoKey(key);
     Rect& turnButton = holder.AddChild("fullScreen").Place(4, 4, 1.5f, 2);
     turnButton.Add<Image>("turnKeys");
     turnButton.onClick = [this] { FullScreen(); };
@@ -102,13 +102,13 @@ void PianoUI::Update() {
 }
 
 // Each key shows the number of its note in the scale, with one dot for each octave above the first.
-void PianoUI::AddKey(std::int32_t key) {
+void PianoUI::AddPianoKey(std::int32_t key) {
     const bool isRootNote = key % notesPerOctave == 0;
     Rect& cell = holder.AddChild("key" + std::to_string(key + 1))
                      .Place(keySize, keySize, float(key % keysPerRow) * keySpacing + 2,
                             float(key / keysPerRow) * keySpacing + 10);
     auto& keyImage = cell.Add<Image>("corner", isRootNote ? UiKit::blueLight : UiKit::gray);
-    const glm::vec3 colour = 0.8f * GetKeyColour(key);
+    const glm::vec3 colour = 0.8f * GetPianoKeyColour(key);
     const TextStyle style = ui.Font(26, Color(colour, 1), Align::Centre, true);
     cell.AddChild("number")
         .Place(keySize, 5, 0, 1.6f)
@@ -123,7 +123,7 @@ void PianoUI::AddKey(std::int32_t key) {
     cell.onDown = [this, key, &keyImage, pressTween = Loop::TweenId()]() mutable {
         app.loop.Stop(pressTween);
         pressTween = AnimateKeyPress(keyImage, key % notesPerOctave == 0);
-        PressKey(key);
+        PressPianoKey(key);
     };
 }
 
@@ -138,7 +138,7 @@ Loop::TweenId PianoUI::AnimateKeyPress(Image& keyImage, bool isRootNote) {
     });
 }
 
-void PianoUI::PressKey(std::int32_t key) {
+void PianoUI::PressPianoKey(std::int32_t key) {
     if (!player) return;  // the connection may have been lost since the last frame
     if (!app.Get<Audio>().sfxOn) ToastPlayer(app, "音效没有打开……");
     player->toyNet.PlayNote(key);
@@ -148,9 +148,9 @@ void PianoUI::PressKey(std::int32_t key) {
 // The first five keys are compared with a secret tune, which triggers a surprise.
 void PianoUI::AddNumberInput(std::int32_t key) {
     static constexpr std::int32_t secretTune[] = {5, 2, 7, 4, 6};
-    if (pressedCount == std::size(secretTune)) return;
-    matchesTune = matchesTune && secretTune[pressedCount] == key + 1;
-    if (++pressedCount < std::size(secretTune) || !matchesTune) return;
+    if (comparedKeyCount == std::size(secretTune)) return;
+    matchesSecretTune = matchesSecretTune && secretTune[comparedKeyCount] == key + 1;
+    if (++comparedKeyCount < std::size(secretTune) || !matchesSecretTune) return;
     ToastPlayer(app, "你触发了一个彩蛋！");
     player->toyNet.TurkeyServerRpc();
 }
@@ -161,7 +161,7 @@ void PianoUI::FullScreen() {
     PlaySFX(app, "tap");
     isVertical = !isVertical;
     holder.rotation = isVertical ? -90 : 0;
-    holder.position.y = isVertical ? -ui.screenHeight / 2 : uprightY;
+    holder.position.y = isVertical ? -ui.screenHeight / 2 : unrotatedY;
     holder.scale = glm::vec2(isVertical ? 1.2f : 1);
 }
 

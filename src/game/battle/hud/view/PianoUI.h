@@ -19,9 +19,9 @@ public:
     void OnDestroy() override;
 
 private:
-    void AddKey(std::int32_t key);
+    void AddPianoKey(std::int32_t key);
     Loop::TweenId AnimateKeyPress(Image& keyImage, bool isRootNote);
-    void PressKey(std::int32_t key);
+    void PressPianoKey(std::int32_t key);
     void AddNumberInput(std::int32_t key);
     void FullScreen();
     void Close();
@@ -30,8 +30,8 @@ private:
     const WeakRef<Player> player;
     Rect& holder;
     TouchLayer layer{app};
-    float uprightY = 0;  // y position when the keyboard is not turned
+    float unrotatedY = 0;  // y position when the keyboard is not turned
     bool isVertical = false;
-    std::size_t pressedCount = 0;  // number of keys compared with the secret tune
-    bool matchesTune = true;
+    std::size_t comparedKeyCount = 0;  // number of keys compared with the secret tune
+    bool matchesSecretTune = true;
 };

@@ -28,7 +28,7 @@ void ReviveButton::Update() {
 void ReviveButton::MoveAbove(glm::vec3 worldPosition) {
     const glm::ivec2 screen(ui.screenWidth, ui.screenHeight);
     const glm::vec2 screenPosition(app.Get<Stage>().camera.ToScreenPoint(worldPosition, screen));
-    const Box parentBox = GetOrAddRect(*object.parent).ScreenBox();
+    const Box parentBox = GetOrAddRect(*object.parent).GetScreenBox();
     rect.setTransform(rect.size.x, rect.size.y,
                       screenPosition.x - rect.size.x / 2 - parentBox.min.x,
                       parentBox.max.y - screenPosition.y - rect.size.y);

@@ -26,11 +26,11 @@ SettingsBattle::SettingsBattle(Object& object)
       ui(app.Get<UiKit>()),
       holder(GetOrAddRect(object).AddChild("holder")),
       close(holder.AddChild("close")),
-      isAlone(app.Get<Fighters>().role.IsHostOrHostStory()),
-      textRTT(AddTile("RTT", "battleNetwork", "0ms", 0, 0)),
-      textFPS(AddTile("FPS", "battleFrames", "60fps", 1, 0)),
-      textMusic(AddTile("music", "battleMusic", "", 0, 1)),
-      textSFX(AddTile("SFX", "battleSound", "", 1, 1)),
+      isSinglePlayer(app.Get<Fighters>().role.IsHostOrHostStory()),
+      textRTT(AddSettingsTile("RTT", "battleNetwork", "0ms", 0, 0)),
+      textFPS(AddSettingsTile("FPS", "battleFrames", "60fps", 1, 0)),
+      textMusic(AddSettingsTile("music", "battleMusic", "", 0, 1)),
+      textSFX(AddSettingsTile("SFX", "battleSound", "", 1, 1)),
       timeLastUpdateShow(app.loop.clock.realTime) {
     Rect& rect = GetOrAddRect(object);
     rect.setTransform(ui.screenWidth, ui.screenHeight, 0, 0);
@@ -44,11 +44,11 @@ SettingsBattle::SettingsBattle(Object& object)
     close.onClick = [this] { Hide(); };
     layer.Open([this] { Hide(); });
 
-    AddTile("attribute", "battleAttribute", "属性", 2, 0).rect.parent->onClick = [this] {
+    AddSettingsTile("attribute", "battleAttribute", "属性", 2, 0).rect.parent->onClick = [this] {
         OnAttribute();
     };
-    if (!isAlone)
-        AddTile("report", "battleReport", "举报", 3, 0).rect.parent->onClick = [this] {
+    if (!isSinglePlayer)
+        AddSettingsTile("report", "battleReport", "举报", 3, 0).rect.parent->onClick = [this] {
             OnReport();
         };
     if (const auto* console = app.Find<DevelopersConsole>())
@@ -60,12 +60,12 @@ SettingsBattle::SettingsBattle(Object& object)
     button.onClick = [this] { ActionSheetQuit(); };
     app.Get<Window>().frameDrawn.Listen(*this, [this] { ++frameUpdate; });
     ShowRtt();
-    ShowSwitches();
+    ShowSoundSettings();
 }
 
-Label& SettingsBattle::AddTile(const char* name, const char* imageName, const char* text,
-                               int column, int row) {
-    const float left = isAlone ? 10 : 6;
+Label& SettingsBattle::AddSettingsTile(const char* name, const char* imageName, const char* text,
+                                       int column, int row) {
+    const float left = isSinglePlayer ? 10 : 6;
     Rect& tile = holder.AddChild(name).Place(7, 7, left + 8 * float(column), 4 + 8 * float(row));
     tile.AddChild("image").Place(4, 4, 1.5f, 0).Add<Image>(imageName);
     Rect& caption = tile.AddChild("text").Place(7, 3, 0, 4);
@@ -73,11 +73,11 @@ Label& SettingsBattle::AddTile(const char* name, const char* imageName, const ch
 }
 
 void SettingsBattle::ShowRtt() {
-    const double seconds = isAlone ? 0 : app.Get<NetSession>().RoundTripTime();
+    const double seconds = isSinglePlayer ? 0 : app.Get<NetSession>().GetRoundTripTime();
     textRTT.text = std::to_string(int(seconds * 1000)) + "ms";
 }
 
-void SettingsBattle::ShowSwitches() {
+void SettingsBattle::ShowSoundSettings() {
     textMusic.text = app.Get<Music>().musicOn ? "音乐开" : "音乐关";
     textSFX.text = app.Get<Audio>().sfxOn ? "音效开" : "音效关";
 }
@@ -92,13 +92,13 @@ void SettingsBattle::Update() {
 
 void SettingsBattle::OnMusic() {
     SetMusicEnabled(app, !app.Get<Music>().musicOn);
-    ShowSwitches();
+    ShowSoundSettings();
     PlaySFX(app, "tap");
 }
 
 void SettingsBattle::OnSFX() {
     SetSFXEnabled(app, !app.Get<Audio>().sfxOn);
-    ShowSwitches();
+    ShowSoundSettings();
     PlaySFX(app, "tap");
 }
 

@@ -10,9 +10,10 @@ public:
     void Update() override;
 
 private:
-    Label& AddTile(const char* name, const char* imageName, const char* text, int column, int row);
+    Label& AddSettingsTile(const char* name, const char* imageName, const char* text, int column,
+                           int row);
     void ShowRtt();
-    void ShowSwitches();
+    void ShowSoundSettings();
     void OnMusic();
     void OnSFX();
     void OnAttribute();
@@ -24,7 +25,7 @@ private:
     UiKit& ui;
     Rect& holder;
     Rect& close;
-    const bool isAlone;
+    const bool isSinglePlayer;
     Label &textRTT, &textFPS, &textMusic, &textSFX;
     TouchLayer layer{app};
     bool isButtonClicked = false;  // the player has chosen to quit

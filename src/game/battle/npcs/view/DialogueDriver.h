@@ -32,12 +32,12 @@ private:
         const NPCData* npcData = nullptr;
         std::int32_t index = 0;  // position of the NPC in Level::listNPC
     };
-    void CountVisits();
-    void CountVisit(const NPCData& npcData, bool isTest);
-    bool IsAsleep(const NPCData& npcData) const;
+    void CountNPCVisits();
+    void CountNPCVisit(const NPCData& npcData, bool isTest);
+    bool IsNPCAsleep(const NPCData& npcData) const;
     NearbyNPC FindNearbyNPC(const Player& me) const;
     void StartDialogue(const NearbyNPC& newNPC);
-    std::string GetStartNode(const NearbyNPC& nearbyNPC) const;
+    std::string GetStartDialogueNode(const NearbyNPC& nearbyNPC) const;
     void Stop();
     void LookAtPlayer(const Player& me);
     void TurnNPC(float angle);
@@ -49,7 +49,7 @@ private:
 
     void ShowCurrentLine();
     float GetBubbleHeight(const NPCData& npcData) const;  // layout units above the feet
-    void AddOption(std::size_t optionIndex, const std::string& text, float top);
+    void AddDialogueOption(std::size_t optionIndex, const std::string& text, float top);
 
     const UiKit& ui;
     BattleScene& scene;

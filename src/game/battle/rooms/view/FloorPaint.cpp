@@ -94,7 +94,7 @@ float FloorPaint::GetOcclusionAt(vec2 position) const {
 vec3 FloorPaint::GetColourAt(vec3 position, vec3 colour) const {
     const vec2 point(position.x, position.z);
     float phase = 0.5f;
-    for (const RoomTheme::Tone& tone : theme.tones) {
+    for (const RoomTheme::FloorTint& tone : theme.floorTints) {
         const float visibility =
             glm::smoothstep(-0.1f, 0.75f, GetWavePattern(point / tone.size, phase));
         colour = mix(colour, tone.colour, visibility * tone.strength);

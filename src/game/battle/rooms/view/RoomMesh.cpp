@@ -150,8 +150,8 @@ void RoomMesh::AddTile(const PlacedPiece& placedPiece) {
         }
     AppendTriangles(vertices, indices, GetBlockAt(floor, placedPiece.position));
 
-    if (!tile->second.decor.empty())
-        AddModel(tile->second.decor, PlacedPiece{"", placedPiece.position}.ToWorld(), false);
+    if (!tile->second.decorModel.empty())
+        AddModel(tile->second.decorModel, PlacedPiece{"", placedPiece.position}.ToWorld(), false);
     if (definition.grid.At(placedPiece.x, placedPiece.y) == Cell::Floor)
         ScatterModels(placedPiece.position);
     AddEdgeModels(placedPiece);

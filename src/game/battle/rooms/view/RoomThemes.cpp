@@ -7,14 +7,14 @@ static void ReadThemeLine(Tokenizer& line, const Palette& palette, RoomTheme& th
     const std::string keyword = line.Next();
     Atmosphere& atmosphere = theme.atmosphere;
     if (keyword == "sky") {
-        atmosphere.skyLow = palette[line.Next()];
-        atmosphere.skyHigh = palette[line.Next()];
+        atmosphere.skyBottomColour = palette[line.Next()];
+        atmosphere.skyTopColour = palette[line.Next()];
     } else if (keyword == "light") {
         atmosphere.lightColour = line.NextVec3();
     } else if (keyword == "shade") {
         atmosphere.shadeColour = line.NextVec3();
     } else if (keyword == "rim") {
-        atmosphere.rimColour = line.NextVec3();
+        atmosphere.rimLightColour = line.NextVec3();
     } else if (keyword == "sun") {
         atmosphere.sunDirection = line.NextVec3();
     } else if (keyword == "fog") {
@@ -28,7 +28,7 @@ static void ReadThemeLine(Tokenizer& line, const Palette& palette, RoomTheme& th
     } else if (keyword == "tile") {
         RoomTheme::Tile& tile = theme.tiles[int(line.NextNumber())];
         tile.colour = palette[line.Next()];
-        tile.decor = line.IsAtEnd() ? "" : line.Next();
+        tile.decorModel = line.IsAtEnd() ? "" : line.Next();
     } else if (keyword == "scatter") {
         const float chance = line.NextFloat();
         theme.scattered.push_back({chance, line.Next()});
@@ -36,7 +36,8 @@ static void ReadThemeLine(Tokenizer& line, const Palette& palette, RoomTheme& th
         const float chance = line.NextFloat();
         theme.edgeModels.push_back({chance, line.Next()});
     } else if (keyword == "tone" || keyword == "way") {
-        RoomTheme::Tone& tone = keyword == "way" ? theme.path : theme.tones.emplace_back();
+        RoomTheme::FloorTint& tone =
+            keyword == "way" ? theme.path : theme.floorTints.emplace_back();
         tone.colour = palette[line.Next()];
         tone.strength = line.NextFloat();
         if (!line.IsAtEnd()) tone.size = line.NextFloat();
@@ -45,7 +46,7 @@ static void ReadThemeLine(Tokenizer& line, const Palette& palette, RoomTheme& th
     } else if (keyword == "bare") {
         theme.scattered.clear();
         theme.edgeModels.clear();
-        theme.tones.clear();
+        theme.floorTints.clear();
     } else if (keyword == "air") {
         theme.ambientEffect = line.Next();
     } else if (keyword == "answer") {

@@ -12,13 +12,13 @@
 struct RoomTheme {
     struct Tile {
         glm::vec3 colour{1};
-        std::string decor;  // name of a flat model on top of the tile; can be empty
+        std::string decorModel;  // name of a flat model on top of the tile; can be empty
     };
     struct ScatteredModel {
         float chance;  // 0 to 1, for each free tile
         std::string model;
     };
-    struct Tone {  // a colour that is mixed into the floor's colour
+    struct FloorTint {  // a colour that is mixed into the floor's colour
         glm::vec3 colour{1};
         float strength = 0, size = 1;  // `size`: size of the soft patches, in units
     };
@@ -27,8 +27,8 @@ struct RoomTheme {
     std::map<int, Tile> tiles;  // by the number in the name of the floor tile's model
     // models placed at random: `scattered` on free tiles, `edgeModels` along the edges of the floor
     std::vector<ScatteredModel> scattered, edgeModels;
-    std::vector<Tone> tones;
-    Tone path;                    // worn path from the start to the door
+    std::vector<FloorTint> floorTints;
+    FloorTint path;               // worn path from the start to the door
     float ambientOcclusion = 0;   // how much darker the floor is beside edges and obstacles, 0 to 1
     float seamDarkness = 0.07f;   // how much darker the lines between the tiles are, 0 to 1
     std::string ambientEffect;    // endless effect around the players; can be empty

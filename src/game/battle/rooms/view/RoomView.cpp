@@ -36,9 +36,9 @@ RoomView::RoomView(Object& object, const RoomDefinition& definition)
     for (const auto& [models, kind] : kinds)
         for (Model& model : *models)
             if (!model.subMeshes.empty())
-                blocks.push_back(std::make_unique<ModelBlock>(ModelBlock{
+                modelBlocks.push_back(std::make_unique<ModelBlock>(ModelBlock{
                     GpuModel(std::move(model),
-                             kind == ModelInstance::Prop ? GpuModel::Prop : GpuModel::Flat),
+                             kind == ModelInstance::Prop ? GpuModel::Prop : GpuModel::FlatSurface),
                     kind}));
     stage.atmosphere = theme.atmosphere;
     AddAmbientEffects(definition);
@@ -99,7 +99,7 @@ void RoomView::PlayFinalBossDeath(glm::vec3 position, double seconds) {
     });
 }
 
-void RoomView::Dim(double seconds) {
+void RoomView::DimRoom(double seconds) {
     static constexpr float dimmedBrightness = 0.62f;
     static constexpr double fadeSeconds = 0.3, recoverySeconds = 0.8;
     AnimateValue<float>(app.loop, *this, 1, dimmedBrightness, fadeSeconds,
@@ -115,12 +115,12 @@ void RoomView::SetBrightness(float brightness) {
     Atmosphere& atmosphere = stage.atmosphere;
     atmosphere.lightColour = theme.atmosphere.lightColour * brightness;
     atmosphere.shadeColour = theme.atmosphere.shadeColour * brightness;
-    atmosphere.skyLow = theme.atmosphere.skyLow * brightness;
-    atmosphere.skyHigh = theme.atmosphere.skyHigh * brightness;
+    atmosphere.skyBottomColour = theme.atmosphere.skyBottomColour * brightness;
+    atmosphere.skyTopColour = theme.atmosphere.skyTopColour * brightness;
 }
 
-void RoomView::AddToFrame(StageFrame& frame) {
-    for (const auto& block : blocks) {
+void RoomView::AddToFrame(VisibleObjects& frame) {
+    for (const auto& block : modelBlocks) {
         ModelInstance& instance = frame.models.emplace_back(ModelInstance{&block->model});
         instance.kind = block->kind;
     }

@@ -11,12 +11,12 @@ class RoomView final : public Renderable {
 public:
     RoomView(Object& object, const RoomDefinition& definition);  // throws ContentError
 
-    void AddToFrame(StageFrame& frame) override;
+    void AddToFrame(VisibleObjects& frame) override;
 
     // Called when the last boss dies: the room is dark for `seconds`, then the light returns with
     // an effect at `position`.
     void PlayFinalBossDeath(glm::vec3 position, double seconds);
-    void Dim(double seconds);  // darkens the room for `seconds` while an enemy appears
+    void DimRoom(double seconds);  // darkens the room for `seconds` while an enemy appears
 
     const RoomTheme& theme;
 
@@ -30,5 +30,5 @@ private:
     void AddAmbientEffects(const RoomDefinition& definition);
     void SetBrightness(float brightness);
 
-    std::vector<std::unique_ptr<const ModelBlock>> blocks;
+    std::vector<std::unique_ptr<const ModelBlock>> modelBlocks;
 };

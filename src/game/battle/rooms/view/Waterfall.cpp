@@ -15,12 +15,12 @@ Waterfall::Waterfall(Object& object)
 }
 
 void Waterfall::Update() {
-    const bool wasTouched = isTouched;
-    isTouched = std::ranges::any_of(fighters.listPlayer, [this](const Player* player) {
+    const bool wasTouched = isTouchedByPlayer;
+    isTouchedByPlayer = std::ranges::any_of(fighters.listPlayer, [this](const Player* player) {
         return glm::distance(player->transform.WorldPosition(), transform.WorldPosition()) <
                touchDistance;
     });
-    if (wasTouched || !isTouched) return;
+    if (wasTouched || !isTouchedByPlayer) return;
     PlayEffect(object, "WaterfallBubbles", {});
     app.Get<Audio>().PlayShort("water7", AssetGroups::UIType::BATTLE);
 }

@@ -12,5 +12,5 @@ public:
 private:
     const Fighters& fighters;
     const Transform& transform;
-    bool isTouched = false;
+    bool isTouchedByPlayer = false;
 };

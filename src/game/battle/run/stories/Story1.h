@@ -15,27 +15,27 @@ public:
 
     enum class Act {
         None,
-        Sleeps,     // the player lies asleep above other sleeping people
-        Nightmare,  // one of these sleeping people has a nightmare
-        StandsUp,
-        Sleepwalks,
-        LooksUp,  // the player looks up at the giant
-        GrabbedByGiant,
+        PlayerSleeps,        // the player lies asleep above other sleeping people
+        PlayerHasNightmare,  // one of these sleeping people has a nightmare
+        PlayerStandsUp,
+        PlayerSleepwalks,
+        PlayerLooksUp,  // the player looks up at the giant
+        GiantGrabsPlayer,
         ScreenTurnsBlack,
         ShowsProbability,  // the screen shows a percentage that counts down
-        Arrives,           // the player arrives in the meadow
-        GetsUp,
-        WalksToDoor,
-        Fights,
+        PlayerArrives,     // the player arrives in the meadow
+        PlayerGetsUp,
+        PlayerWalksToDoor,
+        PlayerFights,
         Idle,  // nothing happens, and no hint is shown
-        SeesCat,
+        PlayerSeesCat,
         CatFalls,
         CameraMovesBack,
-        MeetsWarder,
+        PlayerMeetsWarder,
         StarDrops,
-        ReceivesStar,
-        RevivesCat,
-        ReturnsHome,  // the player is back home, where the stars are kept
+        PlayerReceivesStar,
+        PlayerRevivesCat,
+        PlayerReturnsHome,  // the player is back home, where the stars are kept
     };
     Property<Act> act;
     // Whether the joystick is disabled during a cutscene.

@@ -27,7 +27,7 @@ StoryGuildWar::StoryGuildWar(Object& object)
         fight.StopClock();
         app.loop.Delay(*this, resultDelay, [this] { EndFight(); });
     });
-    scene.ending.battleLost.Listen(*this, [this] { EndFight(); });
+    scene.runEnding.battleLost.Listen(*this, [this] { EndFight(); });
 }
 
 void StoryGuildWar::StartDefenderFight() {
@@ -87,7 +87,7 @@ void StoryGuildWar::EndFight() {
     score = CalculateGuildWarScore(guildWar, progress);
     fight.RemoveAllBuffs();
     ended.Emit();
-    if (!scene.ending.isResultDelayed) scene.ending.GetResult();
+    if (!scene.runEnding.isResultDelayed) scene.runEnding.GetResult();
 }
 
 ResultStateReq StoryGuildWar::MakeReport() const {

@@ -19,7 +19,7 @@ StorySeasonRank::StorySeasonRank(Object& object)
         fight.StopClock();
         app.loop.Delay(*this, resultDelay, [this] { EndFight(); });
     });
-    scene.ending.battleLost.Listen(*this, [this] { EndFight(); });
+    scene.runEnding.battleLost.Listen(*this, [this] { EndFight(); });
 }
 
 void StorySeasonRank::EndFight() {
@@ -27,7 +27,7 @@ void StorySeasonRank::EndFight() {
     hasWon = scene.data.IsInLastPass() && !scene.fighters.HasLiveEnemy();
     fight.RemoveAllBuffs();
     ended.Emit();
-    if (!scene.ending.isResultDelayed) scene.ending.GetResult();
+    if (!scene.runEnding.isResultDelayed) scene.runEnding.GetResult();
 }
 
 static std::string GetEquippedItemId(const StructUser* user, ItemType slot) {

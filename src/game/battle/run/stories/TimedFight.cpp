@@ -29,7 +29,7 @@ int TimedFight::SecondsPlayed() const {
 // Kills the player when the time is up. That ends the fight like any other death.
 void TimedFight::Update() {
     const bool isOver = isStopped || scene.data.info.resultClient != ResultUIType::NONE;
-    if (isOver || !app.loop.clock.EveryFifthFrame()) return;
+    if (isOver || !app.loop.clock.IsEveryFifthFrame()) return;
     const int secondsLeft = std::max(timeLimit - SecondsPlayed(), 0);
     ShowTime(secondsLeft);
     Player* me = scene.fighters.Me();
@@ -50,33 +50,36 @@ void TimedFight::ShowTime(int secondsLeft) {
 }
 
 std::vector<std::int32_t> TimedFight::GetChestOffer(int chest) const {
-    const std::size_t firstIndex = static_cast<std::size_t>(chest) * Treasures::offerSize;
+    const std::size_t firstIndex =
+        static_cast<std::size_t>(chest) * Treasures::offeredTreasureCount;
     const bool isOpened =
-        std::ranges::count(chosenFamilies, chest, &std::pair<int, std::int32_t>::first) > 0;
-    if (chest < 0 || isOpened || firstIndex + Treasures::offerSize > listTreasure.size()) return {};
+        std::ranges::count(chosenTreasureFamilies, chest, &std::pair<int, std::int32_t>::first) > 0;
+    if (chest < 0 || isOpened || firstIndex + Treasures::offeredTreasureCount > listTreasure.size())
+        return {};
     return {listTreasure.begin() + firstIndex,
-            listTreasure.begin() + firstIndex + Treasures::offerSize};
+            listTreasure.begin() + firstIndex + Treasures::offeredTreasureCount};
 }
 
-void TimedFight::ChooseFamily(int chest, std::int32_t family) {
+void TimedFight::ChooseTreasureFamily(int chest, std::int32_t family) {
     if (std::ranges::count(GetChestOffer(chest), family) == 0) return;
-    chosenFamilies.emplace_back(chest, family);
-    app.loop.Run(*this, GrantFamily(family));
+    chosenTreasureFamilies.emplace_back(chest, family);
+    app.loop.Run(*this, GrantTreasureFamily(family));
 }
 
 // Gives the player all treasures of a family, one in each frame. It starts with the lowest tier,
 // because each tier builds on the one before.
-Task<> TimedFight::GrantFamily(std::int32_t family) {
+Task<> TimedFight::GrantTreasureFamily(std::int32_t family) {
     for (int tier = 1; tier <= tierCount; ++tier) {
         const TreasureMeta* treasure = app.Get<Tables>().GetTreasureByTag(family, tier);
-        if (Player* me = scene.fighters.Me(); me && treasure) me->treasures.Grant(treasure->id);
+        if (Player* me = scene.fighters.Me(); me && treasure)
+            me->treasures.GrantTreasure(treasure->id);
         co_await NextFrame(app.loop);
     }
 }
 
 std::string TimedFight::FormatTreasures() const {
     std::string report;
-    for (const auto& [chest, family] : chosenFamilies)
+    for (const auto& [chest, family] : chosenTreasureFamilies)
         report += (report.empty() ? "" : "+") +
                   std::to_string(app.Get<Tables>().GetTreasureByTag(family, 1)->id);
     return report;

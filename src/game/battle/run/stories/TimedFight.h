@@ -26,7 +26,7 @@ public:
     // Returns the three families of treasures that a chest offers. The player chooses one of them
     // and gets all of its treasures. After that, the chest offers nothing.
     std::vector<std::int32_t> GetChestOffer(int chest) const;
-    void ChooseFamily(int chest, std::int32_t family);
+    void ChooseTreasureFamily(int chest, std::int32_t family);
 
     // Statistics of the fight, which are reported to the game server.
     int SecondsPlayed() const;
@@ -36,12 +36,13 @@ public:
 
 private:
     void ShowTime(int secondsLeft);
-    Task<> GrantFamily(std::int32_t family);
+    Task<> GrantTreasureFamily(std::int32_t family);
 
     BattleScene& scene;
     const int timeLimit, warningSeconds;
     const double startedAt;
     bool isStopped = false;
     const std::vector<std::int32_t> listTreasure;
-    std::vector<std::pair<int, std::int32_t>> chosenFamilies;  // chest index and treasure family
+    std::vector<std::pair<int, std::int32_t>>
+        chosenTreasureFamilies;  // chest index and treasure family
 };

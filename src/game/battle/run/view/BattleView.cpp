@@ -71,7 +71,7 @@ BattleView::BattleView(Object& scene)
     Rect& bubbles = canvas.AddChild("bubbles");
     bubbles.setTransform(ui.screenWidth, ui.screenHeight, 0, 0).acceptsTouches = false;
     auto& dialogue = canvas.AddChild("dialogue").Add<DialogueDriver>();
-    joystick.tappedAbove.Listen(dialogue, [&dialogue] { dialogue.Next(); });
+    joystick.tappedOutside.Listen(dialogue, [&dialogue] { dialogue.Next(); });
     canvas.AddChild("treasures").Add<TreasureChoice>();
     if (auto* story1 = scene.Find<Story1>())
         canvas.AddChild("Story").Add<Story1View>(*story1, dialogue);
@@ -89,8 +89,8 @@ void BattleView::Start() {
         *this, [this](const std::string& text) { ToastPlayer(app, text); });
     battle.fighters.coinDropped.Listen(*this, [this](Object& coin) { ShowCoin(coin); });
     battle.fighters.projectileSpawned.Listen(*this, ShowProjectile);
-    battle.ending.resultShown.Listen(*this,
-                                     [this] { canvas.AddChild("Result").Add<Result>(summary); });
+    battle.runEnding.resultShown.Listen(*this,
+                                        [this] { canvas.AddChild("Result").Add<Result>(summary); });
     auto& screens = app.Get<Screens>();
     screens.vcState.Listen(*this, [this, &screens](VCState state) {
         if (state != VCState::DESTROYED) app.Get<Stage>().showsModels = !screens.IsSceneCovered();
@@ -108,8 +108,9 @@ void BattleView::Start() {
 
 // Keeps the loading screen with the companion open until the battle can be played.
 Task<> BattleView::HideLoadingScreen() {
-    co_await Until(app.loop,
-                   [this] { return battle.fighters.Me() && LoadingScreen::CanClose(app); });
+    co_await Until(app.loop, [this] {
+        return battle.fighters.Me() && LoadingScreen::CanClose(app);
+    });
     LoadingScreen::FadeCanvas(app);
     if (std::exchange(app.Get<BattleNetClient>().isShowingIntro, false))
         battle.fighters.Me()->object.Find<TransferNet>()->ReportReady();
@@ -121,7 +122,8 @@ Task<> BattleView::LeaveIfFriendNeverJoins() {
         const auto* invites = app.Find<InviteService>();
         const auto* bridge = app.Get<NetSession>().Find<BattleNetBridge>(1);
         return invites && invites->HasFriendLeft() && bridge && battle.fighters.Me() &&
-               bridge->notice.Get().waiting == WaitReason::Friend && LoadingScreen::CanClose(app);
+               bridge->notice.Get().waiting == WaitReason::Friend &&
+               LoadingScreen::CanClose(app);
     });
     app.Get<BattleNetClient>().ForceQuit();
 }
@@ -148,7 +150,7 @@ void BattleView::ShowCoin(Object& coin) {
     coin.Add<ModelRenderer>(app.Get<Models>().Get(Models::Effect, "Coin")).kind =
         ModelInstance::Prop;
     PlayEffect(coin, "DropLoot", {});
-    coin.Find<DropLoot>()->arrived.Listen(
+    coin.Find<DropLoot>()->reachedPlayer.Listen(
         *this, [this] { app.Get<Audio>().PlayShort("coin", AssetGroups::UIType::BATTLE); });
 }
 
@@ -162,17 +164,17 @@ void BattleView::MovePlayer(glm::vec3 stick) {
 void BattleView::Update() {
     auto& client = app.Get<BattleNetClient>();
     if (std::exchange(isReconnecting, client.IsReconnecting()) != client.IsReconnecting())
-        isReconnecting ? ShowLoading(LoadingScreen::TopCanvas(app), "重连中") : HideLoading(app);
+        isReconnecting ? ShowLoading(LoadingScreen::GetTopCanvas(app), "重连中") : HideLoading(app);
     const std::optional<BattleAlert> clientAlert = client.GetAlert();
-    if (clientAlert && alert && alert->stringContent == clientAlert->text)
-        return alert->UpdateButtonText(clientAlert->buttonText);
-    if (alert) alert->object.Destroy();
+    if (clientAlert && connectionAlert && connectionAlert->stringContent == clientAlert->text)
+        return connectionAlert->UpdateButtonText(clientAlert->buttonText);
+    if (connectionAlert) connectionAlert->object.Destroy();
     if (!clientAlert) return;
-    alert = LoadingScreen::TopCanvas(app).AddChild("Alert").Add<Alert>();
-    alert->stringContent = clientAlert->text;
-    alert->stringButton = clientAlert->buttonText;
-    alert->OnClick = [this, &client] {
-        alert = {};  // the alert closes itself
+    connectionAlert = LoadingScreen::GetTopCanvas(app).AddChild("Alert").Add<Alert>();
+    connectionAlert->stringContent = clientAlert->text;
+    connectionAlert->stringButton = clientAlert->buttonText;
+    connectionAlert->OnClick = [this, &client] {
+        connectionAlert = {};  // the alert closes itself
         client.PressAlertButton();
     };
 }

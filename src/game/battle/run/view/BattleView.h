@@ -25,6 +25,6 @@ private:
     Rect& canvas;
     BattleScene& battle;
     const RunSummary& summary;
-    WeakRef<Alert> alert;         // alert about the connection; null if none is shown
-    bool isReconnecting = false;  // whether the loading overlay for reconnecting is open
+    WeakRef<Alert> connectionAlert;  // alert about the connection; null if none is shown
+    bool isReconnecting = false;     // whether the loading overlay for reconnecting is open
 };

@@ -21,7 +21,7 @@ void DoorView::SetOpen(bool isOpen) {
     }
     light = PlayEffect(object, "DoorLight", {}, 0, 0);
     if (!light) return;
-    EffectMoment& moment = light->moment;
+    EffectState& effectState = light->effectState;
     AnimateValue<float>(app.loop, *light, 0, door.GetWidth() / effectDoorWidth, openSeconds,
-                        [&moment](float now) { moment.scale = now; });
+                        [&effectState](float now) { effectState.scale = now; });
 }

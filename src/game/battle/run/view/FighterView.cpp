@@ -63,8 +63,8 @@ void FighterView::ShowEnemy() {
     else if (!TryAddDressedFigure(object))
         object.Add<ModelRenderer>(app.Get<Models>().Get(Models::Character, object.name));
     object.Add<EnemyView>();
-    object.Find<ModelRenderer>()->isSeeThrough = enemy.IsBoss();
-    if (enemy.IsBrood()) AnimateScale(0, 1, 0.5);  // grows, as it has just been summoned
+    object.Find<ModelRenderer>()->canTurnTransparent = enemy.IsBoss();
+    if (enemy.IsSummonedEnemy()) AnimateScale(0, 1, 0.5);  // grows, as it has just been summoned
     if (enemy.IsBoss())
         app.Get<CameraManager>().SetOffsetAnimated(
             app.Get<EnemyAppearances>().Get(object).cameraHeight, 0.5);

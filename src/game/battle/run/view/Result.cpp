@@ -71,7 +71,7 @@ Result::Result(Object& object, const RunSummary& summary)
     SetButtons(top);
     holder.setTransform(ui.Dp(43), ui.Dp(height), ui.Dp(2) + ui.xPad(),
                         (ui.screenHeight - ui.Dp(height)) / 2);
-    ui.Card(holder).cornerSize = ui.Dp(1.5f);
+    ui.Card(holder).ninePatchCornerSize = ui.Dp(1.5f);
     ShowAll();
 }
 
@@ -95,7 +95,7 @@ void Result::AddEmoji() {
     title.AddChild("story")
         .Place(43, 2, 0, 3.5f)
         .Add<Label>(summary.Summarize(), ui.Font(13, UiKit::black, Align::Centre));
-    elements = {&emoji, &title};
+    animatedElements = {&emoji, &title};
 }
 
 // --- the reward
@@ -103,7 +103,7 @@ void Result::AddEmoji() {
 void Result::AddRewards() {
     const auto addRewardLabel = [this](const char* name, float left) {
         Rect& block = holder.AddChild(name).Place(19, 6, left, 26);
-        elements.push_back(&block);
+        animatedElements.push_back(&block);
         return &block.AddChild("text")
                     .Place(19, 4, 0, 1)
                     .Add<Label>("", ui.Font(15, UiKit::title, Align::Centre, true));
@@ -173,7 +173,7 @@ static std::string FormatPlayerTag(const App& app, const StructUser& user) {
 void Result::AddOnePlayer(const StructUser& user) {
     Rect& card = holder.AddChild("friendHolder").Place(39, 15, 2, 33);
     card.Add<Image>("", UiKit::page).cornerRadius = ui.Dp(1);
-    elements.push_back(&card);
+    animatedElements.push_back(&card);
     const bool isOpponent = &user == battle.GetPlayerBoss();
     card.AddChild("friendTitle")
         .Place(35, 3, 2, 1)
@@ -193,12 +193,12 @@ void Result::AddOnePlayer(const StructUser& user) {
 void Result::AddTwoPlayers(const StructUser& companion, const StructUser& boss) {
     Rect& card = holder.AddChild("friendAndPvpBossHolder").Place(39, 17, 2, 33);
     card.Add<Image>("", UiKit::page).cornerRadius = ui.Dp(1);
-    elements.push_back(&card);
-    AddRow(card, companion, "同伴", 2);
-    AddRow(card, boss, "首领", 9);
+    animatedElements.push_back(&card);
+    AddPlayerRow(card, companion, "同伴", 2);
+    AddPlayerRow(card, boss, "首领", 9);
 }
 
-void Result::AddRow(Rect& card, const StructUser& user, const char* role, float top) {
+void Result::AddPlayerRow(Rect& card, const StructUser& user, const char* role, float top) {
     Rect& row = card.AddChild(role).Place(35, 6, 2, top);
     AddPlayerImage(row, user, 6, 0);
     ShowPlayerName(row.AddChild("name")
@@ -226,12 +226,12 @@ void Result::SetButtons(float top) {
         btnDoubleWinHolder = &holder.AddChild("btnDoubleWinHolder").Place(15, 5, 6, top);
         ui.Button(*btnDoubleWinHolder, "奖励 × 2", ButtonType::Yellow);
         btnDoubleWinHolder->onClick = [this] { OpenOffer(app, PopupType::SEASONCARD, true); };
-        elements.push_back(btnDoubleWinHolder);
+        animatedElements.push_back(btnDoubleWinHolder);
     }
     btnHolder = &holder.AddChild("btnHolder").Place(15, 5, hasDoubleButton ? 22 : 14, top);
     ui.Button(*btnHolder, "醒来");
     btnHolder->onClick = [this] { Transfer(); };
-    elements.push_back(btnHolder);
+    animatedElements.push_back(btnHolder);
     app.Get<Data>().account.Watch(*this, &StructMe::dream, [this](const StructDream& dream) {
         if (dream.card > app.Get<WallClock>().Now()) DoubleRewards();
     });
@@ -243,7 +243,7 @@ void Result::DoubleRewards() {
     btnDoubleWinHolder->SetVisible(false);
     btnDoubleWinHolder = nullptr;
     btnHolder->Place(15, 5, 14, buttonTop);
-    battle.info.reward = DoubleReward(battle.info.reward);
+    battle.info.reward = GetDoubledReward(battle.info.reward);
     SetStarAndMedal();
 }
 
@@ -266,7 +266,7 @@ void Result::ShowAll() {
             },
             {}, EaseBack);
     });
-    for (Rect* element : elements) {
+    for (Rect* element : animatedElements) {
         element->alpha = 0;
         // Buttons ignore touches until they are visible, because the player's thumb may still be on
         // the joystick below them.

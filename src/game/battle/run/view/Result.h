@@ -23,7 +23,7 @@ private:
     void SetStarAndMedal();
     void AddOnePlayer(const StructUser& user);
     void AddTwoPlayers(const StructUser& companion, const StructUser& boss);
-    void AddRow(Rect& card, const StructUser& user, const char* role, float top);
+    void AddPlayerRow(Rect& card, const StructUser& user, const char* role, float top);
     void AddPlayerImage(Rect& block, const StructUser& user, float size, float top);
     void SetButtons(float top);
     void DoubleRewards();
@@ -38,7 +38,7 @@ private:
     Rect* moon = nullptr;  // shown after a win
     Rect *btnHolder = nullptr, *btnDoubleWinHolder = nullptr;
     float buttonTop = 0;
-    std::vector<Rect*> elements;  // in the order in which they appear
+    std::vector<Rect*> animatedElements;  // in the order in which they appear
     TouchLayer layer{app};
     bool isButtonClicked = false;
 };

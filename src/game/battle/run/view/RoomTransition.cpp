@@ -17,7 +17,7 @@ RoomTransition::RoomTransition(Object& object)
 
 void RoomTransition::FadeOut() {
     const Atmosphere& atmosphere = app.Get<Stage>().atmosphere;
-    sky.color = Color((atmosphere.skyLow + atmosphere.skyHigh) * 0.5f, 0);
+    sky.color = Color((atmosphere.skyBottomColour + atmosphere.skyTopColour) * 0.5f, 0);
     rect.SetVisible(true);
     Fade(1, fadeOutSeconds);
 }

@@ -21,7 +21,7 @@ SnowballerView::SnowballerView(Object& object)
     snowballer.catThrown.Listen(*this, [this](const CatThrow& cat) {
         app.Get<Fighters>().level->object.AddChild("dancingCat").Add<CatView>(cat);
     });
-    object.Find<Animator>()->eventFired.Listen(
+    object.Find<Animator>()->clipEventFired.Listen(
         *this, [this](const ClipEvent& event) { OnClipEvent(event); });
 }
 
@@ -37,9 +37,9 @@ void SnowballerView::ShowEnvelope(int slot, const Envelope& newEnvelope) {
 
 void SnowballerView::ShowPickedAbility() {
     const std::int32_t count = snowballer.GetPickedEnvelopeCount();
-    if (auto& bar = object.Find<HealthView>()->statusBar; bar && count > shownCount)
+    if (auto& bar = object.Find<HealthView>()->statusBar; bar && count > shownAbilityCount)
         bar->ShowTreasure(static_cast<int>(snowballer.GetAbilityAt(count - 1)), true);
-    shownCount = count;
+    shownAbilityCount = count;
     PutSnowballInHand();
 }
 

@@ -19,5 +19,5 @@ private:
 
     Snowballer& snowballer;
     WeakRef<EnvelopeView> envelopeViews[Snowballer::maxEnvelopes];
-    std::int32_t shownCount = 0;
+    std::int32_t shownAbilityCount = 0;
 };

@@ -35,7 +35,7 @@ void TrapView::Start() {
         app.Get<Audio>().PlayMediumLoop(object, sound, false, battleSounds);
 }
 
-void TrapView::AddToFrame(StageFrame& frame) {
+void TrapView::AddToFrame(VisibleObjects& frame) {
     const float progress = trap.GetTelegraphProgress();
     if (progress < 0) return;
     frame.zones.push_back({.zone = MakeWarningZone(trap.hitArea),
@@ -48,8 +48,8 @@ void TrapView::ShowFireBreath() {
     Object& room = app.Get<Fighters>().level->object;
     RunningEffect* fire = PlayEffect(room, "BeamFire", trap.muzzlePosition, trap.transform.Yaw());
     if (!fire) return;
-    fire->moment.showsWarningZones = false;
-    fire->moment.beamLength =
+    fire->effectState.showsWarningZones = false;
+    fire->effectState.beamLength =
         trap.hitArea.radiusOrLength - glm::length(trap.muzzlePosition - trap.transform.position);
     app.Get<Audio>().PlayMedium(object, sounds[std::size_t(trap.kind)].attackSound, false,
                                 battleSounds);

@@ -8,7 +8,7 @@ class TrapView final : public Renderable {
 public:
     explicit TrapView(Object& object);  // `object` must already have a Trap
     void Start() override;
-    void AddToFrame(StageFrame& frame) override;
+    void AddToFrame(VisibleObjects& frame) override;
 
 private:
     void ShowFireBreath();

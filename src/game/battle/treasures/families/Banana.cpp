@@ -1,7 +1,7 @@
 #include "game/battle/treasures/TreasureEffects.h"
 
 static void AddRageSpeedBonus(Treasures& treasures, TriggerContext&) {
-    treasures.SetBonus(RipeBanana, {.attackSpeed = treasures.PickByOwner(0.4f, 0.12f)});
+    treasures.SetBonus(RipeBanana, {.attackSpeed = treasures.ChooseForPlayerOrBoss(0.4f, 0.12f)});
 }
 
 static void SlowAllFoes(Treasures& treasures, TriggerContext&) {
@@ -14,8 +14,8 @@ static void SlowAllFoes(Treasures& treasures, TriggerContext&) {
 // a fixed one.
 static void UpdateBonusPerTreasure(Treasures& treasures, TriggerContext&) {
     const auto treasureCount = static_cast<float>(treasures.state.treasureList.size());
-    treasures.SetBonus(GoldenBanana,
-                       {.attackSpeed = treasures.PickByOwner(0.04f * treasureCount, 0.07f)});
+    treasures.SetBonus(GoldenBanana, {.attackSpeed = treasures.ChooseForPlayerOrBoss(
+                                          0.04f * treasureCount, 0.07f)});
 }
 
 static constexpr TreasureEffect rows[] = {
@@ -23,5 +23,5 @@ static constexpr TreasureEffect rows[] = {
     {RipeBanana, TreasureTrigger::RageBegins, AddRageSpeedBonus, TriggerOrder::Last},
     {RipeBanana, TreasureTrigger::RageEnds, ClearTreasureBonus<RipeBanana>, TriggerOrder::Last},
     {BananaPeel, TreasureTrigger::RoomBegins, SlowAllFoes},
-    {GoldenBanana, TreasureTrigger::AnyGained, UpdateBonusPerTreasure}};
+    {GoldenBanana, TreasureTrigger::AnyTreasureGained, UpdateBonusPerTreasure}};
 extern constinit const TreasureFamily BananaFamily = {rows};

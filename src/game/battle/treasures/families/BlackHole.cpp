@@ -11,54 +11,55 @@ static void SpawnBlackHole(Treasures& treasures, TriggerContext&) {
     const auto* target = fighter.session.Find<Character>(targetId);
     if (!target) return;
     const glm::vec3 position =
-        GetPoint(fighter.GetNetworkPosition(), target->GetNetworkPosition(), spawnDistance);
+        GetPointTowards(fighter.GetNetworkPosition(), target->GetNetworkPosition(), spawnDistance);
     treasures.summons.Spawn("BlackHole", position, target);
 }
 
 // A black hole that follows an enemy and collapses as soon as it touches one.
-static Task<> BlackHole(Summon& hole) {
+static Task<> AnimateBlackHole(Summon& hole) {
     // units; the PlayerBoss's black holes have this radius, whatever their size
     static constexpr float bossRadius = 2;
     static constexpr float stepPerFrame = 0.06f, homing = 2;    // units and degrees per frame
     static constexpr double growSeconds = 0.3, maxSeconds = 5;  // seconds
-    const float fullSize =
-        hole.HasTreasure(EventHorizon) ? hole.PickByOwner(1, 1.33f) : hole.PickByOwner(0.7f, 1);
+    const float fullSize = hole.HasTreasure(EventHorizon) ? hole.ChooseForPlayerOrBoss(1, 1.33f)
+                                                          : hole.ChooseForPlayerOrBoss(0.7f, 1);
     hole.transform.position.y = 1.4f;
-    hole.soundPlayed.Emit("dark21");
+    hole.soundRequested.Emit("dark21");
     while (hole.Age() < maxSeconds) {
         hole.size = fullSize * static_cast<float>(std::min(1.0, hole.Age() / growSeconds));
         hole.transform.position += hole.transform.Forward() * stepPerFrame;
         if (hole.target) RotateToFollow(hole.transform, hole.target->transform, homing);
         if (hole.Age() >= growSeconds &&
-            !hole.FindFoes(hole.PickByOwner(hole.size, bossRadius)).empty())
+            !hole.FindFoes(hole.ChooseForPlayerOrBoss(hole.size, bossRadius)).empty())
             break;
         co_await NextFrame(hole.app.loop);
     }
-    hole.soundPlayed.Emit("dark23");
+    hole.soundRequested.Emit("dark23");
     co_await hole.ScaleTo(1.5f * hole.size, 0.3);
-    hole.soundPlayed.Emit("dark22");
+    hole.soundRequested.Emit("dark22");
     co_await hole.ScaleTo(0, 0.2);
     hole.owner->object.Find<Summons>()->SpawnLocally("BlackHoleBurst", hole.transform);
 }
 
-static Task<> BlackHoleBurst(Summon& burst) {
+static Task<> AnimateBlackHoleBurst(Summon& burst) {
     const bool hitsRepeatedly = burst.HasTreasure(SecondCollapse),
                isLarge = hitsRepeatedly && burst.HasTreasure(EventHorizon);
-    burst.size = isLarge ? burst.PickByOwner(2, 2.4f) : burst.PickByOwner(1.5f, 2);
+    burst.size =
+        isLarge ? burst.ChooseForPlayerOrBoss(2, 2.4f) : burst.ChooseForPlayerOrBoss(1.5f, 2);
     burst.transform.position.y = burst.size;
     for (int remainingHits = isLarge          ? 3
                              : hitsRepeatedly ? 2
                                               : 1;
          remainingHits > 0; --remainingHits) {
-        burst.soundPlayed.Emit("ice8");
-        burst.effectRestarted.Emit();
+        burst.soundRequested.Emit("ice8");
+        burst.effectRestartRequested.Emit();
         burst.HitAllFoes(burst.size, AttackType::BLACKHOLE);
         co_await burst.Wait(0.75);
     }
 }
 
-static constexpr NamedScript summons[] = {{"BlackHole", BlackHole},
-                                          {"BlackHoleBurst", BlackHoleBurst}};
+static constexpr NamedScript summons[] = {{"BlackHole", AnimateBlackHole},
+                                          {"BlackHoleBurst", AnimateBlackHoleBurst}};
 
 static constexpr TreasureEffect rows[] = {{PocketHole, TreasureTrigger::RageBegins, SpawnBlackHole},
                                           {HoleSeries, TreasureTrigger::RageTicks, SpawnBlackHole}};

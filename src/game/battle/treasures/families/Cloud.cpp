@@ -7,9 +7,9 @@ static constexpr double firstBubbleDelay = 1.5, nextBubbleDelay = 10;  // second
 
 static void SetBubble(Treasures& treasures, bool hasBubble) {
     const double now = treasures.app.loop.clock.time;
-    treasures.state.SetValue(NextBubble,
-                             !hasBubble && treasures.Has(NextBubble) ? now + nextBubbleDelay : 0);
-    treasures.SyncValue(BubbleCloud, hasBubble);
+    treasures.state.SetTreasureValue(
+        NextBubble, !hasBubble && treasures.Has(NextBubble) ? now + nextBubbleDelay : 0);
+    treasures.SyncTreasureValue(BubbleCloud, hasBubble);
     if (hasBubble && treasures.Has(CloudWalk))
         treasures.SetBonus(CloudWalk, {.speed = 0.15f, .attackSpeed = 0.3f});
     else
@@ -17,40 +17,43 @@ static void SetBubble(Treasures& treasures, bool hasBubble) {
 }
 
 static void ScheduleFirstBubble(Treasures& treasures, TriggerContext&) {
-    treasures.state.SetValue(NextBubble, treasures.app.loop.clock.time + firstBubbleDelay);
+    treasures.state.SetTreasureValue(NextBubble, treasures.app.loop.clock.time + firstBubbleDelay);
 }
 
 static void ScheduleNextBubble(Treasures& treasures, TriggerContext&) {
-    if (!treasures.state.GetValue(NextBubble) && !treasures.state.GetValue(BubbleCloud))
-        treasures.state.SetValue(NextBubble, treasures.app.loop.clock.time + nextBubbleDelay);
+    if (!treasures.state.GetTreasureValue(NextBubble) &&
+        !treasures.state.GetTreasureValue(BubbleCloud))
+        treasures.state.SetTreasureValue(NextBubble,
+                                         treasures.app.loop.clock.time + nextBubbleDelay);
 }
 
 static void CreateBubble(Treasures& treasures, TriggerContext&) { SetBubble(treasures, true); }
 
 static void CreateScheduledBubble(Treasures& treasures, TriggerContext&) {
-    const double bubbleTime = treasures.state.GetValue(NextBubble);
+    const double bubbleTime = treasures.state.GetTreasureValue(NextBubble);
     if (bubbleTime != 0 && treasures.app.loop.clock.time >= bubbleTime) SetBubble(treasures, true);
 }
 
 static void AbsorbHitWithBubble(Treasures& treasures, TriggerContext& hit) {
-    hit.isAbsorbed = treasures.state.GetValue(BubbleCloud);
+    hit.isAbsorbed = treasures.state.GetTreasureValue(BubbleCloud);
     if (hit.isAbsorbed) SetBubble(treasures, false);
 }
 
 static void HealOnceAtHalfHealth(Treasures& treasures, TriggerContext&) {
     if (treasures.fighter.IsDead()) return;  // a dead player can still use this after the revival
-    if (treasures.state.GetValue(LastBubble) || GetHealthFraction(treasures.fighter) > 0.5f) return;
-    treasures.state.SetValue(LastBubble, true);
+    if (treasures.state.GetTreasureValue(LastBubble) || GetHealthFraction(treasures.fighter) > 0.5f)
+        return;
+    treasures.state.SetTreasureValue(LastBubble, true);
     treasures.fighter.Heal(treasures.fighter.attribute.final.HPMax, treasures.fighter.net.Id());
     SetBubble(treasures, true);
 }
 
 static constexpr TreasureEffect rows[] = {
-    {BubbleCloud, TreasureTrigger::Gained, ScheduleFirstBubble, OwnerFilter::Players},
-    {NextBubble, TreasureTrigger::Gained, ScheduleNextBubble, OwnerFilter::Players},
-    {CloudWalk, TreasureTrigger::Gained, CreateBubble, OwnerFilter::Players},
-    {LastBubble, TreasureTrigger::Gained, HealOnceAtHalfHealth, OwnerFilter::Players},
+    {BubbleCloud, TreasureTrigger::TreasureGained, ScheduleFirstBubble, OwnerFilter::Players},
+    {NextBubble, TreasureTrigger::TreasureGained, ScheduleNextBubble, OwnerFilter::Players},
+    {CloudWalk, TreasureTrigger::TreasureGained, CreateBubble, OwnerFilter::Players},
+    {LastBubble, TreasureTrigger::TreasureGained, HealOnceAtHalfHealth, OwnerFilter::Players},
     {LastBubble, TreasureTrigger::HealthLost, HealOnceAtHalfHealth, OwnerFilter::Players},
-    {anyTreasure, TreasureTrigger::FifthFrame, CreateScheduledBubble},
+    {anyTreasure, TreasureTrigger::EachFifthFrame, CreateScheduledBubble},
     {anyTreasure, TreasureTrigger::BeforeHitTaken, AbsorbHitWithBubble}};
 extern constinit const TreasureFamily CloudFamily = {rows};

@@ -10,17 +10,18 @@ static int GetComboStep(AttackType type) {
 }
 
 static void SaveComboStep(Treasures& treasures, TriggerContext& attack) {
-    if (const int step = GetComboStep(attack.type)) treasures.state.SetValue(DevilDance, step);
+    if (const int step = GetComboStep(attack.type))
+        treasures.state.SetTreasureValue(DevilDance, step);
 }
 
 static void ResetCombo(Treasures& treasures, TriggerContext&) {
-    treasures.state.SetValue(DevilDance, 0);
+    treasures.state.SetTreasureValue(DevilDance, 0);
 }
 
 // During a rage, normal attacks become the steps of a combo.
 static void ReplaceWithComboStep(Treasures& treasures, TriggerContext& attack) {
-    if (!TraitsOf(attack.type).isNormal || !attack.attackContext.isRaging) return;
-    const int lastStep = static_cast<int>(treasures.state.GetValue(DevilDance));
+    if (!GetAttackTraits(attack.type).isNormal || !attack.attackContext.isRaging) return;
+    const int lastStep = static_cast<int>(treasures.state.GetTreasureValue(DevilDance));
     const int step = lastStep % (treasures.Has(ThirdHorn) ? 3 : 2);
     const AttackType first =
         attack.type == AttackType::RANGE ? AttackType::RANGEDEVIL1 : AttackType::DEVIL1;
@@ -36,20 +37,23 @@ static void FillRage(Treasures& treasures, TriggerContext&) {
     treasures.fighter.rage.AddPoints(100);
 }
 
-static float GetStepMultiplier(const Treasures& treasures) {
+static float GetComboStepMultiplier(const Treasures& treasures) {
     return treasures.Has(DevilKing) ? 1.7f : 1.4f;
 }
-static float GetLastStepMultiplier(const Treasures& treasures) {
+static float GetLastComboStepMultiplier(const Treasures& treasures) {
     return treasures.Has(DevilKing) ? 2.15f : 1.4f;
 }
 
 static constexpr DamageMultiplier damageMultipliers[] = {
-    {AttackType::DEVIL1, GetStepMultiplier},      {AttackType::DEVIL2, GetStepMultiplier},
-    {AttackType::DEVIL3, GetLastStepMultiplier},  {AttackType::RANGEDEVIL1, GetStepMultiplier},
-    {AttackType::RANGEDEVIL2, GetStepMultiplier}, {AttackType::RANGEDEVIL3, GetLastStepMultiplier}};
+    {AttackType::DEVIL1, GetComboStepMultiplier},
+    {AttackType::DEVIL2, GetComboStepMultiplier},
+    {AttackType::DEVIL3, GetLastComboStepMultiplier},
+    {AttackType::RANGEDEVIL1, GetComboStepMultiplier},
+    {AttackType::RANGEDEVIL2, GetComboStepMultiplier},
+    {AttackType::RANGEDEVIL3, GetLastComboStepMultiplier}};
 
 static constexpr TreasureEffect rows[] = {
-    {DevilDance, TreasureTrigger::AttackChosen, ReplaceWithComboStep},
+    {DevilDance, TreasureTrigger::AttackTypeChosen, ReplaceWithComboStep},
     {BadMorning, TreasureTrigger::RoomBegins, FillRage},
     {ThirdHorn, TreasureTrigger::Hit, ReduceTargetDefense},
     {anyTreasure, TreasureTrigger::AttackBegins, SaveComboStep},

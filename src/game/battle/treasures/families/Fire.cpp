@@ -10,14 +10,14 @@ static void BurnTarget(Treasures& treasures, TriggerContext& hit) {
 }
 
 static void BoostHitsOnBurning(Treasures&, TriggerContext& hit) {
-    if (hit.target->buffs.Find(BuffNameType::FIRE)) hit.modifier += 0.3f;
+    if (hit.target->buffs.Find(BuffNameType::FIRE)) hit.bonusFraction += 0.3f;
 }
 
 // Each hit increases the attack speed, up to four times. The bonus ends when the owner walks.
 static void IncreaseAttackSpeed(Treasures& treasures, TriggerContext&) {
     const float currentBonus =
         treasures.fighter.bonuses.GetBonus({BonusSourceKind::Treasure, Wildfire}).attackSpeed;
-    const float step = treasures.PickByOwner(0.3f, 0.12f);
+    const float step = treasures.ChooseForPlayerOrBoss(0.3f, 0.12f);
     if (currentBonus < 3.5f * step)
         treasures.SetBonus(Wildfire, {.attackSpeed = currentBonus + step});
 }
@@ -26,5 +26,5 @@ static constexpr TreasureEffect rows[] = {
     {HandWarmer, TreasureTrigger::Hit, BurnTarget},
     {HotIron, TreasureTrigger::Hit, BoostHitsOnBurning, TriggerOrder::First},
     {Wildfire, TreasureTrigger::Hit, IncreaseAttackSpeed, TriggerOrder::Late},
-    {Wildfire, TreasureTrigger::Walking, ClearTreasureBonus<Wildfire>}};
+    {Wildfire, TreasureTrigger::OwnerWalking, ClearTreasureBonus<Wildfire>}};
 extern constinit const TreasureFamily FireFamily = {rows};

@@ -4,13 +4,14 @@
 static void AddShieldCharges(Treasures& treasures, TriggerContext&) {
     const int addedCharges = treasures.IsBoss() ? 2 : 1;
     if (treasures.Has(AngryTurkey))
-        treasures.state.SetValue(ThickSkin, treasures.state.GetValue(ThickSkin) + addedCharges);
+        treasures.state.SetTreasureValue(
+            ThickSkin, treasures.state.GetTreasureValue(ThickSkin) + addedCharges);
 }
 
 static void UseShieldCharge(Treasures& treasures, TriggerContext& hit) {
-    const double charges = treasures.state.GetValue(ThickSkin);
+    const double charges = treasures.state.GetTreasureValue(ThickSkin);
     hit.isAbsorbed = charges > 0;
-    if (hit.isAbsorbed) treasures.state.SetValue(ThickSkin, charges - 1);
+    if (hit.isAbsorbed) treasures.state.SetTreasureValue(ThickSkin, charges - 1);
 }
 
 static void SpawnFireBreath(Treasures& treasures, TriggerContext&) {
@@ -28,12 +29,12 @@ static void UpdateLowHealthBonus(Treasures& treasures, TriggerContext&) {
 static void HealOnceNearDeath(Treasures& treasures, TriggerContext&) {
     static constexpr double bonusSeconds = 12;
     Character& fighter = treasures.fighter;
-    const std::vector<Character*> foes = FoesOf(fighter);
-    if (treasures.state.GetValue(FailedPhoenix) ||
-        GetHealthFraction(fighter) > treasures.PickByOwner(0.15f, 0.12f))
+    const std::vector<Character*> foes = GetFoes(fighter);
+    if (treasures.state.GetTreasureValue(FailedPhoenix) ||
+        GetHealthFraction(fighter) > treasures.ChooseForPlayerOrBoss(0.15f, 0.12f))
         return;
     if (foes.empty() || fighter.buffs.Find(BuffNameType::FIREBIRD)) return;
-    treasures.state.SetValue(FailedPhoenix, true);
+    treasures.state.SetTreasureValue(FailedPhoenix, true);
     const std::int32_t maxHealth = fighter.attribute.final.HPMax;
     // In hundredths of a health point: the fire burns 17 % of the owner's maximum health, or 21 %
     // if the owner is the PlayerBoss.
@@ -43,41 +44,42 @@ static void HealOnceNearDeath(Treasures& treasures, TriggerContext&) {
                       *foes[0]);
     if (treasures.IsBoss()) fighter.buffs.Add(BuffNameType::FIREBIRD, 1, *foes[0]);
     treasures.SetBonus(FailedPhoenix,
-                       {.speed = 999, .attackSpeed = treasures.PickByOwner(1.2f, 0.4f)},
+                       {.speed = 999, .attackSpeed = treasures.ChooseForPlayerOrBoss(1.2f, 0.4f)},
                        treasures.app.loop.clock.time + bonusSeconds);
 }
 
 // A cone of fire. It follows its owner for half a second and burns the enemies in front of it half
 // a second later. The fire is stronger if the owner has more defence.
-static Task<> FireBirdBreath(Summon& breath) {
+static Task<> AnimateFireBirdBreath(Summon& breath) {
     static constexpr float angle = 100;
-    breath.size = breath.PickByOwner(1, 1.5f);
+    breath.size = breath.ChooseForPlayerOrBoss(1, 1.5f);
     const float reach = 10 * breath.size;
-    breath.dangerAreas = {{HitArea::Fan, reach, angle}};
+    breath.dangerAreas = {{HitArea::Sector, reach, angle}};
     breath.firstHitTime = 1;
-    breath.soundPlayed.Emit("dark2");
+    breath.soundRequested.Emit("dark2");
     for (; breath.Age() < 0.5; co_await NextFrame(breath.app.loop)) {
         breath.transform.position = breath.owner->transform.WorldPosition();
         breath.transform.SetYaw(breath.owner->transform.Yaw());
     }
-    breath.soundPlayed.Emit("fire7");
+    breath.soundRequested.Emit("fire7");
     co_await breath.Wait(0.5);
     const int extraDefense = breath.owner->attribute.final.defense - 100;
     for (Character* foe : breath.FindFoes(reach))
         if (IsInUmbrella(breath.transform, *foe, angle, reach))
-            breath.ApplyDebuff(*foe, BuffNameType::FIRE, std::max(Rounded(extraDefense * 0.6), 10));
+            breath.ApplyDebuff(*foe, BuffNameType::FIRE,
+                               std::max(RoundToDecimals(extraDefense * 0.6), 10));
 }
 
-static constexpr NamedScript summons[] = {{"FireBirdBreath", FireBirdBreath}};
+static constexpr NamedScript summons[] = {{"FireBirdBreath", AnimateFireBirdBreath}};
 
 static constexpr TreasureEffect rows[] = {
     {AngryTurkey, TreasureTrigger::RageBegins, SpawnFireBreath},
     {AngryTurkey, TreasureTrigger::RageEnds, SpawnFireBreath},
-    {Stubbornness, TreasureTrigger::Gained, UpdateLowHealthBonus},
+    {Stubbornness, TreasureTrigger::TreasureGained, UpdateLowHealthBonus},
     {Stubbornness, TreasureTrigger::HealthChanged, UpdateLowHealthBonus},
     {ThickSkin, TreasureTrigger::RageBegins, AddShieldCharges},
     {ThickSkin, TreasureTrigger::RageEnds, AddShieldCharges},
     {ThickSkin, TreasureTrigger::BeforeDamageTaken, UseShieldCharge},
-    {FailedPhoenix, TreasureTrigger::Gained, HealOnceNearDeath},
+    {FailedPhoenix, TreasureTrigger::TreasureGained, HealOnceNearDeath},
     {FailedPhoenix, TreasureTrigger::HealthLost, HealOnceNearDeath}};
 extern constinit const TreasureFamily FirebirdFamily = {rows, summons};

@@ -37,7 +37,7 @@ static void UpdateSharedBonus(Treasures& treasures, TriggerContext& context) {
     if (!companion || !treasures.Has(FishmanFriend)) return;
     const glm::vec3 offset =
         companion->GetNetworkPosition() - treasures.fighter.GetNetworkPosition();
-    if (InDistance(offset, closeDistance))
+    if (IsWithinDistance(offset, closeDistance))
         treasures.SetBonus(id, GetTreasureBonus(id));
     else
         treasures.ClearBonus(id);
@@ -45,13 +45,13 @@ static void UpdateSharedBonus(Treasures& treasures, TriggerContext& context) {
 
 using enum OwnerFilter;
 static constexpr TreasureEffect rows[] = {
-    {FishmanFriend, TreasureTrigger::Gained, GiveBonusToCompanion<FishmanFriend>, Players},
+    {FishmanFriend, TreasureTrigger::TreasureGained, GiveBonusToCompanion<FishmanFriend>, Players},
     {FishmanFriend, TreasureTrigger::EachSecond, UpdateSharedBonus<FishmanFriend>, Players},
-    {FishmanBath, TreasureTrigger::Gained, GiveBonusToCompanion<FishmanBath>, Players},
+    {FishmanBath, TreasureTrigger::TreasureGained, GiveBonusToCompanion<FishmanBath>, Players},
     {FishmanBath, TreasureTrigger::EachSecond, UpdateSharedBonus<FishmanBath>, Players},
-    {FishmanRun, TreasureTrigger::Gained, GiveBonusToCompanion<FishmanRun>, Players},
+    {FishmanRun, TreasureTrigger::TreasureGained, GiveBonusToCompanion<FishmanRun>, Players},
     {FishmanRun, TreasureTrigger::EachSecond, UpdateSharedBonus<FishmanRun>, Players},
-    {FishmanDoctor, TreasureTrigger::Gained, GiveBonusToCompanion<FishmanDoctor>, Players},
+    {FishmanDoctor, TreasureTrigger::TreasureGained, GiveBonusToCompanion<FishmanDoctor>, Players},
     {FishmanDoctor, TreasureTrigger::EachSecond, UpdateSharedBonus<FishmanDoctor>, Players},
     {FishmanFriend, {}, {.defense = 0.1f}},
     {FishmanBath, {}, {.attackSpeed = 0.06f}},

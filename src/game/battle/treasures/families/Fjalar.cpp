@@ -3,9 +3,9 @@
 // Lays an egg after a certain walking distance. It explodes a second later.
 static void LayEgg(Treasures& treasures, TriggerContext&) {
     const double nextEggDistance =
-        treasures.state.GetValue(WalkingEggs) + (treasures.Has(DoubleYolk) ? 7.15 : 14.3);
+        treasures.state.GetTreasureValue(WalkingEggs) + (treasures.Has(DoubleYolk) ? 7.15 : 14.3);
     if (treasures.state.walkDistance <= nextEggDistance) return;
-    treasures.state.SetValue(WalkingEggs, treasures.state.walkDistance);
+    treasures.state.SetTreasureValue(WalkingEggs, treasures.state.walkDistance);
     treasures.summons.Spawn("Egg", treasures.fighter.GetNetworkPosition());
 }
 
@@ -18,14 +18,15 @@ static void EndBonusWhenStanding(Treasures& treasures, TriggerContext&) {
     if (!treasures.IsWalking()) treasures.ClearBonus(FastLegs);
 }
 
-static Task<> Egg(Summon& egg) {
-    egg.size = egg.HasTreasure(DoubleYolk) ? egg.PickByOwner(2, 4) : egg.PickByOwner(1.5f, 3);
+static Task<> AnimateEgg(Summon& egg) {
+    egg.size = egg.HasTreasure(DoubleYolk) ? egg.ChooseForPlayerOrBoss(2, 4)
+                                           : egg.ChooseForPlayerOrBoss(1.5f, 3);
     co_await egg.TelegraphArea(1.5f * egg.size, 1);
-    egg.soundPlayed.Emit("fire17");
+    egg.soundRequested.Emit("fire17");
     egg.HitAllFoes(1.5f * egg.size, AttackType::MOUNTEGG);
 }
 
-static constexpr NamedScript summons[] = {{"Egg", Egg}};
+static constexpr NamedScript summons[] = {{"Egg", AnimateEgg}};
 
 static float GetEggMultiplier(const Treasures&) { return 1.15f; }
 
@@ -33,9 +34,9 @@ static constexpr DamageMultiplier damageMultipliers[] = {{AttackType::MOUNTEGG, 
 
 static constexpr TreasureEffect rows[] = {
     {HenRide, {.speed = 0.2f}},
-    {WalkingEggs, TreasureTrigger::Walking, LayEgg},
-    {FastLegs, TreasureTrigger::Walking, AddWalkingDefense},
+    {WalkingEggs, TreasureTrigger::OwnerWalking, LayEgg},
+    {FastLegs, TreasureTrigger::OwnerWalking, AddWalkingDefense},
     {FastLegs, TreasureTrigger::Hit, ClearTreasureBonus<FastLegs>, OwnerFilter::Players,
      TriggerOrder::Late},
-    {FastLegs, TreasureTrigger::FifthFrame, EndBonusWhenStanding, OwnerFilter::Boss}};
+    {FastLegs, TreasureTrigger::EachFifthFrame, EndBonusWhenStanding, OwnerFilter::Boss}};
 extern constinit const TreasureFamily FjalarFamily = {rows, summons, damageMultipliers};

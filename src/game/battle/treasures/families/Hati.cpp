@@ -1,14 +1,15 @@
 #include "game/battle/treasures/TreasureEffects.h"
 
 static void StartMeasuringWalk(Treasures& treasures, TriggerContext&) {
-    treasures.state.SetValue(MoonWolf, treasures.state.walkDistance);
+    treasures.state.SetTreasureValue(MoonWolf, treasures.state.walkDistance);
 }
 
 static void GainRageByWalking(Treasures& treasures, TriggerContext&) {
     static constexpr float distancePerGain = 5.5f;
-    if (treasures.state.walkDistance <= treasures.state.GetValue(MoonWolf) + distancePerGain)
+    if (treasures.state.walkDistance <=
+        treasures.state.GetTreasureValue(MoonWolf) + distancePerGain)
         return;
-    treasures.state.SetValue(MoonWolf, treasures.state.walkDistance);
+    treasures.state.SetTreasureValue(MoonWolf, treasures.state.walkDistance);
     treasures.fighter.rage.AddPoints(20);
 }
 
@@ -17,8 +18,8 @@ static void FillRage(Treasures& treasures, TriggerContext&) {
 }
 
 static void ProlongRage(Treasures& treasures, TriggerContext&) {
-    treasures.fighter.rage.Extend(treasures.PickByOwner(5, 10));
-    treasures.SetBonus(LateMoon, {.attackSpeed = treasures.PickByOwner(0.2f, 0.05f)});
+    treasures.fighter.rage.Extend(treasures.ChooseForPlayerOrBoss(5, 10));
+    treasures.SetBonus(LateMoon, {.attackSpeed = treasures.ChooseForPlayerOrBoss(0.2f, 0.05f)});
 }
 
 static void StrengthenRage(Treasures& treasures, TriggerContext&) {
@@ -26,8 +27,8 @@ static void StrengthenRage(Treasures& treasures, TriggerContext&) {
 }
 
 static constexpr TreasureEffect rows[] = {
-    {MoonWolf, TreasureTrigger::Gained, StartMeasuringWalk},
-    {MoonWolf, TreasureTrigger::Walking, GainRageByWalking, TriggerOrder::First},
+    {MoonWolf, TreasureTrigger::TreasureGained, StartMeasuringWalk},
+    {MoonWolf, TreasureTrigger::OwnerWalking, GainRageByWalking, TriggerOrder::First},
     {SharedHowl, TreasureTrigger::CompanionRages, FillRage},
     {LateMoon, TreasureTrigger::RageBegins, ProlongRage, TriggerOrder::Late},
     {LateMoon, TreasureTrigger::RageEnds, ClearTreasureBonus<LateMoon>, TriggerOrder::Late},

@@ -1,13 +1,14 @@
 #include "game/battle/treasures/TreasureEffects.h"
 
 static void MakeFirstHitCritical(Treasures&, TriggerContext& attack) {
-    if (!TraitsOf(attack.type).isNormal || !attack.attackContext.isTargetAtFullHealth) return;
+    if (!GetAttackTraits(attack.type).isNormal || !attack.attackContext.isTargetAtFullHealth)
+        return;
     attack.type =
         attack.type == AttackType::RANGE ? AttackType::RANGECRITICAL : AttackType::CRITICAL;
 }
 
 static void MakeBackAttackCritical(Treasures&, TriggerContext& attack) {
-    if (attack.attackContext.isBehindTarget) attack.modifier += 1;
+    if (attack.attackContext.isBehindTarget) attack.bonusFraction += 1;
 }
 
 static void MakeRageAttacksCritical(Treasures& treasures, TriggerContext&) {
@@ -16,9 +17,9 @@ static void MakeRageAttacksCritical(Treasures& treasures, TriggerContext&) {
 
 static constexpr TreasureEffect rows[] = {
     {Nothung, {.criticalEffect = 0.5f}},
-    {FirstWord, TreasureTrigger::AttackChosen, MakeFirstHitCritical, TriggerOrder::First},
-    {BackAttack, TreasureTrigger::CriticalChance, MakeBackAttackCritical},
-    {SwordDance, TreasureTrigger::Gained, MakeRageAttacksCritical},
+    {FirstWord, TreasureTrigger::AttackTypeChosen, MakeFirstHitCritical, TriggerOrder::First},
+    {BackAttack, TreasureTrigger::CriticalChanceCalculated, MakeBackAttackCritical},
+    {SwordDance, TreasureTrigger::TreasureGained, MakeRageAttacksCritical},
     {SwordDance, TreasureTrigger::RageBegins, MakeRageAttacksCritical, TriggerOrder::Last},
     {SwordDance, TreasureTrigger::RageEnds, ClearTreasureBonus<SwordDance>, TriggerOrder::Last}};
 extern constinit const TreasureFamily NothungFamily = {rows};

@@ -14,5 +14,5 @@ static constexpr TreasureEffect rows[] = {
     {GreatLuck, {.criticalEffect = 0.77f}, {}},
     {PieceOfSky, {.attackRange = 0.2f}, {}},
     {Cocoa, {.attackSpeed = 0.3f}, {}},
-    {HotMilk, TreasureTrigger::Gained, HealOwner, OwnerFilter::Players}};
+    {HotMilk, TreasureTrigger::TreasureGained, HealOwner, OwnerFilter::Players}};
 extern constinit const TreasureFamily NpcFamily = {rows};

@@ -2,7 +2,7 @@
 
 static void HealByDamageDealt(Treasures& treasures, TriggerContext& hit) {
     static constexpr double healDelay = 0.2;  // seconds
-    if (hit.type != AttackType::PETSICKLE || hit.target->IsBrood()) return;
+    if (hit.type != AttackType::PETSICKLE || hit.target->IsSummonedEnemy()) return;
     const std::int32_t healAmount =
         std::max(ScaleRounded(hit.damage, treasures.Has(Harvest) ? 0.2f : 0.15f), 1);
     treasures.app.loop.Delay(treasures, healDelay, [&fighter = treasures.fighter, healAmount] {
@@ -12,15 +12,15 @@ static void HealByDamageDealt(Treasures& treasures, TriggerContext& hit) {
 
 static void BoostHitsOnDebuffed(Treasures&, TriggerContext& hit) {
     if (hit.type == AttackType::PETSICKLE && !hit.target->buffs.GetAll().empty())
-        hit.modifier += 0.9f;
+        hit.bonusFraction += 0.9f;
 }
 
-static Task<> SickleSlash(Summon& slash) {
+static Task<> AnimateSickleSlash(Summon& slash) {
     const bool hasHit = co_await HitAllFoesAround(slash, 6, 0.1f, "normal8", AttackType::PETSICKLE);
-    if (hasHit) slash.hitPaused.Emit(0.3);
+    if (hasHit) slash.hitPauseRequested.Emit(0.3);
 }
 
-static constexpr NamedScript summons[] = {{"SickleSlash", SickleSlash}};
+static constexpr NamedScript summons[] = {{"SickleSlash", AnimateSickleSlash}};
 
 static constexpr TreasureEffect rows[] = {
     {SmallSickle, TreasureTrigger::DamageDealt, HealByDamageDealt},

@@ -20,30 +20,32 @@ static bool SpawnAtNearestFoe(Treasures& treasures, const char* summonName) {
 
 static void SpawnMoonlight(Treasures& treasures, TriggerContext&) {
     static constexpr double interval = 10;  // seconds
-    const double now = treasures.app.loop.clock.time, next = treasures.state.GetValue(SuitOfMoon);
+    const double now = treasures.app.loop.clock.time,
+                 next = treasures.state.GetTreasureValue(SuitOfMoon);
     if (!treasures.fighter.fighters.readyToBattle || now < next) return;
     if (SpawnAtNearestFoe(treasures, "Moonlight"))
-        treasures.state.SetValue(SuitOfMoon, now + interval);
+        treasures.state.SetTreasureValue(SuitOfMoon, now + interval);
 }
 
 // Each critical melee hit increases the attack speed, up to five times.
 static void AddWingsBonus(Treasures& treasures, TriggerContext& hit) {
     static constexpr double countMaxValkyrja = 5;
     if (hit.type != AttackType::CRITICAL) return;
-    const double count = std::min(treasures.state.GetValue(SuitOfWings) + 1, countMaxValkyrja);
-    treasures.SyncValue(SuitOfWings, count);
-    const float step =
-        treasures.PickByOwner(treasures.setBonusInfo.value1, treasures.setBonusInfo.value2);
+    const double count =
+        std::min(treasures.state.GetTreasureValue(SuitOfWings) + 1, countMaxValkyrja);
+    treasures.SyncTreasureValue(SuitOfWings, count);
+    const float step = treasures.ChooseForPlayerOrBoss(treasures.setBonusInfo.value1,
+                                                       treasures.setBonusInfo.value2);
     treasures.SetBonus(SuitOfWings, {.attackSpeed = step * static_cast<float>(count)});
 }
 
 static void CountHitForSlash(Treasures& treasures, TriggerContext& hit) {
     static constexpr double hitsPerSlash = 5;
-    if (!TraitsOf(hit.type).isMelee && !treasures.IsBoss()) return;
-    const double count = treasures.state.GetValue(SuitOfKnight) + 1;
+    if (!GetAttackTraits(hit.type).isMelee && !treasures.IsBoss()) return;
+    const double count = treasures.state.GetTreasureValue(SuitOfKnight) + 1;
     const bool hasSpawned =
         count >= hitsPerSlash && SpawnAtNearestFoe(treasures, "DarkKnightSlash");
-    treasures.state.SetValue(SuitOfKnight, hasSpawned ? 0 : count);
+    treasures.state.SetTreasureValue(SuitOfKnight, hasSpawned ? 0 : count);
 }
 
 static void AddPetDamageBonus(Treasures& treasures, TriggerContext&) {
@@ -54,8 +56,8 @@ static void ApplyRotToNearbyFoes(Treasures& treasures, TriggerContext&) {
     Character& fighter = treasures.fighter;
     const float radius = 4.8f * fighter.transform.scale.x;
     ForEachFoe(treasures, [&](Character& foe) {
-        if (InDistance(foe.GetNetworkPosition() - fighter.GetNetworkPosition(),
-                       radius + foe.BodyRadius()))
+        if (IsWithinDistance(foe.GetNetworkPosition() - fighter.GetNetworkPosition(),
+                             radius + foe.BodyRadius()))
             foe.buffs.Add(BuffNameType::ROT, 1, fighter);
     });
 }
@@ -69,24 +71,24 @@ static SuitInfo GetSuitInfo(const Summon& summon) {
     return treasures ? treasures->setBonusInfo : SuitInfo();
 }
 
-static Task<> Moonlight(Summon& light) {
+static Task<> AnimateMoonlight(Summon& light) {
     light.size = GetSuitInfo(light).value2 / 100;
-    light.soundPlayed.Emit("moonlight");
+    light.soundRequested.Emit("moonlight");
     co_await light.TelegraphArea(light.size, 1);
     for (Character* foe : light.FindFoes(light.size))
         light.ApplyDebuff(*foe, BuffNameType::STONE, 1);
 }
 
 // A cross of four rays through the whole room. It kills enemies with little health at once.
-static Task<> DarkKnightSlash(Summon& slash) {
+static Task<> AnimateDarkKnightSlash(Summon& slash) {
     static constexpr float width = 0.7f, height = 50;
     slash.firstHitTime = 0.75f;
     for (const float yaw : {0.0f, 90.0f, 180.0f, 270.0f})
         slash.dangerAreas.push_back({HitArea::Box, height, width, 0, 0, yaw});
     co_await slash.Wait(0.6);
-    slash.soundPlayed.Emit("normal7");
+    slash.soundRequested.Emit("normal7");
     co_await slash.Wait(0.15);
-    slash.screenShaken.Emit();
+    slash.screenShakeRequested.Emit();
     bool hasHit = false;
     const float weakHealthFraction = GetSuitInfo(slash).value2 / 100;
     const glm::vec3 position = slash.transform.WorldPosition();
@@ -99,12 +101,12 @@ static Task<> DarkKnightSlash(Summon& slash) {
                                                                      : AttackType::DARKKNIGHTSLASH);
         hasHit = true;
     }
-    if (hasHit && slash.owner->IsPlayer()) slash.hitPaused.Emit(0.2);
+    if (hasHit && slash.owner->IsPlayer()) slash.hitPauseRequested.Emit(0.2);
 }
 
-static Task<> Sunlight(Summon& light) {
-    light.size = light.PickByOwner(1, 1.2f);
-    light.soundPlayed.Emit("light13");
+static Task<> AnimateSunlight(Summon& light) {
+    light.size = light.ChooseForPlayerOrBoss(1, 1.2f);
+    light.soundRequested.Emit("light13");
     co_await light.TelegraphArea(4 * light.size, 0.75f);
     for (int remainingHits = 5; remainingHits > 0; --remainingHits) {
         light.HitAllFoes(4 * light.size, AttackType::TRUESUNLIGHT);
@@ -112,20 +114,20 @@ static Task<> Sunlight(Summon& light) {
     }
 }
 
-static Task<> MoonPetCircle(Summon& circle) {
-    circle.soundPlayed.Emit("light8");
+static Task<> AnimateMoonPetCircle(Summon& circle) {
+    circle.soundRequested.Emit("light8");
     co_await circle.Wait(0.2);
     for (Character* ally : circle.FindAllies(4)) circle.HealByFraction(*ally, 0.1f);
 }
 
 // The beam of a Linnea pet. The pet turns the beam while it attacks.
-static Task<> BeamLinneaPet(Summon& beam) {
+static Task<> AnimateLinneaPetBeam(Summon& beam) {
     static constexpr float timePreAttack = 0.65f;
     static constexpr double timeAttacking = 2.25, damageInterval = 1.2;
     static constexpr float width = 0.35f, height = 50;
     std::map<Character*, double> lastHitTime;
     beam.beamLength = height / 2;  // the rest would be outside the screen
-    beam.soundPlayed.Emit("light12");
+    beam.soundRequested.Emit("light12");
     const HitArea lane{HitArea::Box, height, width};
     co_await beam.TelegraphArea(lane, timePreAttack);
     for (; beam.Age() <= timePreAttack + timeAttacking; co_await NextFrame(beam.app.loop))
@@ -139,11 +141,11 @@ static Task<> BeamLinneaPet(Summon& beam) {
         }
 }
 
-static constexpr NamedScript summons[] = {{"Moonlight", Moonlight},
-                                          {"DarkKnightSlash", DarkKnightSlash},
-                                          {"Sunlight", Sunlight},
-                                          {"MoonPetCircle", MoonPetCircle},
-                                          {"BeamLinneaPet", BeamLinneaPet}};
+static constexpr NamedScript summons[] = {{"Moonlight", AnimateMoonlight},
+                                          {"DarkKnightSlash", AnimateDarkKnightSlash},
+                                          {"Sunlight", AnimateSunlight},
+                                          {"MoonPetCircle", AnimateMoonPetCircle},
+                                          {"BeamLinneaPet", AnimateLinneaPetBeam}};
 
 static float GetSlashMultiplier(const Treasures& treasures) {
     return treasures.setBonusInfo.value1 / 100;
@@ -158,14 +160,14 @@ static constexpr DamageMultiplier damageMultipliers[] = {
 
 // For the PlayerBoss, attacks count when they are chosen, whether or not they hit.
 static constexpr TreasureEffect rows[] = {
-    {SuitOfMoon, TreasureTrigger::FifthFrame, SpawnMoonlight},
+    {SuitOfMoon, TreasureTrigger::EachFifthFrame, SpawnMoonlight},
     {SuitOfWings, TreasureTrigger::Hit, AddWingsBonus, OwnerFilter::Players, TriggerOrder::Late},
     {SuitOfWings, TreasureTrigger::BossAttackChosen, AddWingsBonus, OwnerFilter::Boss},
     {SuitOfKnight, TreasureTrigger::Hit, CountHitForSlash, OwnerFilter::Players,
      TriggerOrder::Late},
     {SuitOfKnight, TreasureTrigger::BossAttackChosen, CountHitForSlash, OwnerFilter::Boss},
-    {SuitOfSong, TreasureTrigger::Gained, AddPetDamageBonus},
-    {SuitOfHalo, TreasureTrigger::FifthFrame, ApplyRotToNearbyFoes},
+    {SuitOfSong, TreasureTrigger::TreasureGained, AddPetDamageBonus},
+    {SuitOfHalo, TreasureTrigger::EachFifthFrame, ApplyRotToNearbyFoes},
     {SuitOfSun, TreasureTrigger::RageBegins, SpawnSunlight, TriggerOrder::First},
     {SuitOfSun, TreasureTrigger::RageTicks, SpawnSunlight, TriggerOrder::First}};
 extern constinit const TreasureFamily SuitsFamily = {rows, summons, damageMultipliers};

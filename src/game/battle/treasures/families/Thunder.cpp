@@ -31,21 +31,21 @@ static void SpawnThunderAtAllFoes(Treasures& treasures, TriggerContext&) {
 static void CountAttack(Treasures& treasures, TriggerContext& attack) {
     const bool isThunder =
         attack.type == AttackType::THUNDERDUAL || attack.type == AttackType::RANGETHUNDER;
-    treasures.state.SetValue(ThunderBlade,
-                             isThunder ? 0 : treasures.state.GetValue(ThunderBlade) + 1);
+    treasures.state.SetTreasureValue(
+        ThunderBlade, isThunder ? 0 : treasures.state.GetTreasureValue(ThunderBlade) + 1);
 }
 
 // The thunder at the start of a room must not wake a boss that players cannot see yet. Other
 // thunder always follows a hit, which has woken the PlayerBoss already.
 static void KeepBossAsleep(Treasures&, TriggerContext& hit) {
-    if (hit.type == AttackType::THUNDER) hit.target->unnoticedDamage += hit.damage;
+    if (hit.type == AttackType::THUNDER) hit.target->nonWakingDamage += hit.damage;
 }
 
 // Every third attack of the owner becomes a thunder attack. If the third is not a normal attack, it
 // stays as it is and the next normal one is changed.
 static void MakeThirdAttackThunder(Treasures& treasures, TriggerContext& attack) {
-    if (!TraitsOf(attack.type).isNormal ||
-        treasures.state.GetValue(ThunderBlade) + 1 < attacksPerThunder)
+    if (!GetAttackTraits(attack.type).isNormal ||
+        treasures.state.GetTreasureValue(ThunderBlade) + 1 < attacksPerThunder)
         return;
     attack.type =
         attack.type == AttackType::RANGE ? AttackType::RANGETHUNDER : AttackType::THUNDERDUAL;
@@ -70,23 +70,23 @@ static void SlowTarget(Treasures& treasures, TriggerContext& hit) {
 }
 
 // One of the three bolts of the PlayerBoss.
-static Task<> VFXThunderPlayerBoss(Summon& bolt) {
+static Task<> AnimateBossThunder(Summon& bolt) {
     bolt.size = 1.5f;
-    bolt.soundPlayed.Emit("wind3");
+    bolt.soundRequested.Emit("wind3");
     co_await bolt.TelegraphArea(bolt.size, 0.6f);
-    bolt.soundPlayed.Emit("Impact");
+    bolt.soundRequested.Emit("Impact");
     bolt.HitAllFoes(bolt.size, AttackType::THUNDER);
 }
 
-static Task<> ThunderVFX(Summon& bolt) {
+static Task<> AnimateThunder(Summon& bolt) {
     if (bolt.HasTreasure(ClearSkyBolt)) bolt.size = 1.6f;
-    bolt.soundPlayed.Emit("Impact");
+    bolt.soundRequested.Emit("Impact");
     co_await bolt.Wait(0.2);
     if (bolt.target && !bolt.target->IsDead()) bolt.Hit(*bolt.target, AttackType::THUNDER);
 }
 
-static constexpr NamedScript summons[] = {{"VFXThunderPlayerBoss", VFXThunderPlayerBoss},
-                                          {"ThunderVFX", ThunderVFX}};
+static constexpr NamedScript summons[] = {{"VFXThunderPlayerBoss", AnimateBossThunder},
+                                          {"ThunderVFX", AnimateThunder}};
 
 static float GetBoltMultiplier(const Treasures& treasures) {
     return treasures.Has(ClearSkyBolt) ? 2.7f : 0.8f;
@@ -96,7 +96,7 @@ static constexpr DamageMultiplier damageMultipliers[] = {{AttackType::THUNDER, G
 
 static constexpr TreasureEffect rows[] = {
     {anyTreasure, TreasureTrigger::AttackBegins, CountAttack},
-    {ThunderBlade, TreasureTrigger::AttackChosen, MakeThirdAttackThunder, TriggerOrder::Late},
+    {ThunderBlade, TreasureTrigger::AttackTypeChosen, MakeThirdAttackThunder, TriggerOrder::Late},
     {ThunderBlade, TreasureTrigger::Hit, SpawnThunderAfterHit, OwnerFilter::Players},
     {ThunderBlade, TreasureTrigger::BossAttackLands, SpawnBossThunder, OwnerFilter::Boss},
     {DoorThunder, TreasureTrigger::RoomBegins, SpawnThunderAtAllFoes, TriggerOrder::Late},

@@ -11,7 +11,7 @@ static void DropSword(Treasures& treasures, TriggerContext& hit) {
 // The PlayerBoss's sword falls on the player at whom the attack was not aimed, if there are two.
 static void DropSwordOnOtherPlayer(Treasures& treasures, TriggerContext& hit) {
     const Character* target = hit.target;
-    for (const Character* foe : FoesOf(treasures.fighter))
+    for (const Character* foe : GetFoes(treasures.fighter))
         if (foe->net.Id() != treasures.fighter.targetNetId) target = foe;
     treasures.summons.Spawn(treasures.Has(TripleSword) ? "DevilSword" : "DevilSwordShort",
                             target->GetNetworkPosition());
@@ -26,13 +26,13 @@ static void BurnTarget(Treasures& treasures, TriggerContext& hit) {
     hit.target->buffs.Add(BuffNameType::FIRE, std::max(burnStrength, 1), treasures.fighter);
 }
 
-static Task<> Tyrfing(Summon& sword) {
+static Task<> AnimateTyrfing(Summon& sword) {
     const int level = sword.HasTreasure(ThroneSword)    ? 4
                       : sword.HasTreasure(TripleSword)  ? 3
                       : sword.HasTreasure(GlowingSword) ? 2
                                                         : 1;
     sword.size = level == 4 ? 4 : 2;
-    sword.soundPlayed.Emit(level > 2 ? "fire14" : "fire16");
+    sword.soundRequested.Emit(level > 2 ? "fire14" : "fire16");
     co_await sword.Wait(0.3);
     for (int remainingHits = level > 2 ? 3 : 1; remainingHits > 0; --remainingHits) {
         sword.HitAllFoes(0.9f * sword.size, AttackType::TYRFING);
@@ -41,11 +41,11 @@ static Task<> Tyrfing(Summon& sword) {
 }
 
 // The PlayerBoss's sword. With the treasure TripleSword it stays and hits several times.
-static Task<> DevilSword(Summon& sword) {
+static Task<> AnimateDevilSword(Summon& sword) {
     static constexpr float width = 0.3f, hitInterval = 0.6f;
     const bool hitsRepeatedly = sword.HasTreasure(TripleSword);
     sword.size = sword.HasTreasure(ThroneSword) ? 6 : 4;
-    sword.soundPlayed.Emit(hitsRepeatedly ? "fire14" : "fire16");
+    sword.soundRequested.Emit(hitsRepeatedly ? "fire14" : "fire16");
     co_await sword.TelegraphArea(width * sword.size, 0.8f);
     for (int remainingHits = hitsRepeatedly ? 6 : 1; remainingHits > 0; --remainingHits) {
         sword.HitAllFoes(width * sword.size, AttackType::TYRFING);
@@ -53,8 +53,9 @@ static Task<> DevilSword(Summon& sword) {
     }
 }
 
-static constexpr NamedScript summons[] = {
-    {"Tyrfing", Tyrfing}, {"DevilSword", DevilSword}, {"DevilSwordShort", DevilSword}};
+static constexpr NamedScript summons[] = {{"Tyrfing", AnimateTyrfing},
+                                          {"DevilSword", AnimateDevilSword},
+                                          {"DevilSwordShort", AnimateDevilSword}};
 
 static float GetSwordMultiplier(const Treasures& treasures) {
     return treasures.Has(ThroneSword) ? 1.5f : 0.8f;

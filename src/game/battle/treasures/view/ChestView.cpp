@@ -16,7 +16,7 @@
 
 static constexpr double panelDelay = 0.5;
 
-static int IndexOf(const Object& chest) {
+static int GetChestIndex(const Object& chest) {
     const auto& npcs = chest.app.Get<Fighters>().level->listNPC;
     return int(std::ranges::find(npcs, &chest) - npcs.begin());
 }
@@ -24,7 +24,7 @@ static int IndexOf(const Object& chest) {
 ChestView::ChestView(Object& chest)
     : Component(chest),
       timedFight(app.Get<BattleScene>().object.Find<TimedFight>()),
-      chestIndex(IndexOf(chest)) {}
+      chestIndex(GetChestIndex(chest)) {}
 
 bool ChestView::HasPhoto() const {
     return !hasTakenPhoto && app.Get<BattleData>().GetFriendUserData();

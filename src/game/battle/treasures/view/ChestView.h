@@ -20,7 +20,9 @@ public:
     std::vector<std::int32_t> GetOfferedFamilies() const {
         return timedFight->GetChestOffer(chestIndex);
     }
-    void ChooseFamily(std::int32_t familyId) { timedFight->ChooseFamily(chestIndex, familyId); }
+    void ChooseTreasureFamily(std::int32_t familyId) {
+        timedFight->ChooseTreasureFamily(chestIndex, familyId);
+    }
 
 private:
     TimedFight* const timedFight;

@@ -13,18 +13,18 @@
 #include "game/ui/view/PlaySFX.h"
 #include "game/ui/view/TextOutline.h"
 
-static Goods* MyGoods(const App& app) {
+static Goods* GetMyGoods(const App& app) {
     Player* me = app.Get<Fighters>().Me();
     return me ? &me->goods : nullptr;
 }
 
 static std::vector<std::int32_t> RemainingGoods(const App& app) {
-    const Goods* goods = MyGoods(app);
+    const Goods* goods = GetMyGoods(app);
     return goods ? goods->state.left : std::vector<std::int32_t>();
 }
 
-static void SetBrowsing(const App& app, bool isBrowsing) {
-    if (Goods* goods = MyGoods(app)) goods->isBrowsing = isBrowsing;
+static void SetBrowsingShop(const App& app, bool isBrowsingShop) {
+    if (Goods* goods = GetMyGoods(app)) goods->isBrowsingShop = isBrowsingShop;
 }
 
 // Hides the card of a treasure that was taken, or shows it again if the server has refused.
@@ -47,16 +47,16 @@ ShopPanel::ShopPanel(Object& object)
     panel.titleArea.AddChild("coin").Place(4, 4, 1.5f, 1).Add<Image>("hudCoin");
     for (const std::int32_t id : RemainingGoods(app)) AddShopItem(id);
     panel.EnableClosing();
-    SetBrowsing(app, true);
+    SetBrowsingShop(app, true);
 }
 
-void ShopPanel::OnDestroy() { SetBrowsing(app, false); }
+void ShopPanel::OnDestroy() { SetBrowsingShop(app, false); }
 
 void ShopPanel::AddShopItem(std::int32_t id) {
     const UiKit& ui = panel.ui;
     Rect& card = panel.AddCard(GetCardContent(app.Get<Tables>().GetTreasure(id)),
                                [this, id](Rect& tapped) { Buy(id, tapped); });
-    const std::string priceText = std::to_string(MyGoods(app)->GetPrice(id));
+    const std::string priceText = std::to_string(GetMyGoods(app)->GetPrice(id));
     const float width = 1.2f * static_cast<float>(priceText.size());
     Rect& price = card.AddChild("price").Place(4 + width, 3, 34.5f - width, 0.5f);
     auto& background = price.Add<Image>("", UiKit::yellowDeep);
@@ -69,7 +69,7 @@ void ShopPanel::AddShopItem(std::int32_t id) {
 }
 
 void ShopPanel::Buy(std::int32_t id, Rect& card) {
-    Goods* goods = MyGoods(app);
+    Goods* goods = GetMyGoods(app);
     if (!goods || goods->GetOfferedTreasures().empty())
         return;  // the previous purchase is still pending
     if (!goods->CanAfford(id)) return ToastPlayer(app, "澄币不够……");
@@ -99,11 +99,11 @@ ChestPanel::ChestPanel(Object& object, ChestView& chest)
     for (const std::int32_t remainingId : RemainingGoods(app)) AddTreasure(remainingId);
     if (chest.HasPhoto()) AddPhoto();
     panel.EnableClosing(app.Get<FighterLabels>().AreShown());
-    SetBrowsing(app, true);
+    SetBrowsingShop(app, true);
 }
 
 void ChestPanel::OnDestroy() {
-    SetBrowsing(app, false);
+    SetBrowsingShop(app, false);
     if (chest) chest->Close();
 }
 
@@ -111,7 +111,7 @@ void ChestPanel::AddTreasure(std::int32_t newId) {
     treasureId = newId;
     const TreasureMeta& treasure = app.Get<Tables>().GetTreasure(treasureId);
     treasureCard = &panel.AddCard(GetCardContent(treasure), [this, &treasure](Rect& card) {
-        Goods* goods = MyGoods(app);
+        Goods* goods = GetMyGoods(app);
         if (!goods || goods->GetPendingRequest()) return;
         PlaySFX(app, "confirm");
         ShowFlightToPlayer(app, card, treasure.icon);
@@ -129,7 +129,7 @@ void ChestPanel::AddPhoto() {
 }
 
 void ChestPanel::Update() {
-    const Goods* goods = MyGoods(app);
+    const Goods* goods = GetMyGoods(app);
     if (!goods || !chest || chest->IsEmpty()) return panel.Close();
     if (treasureCard)
         SetCardAvailable(*treasureCard, std::ranges::count(goods->state.left, treasureId) > 0 &&
@@ -140,23 +140,23 @@ ChestPanelSeasonRank::ChestPanelSeasonRank(Object& object, ChestView& chest)
     : Component(object),
       panel(object.Add<TreasurePanel>("选择一组强化", int(chest.GetOfferedFamilies().size()))),
       chest(chest) {
-    for (const std::int32_t familyId : chest.GetOfferedFamilies()) AddFamily(familyId);
+    for (const std::int32_t familyId : chest.GetOfferedFamilies()) AddTreasureFamily(familyId);
     panel.EnableClosing();
-    SetBrowsing(app, true);
+    SetBrowsingShop(app, true);
 }
 
 void ChestPanelSeasonRank::OnDestroy() {
-    SetBrowsing(app, false);
+    SetBrowsingShop(app, false);
     if (chest) chest->Close();
 }
 
 void ChestPanelSeasonRank::Update() {
-    if (!MyGoods(app) || !chest) panel.Close();
+    if (!GetMyGoods(app) || !chest) panel.Close();
 }
 
 // Adds a card for a family of treasures. A tap on one treasure explains it; a tap anywhere else
 // chooses the whole family.
-void ChestPanelSeasonRank::AddFamily(std::int32_t familyId) {
+void ChestPanelSeasonRank::AddTreasureFamily(std::int32_t familyId) {
     const auto fill = [this, familyId](Rect& card) {
         panel.ui.Card(card);
         const TreasureMeta& first = *app.Get<Tables>().GetTreasureByTag(familyId, 1);
@@ -178,14 +178,14 @@ void ChestPanelSeasonRank::AddFamily(std::int32_t familyId) {
         }
         card.AddChild("more").Place(3.6f, 3.6f, 33.5f, 4.7f).Add<Image>("check");
     };
-    panel.AddCard(fill, [this, familyId](Rect& card) { ChooseFamily(familyId, card); });
+    panel.AddCard(fill, [this, familyId](Rect& card) { ChooseTreasureFamily(familyId, card); });
 }
 
-void ChestPanelSeasonRank::ChooseFamily(std::int32_t familyId, const Rect& card) {
+void ChestPanelSeasonRank::ChooseTreasureFamily(std::int32_t familyId, const Rect& card) {
     if (!chest) return;
     PlaySFX(app, "confirm");
     ShowFlightToPlayer(app, *card.object.Child("Image1")->Find<Rect>(),
                        app.Get<Tables>().GetTreasureByTag(familyId, 1)->icon);
-    chest->ChooseFamily(familyId);
+    chest->ChooseTreasureFamily(familyId);
     panel.Close();
 }

@@ -54,8 +54,8 @@ public:
     void OnDestroy() override;
 
 private:
-    void AddFamily(std::int32_t familyId);
-    void ChooseFamily(std::int32_t familyId, const Rect& card);
+    void AddTreasureFamily(std::int32_t familyId);
+    void ChooseTreasureFamily(std::int32_t familyId, const Rect& card);
 
     TreasurePanel& panel;
     WeakRef<ChestView> chest;

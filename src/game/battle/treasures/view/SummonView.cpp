@@ -22,17 +22,17 @@ static std::string GetEffectName(const Summon& summon) {
 
 SummonView::SummonView(Object& object)
     : Component(object), summon(*object.Find<Summon>()), effectName(GetEffectName(summon)) {
-    summon.soundPlayed.Listen(*this, [this](const std::string& name) {
+    summon.soundRequested.Listen(*this, [this](const std::string& name) {
         // sounds of pets are quieter, because they are played often
         const bool isQuiet =
             name == "water5" || (name == "normal7" && summon.object.name != "DarkKnightSlash");
         app.Get<Audio>().PlayShortNoDelay(name, isQuiet, AssetGroups::UIType::BATTLE);
     });
-    summon.effectRestarted.Listen(*this, [this] { StartEffect(); });
-    summon.hitPaused.Listen(*this, [this](double seconds) {
+    summon.effectRestartRequested.Listen(*this, [this] { StartEffect(); });
+    summon.hitPauseRequested.Listen(*this, [this](double seconds) {
         if (runningEffect) runningEffect->PauseFor(seconds);
     });
-    summon.screenShaken.Listen(*this, [this] {
+    summon.screenShakeRequested.Listen(*this, [this] {
         if (summon.owner->IsPlayer() && summon.owner->net.IsOwnedLocally())
             app.Get<CameraManager>().Shake(CameraManager::ShakeType::Strong);
     });
@@ -46,12 +46,12 @@ void SummonView::Start() {
 void SummonView::StartEffect() {
     runningEffect = PlayEffect(object, effectName, {}, 0, summon.size);
     if (!runningEffect) return;
-    if (summon.beamLength > 0) runningEffect->moment.beamLength = summon.beamLength;
-    if (!summon.owner->IsPlayer()) runningEffect->moment.firstHitTime = summon.firstHitTime;
+    if (summon.beamLength > 0) runningEffect->effectState.beamLength = summon.beamLength;
+    if (!summon.owner->IsPlayer()) runningEffect->effectState.firstHitTime = summon.firstHitTime;
 }
 
 void SummonView::LateUpdate() {
     if (!runningEffect) return;
-    runningEffect->moment.scale = summon.size;
+    runningEffect->effectState.scale = summon.size;
     if (summon.IsOver()) runningEffect->Stop();
 }

@@ -16,9 +16,9 @@ void TreasureChoice::Update() {
     // the offer has changed, for example because the player has picked a treasure
     if (newOffer != offeredIds) {
         offeredIds = std::move(newOffer);
-        opensAt = now + openDelay;
+        panelOpensAt = now + openDelay;
         if (panel) panel->Close();
-    } else if (!offeredIds.empty() && !panel && now >= opensAt) {
+    } else if (!offeredIds.empty() && !panel && now >= panelOpensAt) {
         Open();
     }
 }

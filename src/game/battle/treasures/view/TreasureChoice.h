@@ -13,6 +13,6 @@ private:
     void Pick(const TreasureMeta& treasure, const Rect& card);
 
     std::vector<std::int32_t> offeredIds;
-    double opensAt = 0;
+    double panelOpensAt = 0;
     WeakRef<TreasurePanel> panel;
 };

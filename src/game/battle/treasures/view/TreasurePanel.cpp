@@ -49,7 +49,7 @@ Rect& TreasurePanel::AddCard(const TreasureCardContent& card, ChooseHandler onCh
 }
 
 Rect& TreasurePanel::AddCard(const std::function<void(Rect&)>& fill, ChooseHandler onChosen) {
-    const int cardIndex = addedCards++;
+    const int cardIndex = addedCardCount++;
     Rect& card =
         cardList.AddChild("Cell").Place(39, 10, 2, rowHeight * static_cast<float>(cardIndex));
     fill(card);
@@ -90,7 +90,7 @@ void TreasurePanel::EnableClosing(bool hasButton) {
 void ShowFlightToPlayer(App& app, const Rect& card, const std::string& picture) {
     const UiKit& ui = app.Get<UiKit>();
     const Rect& icon = *card.object.Child("image")->Find<Rect>();
-    const glm::vec2 from = icon.ScreenBox().Middle();
+    const glm::vec2 from = icon.GetScreenBox().Middle();
     Rect& flyingIcon = app.Get<UiKit>().GetCanvas()->AddChild("flight");
     flyingIcon.setTransform(icon.size.x, icon.size.y, 0, 0).Add<Image>(picture);
     flyingIcon.acceptsTouches = false;

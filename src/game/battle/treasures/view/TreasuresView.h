@@ -20,7 +20,7 @@ private:
         std::int32_t costume = 0;  // id of the treasure that gives the costume; 0: none
         bool isDoctor = false;     // wears the doctor's variant of the fishman costume
         // circle on the ground, from the companion's fishman treasure; independent of the costume
-        bool hasCircle = false;
+        bool hasCircleEffect = false;
         bool hasBurningWeapon = false, hasThunderBlade = false, hasNothungSword = false,
              hasMasks = false;
         bool hasHalo = false, hasWings = false, hasBubble = false;

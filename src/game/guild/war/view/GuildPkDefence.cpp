@@ -25,8 +25,8 @@ public:
     // The members who defend the guild today. Only set while the check marks show tomorrow's
     // defenders.
     std::vector<std::int32_t> todaysDefenders;
-    void Toggle(int row);
-    int CountSelected() const {
+    void ToggleDefender(int row);
+    int CountSelectedDefenders() const {
         return int(std::ranges::count(tableData, true, &GuildMember::selected));
     }
 
@@ -69,7 +69,7 @@ public:
         if (std::ranges::count(list.todaysDefenders, member.user) > 0) stats.text += "  今天防守";
         checkbox.rect.SetVisible(list.isLeader);
         checkbox.picture = member.selected ? "checkboxSelected" : "checkboxNormal";
-        if (list.isLeader) OneClickRx(holder, [this, &list] { list.Toggle(dataIndex); });
+        if (list.isLeader) OneClickRx(holder, [this, &list] { list.ToggleDefender(dataIndex); });
     }
 
 private:
@@ -80,9 +80,9 @@ private:
     Image& checkbox;
 };
 
-void GuildPkDefenceList::Toggle(int row) {
+void GuildPkDefenceList::ToggleDefender(int row) {
     GuildMember& member = tableData[row];
-    if (!member.selected && CountSelected() >= MaxDefenceMemberCount)
+    if (!member.selected && CountSelectedDefenders() >= MaxDefenceMemberCount)
         return ToastPlayer(
             app, "最多只能选择 " + std::to_string(MaxDefenceMemberCount) + " 名成员作为防守成员");
     member.selected = !member.selected;
@@ -100,9 +100,9 @@ public:
     void Update() override;
 
 private:
-    void ShowTomorrow(const std::vector<std::int32_t>& tomorrow);
+    void ShowTomorrowsDefenders(const std::vector<std::int32_t>& tomorrow);
     std::vector<std::int32_t> GetSelectedIds() const;
-    Task<> Confirm();
+    Task<> ConfirmDefenders();
 
     GuildPkDefenceList& list;
     Label& title;
@@ -121,11 +121,11 @@ AlertGuildPkDefenceEditor::AlertGuildPkDefenceEditor(Object& object, GuildPkDefe
     }
     list.tableData = std::move(defence.members);
     list.padding = {ui.Dp(1), 0};
-    if (list.isLeader && !defence.tomorrow.empty()) ShowTomorrow(defence.tomorrow);
+    if (list.isLeader && !defence.tomorrow.empty()) ShowTomorrowsDefenders(defence.tomorrow);
     savedSelection = GetSelectedIds();
 }
 
-void AlertGuildPkDefenceEditor::ShowTomorrow(const std::vector<std::int32_t>& tomorrow) {
+void AlertGuildPkDefenceEditor::ShowTomorrowsDefenders(const std::vector<std::int32_t>& tomorrow) {
     list.todaysDefenders = GetSelectedIds();
     for (GuildMember& member : list.tableData)
         member.selected = std::ranges::count(tomorrow, member.user) > 0;
@@ -137,17 +137,17 @@ void AlertGuildPkDefenceEditor::Start() {
     holder.AddChild("line").Place(43, 0.12f, 0, 44).Add<Image>("", UiKit::gray);
     AddButton("好", 46.5f).onClick = [this] {
         if (!list.isLeader) return Dismiss();
-        if (list.CountSelected() != MaxDefenceMemberCount)
+        if (list.CountSelectedDefenders() != MaxDefenceMemberCount)
             return ToastPlayer(app,
                                "要选择 " + std::to_string(MaxDefenceMemberCount) + " 名防守成员……");
         if (GetSelectedIds() == savedSelection) return Dismiss();
-        app.loop.Run(*this, Confirm());
+        app.loop.Run(*this, ConfirmDefenders());
     };
 }
 
 void AlertGuildPkDefenceEditor::Update() {
     title.text = (list.todaysDefenders.empty() ? "防守成员 " : "明天的防守成员 ") +
-                 std::to_string(list.CountSelected()) + " / " +
+                 std::to_string(list.CountSelectedDefenders()) + " / " +
                  std::to_string(MaxDefenceMemberCount);
 }
 
@@ -164,7 +164,7 @@ std::vector<std::int32_t> AlertGuildPkDefenceEditor::GetSelectedIds() const {
     return selectedIds;
 }
 
-Task<> AlertGuildPkDefenceEditor::Confirm() {
+Task<> AlertGuildPkDefenceEditor::ConfirmDefenders() {
     std::optional<LoadingOverlay> loadingOverlay(app);
     auto& api = app.Get<Api>();
     const Response<> response = co_await api.Call<GuildPkDefenceSetRequest>(GetSelectedIds());

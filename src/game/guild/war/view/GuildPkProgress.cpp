@@ -25,7 +25,7 @@ GuildPkProgress::GuildPkProgress(Object& object)
             .Place(2, 2, width / 2 - 1, isAttack ? 0 : 3)
             .Add<Label>(AttributeIcon(isAttack ? 35 : 36),
                         ui.Font(13, UiKit::black, Align::Centre));
-    for (Side* side : {&ownSide, &opponent})
+    for (GuildSide* side : {&ownSide, &opponent})
         OnTap(side->icon.rect, [this, side] { ShowGuild(app, side->guild); });
 }
 
@@ -38,17 +38,17 @@ Label& GuildPkProgress::AddName(bool isMine) {
     return name;
 }
 
-GuildPkProgress::Side GuildPkProgress::AddSide(bool isMine) {
+GuildPkProgress::GuildSide GuildPkProgress::AddSide(bool isMine) {
     auto& icon = rect.AddChild(isMine ? "guildAIcon" : "guildBIcon")
                      .Place(5, 5, isMine ? 2 : width - 7, 0)
                      .Add<Image>();
     icon.cornerRadius = ui.Dp(1);
-    return {AddName(isMine), icon, AddPoints(isMine, true), AddPoints(isMine, false)};
+    return {AddName(isMine), icon, AddPointsBar(isMine, true), AddPointsBar(isMine, false)};
 }
 
 // Adds the attack points or the defence points of one guild, as a number and a bar. The bars of
 // both guilds grow towards the middle.
-GuildPkProgress::Points GuildPkProgress::AddPoints(bool isMine, bool isAttack) {
+GuildPkProgress::PointsBar GuildPkProgress::AddPointsBar(bool isMine, bool isAttack) {
     const std::string side = isMine ? "A" : "B";
     const float top = isAttack ? 0 : 3, barTop = top + 0.25f;
     auto& text = rect.AddChild((isAttack ? "attackScore" : "defenceScore") + side)
@@ -67,12 +67,12 @@ GuildPkProgress::Points GuildPkProgress::AddPoints(bool isMine, bool isAttack) {
     return {text, bar};
 }
 
-void GuildPkProgress::Show(Side& side, const WarSide& values) {
+void GuildPkProgress::Show(GuildSide& side, const WarSide& values) {
     constexpr float maxPoints = 5000;
     side.guild = values.guildId;
     ShowPlayerName(side.name, values.name);
     LoadUrlAndInto(side.icon, values.avatar, ImageType::s256Square);
-    const auto showPoints = [](const Points& points, int count) {
+    const auto showPoints = [](const PointsBar& points, int count) {
         points.text.text = std::to_string(count);
         points.bar.fillAmount = std::clamp(float(count) / maxPoints, 0.0f, 1.0f);
     };

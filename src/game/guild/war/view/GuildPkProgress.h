@@ -10,22 +10,22 @@ public:
     void Show(const WarMatchup& matchup);
 
 private:
-    struct Points {
+    struct PointsBar {
         Label& text;
         Image& bar;
     };
-    struct Side {
+    struct GuildSide {
         Label& name;
         Image& icon;
-        Points attack, defense;
+        PointsBar attack, defense;
         std::int32_t guild = 0;
     };
     Label& AddName(bool isMine);
-    Side AddSide(bool isMine);
-    Points AddPoints(bool isMine, bool isAttack);
-    static void Show(Side& side, const WarSide& values);
+    GuildSide AddSide(bool isMine);
+    PointsBar AddPointsBar(bool isMine, bool isAttack);
+    static void Show(GuildSide& side, const WarSide& values);
 
     const UiKit& ui;
     Rect& rect;  // area with the points, below the names
-    Side ownSide, opponent;
+    GuildSide ownSide, opponent;
 };

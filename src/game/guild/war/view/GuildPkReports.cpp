@@ -63,15 +63,15 @@ private:
     void ShowForfeit(Rect& frame, const WarSide& ownSide);
     void ShowAttack(Rect& frame, const GuildPkReportItem& attack);
     void AddFighter(Rect& frame, bool isMine, bool isAttacker, const GuildPkReportItem& attack);
-    void AddResult(Rect& frame, float top, const std::string& text, bool isPositive,
-                   const std::string& reward = "");
+    void AddResultText(Rect& frame, float top, const std::string& text, bool isPositive,
+                       const std::string& reward = "");
 
     const UiKit& ui = app.Get<UiKit>();
     WeakRef<Rect> content{};
 };
 
-void GuildPkReportRow::AddResult(Rect& frame, float top, const std::string& text, bool isPositive,
-                                 const std::string& reward) {
+void GuildPkReportRow::AddResultText(Rect& frame, float top, const std::string& text,
+                                     bool isPositive, const std::string& reward) {
     frame.AddChild("line").Place(35, 0.12f, 2, top).Add<Image>("", UiKit::gray);
     frame.AddChild("resultText")
         .Place(reward.empty() ? 35 : 25, 3, 2, top + 0.9f)
@@ -88,13 +88,13 @@ void GuildPkReportRow::ShowMatchup(Rect& frame, const WarMatchup& matchup) {
         FormatPoints(19, matchup.ownSide.scoreDelta, matchup.result == GuildSeasonResult::LOSE);
     switch (matchup.result) {
         case GuildSeasonResult::NONE:
-            return AddResult(frame, 11.2f, "公会战进行中", true);
+            return AddResultText(frame, 11.2f, "公会战进行中", true);
         case GuildSeasonResult::WIN:
-            return AddResult(frame, 11.2f, "你的公会获得了胜利", true, points);
+            return AddResultText(frame, 11.2f, "你的公会获得了胜利", true, points);
         case GuildSeasonResult::LOSE:
-            return AddResult(frame, 11.2f, "你的公会被打败了", false, points);
+            return AddResultText(frame, 11.2f, "你的公会被打败了", false, points);
         case GuildSeasonResult::DRAW:
-            return AddResult(frame, 11.2f, "你的公会与对方战成了平局", true, points);
+            return AddResultText(frame, 11.2f, "你的公会与对方战成了平局", true, points);
     }
 }
 
@@ -105,8 +105,8 @@ void GuildPkReportRow::ShowForfeit(Rect& frame, const WarSide& ownSide) {
     auto& name = frame.AddChild("pkNoOpponentGuildName").Place(28, 3, 8.5f, 2.6f).Add<Label>();
     name.style = ui.Font(15, UiKit::title, Align::Left, true);
     ShowPlayerName(name, ownSide.name);
-    AddResult(frame, 8.2f, "成员不足，本轮自动弃权", false,
-              FormatPoints(19, ownSide.scoreDelta, true));
+    AddResultText(frame, 8.2f, "成员不足，本轮自动弃权", false,
+                  FormatPoints(19, ownSide.scoreDelta, true));
 }
 
 void GuildPkReportRow::AddFighter(Rect& frame, bool isMine, bool isAttacker,
@@ -142,7 +142,7 @@ void GuildPkReportRow::ShowAttack(Rect& frame, const GuildPkReportItem& attack) 
     const std::string& ownFighter = isOwnAttack ? attacker : defender;
     const std::string& otherFighter = isOwnAttack ? defender : attacker;
     const bool hasWon = attack.isSuccess == isOwnAttack;
-    AddResult(
+    AddResultText(
         frame, 8.8f,
         hasWon ? ownFighter + "打败了" + otherFighter : ownFighter + "被" + otherFighter + "打败了",
         hasWon);

@@ -64,7 +64,7 @@ GuildPkSeasonHeader::GuildPkSeasonHeader(Object& object) : Component(object) {
         progress.AddChild("meeting")
             .Place(39, 9, 0, 0.7f)
             .Add<GuildPkProgress>()
-            .Show(war.TodaysMatchup());
+            .Show(war.GetTodaysMatchup());
         OneClickRx(progress, [this] { ShowReport(app); });
     }
     AddSeasonButton(rect, 0, "pkReward", "奖励", [&app = app] { ShowRewards(app); });

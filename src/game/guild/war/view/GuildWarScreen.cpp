@@ -100,8 +100,8 @@ private:
     void ConfirmAttack();
 
     GuildWarService& war;
-    bool wasNight;             // whether it was night at the last check
-    std::string shownContent;  // text and data on the screen, to detect changes
+    bool wasNight;                   // whether it was night at the last check
+    std::string shownSeasonContent;  // text and data on the screen, to detect changes
 };
 
 GuildPkSeasonScreen::GuildPkSeasonScreen(Object& object)
@@ -132,12 +132,12 @@ bool GuildPkSeasonScreen::IsNight() const { return IsNightlyPause(app.Get<WallCl
 // the last attack of that day is over.
 bool GuildPkSeasonScreen::IsResultPending() const {
     return IsNight() && HasOpponent(war.GetMyGuildSeasonState()) &&
-           war.TodaysMatchup().result == GuildSeasonResult::NONE;
+           war.GetTodaysMatchup().result == GuildSeasonResult::NONE;
 }
 
 // Loads the day's result when its war ends at midnight. The next war starts with the new game day.
 void GuildPkSeasonScreen::Update() {
-    if (!app.loop.clock.OncePerSecond() || wasNight == IsNight()) return;
+    if (!app.loop.clock.IsFirstFrameOfSecond() || wasNight == IsNight()) return;
     wasNight = !wasNight;
     if (wasNight) app.loop.Run(*this, Reload());
 }
@@ -160,21 +160,21 @@ Task<> GuildPkSeasonScreen::Reload() {
 void GuildPkSeasonScreen::ShowSeason() {
     std::string newContent =
         FormatSeason(war.season, app.Get<WallClock>().Now()) + records::ToJson(war.season);
-    if (newContent == shownContent) return;
-    shownContent = std::move(newContent);
+    if (newContent == shownSeasonContent) return;
+    shownSeasonContent = std::move(newContent);
     for (const auto& old : holder.object.Children()) old->Destroy();
     ShowAttackButton();
     const float height = GuildPkSeasonHeader::GetHeight(war.GetMyGuildSeasonState());
     holder.AddChild("headerView").Place(43, height, 2, 1).Add<GuildPkSeasonHeader>();
     const SeasonLeaderboards boards = AddSeasonLeaderboards(holder, height + 2);
-    boards.groupRect.Add<GuildPkRankList>(war.season.rankInfos);
-    boards.allRect.Add<GuildPkRankList>(std::vector<Guild4Pk>());
+    boards.groupLeaderboardRect.Add<GuildPkRankList>(war.season.rankInfos);
+    boards.allLeaderboardRect.Add<GuildPkRankList>(std::vector<Guild4Pk>());
     ShowGuildRow(boards.myRowRect.Add<ScoreCard>(), war.GetMyGuild4Pk());
 }
 
 void GuildPkSeasonScreen::ShowAttackButton() {
     const GuildPkState state = war.GetMyGuildSeasonState();
-    const WarMatchup today = war.TodaysMatchup();
+    const WarMatchup today = war.GetTodaysMatchup();
     const int attacksLeft = std::max(0, MaxAttackTimes - today.ownSide.attackCount);
     const std::string attacksText =
         "\n(" + std::to_string(attacksLeft) + "/" + std::to_string(MaxAttackTimes) + ")";
@@ -202,12 +202,12 @@ void GuildPkSeasonScreen::ConfirmAttack() {
 
 }  // namespace
 
-static Task<> LoadAndOpen(App& app) {
+static Task<> LoadAndOpenGuildWar(App& app) {
     auto& war = app.Get<GuildWarService>();
     const auto response = co_await WithLoadingOverlay(app, war.GetGuildPkSeasonInfoAsync());
     // A guild with too few members cannot open its reports, so they count as read.
     const bool isTooSmall = response.message == "NoEnoughMembers";
-    if (response || isTooSmall) app.Get<GuildService>().pkUnreadCount.Set(0);
+    if (response || isTooSmall) app.Get<GuildService>().unreadAttackCount.Set(0);
     if (response)
         Open<GuildPkSeasonScreen>(app, "VCGuildPkSeason").Show();
     else if (isTooSmall)
@@ -216,4 +216,4 @@ static Task<> LoadAndOpen(App& app) {
         ToastPlayer(app, noNetworkText);
 }
 
-void OpenGuildWar(App& app) { RunInScene(app, LoadAndOpen(app)); }
+void OpenGuildWar(App& app) { RunInScene(app, LoadAndOpenGuildWar(app)); }

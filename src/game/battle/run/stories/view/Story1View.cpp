@@ -49,7 +49,7 @@ void Story1View::Start() {
     app.loop.Run(*this, [](Story1View& view) -> Task<> {
         co_await Until(view.app.loop, [&view] { return view.FindPlayerModel(); });
         view.ListenForFirstEvents();
-        view.story.act.Watch(view, [&view](Story1::Act act) { view.ShowAct(act); });
+        view.story.act.Watch(view, [&view](Story1::Act act) { view.ShowStoryAct(act); });
     }(*this));
 }
 
@@ -79,44 +79,44 @@ void Story1View::ShowJoystick(bool isShown) {
                         [&stick](float now) { stick.alpha = now; });
 }
 
-void Story1View::ShowAct(Story1::Act act) {
+void Story1View::ShowStoryAct(Story1::Act act) {
     ShowJoystick(!story.IsControlLocked());
     switch (act) {
         case None:
-        case GrabbedByGiant:
-        case MeetsWarder:
+        case GiantGrabsPlayer:
+        case PlayerMeetsWarder:
             return;
-        case Sleeps:
+        case PlayerSleeps:
             return ShowSleepingPlayer();
-        case Nightmare:
+        case PlayerHasNightmare:
             if (planeReality) planeReality->ShowNightmare();
             return;
-        case StandsUp:
+        case PlayerStandsUp:
             return PlayPose(2);
-        case Sleepwalks:
+        case PlayerSleepwalks:
             return text.Show(StoryText::ChooseForPlatform("按住下方圆圈移动", "按住 A S D W 移动"));
-        case LooksUp:
+        case PlayerLooksUp:
             return ShowGiant();
         case ScreenTurnsBlack:
             return screen.Show(2);
         case ShowsProbability:
             GetOrAddRect(object).AddChild("Probability").Add<Probability>();
             return;
-        case Arrives:
+        case PlayerArrives:
             PrepareArrivedPlayer();
             camera.SetOffset();
             return screen.Hide(1);
-        case GetsUp:
+        case PlayerGetsUp:
             return PlayPose(4);
-        case WalksToDoor:
+        case PlayerWalksToDoor:
             return text.Show(StoryText::ChooseForPlatform("按住下方圆圈移动\n穿过传送门",
                                                           "按住 A S D W 移动\n穿过传送门"));
-        case Fights:
+        case PlayerFights:
             return text.Show(StoryText::ChooseForPlatform("靠近目标\n放开圆圈自动攻击",
                                                           "靠近目标\n放开自动攻击"));
         case Idle:
             return text.Hide();
-        case SeesCat:
+        case PlayerSeesCat:
             return ShowCat();
         case CatFalls:
             SetAnimatorParameter(FindCat(), "story", 2);
@@ -129,13 +129,13 @@ void Story1View::ShowAct(Story1::Act act) {
             if (const auto& warder = fighters.listEnemy.at(0))
                 ShowTalkBubble(*warder, "……咦，\n你不是噩梦。");
             return ShowStar();
-        case ReceivesStar:
+        case PlayerReceivesStar:
             return ShowStarFound();
-        case RevivesCat:
+        case PlayerRevivesCat:
             text.Show("靠近小猫并唤醒它");
             dialogue.willSearchNPC = true;
             return;
-        case ReturnsHome:
+        case PlayerReturnsHome:
             camera.SetOffsetAnimated(60, 2);
             dialogue.willSearchNPC = true;
             return;
@@ -183,7 +183,7 @@ void Story1View::ShowGiant() {
     Object& giant = *story.giant;
     auto& figure = giant.Add<ModelRenderer>(app.Get<Models>().Get(Models::Character, "Idi"));
     figure.kind = ModelInstance::Prop;
-    giant.Find<Animator>()->eventFired.Listen(*this, [this, &figure](const ClipEvent& event) {
+    giant.Find<Animator>()->clipEventFired.Listen(*this, [this, &figure](const ClipEvent& event) {
         if (event.handler == "CameraShake") {
             camera.Shake(CameraManager::ShakeType::VeryStrong);
             app.Get<Audio>().PlayMedium("sci4", false, battleSounds);
@@ -210,7 +210,8 @@ void Story1View::LateUpdate() {
         camera.SetOffsetAnimated(50, 1.5);
         text.Hide();
     }
-    if (story.act.Get() == ReturnsHome && app.loop.clock.EveryFifthFrame()) UpdateCameraTilt();
+    if (story.act.Get() == PlayerReturnsHome && app.loop.clock.IsEveryFifthFrame())
+        UpdateCameraTilt();
 }
 
 void Story1View::PrepareArrivedPlayer() {

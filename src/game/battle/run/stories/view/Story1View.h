@@ -21,7 +21,7 @@ public:
     void LateUpdate() override;
 
 private:
-    void ShowAct(Story1::Act act);
+    void ShowStoryAct(Story1::Act act);
     void ShowJoystick(bool isShown);
     void RunCommand(const std::vector<std::string>& words);
 
