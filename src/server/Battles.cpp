@@ -50,7 +50,8 @@ const Battles::Room* Battles::OpenOnPlayerMachine(std::int32_t player, std::uint
     return &AddRoom({.setup = setup, .port = port});
 }
 
-BattleSetup Battles::CreateBattleSetup(const std::vector<std::int32_t>& players, std::int32_t mode) {
+BattleSetup Battles::CreateBattleSetup(const std::vector<std::int32_t>& players,
+                                       std::int32_t mode) {
     const auto describePlayer = [&](std::int32_t id, ItemSchemeType loadout) {
         return DescribePlayer(server, *server.players.Find(id), loadout);
     };
@@ -169,7 +170,7 @@ void Battles::Update() {
 void Battles::RegisterHost(std::string address, std::uint16_t port, SetupCallback sendSetup,
                            std::function<bool()> isConnected) {
     waitingHosts.push_back({std::move(address), port, std::move(sendSetup), std::move(isConnected),
-                     server.clock.MonotonicSeconds()});
+                            server.clock.MonotonicSeconds()});
     AssignHosts();
 }
 
@@ -197,7 +198,8 @@ void Battles::AssignHosts() {
            now <= std::prev(firstNewRoom)->second.openedAt + openTimeout)
         --firstNewRoom;
     for (auto& [number, room] : std::ranges::subrange(firstNewRoom, rooms.end())) {
-        if (room.port == 0 && room.canMoveToAnotherHost && now > room.openedAt + hostTimeout) MoveToAnotherHost(room);
+        if (room.port == 0 && room.canMoveToAnotherHost && now > room.openedAt + hostTimeout)
+            MoveToAnotherHost(room);
         if (!room.localHostingStartsAt) continue;
         const auto freeHost = FindFreeHost(room.port);
         if (freeHost != waitingHosts.end()) {

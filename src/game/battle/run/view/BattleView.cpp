@@ -108,9 +108,8 @@ void BattleView::Start() {
 
 // Keeps the loading screen with the companion open until the battle can be played.
 Task<> BattleView::HideLoadingScreen() {
-    co_await Until(app.loop, [this] {
-        return battle.fighters.Me() && LoadingScreen::CanClose(app);
-    });
+    co_await Until(app.loop,
+                   [this] { return battle.fighters.Me() && LoadingScreen::CanClose(app); });
     LoadingScreen::FadeCanvas(app);
     if (std::exchange(app.Get<BattleNetClient>().isShowingIntro, false))
         battle.fighters.Me()->object.Find<TransferNet>()->ReportReady();
@@ -122,8 +121,7 @@ Task<> BattleView::LeaveIfFriendNeverJoins() {
         const auto* invites = app.Find<InviteService>();
         const auto* bridge = app.Get<NetSession>().Find<BattleNetBridge>(1);
         return invites && invites->HasFriendLeft() && bridge && battle.fighters.Me() &&
-               bridge->notice.Get().waiting == WaitReason::Friend &&
-               LoadingScreen::CanClose(app);
+               bridge->notice.Get().waiting == WaitReason::Friend && LoadingScreen::CanClose(app);
     });
     app.Get<BattleNetClient>().ForceQuit();
 }
