@@ -123,6 +123,7 @@ static std::vector<FunctionCall> FindCalls(const std::string& functions) {
         for (std::sregex_iterator call(code.begin(), code.end(), pattern), end; call != end; ++call)
             calls.push_back({entry.path().filename(), call->str()});
     }
+    REQUIRE_MESSAGE(!calls.empty(), "no code calls " << functions << ", has it been renamed?");
     return calls;
 }
 
@@ -197,14 +198,15 @@ TEST_CASE("all sounds that the game plays exist") {
                             (isBattleSound ? "battle" : "interface") + ".sounds has no " + name +
                             ", which is used by " + usedBy + "\n";
     };
-    for (const auto& [file, code] :
-         FindCalls("PlaySFX|PlayShort\\w*|PlayMedium\\w*|sounds\\.Emit")) {
-        const bool isInterfaceSound =
-            code.starts_with("PlaySFX") || code.find("::ALL") != code.npos;
-        for (std::sregex_iterator text(code.begin(), code.end(), wholeNamePattern), end;
-             text != end; ++text)
-            checkExists((*text)[1], !isInterfaceSound, file);
-    }
+    for (const char* function :
+         {"PlaySFX", "PlayShort\\w*", "PlayMedium\\w*", "soundRequested\\.Emit"})
+        for (const auto& [file, code] : FindCalls(function)) {
+            const bool isInterfaceSound =
+                code.starts_with("PlaySFX") || code.find("::ALL") != code.npos;
+            for (std::sregex_iterator text(code.begin(), code.end(), wholeNamePattern), end;
+                 text != end; ++text)
+                checkExists((*text)[1], !isInterfaceSound, file);
+        }
     ForEachLine(SourceFolder() / "content/looks/machines.txt", [&](Tokenizer& line) {
         if (!line.SkipIfNext("sounds")) return;
         while (!line.IsAtEnd())
