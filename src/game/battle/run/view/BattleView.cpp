@@ -11,6 +11,7 @@
 #include "game/battle/fighters/view/HitView.h"
 #include "game/battle/fighters/view/ProjectileView.h"
 #include "game/battle/hud/view/BattleStatus.h"
+#include "game/battle/hud/view/ConnectionLost.h"
 #include "game/battle/hud/view/Joystick.h"
 #include "game/battle/npcs/view/DialogueDriver.h"
 #include "game/battle/npcs/view/NPCView.h"
@@ -38,7 +39,6 @@
 #include "game/platform/Mini.h"
 #include "game/ranks/view/FightReport.h"
 #include "game/ui/Scenes.h"
-#include "game/ui/view/Loading.h"
 #include "game/ui/view/LoadingScreen.h"
 #include "game/ui/view/Screen.h"
 
@@ -57,6 +57,7 @@ BattleView::BattleView(Object& scene)
       battle(BattleScene::Open(scene, AccessToBattle(app),
                                [](Object& fighter) { fighter.Add<FighterView>(); })),
       summary(scene.Add<RunSummary>()) {
+    scene.Add<ConnectionLost>();
     PreloadEffectModels(app);
     app.Get<BattleNetClient>().isShowingIntro = !LoadingScreen::CanClose(app);
     app.Get<Data>().safeQuitFlag = false;
@@ -155,26 +156,6 @@ void BattleView::ShowCoin(Object& coin) {
 void BattleView::MovePlayer(glm::vec3 stick) {
     Player* me = battle.fighters.Me();
     if (me && !battle.fighters.isBotControlled) me->SkillMoveOrAttack(stick);
-}
-
-// Shows the state of the connection: a loading overlay while reconnecting, or an alert. The text of
-// the alert's button contains a countdown and is updated.
-void BattleView::Update() {
-    auto& client = app.Get<BattleNetClient>();
-    if (std::exchange(isReconnecting, client.IsReconnecting()) != client.IsReconnecting())
-        isReconnecting ? ShowLoading(LoadingScreen::GetTopCanvas(app), "重连中") : HideLoading(app);
-    const std::optional<BattleAlert> clientAlert = client.GetAlert();
-    if (clientAlert && connectionAlert && connectionAlert->stringContent == clientAlert->text)
-        return connectionAlert->UpdateButtonText(clientAlert->buttonText);
-    if (connectionAlert) connectionAlert->object.Destroy();
-    if (!clientAlert) return;
-    connectionAlert = LoadingScreen::GetTopCanvas(app).AddChild("Alert").Add<Alert>();
-    connectionAlert->stringContent = clientAlert->text;
-    connectionAlert->stringButton = clientAlert->buttonText;
-    connectionAlert->OnClick = [this, &client] {
-        connectionAlert = {};  // the alert closes itself
-        client.PressAlertButton();
-    };
 }
 
 void BattleView::GoHome() {

@@ -1,8 +1,8 @@
 #pragma once
+#include "engine/screen/canvas/Rect.h"
 #include "game/battle/rooms/view/CameraManager.h"
 #include "game/battle/run/BattleScene.h"
 #include "game/battle/run/view/RunSummary.h"
-#include "game/ui/view/Alert.h"
 
 // Shows a battle to its player. It joins the battle that has been started, shows each room with its
 // fighters, passes joystick input to the player, and returns to the home screen at the end.
@@ -10,7 +10,6 @@ class BattleView final : public Component {
 public:
     explicit BattleView(Object& scene);
     void Start() override;
-    void Update() override;
     void OnDestroy() override;
 
 private:
@@ -25,6 +24,4 @@ private:
     Rect& canvas;
     BattleScene& battle;
     const RunSummary& summary;
-    WeakRef<Alert> connectionAlert;  // alert about the connection; null if none is shown
-    bool isReconnecting = false;     // whether the loading overlay for reconnecting is open
 };

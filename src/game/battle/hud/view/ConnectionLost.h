@@ -1,0 +1,14 @@
+#pragma once
+#include "game/ui/view/Alert.h"
+
+// Shows players that their connection to the battle is lost: a loading overlay while the client
+// reconnects, or an alert whose button contains a countdown.
+class ConnectionLost final : public Component {
+public:
+    using Component::Component;
+    void Update() override;
+
+private:
+    WeakRef<Alert> alert;         // null if none is shown
+    bool isReconnecting = false;  // whether the loading overlay is open
+};
