@@ -14,22 +14,28 @@ namespace fs = std::filesystem;
 static constexpr std::string_view folders[] = {
     // The engine: objects, files, network, graphics and sound. It knows nothing about this game.
     "engine/core", "engine/jpeg", "engine/records", "engine/anim", "engine/nav", "engine/encoding",
-    "engine/web", "engine/net", "engine/simnet", "engine/screen", "engine/sound",
+    "engine/web", "engine/net", "engine/simnet", "engine/screen", "engine/screen/canvas",
+    "engine/screen/3d", "engine/sound",
 
     // The game's tables, and the data of an account.
     "game/data",
 
     // The rules of a battle. They run on clients and servers. `run` leads the players from room to
-    // room, `commands` are for tests and developers.
+    // room, `commands` are for tests and developers. `fighters` also contains what players carry:
+    // treasures, goods and snowballs.
     "game/battle/rooms", "game/battle/setup", "game/battle/fighters", "game/battle/traps",
-    "game/battle/treasures", "game/battle/snowballs", "game/battle/enemies", "game/battle/run",
-    "game/battle/run/stories", "game/battle/commands",
+    "game/battle/treasures", "game/battle/treasures/families", "game/battle/snowballs",
+    "game/battle/enemies", "game/battle/run", "game/battle/run/stories", "game/battle/commands",
 
     // Everything around battles, without its appearance: requests to the game server and the rules
     // that both sides share.
-    "game/account", "game/ui", "game/platform", "game/profile", "game/photos", "game/guild",
-    "game/store", "game/chat", "game/match", "game/equipment", "game/achievements", "game/ranks",
-    "game/guild/war", "game/home", "game/welcome", "game/start", "game/hosting",
+    "game/account/requests", "game/account", "game/ui", "game/platform", "game/profile",
+    "game/photos", "game/guild", "game/store", "game/chat", "game/match", "game/equipment",
+    "game/achievements", "game/ranks", "game/guild/war", "game/home", "game/welcome", "game/start",
+    "game/hosting",
+
+    // Programs without a screen: the game server, and simulated battles for tests and tools.
+    "server", "simulation",
 
     // What players see, on clients only. First the parts of which screens and battles consist.
     "game/ui/view", "game/battle/rooms/view", "game/battle/fighters/view",
@@ -43,9 +49,9 @@ static constexpr std::string_view folders[] = {
     "game/battle/run/stories/view", "game/battle/hud/view", "game/battle/run/view",
     "game/welcome/view", "game/start/view", "game/guild/war/view", "game/devtools/view",
 
-    // Programs: the tool that makes assets, the game server, simulated battles, tools for
-    // developers, and the main functions.
-    "forge", "server", "simulation", "inspect", "bench", "apps"};
+    // Programs: the tool that makes assets, tools for developers, and the main functions.
+    "forge", "forge/fonts", "forge/pack", "forge/pictures", "forge/models", "forge/photos",
+    "forge/sounds", "forge/critic", "forge/tables", "inspect", "bench", "apps"};
 
 static std::ptrdiff_t FindPosition(const fs::path& folder) {
     const auto* found = std::ranges::find(folders, folder.generic_string());
