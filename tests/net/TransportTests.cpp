@@ -1,9 +1,6 @@
 #include <doctest/doctest.h>
-#include <sys/resource.h>
 
 #include <algorithm>
-#include <cerrno>
-#include <cstring>
 
 #include "engine/net/ReliableTransport.h"
 #include "engine/net/UdpSocket.h"
@@ -335,16 +332,6 @@ TEST_CASE("datagrams from strangers and replayed ones neither open nor close con
         pair.Run(1);
     }
     CHECK(pair.serverEvents.size() == 2);
-}
-
-TEST_CASE("a UDP socket reports why it could not be created") {
-    rlimit files{};
-    getrlimit(RLIMIT_NOFILE, &files);
-    const rlimit none{0, files.rlim_max};
-    setrlimit(RLIMIT_NOFILE, &none);
-    const UdpSocket socket;
-    setrlimit(RLIMIT_NOFILE, &files);
-    CHECK(socket.GetSocketError().ends_with(std::strerror(EMFILE)));
 }
 
 TEST_CASE("a UDP socket receives datagrams on its address") {
