@@ -3,5 +3,5 @@
 #include "game/start/view/ClientServices.h"
 
 // Starts a gallery of all elements of the user interface with sample data, instead of the game.
-// Designers and automated tests use it. To add an element, add a line to GetGalleryItems.cpp.
+// Designers and automated tests use it. To add an element, add a line to GalleryItems.cpp.
 void StartGallery(App& app, const ClientOptions& options);
