@@ -1,8 +1,5 @@
 // Checks that no player can use up resources that all players share: memory, disk, or battle
 // servers.
-#include <sys/resource.h>
-
-#include <csignal>
 #include <thread>
 
 #include "game/account/requests/ChatRequests.h"
@@ -16,6 +13,7 @@
 #include "game/account/requests/StoreRequests.h"
 #include "game/chat/ConversationId.h"
 #include "game/store/SevenDays.h"
+#include "tests/server/FullDisk.h"
 #include "tests/server/World.h"
 
 TEST_CASE("endlessly repeated requests fill neither the disk nor the memory") {
@@ -138,21 +136,6 @@ struct MatchmakingWorld : World {
             std::this_thread::sleep_for(std::chrono::milliseconds(10));
         return GetTicketStatus(player, ticket) == "matched";
     }
-};
-
-// While this object exists, this process cannot write to any file, as if the disk were full.
-class FullDisk {
-public:
-    FullDisk() {
-        std::signal(SIGXFSZ, SIG_IGN);
-        getrlimit(RLIMIT_FSIZE, &previousLimit);
-        const rlimit noBytes{0, previousLimit.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &noBytes);
-    }
-    ~FullDisk() { setrlimit(RLIMIT_FSIZE, &previousLimit); }
-
-private:
-    rlimit previousLimit{};
 };
 
 }  // namespace

@@ -1,7 +1,4 @@
 // Checks that players get what they have paid for, and nothing else.
-#include <sys/resource.h>
-
-#include <csignal>
 
 #include "game/account/requests/ChatRequests.h"
 #include "game/account/requests/GuildRequests.h"
@@ -9,26 +6,11 @@
 #include "game/account/requests/SocialRequests.h"
 #include "game/store/Products.h"
 #include "server/Photos.h"
+#include "tests/server/FullDisk.h"
 #include "tests/server/Pictures.h"
 #include "tests/server/World.h"
 
 namespace {
-
-// While this object exists, no file of this process can grow beyond this size, as if the disk were
-// full.
-class FullDisk {
-public:
-    explicit FullDisk(rlim_t bytes) {
-        std::signal(SIGXFSZ, SIG_IGN);
-        getrlimit(RLIMIT_FSIZE, &previousLimit);
-        const rlimit limit{bytes, previousLimit.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &limit);
-    }
-    ~FullDisk() { setrlimit(RLIMIT_FSIZE, &previousLimit); }
-
-private:
-    rlimit previousLimit{};
-};
 
 // Returns the player's account as a new server would load it from the same files.
 StructMe LoadFromCopy(World& world, TestPlayer& player) {
