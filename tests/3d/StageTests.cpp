@@ -106,7 +106,8 @@ TEST_CASE("a floor of many tiles fills the picture without gaps") {
     }
 }
 
-TEST_CASE("a player is outlined behind trees and see-through enemies, but not behind others") {
+TEST_CASE(
+    "players remain visible behind trees and see-through enemies, but not behind other enemies") {
     OffscreenStage fixture;
     Stage& stage = fixture.OpenStage();
     auto& models = fixture.app.Get<Models>();

@@ -204,7 +204,8 @@ TEST_CASE("a purchase is retried after the app was in the background, for up to 
     }
 }
 
-TEST_CASE("background requests are repeated until they arrive, in order, for the same player") {
+TEST_CASE(
+    "background requests are repeated in order until they arrive, but never for another player") {
     const std::string noResponse = CannedServer::closeWithoutResponse,
                       done = CannedServer::MakeResponse(R"({"code":200})");
     CannedServer server({noResponse, CannedServer::MakeResponse("<html>"),
@@ -230,7 +231,8 @@ TEST_CASE("background requests are repeated until they arrive, in order, for the
     CHECK(phone.shownMessages.toasts.empty());
 }
 
-TEST_CASE("the client uses the game server's time, except in release builds") {
+TEST_CASE(
+    "the game server can set the client's clock in developer builds, but not in release builds") {
     const std::string response =
         CannedServer::MakeResponse("", "200 OK", "Date: Sun, 06 Nov 2044 08:49:37 GMT\r\n");
     for (const bool isProduction : {false, true}) {

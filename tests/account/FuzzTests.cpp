@@ -3,7 +3,7 @@
 #include "tests/account/PhonePlayer.h"
 #include "tests/web/CannedServer.h"
 
-TEST_CASE("random changes in the account's data do not crash the client") {
+TEST_CASE("randomly corrupted account data from the server does not crash the client") {
     World world;
     TestPlayer ann(world, "ann");
     ann.EditRecord([](PlayerRecord& record) {

@@ -274,7 +274,8 @@ TEST_CASE("if the response to a purchase is lost, the client retries, and the pl
     }
 }
 
-TEST_CASE("if a purchase is delayed and retried, the player pays once, whichever arrives first") {
+TEST_CASE(
+    "if a purchase is delayed and retried, the player pays once, whichever request arrives first") {
     World world;
     UnreliableConnection connection(world);
     PhonePlayer ann(world, "ann", &connection.proxy);
@@ -407,7 +408,7 @@ TEST_CASE("equipped items and purchases are shown while the account is still loa
     CHECK(DifferenceFromServer(ann) == "");
 }
 
-TEST_CASE("reloading the account does not wait for the season's data, which is loaded later") {
+TEST_CASE("reloading the account succeeds even if the season's data arrives much later") {
     World world;
     UnreliableConnection connection(world);
     PhonePlayer ann(world, "ann", &connection.proxy);

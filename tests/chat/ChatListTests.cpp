@@ -48,7 +48,7 @@ TEST_CASE("messages with the same ID from different senders are both shown") {
     CHECK(rows[1].message.textElem->content == "晚安");
 }
 
-TEST_CASE("messages have the same order on all phones, and failed ones keep their position") {
+TEST_CASE("chat messages have the same order on all phones, and unsent ones keep their position") {
     ChatListFixture chat;
     chat.phone.app.Get<Data>().me = std::make_shared<StructUser>();
     chat.phone.app.Get<Data>().me->userId = 7;

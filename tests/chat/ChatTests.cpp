@@ -167,7 +167,8 @@ TEST_CASE("friends can send messages, load their history and mark it as read") {
     secondPhone.WaitFor([&] { return secondPhone.received.size() == 1; });
 }
 
-TEST_CASE("messages of a muted player are marked as failed until they are sent") {
+TEST_CASE(
+    "a muted player's messages are marked as failed, and can be sent once the player is unmuted") {
     World world;
     ChatPlayer ann(world, "ann"), bob(world, "bob");
     MakeFriends(ann, bob);
@@ -223,7 +224,8 @@ TEST_CASE("a chat message that timed out is no longer shown as unsent once it ar
     ann.WaitFor([&] { return ann.im.GetUnsent(conversationId).empty(); });
 }
 
-TEST_CASE("a chat login that timed out and arrives late does not sign out the phone") {
+TEST_CASE(
+    "a delayed chat login request that arrives after a newer one does not sign out the phone") {
     World world;
     UnreliableConnection connection(world);
     ChatPlayer ann(world, "ann", &connection.proxy);
@@ -259,7 +261,7 @@ TEST_CASE("a banned photo is removed from the profile, and its owner is notified
     ann.WaitFor([&] { return banned == 1 && ann.data.account.Get().profile.image2 == "Ban"; });
 }
 
-TEST_CASE("messages arrive once and in order on an unreliable connection") {
+TEST_CASE("chat messages arrive once and in order on an unreliable connection") {
     World world;
     UnreliableConnection connection(world);
     ChatPlayer ann(world, "ann", &connection.proxy), bob(world, "bob", &connection.proxy);
@@ -354,7 +356,8 @@ TEST_CASE("only members of a guild can use its chat") {
     });
 }
 
-TEST_CASE("chat messages that the app around the game passes on are handled like the server's") {
+TEST_CASE(
+    "chat messages from the app in which the game runs are handled like those from the server") {
     World world;
     ChatPlayer ann(world, "ann"), bob(world, "bob");
     auto& platform = ann.app.Provide<Platform>(ann.app);
@@ -445,7 +448,8 @@ TEST_CASE("the list of chats is updated when chats are added, moved, starred or 
     ann.WaitFor([&] { return ann.storage.GetString(key).size() > 10; });
 }
 
-TEST_CASE("the list of chats has the server's order, even after lost messages") {
+TEST_CASE(
+    "the phone lists chats in the same order as the server, even on an unreliable connection") {
     World world;
     UnreliableConnection connection(world);
     ChatPlayer ann(world, "ann", &connection.proxy);
@@ -499,7 +503,8 @@ TEST_CASE("the list of chats has the server's order, even after lost messages") 
     }
 }
 
-TEST_CASE("chats that are loaded before the chat login show all unread messages") {
+TEST_CASE(
+    "a message that arrives between loading the chats and the chat login is shown as unread") {
     World world;
     UnreliableConnection connection(world);
     TestPlayer bob(world, "bob");
@@ -588,7 +593,7 @@ TEST_CASE(
     CHECK(ann.im.GetUnsent(conversationId).size() == 1);
 }
 
-TEST_CASE("changes that happen while the chats are loading are not lost") {
+TEST_CASE("chat changes that happen while the list of chats is loading are not lost") {
     World world;
     UnreliableConnection connection(world);
     ChatPlayer ann(world, "ann", &connection.proxy), bob(world, "bob"), eve(world, "eve");
@@ -605,7 +610,7 @@ TEST_CASE("changes that happen while the chats are loading are not lost") {
     CHECK(newList.Private() == ann.list.Private());
 }
 
-TEST_CASE("conversations are saved every few seconds, and at once when their player leaves") {
+TEST_CASE("chats are saved every few seconds, and at once when their player leaves or signs out") {
     World world;
     NamedPlayer ann(world, "ann", nullptr);
     ann.app.Provide<ImClient>(ann.app);
@@ -721,7 +726,7 @@ TEST_CASE("a connected phone is notified when others change its player's account
     CHECK(myAccount().honor == 4);
 }
 
-TEST_CASE("changes that other players make to the account before the chat login are not missed") {
+TEST_CASE("account changes that the server made before the chat login still reach the phone") {
     World world;
     PhonePlayer ann(world, "ann");
     world.server.players.FindForUpdate(ann.data.me->userId)->me.profile.moon = 70;

@@ -41,7 +41,8 @@ Task<> CountSeconds(Loop& loop, int& count) {
 
 }  // namespace
 
-TEST_CASE("each frame runs its steps in order, and deletes destroyed objects at its end") {
+TEST_CASE(
+    "each frame runs its callbacks in a fixed order, and deletes destroyed objects at its end") {
     std::string log;
     App app;
     app.frameStarted.Listen(app, [&] { log += "in "; });
@@ -70,7 +71,7 @@ TEST_CASE("an inactive object starts when it is activated") {
     CHECK(log == "start update late ");
 }
 
-TEST_CASE("a sleeping component is not updated until it wakes, and then in its old order") {
+TEST_CASE("a sleeping component is not updated, and waking it does not change the update order") {
     std::string log;
     App app;
     auto& sleeper = app.root.AddChild("sleeper").Add<Sleeper>(log);
@@ -226,7 +227,7 @@ TEST_CASE("a batch of tasks runs at most the given number at once, and reports a
     CHECK(failure == "the seventh");
 }
 
-TEST_CASE("services of a scene end with the scene, those of the app stay") {
+TEST_CASE("services of a scene are destroyed with the scene, while services of the app remain") {
     struct Score {
         int points = 3;
     };

@@ -68,7 +68,7 @@ TEST_CASE("attributes of items are scaled and added up, and shown with signs and
     CHECK(GetAttrKeyLine(tables, 120 - 20) == "<sprite=\"attribute\" name=\"k11\">骑乘云猫");
 }
 
-TEST_CASE("the owner of an item sees its gem slots, other players only its gems") {
+TEST_CASE("the owner of an item sees its empty gem slots, other players see only its gems") {
     const LookItem epic{.quality = 3, .slotUnlock = true, .attachGems = {5}};
     const std::string gem =
         " <link=\"GemId:5,GemIdx:0\"><sprite=\"attribute\" name=\"k25\"></link>";

@@ -6,7 +6,8 @@
 #include "game/data/GSubjects.h"
 #include "tests/TestFolder.h"
 
-TEST_CASE("when the relationship to a player changes, the open screens are notified once") {
+TEST_CASE(
+    "when a player's relationship to another one changes, the open screens are notified once") {
     struct Page : WeakRefTarget {
     } page;
     GSubjects subjects;
@@ -22,7 +23,8 @@ TEST_CASE("when the relationship to a player changes, the open screens are notif
     CHECK(!subjects.relation.Get(6).Get());
 }
 
-TEST_CASE("a keyboard height that a screen has set is kept when the phone's keyboard closes") {
+TEST_CASE(
+    "the panel that replaces the phone's keyboard keeps its height when the keyboard closes") {
     KeyboardHeight keyboard;
     keyboard.Set(300);
     keyboard.OnNativeKeyboardChanged(false, 0, 20);

@@ -8,7 +8,7 @@
 
 namespace fs = std::filesystem;
 
-TEST_CASE("table rows are found by ID, by several columns and by family") {
+TEST_CASE("table rows are found by ID or by several columns, and treasures also by their family") {
     const Tables tables(ResourceFolder());
     CHECK(tables.GetLook(17, 10, ItemType::WEAPON)->title == "弦月");
     CHECK(tables.GetLook(17, 6, ItemType::WEAPON) == nullptr);

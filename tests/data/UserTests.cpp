@@ -11,7 +11,7 @@
 #include "game/data/StructMe.h"
 #include "game/data/UserData.h"
 
-TEST_CASE("a player's data from the game server is converted for the client") {
+TEST_CASE("a player's data from the game server is converted into the client's data structures") {
     const Tables tables(ResourceFolder());
     StructUserRaw raw = records::FromJson<StructUserRaw>(R"({
         "Profile": {"User": 7, "Medal": 12, "Image2": "b.jpg", "Gender": 2, "Eye": 5, "City": 4403},

@@ -155,7 +155,7 @@ TEST_CASE("a refused guild request shows its reason and undoes the shown change"
           GuildApplyStatus::None);
 }
 
-TEST_CASE("a player can send 50 guild applications in a game day") {
+TEST_CASE("a player can send at most 50 guild applications in a game day") {
     World world;
     GuildPlayer ann(world, "ann"), bob(world, "bob");
     const int id = ann.FoundGuild("灯塔");
@@ -169,7 +169,8 @@ TEST_CASE("a player can send 50 guild applications in a game day") {
     CHECK(bob.LastToast() == "已经申请啦");  // the request was sent again
 }
 
-TEST_CASE("a late response about an old guild is ignored, and a disbanded guild is removed") {
+TEST_CASE(
+    "data about a former guild that arrives late is ignored, and a disbanded guild disappears") {
     World world;
     GuildPlayer ann(world, "ann"), bob(world, "bob");
     const int id = ann.FoundGuild("灯塔"), other = bob.FoundGuild("小岛");

@@ -13,7 +13,7 @@ static GuildPkSeason MakeSeason() {
 }
 
 TEST_CASE(
-    "whether a member can attack in the guild war depends on season, opponent and past attacks") {
+    "a member can attack in the guild war only in a season, with an opponent and attacks left") {
     using enum GuildPkState;
     struct {
         const char* name;

@@ -17,7 +17,7 @@
 #include "tests/account/PhonePlayer.h"
 #include "tests/server/Pictures.h"
 
-TEST_CASE("the wins of a battle count towards the player's next chests") {
+TEST_CASE("each won battle brings the player closer to the next chests") {
     const struct {
         StructDream dreamBefore;
         int wins, points;
@@ -37,7 +37,8 @@ TEST_CASE("the wins of a battle count towards the player's next chests") {
     }
 }
 
-TEST_CASE("offers open automatically once a day, but not on the first start") {
+TEST_CASE(
+    "store offers pop up once a day after a start, win or loss, but not at the very first start") {
     HeadlessClient phone("");
     phone.data.me = std::make_shared<StructUser>();
     const std::int64_t noon = 1781064000, day = 86400;
@@ -66,7 +67,7 @@ TEST_CASE("offers open automatically once a day, but not on the first start") {
           PopupType::SEASONCARD);
 }
 
-TEST_CASE("each level in the table unlocks something with a title and an image") {
+TEST_CASE("each player level in the table unlocks something that has a title and an image") {
     const Tables& tables = AllTables();
     for (const MedalData& row : tables.GetAllMedals()) {
         if (row.type == MedalType::NONE) continue;
@@ -209,7 +210,8 @@ TEST_CASE("all achievements are listed by priority, and the recent ones by date"
           1);
 }
 
-TEST_CASE("the guild button counts applications and gifts until the player signs out") {
+TEST_CASE(
+    "the number on the guild button counts new applications and gifts, and signing out resets it") {
     World world;
     TestPlayer founder(world, "ann"), bob(world, "bob");
     const std::string avatar = std::to_string(founder.id) + "_1";

@@ -66,7 +66,7 @@ TEST_CASE("photos can be decoded at a smaller size, and broken ones are rejected
         DecodeJpeg(std::string_view(file).substr(0, length));
 }
 
-TEST_CASE("progressive photos are decoded, but not those with thousands of scans") {
+TEST_CASE("progressive JPEG photos are decoded, but not those with thousands of scans") {
     const Pixels scene = MakePhoto();
     const tjhandle writer = tjInitCompress();
     unsigned char* jpegBytes = nullptr;

@@ -21,7 +21,7 @@ static Model MakeModel(const std::string& text) {
     return ReadModel(std::as_bytes(std::span(file)));
 }
 
-TEST_CASE("a description of one side of a 3D model generates both sides") {
+TEST_CASE("a 3D model that is described on one side only gets the same parts on the other side") {
     const Model model = MakeModel(
         "model cat like beast\n"
         "soft .05\n"

@@ -76,7 +76,8 @@ struct Chase {
 
 }  // namespace
 
-TEST_CASE("a crowd gets through a gap, and every simulation has the same result") {
+TEST_CASE(
+    "twenty characters get through a narrow gap, and a repeated simulation gives the same result") {
     const Chase chase, repeatedChase;
     CHECK(chase.arrivedAgents.size() == 20);
     for (std::size_t i = 0; i < chase.agents.size(); ++i)
@@ -94,7 +95,7 @@ TEST_CASE("a new obstacle blocks paths at once") {
     CHECK(mesh->FindPath(start, goal).back().z < -13);
 }
 
-TEST_CASE("walking into walls neither leaves the ground nor gets stuck") {
+TEST_CASE("a player who walks into walls stays on the ground and does not get stuck") {
     std::mt19937 random(1);
     for (int room = 0; room < 30; ++room) {
         std::vector<std::string> rows(4 + random() % 8, std::string(4 + random() % 8, '.'));

@@ -129,7 +129,8 @@ struct RecordedBattle {
 
 }  // namespace
 
-TEST_CASE("forged messages do not affect other clients, and a flood ends the connection") {
+TEST_CASE(
+    "forged messages do not affect other clients, and a client that floods the server is cut off") {
     RecordedBattle battle;
     const Walker& victim = *battle.server.net.Find<Walker>(1);
     const int x = victim.x.Get();

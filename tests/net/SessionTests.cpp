@@ -121,7 +121,7 @@ NetId PlayLifecycle(SessionPeer& server, ClientId owner) {
 
 }  // namespace
 
-TEST_CASE("clients receive calls and changed values in the order of the server") {
+TEST_CASE("clients receive calls and value changes in the order in which the server made them") {
     TestSession session(1);
     session.server.RunInFrame([&] { PlayLifecycle(session.server, 1); });
     session.Run(1);
@@ -168,7 +168,7 @@ TEST_CASE("a client that joins late receives the current state, but no past even
     CHECK(lateClient.LogText() == "spawn 2, spawn 7, connected as 2");
 }
 
-TEST_CASE("a session continues after errors, disconnects and forbidden calls") {
+TEST_CASE("a network session continues after exceptions, disconnects and forbidden calls") {
     const struct {
         std::string description;
         std::function<void(TestSession&, EventLogger& atServer, EventLogger& atOwner,
@@ -232,7 +232,7 @@ TEST_CASE("a session continues after errors, disconnects and forbidden calls") {
     }
 }
 
-TEST_CASE("messages that were sent before the scene ended still arrive") {
+TEST_CASE("messages that a client sent just before it left the session still reach the server") {
     TestSession session(1);
     session.server.RunInFrame(
         [&] { session.server.net.Spawn(session.server.net.Create("Diary"), 1); });

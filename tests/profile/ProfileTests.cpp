@@ -109,7 +109,7 @@ TEST_CASE("a like whose response is lost is shown as the game server stored it")
     CHECK(relation.Get(bob.data.me->userId).Get() == RelationshipType::NONE);
 }
 
-TEST_CASE("a like that the player withdraws before the server has received it is removed") {
+TEST_CASE("a like is removed if the player takes it back before the server has received it") {
     World world;
     UnreliableConnection connection(world);
     connection.nextDeliveries[LikeRequest::path] = Delivery::RequestLost;

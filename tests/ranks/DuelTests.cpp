@@ -3,7 +3,8 @@
 #include "tests/account/BadLine.h"
 #include "tests/account/PhonePlayer.h"
 
-TEST_CASE("the search for opponents waits until equipment changes are sent") {
+TEST_CASE(
+    "the search for duel opponents starts only after the server has received equipment changes") {
     World world;
     UnreliableConnection connection(world);
     PhonePlayer ann(world, "ann", &connection.proxy);

@@ -7,7 +7,8 @@
 #include "game/ranks/SeasonalRankEnemies.h"
 #include "game/ranks/Seasons.h"
 
-TEST_CASE("a player's boss has at most seven treasures, and lower tiers must be selected first") {
+TEST_CASE(
+    "players choose up to seven treasures for the boss made from their account, low tiers first") {
     PvpTreasures treasures;
     constexpr std::int32_t fire = 2, cloud = 5;
     const auto makeTreasure = [](std::int32_t family, int tier) {

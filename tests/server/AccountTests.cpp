@@ -55,7 +55,7 @@ static std::string GetRefusal(World& world, std::string_view path, std::string_v
     return records::FromJson<ResponseClass<std::optional<NoData>>>(text).message;
 }
 
-TEST_CASE("requests with a wrong signature, token or form are refused") {
+TEST_CASE("the server refuses requests with a wrong signature or token, or with invalid fields") {
     World world;
     TestPlayer ann(world, "ann");
     CHECK(ann.GetRefusal(LoginRequest{"ann", "guessed", "qq"}) == "NoValidToken");
@@ -172,7 +172,8 @@ TEST_CASE("a conversation with a deleted account is hidden at once and deleted i
     CHECK(TestPlayer(world, "ann").id == newPlayer.id);
 }
 
-TEST_CASE("names only contain characters that phones can show, and no hidden words") {
+TEST_CASE(
+    "names with characters that phones cannot show, or with hidden forbidden words, are refused") {
     World world;
     TestPlayer ann(world, "ann");
     ann.EditRecord([](PlayerRecord& record) { record.me.profile.welcome = 1; });

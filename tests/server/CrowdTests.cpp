@@ -103,7 +103,8 @@ private:
 
 }  // namespace
 
-TEST_CASE("a thousand unstable clients all get responses during request floods") {
+TEST_CASE(
+    "a thousand clients with unstable connections get responses while others flood the server") {
     const TestFolder folder;
     const Settings settings = MakeTestSettings(folder);
     auto lowFileLimit = std::make_unique<OpenFileLimit>(1024);

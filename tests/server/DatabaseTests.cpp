@@ -67,7 +67,7 @@ TEST_CASE("an old database is migrated to the current schema and keeps its data"
     CHECK_THROWS_WITH(Database{path}, doctest::Contains("newer"));
 }
 
-TEST_CASE("an atomic change that fails leaves nothing in the database") {
+TEST_CASE("if one step of an atomic change fails, the database stores none of its steps") {
     const TestFolder folder;
     const std::string path = folder.path / "game.db";
     const auto addSetting = [](Database& file, int value) {

@@ -57,7 +57,7 @@ TEST_CASE("endlessly repeated requests fill neither the disk nor the memory") {
     CHECK(response.find("SignedInElsewhere") != response.npos);
 }
 
-TEST_CASE("players can continue when the machine's clock is set back") {
+TEST_CASE("players can continue to play and find matches when the server's clock is set back") {
     World world;
     TestPlayer ann(world, "ann"), bob(world, "bob");
     for (int i = 0; i < 5; ++i) ann.SendRequest(SetOnlineVisibleRequest{});
@@ -204,7 +204,7 @@ TEST_CASE("a battle server that fails to start a battle delays only one match") 
 }
 
 TEST_CASE(
-    "a player who did not join a battle has to wait, even if the battle had changed its server") {
+    "players who miss a battle wait longer for the next one, even if the battle changed servers") {
     MatchmakingWorld lobby;
     lobby.RegisterBattleServer();
     const std::string ticket = lobby.ann.SearchMatch();
@@ -284,7 +284,8 @@ TEST_CASE("a team's battle is created when the friend has joined, not when they 
     CHECK(MatchmakingWorld::GetTicketStatus(ann, ticket) != "created");
 }
 
-TEST_CASE("cancelling a team's start early does not remove other notices for the friend") {
+TEST_CASE(
+    "a player who cancels the start of a team battle does not delete the friend's other notices") {
     MatchmakingWorld lobby;
     TestPlayer &ann = lobby.ann, &bob = lobby.bob;
     const std::string invite = std::to_string(ann.SendRequest(InviteCreateRequest{false, 0}).id);
@@ -325,8 +326,7 @@ TEST_CASE("two battle servers at the same address each get matches") {
     CHECK(lobby.receivedBattles.size() == 3);
 }
 
-TEST_CASE(
-    "a battle server stays registered if each of its requests is answered with a battle at once") {
+TEST_CASE("a battle server that is given battle after battle without a pause stays registered") {
     MatchmakingWorld lobby;
     lobby.RegisterBattleServer();
     for (int matchIndex = 0; matchIndex < 10; ++matchIndex, lobby.server.MoveClock(1)) {
@@ -455,7 +455,8 @@ TEST_CASE("players cannot flood others with messages, but fast typing is not lim
     CHECK(sendMessage(ann, bob) == "");
 }
 
-TEST_CASE("a rate-limited request has no effect, and a completed one still gets its response") {
+TEST_CASE(
+    "the rate limit refuses new requests, but not the repetition of a request that was completed") {
     World world;
     TestPlayer ann(world, "ann");
     const auto renamePlayer = [&](int requestId, const char* name) {
@@ -495,8 +496,7 @@ TEST_CASE("reading many messages does not use up the rate limit for purchases") 
 }
 
 TEST_CASE(
-    "the server refuses chat messages without text or receiver, or with a wrong sender or used "
-    "ID") {
+    "the server refuses chat messages with a wrong sender, no receiver, no text or a reused ID") {
     World world;
     TestPlayer ann(world, "ann"), bob(world, "bob");
     ann.SendRequest(LikeRequest{bob.id});

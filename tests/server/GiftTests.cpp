@@ -25,7 +25,7 @@ TEST_CASE("daily offers and gifts are available again at six o'clock") {
     CHECK(ann.GetAccount().timestamp == TimeStampToEndOfDay(now));
 }
 
-TEST_CASE("a player can claim seven gifts on seven different days, each for seven more wins") {
+TEST_CASE("a new player gets seven gifts, at most one a day, and each requires seven more wins") {
     World world;
     TestPlayer ann(world, "ann");
     const auto addWins = [&](int wins) {
@@ -88,7 +88,8 @@ TEST_CASE("a paid order is granted exactly once") {
     CHECK(me.recharge.total == 2 * 3000 + 600 + 1500 + 3000 + 9800 + 6800);
 }
 
-TEST_CASE("an edited festival shows its new texts, but its gifts cannot be claimed again") {
+TEST_CASE(
+    "if a festival's texts change, players see the new ones, but cannot claim its gifts again") {
     World world;
     TestPlayer ann(world, "ann");
     PromotionActivity festival = ann.GetAccount().promotionActivity;

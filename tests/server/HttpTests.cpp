@@ -45,7 +45,7 @@ TEST_CASE("malformed HTTP requests get an error, and the server keeps working") 
     CHECK(server.Stop() == 0);
 }
 
-TEST_CASE("many silent connections do not lock players out") {
+TEST_CASE("many connections that send nothing do not prevent players from connecting") {
     const TestFolder folder;
     const Settings settings = MakeTestSettings(folder);
     auto fileLimit = std::make_unique<OpenFileLimit>(128);
@@ -61,7 +61,7 @@ TEST_CASE("many silent connections do not lock players out") {
     CHECK(server.Stop() == 0);
 }
 
-TEST_CASE("many connections by strangers do not close those of players between two requests") {
+TEST_CASE("many connections by strangers do not close idle connections of players") {
     const TestFolder folder;
     const Settings settings = MakeTestSettings(folder);
     auto fileLimit = std::make_unique<OpenFileLimit>(128);
@@ -304,7 +304,7 @@ TEST_CASE("strangers who request photos without reading them do not fill the mem
     CHECK(server.Stop() == 0);
 }
 
-TEST_CASE("battles get a numeric address even if the server is configured with a host name") {
+TEST_CASE("the game server's own address is numeric even if it is configured with a host name") {
     const TestFolder folder;
     const Settings settings = MakeTestSettings(folder);
     const GameServer server({.folder = folder.path, .address = "localhost", .port = 0},

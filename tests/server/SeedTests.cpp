@@ -4,7 +4,7 @@
 #include "server/SeedAccounts.h"
 #include "tests/server/World.h"
 
-TEST_CASE("the seeded accounts have friends, photos, duels and achievements") {
+TEST_CASE("the generated test accounts have friends, photos, duels and achievements") {
     World world;
     const std::int64_t now = world.server.clock.Now();
     const std::vector<std::string> lines = CreateSeedAccounts(world.server);

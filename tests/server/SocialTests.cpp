@@ -290,7 +290,8 @@ TEST_CASE("starred friends are listed first, then friends who are online") {
     CHECK(getFirstFriend() == cleo.id);
 }
 
-TEST_CASE("a conversation moves to the top when its friend gets or loses a star") {
+TEST_CASE(
+    "when a player gives a friend a star or removes it, their conversation moves to the top") {
     World world;
     TestPlayer ann(world, "ann"), bob(world, "bob"), cleo(world, "cleo");
     const auto getConversationOrder = [&] {
@@ -480,7 +481,8 @@ static std::string PlayRankedDuel(TestPlayer& player, std::int32_t opponentId, i
     return refusal;
 }
 
-TEST_CASE("opponents for a ranked duel are chosen by the equipment that is used in it") {
+TEST_CASE(
+    "opponents for a ranked duel are chosen by the strength of the equipment that they use there") {
     World world;
     TestPlayer ann(world, "ann"), bob(world, "bob");
     // Makes the player use the loadout with the number `scheme`. The first one has no weapon.
@@ -509,7 +511,7 @@ TEST_CASE("opponents for a ranked duel are chosen by the equipment that is used 
 }
 
 TEST_CASE(
-    "a beginner does not have to fight the boss of an experienced player with little equipment") {
+    "a beginner is not offered experienced players as duel opponents, even poorly equipped ones") {
     World world;
     TestPlayer ann(world, "ann");
     const auto addPlayer = [&](const std::string& name, int level, bool isArmed) {
@@ -525,7 +527,7 @@ TEST_CASE(
 }
 
 TEST_CASE(
-    "ranked duels cost star dust from the sixth on, and each allows the opponent one revenge") {
+    "from the sixth duel of a day on, each costs star dust, and the loser can take revenge once") {
     World world;
     TestPlayer ann(world, "ann"), bob(world, "bob");
     ann.EditRecord([](PlayerRecord& record) { record.me.profile.star = 150; });

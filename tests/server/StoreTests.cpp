@@ -127,7 +127,8 @@ static void ChangeEquipment(TestPlayer& player, ClientAccount& expected, RandomS
     }
 }
 
-TEST_CASE("after any purchases and changes, client and server have the same account") {
+TEST_CASE(
+    "after random purchases and changes, the client and the server have the same account data") {
     World world;
     TestPlayer ann(world, "ann");
     MakeRich(ann);

@@ -35,7 +35,8 @@ static bool WaitFor(App& app, const std::function<bool()>& condition) {
     return condition();
 }
 
-TEST_CASE("a signed-in player starts on the screen that the server's response requires") {
+TEST_CASE(
+    "the server's response decides which screen a signed-in player sees after starting the app") {
     const auto makeResponse = [](std::string_view body) {
         return CannedServer::MakeResponse(body);
     };
@@ -109,7 +110,8 @@ TEST_CASE("after a loading error, the player can retry") {
     }
 }
 
-TEST_CASE("before the sign-in, only a missing network causes a warning, not a missing server") {
+TEST_CASE(
+    "before the sign-in, the client warns of a missing network, but not of an unreachable server") {
     for (const bool hasNetwork : {true, false}) {
         const TestFolder folder;
         App app;
@@ -140,7 +142,8 @@ TEST_CASE("signing in with an app that is not installed times out") {
     CHECK(WaitFor(app, [&] { return !FindByText(app, "加载中"); }));
 }
 
-TEST_CASE("a new player who starts the game from another app's feed first chooses an appearance") {
+TEST_CASE(
+    "a new player who starts the game from another app's news feed first chooses an appearance") {
     const TestFolder folder;
     App app;
     app.log.enable = false;

@@ -127,7 +127,8 @@ TEST_CASE("a payment during a connection loss is credited when the connection re
     CHECK(buyer.data.me->moon == 120);
 }
 
-TEST_CASE("an order that is pending when its player signs out is kept for their next start") {
+TEST_CASE(
+    "an order that is still pending at the sign-out stays stored for the player who placed it") {
     CannedServer server({order, paid, account});
     SignedInBuyer buyer(server);
     buyer.payService.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::Wechat);
@@ -159,7 +160,7 @@ TEST_CASE("a purchase that is confirmed during a battle is shown on the home scr
     CHECK(buyer.reportedPurchases.size() == 1);
 }
 
-TEST_CASE("a pending order is checked after a restart") {
+TEST_CASE("after a restart, the client checks whether a pending order has been paid") {
     CannedServer firstServer({order, CannedServer::closeWithoutResponse}),
         secondServer({serverError, paid, account});
     SignedInBuyer buyer(firstServer);
@@ -248,7 +249,7 @@ TEST_CASE("every product can be bought when the game runs as a mini game inside 
     }
 }
 
-TEST_CASE("a mini game shows an error for each purchase if its payments cannot be confirmed") {
+TEST_CASE("inside another app, each purchase shows an error if the game cannot confirm payments") {
     World world;
     Buyer<PhonePlayer> buyer(world, "ann");
     buyer.data.isProduction = true;
@@ -260,7 +261,8 @@ TEST_CASE("a mini game shows an error for each purchase if its payments cannot b
     CHECK(buyer.shownMessages.toasts == std::vector<std::string>(2, "支付遇到了一些问题……"));
 }
 
-TEST_CASE("a mini game's payment is credited even if the game server learns of it late") {
+TEST_CASE(
+    "when the game runs inside another app, a payment that is confirmed late is still credited") {
     const std::string sessionResponse =
         CannedServer::MakeResponse(R"({"code":200,"data":{"sessionKey":"s"}})");
     const std::string creditedResponse =

@@ -23,7 +23,7 @@ TEST_CASE("the store has the right price for each product, even for an invalid p
     for (const auto& [type, index, price] : cases) CHECK(StoreCost(index, type) == price);
 }
 
-TEST_CASE("players who own tickets pay for moon chests with them instead of moon dust") {
+TEST_CASE("players who own chest tickets open moon chests with tickets instead of moon dust") {
     const struct {
         bool isOneTime;
         int ticketCount;
@@ -46,7 +46,7 @@ TEST_CASE("the chance of epic items grows with the player's level") {
     for (const auto& [level, percent] : cases) CHECK(GetEpicPercent(level) == percent);
 }
 
-TEST_CASE("the chest rules show the real chances") {
+TEST_CASE("the store's rules for chests state the real chances of rare items") {
     CHECK(GetStarChestRulesText(12) ==
           "<sprite name=\"star\">星尘宝箱分别可开出\n2 / 4 / 6 / 8 / 10 / 12 个装备\n"
           "其中 <color=#6CC5EE>稀有</color> 概率 16%\n\n"

@@ -2,7 +2,8 @@
 
 #include "game/ui/Scenes.h"
 
-TEST_CASE("a new scene replaces the old one within a frame, and only one change runs at a time") {
+TEST_CASE(
+    "a new scene appears in the next frame, and a second change is ignored until it has loaded") {
     App app;
     Data& data = app.Provide<Data>();
     Scenes& scenes = app.Provide<Scenes>(app);

@@ -96,7 +96,8 @@ TEST_CASE("a POST request is never sent twice, even if its connection breaks") {
     CHECK(server.ReceivedRequests().size() == 2);
 }
 
-TEST_CASE("after a change of network, only one request fails, not one for each old connection") {
+TEST_CASE(
+    "after a network change, only one request fails, even if several old connections are open") {
     CannedServer server({4, CannedServer::MakeResponse("here")});
     Browser browser;
     std::vector<Task<WebResponse>> parallelRequests;

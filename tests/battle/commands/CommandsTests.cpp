@@ -90,7 +90,7 @@ TEST_CASE("two bots complete ten rooms, and the server and both clients agree on
     }
 }
 
-TEST_CASE("developer commands change a running battle") {
+TEST_CASE("developer commands can add enemies, hit fighters and grant coins in a running battle") {
     TestScript script;
     script.RunCommands({"battle 2 7 1", "start 3", "clear", "wait 0.2"});
     CHECK(!script.DumpBattle().door);  // closed until an added enemy has died
@@ -146,7 +146,8 @@ TEST_CASE("a bot finds its way to an enemy in a corner") {
     CHECK(!script.battle->server.app.Get<Fighters>().HasLiveEnemy());
 }
 
-TEST_CASE("a developer command lets any enemy summon hens, whose hits count as the enemy's") {
+TEST_CASE(
+    "a developer command lets any enemy summon hens, and hits by the hens count as the enemy's") {
     TestScript script;
     script.RunCommands({"battle 1 7 1", "player 1 11.json", "start 1", "clear", "enemy 101 0 12",
                         "AddTreasure 116", "wait 0.2", "still e1"});

@@ -66,7 +66,7 @@ TEST_CASE(
                           guard.transform.position) < 0.2f);
 }
 
-TEST_CASE("a client that reconnects when a dash ends shows the enemy at the right position") {
+TEST_CASE("a client that reconnects during an enemy's dash shows the enemy at the right position") {
     Arena arena;
     Enemy& guard = arena.AddEnemy(106, 4);
     const glm::vec3 positionBefore = guard.transform.position;
@@ -102,7 +102,7 @@ TEST_CASE("the bear's shield blocks hits from the front, except during its attac
     CHECK(hitAndGetDamage() == 1);
 }
 
-TEST_CASE("a client shows all attacks of an enemy that the companion hits") {
+TEST_CASE("while the companion hits an enemy, the client still shows every attack of this enemy") {
     Arena arena;
     Enemy& peacock = arena.AddEnemy(110, 9);
     arena.battle.Run(1);
@@ -130,7 +130,7 @@ TEST_CASE("enemies come close enough to hit a player who stands still") {
     }
 }
 
-TEST_CASE("an enemy that attacks by dashing first walks around corners") {
+TEST_CASE("an enemy walks around a corner before it dashes at the player") {
     SoloArena arena(3, 27);
     const Player& me = arena.Me();
     arena.ReplaceEnemies(106, {2, 0, -2.9f});
@@ -149,7 +149,8 @@ TEST_CASE("a boss that cannot come closer attacks from where it is") {
     CHECK(giant.brain.GetAttackCount() > 0);
 }
 
-TEST_CASE("a distant boss attacks after a player has hit it, but not after a treasure's thunder") {
+TEST_CASE(
+    "a distant boss attacks once a player hits it, but not if only a treasure's thunder does") {
     for (const auto& [firstHitType, startsFight] :
          {std::pair(AttackType::THUNDER, false), {AttackType::NORMAL, true}}) {
         SoloArena arena(1, 32);

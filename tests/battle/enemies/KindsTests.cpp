@@ -163,7 +163,7 @@ TEST_CASE("some enemies burn players, and the snake petrifies them") {
     }
 }
 
-TEST_CASE("each hand of the giant can hit players, but leaves safe ground") {
+TEST_CASE("each of the giant's hands can hit players, but a part of the room always stays safe") {
     SoloArena arena(1, 32);
     Player& me = arena.Me();
     for (const char* name : {"GiantHands1", "GiantHands2", "GiantHands3"}) {
@@ -205,7 +205,7 @@ static int MeasureDamageNearBoss(int kind, int map, int room, float distance) {
     return totalDamage;
 }
 
-TEST_CASE("players near a dragon's feet take as much damage as others") {
+TEST_CASE("standing at a dragon's feet does not protect players from its attacks") {
     const struct { int kind, map, room; } dragons[] = {{119, 3, 16}, {125, 5, 31}};
     for (const auto& [kind, map, room] : dragons) {
         CAPTURE(kind);

@@ -160,7 +160,7 @@ TEST_CASE("a client that reconnects shows a boss made from a player's account in
     }
 }
 
-TEST_CASE("treasures give a boss made from a player's account other bonuses than a player") {
+TEST_CASE("a treasure gives a boss made from a player's account a different bonus than a player") {
     const struct {
         std::vector<std::int32_t> treasures;
         Bonus bonus;
@@ -180,7 +180,7 @@ TEST_CASE("treasures give a boss made from a player's account other bonuses than
 }
 
 TEST_CASE(
-    "some treasures cost a boss health at the start, but heal it once when it is nearly dead") {
+    "treasures can cost a boss health at the start, and heal it once when it is nearly dead") {
     BossFight fight({86, 88, 89, 137});
     Enemy& boss = fight.Boss();
     const std::int32_t maxHealth = boss.attribute.final.HPMax, healthCost = maxHealth / 20;
@@ -241,7 +241,8 @@ TEST_CASE("a boss's pets and treasures attack only once the boss is visible") {
     CHECK(fight.Me().hpState.Get().hp < healthBefore);
 }
 
-TEST_CASE("if a boss has the sword treasure, its critical hits make the sword fall on players") {
+TEST_CASE(
+    "if a boss owns the sword treasure, a sword falls on the players after its critical hits") {
     for (const bool hasSword : {false, true}) {
         BossFight fight(hasSword ? std::vector<std::int32_t>{62, 63} : std::vector<std::int32_t>());
         fight.Boss().bonuses.Set({BonusSourceKind::Loot}, {.critical = 1});

@@ -2,7 +2,8 @@
 
 #include "simulation/EmptyBattle.h"
 
-TEST_CASE("bonuses add up and end independently, and a fighter's health keeps its percentage") {
+TEST_CASE(
+    "bonuses add up and end separately, and a higher health limit also raises the current health") {
     App app;
     EmptyBattle battle(app);
     Character& fighter = battle.AddFighter(EmptyBattle::playerKind);

@@ -75,7 +75,7 @@ TEST_CASE("the on-screen stick moves the player, who slides along walls") {
     CHECK(me.anim.IsWalking());
 }
 
-TEST_CASE("players and enemies find the nearest living opponent within reach") {
+TEST_CASE("players and enemies target the nearest living opponent within reach") {
     SinglePlayerBattle battle;
     Player& me = battle.Me();
     auto& enemies = battle.Scene().fighters.listEnemy;

@@ -253,7 +253,8 @@ TEST_CASE("a player whose cheating client does not report hits takes damage anyw
     }
 }
 
-TEST_CASE("a player whose cheating client deletes enemies' attacks still burns or turns to stone") {
+TEST_CASE(
+    "a cheating client that deletes enemies' attacks cannot escape burning and petrification") {
     const std::pair<std::int32_t, BuffNameType> casters[] = {{100, BuffNameType::FIRE},
                                                              {133, BuffNameType::STONE}};
     for (const auto& [caster, buff] : casters) {
@@ -539,7 +540,7 @@ TEST_CASE("a player cannot cancel an attack to get a better random number for th
     CHECK(PlayAndCompare(fight, 20)[{me.net.Id(), AttackType::NORMAL}] > 5);
 }
 
-TEST_CASE("a player cannot land more critical hits by discarding normal attacks") {
+TEST_CASE("a cheating client that skips its normal attacks does not land more critical hits") {
     Fight fight(1, false);
     for (const WeakRef<Character>& enemy : Fight::GetScene(fight.server).fighters.listEnemy)
         enemy->Freeze(ControlLock::Command, true);

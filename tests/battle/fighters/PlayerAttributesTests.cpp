@@ -45,7 +45,7 @@ TEST_CASE("a player's attributes depend on level and equipment") {
 }
 
 TEST_CASE(
-    "a boss has more health than its player, and all players of a snowball fight have the same") {
+    "a boss made from a player's account gets extra health, and snowballers get equal health") {
     TestUser user(21);  // 3000 health and 300 attack
     auto getBossAttributes = [&](BossOpponents players) {
         return GetPlayerBossAttributes(AllTables(), user, players);

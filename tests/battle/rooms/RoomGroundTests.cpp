@@ -21,7 +21,8 @@ const RoomPieces& GetRoomPieces() {
 }  // namespace
 
 // The seed decides how a room looks, so several seeds are tested.
-TEST_CASE("in every room, all spawn points, walking enemies, NPCs and the door are connected") {
+TEST_CASE(
+    "in every room, players can walk to all spawn points, walking enemies, NPCs and the door") {
     const Tables tables(ResourceFolder());
     for (const auto& [map, rooms] : GetPassGrids().Maps())
         for (const auto& [id, grid] : rooms)

@@ -24,7 +24,8 @@ TEST_CASE("a room's floor is surrounded by walls, whose pieces fit together") {
           "2,2:270 Level3_11sidev2\n");
 }
 
-TEST_CASE("each of the four boss kings has ground at the right place in or beside the hall") {
+TEST_CASE(
+    "each of the four kings who appear as bosses has ground to stand on, in or beside the hall") {
     const PassGrid hall = *PassGrids(ResourceFolder() / "PassGrids.txt").SetArea(2, 39);
     const RoomPieces pieces(ResourceFolder() / "RoomPieces.txt");
     std::vector<glm::vec3> groundCentres;

@@ -64,7 +64,7 @@ TEST_CASE("the seed determines the rooms of a run") {
 }
 
 TEST_CASE(
-    "a boss made from a player's account replaces the map's boss, and stories have own rooms") {
+    "a run can end with a boss made from a player's account, and stories have their own rooms") {
     const PassList withBoss =
         TerrainMain(GetContent().grids, GetContent().tables, 2, 5).GetTerrain(true);
     CHECK(GetContent().GetTerrainType(2, withBoss.ids.back()) == TerrainType::PLAYERBOSS);

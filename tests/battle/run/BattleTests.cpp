@@ -245,7 +245,8 @@ TEST_CASE("a snowball fight that only one player has joined does not count") {
     CHECK(GetAlertText(waitingClient) == "好友没有来，这次不算……/醒来");
 }
 
-TEST_CASE("a player is told that a snowball fight does not count if the friend has left it") {
+TEST_CASE(
+    "if the friend quits before a snowball fight, the player is told that it does not count") {
     SimBattle battle({.delay = 0.05}, 1, {.mode = TeamPlayMode::SNOWBALL, .usesBots = false});
     battle.server.app.Get<BattleNetManager>().KickPlayer(2);
     battle.Run(5);
@@ -277,7 +278,7 @@ TEST_CASE(
     }
 }
 
-TEST_CASE("only players who let a companion wait in vain are reported as missing") {
+TEST_CASE("a player is reported as missing only if the companion has waited in vain") {
     SimBattle battle({.delay = 0.05}, 1, {.usesBots = false});
     auto& manager = battle.server.app.Get<BattleNetManager>();
     std::vector<std::int32_t> missingPlayers, expectedMissing;
@@ -432,7 +433,7 @@ TEST_CASE("a player who reconnects is told that the companion has left") {
     CHECK(droppedClient.messages.find("同伴离开了……游戏变简单了\n") != std::string::npos);
 }
 
-TEST_CASE("players who return too late, or have quit, cannot join again") {
+TEST_CASE("players who quit a battle, or lose the connection for too long, cannot rejoin it") {
     SimBattle battle;
     SimPeer &remainingClient = battle.Join(1), &droppedClient = battle.Join(2);
     battle.Run(5);
@@ -555,7 +556,7 @@ TEST_CASE("a battle ends after 15 minutes") {
     CHECK(GetAlertText(client) == "梦境的时间到了/醒来");
 }
 
-TEST_CASE("a battle that nobody joins ends soon") {
+TEST_CASE("a battle ends after 30 seconds if no player joins it") {
     SimBattle battle;
     battle.Run(29);
     CHECK(!battle.server.app.Get<BattleNetManager>().IsOver());
@@ -572,7 +573,7 @@ TEST_CASE("a battle with a single player needs no network connection") {
     CHECK(host.errorLog == "");
 }
 
-TEST_CASE("a restarted client gets its player back, but not while the old client is connected") {
+TEST_CASE("a player can rejoin with a restarted client once the old client is disconnected") {
     SimBattle battle;
     battle.Join(1);
     SimPeer& oldClient = battle.Join(2);
@@ -651,7 +652,7 @@ TEST_CASE("players who wait at the door leave the room when the last enemy dies"
 }
 
 TEST_CASE(
-    "players cannot move faster than they walk, but keep the distance walked during an outage") {
+    "the server limits players to walking speed, but accepts distances walked during an outage") {
     SimBattle battle({.delay = 0.05, .lossProbability = 0.1}, 1, {.usesBots = false});
     SimPeer& client = battle.Join(1);
     battle.Join(2);
@@ -782,7 +783,7 @@ TEST_CASE("the door stays closed while an enemy is alive") {
     CHECK(server.data.indexPass.Get() == room + 1);
 }
 
-TEST_CASE("other clients show a fighter within a tenth of a unit, and turn it the shorter way") {
+TEST_CASE("a client shows fighters at nearly their real position, and turns them the shorter way") {
     SimPeer host(ModeType::HOST, 1);
     host.JoinBattle({});
     NetSession& session = host.app.Get<NetSession>();

@@ -8,7 +8,7 @@
 #include "engine/core/ResourceFolder.h"
 #include "game/battle/run/ProtocolVersion.h"
 
-TEST_CASE("the protocol version changes only with content that affects battles") {
+TEST_CASE("the protocol version changes only if content that affects battles changes") {
     namespace fs = std::filesystem;
     const fs::path contentCopy = fs::temp_directory_path() / ("edition" + std::to_string(getpid()));
     fs::create_directory(contentCopy);

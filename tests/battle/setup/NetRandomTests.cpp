@@ -15,7 +15,7 @@ static const Tables& AllTables() {
 }
 
 // The expected numbers were computed by an independent program.
-TEST_CASE("all peers draw the same random numbers and offer the same treasures") {
+TEST_CASE("the server and both clients draw the same random numbers and offer the same treasures") {
     NetRandom server(123456789, {30, 1}, AllTables(), true);
     for (int expected : {71, 59, 67, 61, 100}) CHECK(server.GetValueWorld() == expected);
     for (int expected : {17, 48, 6}) CHECK(server.GetValuePlayer(SlotType::P1) == expected);
@@ -34,7 +34,8 @@ TEST_CASE("all peers draw the same random numbers and offer the same treasures")
     CHECK(server.GetValueTreasureID(SlotType::P2, 3) == Numbers{78, 70, 94});
 }
 
-TEST_CASE("shared random numbers repeat after 100 draws, and clients do not advance them") {
+TEST_CASE(
+    "the random numbers of a battle repeat after 100 draws, and only the server advances them") {
     NetRandom server(-5, {}, AllTables(), true), client(-5, {}, AllTables(), false);
     const int first = server.GetValueWorld();
     CHECK(client.GetValueWorld() == first);
@@ -47,7 +48,7 @@ TEST_CASE("shared random numbers repeat after 100 draws, and clients do not adva
     for (int i = 0; i < 100; ++i) CHECK(drawnNumbers[i] == i + 1);
 }
 
-TEST_CASE("after a player has chosen a treasure, its next tier can be offered") {
+TEST_CASE("after a player has chosen a treasure, the next, stronger tier of it can be offered") {
     NetRandom random(1, {}, AllTables(), true);
     const Numbers first = random.GetPool(SlotType::P1).treasures;
     auto isOffered = [&](int id) {

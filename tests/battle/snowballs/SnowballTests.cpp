@@ -64,8 +64,7 @@ TEST_CASE("a snowball fight starts after the countdown, and the player who dies 
 }
 
 TEST_CASE(
-    "red envelopes fall on both sides of a snowball fight, with the same content for both "
-    "players") {
+    "red envelopes fall on both sides of a snowball fight, and all peers agree on their contents") {
     SeededRandom random(7);
     int positionCount = 0;
     for (int i = 0; i < 200; ++i)
@@ -102,7 +101,8 @@ TEST_CASE(
     CHECK(GetHongbaoAbilities(1, true) != GetHongbaoAbilities(1, false));
 }
 
-TEST_CASE("each kind of red envelope changes one throw of the player who picked it up") {
+TEST_CASE(
+    "each kind of red envelope gives its finder a different special throw in a snowball fight") {
     struct {
         HongbaoType type;
         std::vector<ProjectileId> projectiles;

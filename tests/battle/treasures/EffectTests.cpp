@@ -156,7 +156,7 @@ TEST_CASE("treasures turn some normal attacks into critical, thunder or devil at
     CHECK(treasures.GetCriticalBonus({}) == 0);
 }
 
-TEST_CASE("debuffs end after their time or after the fight") {
+TEST_CASE("debuffs such as burning and poison end after some time, or when the fight is over") {
     Fight fight;
     Player& player1 = fight.GetPlayer1();
     const auto getHealth = [&] { return player1.hpState.Get().hp; };
@@ -325,7 +325,8 @@ TEST_CASE("the pet of the singer's suit hits twice with each beam") {
     CHECK(pets.front()->type == PetType::LINNEA);
 }
 
-TEST_CASE("a battle can end during a rage although a treasure waits for the end of the rage") {
+TEST_CASE(
+    "closing a battle while a treasure waits for the end of a player's rage causes no crash") {
     Fight fight;
     fight.GiveTreasures({134});
     fight.RunCommand("rage p1 100");

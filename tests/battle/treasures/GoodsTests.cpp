@@ -50,7 +50,8 @@ struct RoomVisit {
 
 }  // namespace
 
-TEST_CASE("the merchant offers each player four treasures, and payment is checked") {
+TEST_CASE(
+    "the merchant offers each player four treasures, and refuses players with too few coins") {
     RoomVisit visit(merchantRoom);
     Goods& myGoods = visit.GetMyGoods();
     const Ids goods = myGoods.GetOfferedTreasures();
@@ -121,8 +122,7 @@ TEST_CASE("a chest contains one treasure for each player") {
 }
 
 TEST_CASE(
-    "if the connection fails while a player buys a treasure, the player pays only for a received "
-    "one") {
+    "a player who loses the connection while buying a treasure pays only if the treasure arrives") {
     RoomVisit visit(merchantRoom);
     visit.GetServerPlayer().GainCoins(50);
     visit.battle.Run(1);
@@ -143,7 +143,7 @@ TEST_CASE(
     visit.CheckTreasuresAgree();
 }
 
-TEST_CASE("an NPC gives each player one treasure once") {
+TEST_CASE("an NPC gives a treasure to each player only once") {
     RoomVisit visit(eventRoom);
     const auto getPool = [&] {
         return visit.Scene().fighters.netRandom.GetPool(SlotType::P1).treasures;

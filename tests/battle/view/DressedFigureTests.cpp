@@ -17,7 +17,7 @@ static void EquipItem(StructUser& user, ItemType type, int id) {
 }
 
 TEST_CASE(
-    "the figure of the player on the home screen is loaded once, and unknown items hide a figure") {
+    "the home screen loads the player's figure only once, and hides figures with unknown items") {
     OffscreenClient client;
     auto& isle = client.app.root.AddChild("isle").Add<HomeIsle>();
     StructUser user, secondUser, userWithUnknownItem;

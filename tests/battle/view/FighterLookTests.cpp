@@ -69,7 +69,7 @@ TEST_CASE("a dead player leaves a statue until the revival") {
     CHECK(!fighter.object.Child("CombineMerge"));
 }
 
-TEST_CASE("a slowly dissolving fighter is visible until the end") {
+TEST_CASE("a dead fighter stays visible until it has dissolved completely") {
     Fighter fighter;
     fighter.figure.SetModel(fighter.client.app.Get<Models>().Get(Models::Look, "Top11"));
     fighter.object.Add<DeathView>().Dissolve(2);

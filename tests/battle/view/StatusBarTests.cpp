@@ -158,7 +158,7 @@ TEST_CASE("the latest damage numbers do not overlap") {
     }
 }
 
-TEST_CASE("a counter on the screen detects when it covers an enemy or its health bar") {
+TEST_CASE("the client detects whether a counter on the screen covers an enemy or its health bar") {
     WatchedFighter watched;
     App& app = watched.phone.app;
     Fighters& fighters = app.Get<BattleScene>().fighters;

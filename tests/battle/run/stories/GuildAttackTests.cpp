@@ -50,7 +50,7 @@ struct GuildAttackFight {
 
 }  // namespace
 
-TEST_CASE("an attack on a guild continues where the last one stopped") {
+TEST_CASE("in a guild attack, defenders keep the damage and the debuffs from earlier attacks") {
     GuildAttackFight fight({1600, "4:1", {7, 8, 9, 0, 0}}, {8, 9});
     Character& firstDefender = fight.MeetDefender(1);
     const int maxHealth = firstDefender.attribute.final.HPMax;
@@ -92,7 +92,7 @@ TEST_CASE("the weakening effect of the halo suit does not add up over several gu
     }
 }
 
-TEST_CASE("defeating the last defender ends the attack and stops the countdown") {
+TEST_CASE("an attack on a guild ends when the last defender is defeated, and its countdown stops") {
     GuildAttackFight fight({4000, "", {5, 6, 7, 8, 9}}, {9});
     fight.Scene().runEnding.isResultDelayed = true;
     int endCount = 0;
@@ -110,7 +110,8 @@ TEST_CASE("defeating the last defender ends the attack and stops the countdown")
     CHECK(fight.Scene().data.info.resultClient == ResultUIType::NONE);
 }
 
-TEST_CASE("if an attacker's time ends before the first defender, the other guild gets all points") {
+TEST_CASE(
+    "if an attacker's time ends before they reach a defender, the other guild gets all points") {
     GuildAttackFight fight({0, "", {5, 6, 7, 8, 9}}, {5, 6, 7, 8, 9});
     fight.Play(62);
     CHECK(fight.GetStory().score == GuildWarScore{0, 1000, "1000"});
