@@ -18,7 +18,7 @@
 #include "tests/web/CannedServer.h"
 
 TEST_CASE(
-    "the client recognises whether a request was accepted, refused or not answered properly") {
+    "the client recognises whether a request was accepted, refused or got no valid response") {
     const std::string success =
         CannedServer::MakeResponse(R"({"code":200,"data":{"content":"7"}})");
     struct {

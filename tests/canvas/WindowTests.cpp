@@ -168,7 +168,7 @@ TEST_CASE("an invisible window also runs and draws 60 frames per second") {
     CHECK(SDL_GetTicks64() - start >= 480);
 }
 
-TEST_CASE("game time runs at normal speed when only 8 images per second are drawn") {
+TEST_CASE("game time runs at normal speed even if only 8 frames per second are drawn") {
     SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");  // a driver with an invisible screen
     App app;
     Window window(app, {"", {540, 960}});

@@ -114,7 +114,7 @@ TEST_CASE("asset groups are opened for each scene, and a server opens only those
     CHECK(openedByServer == 3);
 }
 
-TEST_CASE("opening a damaged asset group fails until its file is repaired") {
+TEST_CASE("opening a damaged archive of game files fails until the archive is repaired") {
     const TestFolder folder;
     WriteEmptyArchives(folder.path);
     const std::string lookArchive = GetFileContent(folder.path / "look");

@@ -206,7 +206,7 @@ TEST_CASE("a stopped tween does not reach its end value or call its callback") {
     CHECK(hasEnded);
 }
 
-TEST_CASE("a batch of tasks runs at most the given number at once, and reports an exception") {
+TEST_CASE("a batch of tasks runs at most the given number at once, and passes on an exception") {
     App app;
     int running = 0, maxRunning = 0, started = 0;
     std::string failure;
@@ -258,7 +258,7 @@ TEST_CASE("a transform moves and rotates with its parent") {
     CHECK(rider.Yaw() == doctest::Approx(-90));
 }
 
-TEST_CASE("an observable array notifies of every write, after the value is stored") {
+TEST_CASE("an observable array reports every write after it has stored the new value") {
     App app;
     std::string changes;
     NotifiableArray<int> slots(8);

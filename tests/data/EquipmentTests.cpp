@@ -28,7 +28,7 @@ TEST_CASE("an item's level depends on its number of copies") {
     }
 }
 
-TEST_CASE("attributes of items are scaled and added up, and shown with signs and percentages") {
+TEST_CASE("item attributes are scaled and added up, and shown with signs and percentages") {
     const GemMeta row{
         .k1 = 2, .k2 = 5, .k3 = 9, .k4 = 101, .v1 = 100, .v2 = -0.1f, .v3 = 2, .v4 = 1};
     AttrsWrapper wrapper(row, 1.5f);

@@ -13,7 +13,7 @@ static std::vector<std::string> Names(const std::vector<LookItem>& items) {
     return names;
 }
 
-TEST_CASE("items are sorted by suit or position, gems by quality") {
+TEST_CASE("items can be sorted by suit or by body part, and gems by quality") {
     const Tables tables(ResourceFolder());
     const auto suitOf = [&](ItemType type, int id) { return tables.GetLook(id, type)->set; };
     REQUIRE(suitOf(ItemType::HEAD, 3) == suitOf(ItemType::WEAPON, 3));

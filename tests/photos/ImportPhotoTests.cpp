@@ -47,8 +47,7 @@ TEST_CASE("a profile picture from another app is imported, or an error is shown"
     }
 }
 
-TEST_CASE(
-    "a profile picture whose import is unfinished is not added to the next player who signs in") {
+TEST_CASE("an unfinished import of a profile picture is cancelled when another player signs in") {
     CannedServer server({CannedServer::MakeResponse(EncodeJpeg(Bitmap(glm::ivec2(8, 8))))});
     HeadlessClient phone(server.Address());
     phone.app.Provide<Cos>(phone.app, server.Address());

@@ -48,7 +48,7 @@ TEST_CASE(
 }
 
 TEST_CASE(
-    "a duel that the server grants after a player has signed out is not given to the next player") {
+    "if the player signs out before the server confirms a duel, the next player does not get it") {
     World world;
     UnreliableConnection connection(world);
     TestPlayer bob(world, "bob");

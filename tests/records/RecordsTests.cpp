@@ -106,9 +106,7 @@ struct Order {
     RECORD(Order, index, allOpen, note, members, guildId, position, cities)
 };
 
-TEST_CASE(
-    "a data structure is unchanged after it was sent as an HTTP form, and invalid fields are "
-    "refused") {
+TEST_CASE("data that is sent as an HTTP form arrives unchanged, and invalid fields are refused") {
     const Order order{-3, true, "安 & 星+1=%\n", {12, 7, 30}, {}, 0, {{"深圳"}}};
     const std::string form = records::ToForm(order);
     CHECK(form.starts_with("index=-3&allOpen=1&note="));

@@ -61,7 +61,7 @@ TEST_CASE("many connections that send nothing do not prevent players from connec
     CHECK(server.Stop() == 0);
 }
 
-TEST_CASE("many connections by strangers do not close idle connections of players") {
+TEST_CASE("many connections without a sign-in do not close idle connections of players") {
     const TestFolder folder;
     const Settings settings = MakeTestSettings(folder);
     auto fileLimit = std::make_unique<OpenFileLimit>(128);
@@ -135,7 +135,8 @@ TEST_CASE("a player who disconnects while the server sends a notice is soon show
     CHECK(!notices.IsListening(ann.id));
 }
 
-TEST_CASE("a client that sends requests without reading responses does not fill the memory") {
+TEST_CASE(
+    "a client that sends requests without reading responses does not fill the server's memory") {
     const TestFolder folder;
     const Settings settings = MakeTestSettings(folder);
     ServerProcess server(folder.path, settings);
@@ -179,7 +180,7 @@ TEST_CASE("a connection on which no packets arrive any more is closed") {
     CHECK(server.Stop() == 0);
 }
 
-TEST_CASE("strangers who never finish their requests do not fill the memory") {
+TEST_CASE("clients that never finish their requests do not fill the server's memory") {
     const TestFolder folder;
     const Settings settings = MakeTestSettings(folder);
     const OpenFileLimit fileLimit(8'000);
@@ -230,7 +231,7 @@ TEST_CASE("only photo uploads may be large, and they do not block other players"
     CHECK(server.Stop() == 0);
 }
 
-TEST_CASE("many unfinished photo uploads do not fill the memory or block other uploads") {
+TEST_CASE("many unfinished photo uploads do not fill the server's memory or block other uploads") {
     const TestFolder folder;
     const Settings settings = MakeTestSettings(folder);
     ServerProcess server(folder.path, settings);
@@ -272,7 +273,8 @@ TEST_CASE("photos are refused at once if the disk has too little space") {
               .starts_with("HTTP/1.1 200"));
 }
 
-TEST_CASE("strangers who request photos without reading them do not fill the memory") {
+TEST_CASE(
+    "clients that request photos without reading the responses do not fill the server's memory") {
     const TestFolder folder;
     const Settings settings = MakeTestSettings(folder);
     std::vector<std::string> photos;

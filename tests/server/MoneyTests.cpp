@@ -132,7 +132,7 @@ TEST_CASE("an order is delivered only after the payment app has reported the pay
     CHECK(ann.GetAccount().profile.moon == 120);
 }
 
-TEST_CASE("a paid order is delivered once when the app starts, on any phone") {
+TEST_CASE("a paid order is delivered once when the player starts the app, on whichever phone") {
     World world;
     TestPlayer ann(world, "ann");
     const std::string unpaidOrder = ann.SendRequest(WechatPrepayRequest{5}).outTradeNo,

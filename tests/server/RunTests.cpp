@@ -57,7 +57,7 @@ TEST_CASE("a run rewards both players, and the player whose account the boss was
     CHECK(fights[1].P2.user == world.bob.id);
 }
 
-TEST_CASE("some runs end with a boss made from a player of a similar level") {
+TEST_CASE("some runs end with a boss made from the account of a player with a similar level") {
     MatchWorld world;
     TestPlayer veteran(world, "veteran");
     const auto setLevel = [](TestPlayer& player, int level) {
@@ -113,7 +113,8 @@ TEST_CASE("from the 25th win of a day on, players get star dust but no medals") 
     CHECK(world.ann.SendRequest(RewardLimitRequest{}).willReward == 1);
 }
 
-TEST_CASE("a season card that is ordered right after a run doubles the reward of that run only") {
+TEST_CASE(
+    "a season card that is bought on the result screen of a run also doubles this run's reward") {
     const std::pair<std::string, int> cases[] = {
         {"booked ordered paid home", 2}, {"booked ordered home paid", 2},
         {"ordered paid booked home", 2},  // the run ends late, because the companion has played on

@@ -234,7 +234,7 @@ TEST_CASE("friends who do not reconnect soon after a server restart are shown as
     CHECK(ann.GetRefusal(TeamStartPreRequest{}) == "FriendOffline");
 }
 
-TEST_CASE("many likes do not push other notices out of the queue") {
+TEST_CASE("many likes do not push other notices out of a player's queue") {
     World world;
     TestPlayer ann(world, "ann");
     ann.GetNotices();

@@ -6,7 +6,7 @@
 #include "game/store/Recharge.h"
 #include "game/store/SevenDays.h"
 
-TEST_CASE("the store has the right price for each product, even for an invalid product number") {
+TEST_CASE("the price of each product is right, and an invalid product number causes no crash") {
     const struct {
         TypeStore type;
         int index, price;

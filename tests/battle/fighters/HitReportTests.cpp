@@ -296,7 +296,8 @@ TEST_CASE("a player who evades all attacks takes no damage, even if the connecti
 }
 
 // A cut of 2 seconds only interrupts the connection, a cut of 6.5 seconds ends it.
-TEST_CASE("after a reconnect, enemies' attacks are shown at their current progress") {
+TEST_CASE(
+    "a player who reconnects during an enemy's attack sees the attack at its current progress") {
     for (const double outageSeconds : {2.0, 6.5}) {
         CAPTURE(outageSeconds);
         SimBattle battle({.delay = 0.05}, 1, {.map = 3, .usesBots = false, .killsEnemies = false});

@@ -210,7 +210,7 @@ TEST_CASE("the winner of a snowball fight stays the winner after a disconnect") 
     }
 }
 
-TEST_CASE("a player wins a snowball fight if the other one gives up before they have joined") {
+TEST_CASE("a player who joins a snowball fight after the opponent has given up wins it") {
     SimBattle battle({.delay = 0.05}, 1, {.mode = TeamPlayMode::SNOWBALL, .usesBots = false});
     std::map<std::int32_t, RunOutcome> outcomes;
     battle.server.app.Get<BattleNetManager>().outcomesDecided.Listen(

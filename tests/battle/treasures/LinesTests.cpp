@@ -219,7 +219,7 @@ TEST_CASE("each treasure has its effect, and the effect ends when it should") {
     }
 }
 
-TEST_CASE("thunder from a staff strikes the enemy that the projectile has hit") {
+TEST_CASE("the thunder of a staff's projectile strikes the enemy that this projectile has hit") {
     Fight fight;
     fight.RunCommand("treasure p1 70");
     fight.GetPlayer1().targetNetId = 0;
@@ -280,7 +280,7 @@ TEST_CASE("a flying slash stops for a moment when it hits, on both clients") {
     }
 }
 
-TEST_CASE("the sword Nothung hits all enemies in a line") {
+TEST_CASE("the sword Nothung, a treasure, hits all enemies in a line") {
     for (const bool hasNothung : {false, true}) {
         Fight fight;
         // So that the player can attack without walking.

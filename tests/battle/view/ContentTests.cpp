@@ -148,7 +148,7 @@ static std::map<std::string, std::string> FindEffectsInCode() {
 }
 
 // Players would not notice a missing effect: the game only logs it and shows nothing.
-TEST_CASE("all effects that the game plays exist, with their models") {
+TEST_CASE("all visual effects that the game plays exist, with their models") {
     ContentCheck check;
     const Effects& effects = check.client.app.Get<Effects>();
     const auto checkExists = [&](const std::string& name, const std::string& usedBy) {

@@ -5,7 +5,7 @@
 
 static const ScreenArea phoneScreen{.width = 621, .height = 1100, .unit = 10, .bottomInset = 20};
 
-TEST_CASE("labels follow fighters and stay on the screen") {
+TEST_CASE("labels above fighters follow them and stay on the screen") {
     CHECK(ComputeLabelPosition(phoneScreen, {100, 200, 7}, {40, 60}) == glm::vec3(120, 280, 7));
     ScreenArea tallScreen = phoneScreen;
     tallScreen.isTall = true;

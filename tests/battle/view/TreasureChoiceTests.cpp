@@ -9,7 +9,8 @@
 #include "game/ui/view/Kit.h"
 #include "simulation/SimBattle.h"
 
-TEST_CASE("the offered treasures are updated when the companion leaves") {
+TEST_CASE(
+    "when the companion leaves, treasures that only help a companion are replaced with others") {
     SimBattle battle({.delay = 0.05}, 1, {.seed = 2, .map = 1, .usesBots = false});
     SimPeer &remainingClient = battle.Join(1), &leavingClient = battle.Join(2);
     App& app = remainingClient.app;
