@@ -102,7 +102,7 @@ int main(int argc, char** argv) {
         "--ports", [&](const std::string& word) { options.rooms.ports = ReadPorts(word); },
         "range of ports for battles, such as 7000-7099; by default, any free port");
     line.AddFlag("--local", isLocal, "hosts battles for `client --match local` on this machine");
-    line.Add("--battles", battles, "load test: number of battles without players that are hosted");
+    line.Add("--battles", battles, "load test: hosts this many battles without players");
     return line.Run(argc, argv, [&] {
         CheckReachable(options.address);
         RaiseOpenSocketLimit();

@@ -31,12 +31,13 @@ static void AddTestOptions(CommandLine& line, ClientOptions& client, TestOptions
                                       {"failed", SimulatedPayment::Failed}});
     line.AddChoice<MiniContainer::Kind>(
         "--mini", client.container,
-        "simulates a mini game inside this app, which also handles payments",
+        "simulates a phone on which the game runs as a mini game inside this app; payments also "
+        "use the app",
         {{"wechat", MiniContainer::Kind::Wechat}, {"douyin", MiniContainer::Kind::Douyin}});
     line.AddChoice<ModeType>(
         "--match", client.matchMode,
-        "what the match button starts instead of a search: a run or a story without a "
-        "server, or a run on `battle-server --local`",
+        "the match button starts a battle at once, without a search for another player: a run "
+        "(alone) or a story without a server, or a run on `battle-server --local`",
         {{"alone", ModeType::HOST},
          {"story", ModeType::HOSTSTORY},
          {"local", ModeType::LOCALCLIENT}});
@@ -54,7 +55,9 @@ int main(int argc, char** argv) {
     CommandLine line("client", "The game's client.");
     ClientOptions options;
     line.Add("--server", options.serverAddress, "address of the game server");
-    line.Add("--account", options.playerName, "player that the simulated host app signs in");
+    line.Add(
+        "--account", options.playerName,
+        "account of the player to sign in; the app that contains the game on phones is simulated");
     line.Add("--data", options.dataFolder, "folder in which the client stores its data");
     line.Add("--pictures", options.pictureFolder, "folder with the player's own photos");
     line.Add(

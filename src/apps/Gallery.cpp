@@ -100,7 +100,9 @@ public:
         const std::vector<int> room = ParseNumbers(arguments.at(0));
         const PassGrids grids(ResourceFolder() / "PassGrids.txt");
         const auto grid = grids.SetArea(room.at(0), room.at(1));
-        if (!grid) throw std::runtime_error("there is no such map; `inspect grids` lists all maps");
+        if (!grid)
+            throw std::runtime_error(
+                "there is no such room; `inspect grids` lists all maps and rooms");
         const RoomDefinition definition(app.Get<Tables>(), room[0], room[1], *grid);
         stage.object.AddChild("room").Add<RoomView>(definition);
         const glm::vec3 start = AddActors(definition);
@@ -134,7 +136,7 @@ private:
         if (ids.size() > 5) user.avatar.eye = ids[5];
         const OutfitOptions options{.inPortraitMode = skeleton != "Player"};
         if (!object.Add<DressedFigure>(Models::Look, std::move(skeleton)).Dress(user, options))
-            throw std::runtime_error("there are no such items: " + suit);
+            throw std::runtime_error("at least one of these items does not exist: " + suit);
     }
 
     Object& AddActor(const std::string& name, const std::string& machineName, glm::vec3 position,
@@ -242,23 +244,24 @@ int main(int argc, char** argv) {
             gallery.SavePicture(picture);
         });
     };
-    addCommand("figures", "NAME[@CLIP]...: models, each with an optional animation",
+    addCommand("figures", "NAME[@CLIP]...: shows models; CLIP sets the animation of a model",
                &Gallery::ShowModels);
-    addCommand("players",
-               "HEAD,TOP,BOTTOM,WEAPON[,HAIR[,EYE]]...: players, by the ids of their items",
-               &Gallery::ShowPlayers);
-    line.AddCommand(
-        "portraits",
-        "HEAD,TOP,BOTTOM,WEAPON[,HAIR[,EYE]][@CLIP]...: players, close up and from four sides",
-        [&picture](const Names& names) {
-            Gallery gallery({1600, 520 * int(names.size())});
-            gallery.ShowPortraits(names);
-            gallery.SavePicture(picture);
-        });
-    addCommand("effects", "NAME...: each effect at four moments", &Gallery::ShowEffects);
     addCommand(
-        "room",
-        "MAP/NUMBER [COLUMN/ROW] [HEIGHT]: a room; the camera is above this cell, or the players",
-        &Gallery::ShowRoom, {540, 960});
+        "players",
+        "HEAD,TOP,BOTTOM,WEAPON[,HAIR[,EYE]]...: shows players who wear the items with these ids",
+        &Gallery::ShowPlayers);
+    line.AddCommand("portraits",
+                    "HEAD,TOP,BOTTOM,WEAPON[,HAIR[,EYE]][@CLIP]...: shows players who wear these "
+                    "items, close up and from four sides",
+                    [&picture](const Names& names) {
+                        Gallery gallery({1600, 520 * int(names.size())});
+                        gallery.ShowPortraits(names);
+                        gallery.SavePicture(picture);
+                    });
+    addCommand("effects", "NAME...: shows each effect at four moments", &Gallery::ShowEffects);
+    addCommand("room",
+               "MAP/ROOM [COLUMN/ROW] [HEIGHT]: shows a room; the camera looks at this cell, or at "
+               "the players, from this height",
+               &Gallery::ShowRoom, {540, 960});
     return line.Run(argc, argv, [] {});
 }

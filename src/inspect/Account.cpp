@@ -135,8 +135,7 @@ std::vector<LookItem> FindItems(const Tables& tables, const std::string& name, i
         items.push_back(item);
     }
     if (items.empty())
-        throw ContentError("there is no item \"" + name + "\" with a level " +
-                           std::to_string(level));
+        throw ContentError("there is no item \"" + name + "\" of level " + std::to_string(level));
     return items;
 }
 

@@ -25,10 +25,12 @@ const BattleScript::ScriptCommand BattleScript::scriptCommands[] = {
 static constexpr const char* helpText =
     "battle MAP SEED [LEVEL] prepares a battle; LEVEL sets the strength of its enemies\n"
     "snowballs SEED          prepares a snowball fight instead\n"
-    "player 1|2 FILE.json    sets a player's account; without any, two beginners play\n"
-    "boss FILE.json [ID...]  sets the player whom enemy 141 imitates, and the ids of its "
-    "treasures\n"
-    "start ROOM              starts the battle in this room (0 is the first), or moves on to it\n";
+    "player 1|2 FILE.json    loads the account of player 1 or 2; without this line, two beginners "
+    "play\n"
+    "boss FILE.json [ID...]  loads the account of the player whom the boss 141 copies; each ID "
+    "gives the boss a treasure\n"
+    "start ROOM              starts the battle in this room, or moves all players to it; 0 is the "
+    "first room\n";
 
 std::string BattleScript::RunCommand(const std::string& line) {
     const std::size_t nameEnd = std::min(line.find_first_of(" \t"), line.size());

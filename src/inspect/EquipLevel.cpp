@@ -22,7 +22,8 @@ std::string GetEquipLevel(const std::vector<std::string>& arguments) {
     const int total = parseArgument(0), countTypePurple = parseArgument(1);
     if (total < 0 || countTypePurple < 1 || countTypePurple > maxKinds)
         throw ContentError(
-            "expected two numbers: of items found, and of different items among them, at most " +
+            "expected two numbers: how many items a player finds in chests, and how many different "
+            "items the chests can contain; the second number can be at most " +
             std::to_string(maxKinds));
     std::array<int, maxKinds> finds{};
     std::mt19937 random{std::random_device{}()};

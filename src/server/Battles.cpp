@@ -223,7 +223,7 @@ void Battles::AssignHosts() {
 void Battles::MoveToAnotherHost(Room& room) {
     const std::string description = DescribeBattle(room.setup.room);
     server.log.LogWarning(description + ": the battle server " + room.address +
-                          " did not open it, so this server hosts it");
+                          " did not open this battle, so the game server hosts it itself");
     hostFailedAt[room.address] = server.clock.MonotonicSeconds();
     const std::string oldMatchRoomId = std::exchange(room.setup.matchRoomId, RandomToken());
     server.Defer([=, this, newMatchRoomId = room.setup.matchRoomId] {

@@ -151,7 +151,8 @@ TEST_CASE("error messages about an animation state machine contain the line and 
         const char *text, *expectedError;
     } faults[] = {
         {"machine a\nstate Idle idle 1\ngo Idle Walk", "3:9: the state machine has no state Walk"},
-        {"machine a\nstate Idle idle 1\npre .5 Roar", "3:1: a \"pre\" line must be below a skill"},
+        {"machine a\nstate Idle idle 1\npre .5 Roar",
+         "3:1: a \"pre\" line must be below a \"skill\" line"},
         {"machine a\nbool x\nstate Idle idle 1\nat .5 Roar\ngo any Idle y=1",
          "5:13: the state machine has no parameter y"},
         {"machine b like a", "1:16: no state machine with this name is defined above this line"},

@@ -42,7 +42,7 @@ static std::string GetBakeError(const Mistake& mistake, const std::string& kind,
 TEST_CASE("error messages about a table contain the file, line and column") {
     const Mistake mistakes[] = {
         {"Monster.txt", "滚滚石 | ", "滚滚石 | x", "Monster.txt:6, column hp: \"x"},
-        {"Monster.txt", "104 |", "204 |", "column ID: the game needs row 104"},
+        {"Monster.txt", "104 |", "204 |", "column ID: the game needs a row with the ID 104"},
         {"Monster.txt", "滚滚石", "滚滚,石", "Monster.txt:6, column 2: Chinese contains a comma"},
         {"Look.txt", "critical   | SHOW", "critcal | SHOW", "Look.txt:10, column 3: \"critcal\""},
         {"Look.txt", "| SHOW  ", "| SHOWX ",

@@ -187,7 +187,7 @@ private:
     // Adds a second strike state with another clip to the skill above. The actor uses it instead of
     // the first strike state while the given condition is met.
     void AddAlternativeStrike(Tokenizer& line) {
-        if (!isAfterSkill) throw ContentError("an \"or\" line must be below a skill");
+        if (!isAfterSkill) throw ContentError("an \"or\" line must be below a \"skill\" line");
         const int strikeIndex = int(machine->states.size()) - 1;
         State alternative = machine->states[strikeIndex];
         alternative.name += "Or";
@@ -209,7 +209,7 @@ private:
     // Adds another attack that uses the clips of the skill above. A skill can have several of these
     // lines.
     void AddSkillVariant(Tokenizer& line) {
-        if (!isAfterSkill) throw ContentError("a \"takes\" line must be below a skill");
+        if (!isAfterSkill) throw ContentError("a \"takes\" line must be below a \"skill\" line");
         Skill skill{machine->states.back().name.substr(std::string("attacking").size())};
         skill.preAttackTime = ReadDuration(line);
         skill.attackTime = ReadDuration(line);
@@ -248,15 +248,18 @@ private:
     }
 
     void AddEvent(Tokenizer& line, bool isInWindUp) {
-        if (machine->states.empty()) throw ContentError("an event must be below a state");
-        if (isInWindUp && !isAfterSkill) throw ContentError("a \"pre\" line must be below a skill");
+        if (machine->states.empty())
+            throw ContentError("the line of an event must be below a \"state\" or \"skill\" line");
+        if (isInWindUp && !isAfterSkill)
+            throw ContentError("a \"pre\" line must be below a \"skill\" line");
         const std::size_t stateCount = machine->states.size();
         std::vector<ClipEvent>& events = machine->states[stateCount - (isInWindUp ? 2 : 1)].events;
         ClipEvent event;
         event.progress = line.NextFloat();
         if (event.progress < 0 || event.progress >= 1)
             throw ContentError(
-                "an event must be at a point of its clip from 0 (start) to below 1 (end)");
+                "the time of an event must be at least 0 (start of the clip) and below 1 (end of "
+                "the clip)");
         event.handler = line.Next();
         while (!line.IsAtEnd()) event.argument += (event.argument.empty() ? "" : " ") + line.Next();
         events.push_back(event);

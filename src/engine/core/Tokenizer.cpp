@@ -26,7 +26,7 @@ Tokenizer::Tokenizer(std::string_view line, std::string source) : source(std::mo
 }
 
 std::string Tokenizer::Next() {
-    if (IsAtEnd()) throw ContentError("a word is missing after this one");
+    if (IsAtEnd()) throw ContentError("the line is incomplete: another word must follow");
     return tokens[nextIndex++].text;
 }
 

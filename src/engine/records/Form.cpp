@@ -55,7 +55,7 @@ std::string_view TakeUntil(char end, std::string_view& text) {
 }
 
 [[noreturn]] void ThrowInvalidValue(const Field& field) {
-    throw RecordError(std::string(field.name) + ": not a value for this field");
+    throw RecordError(std::string(field.name) + ": the value is not valid for this field");
 }
 
 void ParseValue(std::string_view text, const Field& field, const Type& type, void* target) {

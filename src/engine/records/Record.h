@@ -19,7 +19,7 @@
     static std::span<const records::Field> Fields() {                                         \
         static constexpr std::array fields{RECORDS_RESCAN(RECORDS_FIELDS(Own, __VA_ARGS__))}; \
         static_assert(records::AreSortedByOffset(fields),                                     \
-                      "RECORD lists the fields in another order than " #Self);                \
+                      "RECORD must list the fields in the same order as the struct " #Self);  \
         return fields;                                                                        \
     }                                                                                         \
     static void CheckAllFieldsListed(Self& record) {                                          \

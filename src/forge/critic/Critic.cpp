@@ -57,9 +57,9 @@ private:
             const int leap = std::abs(next.pianoKey - note.pianoKey);
             const bool isConnected = next.start - note.start < 2 * SecondsPerBeat() + 0.01;
             if (leap > 12 && isConnected)
-                AddIssue(
-                    next.start, part,
-                    "leaps from " + NoteName(note.pianoKey) + " to " + NoteName(next.pianoKey));
+                AddIssue(next.start, part,
+                         "the melody leaps by more than an octave, from " +
+                             NoteName(note.pianoKey) + " to " + NoteName(next.pianoKey));
             const bool isUnresolved = leap > 2 || !isConnected;
             if (isUnresolved && note.duration > 0.7 * SecondsPerBeat() && IsOnBeat(note.start) &&
                 !IsChordTone(note))

@@ -154,7 +154,7 @@ public:
             if (name != word) continue;
             (this->*read)(line);
             if (!line.IsAtEnd())
-                throw ContentError("the line should end before the word " + line.Next());
+                throw ContentError("unexpected word at the end of the line: " + line.Next());
             return;
         }
         ReadPrimitive(word, line);

@@ -91,7 +91,7 @@ struct Reader {
         } else {
             char separator;
             if (!(words >> currentPicture->width))
-                throw ContentError(name + " needs a size, such as 4 or 4x2");
+                throw ContentError("the picture " + name + " needs a size, such as 4 or 4x2");
             currentPicture->height = currentPicture->width;
             if (words.peek() == 'x') words >> separator >> currentPicture->height;
             if (words >> std::ws; !words.eof())

@@ -82,7 +82,7 @@ private:
             if (line.copiedPart.empty()) return &line;
             if (i == section.notesByPart.size())
                 throw ContentError(part->name +
-                                   " follows itself: the parts after \"as\" form a circle");
+                                   " copies its own notes: the parts after \"as\" form a circle");
             scaleStepsHigher += line.scaleStepsHigher;
             playsChordToneBelow = playsChordToneBelow || line.playsChordToneBelow;
             found = section.notesByPart.find(line.copiedPart);

@@ -19,7 +19,8 @@ int ParseScaleStep(const Tune& tune, const std::string& symbol, std::size_t& par
     for (; i < symbol.size() && (symbol[i] == '#' || symbol[i] == 'b'); ++i)
         semitones += symbol[i] == '#' ? 1 : -1;
     if (i == symbol.size() || symbol[i] < '1' || symbol[i] > '7')
-        throw ContentError("\"" + symbol + "\" is not a step of the scale");
+        throw ContentError("\"" + symbol +
+                           "\" is not a step of the scale, which has the steps 1 to 7");
     const int step = symbol[i++] - '1' + scaleStepsHigher;
     const int octave = (step + 70) / 7 - 10;
     semitones += tune.scaleSteps[std::size_t(step - octave * 7)] + octave * 12;

@@ -104,12 +104,11 @@ void CheckStories(const std::filesystem::path& folder, const PassGrids& grids,
                 continue;
             }
             const PassGrid& grid = map->second.at(room);
-            stories.Expect(
-                row.id == 1 || (isFirst ? CountCells(grid, NPCData::Chest) == 2
-                                        : HasBoss(grid, monsters, true)),
-                row, "Pass",
-                "the first room must have two chests, and each further room a recorded player "
-                "as its boss");
+            stories.Expect(row.id == 1 || (isFirst ? CountCells(grid, NPCData::Chest) == 2
+                                                   : HasBoss(grid, monsters, true)),
+                           row, "Pass",
+                           "the first room needs two chests, and each other room a boss that is a "
+                           "copy of a real player");
         }
         stories.Expect(!isFirst, row, "Pass", "must contain at least one room");
     }

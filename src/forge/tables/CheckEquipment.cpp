@@ -73,14 +73,15 @@ public:
             CheckLevels(rows);
         }
         for (const LookMeta& row : looks.rows)
-            scores.Expect(
-                std::ranges::any_of(scores.rows,
-                                    [&](const LookScoreMeta& score) {
-                                        return score.type == type && score.quality == row.quality &&
-                                               score.level == row.level;
-                                    }),
-                "Level",
-                "there is no score for " + row.title + " at level " + std::to_string(row.level));
+            scores.Expect(std::ranges::any_of(scores.rows,
+                                              [&](const LookScoreMeta& score) {
+                                                  return score.type == type &&
+                                                         score.quality == row.quality &&
+                                                         score.level == row.level;
+                                              }),
+                          "Level",
+                          "there must be a row with the score of " + row.title + " at level " +
+                              std::to_string(row.level));
     }
 
 private:
@@ -103,7 +104,7 @@ private:
                 first.slashColor.find_first_not_of("0123456789ABCDEF") == std::string::npos,
             first, "SlashColor", "must be a colour: six hexadecimal digits with capital letters");
         looks.Expect(first.id != singersWeapon || first.type == WeaponType::STAFF, first, "Type",
-                     "the weapon of the singer must be a staff");
+                     "must be STAFF for this weapon, because it belongs to the suit of the singer");
     }
 
     void CheckLevels(const std::vector<const LookMeta*>& rows) {
@@ -176,8 +177,8 @@ void CheckEquipment(const std::filesystem::path& folder, Faults& faults) {
         for (const char* taken : {"unlock", "addGem", "look_suit", "GemId"})
             names.Expect(
                 !row.description.starts_with(taken), row, "Description",
-                "must not start with \"unlock\", \"addGem\", \"look_suit\" or \"GemId\", which "
-                "are names of other links");
+                "must not start with \"unlock\", \"addGem\", \"look_suit\" or \"GemId\": a tap on "
+                "a link with such a text does something else than showing this description");
 
     const std::set<std::int32_t> knownAttributes = names.GetColumnValues(&EquipData::id);
     CheckedTable<LookScoreMeta> scores(folder, "LookScore", faults);

@@ -33,9 +33,8 @@ static void CheckMedals(const std::filesystem::path& folder, Faults& faults) {
         medals.Expect(row.id == ++id, row, "ID", "must increase by 1");
         medals.Expect(row.level == previous.level || row.level == previous.level + 1, row, "Level",
                       "must be the same as in the previous row, or higher by 1");
-        medals.Expect(
-            (row.medal > previous.medal) == (row.level > previous.level), row, "Medal",
-            "must be higher than in the previous row if the level is higher, and only then");
+        medals.Expect((row.medal > previous.medal) == (row.level > previous.level), row, "Medal",
+                      "must increase from the previous row exactly when the level increases");
         unlockLevels[{row.type, row.content}] = row.level;
         previous = row;
     }
@@ -91,15 +90,16 @@ static void CheckRewards(CheckedTable<Row> rewards, std::int32_t Row::*step,
     for (const Row& row : rewards.rows) {
         present.push_back(row.*step);
         const bool isLegendaryChoice = row.specialType == LevelRewardType::Equipment;
-        rewards.Expect(
-            isLegendaryChoice == picks.contains(row.*step), row, "SpecialType",
-            "must be \"Equipment\" if the player can choose an item here, and only then");
+        rewards.Expect(isLegendaryChoice == picks.contains(row.*step), row, "SpecialType",
+                       "must be \"Equipment\" in the rows where the player can choose an item, and "
+                       "only in these rows");
         totalWorth += isLegendaryChoice ? 735 : row.specialAmount;
     }
     rewards.Expect(present == steps, "Level or Battle",
                    "a level or battle is missing or in the wrong order");
     rewards.Expect(std::lround(100.0 * totalWorth / price) == promisedPercent, "SpecialAmount",
-                   "the paid rewards must be worth as much as the shop promises: " +
+                   "the value of the rewards that players buy, compared with their price, must be "
+                   "what the shop promises: " +
                        std::to_string(promisedPercent) + "%");
 }
 

@@ -80,7 +80,9 @@ private:
 
     void ExpectMuzzle(const std::string& name) const {
         if (std::ranges::find(machine->muzzles, name, &Muzzle::name) == machine->muzzles.end())
-            throw ContentError("the state machine has no muzzle " + name);
+            throw ContentError(
+                "the state machine has no muzzle (point where projectiles start) with the name " +
+                name);
     }
 
     void ExpectHazardCasts() const {

@@ -20,8 +20,10 @@ void CheckTreasures(const std::filesystem::path& folder, Faults& faults) {
         treasures.Expect(MeasureTextWidth(row.content) <= 28, row, "Content",
                          "must have at most 28 Chinese characters");
         const std::string unknown = FindUnknownTerm(row.description);
-        treasures.Expect(unknown.empty(), row, "Description",
-                         "the game has no explanation for <" + unknown + ">");
+        treasures.Expect(
+            unknown.empty(), row, "Description",
+            "the game cannot explain this term, which the description marks with < and >: <" +
+                unknown + ">");
         if (row.tag2 == 1) families.insert(row.tag1);
         if (row.pvpMode == 1) forBosses.insert(row.tag1);
     }
@@ -29,7 +31,8 @@ void CheckTreasures(const std::filesystem::path& folder, Faults& faults) {
     treasures.Expect(
         families == tags && tags == MakeNumberRange(1, static_cast<std::int32_t>(tags.size())),
         "Tag1",
-        "families must be numbered from 1 without gaps, and each needs a treasure of the first "
-        "tier");
-    treasures.Expect(forBosses.size() >= 7, "PvpMode", "must be 1 for at least seven families");
+        "the families of treasures must be numbered from 1 without gaps, and each family needs a "
+        "treasure of tier 1");
+    treasures.Expect(forBosses.size() >= 7, "PvpMode",
+                     "must be 1 for treasures from at least seven families");
 }

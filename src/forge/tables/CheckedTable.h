@@ -39,7 +39,7 @@ public:
     void ExpectIds(const std::set<std::int32_t>& expected) {
         for (std::int32_t id : expected)
             Expect(std::ranges::find(rows, id, &Row::id) != rows.end(), "ID",
-                   "the game needs row " + std::to_string(id));
+                   "the game needs a row with the ID " + std::to_string(id));
     }
     void ExpectUniqueIds() {
         Expect(GetColumnValues(&Row::id).size() == rows.size(), "ID",

@@ -189,7 +189,10 @@ void AddItemTables(const std::filesystem::path& folder, TableWriters& tables) {
         if (line[0].starts_with("suit")) {
             // The last word is the name of the suit.
             const std::vector<std::string> words = line.SplitCell(0);
-            if (words.size() < 3) line.ThrowCellError(0, "a suit needs a quality and a position");
+            if (words.size() < 3)
+                line.ThrowCellError(0,
+                                    "a line that starts with \"suit\" needs the quality of the "
+                                    "suit, its position in the list of all suits, and its name");
             quality = line.ToInteger(0, words[1]);
             suitSortPosition = line.ToInteger(0, words[2]);
             if (quality < 1 || quality > 4) line.ThrowCellError(0, "the quality must be 1 to 4");

@@ -76,9 +76,10 @@ Task<> BattleWorker::SendReport(BattleReport report) {
         const Response<> response = co_await reportApi.PostAsync(request, RequestAuth::Anonymous);
         const bool isRefused = response.status == RequestStatus::Refused;
         if (!response && (isRefused || !std::exchange(hasLoggedFailure, true)))
-            app.log.LogWarning(battle + ": the game server " +
-                               (isRefused ? "refuses the report: " + response.message
-                                          : "has not received the report; trying again"));
+            app.log.LogWarning(
+                battle + ": the game server " +
+                (isRefused ? "refuses the report about this battle: " + response.message
+                           : "has not received the report about this battle; trying again"));
         if (response || isRefused) {
             --unsentReports;
             co_return;

@@ -71,7 +71,8 @@ void Mini::CheckShareTeamPlayParams(const Query& query) {
     if (action == "create") return teamInviteReceived.Emit({.Action = action});
     const int invitor = IdDecode(Find(query, "invitor").value_or(""));
     if (invitor < 0)
-        return app.log.LogError("ignored a link for playing together: it has no valid user id");
+        return app.log.LogError(
+            "ignored an invitation link: the id of the player who sent it is missing or invalid");
     teamInviteReceived.Emit(
         {action, std::to_string(invitor), Find(query, "roomId"), Find(query, "playMode")});
 }

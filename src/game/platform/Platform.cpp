@@ -76,7 +76,8 @@ void Platform::OnMessage(std::string_view json) {
                             ReadText(parsed, "StringParam3", message.stringParam3);
     if (!isComplete)
         return app.log.LogWarning(
-            "ignored a message from the host app: it must be a JSON object with seven texts");
+            "ignored a message from the app that contains the game: it must be a JSON object with "
+            "seven text fields");
     messageReceived.Emit(message);
     HandleMessage(message);
 }

@@ -217,7 +217,8 @@ Task<> ScriptRunner::Pinch(std::string numbers) {
     std::istringstream text(numbers);
     if (!(text >> middle.x >> middle.y >> startDistance >> endDistance))
         throw std::runtime_error(
-            "expected the middle and two distances of the fingers: X Y FROM TO");
+            "expected the point between the two fingers, and their distance at the start and at "
+            "the end: X Y FROM TO");
     middle.y = float(window.size.Get().y) - middle.y;
     const auto sendTouches = [&](FingerEvent::Phase phase, float distance) {
         for (const int finger : {0, 1})

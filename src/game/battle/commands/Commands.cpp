@@ -102,7 +102,7 @@ static CommandResult AddOneEnemy(CommandArguments& arguments) {
     if (!enemyData) throw std::runtime_error("there is no enemy " + std::to_string(kind));
     if (enemyData->melee == MonsterRole::PLAYERBOSS && !server.Get<BattleData>().GetPlayerBoss())
         throw std::runtime_error(
-            "this enemy needs a player's equipment: use the command \"boss\" first");
+            "this enemy copies a player: choose the player with the command \"boss\" first");
     auto& scene = server.Get<BattleScene>();
     AddEnemy(scene.fighters, {kind, position, 180});
     auto& enemy = static_cast<Enemy&>(*scene.fighters.listEnemy.back());
@@ -217,7 +217,8 @@ static CommandResult CastHazard(CommandArguments& arguments) {
     const std::string hazard = arguments.ReadWord("the name of a hazard");
     arguments.ExpectNoMoreArguments();
     if (!GetEnemy(arguments, fighterName).hazardCaster.Cast(hazard))
-        throw std::runtime_error(fighterName.text + " has nobody to aim at");
+        throw std::runtime_error(fighterName.text +
+                                 " cannot cast this hazard, because it has no target");
     return {};
 }
 
@@ -413,8 +414,8 @@ static constexpr Command commands[] = {
     {"enemy", "KIND X Z [SKILL]",
      "adds an enemy at a position relative to player 1; SKILL is its first attack", AddOneEnemy},
     {"boss", "[PLAYER] [ITEM...] [ID...]",
-     "equips the next enemy 141 like this player; ITEM, such as weapon19, replaces an item, and ID "
-     "adds a treasure",
+     "gives this player's equipment to the next enemy of the kind 141, a boss that copies a "
+     "player; ITEM, such as weapon19, replaces an item, and ID adds a treasure",
      EquipBoss},
     {"still", "WHO [off]", "stops a fighter from moving and attacking; \"off\" lets it act again",
      FreezeFighter},

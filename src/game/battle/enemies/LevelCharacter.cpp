@@ -16,8 +16,8 @@ void AddEnemy(Fighters& fighters) {
         const MonsterRole role = fighters.app.Get<Tables>().GetMonster(actor.id).melee;
         if (role == MonsterRole::PLAYERBOSS && !fighters.app.Get<BattleData>().GetPlayerBoss()) {
             fighters.app.log.LogWarning(
-                "The room needs a recorded player as its boss, but the match has none. The room "
-                "has no boss.");
+                "The boss of this room should be a copy of a real player, but this battle was "
+                "started without the data of such a player. The room has no boss.");
             continue;
         }
         AddEnemy(fighters, actor);
