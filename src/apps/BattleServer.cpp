@@ -80,7 +80,7 @@ static void HostBattles(BattleWorker::Options options, const Settings& settings,
     app.Provide<Web>(app);
     app.log.logLevel = LogLevel::Warning;
     BattleWorker worker(app, tables, options);
-    std::printf("hosting battles for %s\n", options.server.c_str());
+    std::printf("hosting battles for the game server %s\n", options.server.c_str());
     std::fflush(stdout);
     while (!signals.WaitFor(Clock::frameDuration)) worker.Frame();
     worker.Drain();

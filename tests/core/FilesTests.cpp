@@ -118,5 +118,5 @@ TEST_CASE("a text file is read word by word, and error messages contain the line
         });
     });
     CHECK(sizes == std::vector{2, -0.5});
-    CHECK(error == "box.txt:4:6: a number is expected here");
+    CHECK(error == "box.txt:4:6: this word must be a number");
 }

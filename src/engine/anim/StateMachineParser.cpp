@@ -168,7 +168,9 @@ private:
         const std::string windUpClip = line.IsAtEnd() ? "windup" : line.Next();
         const std::string strikeClip = line.IsAtEnd() ? "attack" : line.Next();
         if (machine->states.empty())
-            throw ContentError("the idle state must be defined above the first skill");
+            throw ContentError(
+                "the idle state must be defined with a \"state\" line above the first \"skill\" "
+                "line");
         AddParameter(windUpState);
         AddParameter(strikeState);
         AddState({windUpState, windUpClip, 1, false, AddParameter("multiPre", 1), {}});

@@ -40,7 +40,7 @@ bool Tokenizer::HasNumber() const { return !IsAtEnd() && ToNumber(tokens[nextInd
 
 double Tokenizer::NextNumber() {
     const auto number = ToNumber(Next());
-    if (!number) throw ContentError("a number is expected here");
+    if (!number) throw ContentError("this word must be a number");
     return *number;
 }
 

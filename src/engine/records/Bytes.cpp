@@ -11,7 +11,8 @@ namespace records {
 namespace {
 
 static_assert(std::endian::native == std::endian::little,
-              "numbers are copied from memory unchanged, but must be sent in little-endian order");
+              "This code needs a little-endian machine, because it sends numbers exactly as they "
+              "are in memory");
 
 void AppendRaw(std::vector<std::byte>& bytes, const void* data, std::size_t size) {
     const auto* first = static_cast<const std::byte*>(data);

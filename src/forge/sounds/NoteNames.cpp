@@ -11,7 +11,8 @@ bool IsNoteName(std::string_view word) {
 
 int ParseNoteName(std::string_view word) {
     if (!IsNoteName(word))
-        throw ContentError("\"" + std::string(word) + "\" is not a key; write it as in c4 or f#5");
+        throw ContentError("\"" + std::string(word) +
+                           "\" is not a note; write notes as in c4 or f#5");
     constexpr int white[] = {9, 11, 0, 2, 4, 5, 7};  // semitones above C, for the notes a to g
     int pianoKey = white[word[0] - 'a'] + 12 * (word.back() - '0' + 1);
     for (char sign : word.substr(1)) {

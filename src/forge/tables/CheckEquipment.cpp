@@ -98,7 +98,7 @@ private:
                      "an item can have at most six attributes, including those of its gems");
         if (type != ItemType::WEAPON) return;
         looks.Expect(first.type != WeaponType::NONE && GetAttributes(first)[9] > 0, first, "Type",
-                     "a weapon needs a type and a range");
+                     "a weapon needs a type, and a range above 0");
         looks.Expect(
             first.slashColor.size() == 6 &&
                 first.slashColor.find_first_not_of("0123456789ABCDEF") == std::string::npos,

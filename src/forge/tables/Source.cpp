@@ -39,7 +39,7 @@ std::vector<std::string> SourceLine::SplitCell(std::size_t cell) const {
 std::vector<std::string> SourceLine::SplitCell(std::size_t cell, std::size_t count) const {
     std::vector<std::string> words = SplitCell(cell);
     if (words.size() != count)
-        ThrowCellError(cell, "must have " + std::to_string(count) + " words");
+        ThrowCellError(cell, "this cell must have " + std::to_string(count) + " words");
     return words;
 }
 

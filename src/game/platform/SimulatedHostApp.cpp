@@ -51,8 +51,10 @@ void SimulatedHostApp::OnMessage(const PlatformMessage& message) {
             return app.loop.Run(*this,
                                 Pay(ParseOrderNumber(message), PLATFORM_MESSAGE_ALIPAY_CALLBACK));
         default:
-            app.log.LogDebug("the simulated host app ignores the message with the id " +
-                             std::to_string(message.messageId));
+            app.log.LogDebug(
+                "the simulated host app (the app that contains the game) ignores the message with "
+                "the id " +
+                std::to_string(message.messageId));
     }
 }
 

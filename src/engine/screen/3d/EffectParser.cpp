@@ -191,7 +191,7 @@ private:
             zone.widthOrAngle = zone.radiusOrLength;
             zone.radiusOrLength = line.NextFloat();
         } else if (kind != "circle") {
-            throw ContentError("unknown shape of a zone: " + kind);
+            throw ContentError("unknown shape of a warning zone: " + kind);
         }
         while (!line.IsAtEnd()) {
             if (line.SkipIfNext("at"))
@@ -214,7 +214,8 @@ private:
         } else {
             const int pictureIndex = FindParticlePicture(kind);
             if (pictureIndex < 0)
-                throw ContentError(kind + " is neither a command nor a picture of a particle");
+                throw ContentError(kind +
+                                   " is neither a keyword nor the name of a particle's picture");
             emitter.pictureIndex = float(pictureIndex);
         }
         emitter.particleCount = line.NextFloat();

@@ -53,7 +53,7 @@ static CommandResult GoToRoom(CommandArguments& arguments) {
                                  std::to_string(battle.indexPass.Get()) +
                                  "; it can only go on to later rooms");
     if (room >= static_cast<int>(battle.info.listPassID.size()))
-        throw std::runtime_error("the last room is " +
+        throw std::runtime_error("there is no such room: the last room is " +
                                  std::to_string(battle.info.listPassID.size() - 1));
     server.Get<BattleNetManager>().GoToRoom(room);
     const double deadline = server.loop.clock.time + timeout;
