@@ -16,9 +16,9 @@ struct TestFolder {
         return path / name;
     }
 
-    static inline int createdCount =
+    static inline int createdFolderCount =
         0;  // makes the names of folders that exist at the same time unique
     const std::filesystem::path path =
         std::filesystem::temp_directory_path() /
-        ("test-" + std::to_string(getpid()) + "-" + std::to_string(++createdCount));
+        ("test-" + std::to_string(getpid()) + "-" + std::to_string(++createdFolderCount));
 };

@@ -44,7 +44,7 @@ static void RunLoadTest(int battles, const Tables& tables, const TerminationSign
             setup.room.P1.emplace();
             rooms.OpenBattle(setup);
         }
-        rooms.TakeReports();
+        rooms.TakeBattleReports();
     };
     openMissingBattles();
     std::printf("%zu battles are running\n", rooms.CountBattles());
@@ -52,7 +52,7 @@ static void RunLoadTest(int battles, const Tables& tables, const TerminationSign
     while (!signals.WaitFor(1)) openMissingBattles();
 }
 
-static void CheckReachable(const std::string& text) {
+static void CheckAddressIsReachable(const std::string& text) {
     const auto address = Net::ParseAddress(text, 0);
     const bool isReachable =
         address && *address != Net::ParseAddress("0.0.0.0", 0) && address->ip != Net::Address{}.ip;
@@ -97,14 +97,15 @@ int main(int argc, char** argv) {
     line.Add("--server", options.server,
              "address of the game server; by default, the one in the settings");
     line.Add("--address", options.address, "address at which players reach this machine");
-    line.Add("--listen", options.rooms.listen, "local address to listen on; by default, all");
+    line.Add("--listen", options.rooms.listenIpAddress,
+             "local address to listen on; by default, all");
     line.Add(
         "--ports", [&](const std::string& word) { options.rooms.ports = ReadPorts(word); },
         "range of ports for battles, such as 7000-7099; by default, any free port");
     line.AddFlag("--local", isLocal, "hosts battles for `client --match local` on this machine");
     line.Add("--battles", battles, "load test: hosts this many battles without players");
     return line.Run(argc, argv, [&] {
-        CheckReachable(options.address);
+        CheckAddressIsReachable(options.address);
         RaiseOpenSocketLimit();
         const TerminationSignals signals;
         const Settings settings;

@@ -8,8 +8,8 @@
 // a machine that has nothing else to do.
 struct BenchmarkGroup {
     const char* name;
-    void (*measure)(BenchmarkReport&);
-    bool isSlow = false;  // takes minutes: only runs if it is named on the command line
+    void (*runBenchmark)(BenchmarkReport&);
+    bool isSlowBenchmark = false;  // takes minutes: only runs if it is named on the command line
 };
 
 static constexpr BenchmarkGroup groups[] = {
@@ -39,9 +39,9 @@ int main(int argc, char** argv) {
     BenchmarkReport report;
     const int status = line.Run(argc, argv, [&] {
         for (const BenchmarkGroup& group : groups)
-            if (chosenGroups.empty() ? !group.isSlow
+            if (chosenGroups.empty() ? !group.isSlowBenchmark
                                      : std::ranges::count(chosenGroups, group.name) > 0)
-                group.measure(report);
+                group.runBenchmark(report);
     });
     return status ? status : report.GetExceededLimitCount() > 0;
 }

@@ -12,17 +12,18 @@
 
 // Builds for players have neither these options nor the code behind them.
 struct TestOptions {
-    std::string script;
-    bool isGallery = false;
+    std::string testScript;
+    bool opensGallery = false;
 };
 
 static void AddTestOptions(CommandLine& line, ClientOptions& client, TestOptions& testOptions) {
     line.AddFlag("--offscreen", client.window.isOffscreen, "runs without a display");
-    line.Add("--drive", testOptions.script, "plays the user input that this script file describes");
+    line.Add("--drive", testOptions.testScript,
+             "plays the user input that this script file describes");
     line.AddFlag("--no-network", client.hasNetwork, "simulates a phone in flight mode", false);
     line.Add("--keyboard", client.window.simulatedKeyboardHeight,
              "height of a simulated phone keyboard in pixels");
-    line.AddFlag("--gallery", testOptions.isGallery,
+    line.AddFlag("--gallery", testOptions.opensGallery,
                  "shows the elements of the user interface instead of the game");
     line.AddChoice<SimulatedPayment>("--pay", client.simulatedPayment,
                                      "result of all simulated payments",
@@ -43,7 +44,7 @@ static void AddTestOptions(CommandLine& line, ClientOptions& client, TestOptions
          {"local", ModeType::LOCALCLIENT}});
 }
 
-static Task<> ExecuteAndPrint(App& app, std::string command) {
+static Task<> ExecuteAndPrintCommand(App& app, std::string command) {
     const std::string output = co_await ExecuteCommand(app, std::move(command));
     if (!output.empty()) std::printf("%s\n", output.c_str());
     std::fflush(stdout);
@@ -59,7 +60,7 @@ int main(int argc, char** argv) {
         "--account", options.playerName,
         "account of the player to sign in; the app that contains the game on phones is simulated");
     line.Add("--data", options.dataFolder, "folder in which the client stores its data");
-    line.Add("--pictures", options.pictureFolder, "folder with the player's own photos");
+    line.Add("--pictures", options.playerPictureFolder, "folder with the player's own photos");
     line.Add(
         "--size", [&](const std::string& word) { options.window.size = ReadSize(word); },
         "size of the window in pixels, such as 540x960");
@@ -75,11 +76,11 @@ int main(int argc, char** argv) {
         const auto draw = [&canvas = app.Get<Canvas>()] { canvas.Draw(); };
 #if !FOR_PLAYERS
         AddInputConsole(app);
-        if (testOptions.isGallery) StartGallery(app, options);
-        if (!testOptions.script.empty()) {
-            ScriptRunner runner(app, testOptions.script);
+        if (testOptions.opensGallery) StartGallery(app, options);
+        if (!testOptions.testScript.empty()) {
+            ScriptRunner runner(app, testOptions.testScript);
             runner.runCommand = [&app](std::string command) {
-                return ExecuteAndPrint(app, std::move(command));
+                return ExecuteAndPrintCommand(app, std::move(command));
             };
             window.Run(draw);
             hasFailed = runner.HasFailed();

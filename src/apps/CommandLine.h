@@ -91,7 +91,7 @@ private:
         return value == Number() ? "" : std::to_string(value);
     }
 
-    std::unique_ptr<CLI::App> program;
+    std::unique_ptr<CLI::App> commandLineParser;
 };
 
 // Reads a size such as 540x960. Throws std::invalid_argument if the text is not a size.

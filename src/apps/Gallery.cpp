@@ -65,7 +65,7 @@ public:
         constexpr float columnWidth = 2, rowHeight = 2.6f, distance = 40, pitchDegrees = 12;
         const float rows = float(suits.size());
         for (int row = 0; row < int(suits.size()); ++row)
-            for (int side = 0; side < columns; ++side) {
+            for (int side = 0; side < exhibitColumns; ++side) {
                 Object& object = stage.object.AddChild("exhibit");
                 object.Add<Transform>(glm::vec3(side * columnWidth, -row * rowHeight, 0))
                     .SetYaw(155 - 90.0f * float(side));
@@ -86,14 +86,14 @@ public:
     }
 
     void ShowEffects(const Names& names) {
-        spacing = 7;
+        exhibitSpacing = 7;
         for (const std::string& name : names)
             for (double moment : {0.1, 0.4, 0.8, 1.2}) {
                 Object& object = AddExhibit();
                 app.loop.Delay(object, 1.3 - moment,
                                [&object, name] { PlayEffect(object, name, {}); });
             }
-        ShowExhibitsInRows(names.size() * columns, 1.3);
+        ShowExhibitsInRows(names.size() * exhibitColumns, 1.3);
     }
 
     void ShowRoom(const Names& arguments) {
@@ -116,14 +116,14 @@ public:
         RunFor(2);
     }
 
-    void SavePicture(const std::string& file) {
+    void SaveGalleryPicture(const std::string& file) {
         window.MakeCurrent();
         stage.Draw(window.size.Get());
         window.SaveScreenshot(file);
     }
 
 private:
-    static constexpr int columns = 4;
+    static constexpr int exhibitColumns = 4;
 
     static void EquipSuit(Object& object, const std::string& suit,
                           std::string skeleton = "Player") {
@@ -180,8 +180,10 @@ private:
     // position.
     Object& AddExhibit() {
         Object& object = stage.object.AddChild("exhibit");
-        const int row = exhibitCount / columns, column = exhibitCount % columns;
-        object.Add<Transform>(glm::vec3(float(column) * spacing, 0, float(-row) * spacing * 1.4f))
+        const int row = exhibitCount / exhibitColumns, column = exhibitCount % exhibitColumns;
+        object
+            .Add<Transform>(
+                glm::vec3(float(column) * exhibitSpacing, 0, float(-row) * exhibitSpacing * 1.4f))
             .SetYaw(160);
         ++exhibitCount;
         return object;
@@ -203,9 +205,11 @@ private:
     }
 
     void ShowExhibitsInRows(std::size_t exhibits, double seconds) {
-        const float rows = std::ceil(float(exhibits) / columns);
-        const float half = std::max(columns * spacing * 0.55f, (rows + 0.5f) * spacing * 0.55f);
-        const glm::vec3 middle((columns - 1) * spacing / 2, 0.6f, (1 - rows) * spacing * 0.7f);
+        const float rows = std::ceil(float(exhibits) / exhibitColumns);
+        const float half = std::max(exhibitColumns * exhibitSpacing * 0.55f,
+                                    (rows + 0.5f) * exhibitSpacing * 0.55f);
+        const glm::vec3 middle((exhibitColumns - 1) * exhibitSpacing / 2, 0.6f,
+                               (1 - rows) * exhibitSpacing * 0.7f);
         stage.camera.eye = middle + glm::vec3(0, 40, -40);
         stage.camera.fieldOfView = glm::degrees(2 * std::atan(half / 56.6f));
         stage.atmosphere.skyBottomColour = stage.atmosphere.skyTopColour = {0.72f, 0.86f, 0.76f};
@@ -222,7 +226,7 @@ private:
     Stage& stage = app.root.AddChild("gallery").Add<Stage>();
     std::vector<std::unique_ptr<StateMachine>> singleClipStateMachines;
     StateMachines& stateMachines = app.Provide<StateMachines>(ResourceFolder() / "Machines.txt");
-    float spacing = 2.4f;
+    float exhibitSpacing = 2.4f;
     int exhibitCount = 0;
 };
 
@@ -241,7 +245,7 @@ int main(int argc, char** argv) {
         line.AddCommand(name, help, [&picture, &requestedSize, show, size](const Names& names) {
             Gallery gallery(requestedSize.value_or(size));
             (gallery.*show)(names);
-            gallery.SavePicture(picture);
+            gallery.SaveGalleryPicture(picture);
         });
     };
     addCommand("figures", "NAME[@CLIP]...: shows models; CLIP sets the animation of a model",
@@ -256,7 +260,7 @@ int main(int argc, char** argv) {
                     [&picture](const Names& names) {
                         Gallery gallery({1600, 520 * int(names.size())});
                         gallery.ShowPortraits(names);
-                        gallery.SavePicture(picture);
+                        gallery.SaveGalleryPicture(picture);
                     });
     addCommand("effects", "NAME...: shows each effect at four moments", &Gallery::ShowEffects);
     addCommand("room",

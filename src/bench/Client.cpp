@@ -43,25 +43,26 @@ struct TemporaryFolder {
 // A game server with accounts that have played for a while.
 struct Server {
     explicit Server(const fs::path& folder)
-        : output(popen(("echo $$; exec " + GetProgramPath("game-server") +
-                        " --port 0 --seed-accounts --data '" + (folder / "server").string() + "'")
-                           .c_str(),
-                       "r"),
-                 pclose),
-          process(std::stoi(ReadLine())),
+        : programOutput(
+              popen(("echo $$; exec " + GetProgramPath("game-server") +
+                     " --port 0 --seed-accounts --data '" + (folder / "server").string() + "'")
+                        .c_str(),
+                    "r"),
+              pclose),
+          serverProcessId(std::stoi(ReadLine())),
           address(ReadLine()) {}
-    ~Server() { kill(process, SIGTERM); }
+    ~Server() { kill(serverProcessId, SIGTERM); }
 
     std::string ReadLine() const {
         char line[200] = "";
-        if (!std::fgets(line, sizeof line, output.get()))
+        if (!std::fgets(line, sizeof line, programOutput.get()))
             throw std::runtime_error("the game server did not start");
         const std::string words = line;
         return words.substr(0, words.find('\n'));
     }
 
-    const std::unique_ptr<FILE, int (*)(FILE*)> output;
-    const int process;
+    const std::unique_ptr<FILE, int (*)(FILE*)> programOutput;
+    const int serverProcessId;
     const std::string address;
 };
 
@@ -72,13 +73,13 @@ double PlayScript(const fs::path& folder, const std::string& script,
     const std::string command = "exec " + GetProgramPath("client") + " --offscreen --data '" +
                                 (folder / "data").string() + "' --drive '" +
                                 (folder / "road").string() + "' " + options;
-    FILE* output = nullptr;
+    FILE* programOutput = nullptr;
     char lastLine[10] = "";
     const double time = MeasureTime([&] {
-        output = popen(command.c_str(), "r");
-        std::fgets(lastLine, sizeof lastLine, output);
+        programOutput = popen(command.c_str(), "r");
+        std::fgets(lastLine, sizeof lastLine, programOutput);
     });
-    if (pclose(output) != 0 || lastLine != std::string("done\n"))
+    if (pclose(programOutput) != 0 || lastLine != std::string("done\n"))
         throw std::runtime_error("the client did not finish the script");
     return time / 1000;
 }
@@ -98,7 +99,7 @@ public:
                                 .dataFolder = folder / "player",
                                 .serverAddress = server,
                                 .playerName = account});
-        WaitFor("LoginScene");
+        WaitForScene("LoginScene");
     }
 
     // Returns the seconds from receiving the account to the first frame of the home screen.
@@ -110,13 +111,13 @@ public:
         const LoginData login = loginTask.Result().data;
         GetTokenAndLoad(app, login.token, login.userId);
         RunUntil([&] { return app.Get<Data>().me != nullptr; });
-        return MeasureTime([this] { WaitFor("MainScene"); }) / 1000;
+        return MeasureTime([this] { WaitForScene("MainScene"); }) / 1000;
     }
 
     // Returns the milliseconds of the slowest of the next frames, including drawing.
     double MeasureSlowestFrame(int frames) {
         double slowest = 0;
-        while (frames-- > 0) slowest = std::max(slowest, MeasureTime([this] { Frame(); }));
+        while (frames-- > 0) slowest = std::max(slowest, MeasureTime([this] { RunClientFrame(); }));
         return slowest;
     }
 
@@ -130,12 +131,12 @@ public:
         for (const char* name : elementNames) {
             const glm::vec2 position = FindElement(name);
             const std::size_t oldElementCount = app.Get<Canvas>().GetVisibleElements().size();
-            Touch(FingerEvent::Down, position);
+            SendTouch(FingerEvent::Down, position);
             MeasureSlowestFrame(3);
-            Touch(FingerEvent::Up, position);
+            SendTouch(FingerEvent::Up, position);
             slowest = std::max(slowest, MeasureTime([this] {
-                                   Frame();
-                                   Frame();  // the new screen starts in the second frame
+                                   RunClientFrame();
+                                   RunClientFrame();  // the new screen starts in the second frame
                                }));
             if (app.Get<Canvas>().GetVisibleElements().size() == oldElementCount)
                 throw std::runtime_error("nothing opens after a tap on " + std::string(name));
@@ -148,25 +149,25 @@ public:
 
     void SignOut() {
         Logout(app);
-        WaitFor("LoginScene");
+        WaitForScene("LoginScene");
     }
 
 private:
     glm::vec2 FindElement(const std::string& name) {
         for (const Canvas::VisibleElement& element : app.Get<Canvas>().GetVisibleElements())
-            if (("/" + element.rect->object.Path()).ends_with("/" + name))
+            if (("/" + element.rect->object.GetHierarchyPath()).ends_with("/" + name))
                 return element.visibleBox.Middle();
         throw std::runtime_error("the home screen has no element " + name);
     }
     // Touches the screen in the next frame.
-    void Touch(FingerEvent::Phase phase, glm::vec2 at) {
+    void SendTouch(FingerEvent::Phase phase, glm::vec2 at) {
         app.loop.Delay(app, 0, [this, phase, at] {
-            app.Get<Window>().touched.Emit({.id = 0, .phase = phase, .position = at});
+            app.Get<Window>().fingerTouched.Emit({.id = 0, .phase = phase, .position = at});
         });
     }
-    void WaitFor(const char* scene) {
+    void WaitForScene(const char* scene) {
         RunUntil([&] { return app.Get<Scenes>().IsCurrent(scene); });
-        Frame();  // the scene starts in this frame
+        RunClientFrame();  // the scene starts in this frame
     }
     void RunUntil(const std::function<bool()>& condition) {
         // On a busy machine, a response can be late.
@@ -175,10 +176,10 @@ private:
             if (app.loop.clock.realTime > deadline)
                 throw std::runtime_error(
                     "the client did not reach the expected state within 60 seconds");
-            Frame();
+            RunClientFrame();
         }
     }
-    void Frame() {
+    void RunClientFrame() {
         app.RunFrame();
         app.Get<Canvas>().Draw();
         glFinish();

@@ -6,8 +6,8 @@ namespace {
 
 struct TestComponent : Component {
     using Component::Component;
-    void Update() override { moved += app.loop.clock.DeltaTime(); }
-    double moved = 0;
+    void Update() override { totalMovement += app.loop.clock.DeltaTime(); }
+    double totalMovement = 0;
 };
 
 }  // namespace

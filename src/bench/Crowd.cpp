@@ -50,7 +50,7 @@ public:
         server.database.Execute(
             "INSERT OR IGNORE INTO guild (id, name, leader, announce, avatar) "
             "SELECT guild, guild, min(id), '', '' FROM player WHERE guild > 0 GROUP BY guild");
-        for (int chat = 1; chat <= chatCount; ++chat) AddChat(seeded + chat);
+        for (int chat = 1; chat <= chatCount; ++chat) AddPrivateChat(seeded + chat);
         server.database.Execute("INSERT OR REPLACE INTO setting VALUES ('chatChange', ?)",
                                 (messageCount + 1) * chatCount);
         server.Commit();
@@ -60,7 +60,7 @@ public:
     template <class Request>
     double SendRequest(std::int32_t player, const Request& request) {
         std::string& token = tokenByPlayer[player];
-        if (token.empty()) token = CreateToken(server.database, player), server.Commit();
+        if (token.empty()) token = CreatePlayerToken(server.database, player), server.Commit();
         const std::string form = records::ToForm(request);
         const HttpRequest httpRequest{"POST", Request::path, "", token, form};
         bool isRefused = false;
@@ -71,7 +71,7 @@ public:
     }
 
     std::int32_t GetRandomPlayer() { return 100 + RandomBelow(playerCount - 100, random); }
-    void SetTime(std::int64_t time) { server.clock.offset += time - server.clock.Now(); }
+    void SetServerTime(std::int64_t time) { server.clock.offset += time - server.clock.Now(); }
 
     // Sends requests as long as the server works on a task for all players. Returns the
     // milliseconds of the slowest response.
@@ -85,7 +85,7 @@ public:
     }
 
 private:
-    void AddChat(std::int32_t other) {
+    void AddPrivateChat(std::int32_t other) {
         const std::string id = GenConversationIDForSingle(chattyPlayer, other);
         ChatMessage message{.clientMsgID = "1", .sendID = std::to_string(other)};
         message.recvID = std::to_string(chattyPlayer);
@@ -147,9 +147,9 @@ void BenchCrowdedGameServer(BenchmarkReport& report) {
     const GuildPkSeasonInfoGetRequest warRequest;
     crowd.SendRequest(crowd.GetRandomPlayer(), warRequest);
     const std::int64_t seasonStart = GetSeasonAt(crowd.server.clock.Now()).end + 1;
-    crowd.SetTime(seasonStart - 6 * 3600);
+    crowd.SetServerTime(seasonStart - 6 * 3600);
     slowest = crowd.SendRequestsUntilIdle();
-    crowd.SetTime(seasonStart);
+    crowd.SetServerTime(seasonStart);
     slowest = std::max({slowest, crowd.SendRequestsUntilIdle(),
                         crowd.SendRequest(crowd.GetRandomPlayer(), warRequest),
                         crowd.SendRequestsUntilIdle()});

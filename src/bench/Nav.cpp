@@ -13,7 +13,7 @@
 namespace {
 
 void BenchNavMeshes(BenchmarkReport& report) {
-    const RoomPieces pieces(ResourceFolder() / "RoomPieces.txt");
+    const RoomPieces roomPieces(ResourceFolder() / "RoomPieces.txt");
     const PassGrids grids(ResourceFolder() / "PassGrids.txt");
     const Tables tables(ResourceFolder());
     std::vector<double> durations;
@@ -23,8 +23,8 @@ void BenchNavMeshes(BenchmarkReport& report) {
             const std::vector<PlacedPiece> plan = PlanRoom(definition);
             durations.push_back(MeasureBestTime([&] {
                 NavMesh mesh(GetRoomBounds(definition));
-                AddGround(mesh, definition, plan, pieces);
-                mesh.FindNearest({});
+                AddGround(mesh, definition, plan, roomPieces);
+                mesh.FindNearestNavPoint({});
             }));
         }
     std::ranges::sort(durations);
@@ -49,7 +49,7 @@ void BenchAgentSteps(BenchmarkReport& report) {
         agents.back()->isStopped = i < 2;
     }
     const double duration = MeasureBestTime([&] {
-        for (int step = 0; step < 600; ++step) MoveAgents(mesh, agents, 1 / 60.0f);
+        for (int step = 0; step < 600; ++step) MoveNavAgents(mesh, agents, 1 / 60.0f);
     });
     report.ExpectAtMost("moving 20 enemies and 2 players by one step", duration / 600, 0.1, "ms");
 }

@@ -36,16 +36,16 @@ public:
     }
 
     void OnAttack(double sentAt) {
-        if (!session.IsServer()) delays.push_back(1000 * (app.loop.clock.realTime - sentAt));
+        if (!session.IsServer()) attackDelays.push_back(1000 * (app.loop.clock.realTime - sentAt));
     }
 
     NetVariable<PackedPosition> position{*this};
     ClientRpc<double> SendAttack{*this, &Fighter::OnAttack};
-    std::vector<double> delays;  // milliseconds until each attack of the other peer arrived
+    std::vector<double> attackDelays;  // milliseconds until each attack of the other peer arrived
 };
 
-struct Peer {
-    Peer() {
+struct BenchmarkPeer {
+    BenchmarkPeer() {
         net.RegisterPrefab("Fighter", [](Object& object) { object.Add<Fighter>(); });
     }
     App app;
@@ -58,7 +58,7 @@ struct Peer {
 // loses 10 % of the datagrams.
 void BenchNetSession(BenchmarkReport& report) {
     SimNetwork network({.delay = 0.05, .lossProbability = 0.1});
-    Peer server, clients[2];
+    BenchmarkPeer server, clients[2];
     const Net::Authentication authentication{[](std::uint64_t) { return Net::Key{}; }};
     server.net.StartInRole(NetRole::Server, std::make_shared<Net::ReliableTransport>(
                                                 network.OpenSocket(serverPort), authentication, 0));
@@ -71,17 +71,18 @@ void BenchNetSession(BenchmarkReport& report) {
                                                      Net::ConnectionTicket{.userId = i + 1u}, 0));
     for (int frame = 0; frame < seconds * 60; ++frame, network.now += Clock::frameDuration) {
         server.app.RunFrame();
-        for (Peer& client : clients) client.app.RunFrame();
+        for (BenchmarkPeer& client : clients) client.app.RunFrame();
     }
 
-    std::vector<double> delays;
+    std::vector<double> attackDelays;
     for (const auto& object : clients[0].net.object.Children())
         if (const auto* fighter = object->Find<Fighter>())
-            delays.insert(delays.end(), fighter->delays.begin(), fighter->delays.end());
-    std::ranges::sort(delays);
+            attackDelays.insert(attackDelays.end(), fighter->attackDelays.begin(),
+                                fighter->attackDelays.end());
+    std::ranges::sort(attackDelays);
     report.ExpectAtMost("traffic per client of a crowded battle, 10 % loss",
                         double(network.portStates[serverPort + 1].bytesReceived) / 1000 / seconds,
                         30, "KB/s");
     report.ExpectAtMost("remote call to a client, 99th percentile",
-                        delays.at(delays.size() * 99 / 100), 250, "ms");
+                        attackDelays.at(attackDelays.size() * 99 / 100), 250, "ms");
 }

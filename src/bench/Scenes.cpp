@@ -16,15 +16,15 @@ class SceneSwitcher {
 public:
     SceneSwitcher() { RegisterStageServices(client.app); }
 
-    void GoHome() {
+    void SwitchToHomeScene() {
         client.assets.LoadABFromMainScene();
         client.assets.UnloadABFromBattleScene();
         Object& scene = client.app.root.AddChild("home");
         HomeIsle& island = scene.AddChild("isle").Add<HomeIsle>();
-        ShowAndDestroy(scene, [&] { island.stage.Draw(client.window.size.Get()); });
+        ShowAndDestroyScene(scene, [&] { island.stage.Draw(client.window.size.Get()); });
     }
 
-    void GoToBattle(int map) {
+    void SwitchToBattleScene(int map) {
         client.assets.UnloadABFromMainScene();
         client.assets.LoadABFromBattleScene(map);
         Object& scene = client.app.root.AddChild("battle");
@@ -32,11 +32,11 @@ public:
         Object& room = scene.AddChild("room");
         room.Add<Transform>();
         room.Add<RoomView>(RoomDefinition(tables, map, 5, grids.Maps().at(map).at(5)));
-        ShowAndDestroy(scene, [&] { stage.Draw(client.window.size.Get()); });
+        ShowAndDestroyScene(scene, [&] { stage.Draw(client.window.size.Get()); });
     }
 
 private:
-    void ShowAndDestroy(Object& scene, const std::function<void()>& draw) {
+    void ShowAndDestroyScene(Object& scene, const std::function<void()>& draw) {
         for (int frame = 0; frame < 10; ++frame) {
             client.app.RunFrame();
             draw();
@@ -57,8 +57,8 @@ void BenchSceneSwitching(BenchmarkReport& report) {
     SceneSwitcher switcher;
     const auto visitAllScenes = [&] {
         for (int map = 1; map <= 5; ++map) {
-            switcher.GoHome();
-            switcher.GoToBattle(map);
+            switcher.SwitchToHomeScene();
+            switcher.SwitchToBattleScene(map);
         }
     };
     visitAllScenes();  // fill caches first, because they are not a memory leak

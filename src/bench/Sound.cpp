@@ -9,12 +9,12 @@
 namespace {
 
 // How often some sounds are played in a crowded fight.
-struct SoundFrequency {
+struct SoundPlayRate {
     double playsPerSecond;
     bool volumeDown;
     std::vector<const char*> soundNames;
 };
-const SoundFrequency soundFrequencies[] = {
+const SoundPlayRate soundFrequencies[] = {
     {4, false, {"sword1", "sword2", "sword3", "sword4", "sword5"}},
     {0.7, false, {"Impact", "staffImpact", "hurt"}},
     {5, false, {"fire1", "fire7", "dark13", "wind2", "ice4", "normal1", "light2", "pig"}},
@@ -30,7 +30,7 @@ void BenchSound(BenchmarkReport& report) {
     AssetGroups assets(ResourceFolder() / "AssetBundles", false, app.log);
     assets.InitDependence();
     assets.LoadABFromBattleScene(1);
-    Mixer mixer;
+    AudioMixer mixer;
     Audio audio(mixer, assets);
     Music& music = app.root.AddChild("music").Add<Music>(mixer, assets);
     music.Play(Music::Track::SCENE1);
@@ -38,7 +38,7 @@ void BenchSound(BenchmarkReport& report) {
     std::minstd_rand random;
     std::vector<float> stereo(2 * sampleRate / 60);
     const auto playFrame = [&] {
-        for (const SoundFrequency& sounds : soundFrequencies)
+        for (const SoundPlayRate& sounds : soundFrequencies)
             if (random() % 10000 < sounds.playsPerSecond / 60 * 10000)
                 audio.PlayShortNoDelay(sounds.soundNames[random() % sounds.soundNames.size()],
                                        sounds.volumeDown, AssetGroups::UIType::BATTLE);

@@ -24,7 +24,7 @@ glm::vec3 AddRoom(Stage& stage) {
     room.Add<Transform>();
     room.Add<RoomView>(definition);
     // The middle of the room, whose cells are 3 units wide.
-    return glm::vec3(definition.grid.Width(), 0, -definition.grid.Height()) * 1.5f;
+    return glm::vec3(definition.grid.GetColumnCount(), 0, -definition.grid.GetRowCount()) * 1.5f;
 }
 
 // Adds two players and twenty enemies of six kinds.
@@ -50,7 +50,7 @@ double MeasureNewRoomTime(HeadlessClient& client, Stage& stage, const RoomDefini
     const double duration = MeasureTime([&] {
         NavMesh ground(GetRoomBounds(definition));
         AddGround(ground, definition, PlanRoom(definition), client.app.Get<RoomPieces>());
-        ground.FindNearest({});
+        ground.FindNearestNavPoint({});
         room.Add<Transform>();
         room.Add<RoomView>(definition);
         stage.camera.eye = FindSpawnPoints(definition.grid, SpawnLayout::TwoPlayers).positionP1 +

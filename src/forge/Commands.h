@@ -29,7 +29,7 @@ void BakeFonts(const Arguments& arguments);
 void DrawSpectrograms(const Arguments& arguments);
 // Lists likely mistakes in a piece of music, and can draw its notes.
 // Usage: forge critic TUNE_FILE [PNG_FILE]
-void LintTune(const Arguments& arguments);
+void CheckTuneForIssues(const Arguments& arguments);
 // Creates the game's data tables from their source files, and checks them.
 // Usage: forge tables SOURCES GRIDS RESOURCES OUTPUT_FOLDER
 void BakeTables(const Arguments& arguments);

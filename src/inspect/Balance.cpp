@@ -58,7 +58,7 @@ struct RunResult {
     std::map<std::string, int> hitsByEnemy;
 };
 
-double GetDecisionSeconds(TerrainType type) {
+double GetPlayerDecisionSeconds(TerrainType type) {
     switch (type) {
         case TerrainType::EVENT:
             return eventSeconds;
@@ -95,7 +95,7 @@ RunResult SimulateRun(int map, int level, std::uint32_t seed) {
         battle.Run(0.2);
         const std::int32_t room = scene.data.indexPass.Get();
         if (room != run.lastRoom)
-            run.seconds += GetDecisionSeconds(scene.data.GetCurrentPassType());
+            run.seconds += GetPlayerDecisionSeconds(scene.data.GetCurrentPassType());
         run.lastRoom = room;
         if (scene.data.IsInLastPass() && scene.fighters.readyToBattle && bossFightStart == 0) {
             bossFightStart = battle.network->now;
@@ -103,7 +103,7 @@ RunResult SimulateRun(int map, int level, std::uint32_t seed) {
         }
         run.isWon = scene.runEnding.GetOutcome() == RunOutcome::Won;
         if (run.isWon ||
-            (scene.fighters.listPlayer.size() == 2 && scene.fighters.IsPlayerAllDead()))
+            (scene.fighters.listPlayer.size() == 2 && scene.fighters.AreAllPlayersDead()))
             break;
     }
     run.seconds += battle.network->now;

@@ -13,11 +13,11 @@
 
 struct BattleScript::ScriptCommand {
     std::string_view name;
-    void (BattleScript::*run)(CommandArguments& order);
+    void (BattleScript::*runCommand)(CommandArguments& order);
 };
 
 const BattleScript::ScriptCommand BattleScript::scriptCommands[] = {
-    {"battle", &BattleScript::PrepareBattle}, {"snowballs", &BattleScript::PrepareSnowballs},
+    {"battle", &BattleScript::PrepareBattle}, {"snowballs", &BattleScript::PrepareSnowballBattle},
     {"player", &BattleScript::SetPlayer},     {"boss", &BattleScript::SetBoss},
     {"start", &BattleScript::StartBattle},
 };
@@ -39,7 +39,7 @@ std::string BattleScript::RunCommand(const std::string& line) {
     if (command != std::end(scriptCommands) &&
         (options || line.starts_with("battle") || line.starts_with("snowballs"))) {
         CommandArguments arguments({}, line.substr(nameEnd));
-        (this->*command->run)(arguments);
+        (this->*command->runCommand)(arguments);
         return {};
     }
     if (line == "help") return helpText + ExecuteCommand({}, line).text;
@@ -61,23 +61,23 @@ void BattleScript::PrepareBattle(CommandArguments& arguments) {
     arguments.ExpectNoMoreArguments();
     GetTerrain(GetBattleTables(), newOptions.map);
     if (newOptions.enemyLevel != 0) GetBattleTables().GetGrowth(newOptions.enemyLevel);
-    SetOptions(std::move(newOptions));
+    SetSimOptions(std::move(newOptions));
 }
 
-void BattleScript::PrepareSnowballs(CommandArguments& arguments) {
+void BattleScript::PrepareSnowballBattle(CommandArguments& arguments) {
     SimOptions newOptions{.mode = TeamPlayMode::SNOWBALL, .usesBots = false, .killsEnemies = false};
     newOptions.seed = arguments.ReadInteger("a seed");
     arguments.ExpectNoMoreArguments();
-    SetOptions(std::move(newOptions));
+    SetSimOptions(std::move(newOptions));
 }
 
-void BattleScript::SetOptions(SimOptions newOptions) {
+void BattleScript::SetSimOptions(SimOptions newOptions) {
     battle.reset();
     players.clear();
     options = std::move(newOptions);
 }
 
-SimOptions::SimPlayer BattleScript::ReadPlayer(const std::string& name) const {
+SimOptions::SimPlayer BattleScript::ReadSimPlayer(const std::string& name) const {
     const std::filesystem::path besideScript = folder / name;
     const StructMe account =
         ReadAccount(exists(besideScript) ? besideScript : std::filesystem::path(name));
@@ -90,11 +90,11 @@ void BattleScript::SetPlayer(CommandArguments& arguments) {
     if (number != 1 && number != 2) throw std::runtime_error("the player's number must be 1 or 2");
     const std::string file = arguments.ReadWord("a file with an account");
     arguments.ExpectNoMoreArguments();
-    players[number] = ReadPlayer(file);
+    players[number] = ReadSimPlayer(file);
 }
 
 void BattleScript::SetBoss(CommandArguments& arguments) {
-    options->boss = ReadPlayer(arguments.ReadWord("a file with an account"));
+    options->boss = ReadSimPlayer(arguments.ReadWord("a file with an account"));
     while (!arguments.IsAtEnd()) {
         const std::int32_t treasure = arguments.ReadInteger("a treasure");
         if (!GetBattleTables().FindTreasure(treasure))

@@ -27,12 +27,12 @@ private:
     static const ScriptCommand scriptCommands[];
 
     void PrepareBattle(CommandArguments& arguments);
-    void PrepareSnowballs(CommandArguments& arguments);
-    void SetOptions(SimOptions newOptions);
+    void PrepareSnowballBattle(CommandArguments& arguments);
+    void SetSimOptions(SimOptions newOptions);
     void SetPlayer(CommandArguments& arguments);
     void SetBoss(CommandArguments& arguments);
     void StartBattle(CommandArguments& arguments);
-    SimOptions::SimPlayer ReadPlayer(const std::string& name) const;
+    SimOptions::SimPlayer ReadSimPlayer(const std::string& name) const;
     void RunBattleUntil(const std::function<bool()>& isDone);
 
     // The folder with the script, where accounts are searched first.

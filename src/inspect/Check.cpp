@@ -34,14 +34,14 @@ static std::vector<std::string> CheckEnemies(const std::filesystem::path& resour
 static std::vector<std::string> CheckTraps(const std::filesystem::path& resources) {
     std::vector<std::string> errors;
     std::set<std::string> traps;
-    const RoomPieces pieces(resources / "RoomPieces.txt");
+    const RoomPieces roomPieces(resources / "RoomPieces.txt");
     for (const records::Enumerator& kind : records::enumeratorsOf<TrapKind>) try {
             traps.insert("Trap" + std::string(kind.name));
-            pieces.Get("Trap" + std::string(kind.name));
+            roomPieces.Get("Trap" + std::string(kind.name));
         } catch (const ContentError& error) {
             errors.push_back(error.what());
         }
-    for (const auto& [name, piece] : pieces.All())
+    for (const auto& [name, piece] : roomPieces.All())
         if (name.starts_with("Trap") && !traps.contains(name))
             errors.push_back("pieces.txt: " + name + " is not one of the traps in Trap.h");
     return errors;

@@ -59,7 +59,7 @@ DuelResult SimulateDuel(int level, bool hasTreasures, std::uint32_t seed) {
     if (hasTreasures)
         options.boss->user.pvpEnhanceTreasures = ChooseTreasures(tables, seed * 31 + 7);
     const auto makeUser = [&](const SimOptions::SimPlayer& guest) {
-        return UserDataNormalize(tables, guest.user, guest.loadout);
+        return UserDataNormalize(tables, guest.user, guest.loadoutNumber);
     };
     const double minSeconds =
         MinSecondsToBeat(tables, *makeUser(*options.boss), *makeUser(options.players[0]));
@@ -87,10 +87,10 @@ DuelResult SimulateDuel(int level, bool hasTreasures, std::uint32_t seed) {
 
     DuelResult duel{.minSeconds = minSeconds};
     bool isOver = false;
-    story.ended.Listen(host.app, [&isOver] { isOver = true; });
+    story.fightEnded.Listen(host.app, [&isOver] { isOver = true; });
     for (int frame = 0; !isOver && frame < 60 * 130; ++frame) host.app.RunFrame();
     duel.isWon = story.hasWon;
-    duel.seconds = fight.SecondsPlayed();
+    duel.seconds = fight.GetSecondsPlayed();
     duel.hasTimedOut = !duel.isWon && duel.seconds >= 120;
     if (!scene.fighters.listEnemy.empty() && scene.fighters.listEnemy[0]) {
         const Character& boss = *scene.fighters.listEnemy[0];

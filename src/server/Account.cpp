@@ -15,9 +15,9 @@
 static Reply<StructMe> InfoMe(GameServer& server, const PlayerRecord& caller,
                               const InfoMeRequest&) {
     StructMe response = caller.me;
-    response.item = GetKnownItemsOf(server.tables, caller.me);
+    response.item = GetItemsKnownToClients(server.tables, caller.me);
     response.guild = FindGuildOf(server, caller);
-    response.versionForce = server.oldestVersion;
+    response.versionForce = server.oldestAllowedVersion;
     return response;
 }
 
@@ -33,7 +33,7 @@ static Reply<StructUserRaw> Info(GameServer& server, const PlayerRecord& caller,
 
 // Returns whether the player may complete this step of the sign-up now. They can repeat completed
 // steps, but cannot skip any.
-static bool CanDoWelcomeStep(const PlayerRecord& caller, int step) {
+static bool CanCompleteWelcomeStep(const PlayerRecord& caller, int step) {
     return caller.me.profile.welcome >= step - 1;
 }
 static constexpr Refusal noValidStep{"NoValidStep"};
@@ -41,7 +41,7 @@ static constexpr Refusal noValidStep{"NoValidStep"};
 static Reply<> InfoMeUpdate(GameServer& server, const PlayerRecord& caller,
                             const InfoMeUpdateRequest& request) {
     const bool isText = request.key == "me" || request.key == "daily" || request.key == "dream";
-    if (request.key == "name" && !CanDoWelcomeStep(caller, 3)) return noValidStep;
+    if (request.key == "name" && !CanCompleteWelcomeStep(caller, 3)) return noValidStep;
     if (request.key == "name" || isText) {
         if (!IsAllowedText(server.sensitiveWords, request.value,
                            isText ? longTextRule : nicknameRule))
@@ -86,7 +86,7 @@ static Reply<> WelcomeRealName(GameServer& server, const PlayerRecord&,
 
 static Reply<> WelcomeName(GameServer& server, const PlayerRecord& caller,
                            const WelcomeNameRequest& request) {
-    if (!CanDoWelcomeStep(caller, 2)) return noValidStep;
+    if (!CanCompleteWelcomeStep(caller, 2)) return noValidStep;
     if (!IsAllowedText(server.sensitiveWords, request.name, nicknameRule))
         return Refusal{"ContentRisk"};
     return Ok{};
@@ -109,7 +109,7 @@ static Reply<> CheckAppearance(const Request& request) {
 
 static Reply<> WelcomeAvatar(GameServer&, const PlayerRecord& caller,
                              const WelcomeAvatarRequest& request) {
-    if (!CanDoWelcomeStep(caller, 3)) return noValidStep;
+    if (!CanCompleteWelcomeStep(caller, 3)) return noValidStep;
     return CheckAppearance(request);
 }
 
@@ -118,7 +118,7 @@ static Reply<> UpdateAvatar(GameServer&, const PlayerRecord&, const UpdateAvatar
 }
 
 static Reply<> WelcomeImage(GameServer&, const PlayerRecord& caller, const WelcomeImageRequest&) {
-    if (!CanDoWelcomeStep(caller, 4)) return noValidStep;
+    if (!CanCompleteWelcomeStep(caller, 4)) return noValidStep;
     return Ok{};
 }
 

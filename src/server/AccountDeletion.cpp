@@ -45,7 +45,7 @@ static void PurgeAccount(GameServer& server, std::int32_t player) {
     constexpr int messagesPerCall = 200;
     Database& database = server.database;
     database.Execute("DELETE FROM likes WHERE fromPlayer = ?1 OR toPlayer = ?1", player);
-    if (!DeleteChats(server, player, messagesPerCall)) return;
+    if (!DeletePrivateChats(server, player, messagesPerCall)) return;
     AnonymizeMessages(database, player);
     database.Execute("DELETE FROM photo WHERE player = ?", player);
     database.Execute("DELETE FROM leaving WHERE player = ?", player);
@@ -57,7 +57,7 @@ void PurgeDeletedAccounts(GameServer& server) {
         "SELECT player FROM leaving WHERE until <= ? LIMIT 1", server.clock.Now());
     if (!player) return;
     PurgeAccount(server, *player);
-    server.ScheduleUpdate();
+    server.ScheduleEarlyUpdate();
 }
 
 bool RestoreAccount(GameServer& server, std::int32_t player) {

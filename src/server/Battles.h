@@ -24,8 +24,9 @@ public:
         std::uint16_t port = 0;
         std::string address{};  // IP address of the host
         std::int64_t openedAt = 0;
-        bool canMoveToAnotherHost = false;  // whether this process may take over if the host fails
-        std::int32_t absentPlayer = 0;      // ID of a player who has not joined in time, or 0
+        bool canMoveToAnotherServer =
+            false;                        // whether this process may take over if the host fails
+        std::int32_t absentPlayerId = 0;  // ID of a player who has not joined in time, or 0
         // If no battle server has asked for a new battle by this time, this process hosts the
         // battle itself. Empty once the battle has a host.
         std::optional<std::chrono::steady_clock::time_point> localHostingStartsAt{};
@@ -40,7 +41,7 @@ public:
     // returns null if the battle has ended or failed
     const Room* Find(std::int32_t battleNumber) const;
     // Returns the number of the open battle to which the player belongs, or 0 if there is none.
-    std::int32_t FindBattleOf(std::int32_t player) const;
+    std::int32_t FindBattleNumberOfPlayer(std::int32_t player) const;
     // Returns the battle if the player may join it now, or else null.
     const Room* FindJoinableRoom(const std::string& matchRoomId, std::int32_t player);
     void Cancel(std::int32_t battleNumber);
@@ -55,10 +56,10 @@ public:
     using SetupCallback = std::function<void(const BattleSetup*)>;
     void RegisterHost(std::string address, std::uint16_t port, SetupCallback sendSetup,
                       std::function<bool()> isConnected);
-    bool HasFreeHost() { return FindFreeHost(0) != waitingHosts.end(); }
+    bool HasFreeHost() { return FindWaitingBattleServer(0) != waitingBattleServers.end(); }
 
 private:
-    struct WaitingHost {
+    struct WaitingBattleServer {
         std::string address;
         // port of a server that only hosts battles for clients on its own machine; 0 for all others
         std::uint16_t port = 0;
@@ -68,21 +69,21 @@ private:
     };
 
     BattleSetup CreateBattleSetup(const std::vector<std::int32_t>& players, std::int32_t mode);
-    Room& AddRoom(Room newRoom);
+    Room& AddBattleRoom(Room newRoom);
     Room* FindByMatchRoomId(const std::string& matchRoomId);
-    std::vector<WaitingHost>::iterator FindFreeHost(std::uint16_t port);
-    void AssignHosts();
-    void MoveToAnotherHost(Room& room);
+    std::vector<WaitingBattleServer>::iterator FindWaitingBattleServer(std::uint16_t port);
+    void AssignBattleServers();
+    void MoveToAnotherServer(Room& room);
 
     GameServer& server;
     std::map<std::int32_t, Room> rooms;  // the keys are the battle numbers, which clients also use
     std::int32_t lastBattleNumber;
-    std::vector<WaitingHost> waitingHosts;
-    std::int64_t hostLastSeenAt = 0;  // when a battle server was last waiting for a battle
+    std::vector<WaitingBattleServer> waitingBattleServers;
+    std::int64_t serverLastSeenAt = 0;  // when a battle server was last waiting for a battle
     // For the address of each battle server that has failed, the time of its last failure.
-    std::map<std::string, std::int64_t> hostFailedAt;
+    std::map<std::string, std::int64_t> lastFailureByHost;
     // Battles hosted by this process; null until the first one.
-    std::unique_ptr<BattleRooms> localRooms;
+    std::unique_ptr<BattleRooms> localBattleRooms;
 };
 
 // Handles a battle server's request for its next battle. The response is sent when there is a

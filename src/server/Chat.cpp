@@ -70,7 +70,7 @@ static void SaveMessage(GameServer& server, ChatMessage& message, std::int32_t s
                      message.seq - maxMessagesPerConversation);
 
     for (const std::int32_t player : players) {
-        const std::int32_t source = isGroup                ? ParseId(message.groupID)
+        const std::int32_t source = isGroup                ? ParsePlayerOrGuildId(message.groupID)
                                     : player == players[0] ? players[1]
                                                            : players[0];
         database.Execute(
@@ -80,8 +80,8 @@ static void SaveMessage(GameServer& server, ChatMessage& message, std::int32_t s
         database.Execute(
             "UPDATE reader SET latest = ?1, change = ?1, moved = ?1, unread = unread + ? "
             "WHERE player = ? AND conversation = ?",
-            change, player != ParseId(message.sendID), player, conversation);
-        server.notices.QueueChatChange(player, change, sender);
+            change, player != ParsePlayerOrGuildId(message.sendID), player, conversation);
+        server.notices.QueueChatChangeNotice(player, change, sender);
     }
 }
 
@@ -112,7 +112,7 @@ void PostGuildSystemMessage(GameServer& server, std::int32_t guild, std::int32_t
     ChatMessage message = CreateMessageFrom(player);
     message.contentType = contentType;
     message.groupID = std::to_string(guild);
-    SaveMessage(server, message, 0, GetMembersOf(server, guild));
+    SaveMessage(server, message, 0, GetGuildMemberIds(server, guild));
 }
 
 void LeaveGuildChat(GameServer& server, std::int32_t guild, std::int32_t player) {
@@ -133,7 +133,7 @@ static void MarkConversationChanged(GameServer& server, std::int32_t player,
     const std::int64_t change = NextChangeNumber(server.database);
     server.database.Execute("UPDATE reader SET change = ? WHERE player = ? AND conversation = ?",
                             change, player, conversation);
-    server.notices.QueueChatChange(player, change);
+    server.notices.QueueChatChangeNotice(player, change);
 }
 
 static int CountUnreadMessages(Database& database, std::int32_t player,
@@ -176,7 +176,7 @@ void UpdateChatPartners(GameServer& server, std::int32_t player) {
         MarkConversationChanged(server, other, GenConversationIDForSingle(player, other));
 }
 
-bool DeleteChats(GameServer& server, std::int32_t player, int maxMessages) {
+bool DeletePrivateChats(GameServer& server, std::int32_t player, int maxMessages) {
     Database& database = server.database;
     database.Execute(
         "DELETE FROM reader WHERE player != ?1 AND conversation IN "
@@ -199,8 +199,8 @@ bool DeleteChats(GameServer& server, std::int32_t player, int maxMessages) {
 // Returns whether the message has exactly one recipient, a player or a guild, and names its real
 // sender.
 static bool HasValidParticipants(const ChatMessage& message, std::int32_t sender) {
-    const bool isToPlayer =
-        message.groupID.empty() && message.recvID == std::to_string(ParseId(message.recvID));
+    const bool isToPlayer = message.groupID.empty() &&
+                            message.recvID == std::to_string(ParsePlayerOrGuildId(message.recvID));
     const bool isToGuild = !message.groupID.empty() && message.recvID.empty();
     return (isToPlayer || isToGuild) && message.sendID == std::to_string(sender);
 }
@@ -226,7 +226,7 @@ static Reply<ChatMessage> SendChatMessage(GameServer& server, const PlayerRecord
         return Refusal{"NoValidContent"};
     const std::string text = message.textElem.value_or(TextElem{}).content;
     const std::string_view error =
-        FindSendError(server, caller, ParseId(message.recvID), message.groupID, text);
+        FindSendError(server, caller, ParsePlayerOrGuildId(message.recvID), message.groupID, text);
     if (!error.empty()) return Refusal{error};
 
     const auto savedRecord = server.database.QueryValue<std::string>(
@@ -242,9 +242,10 @@ static Reply<ChatMessage> SendChatMessage(GameServer& server, const PlayerRecord
     message.senderNickname = caller.me.profile.name;
     message.senderFaceUrl = caller.me.profile.image1;
     if (message.groupID.empty())
-        SaveMessage(server, message, caller.Id(), std::array{caller.Id(), ParseId(message.recvID)});
+        SaveMessage(server, message, caller.Id(),
+                    std::array{caller.Id(), ParsePlayerOrGuildId(message.recvID)});
     else
-        SaveMessage(server, message, caller.Id(), GetMembersOf(server, caller.guild.guildId));
+        SaveMessage(server, message, caller.Id(), GetGuildMemberIds(server, caller.guild.guildId));
     return message;
 }
 
@@ -292,8 +293,8 @@ static std::vector<Conversation> SelectConversations(GameServer& server,
 static ChatMessage ReadMessage(GameServer& server, const std::string& record) {
     auto message = records::FromJson<ChatMessage>(record);
     const bool isInGuild = !message.groupID.empty();
-    message.senderFaceUrl =
-        GetCurrentPhotoOf(server, ParseId(message.sendID), isInGuild ? message.senderFaceUrl : "");
+    message.senderFaceUrl = GetCurrentPhotoOf(server, ParsePlayerOrGuildId(message.sendID),
+                                              isInGuild ? message.senderFaceUrl : "");
     return message;
 }
 

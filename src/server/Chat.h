@@ -36,4 +36,4 @@ void UpdateChatPartners(GameServer& server, std::int32_t player);
 
 // Deletes the private chats of a deleted account. All conversations disappear immediately, but each
 // call deletes at most `maxMessages` messages. Returns false if there are more.
-bool DeleteChats(GameServer& server, std::int32_t player, int maxMessages);
+bool DeletePrivateChats(GameServer& server, std::int32_t player, int maxMessages);

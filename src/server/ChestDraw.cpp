@@ -32,7 +32,7 @@ LootTable::LootTable(const Tables& tables) {
                         item.unlockLevel = row.level;
 }
 
-const LootTable::Item& LootTable::PickItem(int quality, RandomSource& random) const {
+const LootTable::Item& LootTable::PickRandomItem(int quality, RandomSource& random) const {
     const std::vector<Item>& items = itemsByQuality.at(quality);
     return items.at(RandomBelow(static_cast<int>(items.size()), random));
 }
@@ -40,7 +40,7 @@ const LootTable::Item& LootTable::PickItem(int quality, RandomSource& random) co
 const LootTable::Item& LootTable::PickForStarChest(int quality, int playerLevel,
                                                    RandomSource& random) const {
     for (;;)
-        if (const Item& item = PickItem(quality, random); item.unlockLevel <= playerLevel)
+        if (const Item& item = PickRandomItem(quality, random); item.unlockLevel <= playerLevel)
             return item;
 }
 
@@ -72,8 +72,8 @@ void ChestDraw::OpenMoonChest() {
     }
     const bool isLegendary =
         RandomBelow(1000, server.random) < GetLegendPerMille(result.legendCount);
-    const LootTable::Item& item =
-        server.lootTable.PickItem(isLegendary ? Quality::Legendary : Quality::Epic, server.random);
+    const LootTable::Item& item = server.lootTable.PickRandomItem(
+        isLegendary ? Quality::Legendary : Quality::Epic, server.random);
     result.legendCount = isLegendary ? 0 : result.legendCount + 1;
     if (wishedSuit)
         result.wishCount =
@@ -82,11 +82,11 @@ void ChestDraw::OpenMoonChest() {
 }
 
 void ChestDraw::AddItem(const LootTable::Item& newItem) {
-    struct Dust {
+    struct DustRefund {
         int star, moon;
     };
     // the refund for an item; its quality is the index
-    constexpr Dust refunds[] = {{0, 0}, {1, 0}, {3, 0}, {20, 0}, {0, 30}};
+    constexpr DustRefund refunds[] = {{0, 0}, {1, 0}, {3, 0}, {20, 0}, {0, 30}};
 
     // The result lists each item once, with the number of copies.
     auto listedItem = std::ranges::find_if(result.item, [&](const ItemRaw& item) {
@@ -96,13 +96,14 @@ void ChestDraw::AddItem(const LootTable::Item& newItem) {
         listedItem = result.item.insert(listedItem, {.itemId = newItem.id, .type = newItem.type});
     const StructItem* ownedItem = GetItemFromRawData(player.me.item, newItem.id, newItem.type);
     const int copies = (ownedItem ? ownedItem->count : 0) + listedItem->count;
-    const Dust refund = IsMaxLevel(copies, newItem.quality) ? refunds[newItem.quality] : Dust{};
+    const DustRefund refund =
+        IsMaxLevel(copies, newItem.quality) ? refunds[newItem.quality] : DustRefund{};
     AddClamped(listedItem->count, 1);
     AddClamped(listedItem->star, refund.star);
     AddClamped(listedItem->moon, refund.moon);
 }
 
-const StoreDex& ChestDraw::FinishDraw() {
+const StoreDex& ChestDraw::FinishChestDraw() {
     std::ranges::stable_sort(drawnItems, {}, &LootTable::Item::quality);
     for (const LootTable::Item& item : std::exchange(drawnItems, {})) AddItem(item);
     return result;

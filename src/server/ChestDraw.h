@@ -17,7 +17,7 @@ public:
     };
     explicit LootTable(const Tables& tables);
 
-    const Item& PickItem(int quality, RandomSource& random) const;
+    const Item& PickRandomItem(int quality, RandomSource& random) const;
     const Item& PickForStarChest(int quality, int playerLevel, RandomSource& random) const;
 
 private:
@@ -42,7 +42,7 @@ public:
     // adds an item that the player gets in another way than from a chest
     void AddItem(const LootTable::Item& newItem);
 
-    const StoreDex& FinishDraw();
+    const StoreDex& FinishChestDraw();
 
 private:
     GameServer& server;

@@ -8,7 +8,7 @@ static constexpr int lastGiftDay = 7;
 
 // New players get seven gifts, at most one a day. Makes the next gift available if the player has
 // claimed the previous one.
-static void OfferNextGift(StructSevenDays& gifts) {
+static void UnlockNextGift(StructSevenDays& gifts) {
     if (!gifts.ongoing || !gifts.hasReceived) return;
     gifts.ongoing = gifts.days < lastGiftDay;
     gifts.days += gifts.ongoing;
@@ -16,7 +16,7 @@ static void OfferNextGift(StructSevenDays& gifts) {
     gifts.hasReceived = false;
 }
 
-static void ResetSeason(PlayerRecord& player, std::int32_t season) {
+static void ResetRankedSeason(PlayerRecord& player, std::int32_t season) {
     constexpr int initialScore = 1000;
     if (player.season == season) return;
     player.season = season;
@@ -42,10 +42,10 @@ void ResetDaily(PlayerRecord& player, std::int64_t now, const LootTable& lootTab
     if (now >= me.timestamp && now < player.day.end) return;
     me.timestamp = me.dream.timeStamp = TimeStampToStartOfDay(now);
     player.day = {.end = TimeStampToEndOfDay(now)};
-    OfferNextGift(me.sevenDays);
-    ResetSeason(player, GetSeasonAt(now).id);
+    UnlockNextGift(me.sevenDays);
+    ResetRankedSeason(player, GetSeasonAt(now).id);
     player.seasonalRank.battle = player.seasonalRank.task = 0;
     me.dream.dreamMoonCount = 0;
-    me.promoList = GetOffersOfDay(player.Id(), me.timestamp, lootTable);
+    me.promoList = GetStoreOffersOfDay(player.Id(), me.timestamp, lootTable);
     if (me.promotionActivity.id != festival.id) me.promotionActivity = festival;
 }

@@ -105,7 +105,7 @@ private:
     int CountChangedRows() const;
     sqlite3_stmt* PrepareStatement(std::string_view sql);
 
-    int lockFile = -1;
+    int lockFileDescriptor = -1;
     sqlite3* connection = nullptr;
     // `isInNestedTransaction`: whether RunAtomically is running. `hasSavepoint`: whether a
     // savepoint is open.

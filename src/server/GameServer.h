@@ -60,9 +60,9 @@ public:
 
     // Makes Update run again in 10 ms instead of a second. Long work uses this to run in small
     // parts, so that requests are handled in between.
-    void ScheduleUpdate() {
+    void ScheduleEarlyUpdate() {
         updatedAt = 0;
-        httpServer.ScheduleTick();
+        httpServer.ScheduleExtraTick();
     }
 
     // Runs slow work in a background thread, and then passes the function that it returns to Defer.
@@ -75,7 +75,8 @@ public:
     const Tables& tables;
     const Settings& settings;
     const bool isProduction;
-    const std::string oldestVersion;  // oldest app version that may still play; empty if all may
+    const std::string
+        oldestAllowedVersion;  // oldest app version that may still play; empty if all may
     bool IsAppVersionTooOld(std::int32_t appVersion) const;
     std::string localAddress;  // address of this machine to which the current client has connected
     RequestId requestId;       // number that the client gave to the current request

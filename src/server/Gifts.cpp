@@ -17,13 +17,13 @@ static StoreDex OpenFreeGift(GameServer& server, const PlayerRecord& caller, int
         draw.OpenMoonChest();
     else
         draw.OpenStarChest(itemsInGiftChest);
-    return draw.FinishDraw();
+    return draw.FinishChestDraw();
 }
 
 static StoreDex OpenMoonChest(GameServer& server, const PlayerRecord& caller) {
     ChestDraw draw(server, caller);
     draw.OpenMoonChest();
-    return draw.FinishDraw();
+    return draw.FinishChestDraw();
 }
 
 static Reply<StoreDex> ClaimFreeGift(GameServer& server, const PlayerRecord& caller,
@@ -112,7 +112,7 @@ static Reply<SevenDaysGift> ClaimSevenDaysGift(GameServer& server, const PlayerR
     if (chests > 0) return gift;
     ChestDraw draw(server, caller);
     draw.OpenStarChest(itemsInGiftChest);
-    gift.item = draw.FinishDraw().item;
+    gift.item = draw.FinishChestDraw().item;
     return gift;
 }
 

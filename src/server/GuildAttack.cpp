@@ -48,8 +48,8 @@ static GuildPkBoss DescribeDefender(GameServer& server, std::int32_t id) {
             warTreasures.empty() ? player->me.pvpEnhanceTreasures : warTreasures};
 }
 
-static GuildPkBattle DescribeAttack(GameServer& server, const PlayerRecord& caller,
-                                    GuildMatchup& matchup) {
+static GuildPkBattle DescribeGuildAttack(GameServer& server, const PlayerRecord& caller,
+                                         GuildMatchup& matchup) {
     GuildPkBattle battle{.token = caller.attack.token,
                          .attackScore = caller.attack.attackScore,
                          .buff = matchup.SideOf(caller.guild.guildId).buff};
@@ -77,14 +77,14 @@ static void SkipDeletedDefenders(GameServer& server, GuildMatchup& matchup, Matc
     }
 }
 
-static Reply<GuildPkBattle> StartAttack(GameServer& server, PlayerRecord& caller,
-                                        const GuildPkBattleStartRequest& request) {
+static Reply<GuildPkBattle> StartGuildAttack(GameServer& server, PlayerRecord& caller,
+                                             const GuildPkBattleStartRequest& request) {
     if (caller.guild.guildId < 1) return notInGuild;
     if (server.IsAppVersionTooOld(request.version)) return Refusal{"NoValidVersion"};
     PairGuildsForToday(server);
     auto matchup = FindMatchupToday(server, caller.guild.guildId);
     if (HasJustStartedAttack(server, caller, matchup))
-        return DescribeAttack(server, caller, *matchup);
+        return DescribeGuildAttack(server, caller, *matchup);
     const std::string_view error = WhyCannotAttack(server, caller, matchup);
     if (!error.empty()) return Refusal{error};
 
@@ -98,8 +98,8 @@ static Reply<GuildPkBattle> StartAttack(GameServer& server, PlayerRecord& caller
                      .meeting = matchup->id,
                      .attackScore = side.attackScore,
                      .startedAt = server.clock.Now()};
-    BeginFight(server, caller.Id(), SoloFight::GuildAttack);
-    return DescribeAttack(server, caller, *matchup);
+    BeginSoloFight(server, caller.Id(), SoloFight::GuildAttack);
+    return DescribeGuildAttack(server, caller, *matchup);
 }
 
 static int GetPointsAgainstDefender(int score, int defenderIndex) {
@@ -152,14 +152,14 @@ static void SaveWarReport(GameServer& server, const PlayerRecord& caller,
     }
 }
 
-struct AttackResult {
+struct GuildAttackResult {
     int attackScore, defenseScore;
     std::string buff;
     std::vector<int> defenseScores;
 };
 
-static void EndAttack(GameServer& server, PlayerRecord& caller, GuildMatchup& matchup,
-                      const AttackResult& result) {
+static void EndGuildAttack(GameServer& server, PlayerRecord& caller, GuildMatchup& matchup,
+                           const GuildAttackResult& result) {
     MatchupSide& side = matchup.SideOf(caller.guild.guildId);
     MatchupSide& other = matchup.GetOpponentOf(caller.guild.guildId);
     // Another member may have attacked in the meantime, because this attack seemed to be abandoned.
@@ -173,23 +173,23 @@ static void EndAttack(GameServer& server, PlayerRecord& caller, GuildMatchup& ma
     SkipDeletedDefenders(server, matchup, side);
     other.defenseScore += result.defenseScore;
     caller.attack.hasResult = true;
-    EndFight(server, caller.Id(), SoloFight::GuildAttack);
+    EndSoloFight(server, caller.Id(), SoloFight::GuildAttack);
     SaveWarReport(server, caller, matchup, other, scoreBefore, scoreAfter, result.defenseScores);
     EndMatchupIfOver(server, matchup);
 }
 
 // A lost attack beats no defender and gives the other guild the full points for one defender.
-void ForfeitAttack(GameServer& server, PlayerRecord& player) {
+void ForfeitGuildAttack(GameServer& server, PlayerRecord& player) {
     auto matchup = FindMatchupOfAttack(server, player);
     const bool isOpen = !player.attack.token.empty() && !player.attack.hasResult && matchup &&
                         matchup->result == 0 && player.guild.guildId > 0;
     if (!isOpen) return;
     player.attack.isForfeit = true;
     const std::string buff = matchup->SideOf(player.guild.guildId).buff;
-    EndAttack(server, player, *matchup, {0, pointsPerDefender, buff, {pointsPerDefender}});
+    EndGuildAttack(server, player, *matchup, {0, pointsPerDefender, buff, {pointsPerDefender}});
 }
 
-static void UndoForfeit(GameServer& server, PlayerRecord& caller, GuildMatchup& matchup) {
+static void UndoAttackForfeit(GameServer& server, PlayerRecord& caller, GuildMatchup& matchup) {
     caller.attack.isForfeit = false;
     ReopenMatchup(server, matchup);
     matchup.GetOpponentOf(caller.guild.guildId).defenseScore -= pointsPerDefender;
@@ -252,8 +252,8 @@ static std::string LimitDebuffs(const Tables& tables, std::string_view text,
     return FormatBuffs({counts.begin(), counts.end()});
 }
 
-static Reply<> ReportAttack(GameServer& server, PlayerRecord& caller,
-                            const GuildPkBattleResultRequest& request) {
+static Reply<> ReportGuildAttack(GameServer& server, PlayerRecord& caller,
+                                 const GuildPkBattleResultRequest& request) {
     if (caller.attack.token.empty() || request.token != caller.attack.token)
         return Refusal{"NoValidToken"};
     if (request.sign != SignBattleResult(request.token, request.state,
@@ -277,14 +277,14 @@ static Reply<> ReportAttack(GameServer& server, PlayerRecord& caller,
     if (IsAttackTooFast(server, caller, matchup->GetOpponentOf(caller.guild.guildId).defenders,
                         request.attackScore))
         return Refusal{"NoValidTime"};
-    if (caller.attack.isForfeit) UndoForfeit(server, caller, *matchup);
+    if (caller.attack.isForfeit) UndoAttackForfeit(server, caller, *matchup);
     const std::string buff =
         LimitDebuffs(server.tables, request.buff, server.clock.Now() - caller.attack.startedAt);
-    EndAttack(server, caller, *matchup,
-              {request.attackScore, request.defenseScore, buff, *defenseScores});
+    EndGuildAttack(server, caller, *matchup,
+                   {request.attackScore, request.defenseScore, buff, *defenseScores});
     return Ok{};
 }
 
-static constexpr Endpoint endpoints[] = {route<StartAttack>, route<ReportAttack>};
+static constexpr Endpoint endpoints[] = {route<StartGuildAttack>, route<ReportGuildAttack>};
 
 std::span<const Endpoint> GuildAttackEndpoints() { return endpoints; }

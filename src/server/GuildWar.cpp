@@ -101,7 +101,7 @@ static bool AreDefendersFixed(GuildMatchup& matchup, std::int32_t guild) {
 static Reply<GuildPkDefenceResponse> ListDefenders(GameServer& server, const PlayerRecord& caller,
                                                    const GuildPkDefenceGetRequest&) {
     if (caller.guild.guildId < 1) return notInGuild;
-    const std::vector<std::int32_t> members = GetMembersOf(server, caller.guild.guildId);
+    const std::vector<std::int32_t> members = GetGuildMemberIds(server, caller.guild.guildId);
     PairGuildsForToday(server);
     auto matchup = FindMatchupToday(server, caller.guild.guildId);
     if (!matchup && std::ssize(members) < defendersPerGuild) return Refusal{"NoEnoughMembers"};
@@ -130,7 +130,7 @@ static Reply<> SetDefenders(GameServer& server, const PlayerRecord& caller,
                             const GuildPkDefenceSetRequest& request) {
     const auto guild = FindGuildOf(server, caller);
     if (!guild || guild->user != caller.Id()) return Refusal{"NotGuildLeader"};
-    const std::vector<std::int32_t> members = GetMembersOf(server, guild->id);
+    const std::vector<std::int32_t> members = GetGuildMemberIds(server, guild->id);
     std::set<std::int32_t> chosenDefenders;
     for (const std::int32_t id : request.members)
         if (std::ranges::count(members, id) > 0) chosenDefenders.insert(id);

@@ -5,14 +5,14 @@
 
 std::optional<Guild> FindGuild(Database& database, std::int32_t id);
 std::optional<Guild> FindGuildOf(GameServer& server, const PlayerRecord& player);
-std::vector<std::int32_t> GetMembersOf(GameServer& server, std::int32_t guild);
+std::vector<std::int32_t> GetGuildMemberIds(GameServer& server, std::int32_t guild);
 GuildMember DescribeMember(GameServer& server, const PlayerRecord& member, std::int32_t viewer);
 
 constexpr Refusal notInGuild{"HasNotJoinedGuild"};
 
 // Counts a won run or a ranked duel for the player's guild, which brings all members closer to
 // their next reward. Only the first ten a day count for each player.
-void AddContribution(GameServer& server, PlayerRecord& player);
+void AddGuildContribution(GameServer& server, PlayerRecord& player);
 // Adds this progress towards the guild's reward to each of its members.
 void AddRewardProgress(GameServer& server, std::int32_t guild, int progress);
 

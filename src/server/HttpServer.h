@@ -42,10 +42,11 @@ public:
     // Returns the time for the header `Date`, in Unix seconds; if empty, the real time is used.
     std::function<std::int64_t()> now;
     std::function<void()> onTick;
-    void ScheduleTick();  // calls onTick once more, in 10 ms
+    void ScheduleExtraTick();  // calls onTick once more, in 10 ms
     // Returns the ID of the player whose photo upload starts with this request line, or 0 for all
     // other requests, which must be small. A new upload ends the player's previous one.
-    std::function<std::int32_t(std::string_view method, std::string_view address)> findUploader;
+    std::function<std::int32_t(std::string_view method, std::string_view address)>
+        findPhotoUploader;
 
     // Runs `work` in a background thread, one call at a time. Then runs the function that it
     // returns in the thread that also runs the handler.
@@ -61,7 +62,7 @@ private:
     struct PendingRequest {
         evhttp_request* request;  // null once the response was sent
     };
-    void OnRequest(evhttp_request* request);
+    void OnHttpRequest(evhttp_request* request);
     void SendResponse(PendingRequest& pendingRequest, int status, std::string_view type,
                       std::string_view body);
     void StartTimers();

@@ -56,12 +56,13 @@ void IncomingRequests::AttachToServer(evhttp* http) {
     evhttp_set_bevcb(http, createConnection, this);
 }
 
-static std::int32_t FindUploaderOf(std::string_view firstBytes, const auto& findUploader) {
+static std::int32_t FindPhotoUploaderOfRequest(std::string_view firstBytes,
+                                               const auto& findPhotoUploader) {
     constexpr std::string_view method = "PUT ";
-    if (!firstBytes.starts_with(method) || !findUploader) return 0;
+    if (!firstBytes.starts_with(method) || !findPhotoUploader) return 0;
     firstBytes.remove_prefix(method.size());
     const std::size_t end = firstBytes.find(' ');
-    return end == firstBytes.npos ? 0 : findUploader("PUT", firstBytes.substr(0, end));
+    return end == firstBytes.npos ? 0 : findPhotoUploader("PUT", firstBytes.substr(0, end));
 }
 
 // Returns the length of the body that the header announces. Returns the maximum if the first bytes
@@ -85,11 +86,11 @@ void IncomingRequests::OnBytesReceived(evbuffer* input, std::size_t addedBytes) 
     void* callbackArgument = nullptr;
     bufferevent_getcb(connections.at(input), nullptr, nullptr, nullptr, &callbackArgument);
     auto* connection = static_cast<evhttp_connection*>(callbackArgument);
-    const auto [entry, isNew] =
-        incomingRequests.try_emplace(connection, IncomingRequest{.byteCredit = initialByteCredit});
+    const auto [entry, isNew] = incomingRequests.try_emplace(
+        connection, IncomingRequest{.uploadByteCredit = initialByteCredit});
     IncomingRequest& incoming = entry->second;
     incoming.receivedBytes += addedBytes;
-    incoming.byteCredit += static_cast<std::ptrdiff_t>(addedBytes);
+    incoming.uploadByteCredit += static_cast<std::ptrdiff_t>(addedBytes);
     if (isNew)
         evhttp_connection_set_closecb(
             connection,
@@ -97,20 +98,21 @@ void IncomingRequests::OnBytesReceived(evbuffer* input, std::size_t addedBytes) 
                 static_cast<IncomingRequests*>(self)->incomingRequests.erase(closedConnection);
             },
             this);
-    if (incoming.uploader == 0) {
+    if (incoming.uploaderId == 0) {
         std::string firstBytes(2048, 0);
         firstBytes.resize(
             std::max<ev_ssize_t>(evbuffer_copyout(input, firstBytes.data(), firstBytes.size()), 0));
-        if (const std::int32_t uploader = FindUploaderOf(firstBytes, findUploader))
-            AllowLargeBody(connection, uploader, ParseContentLength(firstBytes));
+        if (const std::int32_t uploaderId =
+                FindPhotoUploaderOfRequest(firstBytes, findPhotoUploader))
+            AllowLargeBody(connection, uploaderId, ParseContentLength(firstBytes));
     }
     // Reserve memory only once a large body really arrives. Otherwise clients could block the
     // memory for other uploads by merely announcing a large body.
-    if (incoming.uploader == 0 || incoming.reservation || incoming.receivedBytes <= maxSmallBytes)
+    if (incoming.uploaderId == 0 || incoming.reservation || incoming.receivedBytes <= maxSmallBytes)
         return;
     if (!EnsureMemoryAvailable(incoming.contentLength)) return AbortRequest(connection, incoming);
-    reservations.push_back(incoming.reservation =
-                               std::make_shared<const std::size_t>(incoming.contentLength));
+    memoryReservations.push_back(incoming.reservation =
+                                     std::make_shared<const std::size_t>(incoming.contentLength));
 }
 
 void IncomingRequests::AbortRequest(evhttp_connection* connection, IncomingRequest& incoming) {
@@ -125,13 +127,13 @@ void IncomingRequests::AbortRequest(evhttp_connection* connection, IncomingReque
 
 // Raises the size limit for an upload, and ends the player's previous upload. If there is not
 // enough memory, the limit stays small, and the request is rejected before its body is read.
-void IncomingRequests::AllowLargeBody(evhttp_connection* connection, std::int32_t uploader,
+void IncomingRequests::AllowLargeBody(evhttp_connection* connection, std::int32_t uploaderId,
                                       std::size_t bytes) {
     for (auto& [other, incoming] : incomingRequests)
-        if (incoming.uploader == uploader) AbortRequest(other, incoming);
+        if (incoming.uploaderId == uploaderId) AbortRequest(other, incoming);
     if (!EnsureMemoryAvailable(bytes)) return;
     IncomingRequest& incoming = incomingRequests.at(connection);
-    incoming.uploader = uploader;
+    incoming.uploaderId = uploaderId;
     incoming.contentLength = bytes;
     SetBodyLimit(connection, bytes);
 }
@@ -143,14 +145,16 @@ bool IncomingRequests::EnsureMemoryAvailable(std::size_t bytes) {
     constexpr std::size_t freeFactor = 3;  // memory that must stay free, as a multiple of `bytes`
     const auto isFull = [&] {
         std::size_t reservedBytes = 0;
-        std::erase_if(reservations, [](const auto& reservation) { return reservation.expired(); });
-        for (const auto& reservation : reservations)
+        std::erase_if(memoryReservations,
+                      [](const auto& reservation) { return reservation.expired(); });
+        for (const auto& reservation : memoryReservations)
             if (const MemoryReservation reserved = reservation.lock()) reservedBytes += *reserved;
         return reservedBytes + bytes + freeFactor * bytes > maxLargeTotal;
     };
     if (isFull())
         for (auto& [other, incoming] : incomingRequests)
-            if (incoming.reservation && incoming.byteCredit < 0) AbortRequest(other, incoming);
+            if (incoming.reservation && incoming.uploadByteCredit < 0)
+                AbortRequest(other, incoming);
     return !isFull();
 }
 
@@ -174,11 +178,12 @@ std::size_t IncomingRequests::CountBytesOfSmallRequests(int maxSeconds) const {
 void IncomingRequests::DropTimedOutRequests() {
     for (auto& [connection, incoming] : incomingRequests) {
         ++incoming.elapsedSeconds;
-        incoming.byteCredit = std::min(incoming.byteCredit, initialByteCredit) - minBytesPerSecond;
+        incoming.uploadByteCredit =
+            std::min(incoming.uploadByteCredit, initialByteCredit) - minBytesPerSecond;
     }
     int timeout = receiveTimeout;
     while (timeout > 1 && CountBytesOfSmallRequests(timeout) > maxSmallTotal) --timeout;
     for (auto& [connection, incoming] : incomingRequests)
-        if (incoming.elapsedSeconds > (incoming.uploader > 0 ? receiveTimeout : timeout))
+        if (incoming.elapsedSeconds > (incoming.uploaderId > 0 ? receiveTimeout : timeout))
             AbortRequest(connection, incoming);
 }

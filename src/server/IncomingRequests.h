@@ -26,7 +26,8 @@ public:
     // Returns the ID of the player whose photo upload starts with this request line, or 0 for all
     // other requests, which must be small. A new upload ends the player's previous one, whose
     // connection may have been lost.
-    std::function<std::int32_t(std::string_view method, std::string_view address)> findUploader;
+    std::function<std::int32_t(std::string_view method, std::string_view address)>
+        findPhotoUploader;
 
     // Call this when a request has arrived completely. Keep the result as long as the request's
     // body is in use.
@@ -37,16 +38,17 @@ private:
     struct IncomingRequest {
         std::size_t receivedBytes = 0;
         int elapsedSeconds = 0;
-        std::int32_t uploader = 0;  // ID of the player who uploads a photo; 0 for ordinary requests
+        std::int32_t uploaderId =
+            0;  // ID of the player who uploads a photo; 0 for ordinary requests
         std::size_t contentLength = 0;  // size of an upload's body, as announced in the header
         // The reserved memory. Null until more bytes have arrived than an ordinary request may
         // have.
         MemoryReservation reservation;
         // Bytes that have arrived in excess of the minimum speed. Below 0, the upload is too slow.
-        std::ptrdiff_t byteCredit = 0;
+        std::ptrdiff_t uploadByteCredit = 0;
     };
     void OnBytesReceived(evbuffer* input, std::size_t addedBytes);
-    void AllowLargeBody(evhttp_connection* connection, std::int32_t uploader, std::size_t bytes);
+    void AllowLargeBody(evhttp_connection* connection, std::int32_t uploaderId, std::size_t bytes);
     bool EnsureMemoryAvailable(std::size_t bytes);
     static void AbortRequest(evhttp_connection* connection, IncomingRequest& incoming);
     std::size_t CountBytesOfSmallRequests(int maxSeconds) const;
@@ -55,5 +57,5 @@ private:
     // has the same address replaces the old entry.
     std::map<const evbuffer*, bufferevent*> connections;
     std::map<evhttp_connection*, IncomingRequest> incomingRequests;
-    std::vector<std::weak_ptr<const std::size_t>> reservations;
+    std::vector<std::weak_ptr<const std::size_t>> memoryReservations;
 };

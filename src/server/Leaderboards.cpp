@@ -24,7 +24,7 @@ static void SaveLeaderboards(GameServer& server) {
                             TimeStampToStartOfDay(server.clock.Now()));
 }
 
-void Leaderboards::RebuildDaily() {
+void Leaderboards::RebuildOnNewDay() {
     const auto lastDay = LastRebuiltOn(server.database);
     if (lastDay && *lastDay != TimeStampToStartOfDay(server.clock.Now())) SaveLeaderboards(server);
 }
@@ -36,37 +36,38 @@ void Leaderboards::LoadLeaderboards() {
         server.Commit();  // saves the leaderboards before they are shown
     }
     const std::int64_t savedDay = *LastRebuiltOn(server.database);
-    if (loadedDay == savedDay) return;
-    byMedal.clear();
-    byScore.clear();
+    if (leaderboardDay == savedDay) return;
+    medalLeaderboard.clear();
+    scoreLeaderboard.clear();
     for (const auto& [id, province, medal, score] :
          server.database.Query<std::int32_t, std::int32_t, std::int32_t, std::int32_t>(
              "SELECT id, province, standing.medal, standing.score "
              "FROM player CROSS JOIN standing USING (id) WHERE isListed")) {
-        byMedal.push_back({id, province, medal});
-        byScore.push_back({id, province, score});
+        medalLeaderboard.push_back({id, province, medal});
+        scoreLeaderboard.push_back({id, province, score});
     }
-    for (Leaderboard* leaderboard : {&byMedal, &byScore})
+    for (Leaderboard* leaderboard : {&medalLeaderboard, &scoreLeaderboard})
         std::ranges::sort(*leaderboard, [](const LeaderboardEntry& a, const LeaderboardEntry& b) {
             return a.value > b.value || (a.value == b.value && a.player < b.player);
         });
-    loadedDay = savedDay;
+    leaderboardDay = savedDay;
 }
 
-void Leaderboards::UpdatePlayer(std::int32_t id) {
+void Leaderboards::UpdatePlayerOnLeaderboards(std::int32_t id) {
     const PlayerRecord* player = server.players.Find(id);
-    for (Leaderboard* leaderboard : {&byMedal, &byScore}) {
+    for (Leaderboard* leaderboard : {&medalLeaderboard, &scoreLeaderboard}) {
         const auto entry = std::ranges::find(*leaderboard, id, &LeaderboardEntry::player);
         if (entry == leaderboard->end()) continue;
-        entry->isOnLeaderboards = player && player->IsListed();
+        entry->isOnLeaderboards = player && player->IsVisibleToOthers();
         if (player) entry->province = player->Province();
     }
 }
 
 // Adds a row to a page of a leaderboard. The value is the one from this morning, but the name,
 // photo and relationship are current.
-static void AddRow(GameServer& server, const PlayerRecord& caller, std::int32_t id,
-                   std::int32_t pantheonData::*field, std::int32_t value, pantheonsData& response) {
+static void AddLeaderboardRow(GameServer& server, const PlayerRecord& caller, std::int32_t id,
+                              std::int32_t pantheonData::*field, std::int32_t value,
+                              pantheonsData& response) {
     const PlayerRecord* player = server.players.Find(id);
     if (!player) return;
     const StructMe& account = player->me;
@@ -101,7 +102,7 @@ static Reply<pantheonsData> GetLeaderboardPage(GameServer& server, const PlayerR
         if (!isSameRank || field == &pantheonData::medal) rank = response.totalUsers;
         if (id == caller.Id()) response.me = rank, response.myValue = value;
         if (index >= firstIndex && index < firstIndex + std::int64_t(leaderboardPageSize))
-            AddRow(server, caller, id, field, value, response);
+            AddLeaderboardRow(server, caller, id, field, value, response);
     }
     return response;
 }
@@ -122,7 +123,7 @@ static Reply<pantheonsData> RankEquip(GameServer& server, const PlayerRecord& ca
 static Reply<Users> SearchUser(GameServer& server, const PlayerRecord&,
                                const SearchUserRequest& request) {
     if (request.page < 0 || request.page > maxSearchPage) return Refusal{"PageExceedTheLimit"};
-    const std::int64_t number = ParseId(request.keyword);
+    const std::int64_t number = ParsePlayerOrGuildId(request.keyword);
     Users found;
     for (const PlayerRecord* player : server.players.Select(
              "SELECT id FROM player WHERE isListed AND (name IN (?, ?) OR id = ?) "

@@ -18,19 +18,19 @@ public:
 
     explicit Leaderboards(GameServer& server) : server(server) {}
 
-    const Leaderboard& GetLeaderboardByMedal() { return LoadLeaderboards(), byMedal; }
-    const Leaderboard& GetLeaderboardByScore() { return LoadLeaderboards(), byScore; }
+    const Leaderboard& GetLeaderboardByMedal() { return LoadLeaderboards(), medalLeaderboard; }
+    const Leaderboard& GetLeaderboardByScore() { return LoadLeaderboards(), scoreLeaderboard; }
 
     // Updates the leaderboards if a new day has started; call this between requests.
-    void RebuildDaily();
+    void RebuildOnNewDay();
     // Updates the player's province on the leaderboards, and whether the player is shown at all.
-    void UpdatePlayer(std::int32_t player);
+    void UpdatePlayerOnLeaderboards(std::int32_t player);
 
 private:
     void LoadLeaderboards();
 
     GameServer& server;
     // Start of the game day whose leaderboards are loaded; 0 if none are loaded.
-    std::int64_t loadedDay = 0;
-    Leaderboard byMedal, byScore;
+    std::int64_t leaderboardDay = 0;
+    Leaderboard medalLeaderboard, scoreLeaderboard;
 };

@@ -8,15 +8,15 @@
 #include "game/store/Prices.h"
 #include "server/ChestDraw.h"
 
-std::vector<StructPromo> GetOffersOfDay(std::int32_t player, std::int64_t day,
-                                        const LootTable& lootTable) {
+std::vector<StructPromo> GetStoreOffersOfDay(std::int32_t player, std::int64_t day,
+                                             const LootTable& lootTable) {
     constexpr int qualities[] = {Quality::Epic, Quality::Epic, Quality::Legendary};
     const auto dayNumber = static_cast<std::int32_t>(day / secondsPerDay);
     RandomSource random(static_cast<std::uint32_t>(player) * 65537 + dayNumber);
     std::vector<StructPromo> offers;
     while (offers.size() < std::size(qualities)) {
         const auto index = static_cast<std::int32_t>(offers.size());
-        const LootTable::Item& item = lootTable.PickItem(qualities[index], random);
+        const LootTable::Item& item = lootTable.PickRandomItem(qualities[index], random);
         const bool isDuplicate = std::ranges::any_of(offers, [&](const StructPromo& offer) {
             return offer.itemId == item.id && offer.type == item.type;
         });

@@ -5,7 +5,7 @@ class LootTable;
 
 // Returns the three equipment items that the store offers the player on one game day. `day` is the
 // start of that day.
-std::vector<StructPromo> GetOffersOfDay(std::int32_t player, std::int64_t day,
-                                        const LootTable& lootTable);
+std::vector<StructPromo> GetStoreOffersOfDay(std::int32_t player, std::int64_t day,
+                                             const LootTable& lootTable);
 
 PromotionActivity LoadFestival();  // reads the current festival from Festival.json

@@ -77,7 +77,7 @@ static bool HasValidSignature(GameServer& server, const std::string& name, std::
            query == SignedUploadQuery(name, std::string(time), server.settings);
 }
 
-std::int32_t FindUploader(GameServer& server, std::string_view method, std::string_view url) {
+std::int32_t FindPhotoUploader(GameServer& server, std::string_view method, std::string_view url) {
     const std::size_t query = url.find('?');
     if (method != "PUT" || !url.starts_with(urlFolder) || query == url.npos) return 0;
     const std::string fileName(url.substr(urlFolder.size(), query - urlFolder.size()));
@@ -142,15 +142,15 @@ static void DeleteUnusedPhotos(Database& database, const PlayerRecord& player) {
         profile.image6, player.Id(), keptCount);
 }
 
-static void HandleUpload(GameServer& server, const std::string& fileName,
-                         const HttpRequest& request, const HttpServer::Respond& respond) {
+static void HandlePhotoUpload(GameServer& server, const std::string& fileName,
+                              const HttpRequest& request, const HttpServer::Respond& respond) {
     constexpr int rateLimitCost = 20;
     if (!HasValidSignature(server, fileName, request.query))
         return respond(403, "text/plain", "the URL has no valid signature");
     const std::int32_t player = PlayerOfFile(fileName);
     const bool isAllowed =
         !server.uploadingPlayers.contains(player) &&
-        server.rateLimiter.TrySpend(player, server.clock.MonotonicSeconds(), rateLimitCost);
+        server.rateLimiter.TryConsumeLimit(player, server.clock.MonotonicSeconds(), rateLimitCost);
     if (!isAllowed) return respond(429, "text/plain", "too many uploads, try again later");
     server.uploadingPlayers.insert(player);
     const auto finishUpload = [&server, fileName, player,
@@ -183,7 +183,7 @@ void ServePhoto(GameServer& server, const HttpRequest& request,
     const std::string_view path = request.path.substr(urlFolder.size());
     const std::string fileName(path.substr(0, path.find('/')));
     if (!fileName.ends_with(fileExtension)) return respond(404, "text/plain", "no such photo");
-    if (request.method == "PUT") return HandleUpload(server, fileName, request, respond);
+    if (request.method == "PUT") return HandlePhotoUpload(server, fileName, request, respond);
 
     const auto photo = server.database.QueryValue<std::string>(
         path.ends_with("/ss") ? "SELECT small FROM photo WHERE name = ?"

@@ -90,7 +90,7 @@ struct PlayerRecord {
     std::int32_t Id() const { return me.profile.user; }
     // Returns whether other players can find and meet this one: they need a name, must not be
     // banned and must not have deleted their account.
-    bool IsListed() const {
+    bool IsVisibleToOthers() const {
         return !me.profile.name.empty() && me.profile.banned == 0 && !isLeaving;
     }
     std::int32_t Province() const { return me.profile.city / 100; }
@@ -105,20 +105,20 @@ public:
                   const PromotionActivity& festival, const Logger& log)
         : database(database), clock(clock), lootTable(lootTable), festival(festival), log(log) {}
 
-    const PlayerRecord* Find(std::int32_t id) { return LoadRecord(id); }
+    const PlayerRecord* Find(std::int32_t id) { return LoadPlayerRecord(id); }
     // Returns the players whose IDs the SQL query selects.
     template <class... Values>
     std::vector<const PlayerRecord*> Select(std::string_view sql, const Values&... values) {
         std::vector<const PlayerRecord*> found;
         for (const auto& [id] : database.Query<std::int32_t>(sql, values...))
-            if (const PlayerRecord* player = LoadRecord(id)) found.push_back(player);
+            if (const PlayerRecord* player = LoadPlayerRecord(id)) found.push_back(player);
         return found;
     }
     PlayerRecord* FindForUpdate(std::int32_t id);
     PlayerRecord& Add(std::string_view openId);
     void Remove(std::int32_t id);
 
-    bool HasChanges() const { return !originalRecords.empty() || !removedIds.empty(); }
+    bool HasChanges() const { return !originalRecords.empty() || !removedPlayerIds.empty(); }
     void SaveChanges();  // writes all changed records into the current transaction
     // Returns the players whose clients must reload the account, because it was changed by somebody
     // else. `mutationCaller` is the player whose own request has changed their account: their
@@ -132,7 +132,7 @@ public:
                              // in use
 
 private:
-    PlayerRecord* LoadRecord(std::int32_t id);
+    PlayerRecord* LoadPlayerRecord(std::int32_t id);
 
     Database& database;
     const ServerClock& clock;
@@ -142,7 +142,7 @@ private:
     std::unordered_map<std::int32_t, PlayerRecord> loadedRecords;
     // The changed players' records as they were before the change.
     std::map<std::int32_t, PlayerRecord> originalRecords;
-    std::set<std::int32_t> unreadableIds;
-    std::vector<std::int32_t> removedIds;
+    std::set<std::int32_t> unreadableRecordIds;
+    std::vector<std::int32_t> removedPlayerIds;
     bool hasNewUnreadableIds = false;
 };

@@ -8,11 +8,11 @@
 class RateLimiter {
 public:
     // Returns whether the player may make this many changes now. `now` is in seconds.
-    bool CanSpend(std::int32_t player, std::int64_t now, int cost = 1) const;
-    bool TrySpend(std::int32_t player, std::int64_t now, int cost = 1);
+    bool IsWithinLimit(std::int32_t player, std::int64_t now, int cost = 1) const;
+    bool TryConsumeLimit(std::int32_t player, std::int64_t now, int cost = 1);
 
 private:
     // For each player ID, the time until which the player has used up the limit. Entries are
     // removed when this time has passed.
-    std::unordered_map<std::int32_t, std::int64_t> limitUsedUpUntil;
+    std::unordered_map<std::int32_t, std::int64_t> limitReachedUntilByPlayer;
 };

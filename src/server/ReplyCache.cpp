@@ -7,8 +7,8 @@ static constexpr std::size_t codeOffset = std::string_view(R"({"code":)").size()
 
 // Saves the number of a request and its reply. Also deletes up to two expired entries. Deleting all
 // of them at once could delay a request by thousands of deletions.
-static void SaveRequest(GameServer& server, RequestKey requestKey, bool isDone,
-                        std::string_view reply = "") {
+static void SaveRequestReply(GameServer& server, RequestKey requestKey, bool isDone,
+                             std::string_view reply = "") {
     constexpr int hour = 3600;
     const std::int64_t now = server.clock.Now();
     server.database.Execute(
@@ -34,14 +34,14 @@ std::optional<SerializedReply> FindCachedReply(GameServer& server, RequestKey re
 }
 
 void CacheReply(GameServer& server, RequestKey requestKey, std::string_view reply) {
-    if (requestKey.number > 0) SaveRequest(server, requestKey, true, reply);
+    if (requestKey.number > 0) SaveRequestReply(server, requestKey, true, reply);
 }
 
 // Cancels a request for whose reply the client no longer waits: if it arrives later, it is not
 // executed, because its number is already in use. Fails if the request was executed before.
 static Reply<> CancelMutation(GameServer& server, const PlayerRecord& caller,
                               const CancelMutationRequest& request) {
-    SaveRequest(server, {caller.Id(), request.number}, false);
+    SaveRequestReply(server, {caller.Id(), request.number}, false);
     const auto isDone = server.database.QueryValue<bool>(
         "SELECT isDone FROM deed WHERE player = ? AND number = ?", caller.Id(), request.number);
     if (*isDone) return alreadyDone;

@@ -21,20 +21,20 @@ static Reply<TaskData> RewardLimit(GameServer&, PlayerRecord& caller, const Rewa
 enum Track { Free, Paid };
 
 template <class Row>
-static int SumMoonDust(const std::vector<Row>& rows, std::int32_t Row::*requirement, int claimed,
-                       int requested, Track track) {
+static int SumMoonDustRewards(const std::vector<Row>& rows, std::int32_t Row::*requirement,
+                              int lastClaimedRow, int requestedRow, Track track) {
     int moon = 0;
     for (const Row& row : rows) {
         const bool isMoon =
             (track == Paid ? row.specialType : row.generalType) == LevelRewardType::Moon;
-        if (isMoon && row.*requirement > claimed && row.*requirement <= requested)
+        if (isMoon && row.*requirement > lastClaimedRow && row.*requirement <= requestedRow)
             moon += track == Paid ? row.specialAmount : row.generalAmount;
     }
     return moon;
 }
 
 struct Claim {
-    int requested, reached, claimed;
+    int requestedRow, reachedRow, lastClaimedRow;
     Track track;
 };
 
@@ -43,11 +43,12 @@ template <class Row>
 static std::optional<BasicClass> CalculateMoonDust(const std::vector<Row>& rows,
                                                    std::int32_t Row::*requirement,
                                                    const Claim& claim) {
-    const bool isValidRow = std::ranges::count(rows, claim.requested, requirement) > 0;
-    if (!isValidRow || claim.requested > claim.reached || claim.claimed >= claim.requested)
+    const bool isValidRow = std::ranges::count(rows, claim.requestedRow, requirement) > 0;
+    if (!isValidRow || claim.requestedRow > claim.reachedRow ||
+        claim.lastClaimedRow >= claim.requestedRow)
         return {};
-    return BasicClass{std::to_string(
-        SumMoonDust(rows, requirement, claim.claimed, claim.requested, claim.track))};
+    return BasicClass{std::to_string(SumMoonDustRewards(rows, requirement, claim.lastClaimedRow,
+                                                        claim.requestedRow, claim.track))};
 }
 
 static Reply<BasicClass> GetLevelMoonReward(GameServer& server, const PlayerRecord& caller,
@@ -118,7 +119,7 @@ static Reply<BasicClass> ClaimLegendForSeason(GameServer& server, const PlayerRe
 static Reply<BasicClass> ClaimLegendForRecharge(GameServer& server, const PlayerRecord& caller,
                                                 const RechargeReceiveRequest& request) {
     const StructRecharge& recharge = caller.me.recharge;
-    const int nextThreshold = GetNextRecharge(recharge.received);
+    const int nextThreshold = GetNextRechargeReward(recharge.received);
     if (nextThreshold == 0 || recharge.total < nextThreshold)
         return Refusal{"NoEnoughCumulativeRecharge"};
     if (const auto refusal = WhyCannotChooseItem(server, caller, request.item, request.type))
@@ -149,7 +150,7 @@ static Reply<PromotionItemRewardResponse> PickupPromotionItem(
             if (!lookItem) return Refusal{"NoValidPromotion"};
             ChestDraw draw(server, caller);
             draw.AddItem({lookItem->id, promotion->itemType, lookItem->quality});
-            const ItemRaw& drawnItem = draw.FinishDraw().item.front();
+            const ItemRaw& drawnItem = draw.FinishChestDraw().item.front();
             reward.star = drawnItem.star;
             reward.moon = drawnItem.moon;
             break;

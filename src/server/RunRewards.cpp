@@ -28,7 +28,7 @@ static void AddReward(PlayerRecord& player, const RunReward& reward) {
     if (reward.wins > 0) CreditWins(player.me.dream, reward.wins, reward.points);
 }
 
-static void CountWin(PlayerRecord& player, std::int64_t now) {
+static void CountRunWin(PlayerRecord& player, std::int64_t now) {
     StructDream& dream = player.me.dream;
     dream.battleCount = CountBattlesToday(player.me) + 1;
     dream.battle = now;
@@ -42,7 +42,7 @@ static void SendRewardNotice(GameServer& server, const PlayerRecord& player,
                                {.key = NoticeKey::runBooked, .data = records::ToJson(run)});
 }
 
-static void CreditPlayer(GameServer& server, std::int32_t room, const PlayedRun& result) {
+static void RewardRunPlayer(GameServer& server, std::int32_t room, const PlayedRun& result) {
     PlayerRecord* player = server.players.FindForUpdate(result.player);
     if (!player) return;
     const std::int64_t now = server.clock.Now();
@@ -54,13 +54,13 @@ static void CreditPlayer(GameServer& server, std::int32_t room, const PlayedRun&
     player->lastRun = hasCard ? CreditedRun{} : run;
     AddReward(*player, run.brought);
     SendRewardNotice(server, *player, run);
-    if (run.brought.wins > 0) CountWin(*player, now);
-    if (result.outcome == RunOutcome::Won) AddContribution(server, *player);
+    if (run.brought.wins > 0) CountRunWin(*player, now);
+    if (result.outcome == RunOutcome::Won) AddGuildContribution(server, *player);
 }
 
 // Rewards the owner of the boss that was fought at the end of a run. If the players have lost to
 // the boss, its owner wins, even while offline.
-static void CreditBossOwner(GameServer& server, const StructInfos& room, bool bossHasLost) {
+static void RewardBossOwner(GameServer& server, const StructInfos& room, bool bossHasLost) {
     PlayerRecord* owner = server.players.FindForUpdate(room.pvpBoss->profile.user);
     if (!owner || !room.P1) return;
     SaveFightRecord(server, *owner,
@@ -76,19 +76,20 @@ static bool HasEndedForAll(const StructInfos& room, const std::vector<PlayedRun>
     return players.size() >= std::size_t(room.P1.has_value() + room.P2.has_value());
 }
 
-void CreditRun(GameServer& server, const StructInfos& room, const std::vector<PlayedRun>& players) {
+void RewardRunPlayers(GameServer& server, const StructInfos& room,
+                      const std::vector<PlayedRun>& players) {
     for (const PlayedRun& result : players)
-        if (!result.isCredited) CreditPlayer(server, room.room, result);
+        if (!result.isAlreadyRewarded) RewardRunPlayer(server, room.room, result);
     if (!HasEndedForAll(room, players)) return;
     const auto hasOutcome = [&](RunOutcome outcome) {
         return std::ranges::count(players, outcome, &PlayedRun::outcome) > 0;
     };
     const bool hasWon = hasOutcome(RunOutcome::Won);
     if (room.pvpBoss && (hasWon || hasOutcome(RunOutcome::LostInLastRoom)))
-        CreditBossOwner(server, room, hasWon);
+        RewardBossOwner(server, room, hasWon);
 }
 
-void CreditSnowballFight(GameServer& server, const std::vector<PlayedRun>& players) {
+void RewardSnowballFight(GameServer& server, const std::vector<PlayedRun>& players) {
     for (const PlayedRun& result : players) {
         if (result.outcome != RunOutcome::Won) continue;
         if (PlayerRecord* winner = server.players.FindForUpdate(result.player))
@@ -125,7 +126,7 @@ void CreditReport(GameServer& server, const BattleReport& report) {
     if (pendingRuns.empty()) return;
     const auto [text, startedAt, creditedPlayer] = pendingRuns.front();
     const auto room = records::FromJson<StructInfos>(text);
-    server.log.context = DescribeBattle(room);
+    server.log.context = FormatBattleForLog(room);
     std::vector<PlayedRun> playedRuns;
     for (const auto& [userId, outcome] : report.ends)
         for (const auto* player : {&room.P1, &room.P2})
@@ -139,7 +140,8 @@ void CreditReport(GameServer& server, const BattleReport& report) {
         server.database.Execute("UPDATE run SET credited = ? WHERE id = ?", playedRuns[0].player,
                                 report.matchRoomId);
     const bool isSnowballFight = room.mode == int(TeamPlayMode::SNOWBALL);
-    isSnowballFight ? CreditSnowballFight(server, playedRuns) : CreditRun(server, room, playedRuns);
+    isSnowballFight ? RewardSnowballFight(server, playedRuns)
+                    : RewardRunPlayers(server, room, playedRuns);
 }
 
 void DoubleLastRun(GameServer& server, PlayerRecord& player) {

@@ -22,16 +22,18 @@ struct PlayedRun {
     std::int32_t player = 0;
     RunOutcome outcome{};
     bool hadSeasonCard = false;  // whether the player had a season card when the run started
-    bool isCredited = false;     // whether the player was already rewarded when they left the run
+    bool isAlreadyRewarded =
+        false;  // whether the player was already rewarded when they left the run
 };
 
 // Rewards the players of a run. Call this when the first player has left, as they expect their
 // reward as soon as they are back home, and again when the run has ended for all players. The
 // second call also rewards the owner of the boss that they fought.
-void CreditRun(GameServer& server, const StructInfos& room, const std::vector<PlayedRun>& players);
+void RewardRunPlayers(GameServer& server, const StructInfos& room,
+                      const std::vector<PlayedRun>& players);
 
 // Lets the winner of a snowball fight claim moon dust.
-void CreditSnowballFight(GameServer& server, const std::vector<PlayedRun>& players);
+void RewardSnowballFight(GameServer& server, const std::vector<PlayedRun>& players);
 
 // Doubles the rewards of the player's last run if they ordered a season card between its end and
 // their return to the home screen, however late the payment arrives.

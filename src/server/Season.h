@@ -16,10 +16,10 @@ Season GetSeasonAt(std::int64_t now);
 // The prize for a good rank in a season of ranked duels or of the guild war. `achievement` is an
 // ID, or 0 for none. `honor` selects the trail that the player leaves in battles during the next
 // season.
-struct Prize {
-    int moonChests, achievement, honor;
+struct SeasonPrize {
+    int prizeMoonChests, achievement, honor;
 };
-void QueuePrize(GameServer& server, std::int32_t player, const Prize& prize);
+void QueuePrize(GameServer& server, std::int32_t player, const SeasonPrize& prize);
 
 // If a ranked season is over, stores its prizes for GrantQueuedPrizes. Call this before saving any
 // player in the new season, because that removes them from the old ranking.

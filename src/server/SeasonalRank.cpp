@@ -19,7 +19,7 @@ static constexpr int pageSize = 20, enemyCount = 3;
 
 // Returns the player's rank in the season, or 0 if they have not fought in it. Each rank belongs to
 // only one player.
-static int GetRankOf(Database& database, const PlayerRecord& player) {
+static int GetSeasonRankOf(Database& database, const PlayerRecord& player) {
     if (player.seasonalRank.battleTotal == 0) return 0;
     return 1 + *database.QueryValue<int>(
                    "SELECT count(*) FROM player WHERE season = ? AND "
@@ -49,21 +49,21 @@ static Reply<SeasonalRank> LoadMyRank(GameServer& server, const PlayerRecord& ca
     const Season season = GetSeasonAt(server.clock.Now());
     SeasonalRank rank{.seasonTime = {season.number, season.start, season.end},
                       .status = caller.seasonalRank};
-    rank.status.myRank = GetRankOf(server.database, caller);
+    rank.status.myRank = GetSeasonRankOf(server.database, caller);
     const int ranksBefore = std::max(rank.status.myRank - 1, 0) / groupSize * groupSize;
     rank.rankInfos = PlayersRankedAfter(server, ranksBefore, groupSize);
     return rank;
 }
 
-static Reply<SeasonalRankAll> LoadRanking(GameServer& server, const PlayerRecord&,
-                                          const LoadAllSeasonalRankRequest& request) {
+static Reply<SeasonalRankAll> LoadSeasonRanking(GameServer& server, const PlayerRecord&,
+                                                const LoadAllSeasonalRankRequest& request) {
     const auto rows = PlayersRankedAfter(server, std::max(request.offset, 0), pageSize);
     return rows.empty() ? SeasonalRankAll{} : SeasonalRankAll{rows};
 }
 
 // Returns how many points the winner of a duel gets and the loser loses. The stronger the loser
 // was, the more points.
-static int GetPointsForWin(int winner, int loser) {
+static int GetDuelPointsForWin(int winner, int loser) {
     return std::clamp(20 + (loser - winner) / 20, 5, 40);
 }
 
@@ -77,13 +77,13 @@ static SeasonalRankEnemy DescribeEnemy(GameServer& server, const PlayerRecord& c
             .scoreEquip = GetEquipScore(server.tables, enemy.me, ItemSchemeType::SeasonRank),
             .cardValid = server.clock.Now() < enemy.me.dream.card,
             .score = enemyScore,
-            .scoreWin = GetPointsForWin(myScore, enemyScore),
-            .scoreLose = -std::min(GetPointsForWin(enemyScore, myScore), myScore)};
+            .scoreWin = GetDuelPointsForWin(myScore, enemyScore),
+            .scoreLose = -std::min(GetDuelPointsForWin(enemyScore, myScore), myScore)};
 }
 
 // Returns a player's strength, in points of the equipment score. Also counts the level: otherwise
 // beginners would have to fight experienced players whose boss has little equipment.
-static int GetStrengthOf(const Tables& tables, const StructMe& player, ItemSchemeType loadout) {
+static int GetPlayerStrength(const Tables& tables, const StructMe& player, ItemSchemeType loadout) {
     // In tests with bots, players with equal strength won equally often.
     constexpr int pointsPerLevel = 20;
     return GetEquipScore(tables, player, loadout) +
@@ -92,16 +92,16 @@ static int GetStrengthOf(const Tables& tables, const StructMe& player, ItemSchem
 
 // Chooses which players this one can challenge: of 30 random players, those with the most similar
 // strength. Prefers players whose level is high enough to have a boss.
-static void ChooseEnemies(GameServer& server, PlayerRecord& caller) {
+static void ChooseDuelEnemies(GameServer& server, PlayerRecord& caller) {
     constexpr int candidateCount = 30;
-    const int myStrength = GetStrengthOf(server.tables, caller.me, ItemSchemeType::Equip);
+    const int myStrength = GetPlayerStrength(server.tables, caller.me, ItemSchemeType::Equip);
     std::multimap<int, std::int32_t> byDistance;
     for (const PlayerRecord* player : server.players.Select(
              "SELECT id FROM player WHERE isListed AND id != ? ORDER BY medal < ?, random() "
              "LIMIT ?",
              caller.Id(), GetMedalsToUnlockPvp(server.tables), candidateCount)) {
         const int theirStrength =
-            GetStrengthOf(server.tables, player->me, ItemSchemeType::SeasonRank);
+            GetPlayerStrength(server.tables, player->me, ItemSchemeType::SeasonRank);
         byDistance.emplace(std::abs(theirStrength - myStrength), player->Id());
     }
     caller.day.enemies.clear();
@@ -118,11 +118,11 @@ static bool HasOutgrownEnemies(const GameServer& server, const PlayerRecord& cal
 
 // Returns the players whom the caller can challenge. They stay the same until the caller has fought
 // one of them.
-static Reply<SeasonalRankEnemyRsp> LoadEnemies(GameServer& server, PlayerRecord& caller,
-                                               const LoadSeasonalRanksMatchedRequest&) {
+static Reply<SeasonalRankEnemyRsp> LoadDuelEnemies(GameServer& server, PlayerRecord& caller,
+                                                   const LoadSeasonalRanksMatchedRequest&) {
     std::erase_if(caller.day.enemies, [&](std::int32_t id) { return !server.players.Find(id); });
     if (caller.day.enemies.empty() || HasOutgrownEnemies(server, caller))
-        ChooseEnemies(server, caller);
+        ChooseDuelEnemies(server, caller);
     SeasonalRankEnemyRsp response;
     for (const std::int32_t id : caller.day.enemies)
         response.infoEnemies.push_back(DescribeEnemy(server, caller, *server.players.Find(id)));
@@ -131,8 +131,8 @@ static Reply<SeasonalRankEnemyRsp> LoadEnemies(GameServer& server, PlayerRecord&
 
 // Returns whether `fightId` is a duel in which `enemy` has beaten this player, and for which the
 // player has not taken revenge yet.
-static bool CanTakeRevenge(Database& database, const PlayerRecord& caller, std::int32_t fightId,
-                           std::int32_t enemy) {
+static bool CanStartRevengeDuel(Database& database, const PlayerRecord& caller,
+                                std::int32_t fightId, std::int32_t enemy) {
     return database
         .QueryValue<int>(
             "SELECT 1 FROM fight WHERE id = ? AND player = ? AND challenger = ? AND "
@@ -151,7 +151,7 @@ static Reply<SeasonalRankBossRsp> StartDuel(GameServer& server, PlayerRecord& ca
     if (season.battle >= maxDuelsEachDay) return Refusal{"BattleTimesLimit"};
     if (!enemy || enemy == &caller) return Refusal{"NoValidEnemy"};
     if (request.revengeRecordId > 0) {
-        if (!CanTakeRevenge(server.database, caller, request.revengeRecordId, request.enemy))
+        if (!CanStartRevengeDuel(server.database, caller, request.revengeRecordId, request.enemy))
             return Refusal{"HasRevenged"};
         server.database.Execute("UPDATE fight SET revengeable = 0 WHERE id = ?",
                                 request.revengeRecordId);
@@ -168,7 +168,7 @@ static Reply<SeasonalRankBossRsp> StartDuel(GameServer& server, PlayerRecord& ca
                    .season = caller.season,
                    .isRevenge = request.revengeRecordId > 0,
                    .startedAt = server.clock.Now()};
-    BeginFight(server, caller.Id(), SoloFight::RankedDuel);
+    BeginSoloFight(server, caller.Id(), SoloFight::RankedDuel);
     StructUserRaw boss = DescribePlayer(server, *enemy, ItemSchemeType::SeasonRank);
     boss.relationship = RelationshipOf(server.database, caller.Id(), request.enemy);
     return SeasonalRankBossRsp{caller.duel.token, caller.me.profile.star - price, season.myScore,
@@ -176,7 +176,7 @@ static Reply<SeasonalRankBossRsp> StartDuel(GameServer& server, PlayerRecord& ca
 }
 
 // Changes the player's season score, which never falls below 0. Returns by how much it has changed.
-static int ChangeScore(PlayerRecord& player, int change) {
+static int ChangeSeasonScore(PlayerRecord& player, int change) {
     int& score = player.seasonalRank.myScore;
     const int scoreBefore = std::exchange(score, std::max(score + change, 0));
     return score - scoreBefore;
@@ -189,7 +189,7 @@ static constexpr int winsForTaskReward = 3;
 static int EndDuel(GameServer& server, PlayerRecord& caller, PlayerRecord& enemy, bool hasWon) {
     caller.duel.hasResult = true;
     caller.duel.hasWon = hasWon;
-    EndFight(server, caller.Id(), SoloFight::RankedDuel);
+    EndSoloFight(server, caller.Id(), SoloFight::RankedDuel);
     const SeasonalRankEnemy scoreChanges = DescribeEnemy(server, caller, enemy);
     const int change = hasWon ? scoreChanges.scoreWin : scoreChanges.scoreLose;
     ++caller.seasonalRank.battleTotal;
@@ -199,11 +199,11 @@ static int EndDuel(GameServer& server, PlayerRecord& caller, PlayerRecord& enemy
     SaveFightRecord(server, enemy,
                     {.challenger = caller.Id(),
                      .bossHasLost = hasWon,
-                     .scoreChange = ChangeScore(enemy, -change),
+                     .ownerScoreChange = ChangeSeasonScore(enemy, -change),
                      .isRevenge = caller.duel.isRevenge,
-                     .isRevengeable = hasWon && !caller.duel.isRevenge});
-    ChangeScore(caller, change);
-    AddContribution(server, caller);
+                     .allowsRevenge = hasWon && !caller.duel.isRevenge});
+    ChangeSeasonScore(caller, change);
+    AddGuildContribution(server, caller);
     return change;
 }
 
@@ -248,8 +248,8 @@ static Reply<BasicClass> ClaimTaskReward(GameServer&, PlayerRecord& caller,
     return BasicClass{std::to_string(moon)};
 }
 
-static Reply<PvpRecordData> ListFights(GameServer& server, PlayerRecord& caller,
-                                       const GetPvpRecordsLatest10Request&) {
+static Reply<PvpRecordData> ListPastFights(GameServer& server, PlayerRecord& caller,
+                                           const GetPvpRecordsLatest10Request&) {
     constexpr int maxFights = 10;
     PvpRecordData data;
     const auto fights =
@@ -297,12 +297,12 @@ static Reply<> UpdateEnhanceTreasures(GameServer& server, const PlayerRecord&,
 
 static constexpr Endpoint endpoints[] = {
     route<LoadMyRank>,
-    route<LoadRanking>,
-    route<LoadEnemies>,
+    route<LoadSeasonRanking>,
+    route<LoadDuelEnemies>,
     mutation<StartDuel>,
     route<ReportDuel>,
     mutation<ClaimTaskReward>,
-    idempotent(route<ListFights>),
+    idempotent(route<ListPastFights>),
     route<CountUnreadFights>,
     mutation<UpdateEnhanceTreasures>,
 };

@@ -13,18 +13,18 @@ namespace {
 
 // A coloured shape, part of the drawing of a head. In its coordinates the middle of the head is (0,
 // 0), the edges are at about 0.6, and the y axis points down.
-struct Shape {
+struct HeadShape {
     int colour;
     vec2 centre, halfSize;
     bool isMirrored = false;  // the shape appears a second time, mirrored at the vertical axis
     float rotation = 0;       // rotation in degrees
     // 2 is an ellipse; lower values are more pointed, higher ones are boxes with round corners
-    float roundness = 2;
+    float cornerRoundness = 2;
 };
 
 constexpr int inkColour = 0x3a2c4e, whiteColour = 0xffffff, cheekColour = 0xf79aa8;
 
-constexpr Shape foxHead[] = {
+constexpr HeadShape foxHead[] = {
     {0xe8783a, {0.36f, -0.42f}, {0.2f, 0.34f}, true, 24, 1.4f},
     {0x5a3340, {0.37f, -0.43f}, {0.1f, 0.2f}, true, 24, 1.4f},
     {0xf28a45, {0, 0.04f}, {0.6f, 0.5f}},
@@ -36,7 +36,7 @@ constexpr Shape foxHead[] = {
     {cheekColour, {0.41f, 0.2f}, {0.08f, 0.05f}, true},
     {inkColour, {0, 0.26f}, {0.08f, 0.055f}},
 };
-constexpr Shape rabbitHead[] = {
+constexpr HeadShape rabbitHead[] = {
     {0xf3ecf8, {0.2f, -0.5f}, {0.13f, 0.36f}, true, 10},
     {0xf7b3c6, {0.2f, -0.5f}, {0.06f, 0.25f}, true, 10},
     {0xf9f4fc, {0, 0.12f}, {0.54f, 0.46f}},
@@ -45,7 +45,7 @@ constexpr Shape rabbitHead[] = {
     {0xee7f9c, {0, 0.2f}, {0.05f, 0.035f}},
     {whiteColour, {0, 0.33f}, {0.07f, 0.08f}, false, 0, 5},
 };
-constexpr Shape unicornHead[] = {
+constexpr HeadShape unicornHead[] = {
     {0xffd166, {0, -0.58f}, {0.1f, 0.34f}, false, 0, 1.3f},
     {0xf6f1ff, {0.36f, -0.36f}, {0.12f, 0.2f}, true, 28, 1.6f},
     {0xf9f6ff, {0, 0}, {0.48f, 0.5f}},
@@ -56,7 +56,7 @@ constexpr Shape unicornHead[] = {
     {inkColour, {0.24f, 0.02f}, {0.06f, 0.085f}, true},
     {0xd98aa2, {0.12f, 0.32f}, {0.035f, 0.045f}, true},
 };
-constexpr Shape ghostHead[] = {
+constexpr HeadShape ghostHead[] = {
     {0xf7f9ff, {0, 0.1f}, {0.5f, 0.52f}, false, 0, 2.6f},
     {0x5c7fe0, {0.1f, -0.44f}, {0.42f, 0.34f}, false, 12, 1.6f},
     {0x5c7fe0, {0.46f, -0.42f}, {0.24f, 0.1f}, false, 40},
@@ -66,7 +66,7 @@ constexpr Shape ghostHead[] = {
     {cheekColour, {0.33f, 0.24f}, {0.08f, 0.05f}, true},
     {inkColour, {0, 0.28f}, {0.05f, 0.06f}},
 };
-constexpr Shape penguinHead[] = {
+constexpr HeadShape penguinHead[] = {
     {0x4b5fa8, {0, 0}, {0.56f, 0.56f}},
     {0xfdfbff, {0.2f, 0.06f}, {0.28f, 0.34f}, true},
     {0xfdfbff, {0, 0.28f}, {0.38f, 0.24f}},
@@ -74,7 +74,7 @@ constexpr Shape penguinHead[] = {
     {0xffb347, {0, 0.16f}, {0.12f, 0.08f}, false, 0, 1.6f},
     {cheekColour, {0.34f, 0.18f}, {0.08f, 0.05f}, true},
 };
-constexpr Shape whaleHead[] = {
+constexpr HeadShape whaleHead[] = {
     {0x9fe0f7, {0.14f, -0.58f}, {0.09f, 0.16f}, true, 28},
     {0x6fb0e8, {0, 0.08f}, {0.64f, 0.5f}},
     {0xe9f6ff, {0, 0.38f}, {0.5f, 0.24f}},
@@ -82,7 +82,7 @@ constexpr Shape whaleHead[] = {
     {cheekColour, {0.46f, 0.22f}, {0.08f, 0.05f}, true},
     {0x4a86c4, {0, 0.24f}, {0.14f, 0.025f}},
 };
-constexpr Shape beeHead[] = {
+constexpr HeadShape beeHead[] = {
     {0x6a4a4a, {0.22f, -0.5f}, {0.03f, 0.2f}, true, 18},
     {0x6a4a4a, {0.3f, -0.68f}, {0.07f, 0.07f}, true},
     {0xdff4ff, {0.6f, -0.1f}, {0.24f, 0.16f}, true, -30},
@@ -93,7 +93,7 @@ constexpr Shape beeHead[] = {
     {cheekColour, {0.36f, 0.2f}, {0.08f, 0.05f}, true},
     {inkColour, {0, 0.22f}, {0.07f, 0.03f}},
 };
-constexpr Shape bearHead[] = {
+constexpr HeadShape bearHead[] = {
     {0xa8765a, {0.42f, -0.4f}, {0.18f, 0.18f}, true},
     {0xf0c9a0, {0.42f, -0.39f}, {0.1f, 0.1f}, true},
     {0xb5835f, {0, 0.04f}, {0.6f, 0.54f}},
@@ -103,7 +103,7 @@ constexpr Shape bearHead[] = {
     {cheekColour, {0.42f, 0.16f}, {0.09f, 0.055f}, true},
     {inkColour, {0, 0.29f}, {0.06f, 0.02f}},
 };
-constexpr Shape pigHead[] = {
+constexpr HeadShape pigHead[] = {
     {0xf58fae, {0.4f, -0.38f}, {0.17f, 0.2f}, true, 40, 1.5f},
     {0xfbb0c6, {0, 0.04f}, {0.6f, 0.52f}},
     {0xf58fae, {0, 0.18f}, {0.21f, 0.15f}},
@@ -111,7 +111,7 @@ constexpr Shape pigHead[] = {
     {inkColour, {0.29f, -0.02f}, {0.055f, 0.075f}, true},
     {0xf77f9c, {0.42f, 0.18f}, {0.08f, 0.05f}, true},
 };
-constexpr Shape catHead[] = {
+constexpr HeadShape catHead[] = {
     {0x8f86c9, {0.36f, -0.36f}, {0.2f, 0.3f}, true, 18, 1.35f},
     {0xf7b3c6, {0.36f, -0.35f}, {0.1f, 0.17f}, true, 18, 1.35f},
     {0xa59cdc, {0, 0.08f}, {0.6f, 0.48f}},
@@ -122,7 +122,7 @@ constexpr Shape catHead[] = {
     {inkColour, {0.27f, 0.04f}, {0.035f, 0.085f}, true},
     {0xee7f9c, {0, 0.19f}, {0.05f, 0.035f}},
 };
-constexpr Shape henHead[] = {
+constexpr HeadShape henHead[] = {
     {0xee5f68, {0, -0.52f}, {0.12f, 0.17f}},
     {0xee5f68, {0.16f, -0.46f}, {0.1f, 0.13f}, true, 20},
     {0xfff6e4, {0, 0.06f}, {0.54f, 0.52f}},
@@ -131,7 +131,7 @@ constexpr Shape henHead[] = {
     {inkColour, {0.24f, 0.02f}, {0.055f, 0.075f}, true},
     {cheekColour, {0.36f, 0.18f}, {0.09f, 0.055f}, true},
 };
-constexpr Shape dragonHead[] = {
+constexpr HeadShape dragonHead[] = {
     {0xffd166, {0.27f, -0.52f}, {0.09f, 0.26f}, true, 22, 1.4f},
     {0x3fae9f, {0.56f, -0.14f}, {0.2f, 0.13f}, true, -24, 1.4f},
     {0x56c4b2, {0, -0.02f}, {0.52f, 0.46f}},
@@ -142,9 +142,9 @@ constexpr Shape dragonHead[] = {
     {cheekColour, {0.4f, 0.14f}, {0.08f, 0.05f}, true},
     {0x2f8a80, {0, 0.33f}, {0.13f, 0.022f}},
 };
-constexpr std::span<const Shape> heads[] = {foxHead,     rabbitHead, unicornHead, ghostHead,
-                                            penguinHead, whaleHead,  beeHead,     bearHead,
-                                            pigHead,     catHead,    henHead,     dragonHead};
+constexpr std::span<const HeadShape> heads[] = {foxHead,     rabbitHead, unicornHead, ghostHead,
+                                                penguinHead, whaleHead,  beeHead,     bearHead,
+                                                pigHead,     catHead,    henHead,     dragonHead};
 
 constexpr int backgroundColours[] = {0xbfe6f7, 0xffd9c7, 0xd9d2fb, 0xc9efd6, 0xffe9ae, 0xffd0df};
 
@@ -152,8 +152,8 @@ vec3 ToColour(int hex) { return vec3(hex >> 16, hex >> 8 & 255, hex & 255) / 255
 
 // Returns the distance to the edge of a shape. It is negative inside, and only accurate near the
 // edge. `position` is relative to the shape's centre and rotation.
-float DistanceToShape(const Shape& shape, vec2 position) {
-    const float power = shape.roundness;
+float DistanceToShape(const HeadShape& shape, vec2 position) {
+    const float power = shape.cornerRoundness;
     const vec2 relative = glm::abs(position) / shape.halfSize;
     const vec2 gradient = power == 2 ? relative : glm::pow(relative, vec2(power - 1));
     const float sum = glm::dot(relative, gradient);
@@ -172,7 +172,7 @@ glm::mat2 RotationMatrix(float degrees) {
 
 class Portrait {
 public:
-    Portrait(std::span<const Shape> head, vec3 background, RandomSource& random) {
+    Portrait(std::span<const HeadShape> head, vec3 background, RandomSource& random) {
         const auto randomAround = [&](float middle, float spread) {
             return middle + spread * (static_cast<float>(RandomBelow(1001, random)) / 500 - 1);
         };
@@ -183,15 +183,15 @@ public:
             for (int x = 0; x < photoSize; ++x)
                 colours.push_back(glm::mix(vec3(1), background,
                                            0.3f + 0.5f * static_cast<float>(x + y) / photoSize));
-        AddSticker(head);
-        for (const Shape& shape : head)
+        DrawStickerBorder(head);
+        for (const HeadShape& shape : head)
             ForEachPixelNear(shape, 0, [&](int pixel, float distance) {
                 BlendPixel(pixel, ToColour(shape.colour), distance);
             });
     }
 
     std::string Jpeg() const {
-        Pixels photo{photoSize, photoSize, {}};
+        RgbImage photo{photoSize, photoSize, {}};
         for (const vec3& colour : colours)
             for (int i = 0; i < 3; ++i)
                 photo.rgb.push_back(static_cast<unsigned char>(255 * colour[i]));
@@ -200,11 +200,11 @@ public:
 
 private:
     // Draws a white border around the whole head and a soft shadow below it, like a sticker.
-    void AddSticker(std::span<const Shape> head) {
+    void DrawStickerBorder(std::span<const HeadShape> head) {
         constexpr float borderWidth = 0.06f, shadowWidth = 0.2f;
         constexpr int shadowOffset = 10;  // pixels by which the shadow is lower than the head
         std::vector<float> distances(colours.size(), shadowWidth);
-        for (const Shape& shape : head)
+        for (const HeadShape& shape : head)
             ForEachPixelNear(shape, shadowWidth, [&](int pixel, float distance) {
                 distances[pixel] = glm::min(distances[pixel], distance);
             });
@@ -222,7 +222,7 @@ private:
     }
 
     // Calls visit(pixel, distance) for all pixels up to `maxDistance` away from the shape.
-    void ForEachPixelNear(const Shape& shape, float maxDistance, auto visit) const {
+    void ForEachPixelNear(const HeadShape& shape, float maxDistance, auto visit) const {
         for (const float mirror : {1.0f, -1.0f}) {
             if (mirror < 0 && !shape.isMirrored) break;
             const vec2 centre =
@@ -252,7 +252,7 @@ private:
 }  // namespace
 
 std::string PaintSeedPhoto(RandomSource& random) {
-    const std::span<const Shape> head = heads[RandomBelow(std::size(heads), random)];
+    const std::span<const HeadShape> head = heads[RandomBelow(std::size(heads), random)];
     const int background = backgroundColours[RandomBelow(std::size(backgroundColours), random)];
     return Portrait(head, ToColour(background), random).Jpeg();
 }
@@ -260,7 +260,7 @@ std::string PaintSeedPhoto(RandomSource& random) {
 std::string PaintBannedPhoto() {
     constexpr vec3 backgroundColour(0.89f, 0.91f, 0.95f), signColour(0.66f, 0.7f, 0.78f);
     constexpr float radius = 0.2f, lineWidth = 0.035f;
-    Pixels picture{photoSize, photoSize, std::vector<unsigned char>(3 * photoSize * photoSize)};
+    RgbImage picture{photoSize, photoSize, std::vector<unsigned char>(3 * photoSize * photoSize)};
     auto output = picture.rgb.begin();
     for (int y = 0; y < photoSize; ++y)
         for (int x = 0; x < photoSize; ++x) {

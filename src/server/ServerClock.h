@@ -15,7 +15,7 @@ struct ServerClock {
     // machine's clock is set back.
     std::int64_t MonotonicSeconds() const {
         const std::int64_t now = Now();
-        elapsedSeconds += std::max<std::int64_t>(now - std::exchange(lastNow, now), 0);
+        elapsedSeconds += std::max<std::int64_t>(now - std::exchange(lastReturnedTime, now), 0);
         return elapsedSeconds;
     }
 
@@ -31,5 +31,5 @@ struct ServerClock {
 
 private:
     std::time_t frozenTime = 0;
-    mutable std::int64_t lastNow = 0, elapsedSeconds = 0;
+    mutable std::int64_t lastReturnedTime = 0, elapsedSeconds = 0;
 };

@@ -9,8 +9,8 @@
 
 // Returns whether the player has already sent this complaint about another player today. Clients
 // repeat the request until they get a response.
-static bool HasReportedToday(GameServer& server, std::int32_t reporter,
-                             const ReportRequest& request) {
+static bool HasReportedPlayerToday(GameServer& server, std::int32_t reporter,
+                                   const ReportRequest& request) {
     return server.database
         .QueryValue<int>(
             "SELECT 1 FROM report WHERE fromPlayer = ? AND time >= ? AND aboutPlayer = ? AND "
@@ -24,7 +24,7 @@ static Reply<> Report(GameServer& server, PlayerRecord& caller, const ReportRequ
     constexpr int maxPerDay = 20;
     if (!server.players.Find(request.userIdReport)) return Refusal{"NoUserExisted"};
     if (request.content.size() > request.maxContentBytes) return Refusal{"NoValidContent"};
-    if (HasReportedToday(server, caller.Id(), request)) return Ok{};
+    if (HasReportedPlayerToday(server, caller.Id(), request)) return Ok{};
     if (++caller.day.reports > maxPerDay) return Refusal{"ExceedTheLimit"};
     server.database.Execute(
         "INSERT INTO report (fromPlayer, aboutPlayer, type, content, time) "
@@ -48,7 +48,7 @@ static Reply<> PushToGuild(GameServer& server, const PlayerRecord& caller,
     if (caller.guild.guildId < 1 || caller.guild.guildId != request.guildId)
         return Refusal{"UserNotInThisGuild"};
     if (caller.isMuted) return Refusal{"IsInBanProfileList"};
-    for (const std::int32_t member : GetMembersOf(server, request.guildId))
+    for (const std::int32_t member : GetGuildMemberIds(server, request.guildId))
         if (member != caller.Id() && !server.players.Find(member)->isGuildMuted)
             server.notices.QueuePushNotification(member, caller.Id());
     return Ok{};

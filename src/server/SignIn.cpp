@@ -41,7 +41,7 @@ static std::optional<SignInResult> SignIn(GameServer& server, const std::string&
         server.database.QueryValue<std::int32_t>("SELECT id FROM player WHERE openId = ?", openId);
     if (existingPlayer && !RestoreAccount(server, *existingPlayer)) existingPlayer.reset();
     const std::int32_t user = existingPlayer ? *existingPlayer : AddPlayer(server, openId).Id();
-    return SignInResult{user, CreateToken(server.database, user), !existingPlayer};
+    return SignInResult{user, CreatePlayerToken(server.database, user), !existingPlayer};
 }
 
 // Accepts only known platforms as `type`: the server uses the same key to sign other things, such

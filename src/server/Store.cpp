@@ -15,7 +15,7 @@ static Reply<StoreDex> OpenWinChests(GameServer& server, const PlayerRecord& cal
     if (chests < 1) return Refusal{"NoEnoughWins"};
     ChestDraw draw(server, caller);
     draw.OpenStarChest(chests * itemsInGiftChest);
-    return draw.FinishDraw();
+    return draw.FinishChestDraw();
 }
 
 static Reply<StoreDex> Buy(GameServer& server, const PlayerRecord& caller,
@@ -29,7 +29,7 @@ static Reply<StoreDex> Buy(GameServer& server, const PlayerRecord& caller,
         return Refusal{"NoEnoughStar"};
     ChestDraw draw(server, caller);
     draw.OpenStarChest(chest.itemCount);
-    return draw.FinishDraw();
+    return draw.FinishChestDraw();
 }
 
 static Reply<StoreDex> GachaMoonChest(GameServer& server, const PlayerRecord& caller,
@@ -41,7 +41,7 @@ static Reply<StoreDex> GachaMoonChest(GameServer& server, const PlayerRecord& ca
         return Refusal{"NoEnoughMoon"};
     ChestDraw draw(server, caller);
     for (int i = 0; i < chests; ++i) draw.OpenMoonChest();
-    return draw.FinishDraw();
+    return draw.FinishChestDraw();
 }
 
 static Reply<> UpdateWishSuitId(GameServer&, const PlayerRecord&,
@@ -77,7 +77,7 @@ static Reply<> BuyPromo(GameServer& server, const PlayerRecord& caller,
     return Ok{};
 }
 
-static void DrawGems(GameServer& server, const GemDraw& gemDraw, GemsData& result) {
+static void PickRandomGems(GameServer& server, const GemDraw& gemDraw, GemsData& result) {
     // Chests only contain gems up to this ID. Gems with higher IDs are small gifts.
     constexpr std::int32_t lastChestGem = 20;
     std::vector<std::int32_t> ids;
@@ -98,8 +98,9 @@ static Reply<GemsData> OpenHomeGemChests(GameServer& server, const PlayerRecord&
     if (chestCount < 1) return Refusal{"NoEnoughWins"};
     GemsData result;
     for (int chests = allOpen ? chestCount : 1; chests > 0; --chests)
-        DrawGems(server, RandomBelow(100, server.random) < luckyGemsPercent ? luckyGems : usualGems,
-                 result);
+        PickRandomGems(server,
+                       RandomBelow(100, server.random) < luckyGemsPercent ? luckyGems : usualGems,
+                       result);
     return result;
 }
 
@@ -115,7 +116,7 @@ static Reply<GemsData> BuyGemCase(GameServer& server, PlayerRecord& caller,
         return Refusal{request.index == 0 ? "NoEnoughStar" : "NoEnoughMoon"};
     ++caller.day.gemCases;
     GemsData result;
-    for (int i = 0; i < drawCount; ++i) DrawGems(server, draw, result);
+    for (int i = 0; i < drawCount; ++i) PickRandomGems(server, draw, result);
     return result;
 }
 

@@ -19,7 +19,7 @@ std::string RandomToken() {
     return text;
 }
 
-std::string CreateToken(Database& database, std::int32_t player) {
+std::string CreatePlayerToken(Database& database, std::int32_t player) {
     const std::string token = RandomToken();
     database.Execute("INSERT INTO token (hash, player) VALUES (?, ?)", SHA256(token), player);
     database.Execute(

@@ -7,7 +7,7 @@ StructProfile GetPublicProfileOf(const PlayerRecord& player);
 
 // Returns the player's equipment items, except for those that no longer exist in the game's tables.
 // Clients would take these for items of a newer version, and not let players fight who wear one.
-std::vector<StructItem> GetKnownItemsOf(const Tables& tables, const StructMe& me);
+std::vector<StructItem> GetItemsKnownToClients(const Tables& tables, const StructMe& me);
 
 // Describes a player as others see them, with the equipment that they have selected for this
 // purpose. The caller must set `relationship` and `starred`, which depend on the viewer.

@@ -19,14 +19,14 @@ public:
         BattleData& battle = RegisterBattleServices(app, content);
         auto& config = app.Get<Config>();
         config.willMock = true;
-        config.levelMock = map;
-        config.listMock = std::move(rooms);
+        config.mockMapNumber = map;
+        config.mockRoomIds = std::move(rooms);
         battle.Init({std::make_shared<StructUser>()}, {ModeType::REMOTECLIENT});
         app.ProvideIn<NetSession>(scene).StartInRole(NetRole::Host);
         app.ProvideIn<BattleScene>(scene, ConnectionSettings{});
     }
 
-    static constexpr int playerKind = 0, enemyKind = 101;
+    static constexpr int playerCharacterId = 0, enemyCharacterId = 101;
     Character& AddFighter(int kind, glm::vec3 position = {},
                           const StateMachine* stateMachine = nullptr) {
         Object& object = scene.AddChild(std::to_string(kind));

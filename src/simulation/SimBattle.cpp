@@ -36,7 +36,7 @@ SimPeer::SimPeer(ModeType mode, std::int32_t userId, const SimOptions& options)
     app.log.writeLine = [this](std::string_view line) { errorLog += std::string(line) + "\n"; };
     const Tables& tables = GetBattleTables();
     const auto makeUser = [&](const SimOptions::SimPlayer& guest) {
-        return UserDataNormalize(tables, guest.user, guest.loadout);
+        return UserDataNormalize(tables, guest.user, guest.loadoutNumber);
     };
     auto& me = app.Provide<Data>().me;
     me = std::make_shared<StructUser>();
@@ -45,7 +45,7 @@ SimPeer::SimPeer(ModeType mode, std::int32_t userId, const SimOptions& options)
     app.Get<MatchData>().info = {.seed = options.seed, .mode = options.mode};
     auto& config = app.Get<Config>();
     config.willMock = options.map > 0;
-    config.levelMock = options.map;
+    config.mockMapNumber = options.map;
 
     const Role role{mode};
     BattleParticipants participants{.userDataP1 = makeUser(options.players.at(0))};
@@ -60,9 +60,10 @@ Player* SimPeer::Me() const { return app.Get<Fighters>().Me(); }
 
 void SimPeer::JoinBattle(ConnectionSettings connection) {
     BattleScene& scene = BattleScene::Open(app.root.AddChild("BattleScene"), std::move(connection));
-    scene.fighters.messageShown.Listen(
-        app, [this](const std::string& text) { messages += text + "\n"; });
-    scene.toast.Watch(app, [this](const BattleToast& toast) { messages += toast.text + "\n"; });
+    scene.fighters.toastRequested.Listen(
+        app, [this](const std::string& text) { shownMessages += text + "\n"; });
+    scene.toast.Watch(app,
+                      [this](const BattleToast& toast) { shownMessages += toast.text + "\n"; });
     const Role role = scene.fighters.role;
     if (role.IsServerOrHost() && killsEnemies) scene.object.Add<EnemyKiller>();
     if (isAutoPlaying && !role.IsLocalOrRemoteServer()) Bot::GetOrCreate(app).isAutoPlaying = true;
@@ -73,17 +74,17 @@ SimBattle::SimBattle(const NetworkConditions& conditions, std::uint64_t seed,
     : options(std::move(requestedOptions)),
       network(std::in_place, conditions, seed),
       server(ModeType::REMOTESERVER, 0, options) {
-    server.JoinBattle(MakeConnectionSettings(server, GetSecrets()));
+    server.JoinBattle(MakeConnectionSettings(server, GetConnectionSecrets()));
 }
 
-SimBattle::SimBattle(UseUdpSockets, SimOptions requestedOptions)
+SimBattle::SimBattle(UdpSocketsTag, SimOptions requestedOptions)
     : options(std::move(requestedOptions)), server(ModeType::REMOTESERVER, 0, options) {
     address = *Net::ParseAddress("127.0.0.1", 0);
-    server.JoinBattle(MakeConnectionSettings(server, GetSecrets()));
+    server.JoinBattle(MakeConnectionSettings(server, GetConnectionSecrets()));
     address.port = server.port;
 }
 
-std::map<std::int32_t, std::string> SimBattle::GetSecrets() const {
+std::map<std::int32_t, std::string> SimBattle::GetConnectionSecrets() const {
     static constexpr const char* secretTexts[] = {"first", "second"};
     std::map<std::int32_t, std::string> secrets;
     for (const SimOptions::SimPlayer& guest : options.players)
@@ -108,7 +109,9 @@ ConnectionSettings SimBattle::MakeConnectionSettings(SimPeer& peer,
     return {openSocket, address, version, std::move(secrets)};
 }
 
-SimPeer& SimBattle::Join(std::int32_t userId) { return Join(userId, GetSecrets().at(userId)); }
+SimPeer& SimBattle::Join(std::int32_t userId) {
+    return Join(userId, GetConnectionSecrets().at(userId));
+}
 
 SimPeer& SimBattle::Join(std::int32_t userId, std::string secret,
                          const Net::ProtocolVersion& version) {
@@ -120,7 +123,7 @@ SimPeer& SimBattle::Join(std::int32_t userId, std::string secret,
 void SimBattle::Run(double seconds) {
     for (double remaining = seconds; remaining > 0; remaining -= Clock::frameDuration) {
         server.app.RunFrame();
-        RunClients();
+        RunClientFrames();
     }
 }
 
@@ -130,7 +133,7 @@ void SimBattle::RunUntil(const std::function<bool()>& condition, double timeout)
         Run(Clock::frameDuration);
 }
 
-void SimBattle::RunClients() {
+void SimBattle::RunClientFrames() {
     for (SimPeer& client : clients) client.app.RunFrame();
     if (network) network->now += Clock::frameDuration;
 }

@@ -23,7 +23,7 @@ class Player;
 struct SimOptions {
     struct SimPlayer {
         StructUserRaw user;
-        int loadout = 1;
+        int loadoutNumber = 1;
     };
     static SimPlayer MakeDefaultPlayer(std::int32_t userId) {
         return {{.profile = {.user = userId}}};
@@ -52,7 +52,7 @@ struct SimPeer {
     std::uint16_t port = 0;  // port of the latest connection
     bool isUnplugged = false;
     std::string errorLog;
-    std::string messages;  // all messages shown to the player, in order
+    std::string shownMessages;  // all messages shown to the player, in order
 
 private:
     const bool isAutoPlaying, killsEnemies;
@@ -64,8 +64,8 @@ struct SimBattle {
                                                               .lossProbability = 0.1},
                        std::uint64_t seed = 1, SimOptions requestedOptions = {});
     // Selects the constructor that uses UDP sockets of this machine instead of a simulated network.
-    struct UseUdpSockets {};
-    explicit SimBattle(UseUdpSockets, SimOptions requestedOptions = {});
+    struct UdpSocketsTag {};
+    explicit SimBattle(UdpSocketsTag, SimOptions requestedOptions = {});
 
     SimPeer& Join(std::int32_t userId);
     SimPeer& Join(std::int32_t userId, std::string secret,
@@ -73,7 +73,7 @@ struct SimBattle {
 
     void Run(double seconds);
     void RunUntil(const std::function<bool()>& condition, double timeout);
-    void RunClients();                    // runs one frame of the clients, but not of the server
+    void RunClientFrames();               // runs one frame of the clients, but not of the server
     void SetTimeScale(double timeScale);  // 0 pauses the game, but messages still arrive
     void SetUnplugged(SimPeer& peer, bool isUnplugged);
 
@@ -91,7 +91,7 @@ struct SimBattle {
     std::deque<SimPeer> clients;
 
 private:
-    std::map<std::int32_t, std::string> GetSecrets() const;
+    std::map<std::int32_t, std::string> GetConnectionSecrets() const;
     ConnectionSettings MakeConnectionSettings(SimPeer& peer,
                                               std::map<std::int32_t, std::string> secrets,
                                               const Net::ProtocolVersion& version = {});

@@ -32,11 +32,11 @@ TEST_CASE("every 3D model has a valid skeleton, and faces that point outwards") 
         }
         if (inwardFaces > faces / 50) return "more than 2 % of the faces point inwards";
 
-        const int leftHand = skeleton.FindBone("L_hand");
+        const int leftHand = skeleton.FindBoneIndex("L_hand");
         if (leftHand >= 0 && bones[leftHand][3].x > 0) return "the left hand is on the right";
-        if (skeleton.FindBone("root_top") >= 0)
+        if (skeleton.FindBoneIndex("root_top") >= 0)
             for (const char* socket : {"M_WepPos", "L_WepPos", "R_WepPos"})
-                if (skeleton.FindBone(socket) < 0)
+                if (skeleton.FindBoneIndex(socket) < 0)
                     return std::string("the model has no bone ") + socket;
         return "";
     };

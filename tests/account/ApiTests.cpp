@@ -22,7 +22,7 @@ TEST_CASE(
     const std::string success =
         CannedServer::MakeResponse(R"({"code":200,"data":{"content":"7"}})");
     struct {
-        const char* description;
+        const char* caseDescription;
         std::string response;
         RequestStatus status;
         std::string message = "", content = "";
@@ -46,7 +46,7 @@ TEST_CASE(
         {"timeout", CannedServer::neverRespond, RequestStatus::NoResponse},
     };
     for (const auto& testCase : cases) {
-        CAPTURE(testCase.description);
+        CAPTURE(testCase.caseDescription);
         CannedServer server({testCase.response});
         HeadlessClient phone(server.Address());
         if (testCase.status == RequestStatus::NoResponse) phone.api.timeout = 0.3;
@@ -97,8 +97,8 @@ TEST_CASE("requests send the stored token, except the sign-in") {
 TEST_CASE("requests leave out optional fields that are not set") {
     using SendFunction = std::function<void(Api&)>;
     struct {
-        SendFunction send;
-        std::string path, form;
+        SendFunction sendRequest;
+        std::string path, expectedForm;
     } cases[] = {
         {[](Api& api) { (void)api.GetUserListAsync(UserList::MeLike, 20); }, "like/melike",
          "offset=20"},
@@ -133,12 +133,13 @@ TEST_CASE("requests leave out optional fields that are not set") {
     (void)phone.api.GetUserListAsync(FriendsVsType::Invite, 0);  // sends no request
     for (const auto& testCase : cases) {
         const std::size_t requestsBefore = server.ReceivedRequests().size();
-        testCase.send(phone.api);
+        testCase.sendRequest(phone.api);
         while (server.ReceivedRequests().size() == requestsBefore) phone.Frame();
         const std::string request = server.ReceivedRequests().back();
         CHECK(request.substr(0, request.find(" HTTP")) == "POST /api/" + testCase.path);
-        const std::string requestIdField = testCase.form.empty() ? "deed=" : "&deed=";
-        CHECK(request.find("\r\n\r\n" + testCase.form + requestIdField) != std::string::npos);
+        const std::string requestIdField = testCase.expectedForm.empty() ? "deed=" : "&deed=";
+        CHECK(request.find("\r\n\r\n" + testCase.expectedForm + requestIdField) !=
+              std::string::npos);
     }
 }
 
@@ -254,9 +255,9 @@ TEST_CASE("battle results are signed with SHA-256") {
 
 TEST_CASE("a player is signed out if the server refuses the token, but not after a server error") {
     struct {
-        const char* description;
+        const char* caseDescription;
         std::string response;
-        bool staysSignedIn, isLoaded;
+        bool staysSignedIn, isAccountLoaded;
     } cases[] = {
         {"loaded",
          CannedServer::MakeResponse(R"({"code":200,"data":{"profile":{"user":7,"welcome":4}}})"),
@@ -269,15 +270,15 @@ TEST_CASE("a player is signed out if the server refuses the token, but not after
         {"no response", CannedServer::neverRespond, true, false},
     };
     for (const auto& testCase : cases) {
-        CAPTURE(testCase.description);
+        CAPTURE(testCase.caseDescription);
         CannedServer server({testCase.response});
         HeadlessClient phone(server.Address());
         if (testCase.response == CannedServer::neverRespond) phone.api.timeout = 0.3;
         phone.storage.SetString("token", "abc");
-        CHECK(bool(phone.Await(phone.account.InfoMe())) == testCase.isLoaded);
+        CHECK(bool(phone.Await(phone.account.InfoMe())) == testCase.isAccountLoaded);
         CHECK(phone.storage.HasKey("token") == testCase.staysSignedIn);
-        CHECK(bool(phone.data.me) == testCase.isLoaded);
-        CHECK(phone.shownMessages.toasts.size() == (testCase.isLoaded ? 0 : 1));
+        CHECK(bool(phone.data.me) == testCase.isAccountLoaded);
+        CHECK(phone.shownMessages.toasts.size() == (testCase.isAccountLoaded ? 0 : 1));
     }
 }
 

@@ -15,7 +15,7 @@ enum class Delivery {
     ResponseDelayed,  // the response is held back until the test calls DeliverDelayed
 };
 
-inline auto Always(Delivery delivery) {
+inline auto AlwaysDeliver(Delivery delivery) {
     return [delivery](const HttpRequest&) { return delivery; };
 }
 
@@ -29,11 +29,11 @@ struct UnreliableConnection {
     std::map<std::string_view, Delivery>
         nextDeliveries;  // what happens to the next request to each path
     std::function<Delivery(const HttpRequest&)> defaultDelivery =
-        Always(Delivery::Delivered);  // what happens to all other requests
+        AlwaysDeliver(Delivery::Delivered);  // what happens to all other requests
 
-    std::vector<std::function<void()>> delayed;  // deliver delayed requests and responses
+    std::vector<std::function<void()>> delayedDeliveries;  // deliver delayed requests and responses
     void DeliverDelayed() {
-        for (const auto& deliver : std::exchange(delayed, {})) deliver();
+        for (const auto& deliver : std::exchange(delayedDeliveries, {})) deliver();
     }
 
     // Ends all pending requests for notices with an error.
@@ -50,37 +50,37 @@ struct UnreliableConnection {
                                               : nextDeliveries.extract(chosen).mapped();
     }
 
-    void HandleOnServer(const HttpRequest& request, const Respond& respond) {
+    void ForwardToServer(const HttpRequest& request, const Respond& respond) {
         if (request.path == AwaitNoticesRequest::path) noticeRequests.push_back(respond);
         world.server.HandleHttpRequest(request, respond);
     }
 
-    void Forward(const HttpRequest& request, const Respond& respond) {
+    void ForwardRequest(const HttpRequest& request, const Respond& respond) {
         const Respond ignoreResponse = [](int, std::string_view, std::string_view) {};
         const Delivery delivery = ChooseDelivery(request);
         if (delivery == Delivery::RequestLost) return RespondWithError(respond);
         if (delivery == Delivery::RequestDelayed) {
-            delayed.push_back([this, ignoreResponse, path = std::string(request.path),
-                               token = std::string(request.token),
-                               body = std::string(request.body)] {
-                HandleOnServer({"POST", path, "", token, body}, ignoreResponse);
+            delayedDeliveries.push_back([this, ignoreResponse, path = std::string(request.path),
+                                         token = std::string(request.token),
+                                         body = std::string(request.body)] {
+                ForwardToServer({"POST", path, "", token, body}, ignoreResponse);
             });
             return RespondWithError(respond);
         }
-        if (delivery == Delivery::DeliveredTwice) HandleOnServer(request, ignoreResponse);
-        HandleOnServer(
-            request, [=, this](int status, std::string_view type, std::string_view text) {
-                if (delivery == Delivery::ResponseLost) return RespondWithError(respond);
-                if (delivery != Delivery::ResponseDelayed) return respond(status, type, text);
-                delayed.push_back([=, type = std::string(type), text = std::string(text)] {
-                    respond(status, type, text);
-                });
+        if (delivery == Delivery::DeliveredTwice) ForwardToServer(request, ignoreResponse);
+        ForwardToServer(request, [=, this](int status, std::string_view type,
+                                           std::string_view text) {
+            if (delivery == Delivery::ResponseLost) return RespondWithError(respond);
+            if (delivery != Delivery::ResponseDelayed) return respond(status, type, text);
+            delayedDeliveries.push_back([=, type = std::string(type), text = std::string(text)] {
+                respond(status, type, text);
             });
+        });
     }
 
     World& world;
     std::vector<Respond> noticeRequests;
     HttpServer proxy{"127.0.0.1", 0, [this](const auto& request, const auto& respond) {
-                         Forward(request, respond);
+                         ForwardRequest(request, respond);
                      }};
 };

@@ -18,7 +18,7 @@ TEST_CASE("randomly corrupted account data from the server does not crash the cl
 
     std::mt19937 random(1);
     std::vector<std::string> responses;
-    const int rounds = FuzzRounds(200);
+    const int rounds = GetFuzzRoundCount(200);
     while (std::ssize(responses) < rounds)
         responses.push_back(CannedServer::MakeResponse(MutateText(validResponse, random)));
     CannedServer server(responses);

@@ -39,21 +39,23 @@ public:
     int RandomBelow(int end) { return std::uniform_int_distribution(0, end - 1)(random); }
 
 private:
-    const StructMe& Me() { return player.data.account.Get(); }
-    const StructItem& RandomItem() { return Me().item[RandomBelow(int(Me().item.size()))]; }
+    const StructMe& GetAccountData() { return player.data.account.Get(); }
+    const StructItem& ChooseRandomItem() {
+        return GetAccountData().item[RandomBelow(int(GetAccountData().item.size()))];
+    }
     template <class T>
     void Await(Task<T> work) {
         (void)player.Await(std::move(work));
     }
     template <class Request, class... Fields>
-    void ExecuteAndWait(Fields... fields) {
+    void ExecuteRequestAndWait(Fields... fields) {
         Await(account.Execute<Request>(fields...));
     }
 
     // These changes are shown immediately, without waiting for the response.
     void ChangeEquipment() {
-        const StructItem& item = RandomItem();
-        const int type = int(item.type), scheme = Me().itemScheme.scheme;
+        const StructItem& item = ChooseRandomItem();
+        const int type = int(item.type), scheme = GetAccountData().itemScheme.scheme;
         switch (RandomBelow(6)) {
             case 0:
                 return void(account.ExecuteOptimistic(
@@ -67,43 +69,48 @@ private:
     }
 
     void ChangeGems() {
-        const StructItem& item = RandomItem();
-        const int id = item.itemId, type = int(item.type), scheme = Me().itemScheme.scheme;
-        const int gem = Me().gems.empty() ? 1 : Me().gems[RandomBelow(int(Me().gems.size()))].gemId;
+        const StructItem& item = ChooseRandomItem();
+        const int id = item.itemId, type = int(item.type),
+                  scheme = GetAccountData().itemScheme.scheme;
+        const int gem =
+            GetAccountData().gems.empty()
+                ? 1
+                : GetAccountData().gems[RandomBelow(int(GetAccountData().gems.size()))].gemId;
         const int oldGem = item.gems.empty() ? 1 : item.gems[0];
         switch (RandomBelow(5)) {
             case 0:
-                return ExecuteAndWait<GemSlotsUnlockRequest>(id, type);
+                return ExecuteRequestAndWait<GemSlotsUnlockRequest>(id, type);
             case 1:
-                return ExecuteAndWait<UnInlayGemRequest>(id, type, oldGem, 0, scheme);
+                return ExecuteRequestAndWait<UnInlayGemRequest>(id, type, oldGem, 0, scheme);
             case 2:
-                return ExecuteAndWait<AttachOrReplaceGemRequest>(id, type, gem, scheme, 0, oldGem);
+                return ExecuteRequestAndWait<AttachOrReplaceGemRequest>(id, type, gem, scheme, 0,
+                                                                        oldGem);
             default:
-                return ExecuteAndWait<AttachOrReplaceGemRequest>(id, type, gem, scheme);
+                return ExecuteRequestAndWait<AttachOrReplaceGemRequest>(id, type, gem, scheme);
         }
     }
 
-    void OpenAndWait(ChestToOpen chest) { Await(OpenChest(player.app, chest)); }
+    void OpenChestAndWait(ChestToOpen chest) { Await(OpenChest(player.app, chest)); }
 
     void BuyOffer() {
         const bool allOpen = RandomBelow(2);
-        const auto& offers = Me().promoList;
+        const auto& offers = GetAccountData().promoList;
         switch (RandomBelow(8)) {
             case 0:
-                return OpenAndWait({GachaType::STARCHEST, RandomBelow(7), allOpen});
+                return OpenChestAndWait({GachaType::STARCHEST, RandomBelow(7), allOpen});
             case 1:
-                return OpenAndWait({GachaType::MOONCHEST, RandomBelow(2) * 3});
+                return OpenChestAndWait({GachaType::MOONCHEST, RandomBelow(2) * 3});
             case 2:
-                return OpenAndWait(
+                return OpenChestAndWait(
                     {GachaType::PROMO, offers[RandomBelow(int(offers.size()))].idReceipt});
             case 3:
-                return OpenAndWait({GachaType::DAILYGIFT, RandomBelow(2)});
+                return OpenChestAndWait({GachaType::DAILYGIFT, RandomBelow(2)});
             case 4:
-                return ExecuteAndWait<BuyStarRequest>(RandomBelow(3));
+                return ExecuteRequestAndWait<BuyStarRequest>(RandomBelow(3));
             case 5:
-                return ExecuteAndWait<UpdateWishSuitIdRequest>(RandomBelow(7));
+                return ExecuteRequestAndWait<UpdateWishSuitIdRequest>(RandomBelow(7));
             default:
-                return OpenAndWait({GachaType::GEM, RandomBelow(4), allOpen});
+                return OpenChestAndWait({GachaType::GEM, RandomBelow(4), allOpen});
         }
     }
 
@@ -112,54 +119,56 @@ private:
         const int id = legendaryItem.id, type = int(legendaryItem.typeItem);
         switch (RandomBelow(10)) {
             case 0:
-                return ExecuteAndWait<GetLevelMoonRewardRequest>(1 + RandomBelow(30),
-                                                                 RandomBelow(2));
-            case 1:
-                return ExecuteAndWait<LevelRewardReceiveRequest>(id, type, 5 + 10 * RandomBelow(3));
-            case 2:
-                return ExecuteAndWait<RechargeReceiveRequest>(id, type);
-            case 3:
-                return ClaimGiftOfSeven();
-            case 4:
-                return ExecuteAndWait<PickupPromotionItemRequest>(1, 1 + RandomBelow(5));
-            case 5:
-                return ExecuteAndWait<OnboardingUpdateRequest>(RandomBelow(8));
-            case 6:
-                return ExecuteAndWait<VerifyAchievementRequest>(100 + RandomBelow(6));
-            case 7:
-                return ExecuteAndWait<GetSeasonalRankMoonRewardRequest>(5 * (1 + RandomBelow(24)),
+                return ExecuteRequestAndWait<GetLevelMoonRewardRequest>(1 + RandomBelow(30),
                                                                         RandomBelow(2));
+            case 1:
+                return ExecuteRequestAndWait<LevelRewardReceiveRequest>(id, type,
+                                                                        5 + 10 * RandomBelow(3));
+            case 2:
+                return ExecuteRequestAndWait<RechargeReceiveRequest>(id, type);
+            case 3:
+                return ClaimSevenDayGift();
+            case 4:
+                return ExecuteRequestAndWait<PickupPromotionItemRequest>(1, 1 + RandomBelow(5));
+            case 5:
+                return ExecuteRequestAndWait<OnboardingUpdateRequest>(RandomBelow(8));
+            case 6:
+                return ExecuteRequestAndWait<VerifyAchievementRequest>(100 + RandomBelow(6));
+            case 7:
+                return ExecuteRequestAndWait<GetSeasonalRankMoonRewardRequest>(
+                    5 * (1 + RandomBelow(24)), RandomBelow(2));
             case 8:
-                return ExecuteAndWait<SeasonalRankRewardReceiveRequest>(id, type, 5);
+                return ExecuteRequestAndWait<SeasonalRankRewardReceiveRequest>(id, type, 5);
             default:
                 return void(
                     account.ExecuteOptimistic(WearAchievementRequest{100 + RandomBelow(6)}));
         }
     }
 
-    void ClaimGiftOfSeven() {
-        const int day = Me().sevenDays.days;
-        if (day == 2 || day == 4 || day == 7) return ExecuteAndWait<ClaimMoonGiftOfSevenRequest>();
-        OpenAndWait({GachaType::STARCHEST, 7});
+    void ClaimSevenDayGift() {
+        const int day = GetAccountData().sevenDays.days;
+        if (day == 2 || day == 4 || day == 7)
+            return ExecuteRequestAndWait<ClaimMoonGiftOfSevenRequest>();
+        OpenChestAndWait({GachaType::STARCHEST, 7});
     }
 
     void ClaimGuildGift() {
-        const int guild = Me().guild ? Me().guild->id : 0;
+        const int guild = GetAccountData().guild ? GetAccountData().guild->id : 0;
         switch (RandomBelow(3)) {
             case 0:
-                return ExecuteAndWait<GuildGiftFreeRequest>(guild);
+                return ExecuteRequestAndWait<GuildGiftFreeRequest>(guild);
             case 1:
-                return ExecuteAndWait<GuildGiftPaidRequest>(guild);
+                return ExecuteRequestAndWait<GuildGiftPaidRequest>(guild);
             default:
-                return ExecuteAndWait<GuildRewardProgressClaimRequest>(guild);
+                return ExecuteRequestAndWait<GuildRewardProgressClaimRequest>(guild);
         }
     }
 
     void ChangeProfile() {
         switch (RandomBelow(5)) {
             case 0:
-                return ExecuteAndWait<InfoMeUpdateRequest>("name",
-                                                           RandomBelow(2) ? "小狐狸" : "<b>");
+                return ExecuteRequestAndWait<InfoMeUpdateRequest>(
+                    "name", RandomBelow(2) ? "小狐狸" : "<b>");
             case 1:
                 return void(account.ExecuteOptimistic(
                     InfoMeUpdateRequest{"city", RandomBelow(2) ? "3205" : "x"}));
@@ -170,7 +179,7 @@ private:
                 return void(
                     account.ExecuteOptimistic(SetOnlineVisibleRequest{RandomBelow(2) == 1}));
             default:
-                return ExecuteAndWait<SetMedalRequest>();
+                return ExecuteRequestAndWait<SetMedalRequest>();
         }
     }
 
@@ -195,7 +204,7 @@ private:
 
     void FinishRun() {
         GameServer& server = player.world.server;
-        CreditRun(server, {}, {{player.data.me->userId, RunOutcome(RandomBelow(3))}});
+        RewardRunPlayers(server, {}, {{player.data.me->userId, RunOutcome(RandomBelow(3))}});
         server.Commit();
     }
 
@@ -319,7 +328,7 @@ TEST_CASE(
                 StructInfos room;
                 room.P1.emplace().profile.user = leader.id;
                 room.pvpBoss.emplace().profile.user = id;
-                CreditRun(server, room, {{leader.id, RunOutcome::LostInLastRoom}});
+                RewardRunPlayers(server, room, {{leader.id, RunOutcome::LostInLastRoom}});
                 server.Commit();
             }};
         for (int action = 1; action <= actionCount; ++action) {

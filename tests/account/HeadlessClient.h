@@ -43,11 +43,11 @@ struct HeadlessClient {
     }
     void Frame() {
         app.RunFrame();
-        afterFrame();
+        runAfterFrame();
     }
 
     // Runs after each frame, for example to let a server in the same process handle requests.
-    std::function<void()> afterFrame = [] {
+    std::function<void()> runAfterFrame = [] {
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     };
     const std::shared_ptr<const TestFolder> storageFolder;

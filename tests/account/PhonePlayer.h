@@ -11,7 +11,7 @@ struct PhonePlayer : HeadlessClient {
         : HeadlessClient("http://127.0.0.1:" +
                          std::to_string(proxy ? proxy->Port() : world.server.Port())),
           world(world) {
-        afterFrame = [&world, proxy] {
+        runAfterFrame = [&world, proxy] {
             world.server.Poll();
             if (proxy) proxy->Poll();
         };

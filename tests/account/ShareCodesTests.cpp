@@ -5,14 +5,14 @@
 TEST_CASE("invite codes and share codes are converted from user IDs and back") {
     struct {
         std::int32_t userId;
-        const char *invite, *share;
+        const char *inviteCode, *shareCode;
     } rows[] = {
         {0, "53P2", "NTNQMg"}, {1, "53P3", "NTNQMw"}, {2147383647, "3ZZZZZZ", "M1paWlpaWg"}};
-    for (const auto& [userId, invite, share] : rows) {
-        CHECK(DecimalToBase32(userId) == invite);
-        CHECK(Base32ToDecimal(invite) == userId);
-        CHECK(IdEncode(userId) == share);
-        CHECK(IdDecode(share) == userId);
+    for (const auto& [userId, inviteCode, shareCode] : rows) {
+        CHECK(DecimalToBase32(userId) == inviteCode);
+        CHECK(Base32ToDecimal(inviteCode) == userId);
+        CHECK(IdEncode(userId) == shareCode);
+        CHECK(IdDecode(shareCode) == userId);
     }
     CHECK(DecimalToBase32(-100000).empty());
     for (const char* invalidCode : {"53p2", "5 P2", "O3P2"})

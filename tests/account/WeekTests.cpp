@@ -12,12 +12,12 @@
 // The game server stops responding to this player.
 static void StopServer(PhonePlayer& player) {
     player.api.timeout = 0.1;
-    player.afterFrame = [] { std::this_thread::sleep_for(std::chrono::milliseconds(5)); };
+    player.runAfterFrame = [] { std::this_thread::sleep_for(std::chrono::milliseconds(5)); };
 }
 
 static void ResumeServer(PhonePlayer& player) {
     player.api.timeout = 10;
-    player.afterFrame = [&player] { player.world.server.Poll(); };
+    player.runAfterFrame = [&player] { player.world.server.Poll(); };
 }
 
 TEST_CASE(
@@ -175,7 +175,7 @@ TEST_CASE(
     // automatic attempt.
     ResumeServer(ann);
     const double startTime = ann.app.loop.clock.realTime;
-    ann.afterFrame = [&world] {
+    ann.runAfterFrame = [&world] {
         world.server.Poll();
         std::this_thread::sleep_for(std::chrono::milliseconds(2));
     };
@@ -240,10 +240,10 @@ TEST_CASE("if the response to a purchase is lost, the client retries, and the pl
 
     // A player who taps again after a lost response does not pay twice, and sees the chest's items.
     const int moonChestCount = ann.data.account.Get().dream.dreamMoonCount;
-    connection.defaultDelivery = Always(Delivery::ResponseLost);
+    connection.defaultDelivery = AlwaysDeliver(Delivery::ResponseLost);
     CHECK(!ann.Await(OpenChest(ann.app, {GachaType::MOONCHEST, 3})));
     CHECK(ann.shownMessages.toasts.back() == "购买失败，网络连接坏了……");
-    connection.defaultDelivery = Always(Delivery::Delivered);
+    connection.defaultDelivery = AlwaysDeliver(Delivery::Delivered);
     const std::size_t unseen = LoadUnseenItems(ann.app).size();
     const auto chest = ann.Await(OpenChest(ann.app, {GachaType::MOONCHEST, 3}));
     REQUIRE(chest);
@@ -254,7 +254,7 @@ TEST_CASE("if the response to a purchase is lost, the client retries, and the pl
     for (const int secondProduct : {0, 1}) {
         CAPTURE(secondProduct);
         const int star = ann.data.account.Get().profile.star;
-        connection.defaultDelivery = Always(Delivery::ResponseLost);
+        connection.defaultDelivery = AlwaysDeliver(Delivery::ResponseLost);
         // Checks that a request fails after one timeout, without a retry.
         const auto checkFails = [&](auto pending) {
             const double startTime = ann.app.loop.clock.realTime;
@@ -265,7 +265,7 @@ TEST_CASE("if the response to a purchase is lost, the client retries, and the pl
         checkFails(account.Query(InfoMeRequest{}));
         CHECK(!ann.Await(std::move(purchase)));
         checkFails(account.Execute<UpdateWishSuitIdRequest>(5));
-        connection.defaultDelivery = Always(Delivery::Delivered);
+        connection.defaultDelivery = AlwaysDeliver(Delivery::Delivered);
         const auto secondPurchase = ann.Await(account.Execute<BuyStarRequest>(secondProduct));
         CHECK(secondPurchase.status ==
               (secondProduct == 0 ? RequestStatus::Ok : RequestStatus::NoResponse));
@@ -287,12 +287,12 @@ TEST_CASE(
     for (const bool arrivesBeforeRetry : {true, false}) {
         CAPTURE(arrivesBeforeRetry);
         const int star = serverStar();
-        connection.defaultDelivery = Always(Delivery::RequestDelayed);
+        connection.defaultDelivery = AlwaysDeliver(Delivery::RequestDelayed);
         CHECK(!ann.Await(ann.account.Execute<BuyStarRequest>(0)));
-        CHECK(connection.delayed.size() > 1);
+        CHECK(connection.delayedDeliveries.size() > 1);
         CHECK(serverStar() == star);
         if (arrivesBeforeRetry) connection.DeliverDelayed();
-        connection.defaultDelivery = Always(Delivery::Delivered);
+        connection.defaultDelivery = AlwaysDeliver(Delivery::Delivered);
         CHECK(ann.Await(ann.account.Execute<BuyStarRequest>(0)));
         connection.DeliverDelayed();
         CHECK(serverStar() == star + StoreGain(0));
@@ -317,12 +317,12 @@ TEST_CASE(
         for (int frame = 0; frame < seconds * 60; ++frame) {
             ann.Frame();
             wrongFrames += equippedId != ann.data.me->equipLook[int(ItemType::TOP)]->id;
-            if (connection.delayed.empty() || ++framesSinceDelivery < 2.5 * 60) continue;
+            if (connection.delayedDeliveries.empty() || ++framesSinceDelivery < 2.5 * 60) continue;
             connection.DeliverDelayed();
             framesSinceDelivery = 0;
         }
     };
-    connection.defaultDelivery = Always(Delivery::ResponseDelayed);
+    connection.defaultDelivery = AlwaysDeliver(Delivery::ResponseDelayed);
     std::optional<Task<Response<StructUserRaw>>> purchase;
     for (int change = 0; change < 10; ++change) {
         const std::vector<StructItem>& ownedItems = ann.data.account.Get().item;
@@ -339,7 +339,7 @@ TEST_CASE(
     CHECK(purchase->Result());
     CHECK(wrongFrames == 0);
     CHECK(ann.shownMessages.toasts.empty());
-    connection.defaultDelivery = Always(Delivery::Delivered);
+    connection.defaultDelivery = AlwaysDeliver(Delivery::Delivered);
     CHECK(DifferenceFromServer(ann) == "");
     CHECK(ann.data.me->star == star + StoreGain(0));
 }
@@ -371,12 +371,12 @@ TEST_CASE("if equipping a title gets no response, a second tap on the same title
             me.achievements = {{1}, {2}};
             me.exclusiveAchievement.wearId = 0;
         });
-        connection.defaultDelivery = Always(Delivery::ResponseLost);
+        connection.defaultDelivery = AlwaysDeliver(Delivery::ResponseLost);
         equipTitle(1);
         while (!ann.account.HasNoRequestInFlight()) ann.Frame();
         tapBetween();
         equipTitle(1);
-        connection.defaultDelivery = Always(Delivery::Delivered);
+        connection.defaultDelivery = AlwaysDeliver(Delivery::Delivered);
         ann.WaitUntilSynced();
         CHECK(ann.data.account.Get().exclusiveAchievement.wearId == 1);
         CHECK(DifferenceFromServer(ann) == "");
@@ -398,7 +398,7 @@ TEST_CASE("equipped items and purchases are shown while the account is still loa
     (void)ann.account.ExecuteOptimistic(EquipRequest{.itemEquip = 5, .type = int(ItemType::TOP)});
     Task<Response<StructUserRaw>> purchase = ann.account.Execute<BuyStarRequest>(0);
     bool isEquipped = true;
-    while (connection.delayed.empty() || !purchase.IsDone()) {
+    while (connection.delayedDeliveries.empty() || !purchase.IsDone()) {
         ann.Frame();
         isEquipped &= ann.data.me->equipLook[int(ItemType::TOP)]->id == 5;
     }
@@ -423,7 +423,7 @@ TEST_CASE("reloading the account succeeds even if the season's data arrives much
     ann.Await(ann.account.Reload());
     CHECK(ann.account.IsSynced());
     CHECK(ann.data.account.Get().season.battleTotal == 0);
-    connection.defaultDelivery = Always(Delivery::Delivered);
+    connection.defaultDelivery = AlwaysDeliver(Delivery::Delivered);
     ann.WaitUntilSynced();
     CHECK(ann.data.account.Get().season.battleTotal == 7);
 }
@@ -434,10 +434,10 @@ TEST_CASE("a background request without a response does not block purchases") {
     PhonePlayer ann(world, "ann", &connection.proxy);
     ann.api.timeout = 1;
     ann.EditAccount([](StructMe& me) { me.profile.moon = 5000; });
-    connection.defaultDelivery = Always(Delivery::ResponseLost);
+    connection.defaultDelivery = AlwaysDeliver(Delivery::ResponseLost);
     CHECK(!ann.Await(ann.account.ExecuteInBackground(SetMedalRequest{})));
     Task<Response<StructUserRaw>> purchase = ann.account.Execute<BuyStarRequest>(0);
-    connection.defaultDelivery = Always(Delivery::Delivered);
+    connection.defaultDelivery = AlwaysDeliver(Delivery::Delivered);
     CHECK(ann.Await(std::move(purchase)));
     CHECK(ann.shownMessages.toasts.empty());
     CHECK(DifferenceFromServer(ann) == "");
@@ -468,13 +468,13 @@ TEST_CASE("when a player changes equipment repeatedly, the last tap wins despite
     };
     for (const std::function<void(int)>& tap :
          {std::function<void(int)>(equipItem), {changeVisibility}, {equipTitle}}) {
-        connection.defaultDelivery = Always(Delivery::ResponseLost);
+        connection.defaultDelivery = AlwaysDeliver(Delivery::ResponseLost);
         tap(1);
         while (!ann.account.HasNoRequestInFlight()) ann.Frame();
         tap(2);
         tap(1);
         Task<Response<StructUserRaw>> purchase = ann.account.Execute<BuyStarRequest>(0);
-        connection.defaultDelivery = Always(Delivery::Delivered);
+        connection.defaultDelivery = AlwaysDeliver(Delivery::Delivered);
         CHECK(ann.Await(std::move(purchase)));
         ann.WaitUntilSynced();
     }
@@ -507,7 +507,7 @@ TEST_CASE("a response to an older request does not overwrite a newer change") {
                                       const std::function<void()>& sendRequest) {
         connection.nextDeliveries[path] = Delivery::ResponseDelayed;
         sendRequest();
-        while (connection.delayed.empty()) ann.Frame();
+        while (connection.delayedDeliveries.empty()) ann.Frame();
     };
     requestWithDelay(InfoMeRequest::path, [&] { ann.account.RequestReload(); });
     editPlayer([](PlayerRecord& record) {

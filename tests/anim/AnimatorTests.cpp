@@ -47,15 +47,16 @@ go Cast Idle !attacking
 
 namespace {
 
-struct Command {
+struct AnimatorCommand {
     int frame;
-    const char* parameter;  // name of the parameter to set, or "restart" or "speed"
+    const char* parameterName;  // name of the parameter to set, or "restart" or "speed"
     float value;
 };
 
 // Returns the clip events in the order in which they fire, each as "frame:handler", for example
 // "15:Growldeep ".
-std::string PlayScript(const char* machineName, const std::vector<Command>& script, int frames) {
+std::string PlayScript(const char* machineName, const std::vector<AnimatorCommand>& script,
+                       int frameCount) {
     TestFolder folder;
     const StateMachines machines(folder.Write("machines.txt", stateMachineText));
     App app;
@@ -65,15 +66,15 @@ std::string PlayScript(const char* machineName, const std::vector<Command>& scri
         log +=
             std::to_string(app.loop.clock.frame - 1) + ":" + event.handler + event.argument + " ";
     });
-    for (int frame = 0; frame < frames; ++frame) {
-        for (const Command& command : script) {
+    for (int frame = 0; frame < frameCount; ++frame) {
+        for (const AnimatorCommand& command : script) {
             if (command.frame != frame) continue;
-            if (std::string_view(command.parameter) == "restart")
-                animator.Restart();
-            else if (std::string_view(command.parameter) == "speed")
+            if (std::string_view(command.parameterName) == "restart")
+                animator.RestartState();
+            else if (std::string_view(command.parameterName) == "speed")
                 animator.speed = command.value;
             else
-                animator.Set(command.parameter, command.value);
+                animator.Set(command.parameterName, command.value);
         }
         app.RunFrame();
     }
@@ -84,9 +85,9 @@ std::string PlayScript(const char* machineName, const std::vector<Command>& scri
 
 TEST_CASE("an animation clip fires its events at the right frames") {
     struct {
-        const char *name, *machine;
-        std::vector<Command> script;
-        int frames;
+        const char *caseName, *stateMachineName;
+        std::vector<AnimatorCommand> script;
+        int frameCount;
         const char* expectedEvents;
     } cases[] = {
         {"a skill plays both phases at the given speeds",
@@ -139,8 +140,8 @@ TEST_CASE("an animation clip fires its events at the right frames") {
          "7:Step 22:Step "},
     };
     for (const auto& testCase : cases) {
-        CAPTURE(testCase.name);
-        CHECK(PlayScript(testCase.machine, testCase.script, testCase.frames) ==
+        CAPTURE(testCase.caseName);
+        CHECK(PlayScript(testCase.stateMachineName, testCase.script, testCase.frameCount) ==
               testCase.expectedEvents);
     }
 }
@@ -148,7 +149,7 @@ TEST_CASE("an animation clip fires its events at the right frames") {
 TEST_CASE("error messages about an animation state machine contain the line and column") {
     TestFolder folder;
     struct {
-        const char *text, *expectedError;
+        const char *faultyMachineText, *expectedError;
     } faults[] = {
         {"machine a\nstate Idle idle 1\ngo Idle Walk", "3:9: the state machine has no state Walk"},
         {"machine a\nstate Idle idle 1\npre .5 Roar",
@@ -157,8 +158,8 @@ TEST_CASE("error messages about an animation state machine contain the line and 
          "5:13: the state machine has no parameter y"},
         {"machine b like a", "1:16: no state machine with this name is defined above this line"},
     };
-    for (const auto& [text, expectedError] : faults) {
-        const auto file = folder.Write("m.txt", text);
+    for (const auto& [faultyMachineText, expectedError] : faults) {
+        const auto file = folder.Write("m.txt", faultyMachineText);
         CHECK_THROWS_WITH_AS(StateMachines{file}, (file.string() + ":" + expectedError).c_str(),
                              ContentError);
     }

@@ -13,10 +13,11 @@
 TEST_CASE("an element keeps its distance to the parent's edges when the parent is resized") {
     struct {
         float width, x;
-        bool fromRight;
+        bool isXFromRight;
         float y;
-        bool fromBottom;
-        glm::vec2 corner;  // expected top left corner after the parent has grown to 1200 x 2000
+        bool isYFromBottom;
+        glm::vec2 expectedBottomLeft;  // expected top left corner after the parent has grown to
+                                       // 1200 x 2000
     } places[] = {
         {92.016f, 920.16f, false, -23.004f, false, {921, -23}},
         {10.2f, 5.5f, true, 7.1f, false, {1200 - 6 - 11, 8}},
@@ -29,13 +30,13 @@ TEST_CASE("an element keeps its distance to the parent's edges when the parent i
             parent.size = {1080, 1920};
             Rect& rect = parent.AddChild("rect");
             rect.pivot = pivot;
-            rect.setTransform(testCase.width + 5, 35, testCase.x, testCase.fromRight, testCase.y,
-                              testCase.fromBottom);
+            rect.setTransform(testCase.width + 5, 35, testCase.x, testCase.isXFromRight, testCase.y,
+                              testCase.isYFromBottom);
             rect.setWidth(testCase.width).setHeight(20);
             parent.size = {1200, 2000};
             const Box box = rect.GetScreenBox();
-            CHECK(box.min.x == testCase.corner.x);
-            CHECK(parent.size.y - box.max.y == testCase.corner.y);
+            CHECK(box.min.x == testCase.expectedBottomLeft.x);
+            CHECK(parent.size.y - box.max.y == testCase.expectedBottomLeft.y);
         }
 }
 
@@ -178,7 +179,7 @@ TEST_CASE_FIXTURE(CanvasClient, "a quick swipe within a single frame turns a pag
         for (int y = 320; y <= 400; y += 20) SendTouch(FingerEvent::Move, {250, y});
         SendTouch(FingerEvent::Up, {250, 400});
         Play(120);
-        CHECK(list.Offset() == page);
+        CHECK(list.GetScrollOffset() == page);
     }
 }
 
@@ -204,24 +205,24 @@ TEST_CASE_FIXTURE(CanvasClient,
         SendTouch(FingerEvent::Up, position);
     };
     drag({1, 6});
-    const float offsetAfterDrag = list.Offset();
+    const float offsetAfterDrag = list.GetScrollOffset();
     CHECK(offsetAfterDrag > 45);
     CHECK(offsetAfterDrag <= 60);
     CHECK(movedSideways == 0);
     Play(600);
-    CHECK(list.Offset() > offsetAfterDrag + 30);
-    CHECK(list.velocity == 0);
+    CHECK(list.GetScrollOffset() > offsetAfterDrag + 30);
+    CHECK(list.scrollVelocity == 0);
 
     list.SetOffset(0);
     drag({-20, 2});
     CHECK(movedSideways < -100);
-    CHECK(list.Offset() == 0);
+    CHECK(list.GetScrollOffset() == 0);
     CHECK(!clicked);
 
-    list.velocity = 900;
+    list.scrollVelocity = 900;
     Play(1);
     Tap({100, 800});  // this tap only stops the scrolling
-    CHECK(list.velocity == 0);
+    CHECK(list.scrollVelocity == 0);
     CHECK(!clicked);
     Tap({100, 800});
     CHECK(clicked);
@@ -232,11 +233,11 @@ TEST_CASE_FIXTURE(CanvasClient,
     dial.onDrag = [&](const TouchEvent& touch) { dialMovement += touch.movement.x; };
     drag({0, 6});
     CHECK(dialMovement == 0);
-    CHECK(list.Offset() > 45);
+    CHECK(list.GetScrollOffset() > 45);
     list.SetOffset(0);
     drag({10, 0});
     CHECK(dialMovement > 80);
-    CHECK(list.Offset() == 0);
+    CHECK(list.GetScrollOffset() == 0);
 }
 
 struct NumberList : TableView<int> {
@@ -252,7 +253,7 @@ struct NumberList : TableView<int> {
 
 // Returns which visible row is missing or shown more than once, or an empty string.
 static std::string FindRowError(const NumberList& list) {
-    const float windowTop = -list.rectScroll.Offset(), height = list.rect.size.y;
+    const float windowTop = -list.rectScroll.GetScrollOffset(), height = list.rect.size.y;
     float top = -list.padding.x;
     for (int row = 0; row < int(list.tableData.size()); ++row) {
         const float bottom = top - list.CellHeightAtIndex(row);
@@ -274,9 +275,9 @@ TEST_CASE_FIXTURE(CanvasClient, "at any scrolling speed, each visible row is sho
     std::mt19937 random(7);
     std::size_t maxCells = 0;
     for (int step = 0; step < 3000; ++step) {
-        if (step % 50 == 0) list.rectScroll.velocity = float(int(random() % 40000) - 20000);
+        if (step % 50 == 0) list.rectScroll.scrollVelocity = float(int(random() % 40000) - 20000);
         if (step % 400 == 399)
-            list.rectScroll.SetOffset(float(random() % int(list.rectScroll.MaxOffset())));
+            list.rectScroll.SetOffset(float(random() % int(list.rectScroll.GetMaxScrollOffset())));
         Play(1);
         REQUIRE(FindRowError(list) == "");
         maxCells = std::max(maxCells, list.cells.size());
@@ -297,12 +298,12 @@ TEST_CASE_FIXTURE(CanvasClient, "a list can grow at its start, shrink and become
     Play(2);
 
     const int firstRow = list.cells.front()->dataIndex;
-    const float rowPosition = list.cells.front()->Top() + list.rectScroll.Offset();
+    const float rowPosition = list.cells.front()->Top() + list.rectScroll.GetScrollOffset();
     list.tableData.insert(list.tableData.begin(), 50, 0);
     list.AddCellTop(50);
     CHECK(list.cells.front()->dataIndex == firstRow + 50);
     // The row has not moved on the screen.
-    CHECK(list.cells.front()->Top() + list.rectScroll.Offset() == rowPosition);
+    CHECK(list.cells.front()->Top() + list.rectScroll.GetScrollOffset() == rowPosition);
     Play(2);
     CHECK(FindRowError(list) == "");
 
@@ -327,7 +328,7 @@ static Rect& OpenPage(CanvasClient& phone, int number) {
     Rect& page = phone.root.AddChild("page").setTransform(540, 960, 0, 0);
     page.Add<Image>("loginBackground");
     Rect& items = page.AddChild("items").setTransform(540, 600, 0, 0);
-    items.Add<Grid>(5, glm::vec2(100));
+    items.Add<GridLayout>(5, glm::vec2(100));
     for (const char* picture : {"star", "moon", "loading", "legend", "map1", "treasure62"})
         items.AddChild("item").Add<Image>(picture);
     page.AddChild("text")
@@ -366,7 +367,7 @@ TEST_CASE("the canvas deletes all its GL objects, even if its texture atlas was 
                 painter.DrawQuad({{0, 0}, {side, side}}, pictures.Get(name, glm::vec2(side)),
                                  Color(1));
         painter.EndFrame();
-        CHECK(painter.atlas.clearCount > 0);
+        CHECK(painter.atlas.atlasClearCount > 0);
         CHECK(CountGlObjects() > countBefore);
     }
     CHECK(CountGlObjects() == countBefore);

@@ -19,7 +19,7 @@ struct CanvasClient {
     }
 
     void SendTouch(FingerEvent::Phase phase, glm::vec2 position, int finger = 0) {
-        window.touched.Emit({finger, phase, position});
+        window.fingerTouched.Emit({finger, phase, position});
     }
     void Tap(glm::vec2 position) {
         SendTouch(FingerEvent::Down, position);

@@ -190,7 +190,7 @@ TEST_CASE_FIXTURE(ClientWithKeyboard, "the up key moves the caret to the line ab
 TEST_CASE_FIXTURE(ClientWithKeyboard,
                   "a text field rejects invisible characters and reports those that no font has") {
     int refusalCount = 0;
-    canvas->charactersRejected.Listen(app, [&] { ++refusalCount; });
+    canvas->unsupportedCharactersRejected.Listen(app, [&] { ++refusalCount; });
     TextField& field = AddField(0);
     Tap(field.rect);
     window.textTyped.Emit("䶮별\u202e❤️👨‍👩‍👧");

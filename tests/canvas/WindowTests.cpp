@@ -13,19 +13,21 @@ struct EventRecorder {
     EventRecorder() {
         window.MakeCurrent();
         id = SDL_GetWindowID(SDL_GL_GetCurrentWindow());
-        window.touched.Listen(window, [this](const FingerEvent& finger) {
-            events += std::string{"dmul"[finger.phase]} + std::to_string(finger.id) + ":" +
-                      std::to_string(int(finger.position.x)) + "," +
-                      std::to_string(int(finger.position.y)) + " ";
+        window.fingerTouched.Listen(window, [this](const FingerEvent& finger) {
+            recordedEvents += std::string{"dmul"[finger.phase]} + std::to_string(finger.id) + ":" +
+                              std::to_string(int(finger.position.x)) + "," +
+                              std::to_string(int(finger.position.y)) + " ";
         });
         window.keyPressed.Listen(window, [this](const KeyEvent& press) {
             if (press.isDown)
-                events += "key" + std::to_string(press.key) + (press.isCommandHeld ? "! " : " ");
+                recordedEvents +=
+                    "key" + std::to_string(press.key) + (press.isCommandHeld ? "! " : " ");
         });
-        window.scrolled.Listen(window, [this](glm::vec2 position, float notches) {
-            events += (notches > 0 ? "up" : "down") + std::to_string(int(position.y)) + " ";
+        window.mouseWheelScrolled.Listen(window, [this](glm::vec2 position, float notches) {
+            recordedEvents += (notches > 0 ? "up" : "down") + std::to_string(int(position.y)) + " ";
         });
-        window.textTyped.Listen(window, [this](const std::string& text) { events += text + " "; });
+        window.textTyped.Listen(window,
+                                [this](const std::string& text) { recordedEvents += text + " "; });
     }
 
     void SendMouseEvent(Uint32 type, int x, int y) const {
@@ -79,7 +81,7 @@ struct EventRecorder {
     App app;
     Window window{app, {"", {540, 960}, true}};
     Uint32 id = 0;
-    std::string events;
+    std::string recordedEvents;
 };
 
 TEST_CASE("each window receives only its own touches and keys, once per frame") {
@@ -95,17 +97,17 @@ TEST_CASE("each window receives only its own touches and keys, once per frame") 
     second.SendKeyPress(SDLK_AC_BACK);
     second.SendKeyPress(SDLK_v, KMOD_LCTRL);
     second.SendKeyPress(SDLK_LEFT);
-    CHECK(first.events.empty());
+    CHECK(first.recordedEvents.empty());
     first.app.RunFrame();
     second.app.RunFrame();
-    CHECK(first.events == "d0:10,940 m0:30,940 u0:30,940 down930 ");
-    CHECK(second.events == "d0:270,720 d1:0,0 u0:270,720 key27 key118! key256 ");
+    CHECK(first.recordedEvents == "d0:10,940 m0:30,940 u0:30,940 down930 ");
+    CHECK(second.recordedEvents == "d0:270,720 d1:0,0 u0:270,720 key27 key118! key256 ");
 
     // When the player switches to another app, a finger on the screen is reported as lost.
-    second.events.clear();
+    second.recordedEvents.clear();
     second.SendWindowEvent(SDL_WINDOWEVENT_MINIMIZED);
     second.app.RunFrame();
-    CHECK(second.events == "l1:0,0 ");
+    CHECK(second.recordedEvents == "l1:0,0 ");
     CHECK(second.window.isPaused.Get());
     CHECK(!first.window.isPaused.Get());
 }
@@ -116,7 +118,7 @@ TEST_CASE("a pressed mouse button is released when the window loses the focus") 
     recorder.SendWindowEvent(SDL_WINDOWEVENT_FOCUS_LOST);
     recorder.SendMouseEvent(SDL_MOUSEMOTION, 30, 20);
     recorder.app.RunFrame();
-    CHECK(recorder.events == "d0:10,940 l0:0,960 ");
+    CHECK(recorder.recordedEvents == "d0:10,940 l0:0,960 ");
 }
 
 TEST_CASE("the screen may turn off after minutes without input, but not before") {
@@ -139,7 +141,7 @@ TEST_CASE("a held backspace key repeats, but the back key does not") {
     for (const SDL_Keycode key : {SDLK_BACKSPACE, SDLK_ESCAPE, SDLK_AC_BACK})
         for (const bool isRepeat : {false, true}) recorder.SendKeyPress(key, 0, isRepeat);
     recorder.app.RunFrame();
-    CHECK(recorder.events == "key8 key8 key27 key27 ");
+    CHECK(recorder.recordedEvents == "key8 key8 key27 key27 ");
 }
 
 TEST_CASE("a resized window scales the image and the touch positions to fit") {
@@ -151,7 +153,7 @@ TEST_CASE("a resized window scales the image and the touch positions to fit") {
                             40);  // there is a border of 260 pixels on each side
     recorder.SendMouseEvent(SDL_MOUSEBUTTONUP, 260 + 1079, 1917);
     recorder.app.RunFrame();
-    CHECK(recorder.events == "d0:10,940 u0:539,1 ");
+    CHECK(recorder.recordedEvents == "d0:10,940 u0:539,1 ");
 }
 
 TEST_CASE("an invisible window also runs and draws 60 frames per second") {
@@ -184,16 +186,16 @@ TEST_CASE("game time runs at normal speed even if only 8 frames per second are d
 TEST_CASE("a mutex that the graphics driver destroys too early can still be unlocked") {
     const EventRecorder loadsDriver;
     pthread_mutex_t mutex = PTHREAD_MUTEX_INITIALIZER;
-    std::atomic<bool> isHeld = false, isDestroyed = false;
+    std::atomic<bool> isMutexLocked = false, isDestroyed = false;
     const std::jthread worker([&] {
         pthread_mutex_lock(&mutex);
-        isHeld = true;
+        isMutexLocked = true;
         // The mutex has state 1 while it is locked, and 2 once another thread waits for it.
         const std::atomic_ref mutexState(mutex.__data.__lock);
         while (mutexState == 1 && !isDestroyed) std::this_thread::yield();
         pthread_mutex_unlock(&mutex);
     });
-    while (!isHeld) std::this_thread::yield();
+    while (!isMutexLocked) std::this_thread::yield();
     void* const asDriversFindIt = dlsym(RTLD_DEFAULT, "pthread_mutex_destroy");
     CHECK(reinterpret_cast<int (*)(pthread_mutex_t*)>(asDriversFindIt)(&mutex) == 0);
     isDestroyed = true;

@@ -88,12 +88,12 @@ TEST_CASE("chat messages have the same order on all phones, and unsent ones keep
         message.textElem = TextElem{text};
         return HistoryPage{{message}, seq, isEnd};
     };
-    chat.list->AddPage(makePage(7, "七", false), true);
+    chat.list->AddMessagePage(makePage(7, "七", false), true);
     CHECK(shownTexts() == "七");
     chat.AddMessage(2, "d", "7",
                     "二");  // an old message is only shown with its page of the history
     CHECK(shownTexts() == "七");
-    chat.list->AddPage(makePage(6, "问", true), false);
+    chat.list->AddMessagePage(makePage(6, "问", true), false);
     CHECK(shownTexts() == "问坏七");
 }
 
@@ -104,7 +104,7 @@ TEST_CASE("messages before the player's own latest message count as read") {
     chat.AddMessage(31, "1", "7", "早");
     CHECK(chat.list->GetLastReadSequenceNumber() ==
           0);  // earlier messages of others may be missing
-    chat.list->AddPage({{{.clientMsgID = "2", .sendID = "7", .seq = 30}}, 30}, true);
+    chat.list->AddMessagePage({{{.clientMsgID = "2", .sendID = "7", .seq = 30}}, 30}, true);
     CHECK(chat.list->GetLastReadSequenceNumber() == 30);
     chat.AddMessage(32, "3", "8", "晚安");
     CHECK(chat.list->GetLastReadSequenceNumber() == 32);
@@ -115,7 +115,7 @@ TEST_CASE("an empty chat shows a greeting only after its history was loaded") {
     const Object& greeting = *chat.list->object.Child("greeting");
     chat.list->ShowUnsentMessages();
     CHECK(!greeting.IsSelfActive());
-    chat.list->AddPage({.isEnd = true}, true);
+    chat.list->AddMessagePage({.isEnd = true}, true);
     CHECK(greeting.IsSelfActive());
 }
 

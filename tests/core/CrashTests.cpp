@@ -34,10 +34,10 @@
 TEST_CASE("after a crash, a file contains the signal and the names of the running functions") {
     const struct {
         void (*crash)();
-        const char *signal, *function;
+        const char *signalName, *crashFunctionName;
     } crashes[] = {{BreakHere, "signal 11", "BreakHere"}, {BreakMemory, "signal 6", "BreakMemory"}};
-    for (const auto& [crash, signal, function] : crashes) {
-        CAPTURE(function);
+    for (const auto& [crash, signalName, crashFunctionName] : crashes) {
+        CAPTURE(crashFunctionName);
         const TestFolder folder;
         const std::filesystem::path file = folder.path / "Crashes.txt";
         const pid_t child = fork();
@@ -50,7 +50,7 @@ TEST_CASE("after a crash, a file contains the signal and the names of the runnin
         waitpid(child, &status, 0);
         CHECK(WIFSIGNALED(status));
         const std::string report = GetFileContent(file);
-        CHECK(report.find(signal) != report.npos);
-        CHECK(report.find(function) != report.npos);
+        CHECK(report.find(signalName) != report.npos);
+        CHECK(report.find(crashFunctionName) != report.npos);
     }
 }

@@ -8,7 +8,7 @@ TEST_CASE("an object pool takes objects back after their lifetime, and reuses th
     auto& pools = app.ProvideIn<GameObjectPoolManager>(app.root.AddChild("scene"));
     int createdCount = 0;
     auto& sparks = pools.CreatGameObjectPool<Pool>("Spark");
-    sparks.prefab = [&](Object& copy) {
+    sparks.addPrefabComponents = [&](Object& copy) {
         copy.Add<Transform>();
         ++createdCount;
     };

@@ -4,15 +4,16 @@
 
 #include "engine/core/SeededRandom.h"
 
-using Numbers = std::vector<std::int32_t>;
+using RandomNumbers = std::vector<std::int32_t>;
 
 // The expected numbers were computed by a separate program in another language.
 TEST_CASE("the random generator returns the same numbers on all platforms") {
     constexpr std::int32_t minInt = std::numeric_limits<std::int32_t>::min();
     struct {
         std::int32_t seed;
-        Numbers firstNumbers;
-        std::int32_t number63;  // the 63rd number: the generator has reused its whole table
+        RandomNumbers firstNumbers;
+        std::int32_t
+            expected63rdNumber;  // the 63rd number: the generator has reused its whole table
     } rows[] = {
         {0, {1559595546, 1755192844, 1649316166}, 1922776196},
         {1, {534011718, 237820880, 1002897798}, 259488708},
@@ -27,14 +28,14 @@ TEST_CASE("the random generator returns the same numbers on all platforms") {
         SeededRandom random(row.seed);
         for (std::int32_t expected : row.firstNumbers) CHECK(random.Next() == expected);
         for (int i = 0; i < 59; ++i) random.Next();
-        CHECK(random.Next() == row.number63);
+        CHECK(random.Next() == row.expected63rdNumber);
     }
 }
 
 TEST_CASE("random sequences and shuffles are determined by their seed") {
     CHECK(GenerateRandomSequence(12345, 19) ==
-          Numbers{14, 1, 2, 15, 7, 17, 13, 11, 9, 12, 10, 4, 8, 16, 3, 5, 6, 19, 18});
-    Numbers list{10, 20, 30, 40, 50, 60};
+          RandomNumbers{14, 1, 2, 15, 7, 17, 13, 11, 9, 12, 10, 4, 8, 16, 3, 5, 6, 19, 18});
+    RandomNumbers list{10, 20, 30, 40, 50, 60};
     Shuffle(list, 777);
-    CHECK(list == Numbers{30, 10, 20, 60, 50, 40});
+    CHECK(list == RandomNumbers{30, 10, 20, 60, 50, 40});
 }

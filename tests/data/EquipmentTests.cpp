@@ -48,7 +48,7 @@ TEST_CASE("item attributes are scaled and added up, and shown with signs and per
     const struct {
         int key;
         float value;
-        std::string line;
+        std::string expectedLine;
     } lines[] = {
         {2, 2.5f, "+ 2"},
         {2, 3.5f, "+ 4"},
@@ -63,8 +63,8 @@ TEST_CASE("item attributes are scaled and added up, and shown with signs and per
          "<link=\"" + tables.GetEquip(101).description +
              "\"><sprite=\"attribute\" name=\"k12\"></link>"},
     };
-    for (const auto& [key, value, line] : lines)
-        CHECK(GetAttrValueLine(tables, key, value) == line);
+    for (const auto& [key, value, expectedLine] : lines)
+        CHECK(GetAttrValueLine(tables, key, value) == expectedLine);
     CHECK(GetAttrKeyLine(tables, 120 - 20) == "<sprite=\"attribute\" name=\"k11\">骑乘云猫");
 }
 
@@ -134,8 +134,8 @@ TEST_CASE("each loadout has its own equipped items and gems") {
     };
     const struct {
         int scheme;
-        std::vector<int> equippedIds;  // ids in slots 0 and 1
-        std::vector<int> otherIds;     // ids of the items that are not equipped
+        std::vector<int> expectedEquippedIds;  // ids in slots 0 and 1
+        std::vector<int> expectedOtherIds;     // ids of the items that are not equipped
     } cases[] = {
         {1, {3, 1}, {17}},       {2, {0, 17}, {1, 3}}, {3, {0, 1}, {17, 3}},
         {4, {0, 0}, {1, 17, 3}}, {0, {3, 1}, {17}},    {5, {3, 1}, {17}},

@@ -26,7 +26,7 @@ static std::int64_t MakeTime(int year, int month, int day, int hour, int minute 
 TEST_CASE("a game day starts at six in the morning, also when the clocks change") {
     SetTimeZone();
     const struct {
-        std::int64_t time, start, end, month;
+        std::int64_t time, expectedDayStart, expectedDayEnd, month;
     } cases[] = {
         {MakeTime(2025, 5, 10, 5, 59, 59), MakeTime(2025, 5, 9, 6), MakeTime(2025, 5, 10, 6),
          MakeTime(2025, 5, 1, 6)},
@@ -39,10 +39,10 @@ TEST_CASE("a game day starts at six in the morning, also when the clocks change"
         {MakeTime(2027, 1, 1, 3), MakeTime(2026, 12, 31, 6), MakeTime(2027, 1, 1, 6),
          MakeTime(2026, 12, 1, 6)},
     };
-    for (const auto& [time, start, end, month] : cases) {
+    for (const auto& [time, expectedDayStart, expectedDayEnd, month] : cases) {
         CAPTURE(TimestampToDateTime(time));
-        CHECK(TimeStampToStartOfDay(time) == start);
-        CHECK(TimeStampToEndOfDay(time) == end);
+        CHECK(TimeStampToStartOfDay(time) == expectedDayStart);
+        CHECK(TimeStampToEndOfDay(time) == expectedDayEnd);
         CHECK(TimeStampToStartOfMonth(time) == month);
     }
     CHECK(TimeStampToEndOfMonth(MakeTime(2026, 12, 31, 12)) == MakeTime(2027, 1, 1, 6));

@@ -32,7 +32,7 @@ TEST_CASE("if a table is broken, the error message contains its name") {
     const TestFolder resourceFolder;
     fs::copy(ResourceFolder() / "CSV", resourceFolder.path / "CSV");
     const struct {
-        const char *text, *fault;
+        const char *tableText, *expectedError;
     } cases[] = {
         {"ID,Type,Count\n1,NORMAL,1\n2,NORMAL,x",
          "Buff-Main.csv:3, column count: \"x\" does not fit"},
@@ -43,9 +43,9 @@ TEST_CASE("if a table is broken, the error message contains its name") {
         {"ID,Type,Count", "Buff-Main.csv: has 0 of 8 rows"},
         {"ID,Type,Count\n1,NORMAL,1\n2,NORMAL,1", "Buff-Main.csv: has 2 of 8 rows"},
     };
-    for (const auto& [text, fault] : cases) {
-        resourceFolder.Write("CSV/Buff-Main.csv", text);
-        CHECK_THROWS_WITH(Tables(resourceFolder.path, true), fault);
+    for (const auto& [tableText, expectedError] : cases) {
+        resourceFolder.Write("CSV/Buff-Main.csv", tableText);
+        CHECK_THROWS_WITH(Tables(resourceFolder.path, true), expectedError);
     }
     fs::copy(ResourceFolder() / "CSV/Buff-Main.csv", resourceFolder.path / "CSV",
              fs::copy_options::overwrite_existing);

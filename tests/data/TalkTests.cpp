@@ -15,7 +15,7 @@ struct DialogueChecker {
     explicit DialogueChecker(double visit = 0) : visitCount(visit) {}
 
     void PlayAllOptions(const std::string& node, const std::string& counter) {
-        runner.numberVariables["$" + counter] = visitCount;
+        runner.dialogueNumberVariables["$" + counter] = visitCount;
         runner.Start(node);
         for (int lines = 0; runner.CurrentLine() && runner.CurrentLine()->options.empty();
              ++lines) {
@@ -29,7 +29,7 @@ struct DialogueChecker {
             while (runner.CurrentLine()->options.empty()) runner.Next();
             runner.Next();  // must not skip the options
             REQUIRE(runner.CurrentLine()->options.size() == options);
-            runner.ChooseOption(i);
+            runner.ChooseDialogueOption(i);
             for (int lines = 0; runner.CurrentLine() && lines < 10; ++lines)
                 runner.CurrentLine()->options.empty() ? runner.Next() : runner.Stop();
             CHECK(!runner.CurrentLine());
@@ -51,11 +51,11 @@ TEST_CASE("every NPC has a dialogue for each visit, and every dialogue ends") {
         DialogueChecker checker;
         for (int visit = 0; visit < person.dialogCount; ++visit) {
             checker.visitCount = visit;
-            checker.PlayAllOptions("D" + std::to_string(person.id), person.visitCountKey);
+            checker.PlayAllOptions("D" + std::to_string(person.id), person.visitCountStorageKey);
         }
         CHECK(checker.commands.contains("Shop") == (person.id == 501));
         CHECK(checker.commands.contains("ChestOpen") == (person.id == 502));
-        CHECK(checker.commands.contains("GetTreasure") == (person.giftTreasure != 0));
+        CHECK(checker.commands.contains("GetTreasure") == (person.giftTreasureId != 0));
     }
 }
 
@@ -72,8 +72,9 @@ TEST_CASE("every dialogue in the game's files can be reached by a player") {
         CAPTURE(node);
         checker.PlayAllOptions(node, "");
         for (const DialogueStep& step : *checker.dialogues.FindDialogueNode(node)) {
-            if (step.kind == DialogueStep::Pick) nodesToPlay.push_back(step.nextNode);
-            if (step.kind == DialogueStep::Do && step.command[1] == "SetParagraph")
+            if (step.kind == DialogueStep::OfferChoice)
+                nodesToPlay.push_back(step.nextDialogueNode);
+            if (step.kind == DialogueStep::RunCommand && step.command[1] == "SetParagraph")
                 nodesToPlay.push_back(node.substr(0, node.rfind('_') + 1) + step.command[2]);
         }
     }

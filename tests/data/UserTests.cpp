@@ -91,8 +91,8 @@ TEST_CASE("a guild's daily gifts can be claimed from the day after joining, once
     const std::int64_t ten = TimeStampToStartOfDay(1746864000) + 4 * 3600;
     const std::int64_t now = ten + 3600, yesterday = now - 86400;
     const struct {
-        std::int64_t joined, cardBought, claimed;
-        bool free, paid;
+        std::int64_t joinedAt, cardBoughtAt, claimedAt;
+        bool hasFreeGift, hasPaidGift;
     } cases[] = {
         {ten, ten, 0, false, true},
         {ten, ten - 3600, 0, false, false},
@@ -100,12 +100,12 @@ TEST_CASE("a guild's daily gifts can be claimed from the day after joining, once
         {yesterday, 0, now - 60, false, false},
         {yesterday, 0, yesterday, true, true},
     };
-    for (const auto& [joined, cardBought, claimed, free, paid] : cases) {
+    for (const auto& [joinedAt, cardBoughtAt, claimedAt, hasFreeGift, hasPaidGift] : cases) {
         GuildDetail detail{
-            .guild = {.monthlyCardExpiredAt = now + 1, .lastMonthlyCardAt = cardBought},
-            .stats = {.paidAt = claimed, .freeAt = claimed, .joinAt = joined}};
-        CHECK(IsFreeGiftAvailable(detail, now) == free);
-        CHECK(IsPaidGiftAvailable(detail, now) == paid);
+            .guild = {.monthlyCardExpiredAt = now + 1, .lastMonthlyCardAt = cardBoughtAt},
+            .stats = {.paidAt = claimedAt, .freeAt = claimedAt, .joinAt = joinedAt}};
+        CHECK(IsFreeGiftAvailable(detail, now) == hasFreeGift);
+        CHECK(IsPaidGiftAvailable(detail, now) == hasPaidGift);
         CHECK(!IsPaidGiftAvailable(detail, now + 1));  // the monthly card has expired
     }
 }

@@ -75,11 +75,11 @@ TEST_CASE("better items are suggested, except those that would break an active s
                        makeItem(ItemType::RING, 7, 1), makeItem(ItemType::TOP, 1, 1)});
     user.equipLook.Set(int(ItemType::TOP), makeItem(ItemType::TOP, 14, 5));
     const std::array<std::int32_t, itemSlotCount> expectedUpgrades{14, 0, 0, 0, 0, 7, 0, 0};
-    CHECK(FindUpgrades(tables, user) == expectedUpgrades);
+    CHECK(FindBetterItems(tables, user) == expectedUpgrades);
     for (const LookItem& legend : LegendSuits()[0].Items())
         user.equipLook.Set(int(legend.typeItem), makeItem(legend.typeItem, legend.id, 1));
     const std::array<std::int32_t, itemSlotCount> upgradesWithActiveSuit{0, 0, 0, 0, 0, 7, 0, 0};
-    CHECK(FindUpgrades(tables, user) == upgradesWithActiveSuit);
+    CHECK(FindBetterItems(tables, user) == upgradesWithActiveSuit);
     CHECK(CompareWithEquipped(tables, user.itemLook.Get()[0], user.equipLook, 30)
               .attributeNames.find("级）") != std::string::npos);
 }

@@ -12,31 +12,31 @@ struct FakeConnection : WeakRefTarget {
     explicit FakeConnection(GameServer& server) : server(server) {}
 
     void RandomizeQuality();
-    void Repair() { maxDelay = lossPercent = offlineUntil = 0; }
+    void MakeReliable() { maxDelay = lossPercent = offlineUntil = 0; }
     bool IsOffline() const { return FakeSystem::now < offlineUntil; }
     void Frame();
 
     // Receives the response. It expires if the client no longer waits for it.
     using PendingResponse = std::weak_ptr<std::optional<WebResponse>>;
-    void Deliver(const WebRequest& request, const PendingResponse& pending);
+    void SendToServer(const WebRequest& request, const PendingResponse& pending);
 
     GameServer& server;
     // Longest delay in each direction, in seconds; the shortest is half as long.
     double maxDelay = 0;
     int lossPercent = 0;  // percentage of requests, and of responses, that are lost
     // If this is false, the client immediately gets a 502 response for a lost message.
-    bool isSilent = false;
+    bool isLossSilent = false;
     double offlineUntil = 0;   // Unix seconds; until then, all messages are lost
     double lastOfflineAt = 0;  // when a message was last lost because the phone was offline
     // Tests can replace this function to lose certain requests or responses.
-    std::function<Delivery(const std::string& path)> chooseFate = [](auto&) {
+    std::function<Delivery(const std::string& path)> chooseDelivery = [](auto&) {
         return Delivery::Delivered;
     };
     std::function<void(const std::string& message)> log = [](auto&) {};
 
 private:
-    void Transmit(const PendingResponse& pending, std::function<void()> arrive);
-    void Drop(const PendingResponse& pending) const;
+    void DeliverAfterDelay(const PendingResponse& pending, std::function<void()> onArrival);
+    void ReportLoss(const PendingResponse& pending) const;
     // Messages on their way, by time of arrival.
-    std::multimap<double, std::function<void()>> inTransit;
+    std::multimap<double, std::function<void()>> messagesInTransit;
 };

@@ -9,25 +9,25 @@ constexpr int paid = 0, failed = -1, cancelled = -2, silent = 1;  // responses o
 
 // Ann buys moon dust. The test acts as the payment app.
 struct PaymentTest : TwoPhones {
-    PaymentTest() { Enter(); }
-    void Enter() {
+    PaymentTest() { EnterGame(); }
+    void EnterGame() {
         ann.platform.sendToHost = [this](const PlatformMessage& message) {
             if (message.messageId == PLATFORM_MESSAGE_ALIPAY)
-                orders.push_back(ParseOrderNumber(message));
+                orderNumbers.push_back(ParseOrderNumber(message));
         };
-        ann.tasks.push_back(ann.Enter());
+        ann.tasks.push_back(ann.EnterGame());
         Play(40);
     }
     // Ann taps on a product. Returns whether the game opens the payment app with a new order.
     bool TryToOrder(const IapProduct* product) {
-        const std::size_t before = orders.size();
+        const std::size_t before = orderNumbers.size();
         ann.payService.Buy(*product, PaymentChannel::Alipay);
         Play(0.5);
-        return orders.size() > before;
+        return orderNumbers.size() > before;
     }
     void Restart() {
         TwoPhones::Restart(ann);
-        Enter();
+        EnterGame();
     }
     void VisitPaymentApp() {  // the payment app does not respond
         ann.platform.SetForeground(false);
@@ -35,14 +35,14 @@ struct PaymentTest : TwoPhones {
         ann.platform.SetForeground(true);
         Play(10);
     }
-    void Respond(int response) {
-        ann.ReceivePaymentResult(PLATFORM_MESSAGE_ALIPAY_CALLBACK, response);
+    void Respond(int paymentResponse) {
+        ann.ReceivePaymentResult(PLATFORM_MESSAGE_ALIPAY_CALLBACK, paymentResponse);
         Play(10);
     }
 
-    std::vector<std::string> orders;
-    const IapProduct *few = GetMoonDustIapProductByIndex(0),
-                     *many = GetMoonDustIapProductByIndex(5);
+    std::vector<std::string> orderNumbers;
+    const IapProduct *smallProduct = GetMoonDustIapProductByIndex(0),
+                     *largeProduct = GetMoonDustIapProductByIndex(5);
 };
 
 }  // namespace
@@ -51,78 +51,78 @@ TEST_CASE(
     "payments: a product can be ordered again at once after a failure, but not after a payment") {
     const struct {
         bool visitsPaymentApp;
-        int response;
+        int paymentResponse;
         bool canOrderAtOnce, canOrderLater;
     } cases[] = {
         {false, silent, true, true},   {false, failed, true, true}, {true, silent, false, true},
         {true, cancelled, true, true}, {true, failed, true, true},  {true, paid, false, false},
     };
-    for (const auto& [visitsPaymentApp, response, canOrderAtOnce, canOrderLater] : cases) {
+    for (const auto& [visitsPaymentApp, paymentResponse, canOrderAtOnce, canOrderLater] : cases) {
         CAPTURE(visitsPaymentApp);
-        CAPTURE(response);
+        CAPTURE(paymentResponse);
         PaymentTest test;
-        REQUIRE(test.TryToOrder(test.few));
+        REQUIRE(test.TryToOrder(test.smallProduct));
         if (visitsPaymentApp) test.VisitPaymentApp();
-        if (response != silent) test.Respond(response);
+        if (paymentResponse != silent) test.Respond(paymentResponse);
         test.ann.shownMessages.toasts.clear();
         CHECK(test.ann.payService.HasPendingOrder() == !canOrderAtOnce);
-        CHECK(test.TryToOrder(test.few) == canOrderAtOnce);
+        CHECK(test.TryToOrder(test.smallProduct) == canOrderAtOnce);
         CHECK(std::ranges::count(test.ann.shownMessages.toasts, pending) == !canOrderAtOnce);
         test.Play(30);
-        CHECK(test.TryToOrder(test.few) == canOrderLater);
+        CHECK(test.TryToOrder(test.smallProduct) == canOrderLater);
     }
 }
 
 TEST_CASE("payments: a late response about an earlier order does not cancel the next order") {
-    for (const int response : {cancelled, failed}) {
+    for (const int paymentResponse : {cancelled, failed}) {
         PaymentTest test;
-        REQUIRE(test.TryToOrder(test.few));
+        REQUIRE(test.TryToOrder(test.smallProduct));
         test.VisitPaymentApp();
-        REQUIRE(test.TryToOrder(test.many));
-        test.Respond(response);
+        REQUIRE(test.TryToOrder(test.largeProduct));
+        test.Respond(paymentResponse);
         test.VisitPaymentApp();
-        CHECK(!test.TryToOrder(test.many));
-        test.world.ReportPayment(test.orders[1]);
+        CHECK(!test.TryToOrder(test.largeProduct));
+        test.world.ReportPayment(test.orderNumbers[1]);
         test.Play(70);
-        CHECK(test.ann.AccountData().recharge.total == test.many->amount);
+        CHECK(test.ann.AccountData().recharge.total == test.largeProduct->amount);
     }
 }
 
 TEST_CASE(
     "payments: a response about an order from before a restart does not cancel a later order") {
     PaymentTest test;
-    REQUIRE(test.TryToOrder(test.few));
+    REQUIRE(test.TryToOrder(test.smallProduct));
     test.Restart();
-    REQUIRE(test.TryToOrder(test.many));
+    REQUIRE(test.TryToOrder(test.largeProduct));
     test.Respond(cancelled);  // refers to the first order, whose page was replaced by the second
     test.VisitPaymentApp();   // Ann pays the second order
-    CHECK(!test.TryToOrder(test.many));
-    test.world.ReportPayment(test.orders[1]);
+    CHECK(!test.TryToOrder(test.largeProduct));
+    test.world.ReportPayment(test.orderNumbers[1]);
     test.Play(70);
-    CHECK(test.ann.AccountData().recharge.total == test.many->amount);
+    CHECK(test.ann.AccountData().recharge.total == test.largeProduct->amount);
 }
 
 TEST_CASE("payments: a product cannot be ordered again if its cancelled order was paid after all") {
     PaymentTest test;
-    REQUIRE(test.TryToOrder(test.many));
+    REQUIRE(test.TryToOrder(test.largeProduct));
     test.Respond(cancelled);
     test.VisitPaymentApp();
-    test.world.ReportPayment(test.orders[0]);
-    CHECK(!test.TryToOrder(test.many));
+    test.world.ReportPayment(test.orderNumbers[0]);
+    CHECK(!test.TryToOrder(test.largeProduct));
 }
 
 TEST_CASE("payments: while the phone is offline, a cancelled payment is not shown as pending") {
     for (const bool pays : {false, true}) {
         CAPTURE(pays);
         PaymentTest test;
-        REQUIRE(test.TryToOrder(test.few));
+        REQUIRE(test.TryToOrder(test.smallProduct));
         test.Respond(cancelled);
         if (pays) {
-            REQUIRE(test.TryToOrder(test.few));
+            REQUIRE(test.TryToOrder(test.smallProduct));
             test.Respond(paid);
         }
         test.annConnection.offlineUntil = Api::never;
-        test.ann.payService.Buy(*test.few, PaymentChannel::Alipay);
+        test.ann.payService.Buy(*test.smallProduct, PaymentChannel::Alipay);
         test.Play(12);
         CHECK(test.ann.shownMessages.toasts.back() == (pays ? pending : "支付遇到了一些问题……"));
     }
@@ -132,112 +132,112 @@ TEST_CASE(
     "payments: a cancellation does not count if it could refer to an order from minutes before") {
     for (const int minutes : {1, 6}) {
         PaymentTest test;
-        REQUIRE(test.TryToOrder(test.few));
+        REQUIRE(test.TryToOrder(test.smallProduct));
         test.VisitPaymentApp();
         test.Play(60 * minutes);
-        REQUIRE(test.TryToOrder(test.many));
+        REQUIRE(test.TryToOrder(test.largeProduct));
         test.VisitPaymentApp();
         test.Respond(cancelled);
-        CHECK(test.TryToOrder(test.many) == (minutes == 6));
+        CHECK(test.TryToOrder(test.largeProduct) == (minutes == 6));
     }
 }
 
 TEST_CASE(
     "payments: if one of two orders is paid, both wait until the game server knows which one") {
     PaymentTest test;
-    REQUIRE(test.TryToOrder(test.few));
+    REQUIRE(test.TryToOrder(test.smallProduct));
     test.VisitPaymentApp();
-    REQUIRE(test.TryToOrder(test.many));
+    REQUIRE(test.TryToOrder(test.largeProduct));
     test.VisitPaymentApp();
     test.Respond(paid);
     test.Play(60);
-    CHECK(!test.TryToOrder(test.few));
-    CHECK(!test.TryToOrder(test.many));
-    test.world.ReportPayment(test.orders[0]);
+    CHECK(!test.TryToOrder(test.smallProduct));
+    CHECK(!test.TryToOrder(test.largeProduct));
+    test.world.ReportPayment(test.orderNumbers[0]);
     test.Play(70);
-    CHECK(test.ann.AccountData().recharge.total == test.few->amount);
-    CHECK(test.TryToOrder(test.many));
+    CHECK(test.ann.AccountData().recharge.total == test.smallProduct->amount);
+    CHECK(test.TryToOrder(test.largeProduct));
 }
 
 TEST_CASE("payments: a tap on a product that was just paid shows the purchase and orders nothing") {
     PaymentTest test;
     for (int i = 0; i < 2; ++i) {
-        REQUIRE(test.TryToOrder(test.few));
+        REQUIRE(test.TryToOrder(test.smallProduct));
         test.VisitPaymentApp();
         test.Play(30);
     }
     test.Respond(paid);
     test.ann.shownMessages.toasts.clear();
-    test.world.ReportPayment(test.orders[1]);
-    CHECK(!test.TryToOrder(test.few));
+    test.world.ReportPayment(test.orderNumbers[1]);
+    CHECK(!test.TryToOrder(test.smallProduct));
     CHECK(test.ann.shownMessages.toasts.empty());
-    CHECK(LoadPurchases(test.ann.storage, std::to_string(test.ann.Id())).size() == 1);
+    CHECK(LoadPurchases(test.ann.storage, std::to_string(test.ann.GetUserId())).size() == 1);
 }
 
 TEST_CASE("payments: a late response about a completed order does not block other orders") {
     PaymentTest test;
-    REQUIRE(test.TryToOrder(test.few));
+    REQUIRE(test.TryToOrder(test.smallProduct));
     test.VisitPaymentApp();
-    REQUIRE(test.TryToOrder(test.many));
+    REQUIRE(test.TryToOrder(test.largeProduct));
     test.VisitPaymentApp();
-    test.world.ReportPayment(test.orders[0]);
+    test.world.ReportPayment(test.orderNumbers[0]);
     test.Play(70);
     test.Respond(paid);
-    CHECK(test.TryToOrder(test.many));
+    CHECK(test.TryToOrder(test.largeProduct));
 }
 
 TEST_CASE(
     "payments: a late response about an order from before a restart does not block new orders") {
     PaymentTest test;
-    REQUIRE(test.TryToOrder(test.few));
-    test.world.ReportPayment(test.orders[0]);
+    REQUIRE(test.TryToOrder(test.smallProduct));
+    test.world.ReportPayment(test.orderNumbers[0]);
     test.Restart();
-    REQUIRE(test.ann.AccountData().recharge.total == test.few->amount);
-    REQUIRE(test.TryToOrder(test.few));
+    REQUIRE(test.ann.AccountData().recharge.total == test.smallProduct->amount);
+    REQUIRE(test.TryToOrder(test.smallProduct));
     test.Respond(paid);
     test.Play(30);
-    CHECK(test.TryToOrder(test.few));
+    CHECK(test.TryToOrder(test.smallProduct));
 }
 
 TEST_CASE("payments: a paid product is granted even if the game server is notified hours later") {
     PaymentTest test;
-    REQUIRE(test.TryToOrder(test.few));
+    REQUIRE(test.TryToOrder(test.smallProduct));
     test.VisitPaymentApp();
     test.Respond(paid);
     test.world.server.MoveClock(2 * hour);
     test.Play(70);
-    test.world.ReportPayment(test.orders[0]);
+    test.world.ReportPayment(test.orderNumbers[0]);
     test.Play(70);
-    CHECK(test.ann.AccountData().recharge.total == test.few->amount);
+    CHECK(test.ann.AccountData().recharge.total == test.smallProduct->amount);
 }
 
 TEST_CASE(
     "payments: a player who left the guild before its card was granted is told about the refund") {
     PaymentTest test;
-    TestPlayer ann(test.world, "ann", KeepProfile{});
+    TestPlayer ann(test.world, "ann", KeepInitialProfile{});
     ann.EditRecord([](PlayerRecord& record) { record.me.profile.moon = 500; });
     test.world.server.database.Execute("INSERT INTO photo VALUES ('badge', ?, x'', x'')", ann.id);
     const int guild = ann.SendRequest(GuildCreateRequest{"星星", {}, "badge"}).guild.id;
     test.ann.payService.Buy(*GetIapProductByPackId(PackGuildMonthlyCard), PaymentChannel::Alipay,
                             guild);
     test.Play(10);
-    REQUIRE(test.orders.size() == 1);
+    REQUIRE(test.orderNumbers.size() == 1);
     ann.SendRequest(GuildDisbandRequest{guild});
-    test.world.ReportPayment(test.orders[0]);
+    test.world.ReportPayment(test.orderNumbers[0]);
     test.VisitPaymentApp();
     CHECK(test.ann.shownMessages.toasts.back() == "你不在这个公会里……");
 }
 
 TEST_CASE("payments: a tap while the payment app opens does not order the product twice") {
     PaymentTest test;
-    REQUIRE(test.TryToOrder(test.few));
+    REQUIRE(test.TryToOrder(test.smallProduct));
     test.Play(10);
     test.annConnection.maxDelay = 1;
-    test.ann.payService.Buy(*test.few, PaymentChannel::Alipay);
+    test.ann.payService.Buy(*test.smallProduct, PaymentChannel::Alipay);
     test.Play(2);  // the new order is being created
     test.ann.platform.SetForeground(false);
     test.Play(10);
-    CHECK(test.orders.size() == 1);
+    CHECK(test.orderNumbers.size() == 1);
 }
 
 TEST_CASE("payments: a player who has paid twice for a unique product is told about it") {
@@ -247,7 +247,7 @@ TEST_CASE("payments: a player who has paid twice for a unique product is told ab
         REQUIRE(test.TryToOrder(pack));
         test.Play(10);
     }
-    for (const std::string& order : test.orders) test.world.ReportPayment(order);
+    for (const std::string& order : test.orderNumbers) test.world.ReportPayment(order);
     test.VisitPaymentApp();
     CHECK(test.ann.AccountData().recharge.total == pack->amount);
     CHECK(test.ann.shownMessages.toasts.back() == "已经买过了……");
@@ -255,22 +255,22 @@ TEST_CASE("payments: a player who has paid twice for a unique product is told ab
 
 TEST_CASE("payments: orders that were stored by earlier versions of the app are still valid") {
     const struct {
-        int age;  // seconds
-        const char* isPaid;
-        bool canOrder;
+        int orderAge;  // seconds
+        const char* isPaidText;
+        bool canOrderAgain;
     } cases[] = {{300, "true", false}, {300, "false", false}, {86'400, "false", true}};
-    for (const auto& [age, isPaid, canOrder] : cases) {
-        CAPTURE(age);
+    for (const auto& [orderAge, isPaidText, canOrderAgain] : cases) {
+        CAPTURE(orderAge);
         PaymentTest test;
-        const std::string player = std::to_string(test.ann.Id()),
-                          at = std::to_string(test.ann.time.Now() - age);
+        const std::string player = std::to_string(test.ann.GetUserId()),
+                          at = std::to_string(test.ann.time.Now() - orderAge);
         test.ann.storage.SetString("openOrders",
                                    R"([{"player":")" + player +
                                        R"(","number":"N1","product":1,"channel":1,"at":)" + at +
-                                       R"(,"isPaid":)" + isPaid + "}]");
+                                       R"(,"isPaid":)" + isPaidText + "}]");
         test.VisitPaymentApp();
-        CHECK(test.TryToOrder(test.few) == canOrder);
+        CHECK(test.TryToOrder(test.smallProduct) == canOrderAgain);
         test.Play(30);
-        CHECK(test.TryToOrder(test.few) == (isPaid == std::string("false")));
+        CHECK(test.TryToOrder(test.smallProduct) == (isPaidText == std::string("false")));
     }
 }

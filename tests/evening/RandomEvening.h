@@ -5,14 +5,14 @@ struct RandomEvening;
 
 // Something that players buy or claim. They repeat the attempt until it succeeds, and must then
 // have got it exactly once.
-struct Goal {
+struct RewardGoal {
     const char* name;
-    int maxCount;                       // how often a player can get it in an evening
-    int itemCount;                      // number of items in a chest; 0 if this is not a chest
-    int (*count)(const StructMe&);      // how often the player has got it
-    Task<bool> (*tryOnce)(TestPhone&);  // returns false if the attempt has failed
+    int maxAchievedCount;                    // how often a player can get it in an evening
+    int itemCount;                           // number of items in a chest; 0 if this is not a chest
+    int (*count)(const StructMe&);           // how often the player has got it
+    Task<bool> (*tryToAchieve)(TestPhone&);  // returns false if the attempt has failed
 };
-extern const std::vector<Goal> goals;
+extern const std::vector<RewardGoal> goals;
 
 // A player who does random things. The player has two phones, but uses one at a time.
 struct RandomPlayer {
@@ -38,41 +38,43 @@ struct RandomPlayer {
     std::shared_ptr<const TestFolder> phoneFolder = std::make_shared<TestFolder>(),
                                       otherPhoneFolder = std::make_shared<TestFolder>();
     std::unique_ptr<TestPhone> phone{}, otherPhone{};  // null while the app is closed
-    struct Actions : WeakRefTarget {};
-    std::optional<Actions> actions{};  // owns the coroutines of what the player does
-    double closedUntil = 0;            // when the player opens the app again
-    double waitingSince = Api::never;  // start of the oldest pending request about a battle
-    double timedOutAt = -60;           // when a request about a battle has last timed out
+    struct PlayerActions : WeakRefTarget {};
+    std::optional<PlayerActions> actions{};  // owns the coroutines of what the player does
+    double appClosedUntil = 0;               // when the player opens the app again
+    double battleRequestSince = Api::never;  // start of the oldest pending request about a battle
+    double battleTimeoutAt = -60;            // when a request about a battle has last timed out
 
-    const Goal* goal = nullptr;  // kept until it is achieved, even if the app is closed
-    std::map<const Goal*, int> achieved{};
-    int viewedItems = 0;  // number of items from chests that the player was shown
+    const RewardGoal* goal = nullptr;  // kept until it is achieved, even if the app is closed
+    std::map<const RewardGoal*, int> achievedCounts{};
+    int viewedItemCount = 0;  // number of items from chests that the player was shown
     // Whether the app was closed at a moment when it may have had something to show.
     bool mayHaveMissedNews = false;
 
     struct Payment {
         const IapProduct* product;
         std::string order;
-        double reportedAt;    // when the game server is notified
-        bool isReportedLate;  // the player may then order the product again
+        double serverNotifiedAt;    // when the game server is notified
+        bool isServerNotifiedLate;  // the player may then order the product again
         // Storage of the phone on which the product was ordered.
         std::shared_ptr<const TestFolder> phoneFolder;
     };
     std::vector<Payment> payments{};
-    std::map<const IapProduct*, int> announced{};  // number of purchases that the player was shown
-    int refunds = 0, announcedRefunds = 0;
-    int orderCount = 0;   // orders that were passed to the payment app
-    int paymentPage = 0;  // number of the order that the payment app shows; 0 if it is not open
+    std::map<const IapProduct*, int>
+        announcedPurchaseCounts{};  // number of purchases that the player was shown
+    int refundCount = 0, announcedRefundCount = 0;
+    int orderCount = 0;  // orders that were passed to the payment app
+    int shownPaymentOrder =
+        0;  // number of the order that the payment app shows; 0 if it is not open
 
     // A number on the screen, with its previous value.
     struct ShownValue {
-        int value = 0, previous = 0;
-        double changedAt = 0;
+        int value = 0, previousValue = 0;
+        double valueChangedAt = 0;
     };
     std::map<std::string, ShownValue> shownValues{};
     // Since when each condition has been true, see CheckDuration.
-    std::map<std::string, double> conditionSince{};
-    std::size_t readToasts = 0;
+    std::map<std::string, double> conditionStartTimes{};
+    std::size_t readToastCount = 0;
     double lastActionAt = 0;  // when the player last did something or read a message
 };
 
@@ -83,29 +85,29 @@ struct RandomEvening : SimulatedServer {
     ~RandomEvening() { players.clear(); }
     void Play();
     void Frame();
-    double Now() const { return double(frames) / 60; }
+    double Now() const { return double(frameCount) / 60; }
     void Log(const std::string& text);
 
     // These functions find faults.
     void ReportServerErrors();
     void AddFault(const std::string& fault);
-    void CheckPhone(RandomPlayer& me);
+    void CheckShownValues(RandomPlayer& me);
     void CheckDuration(RandomPlayer& me, const std::string& activity, bool isActive,
                        double maxSeconds);
     void CheckCompanion(const RandomPlayer& me);
-    const IapProduct* ProductOf(const std::string& order);
-    enum { Granted = 1, Refunded = 2 };  // states of orders in the database
-    int StateOf(const RandomPlayer::Payment& payment);
-    bool IsSettled(const RandomPlayer::Payment& payment);
+    const IapProduct* FindOrderedProduct(const std::string& order);
+    enum { OrderGranted = 1, OrderRefunded = 2 };  // states of orders in the database
+    int GetPaymentState(const RandomPlayer::Payment& payment);
+    bool IsPaymentSettled(const RandomPlayer::Payment& payment);
     void CheckFinalState(RandomPlayer& me);
     void CheckThatTeamsCanPlay();
 
-    enum class Phase {
+    enum class EveningPhase {
         Early,
         Late,  // all connections are good, and players only cancel searches
         Over   // players do nothing
     };
-    Phase phase = Phase::Early;
+    EveningPhase eveningPhase = EveningPhase::Early;
     // Whether connections are good from the start, not only at the end.
     const bool hasGoodConnections;
     const bool isVerbose;  // also log all requests and responses
@@ -114,5 +116,5 @@ struct RandomEvening : SimulatedServer {
     std::multimap<double, std::string>
         payments;  // orders, by the time when the game server is notified
     std::list<RandomPlayer> players;
-    std::string log, faults;
+    std::string log, foundFaults;
 };

@@ -5,8 +5,8 @@ TEST_CASE(
     PlayEvenings(20, [](int seed, bool isVerbose) {
         RandomEvening evening(seed, isVerbose);
         evening.Play();
-        if (isVerbose || !evening.faults.empty())
+        if (isVerbose || !evening.foundFaults.empty())
             std::printf("RandomEvening %d\n%s", seed, evening.log.c_str());
-        CHECK(evening.faults == "");
+        CHECK(evening.foundFaults == "");
     });
 }

@@ -7,13 +7,13 @@
 // response to it.
 struct LostMessage {
     std::string phone, path;
-    int time = 0;                      // 1 for the first request to this path
-    Delivery fate{};                   // RequestLost or ResponseLost
+    int requestNumber = 0;             // 1 for the first request to this path
+    Delivery delivery{};               // RequestLost or ResponseLost
     bool isOfflineAfterwards = false;  // the phone then loses its connection for 12 seconds
 
     std::string Name() const {
-        return phone + " " + path + " " + std::to_string(time) +
-               (fate == Delivery::RequestLost ? " request" : " answer") +
+        return phone + " " + path + " " + std::to_string(requestNumber) +
+               (delivery == Delivery::RequestLost ? " request" : " answer") +
                (isOfflineAfterwards ? " onwards" : "");
     }
 };
@@ -32,9 +32,9 @@ struct ScriptedEvening : TwoPhones {
                     if (hat.level == 1)
                         me.item.push_back({.itemId = hat.id, .count = 1, .type = ItemType::HEAD});
             });
-            who->connection.chooseFate = [this, who](const std::string& path) {
+            who->connection.chooseDelivery = [this, who](const std::string& path) {
                 world.server.random = RandomSource(1);  // the same random results in each evening
-                return FateOf(*who, path);
+                return ChooseDelivery(*who, path);
             };
         }
         world.server.database.Execute("INSERT INTO photo VALUES ('badge', 1, x'', x'')");
@@ -48,32 +48,36 @@ struct ScriptedEvening : TwoPhones {
     // Repeats an action until it succeeds. While the phone is offline, the evening continues with
     // the next step.
     template <class Tap>
-    void Do(TestPhone& who, Tap tap, std::function<bool()> isDone = {},
-            int line = __builtin_LINE()) {
+    void RepeatUntilDone(TestPhone& who, Tap tap, std::function<bool()> isDone = {},
+                         int line = __builtin_LINE()) {
         who.tasks.push_back(who.RetryUntilDone(std::move(tap), std::move(isDone)));
         const double soon = who.Now() + 1;
-        Wait([&] { return HasFinished(who) || (who.Now() >= soon && who.connection.IsOffline()); },
-             line);
+        Wait(
+            [&] {
+                return HasFinishedActions(who) || (who.Now() >= soon && who.connection.IsOffline());
+            },
+            line);
     }
     // Waits until both players have finished their actions and the condition is true.
-    void Await(
+    void WaitForBoth(
         const std::function<bool()>& condition = [] { return true; }, int line = __builtin_LINE()) {
-        Wait([&] { return HasFinished(ann) && HasFinished(bob) && condition(); }, line);
+        Wait([&] { return HasFinishedActions(ann) && HasFinishedActions(bob) && condition(); },
+             line);
     }
     // Both players search until they are in the same battle. They win it and go home.
-    void Fight(void (*search)(TestPhone&), int line = __builtin_LINE()) {
+    void PlayBattle(void (*search)(TestPhone&), int line = __builtin_LINE()) {
         for (TestPhone* who : {&ann, &bob})
             who->tasks.push_back(
-                who->RetryUntilDone([=, this] { return Meet(this, who, search); }));
-        Await([] { return true; }, line);
+                who->RetryUntilDone([=, this] { return MeetCompanion(this, who, search); }));
+        WaitForBoth([] { return true; }, line);
         EndBattles(RunOutcome::Won);
         for (TestPhone* who : {&ann, &bob}) who->scenes.GoScene(LoadType::MAIN);
-        Await([&] { return ann.scenes.IsHome() && bob.scenes.IsHome(); }, line);
+        WaitForBoth([&] { return ann.scenes.IsHome() && bob.scenes.IsHome(); }, line);
     }
 
     // --- implementation
 
-    static bool HasFinished(const TestPhone& who) {
+    static bool HasFinishedActions(const TestPhone& who) {
         return std::ranges::all_of(who.tasks, &Task<>::IsDone);
     }
 
@@ -82,25 +86,27 @@ struct ScriptedEvening : TwoPhones {
             throw std::runtime_error("timeout on line " + std::to_string(line));
     }
 
-    Delivery FateOf(TestPhone& who, const std::string& path) {
-        const int time = ++who.requestCounts[path];
-        if (who.name != loss.phone || path != loss.path || time != loss.time)
+    Delivery ChooseDelivery(TestPhone& who, const std::string& path) {
+        const int requestNumber = ++who.requestCounts[path];
+        if (who.name != loss.phone || path != loss.path || requestNumber != loss.requestNumber)
             return Delivery::Delivered;
         if (loss.isOfflineAfterwards) who.connection.offlineUntil = FakeSystem::now + 12;
-        return loss.fate;
+        return loss.delivery;
     }
 
     // --- battles
 
     // Searches, and waits in the battle for the companion. Returns false if the companion does not
     // come.
-    static Task<bool> Meet(ScriptedEvening* evening, TestPhone* who, void (*search)(TestPhone&)) {
+    static Task<bool> MeetCompanion(ScriptedEvening* evening, TestPhone* who,
+                                    void (*search)(TestPhone&)) {
         search(*who);
         if (!co_await who->WaitUntilShown([who] { return who->IsInBattle(); })) co_return false;
         const double latest = who->Now() + BattleData::timeWaitForFriend;
         const auto haveMet = [evening] {
             const TestPhone &ann = evening->ann, &bob = evening->bob;
-            return ann.IsInBattle() && bob.IsInBattle() && ann.Room() == bob.Room();
+            return ann.IsInBattle() && bob.IsInBattle() &&
+                   ann.GetMatchRoomId() == bob.GetMatchRoomId();
         };
         co_await Until(who->app.loop, [&] { return haveMet() || who->Now() >= latest; });
         if (haveMet()) co_return true;
@@ -112,10 +118,10 @@ struct ScriptedEvening : TwoPhones {
     void EndBattles(RunOutcome end) {
         for (BattleReport& battle : std::exchange(battles, {})) {
             // False if the friends have left this battle for another one.
-            const bool isTheirs = battle.matchRoomId == ann.Room();
+            const bool isTheirs = battle.matchRoomId == ann.GetMatchRoomId();
             for (const TestPhone* who : {&ann, &bob})
-                battle.ends.push_back({who->Id(), isTheirs ? end : RunOutcome::Lost});
-            Report(battle, 0);
+                battle.ends.push_back({who->GetUserId(), isTheirs ? end : RunOutcome::Lost});
+            SendBattleReport(battle, 0);
         }
     }
 

@@ -9,11 +9,11 @@ struct SimulatedServer {
 
     void Frame() {
         FakeSystem::now += Clock::frameDuration;
-        if (++frames % 60 == 0) world.server.notices.Update();
+        if (++frameCount % 60 == 0) world.server.notices.Update();
         if (!world.server.battles.HasFreeHost()) world.RegisterBattleServer();
-        for (const BattleSetup& order : std::exchange(world.receivedBattles, {})) {
+        for (const BattleSetup& order : std::exchange(world.receivedBattleSetups, {})) {
             battles.push_back({.matchRoomId = order.matchRoomId});
-            Report(battles.back(), 7);
+            SendBattleReport(battles.back(), 7);
         }
     }
     void RestartServer() {
@@ -22,7 +22,8 @@ struct SimulatedServer {
                           GameServer::Options{.folder = world.folder.path / "data", .port = 0},
                           ShippedTables(), world.settings);
     }
-    void Report(BattleReport& battle, std::uint16_t port) {  // port 0 means that the battle is over
+    void SendBattleReport(BattleReport& battle,
+                          std::uint16_t port) {  // port 0 means that the battle is over
         battle.port = port;
         const std::string form = records::ToForm(BattleReportRequest{"hosts", battle});
         (void)world.server.HandleRequest({"POST", BattleReportRequest::path, "", "", form});
@@ -30,7 +31,7 @@ struct SimulatedServer {
 
     FakeSystem fakeSystem;
     World world;
-    std::int64_t frames = 0;
+    std::int64_t frameCount = 0;
     std::vector<BattleReport> battles;  // open battles
 };
 
@@ -40,7 +41,7 @@ inline void PlayEvenings(int count, const std::function<void(int seed, bool isVe
     const char* seedText = std::getenv("SEED");
     const int first = seedText ? std::atoi(seedText) : 1;
     const bool isOne = seedText && !std::getenv("FUZZ");
-    for (int seed = first; seed < first + (isOne ? 1 : FuzzRounds(count)); ++seed) {
+    for (int seed = first; seed < first + (isOne ? 1 : GetFuzzRoundCount(count)); ++seed) {
         CAPTURE(seed);
         play(seed, isOne);
     }

@@ -20,10 +20,10 @@ struct TwoPhones : SimulatedServer {
     }
     void Restart(TestPhone& who) {  // restarts the app, which keeps its stored data
         const std::string name = who.name;
-        const auto kept = who.storageFolder;
+        const auto phoneFolder = who.storageFolder;
         FakeConnection& connection = who.connection;
         std::destroy_at(&who);
-        std::construct_at(&who, world, name, connection, kept);
+        std::construct_at(&who, world, name, connection, phoneFolder);
     }
 
     FakeConnection annConnection{world.server}, bobConnection{world.server};

@@ -60,7 +60,7 @@ struct GuildLeaderClient : GamePhone {
     Account& account = app.Provide<Account>(app);
     GuildService& guild = app.Provide<GuildService>(app);
     SeasonalRankService& season = app.Provide<SeasonalRankService>(app);
-    Audio& audio = app.Provide<Audio>(app.Provide<Mixer>(), app.Get<AssetGroups>());
+    Audio& audio = app.Provide<Audio>(app.Provide<AudioMixer>(), app.Get<AssetGroups>());
     GuildDetail guildDetail;
 };
 
@@ -165,7 +165,7 @@ TEST_CASE_FIXTURE(GuildLeaderClient,
 TEST_CASE_FIXTURE(GuildLeaderClient,
                   "searching for an invalid guild ID shows an error without a request") {
     const struct {
-        const char *testCase, *words;
+        const char *testCase, *expectedText;
     } entries[] = {
         {"", "公会 ID 只能包含数字……"},
         {"12a", "公会 ID 只能包含数字……"},
@@ -177,14 +177,14 @@ TEST_CASE_FIXTURE(GuildLeaderClient,
     Play(60);
     const Object& sheet = *root.object.Child("InputGuildSearch")->Child("holder");
     auto& idField = *sheet.Child("field")->Child("inputField")->Find<TextField>();
-    for (const auto& [entry, words] : entries) {
+    for (const auto& [entry, expectedText] : entries) {
         CAPTURE(entry);
         idField.SetText(entry);
         idField.submitted.Emit();
         Play(1);
         REQUIRE(app.root.Child("toasts"));
         const Object& toast = *app.root.Child("toasts")->Child("Toast");
-        CHECK(toast.Child("text")->Find<Label>()->text == words);
+        CHECK(toast.Child("text")->Find<Label>()->text == expectedText);
         CHECK(root.object.Child("InputGuildSearch"));
     }
 }

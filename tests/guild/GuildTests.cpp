@@ -20,13 +20,13 @@ struct GuildPlayer : PhonePlayer {
         EditAccount([&](StructMe& me) { me.profile.name = name; });
     }
 
-    int Id() const { return data.me->userId; }
+    int GetUserId() const { return data.me->userId; }
     std::string UploadAvatar() {
-        const std::string name = std::to_string(Id()) + "_1";
-        REQUIRE(SavePhoto(world.server.database, Id(), name, MakeNoiseJpeg(32, 32)));
+        const std::string name = std::to_string(GetUserId()) + "_1";
+        REQUIRE(SavePhoto(world.server.database, GetUserId(), name, MakeNoiseJpeg(32, 32)));
         return name;
     }
-    int FoundGuild(const std::string& name) {
+    int CreateTestGuild(const std::string& name) {
         EditAccount([](StructMe& me) { me.profile.moon += guildPriceMoon; });
         REQUIRE(Await(account.Execute<GuildCreateRequest>(name, std::nullopt, UploadAvatar())));
         Await(guild.RefreshMyGuildAsync());
@@ -53,7 +53,7 @@ struct GuildPlayer : PhonePlayer {
 TEST_CASE("a guild can be founded, joined, transferred, left and disbanded") {
     World world;
     GuildPlayer ann(world, "ann"), bob(world, "bob"), cleo(world, "cleo");
-    const int id = ann.FoundGuild("灯塔");
+    const int id = ann.CreateTestGuild("灯塔");
     CHECK(ann.data.me->moon == 0);
 
     std::vector<GuildApplyStatus> statuses;
@@ -69,7 +69,7 @@ TEST_CASE("a guild can be founded, joined, transferred, left and disbanded") {
 
     for (GuildPlayer* member : {&bob, &cleo}) member->ReloadGuild();
     ann.Await(ann.guild.GuildUpdateAsync(GuildService::Field::Announce, "早安"));
-    CHECK(ann.Await(ann.guild.GuildLeaderTransfer(bob.Id())));
+    CHECK(ann.Await(ann.guild.GuildLeaderTransfer(bob.GetUserId())));
     CHECK(GetRoleInGuild(*ann.data.me, ann.GetMyGuild().guild) == GuildRole::Member);
     bob.Await(bob.guild.RefreshMyGuildAsync());
     bob.WaitUntilSynced();
@@ -77,7 +77,7 @@ TEST_CASE("a guild can be founded, joined, transferred, left and disbanded") {
     CHECK(AmIOwner(*bob.data.me, *bob.data.me->guild.Get()));
     CHECK(bob.GetMyGuild().guild.announce == "早安");
 
-    CHECK(bob.Await(bob.guild.GuildKickMemberAsync(id, cleo.Id())));
+    CHECK(bob.Await(bob.guild.GuildKickMemberAsync(id, cleo.GetUserId())));
     CHECK(bob.GetMyGuild().members.size() == 2);
     const auto& prefs = cleo.app.Get<GPlayerPrefs>();
     prefs.SetGroupNotificationEnabled(std::to_string(id), false);
@@ -101,7 +101,7 @@ TEST_CASE("a guild can be founded, joined, transferred, left and disbanded") {
 TEST_CASE("a refused guild request shows its reason and undoes the shown change") {
     World world;
     GuildPlayer ann(world, "ann"), bob(world, "bob"), cleo(world, "cleo");
-    const int id = ann.FoundGuild("灯塔"), other = bob.FoundGuild("小岛");
+    const int id = ann.CreateTestGuild("灯塔"), other = bob.CreateTestGuild("小岛");
     GuildApplyStatus status{};
     cleo.subjects.guildApplyAddSubject.Listen(
         cleo.guild, [&](const GuildApply& apply) { status = apply.status; });
@@ -132,9 +132,9 @@ TEST_CASE("a refused guild request shows its reason and undoes the shown change"
     ann.Await(ann.guild.GuildUpdateAsync(GuildService::Field::Announce, std::string(500, 'a')));
     CHECK(ann.LastToast() == "公会公告更新失败，请稍后再试！");
     CHECK(ann.GetMyGuild().guild.announce.empty());
-    ann.Await(ann.guild.GuildLeaderTransfer(bob.Id()));
+    ann.Await(ann.guild.GuildLeaderTransfer(bob.GetUserId()));
     CHECK(ann.LastToast() == "转让会长遇到了一些问题……");
-    CHECK(!ann.Await(ann.guild.GuildKickMemberAsync(other, bob.Id())));
+    CHECK(!ann.Await(ann.guild.GuildKickMemberAsync(other, bob.GetUserId())));
     CHECK(ann.LastToast() == "网络连接坏了……");
 
     const std::vector<GuildApplyDetail> applications = ann.LoadApplications();
@@ -158,7 +158,7 @@ TEST_CASE("a refused guild request shows its reason and undoes the shown change"
 TEST_CASE("a player can send at most 50 guild applications in a game day") {
     World world;
     GuildPlayer ann(world, "ann"), bob(world, "bob");
-    const int id = ann.FoundGuild("灯塔");
+    const int id = ann.CreateTestGuild("灯塔");
     bob.Await(bob.guild.GuildApplyCreateByIdAsync(id));
     CHECK(bob.prefs.guildApplyCount.Get() == 1);
     bob.prefs.guildApplyCount.Set(50);
@@ -173,7 +173,7 @@ TEST_CASE(
     "data about a former guild that arrives late is ignored, and a disbanded guild disappears") {
     World world;
     GuildPlayer ann(world, "ann"), bob(world, "bob");
-    const int id = ann.FoundGuild("灯塔"), other = bob.FoundGuild("小岛");
+    const int id = ann.CreateTestGuild("灯塔"), other = bob.CreateTestGuild("小岛");
     ann.account.UpdateConfirmedAccount([](MyAccount& me) { me.myGuild.reset(); });
     Task<bool> firstRefresh = ann.guild.RefreshMyGuildAsync(),
                secondRefresh = ann.guild.RefreshMyGuildAsync();
@@ -187,7 +187,7 @@ TEST_CASE(
     ann.Await(std::move(outdatedRefresh));
     CHECK(ann.GetMyGuild() == GuildDetail{});
 
-    TestPlayer sameLeader(world, "bob", KeepProfile{});
+    TestPlayer sameLeader(world, "bob", KeepInitialProfile{});
     CHECK(sameLeader.GetRefusal(GuildDisbandRequest{other}) == "");
     bob.Await(bob.guild.RefreshMyGuildAsync());
     bob.WaitUntilSynced();
@@ -197,7 +197,7 @@ TEST_CASE(
     // not empty.
     bob.account.UpdateConfirmedAccount([&](StructMe& me) { me.guild = Guild{.id = id}; });
     bob.api.timeout = 0.1;
-    bob.afterFrame = [] {};
+    bob.runAfterFrame = [] {};
     bob.Await(bob.guild.RefreshMyGuildAsync());
     CHECK(!bob.data.account.Get().myGuild);
 }
@@ -208,7 +208,7 @@ TEST_CASE("without a connection, a guild request fails after a single timeout") 
     PhonePlayer ann(world, "ann", &connection.proxy);
     ann.api.timeout = 1;
     ann.account.UpdateConfirmedAccount([](StructMe& me) { me.guild = Guild{.id = 1}; });
-    connection.defaultDelivery = Always(Delivery::RequestLost);
+    connection.defaultDelivery = AlwaysDeliver(Delivery::RequestLost);
     const std::function<Task<bool>()> guildRequests[] = {
         [&] { return ann.guild.GuildKickMemberAsync(1, 7); },
         [&] { return ann.guild.GuildLeaderTransfer(7); },
@@ -234,28 +234,28 @@ TEST_CASE("a leader's changes to the guild are shown even if the responses are l
     UnreliableConnection connection(world);
     GuildPlayer ann(world, "ann", &connection.proxy), bob(world, "bob"), cleo(world, "cleo");
     ann.api.timeout = 1;
-    const int id = ann.FoundGuild("灯塔");
+    const int id = ann.CreateTestGuild("灯塔");
     for (GuildPlayer* player : {&bob, &cleo})
         player->Await(player->guild.GuildApplyCreateByIdAsync(id));
     const auto withLostResponse = [&](auto pending) {
-        connection.defaultDelivery = Always(Delivery::ResponseLost);
+        connection.defaultDelivery = AlwaysDeliver(Delivery::ResponseLost);
         ann.Await(std::move(pending));
-        connection.defaultDelivery = Always(Delivery::Delivered);
+        connection.defaultDelivery = AlwaysDeliver(Delivery::Delivered);
         ann.WaitUntilSynced();
     };
     for (const GuildApplyDetail& apply : ann.LoadApplications())
         withLostResponse(ann.guild.GuildApplyApproveAsync(apply));
     CHECK(ann.GetMyGuild().members.size() == 3);
-    withLostResponse(ann.guild.GuildKickMemberAsync(id, bob.Id()));
+    withLostResponse(ann.guild.GuildKickMemberAsync(id, bob.GetUserId()));
     CHECK(ann.GetMyGuild().members.size() == 2);
-    withLostResponse(ann.guild.GuildLeaderTransfer(cleo.Id()));
-    CHECK(ann.GetMyGuild().guild.user == cleo.Id());
+    withLostResponse(ann.guild.GuildLeaderTransfer(cleo.GetUserId()));
+    CHECK(ann.GetMyGuild().guild.user == cleo.GetUserId());
 }
 
 TEST_CASE("each guild member has one gift a day, and a second one with the monthly card") {
     World world;
     GuildPlayer ann(world, "ann"), bob(world, "bob");
-    const int id = ann.FoundGuild("灯塔");
+    const int id = ann.CreateTestGuild("灯塔");
     const auto openGift = [&](int index) {
         ann.shownMessages.toasts.clear();
         const ChestToOpen gift{GachaType::GUILD_DAILY, index, false, id};

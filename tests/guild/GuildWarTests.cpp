@@ -18,7 +18,7 @@ TEST_CASE(
     struct {
         const char* name;
         void (*change)(GuildPkSeason& season);
-        GuildPkState state;
+        GuildPkState expectedState;
     } cases[] = {
         {"the player can attack", [](auto&) {}, Normal},
         {"the season is over", [](auto& s) { s.seasonTime->end = now - 10; }, NotStarted},
@@ -36,7 +36,7 @@ TEST_CASE(
         CAPTURE(test.name);
         GuildPkSeason season = MakeSeason();
         test.change(season);
-        CHECK(GetMyGuildSeasonState(season, ownGuild, now) == test.state);
+        CHECK(GetMyGuildSeasonState(season, ownGuild, now) == test.expectedState);
     }
 }
 

@@ -20,7 +20,7 @@
 TEST_CASE("each won battle brings the player closer to the next chests") {
     const struct {
         StructDream dreamBefore;
-        int wins, points;
+        int winCount, points;
         int taskCount, gemCount, gemChest;
     } battles[] = {
         {{.taskCount = 2}, 1, 1, 3, 1, 0},
@@ -30,7 +30,7 @@ TEST_CASE("each won battle brings the player closer to the next chests") {
     };
     for (const auto& battle : battles) {
         StructDream dream = battle.dreamBefore;
-        CreditWins(dream, battle.wins, battle.points);
+        CreditWins(dream, battle.winCount, battle.points);
         CHECK(dream.taskCount == battle.taskCount);
         CHECK(dream.gemCount == battle.gemCount);
         CHECK(dream.gemChest == battle.gemChest);
@@ -90,8 +90,8 @@ TEST_CASE("each player level in the table unlocks something that has a title and
 TEST_CASE("only secure web links and links to the game server are opened") {
     const std::string_view server = "http://127.0.0.1:8010";
     struct {
-        const char* address;
-        bool isOpened;
+        const char* linkAddress;
+        bool isWebLink;
     } links[] = {
         {"https://example.org/a?b=1", true},
         {"http://127.0.0.1:8010/userAgreement", true},
@@ -105,14 +105,14 @@ TEST_CASE("only secure web links and links to the game server are opened") {
         {"", false},
     };
     for (const auto& link : links) {
-        CAPTURE(link.address);
-        CHECK(IsWebLink(link.address, server) == link.isOpened);
+        CAPTURE(link.linkAddress);
+        CHECK(IsWebLink(link.linkAddress, server) == link.isWebLink);
     }
 }
 
 TEST_CASE("agreements in HTML or plain text are shown as text") {
     struct {
-        const char *page, *text;
+        const char *htmlText, *expectedText;
     } pages[] = {
         {"# 协议\n\n1 < 2 & 3", "# 协议\n\n1 < 2 & 3"},  // plain text instead of HTML
         {"<!DOCTYPE html><html><head><title>x</title><style>p { a: b }</style></head>"
@@ -124,7 +124,7 @@ TEST_CASE("agreements in HTML or plain text are shown as text") {
         {"<p>cut <b", "cut\n"},
         {"<html><script>never ends", ""},
     };
-    for (const auto& [page, text] : pages) CHECK(HtmlToText(page) == text);
+    for (const auto& [htmlText, expectedText] : pages) CHECK(HtmlToText(htmlText) == expectedText);
 }
 
 TEST_CASE(
@@ -168,7 +168,7 @@ TEST_CASE(
 
     play(180);
     const GPlayerPrefs prefs(player.storage, player.data);
-    const int scoreBefore = prefs.lastLookScoreA.Get();
+    const int scoreBefore = prefs.lastSentLoadoutScoreA.Get();
     CHECK(scoreBefore == scores.score.Get());
     const auto& heads = player.tables.GetLooks(ItemType::HEAD);
     const int legend = std::ranges::find(heads, 4, &LookMeta::quality)->id;
@@ -177,9 +177,10 @@ TEST_CASE(
         me.item.push_back({.itemId = legend, .count = 9, .position = 0});
     });
     play(60);
-    CHECK(prefs.lastLookScoreA.Get() == scoreBefore);  // not sent yet: more changes may follow
+    CHECK(prefs.lastSentLoadoutScoreA.Get() ==
+          scoreBefore);  // not sent yet: more changes may follow
     play(120);
-    CHECK(prefs.lastLookScoreA.Get() == scores.score.Get());
+    CHECK(prefs.lastSentLoadoutScoreA.Get() == scores.score.Get());
     CHECK(scores.score.Get() > scoreBefore);
 
     // If another phone has reported a different score, this phone sends its own again.
@@ -197,12 +198,12 @@ TEST_CASE(
 TEST_CASE("all achievements are listed by priority, and the recent ones by date") {
     const Tables& tables = AllTables();
     const auto isEarned = [](const AchievementItem& item) { return item.createTime > 0; };
-    const auto withoutAny = AllAchievements(tables, {});
+    const auto withoutAny = ListAllAchievements(tables, {});
     CHECK(!withoutAny.empty());
     CHECK(std::ranges::none_of(withoutAny, isEarned));
     CHECK(std::ranges::all_of(withoutAny, [](const auto& item) { return item.id >= 100; }));
     const auto withTwo =
-        AllAchievements(tables, {{.id = 101, .createTime = 5}, {.id = 1, .createTime = 7}});
+        ListAllAchievements(tables, {{.id = 101, .createTime = 5}, {.id = 1, .createTime = 7}});
     CHECK(std::ranges::count_if(withTwo, isEarned) == 2);
     CHECK(withTwo.size() == withoutAny.size() + 1);
     CHECK(std::ranges::is_sorted(withTwo, {}, &AchievementItem::priority));

@@ -4,17 +4,17 @@
 #include "engine/jpeg/Jpeg.h"
 
 // Returns an image that is twice as wide as high, and dark except for its top left quarter.
-static Pixels MakePhoto() {
-    Pixels photo{64, 32, std::vector<unsigned char>(3 * 64 * 32)};
+static RgbImage MakePhoto() {
+    RgbImage photo{64, 32, std::vector<unsigned char>(3 * 64 * 32)};
     for (int y = 0; y < 16; ++y) std::fill_n(&photo.rgb[3 * 64 * std::size_t(y)], 3 * 32, 255);
     return photo;
 }
 
 // Encodes the photo as a JPEG file with the EXIF orientation that a rotated camera stores.
-static std::string EncodeRotatedJpeg(const Pixels& photo, char orientation) {
+static std::string EncodeRotatedJpeg(const RgbImage& photo, char exifOrientation) {
     using namespace std::string_literals;
     const std::string exifData = "Exif\0\0MM\0\x2a\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0"s +
-                                 orientation + "\0\0\0\0\0\0"s;
+                                 exifOrientation + "\0\0\0\0\0\0"s;
     const auto length = static_cast<char>(exifData.size() + 2);
     std::string file = EncodeJpeg(photo);
     return file.insert(2, "\xff\xe1\0"s + length + exifData);
@@ -22,15 +22,15 @@ static std::string EncodeRotatedJpeg(const Pixels& photo, char orientation) {
 
 TEST_CASE("photos are rotated by their EXIF orientation") {
     const struct {
-        char orientation;
-        bool isLightRight, isLightLow;  // where the light quarter is
+        char exifOrientation;
+        bool isLightSideRight, isLightSideBottom;  // where the light quarter is
     } cases[] = {{1, false, false}, {2, true, false}, {3, true, true}, {4, false, true},
                  {5, false, false}, {6, true, false}, {7, true, true}, {8, false, true}};
-    for (const auto& [orientation, isRight, isLow] : cases) {
-        CAPTURE(int(orientation));
-        const auto photo = DecodeJpeg(EncodeRotatedJpeg(MakePhoto(), orientation));
+    for (const auto& [exifOrientation, isRight, isLow] : cases) {
+        CAPTURE(int(exifOrientation));
+        const auto photo = DecodeJpeg(EncodeRotatedJpeg(MakePhoto(), exifOrientation));
         REQUIRE(photo);
-        CHECK((photo->width > photo->height) == (orientation < 5));
+        CHECK((photo->width > photo->height) == (exifOrientation < 5));
         const int x = photo->width * (isRight ? 3 : 1) / 4, y = photo->height * (isLow ? 3 : 1) / 4;
         CHECK(photo->rgb[3 * (std::size_t(y) * photo->width + x)] > 200);
         const int otherX = photo->width - 1 - x;
@@ -67,7 +67,7 @@ TEST_CASE("photos can be decoded at a smaller size, and broken ones are rejected
 }
 
 TEST_CASE("progressive JPEG photos are decoded, but not those with thousands of scans") {
-    const Pixels scene = MakePhoto();
+    const RgbImage scene = MakePhoto();
     const tjhandle writer = tjInitCompress();
     unsigned char* jpegBytes = nullptr;
     unsigned long size = 0;

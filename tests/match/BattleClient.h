@@ -11,8 +11,8 @@
 
 // A client without a screen that enters the battles that it finds.
 struct BattleClient : PhonePlayer, HomeServices {
-    BattleClient(World& world, const std::string& name, HttpServer* line = nullptr)
-        : PhonePlayer(world, name, line), HomeServices(app, world.settings) {
+    BattleClient(World& world, const std::string& name, HttpServer* proxy = nullptr)
+        : PhonePlayer(world, name, proxy), HomeServices(app, world.settings) {
         app.Provide<GSubjects>();
         scenes.Register("BattleScene",
                         [this](Object& scene) { BattleScene::Open(scene, AccessToBattle(app)); });
@@ -20,11 +20,11 @@ struct BattleClient : PhonePlayer, HomeServices {
         while (!im.HasLogin()) Frame();
     }
 
-    const BattleScene* Battle() const { return app.Find<BattleScene>(); }
+    const BattleScene* GetBattleScene() const { return app.Find<BattleScene>(); }
 };
 
 inline bool HasMetCompanion(const BattleClient& client) {
-    const BattleScene* battle = client.Battle();
+    const BattleScene* battle = client.GetBattleScene();
     return battle && battle->fighters.Me() && battle->fighters.Friend();
 }
 
@@ -45,14 +45,14 @@ inline void MakeFriends(BattleClient& ann, BattleClient& bob) {
     REQUIRE(bob.Await(bob.api.Like(ann.data.me->userId)));
 }
 
-inline void Invite(BattleClient& ann, BattleClient& bob, TeamPlayMode mode) {
+inline void InviteFriend(BattleClient& ann, BattleClient& bob, TeamPlayMode mode) {
     REQUIRE(ann.Await(ann.invites.InviteCreate(bob.data.me->userId, mode)));
     REQUIRE(
         PlayUntil({&ann, &bob}, [&] { return bob.invites.pendingInvitation.Get().has_value(); }));
 }
 
 inline void TeamUp(BattleClient& ann, BattleClient& bob) {
-    Invite(ann, bob, TeamPlayMode::PVE);
+    InviteFriend(ann, bob, TeamPlayMode::PVE);
     bob.invites.InviteAccept(*bob.invites.pendingInvitation.Get());
     REQUIRE(PlayUntil({&ann, &bob}, [&] { return ann.invites.HasPaired(); }));
 }

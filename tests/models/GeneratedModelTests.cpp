@@ -14,7 +14,7 @@ static const std::string fileStart =
 
 static Model MakeModel(const std::string& text) {
     TestFolder folder;
-    ModelBook book{Palette(folder.Write("palette.txt", "red ff0000\nblue 0000ff\n"))};
+    ModelRecipeBook book{Palette(folder.Write("palette.txt", "red ff0000\nblue 0000ff\n"))};
     book.Read(folder.Write("beasts.look", fileStart + text));
     const ModelRecipe& recipe = book.models.at(0);
     const std::string file = ToGlb(GenerateModel(book.palette, recipe), recipe.clips);
@@ -48,7 +48,7 @@ TEST_CASE("a 3D model that is described on one side only gets the same parts on 
     const Skeleton& skeleton = model.skeleton;
     REQUIRE(skeleton.FindClip("idle"));
     CHECK(skeleton.FindClip("idle")->duration == 2);
-    const int left = skeleton.FindBone("L_ear"), right = skeleton.FindBone("R_ear");
+    const int left = skeleton.FindBoneIndex("L_ear"), right = skeleton.FindBoneIndex("R_ear");
     const BonePose* middlePose =
         &skeleton.clips[0].poses[skeleton.clips[0].frameCount / 2 * skeleton.bones.size()];
     CHECK(middlePose[left].rotation.z == doctest::Approx(-middlePose[right].rotation.z));

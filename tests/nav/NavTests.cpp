@@ -38,8 +38,8 @@ const std::vector<std::string> roomWithGate = {".........", ".........", "......
                                                "####.####", ".........", ".........", "........."};
 
 // Simulates twenty enemies that chase two players through the gap for twenty seconds.
-struct Chase {
-    Chase() {
+struct ChaseSimulation {
+    ChaseSimulation() {
         for (int i = 0; i < 22; ++i) {
             const int enemy = i - 2;
             const glm::vec3 startPosition =
@@ -65,7 +65,7 @@ struct Chase {
             agents[i]->destination = targetPosition;
             agents[i]->isStopped = isNear;
         }
-        MoveAgents(*mesh, agents, 1 / 60.0f);
+        MoveNavAgents(*mesh, agents, 1 / 60.0f);
     }
 
     App app;
@@ -78,7 +78,7 @@ struct Chase {
 
 TEST_CASE(
     "twenty characters get through a narrow gap, and a repeated simulation gives the same result") {
-    const Chase chase, repeatedChase;
+    const ChaseSimulation chase, repeatedChase;
     CHECK(chase.arrivedAgents.size() == 20);
     for (std::size_t i = 0; i < chase.agents.size(); ++i)
         CHECK(chase.agents[i]->transform.position == repeatedChase.agents[i]->transform.position);
@@ -104,14 +104,14 @@ TEST_CASE("a player who walks into walls stays on the ground and does not get st
                 if (random() % 4 == 0) cell = '#';
         rows[0][0] = '.';
         const auto mesh = MakeRoom(rows);
-        glm::vec3 position = *mesh->FindNearest({});
+        glm::vec3 position = *mesh->FindNearestNavPoint({});
         int stepsOffGround = 0, stuckCount = 0;
         for (int step = 0; step < 48 * 90; ++step) {
             const float angle = static_cast<float>(step / 90) * 2.4f;
             const glm::vec3 target =
                 position + glm::vec3(std::cos(angle), 0, std::sin(angle)) * 0.09f;
             const glm::vec3 next = mesh->Walk(position, target);
-            const auto ground = mesh->FindNearest(next);
+            const auto ground = mesh->FindNearestNavPoint(next);
             stepsOffGround += !ground || glm::distance(*ground, next) > 1e-4f;
             stuckCount += glm::distance(position, next) < 1e-3f && !mesh->Raycast(position, target);
             position = next;
@@ -131,7 +131,7 @@ TEST_CASE("a fighter can dash away from a wall after dashing into it") {
                 if (random() % 4 == 0) cell = '#';
         rows[0][0] = '.';
         const auto mesh = MakeRoom(rows);
-        glm::vec3 position = *mesh->FindNearest({});
+        glm::vec3 position = *mesh->FindNearestNavPoint({});
         for (int dash = 0; dash < 200; ++dash) {
             const float angle = static_cast<float>(random() % 628) / 100;
             const glm::vec3 direction(std::cos(angle), 0, std::sin(angle));

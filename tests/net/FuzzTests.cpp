@@ -19,7 +19,7 @@ static void ChangeRandomly(Bytes& datagram, std::mt19937& random) {
 TEST_CASE("random datagrams do not crash a connection") {
     std::mt19937 random(1);
     int brokenLinks = 0;
-    for (int round = FuzzRounds(300); round > 0; --round) {
+    for (int round = GetFuzzRoundCount(300); round > 0; --round) {
         ReliableLink links[] = {{{}, 0}, {{}, 0}};
         bool isValid = true;
         for (double now = frame; isValid && now < 5; now += frame)
@@ -39,11 +39,11 @@ TEST_CASE("random datagrams do not crash a connection") {
 TEST_CASE("random datagrams crash neither the server nor the client") {
     std::mt19937 random(1);
     int connected = 0;
-    for (int round = FuzzRounds(100); round > 0; --round) {
+    for (int round = GetFuzzRoundCount(100); round > 0; --round) {
         // Declared before the transports: they still send datagrams when they are destroyed.
         std::vector<Bytes> sentDatagrams;
         SimNetwork network{{.delay = 0.01}};
-        const Authentication authentication{.findSecret = [](std::uint64_t user) {
+        const Authentication authentication{.findUserSecret = [](std::uint64_t user) {
             return Key{user, 7};
         }};
         ReliableTransport server(network.OpenSocket(1), authentication, 0);

@@ -13,11 +13,11 @@
 
 namespace {
 
-struct Step {
+struct WalkStep {
     std::int32_t x = 0;
     std::uint64_t towards = 0;
     std::vector<std::string> words;
-    RECORD(Step, x, towards, words)
+    RECORD(WalkStep, x, towards, words)
 };
 
 class Walker : public NetComponent {
@@ -25,17 +25,18 @@ public:
     using NetComponent::NetComponent;
     void Update() override {
         if (net.IsOwnedLocally() && session.IsClient())
-            Walk({static_cast<std::int32_t>(app.loop.clock.frame), net.Id(), {"left", "right"}});
+            SendStepToServer(
+                {static_cast<std::int32_t>(app.loop.clock.frame), net.Id(), {"left", "right"}});
     }
 
     NetVariable<std::int32_t> x{*this};
-    ClientRpc<std::string, Step> Cheer{*this};
-    ServerRpc<Step> Walk{*this, &Walker::ApplyStep};
+    ClientRpc<std::string, WalkStep> SendCheerToClients{*this};
+    ServerRpc<WalkStep> SendStepToServer{*this, &Walker::ApplyStep};
 
 private:
-    void ApplyStep(Step step) {
+    void ApplyStep(WalkStep step) {
         x.Set(step.x);
-        if (step.x % 10 == 0) Cheer("well done", step);
+        if (step.x % 10 == 0) SendCheerToClients("well done", step);
     }
 };
 
@@ -43,14 +44,14 @@ private:
 class ManualTransport final : public Net::Transport {
 public:
     std::span<const Net::TransportEvent> Receive(double) override {
-        current = std::exchange(incoming, {});
-        return current;
+        returnedEvents = std::exchange(pendingEvents, {});
+        return returnedEvents;
     }
     void Transmit(double) override {}
     void Send(Net::LinkId link, Net::ByteView message) override {
-        outgoing.push_back({.kind = Net::TransportEvent::Kind::Message,
-                            .link = link,
-                            .message = {message.begin(), message.end()}});
+        sentMessages.push_back({.kind = Net::TransportEvent::Kind::Message,
+                                .link = link,
+                                .message = {message.begin(), message.end()}});
     }
     void Disconnect(Net::LinkId link, Net::CloseMode, std::string_view) override {
         disconnectedLink = link;
@@ -60,7 +61,7 @@ public:
     double GetRoundTripTime(Net::LinkId) const override { return 0; }
     double GetLastReceivedTime(Net::LinkId) const override { return 0; }
 
-    std::vector<Net::TransportEvent> incoming, outgoing, current;
+    std::vector<Net::TransportEvent> pendingEvents, sentMessages, returnedEvents;
     Net::LinkId disconnectedLink = 0;
     bool isClosed = false;
 };
@@ -89,42 +90,43 @@ struct RecordedBattle {
         server.net.connected.Listen(server.app, [this](ClientId id) {
             if (id == 1) server.net.Spawn(server.net.Create("Walker"), 1);
         });
-        toServer->incoming.push_back({.kind = Net::TransportEvent::Kind::Connected, .link = 1});
+        toServer->pendingEvents.push_back(
+            {.kind = Net::TransportEvent::Kind::Connected, .link = 1});
         for (int frame = 0; frame < 300; ++frame) {
             server.app.RunFrame();
             client.app.RunFrame();
-            DeliverMessages(*toServer, fromServer, *toClient, 0);
-            DeliverMessages(*toClient, fromClient, *toServer, 1);
+            DeliverMessages(*toServer, messagesFromServer, *toClient, 0);
+            DeliverMessages(*toClient, messagesFromClient, *toServer, 1);
         }
         server.app.RunFrame();
     }
 
     void DeliverMessages(ManualTransport& sender, std::vector<Net::Bytes>& recorded,
                          ManualTransport& receiver, Net::LinkId link) {
-        for (Net::TransportEvent& event : std::exchange(sender.outgoing, {})) {
+        for (Net::TransportEvent& event : std::exchange(sender.sentMessages, {})) {
             recorded.push_back(event.message);
             event.link = link;
-            receiver.incoming.push_back(std::move(event));
+            receiver.pendingEvents.push_back(std::move(event));
         }
     }
 
     // Connects another client, whose messages the test writes.
     void ConnectIntruder() {
-        toServer->incoming.push_back(
-            {.kind = Net::TransportEvent::Kind::Connected, .link = ++intruder});
+        toServer->pendingEvents.push_back(
+            {.kind = Net::TransportEvent::Kind::Connected, .link = ++intruderLink});
     }
     void SendAsIntruder(Net::Bytes message) {
-        toServer->incoming.push_back({.kind = Net::TransportEvent::Kind::Message,
-                                      .link = intruder,
-                                      .message = std::move(message)});
+        toServer->pendingEvents.push_back({.kind = Net::TransportEvent::Kind::Message,
+                                           .link = intruderLink,
+                                           .message = std::move(message)});
     }
-    bool IsIntruderDisconnected() const { return toServer->disconnectedLink == intruder; }
+    bool IsIntruderDisconnected() const { return toServer->disconnectedLink == intruderLink; }
 
     std::shared_ptr<ManualTransport> toServer = std::make_shared<ManualTransport>();
     std::shared_ptr<ManualTransport> toClient = std::make_shared<ManualTransport>();
     TestPeer server, client;
-    std::vector<Net::Bytes> fromServer, fromClient;
-    Net::LinkId intruder = 1;
+    std::vector<Net::Bytes> messagesFromServer, messagesFromClient;
+    Net::LinkId intruderLink = 1;
 };
 
 }  // namespace
@@ -140,19 +142,19 @@ TEST_CASE(
     battle.ConnectIntruder();
     for (int i = 0; i < 50'000; ++i) {
         if (battle.IsIntruderDisconnected()) battle.ConnectIntruder();
-        Net::Bytes message = battle.fromClient[random() % battle.fromClient.size()];
+        Net::Bytes message = battle.messagesFromClient[random() % battle.messagesFromClient.size()];
         if (i % 2 == 0) ChangeRandomly(message, random);
         battle.SendAsIntruder(message);
         if (i % 4 == 0) battle.server.app.RunFrame();
-        battle.toServer->outgoing.clear();
+        battle.toServer->sentMessages.clear();
     }
     CHECK(victim.x.Get() == x);
-    CHECK(battle.intruder > 100);
+    CHECK(battle.intruderLink > 100);
     CHECK(battle.server.logText != "");
 
     battle.server.logText.clear();
     Net::Bytes flood;
-    while (flood.size() < 200'000) Net::Put(flood, battle.fromClient.back());
+    while (flood.size() < 200'000) Net::Put(flood, battle.messagesFromClient.back());
     battle.ConnectIntruder();
     battle.SendAsIntruder(flood);
     for (int i = 0; i < 5; ++i) battle.server.app.RunFrame();
@@ -171,9 +173,9 @@ TEST_CASE("forged messages from a server do not crash the client") {
         client.net.StartInRole(NetRole::Client, transport);
         for (std::size_t i = 0; i < 20; ++i) {
             Net::TransportEvent event{.kind = Net::TransportEvent::Kind::Message,
-                                      .message = battle.fromServer[i]};
+                                      .message = battle.messagesFromServer[i]};
             if (random() % 10 == 0) ChangeRandomly(event.message, random);
-            transport->incoming.push_back(event);
+            transport->pendingEvents.push_back(event);
             client.app.RunFrame();
         }
         connectedCount += !transport->isClosed;

@@ -18,22 +18,22 @@ constexpr std::uint16_t serverPort = 1;
 class EventLogger : public NetComponent {
 public:
     explicit EventLogger(Object& object) : NetComponent(object) {
-        number.changed.Listen(*this, [this](int before, int now) {
+        syncedNumber.changed.Listen(*this, [this](int before, int now) {
             LogEvent(std::to_string(before) + ">" + std::to_string(now));
         });
     }
 
     void OnSpawn() override {
-        LogEvent("spawn " + std::to_string(number.Get()));
+        LogEvent("spawn " + std::to_string(syncedNumber.Get()));
         if (!session.IsServer()) return;
-        number.Set(1);
+        syncedNumber.Set(1);
         CallClients("born");
-        number.Set(2);
+        syncedNumber.Set(2);
     }
 
     void OnDespawn() override {
         if (session.IsServer()) {
-            number.Set(9);
+            syncedNumber.Set(9);
             CallClients("farewell");
         }
         LogEvent("end of " + std::to_string(net.Owner()) + "'s");
@@ -44,7 +44,7 @@ public:
         app.Get<std::string>() += line + ", ";
     }
 
-    NetVariable<std::int32_t> number{*this};
+    NetVariable<std::int32_t> syncedNumber{*this};
     ClientRpc<std::string> CallClients{*this, &EventLogger::LogEvent};
     ServerRpc<std::string> CallServer{*this, &EventLogger::LogEvent};
 };
@@ -79,12 +79,12 @@ struct TestSession {
     }
 
     void Join(SessionPeer& client) {
-        ++lastPort;
+        ++lastUsedPort;
         client.net.StartInRole(
             NetRole::Client,
             std::make_shared<Net::ReliableTransport>(
-                network.OpenSocket(lastPort), SimNetwork::MakeAddress(serverPort),
-                Net::ConnectionTicket{.userId = lastPort}, client.app.loop.clock.realTime));
+                network.OpenSocket(lastUsedPort), SimNetwork::MakeAddress(serverPort),
+                Net::ConnectionTicket{.userId = lastUsedPort}, client.app.loop.clock.realTime));
     }
 
     void Run(double seconds) {
@@ -96,7 +96,7 @@ struct TestSession {
     }
 
     SimNetwork network{{.delay = 0.05}};
-    std::uint16_t lastPort = serverPort;
+    std::uint16_t lastUsedPort = serverPort;
     SessionPeer server;
     std::deque<SessionPeer> clients;
 };
@@ -106,15 +106,15 @@ NetId PlayLifecycle(SessionPeer& server, ClientId owner) {
     server.net.Spawn(object, owner);
     EventLogger& diary = *object.Find<EventLogger>();
     diary.CallClients("a");
-    diary.number.Set(3);
-    diary.number.Set(4);
+    diary.syncedNumber.Set(3);
+    diary.syncedNumber.Set(4);
     diary.CallClients("b");
-    diary.number.Set(4);  // the value stays the same, so nothing is sent
+    diary.syncedNumber.Set(4);  // the value stays the same, so nothing is sent
     diary.CallClients("c");
-    diary.number.Resend();
+    diary.syncedNumber.Resend();
     diary.CallClients("d");
     server.net.Despawn(object);
-    diary.number.Set(5);
+    diary.syncedNumber.Set(5);
     diary.CallClients("not any more");
     return diary.net.Id();
 }
@@ -141,7 +141,7 @@ TEST_CASE("when a connection becomes slower for good, the client adapts to it wi
     server.RunInFrame([&] { server.net.Spawn(server.net.Create("Diary")); });
     const auto measureExtraLatency = [&](double seconds) {
         for (int i = 0; i < int(seconds * 20); ++i) {
-            server.Find(1).number.Set(i);
+            server.Find(1).syncedNumber.Set(i);
             session.Run(0.05);
         }
         return client.net.GetExtraLatency();
@@ -156,7 +156,7 @@ TEST_CASE("a client that joins late receives the current state, but no past even
     TestSession session(1);
     session.server.RunInFrame([&] {
         for (int i = 0; i < 3; ++i) session.server.net.Spawn(session.server.net.Create("Diary"));
-        session.server.Find(2).number.Set(7);
+        session.server.Find(2).syncedNumber.Set(7);
         session.server.net.Despawn(session.server.Find(3).object);
     });
     SessionPeer& lateClient = session.clients.emplace_back();
@@ -170,10 +170,10 @@ TEST_CASE("a client that joins late receives the current state, but no past even
 
 TEST_CASE("a network session continues after exceptions, disconnects and forbidden calls") {
     const struct {
-        std::string description;
+        std::string caseDescription;
         std::function<void(TestSession&, EventLogger& atServer, EventLogger& atOwner,
                            EventLogger& atFriend)>
-            act;
+            performAction;
         std::string server, owner, companion;  // expected log of each peer after the spawn
     } cases[] = {
         {"an exception in a handler ends neither the frame nor the connection",
@@ -193,7 +193,7 @@ TEST_CASE("a network session continues after exceptions, disconnects and forbidd
          [](TestSession&, EventLogger&, EventLogger& owner, EventLogger& companion) {
              CHECK_THROWS_AS(companion.CallServer("a"), std::logic_error);
              CHECK_THROWS_AS(owner.CallClients("a"), std::logic_error);
-             CHECK_THROWS_AS(owner.number.Set(3), std::logic_error);
+             CHECK_THROWS_AS(owner.syncedNumber.Set(3), std::logic_error);
          },
          "", "", ""},
         {"a disconnected client receives the reason, and its objects are removed",
@@ -210,21 +210,22 @@ TEST_CASE("a network session continues after exceptions, disconnects and forbidd
         {"a client can reconnect while it handles a notification",
          [](TestSession& writers, EventLogger& server, EventLogger& owner, EventLogger&) {
              SessionPeer& client = writers.clients[0];
-             owner.number.changed.Listen(client.app, [&](int, int) { writers.Join(client); });
-             server.number.Set(3);
+             owner.syncedNumber.changed.Listen(client.app, [&](int, int) { writers.Join(client); });
+             server.syncedNumber.Set(3);
          },
          "2>3, 3>9, end of 1's, ", "2>3, end of 1's, ", "2>3, 3>9, farewell, end of 1's, "},
     };
-    for (const auto& [description, act, server, owner, companion] : cases) {
-        CAPTURE(description);
+    for (const auto& [caseDescription, performAction, server, owner, companion] : cases) {
+        CAPTURE(caseDescription);
         TestSession session(2);
         session.server.RunInFrame(
             [&] { session.server.net.Spawn(session.server.net.Create("Diary"), 1); });
         session.Run(1);
         std::vector<SessionPeer*> peers{&session.server, &session.clients[0], &session.clients[1]};
         for (SessionPeer* writer : peers) writer->app.Get<std::string>().clear();
-        session.server.RunInFrame(
-            [&] { act(session, peers[0]->Find(1), peers[1]->Find(1), peers[2]->Find(1)); });
+        session.server.RunInFrame([&] {
+            performAction(session, peers[0]->Find(1), peers[1]->Find(1), peers[2]->Find(1));
+        });
         session.Run(2);
         CHECK(peers[0]->LogText() == server);
         CHECK(peers[1]->LogText() == owner);

@@ -16,7 +16,7 @@ TEST_CASE("a profile picture from another app is imported, or an error is shown"
         CannedServer::MakeResponse(R"({"code":200,"data":{"imageList":["7_1","","","","",""]}})");
     const std::string errorText = "上传抖音头像遇到了一些问题……";
     struct {
-        std::vector<std::string> responses;
+        std::vector<std::string> serverResponses;
         std::string expectedToast;
     } imports[] = {
         {{pictureResponse, uploadAddress, success, photoList}, ""},
@@ -28,7 +28,7 @@ TEST_CASE("a profile picture from another app is imported, or an error is shown"
         {{pictureResponse, uploadAddress, success, CannedServer::closeWithoutResponse}, errorText},
     };
     for (const auto& import : imports) {
-        CannedServer server(import.responses);
+        CannedServer server(import.serverResponses);
         HeadlessClient phone(server.Address());
         phone.app.log.enable = false;
         phone.app.Provide<Cos>(phone.app, server.Address());

@@ -63,29 +63,31 @@ TEST_CASE_FIXTURE(
 }
 
 TEST_CASE_FIXTURE(PhoneWithHostApp, "each SDK is initialised once, even if another one fails") {
-    struct Recorder : AnalyticsSdk, PushBinding {
-        void InitCrashReporter() override { calls += "crashes "; }
-        void SetUser(const std::string& userId) override { calls += "user " + userId + " "; }
-        void ClearUser() override { calls += "nobody "; }
+    struct SdkRecorder : AnalyticsSdk, PushBinding {
+        void InitCrashReporter() override { recordedCalls += "crashes "; }
+        void SetUser(const std::string& userId) override {
+            recordedCalls += "user " + userId + " ";
+        }
+        void ClearUser() override { recordedCalls += "nobody "; }
         void initPush(PushClient&) override { throw std::runtime_error("no plug-in"); }
-        std::string calls;
+        std::string recordedCalls;
     } sdk;
     app.log.enable = false;
     app.Provide<Settings>(SourceFolder() / "content/Settings.txt", "");
     app.Provide<PushClient>(app, sdk);
     auto& analytics = app.Provide<Analytics>(app, sdk);
     platform.sendToHost = [&](const PlatformMessage& message) {
-        sdk.calls += std::to_string(message.messageId) + " ";
+        sdk.recordedCalls += std::to_string(message.messageId) + " ";
     };
     AwakeSDK(app);
     AwakeSDK(app);
-    CHECK(sdk.calls == "25 crashes ");
+    CHECK(sdk.recordedCalls == "25 crashes ");
 
     analytics.SetUser("1");
     analytics.SetUser("2");
     api.Logout();
     analytics.SetUser("3");
-    CHECK(sdk.calls == "25 crashes user 1 nobody user 3 ");
+    CHECK(sdk.recordedCalls == "25 crashes user 1 nobody user 3 ");
 }
 
 TEST_CASE("the address for push notifications is sent once for each sign-in") {

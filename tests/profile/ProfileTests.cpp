@@ -127,7 +127,7 @@ TEST_CASE("a like is removed if the player takes it back before the server has r
 TEST_CASE("a player ID or invite code is checked and converted to a user ID") {
     const std::string code = DecimalToBase32(123);
     const struct {
-        ParsedPlayerId (*parse)(std::string_view, std::int32_t);
+        ParsedPlayerId (*parseId)(std::string_view, std::int32_t);
         std::string text;
         int userId;
         std::string_view error;
@@ -149,7 +149,7 @@ TEST_CASE("a player ID or invite code is checked and converted to a user ID") {
     };
     for (const auto& testCase : entries) {
         CAPTURE(testCase.text);
-        const ParsedPlayerId parsed = testCase.parse(testCase.text, 7);
+        const ParsedPlayerId parsed = testCase.parseId(testCase.text, 7);
         CHECK(parsed.userId == testCase.userId);
         CHECK(parsed.error == testCase.error);
     }

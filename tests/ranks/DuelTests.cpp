@@ -11,7 +11,7 @@ TEST_CASE(
     connection.nextDeliveries[UseItemSchemeRequest::path] = Delivery::ResponseDelayed;
     const auto equipping = ann.account.ExecuteOptimistic(UseItemSchemeRequest{.scheme = 2});
     auto search = ann.season.FindOpponents();
-    while (connection.delayed.empty()) ann.Frame();
+    while (connection.delayedDeliveries.empty()) ann.Frame();
     for (int i = 0; i < 60; ++i) ann.Frame();
     CHECK(!search.IsDone());
     connection.DeliverDelayed();
@@ -28,9 +28,9 @@ TEST_CASE(
     ann.app.Provide<Settings>(world.settings);
     REQUIRE(ann.Await(ann.season.LoadMySeasonalRank()));
     REQUIRE(ann.Await(ann.season.FindOpponents()));
-    connection.defaultDelivery = Always(Delivery::ResponseLost);
+    connection.defaultDelivery = AlwaysDeliver(Delivery::ResponseLost);
     CHECK(!ann.Await(ann.season.StartSeasonalRankMatch(bob.id, 0)));
-    connection.defaultDelivery = Always(Delivery::Delivered);
+    connection.defaultDelivery = AlwaysDeliver(Delivery::Delivered);
     world.server.MoveClock(hour / 2);
     for (int i = 0; i < 3; ++i) {  // the responses to the automatic retries are lost, too
         connection.nextDeliveries[StartSeasonalRankMatchRequest::path] = Delivery::ResponseLost;
@@ -58,14 +58,14 @@ TEST_CASE(
         ann.api.timeout = 1;
         REQUIRE(ann.Await(ann.season.FindOpponents()));
         if (isRetry) {
-            connection.defaultDelivery = Always(Delivery::ResponseLost);
+            connection.defaultDelivery = AlwaysDeliver(Delivery::ResponseLost);
             CHECK(!ann.Await(ann.season.StartSeasonalRankMatch(bob.id, 0)));
-            connection.defaultDelivery = Always(Delivery::Delivered);
+            connection.defaultDelivery = AlwaysDeliver(Delivery::Delivered);
         }
         connection.nextDeliveries[StartSeasonalRankMatchRequest::path] = Delivery::ResponseDelayed;
         std::optional<Task<Response<SeasonalRankBossRsp>>> duelStart;
         if (!isRetry) duelStart = ann.season.StartSeasonalRankMatch(bob.id, 0);
-        while (connection.delayed.empty()) ann.Frame();
+        while (connection.delayedDeliveries.empty()) ann.Frame();
         ann.api.Logout();
         connection.DeliverDelayed();
         for (int frame = 0; frame < 60; ++frame) ann.Frame();
@@ -87,9 +87,9 @@ TEST_CASE("a duel counts only once, even if the response to its result is lost")
     ann.WaitUntilSynced();
     ann.season.SavePendingResult(false, {});
     ann.api.timeout = 1;
-    connection.defaultDelivery = Always(Delivery::ResponseLost);
+    connection.defaultDelivery = AlwaysDeliver(Delivery::ResponseLost);
     CHECK(!ann.Await(ann.season.SendPendingResult()));
-    connection.defaultDelivery = Always(Delivery::Delivered);
+    connection.defaultDelivery = AlwaysDeliver(Delivery::Delivered);
     CHECK(ann.Await(ann.season.SendPendingResult()).message == "AlreadyHasResultLose");
     CHECK(DifferenceFromServer(ann) == "");
     CHECK(ann.data.account.Get().season.battleTotal == 1);

@@ -32,7 +32,8 @@ TEST_CASE("top players see only the approximate strength of opponents") {
     CHECK(FormatApproximateScore(1234) == "1200+");
     const std::pair<int, const char*> equipment[] = {
         {999, "900+"}, {5999, "5000+"}, {6000, "6000+"}, {7500, "6000+"}};
-    for (const auto& [score, shown] : equipment) CHECK(FormatApproximateEquipScore(score) == shown);
+    for (const auto& [score, shownScore] : equipment)
+        CHECK(FormatApproximateEquipScore(score) == shownScore);
 }
 
 TEST_CASE("players with equal scores have the same rank on a leaderboard") {
@@ -50,7 +51,7 @@ TEST_CASE("players with equal scores have the same rank on a leaderboard") {
 
 TEST_CASE("every fifth duel of a season earns a reward") {
     const struct {
-        SeasonalRankStatus season;
+        SeasonalRankStatus rankStatus;
         int daysLeft;
         DuelReward nextReward;
     } cases[] = {
@@ -63,8 +64,8 @@ TEST_CASE("every fifth duel of a season earns a reward") {
         {{.battleTotal = 13, .free = 10}, 0, {}},  // the season ends before the next reward
         {{.battleTotal = 15, .free = 10}, 0, {true, 5}},
     };
-    for (const auto& [season, daysLeft, next] : cases)
-        CHECK(GetNextDuelReward(season, daysLeft) == next);
+    for (const auto& [rankStatus, daysLeft, next] : cases)
+        CHECK(GetNextDuelReward(rankStatus, daysLeft) == next);
 }
 
 TEST_CASE("the text for a season shows its number and its remaining days") {

@@ -10,7 +10,7 @@
 
 TEST_CASE("a new player completes four welcome steps, and the account stores the entered data") {
     World world;
-    TestPlayer ann(world, "ann", KeepProfile{});
+    TestPlayer ann(world, "ann", KeepInitialProfile{});
     CHECK(ann.GetAccount().profile.welcome == 0);
     // The first step cannot be skipped, not even on the second attempt.
     for (int i = 0; i < 2; ++i) {

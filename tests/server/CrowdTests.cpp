@@ -28,7 +28,7 @@ public:
     }
 
     void UpdateRandomPhone() {
-        Phone& phone = phones[randomEngine() % phones.size()];
+        SimulatedPhone& phone = phones[randomEngine() % phones.size()];
         const auto now = SteadyClock::now();
         // A response has arrived, or the server has closed the connection.
         if (phone.connection && HasIncomingData(*phone.connection)) {
@@ -80,7 +80,7 @@ public:
     int lateResponses = 0;          // number of responses that took more than 3 seconds
 
 private:
-    struct Phone {
+    struct SimulatedPhone {
         std::string token;
         std::unique_ptr<Connection> connection{};
         SteadyClock::time_point reconnectTime{};
@@ -97,7 +97,7 @@ private:
     }
 
     const std::uint16_t port;
-    std::vector<Phone> phones;
+    std::vector<SimulatedPhone> phones;
     std::deque<std::pair<std::unique_ptr<Connection>, SteadyClock::time_point>> lostConnections;
 };
 
@@ -115,7 +115,7 @@ TEST_CASE(
     Crowd crowd(server.port);
     const int memoryBefore = server.GetMemoryInMegabytes();
     int requestCount = 0, unservedCount = 0;
-    while (requestCount < FuzzRounds(2'000)) {
+    while (requestCount < GetFuzzRoundCount(2'000)) {
         crowd.UpdateRandomPhone();
         if (crowd.randomEngine() % 500 == 0) crowd.FloodServer();
         if (crowd.randomEngine() % 5 > 0) continue;

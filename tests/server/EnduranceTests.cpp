@@ -148,8 +148,8 @@ TEST_CASE(
         // Both players already have a match, and search for another one.
         for (TestPlayer* player : {&lobby.ann, &lobby.bob}) player->SearchMatch();
     }
-    CHECK(!lobby.receivedBattles.empty());
-    CHECK(lobby.receivedBattles.size() < 100);
+    CHECK(!lobby.receivedBattleSetups.empty());
+    CHECK(lobby.receivedBattleSetups.size() < 100);
 }
 
 TEST_CASE("a player keeps searching if the matched companion has restarted the app") {
@@ -165,10 +165,10 @@ TEST_CASE("a player keeps searching if the matched companion has restarted the a
 TEST_CASE("two players are matched even if a battle server has crashed") {
     MatchmakingWorld lobby;
     lobby.RegisterBattleServer();
-    lobby.isHostAlive = false;
+    lobby.isBattleServerAlive = false;
     const std::string ticket = lobby.ann.SearchMatch();
     lobby.bob.SearchMatch();
-    CHECK(lobby.receivedBattles.empty());
+    CHECK(lobby.receivedBattleSetups.empty());
     CHECK(lobby.WaitForMatch(lobby.ann, ticket));
 }
 
@@ -182,25 +182,26 @@ TEST_CASE("a battle server that fails to start a battle delays only one match") 
         return ticket;
     };
     const std::string ticket = startMatch();
-    REQUIRE(lobby.receivedBattles.size() == 1);
+    REQUIRE(lobby.receivedBattleSetups.size() == 1);
     lobby.RegisterBattleServer();  // the battle server asks for the next battle at once
     SUBCASE("it reports a failure") {
-        lobby.server.battles.HandleReport({lobby.receivedBattles.back().matchRoomId, 0, {}});
+        lobby.server.battles.HandleReport({lobby.receivedBattleSetups.back().matchRoomId, 0, {}});
     }
     SUBCASE("it does not respond") { lobby.server.MoveClock(5); }
     CHECK(MatchmakingWorld::WaitForMatch(lobby.ann, ticket));
-    lobby.server.battles.HandleReport(
-        {lobby.receivedBattles.back().matchRoomId, 0, {}});  // a report that is late or repeated
+    lobby.server.battles.HandleReport({lobby.receivedBattleSetups.back().matchRoomId,
+                                       0,
+                                       {}});  // a report that is late or repeated
     CHECK(MatchmakingWorld::WaitForMatch(lobby.ann, ticket));
     CHECK(MatchmakingWorld::WaitForMatch(lobby.ann, startMatch()));
-    CHECK(lobby.receivedBattles.size() == 1);
+    CHECK(lobby.receivedBattleSetups.size() == 1);
 
     lobby.server.MoveClock(60);
     const std::string lastTicket = startMatch();
-    CHECK(lobby.receivedBattles.size() == 2);
+    CHECK(lobby.receivedBattleSetups.size() == 2);
     // The battle has ended before the report arrives that players can join it.
     lobby.server.battles.HandleReport(
-        {lobby.receivedBattles.back().matchRoomId, 0, {{lobby.ann.id, RunOutcome::Lost}}});
+        {lobby.receivedBattleSetups.back().matchRoomId, 0, {{lobby.ann.id, RunOutcome::Lost}}});
     CHECK(MatchmakingWorld::GetTicketStatus(lobby.ann, lastTicket) == "error");
 }
 
@@ -210,7 +211,7 @@ TEST_CASE(
     lobby.RegisterBattleServer();
     const std::string ticket = lobby.ann.SearchMatch();
     lobby.bob.SearchMatch();
-    lobby.server.battles.HandleReport({lobby.receivedBattles.at(0).matchRoomId, 0, {}});
+    lobby.server.battles.HandleReport({lobby.receivedBattleSetups.at(0).matchRoomId, 0, {}});
     REQUIRE(MatchmakingWorld::WaitForMatch(lobby.ann, ticket));
     const std::string room = lobby.ann.SendRequest(GetTicketRequest{ticket}).assignment->roomId;
     lobby.server.MoveClock(5);
@@ -317,14 +318,14 @@ TEST_CASE("two battle servers at the same address each get matches") {
     lobby.RegisterBattleServer();
     startMatch();
     startMatch();
-    CHECK(lobby.receivedBattles.size() == 2);
+    CHECK(lobby.receivedBattleSetups.size() == 2);
     startMatch();
     lobby.RegisterBattleServer();
-    CHECK(lobby.receivedBattles.size() == 3);
+    CHECK(lobby.receivedBattleSetups.size() == 3);
     const std::string ticket = startMatch();
     // The game server runs this battle on its own machine, because no battle server is free.
     CHECK(MatchmakingWorld::WaitForMatch(*players.back(), ticket));
-    CHECK(lobby.receivedBattles.size() == 3);
+    CHECK(lobby.receivedBattleSetups.size() == 3);
 }
 
 TEST_CASE("a battle server that is given battle after battle without a pause stays registered") {
@@ -336,9 +337,10 @@ TEST_CASE("a battle server that is given battle after battle without a pause sta
             player.SearchMatch();
         }
         if (matchIndex > 0) lobby.RegisterBattleServer();
-        lobby.server.battles.HandleReport({lobby.receivedBattles.back().matchRoomId, 7000, {}});
+        lobby.server.battles.HandleReport(
+            {lobby.receivedBattleSetups.back().matchRoomId, 7000, {}});
     }
-    CHECK(lobby.receivedBattles.size() == 10);
+    CHECK(lobby.receivedBattleSetups.size() == 10);
 }
 
 TEST_CASE("while the disk is full, players stay in matchmaking, and later all get their match") {
@@ -347,8 +349,8 @@ TEST_CASE("while the disk is full, players stay in matchmaking, and later all ge
     lobby.RegisterBattleServer();
     lobby.ann.SearchMatch();
     lobby.bob.SearchMatch();
-    REQUIRE(lobby.receivedBattles.size() == 1);
-    const std::string& room = lobby.receivedBattles[0].matchRoomId;
+    REQUIRE(lobby.receivedBattleSetups.size() == 1);
+    const std::string& room = lobby.receivedBattleSetups[0].matchRoomId;
     lobby.server.battles.HandleReport({room, 5000, {}});
     const std::string ticket = cat.SearchMatch();
     {
@@ -370,8 +372,8 @@ TEST_CASE(
     lobby.RegisterBattleServer();
     lobby.ann.SearchMatch();
     lobby.bob.SearchMatch();
-    REQUIRE(lobby.receivedBattles.size() == 1);
-    const BattleSetup& battle = lobby.receivedBattles[0];
+    REQUIRE(lobby.receivedBattleSetups.size() == 1);
+    const BattleSetup& battle = lobby.receivedBattleSetups[0];
     server.battles.HandleReport({battle.matchRoomId, 5000, {}});
     std::string line;
     server.log.writeLine = [&](std::string_view text) { line = text; };
@@ -402,7 +404,7 @@ TEST_CASE(
                 "hosts", {battle.matchRoomId, 5000, {{lobby.ann.id, RunOutcome::Won}}}};
             CHECK(lobby.ann.GetRefusal(report) == "ServerFault");
         }
-        CHECK(line.find(DescribeBattle(battle.room) + ": ") != line.npos);
+        CHECK(line.find(FormatBattleForLog(battle.room) + ": ") != line.npos);
         server.log.LogError("another problem");
         CHECK(line.find("battle") == line.npos);
     }

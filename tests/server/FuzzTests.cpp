@@ -33,8 +33,8 @@ public:
               GuildAttackEndpoints(), SeasonalRankEndpoints(), GiftEndpoints(), PaymentEndpoints(),
               ServiceEndpoints(), NoticeEndpoints(), ChatEndpoints()})
             for (const Endpoint& endpoint : endpointList)
-                if (!endpoint.isForDevelopers) endpoints.push_back(&endpoint);
-        knownValues["/battle/key"] = {"hosts"};  // the key that battle servers use
+                if (!endpoint.isOnlyForDevelopers) endpoints.push_back(&endpoint);
+        knownFieldValues["/battle/key"] = {"hosts"};  // the key that battle servers use
         for (int i = 0; i < 6; ++i) SignIn(i);
     }
 
@@ -42,32 +42,33 @@ public:
     bool SendRandomRequest() {
         // Half of the requests use an endpoint near the previous one, because related endpoints are
         // next to each other in the list.
-        if (IsChosen(2)) playerIndex = random() % players.size();
-        endpointIndex =
-            (endpointIndex + random() % (IsChosen(2) ? endpoints.size() : 8)) % endpoints.size();
+        if (HappensOnceIn(2)) playerIndex = random() % players.size();
+        endpointIndex = (endpointIndex + random() % (HappensOnceIn(2) ? endpoints.size() : 8)) %
+                        endpoints.size();
         playerId = players[playerIndex]->id;
         const Endpoint& endpoint = *endpoints[endpointIndex];
-        if (std::ranges::count(destructivePaths, endpoint.path) > 0 && !IsChosen(8)) return false;
-        pathPrefix = endpoint.path.substr(0, endpoint.path.rfind('/') + 1);
+        if (std::ranges::count(destructivePaths, endpoint.path) > 0 && !HappensOnceIn(8))
+            return false;
+        endpointPathPrefix = endpoint.path.substr(0, endpoint.path.rfind('/') + 1);
         std::map<std::string_view, std::string> values;
-        for (const records::Field& field : endpoint.getFields())
-            if (!IsChosen(8)) values[field.name] = MakeText(field);
+        for (const records::Field& field : endpoint.getFormFields())
+            if (!HappensOnceIn(8)) values[field.name] = MakeText(field);
         if (values.contains("sign")) values["sign"] = SignReport(values);
         std::string form = "deed=" + std::to_string(random() % 1'000);
         for (const auto& [name, value] : values)
             form += "&" + records::BuildFormBody({{name, value}});
-        if (IsChosen(8)) form = MutateText(form, random);
+        if (HappensOnceIn(8)) form = MutateText(form, random);
         CAPTURE(endpoint.path);
         CAPTURE(form);
         const SerializedReply reply = world.server.HandleRequest(
             {"POST", endpoint.path, "", players[playerIndex]->token, form});
-        Learn(reply.json);
-        pathPrefix.clear();
+        CollectKnownValues(reply.json);
+        endpointPathPrefix.clear();
         if (!reply.isRefusal)
-            for (const auto& [name, value] : values) Learn(name, value);
+            for (const auto& [name, value] : values) CollectKnownValues(name, value);
         if (endpoint.path == DeleteAccountRequest::path && !reply.isRefusal) SignIn(playerIndex);
         ReceiveNotices();
-        world.server.clock.offset += IsChosen(500) ? 7 * hour : IsChosen(20);
+        world.server.clock.offset += HappensOnceIn(500) ? 7 * hour : HappensOnceIn(20);
         REQUIRE(errors == "");
         return !reply.isRefusal;
     }
@@ -76,7 +77,7 @@ public:
     std::vector<std::unique_ptr<TestPlayer>> players{6};
 
 private:
-    bool IsChosen(unsigned oneIn) { return random() % oneIn == 0; }
+    bool HappensOnceIn(unsigned averageTries) { return random() % averageTries == 0; }
 
     void SignIn(std::size_t index) {
         players[index] = std::make_unique<TestPlayer>(world, "player" + std::to_string(index));
@@ -86,7 +87,7 @@ private:
             record.me.dream.card = std::numeric_limits<std::int32_t>::max();
             REQUIRE(SavePhoto(world.server.database, record.Id(), photo, MakeNoiseJpeg(32, 32)));
         });
-        Learn("guildAvatar", photo);
+        CollectKnownValues("guildAvatar", photo);
         for (const auto& other : players)
             if (other && other != players[index]) {
                 players[index]->TrySend(LikeRequest{other->id});
@@ -97,15 +98,17 @@ private:
     // Receives what the server sends on its own: notices to players, and battles to a battle server
     // on another machine.
     void ReceiveNotices() {
-        const auto learnValues = [this](std::string_view response) { Learn(response); };
-        if (IsChosen(4)) world.server.notices.HandlePoll(playerId, {}, learnValues);
+        const auto learnValues = [this](std::string_view response) {
+            CollectKnownValues(response);
+        };
+        if (HappensOnceIn(4)) world.server.notices.HandlePoll(playerId, {}, learnValues);
         if (!world.server.battles.HasFreeHost()) world.RegisterBattleServer();
-        for (const BattleSetup& setup : std::exchange(world.receivedBattles, {}))
-            Learn(records::ToJson(setup));
+        for (const BattleSetup& setup : std::exchange(world.receivedBattleSetups, {}))
+            CollectKnownValues(records::ToJson(setup));
     }
 
     // Remembers all numbers and simple strings in a response.
-    void Learn(std::string_view json) {
+    void CollectKnownValues(std::string_view json) {
         for (std::size_t position = 0; (position = json.find("\":", position)) != json.npos;
              position += 2) {
             const std::string_view textBefore = json.substr(0, position);
@@ -114,15 +117,15 @@ private:
             if (value.size() > 1 && value.starts_with('"') && value.ends_with('"'))
                 value = value.substr(1, value.size() - 2);
             if (!value.empty() && value.find_first_of("\"\\[{") == value.npos)
-                Learn(textBefore.substr(textBefore.rfind('"') + 1), value);
+                CollectKnownValues(textBefore.substr(textBefore.rfind('"') + 1), value);
         }
     }
 
     // Remembers a value by its field's name, both for the current group of endpoints and for all.
     // Keeps eight values of each name.
-    void Learn(std::string_view name, std::string_view value) {
-        for (const std::string& key : {std::string(name), pathPrefix + std::string(name)}) {
-            auto& values = knownValues[key];
+    void CollectKnownValues(std::string_view name, std::string_view value) {
+        for (const std::string& key : {std::string(name), endpointPathPrefix + std::string(name)}) {
+            auto& values = knownFieldValues[key];
             if (values.size() < 8)
                 values.emplace_back(value);
             else
@@ -133,21 +136,21 @@ private:
     std::string GetKnownValue(std::string_view name) {
         if (name == "version") return "20000";
         // A field for a user's ID, such as `toUserId`.
-        if (name.find("ser") != name.npos && IsChosen(2))
+        if (name.find("ser") != name.npos && HappensOnceIn(2))
             return std::to_string(players[random() % players.size()]->id);
         for (const std::string& key :
-             {pathPrefix + std::string(name), pathPrefix + "id", std::string(name)})
-            if (const auto found = knownValues.find(key);
-                found != knownValues.end() && !IsChosen(4))
+             {endpointPathPrefix + std::string(name), endpointPathPrefix + "id", std::string(name)})
+            if (const auto found = knownFieldValues.find(key);
+                found != knownFieldValues.end() && !HappensOnceIn(4))
                 return found->second[random() % found->second.size()];
         const auto randomEntry =
-            std::next(knownValues.begin(), std::ptrdiff_t(random() % knownValues.size()));
+            std::next(knownFieldValues.begin(), std::ptrdiff_t(random() % knownFieldValues.size()));
         return randomEntry->second[random() % randomEntry->second.size()];
     }
 
     std::string MakeNumber(std::string_view name) {
-        if (IsChosen(4)) return std::to_string(playerId);
-        if (IsChosen(2)) return std::to_string(random() % 4);
+        if (HappensOnceIn(4)) return std::to_string(playerId);
+        if (HappensOnceIn(2)) return std::to_string(random() % 4);
         return std::to_string(ReadNumber<std::int32_t>(GetKnownValue(name)).value_or(1));
     }
 
@@ -177,7 +180,7 @@ private:
         std::string json;
         switch (type.kind) {
             case TypeKind::Bool:
-                return IsChosen(2) ? "true" : "false";
+                return HappensOnceIn(2) ? "true" : "false";
             case TypeKind::Text:
                 return '"' + GetKnownValue(name) + '"';
             case TypeKind::Optional:
@@ -189,7 +192,7 @@ private:
                 return "[" + json + "]";
             case TypeKind::Record:
                 for (const records::Field& field : type.fields())
-                    if (!IsChosen(8))
+                    if (!HappensOnceIn(8))
                         json += (json.empty() ? "\"" : ",\"") + std::string(field.name) +
                                 "\":" + MakeJson(field.name, *field.type);
                 return "{" + json + "}";
@@ -200,19 +203,19 @@ private:
 
     std::mt19937 random;
     std::vector<const Endpoint*> endpoints;
-    std::map<std::string, std::vector<std::string>, std::less<>> knownValues;
+    std::map<std::string, std::vector<std::string>, std::less<>> knownFieldValues;
     std::size_t playerIndex = 0,
                 endpointIndex =
                     0;  // indices of the player who sends a request, and of its endpoint
     std::int32_t playerId = 0;
-    std::string pathPrefix;  // first part of the requested path, such as "/api/invite/"
+    std::string endpointPathPrefix;  // first part of the requested path, such as "/api/invite/"
     std::string errors;
 };
 
 }  // namespace
 
 TEST_CASE("random requests do not crash the server") {
-    for (int seed = FuzzRounds(3); seed > 0; --seed) {
+    for (int seed = GetFuzzRoundCount(3); seed > 0; --seed) {
         CAPTURE(seed);
         RandomPlayers randomPlayers(seed);
         int accepted = 0;

@@ -28,7 +28,7 @@ TEST_CASE("malformed HTTP requests get an error, and the server keeps working") 
     const Connection silent(server.port);
     const std::string requestStart = "POST /api/info/me HTTP/1.1\r\nHost: a\r\n";
     const struct {
-        std::string bytes, status;
+        std::string requestBytes, expectedStatus;
     } cases[] = {
         {"\x01\x02 hello\r\n\r\n", "HTTP/1.1 400"},
         {requestStart + "Content-Length: -5\r\n\r\n", "HTTP/1.1 400"},
@@ -37,8 +37,10 @@ TEST_CASE("malformed HTTP requests get an error, and the server keeps working") 
          "HTTP/1.1 413"},
         {"DELETE /api/info/me HTTP/1.1\r\nHost: a\r\n\r\n", "HTTP/1.1 501"},
     };
-    for (const auto& [bytes, status] : cases)
-        CHECK(Connection(server.port).SendAndReceive(bytes).substr(0, status.size()) == status);
+    for (const auto& [requestBytes, expectedStatus] : cases)
+        CHECK(
+            Connection(server.port).SendAndReceive(requestBytes).substr(0, expectedStatus.size()) ==
+            expectedStatus);
     Connection phone(server.port);
     const auto ann = ParseData<LoginData>(phone.Post(MakeAnnsLogin()));
     CHECK(ParseData<StructMe>(phone.Post(InfoMeRequest{}, ann.token)).openId == "ann");
@@ -240,17 +242,18 @@ TEST_CASE("many unfinished photo uploads do not fill the server's memory or bloc
     const std::string large = MakeNoiseJpeg(1024, 1024), mediumPhoto = MakeNoiseJpeg(500, 500);
     const int memoryBefore = server.GetMemoryInMegabytes();
     struct {
-        std::size_t players;
+        std::size_t playerCount;
         const std::string& photo;
-        std::size_t missingBytes;  // number of bytes at the end of the photo that are never sent
+        std::size_t
+            missingByteCount;  // number of bytes at the end of the photo that are never sent
     } crowds[] = {{40, large, 1}, {80, mediumPhoto, mediumPhoto.size()}};
-    for (const auto& [players, photo, missingBytes] : crowds) {
+    for (const auto& [playerCount, photo, missingByteCount] : crowds) {
         std::deque<Connection> crowd;
-        while (crowd.size() < players) {
+        while (crowd.size() < playerCount) {
             const auto player = ParseData<LoginData>(
                 phone.Post(MakeLogin("player" + std::to_string(crowd.size()))));
             std::string put = MakeUploadRequest(phone, player, photo);
-            put.resize(put.size() - missingBytes);
+            put.resize(put.size() - missingByteCount);
             crowd.emplace_back(server.port).SendBytes(put);
         }
         CHECK(server.GetMemoryInMegabytes() < memoryBefore + 60);  // the players send up to 176 MB
@@ -318,12 +321,12 @@ TEST_CASE(
     "a killed server, or one with a full disk, keeps exactly the changes that it has confirmed") {
     const TestFolder folder;
     const Settings settings = MakeTestSettings(folder);
-    struct Writer {
+    struct WritingPlayer {
         std::string token;
         // The latest value that was confirmed, sent and refused.
         int confirmed = 0, pending = 0, refused = 0;
     };
-    std::vector<Writer> writers(12);
+    std::vector<WritingPlayer> writers(12);
     {
         const ServerProcess server(folder.path, settings);
         for (std::size_t i = 0; i < writers.size(); ++i) {
@@ -343,7 +346,7 @@ TEST_CASE(
         const ServerProcess server(folder.path, settings, microsecondsOfLife, diskBytes);
         std::deque<Connection> phones;
         bool isAlive = true;
-        for (Writer& writer : writers) {
+        for (WritingPlayer& writer : writers) {
             const std::string response =
                 phones.emplace_back(server.port).Post(InfoMeRequest{}, writer.token);
             isAlive = !response.empty();

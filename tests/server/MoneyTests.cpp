@@ -147,7 +147,7 @@ TEST_CASE("a paid order is delivered once when the player starts the app, on whi
     // paid.
     world.server.database.Execute("UPDATE payOrder SET day = NULL WHERE number = ?", unknown);
     for (int start = 0; start < 2; ++start) {
-        TestPlayer(world, "ann", KeepProfile{}).SendRequest(LoginChatRequest{});
+        TestPlayer(world, "ann", KeepInitialProfile{}).SendRequest(LoginChatRequest{});
         CHECK(ann.GetAccount().profile.moon == 120);
         CHECK(ann.GetAccount().dream.moonChest0 == newPlayerPackTickets);
         // The phone that has placed the orders asks for them after they were delivered.

@@ -19,7 +19,7 @@ struct MatchWorld : World {
         room.P2.emplace().profile.user = bob.id;
         room.pvpBoss.emplace().profile.user = cat.id;
         const bool hasBobCard = server.clock.Now() < bob.GetAccount().dream.card;
-        CreditRun(server, room, {{ann.id, first}, {bob.id, second, hasBobCard}});
+        RewardRunPlayers(server, room, {{ann.id, first}, {bob.id, second, hasBobCard}});
         server.Commit();
     }
 };
@@ -85,7 +85,7 @@ TEST_CASE("some runs end with a boss made from the account of a player with a si
 TEST_CASE("a won snowball fight is rewarded with moon dust once") {
     MatchWorld world;
     CHECK(world.ann.SendRequest(SetActivityRequest{}).content == "0");
-    CreditSnowballFight(world.server,
+    RewardSnowballFight(world.server,
                         {{world.ann.id, RunOutcome::Won}, {world.bob.id, RunOutcome::Lost}});
     world.server.Commit();
     CHECK(world.bob.SendRequest(SetActivityRequest{}).content == "0");
@@ -95,7 +95,7 @@ TEST_CASE("a won snowball fight is rewarded with moon dust once") {
 
     // Rewards that were not claimed are added to the next one, for up to five wins a day.
     for (int i = 0; i < 6; ++i)
-        CreditSnowballFight(world.server, {{world.ann.id, RunOutcome::Won}});
+        RewardSnowballFight(world.server, {{world.ann.id, RunOutcome::Won}});
     world.server.Commit();
     CHECK(world.ann.SendRequest(SetActivityRequest{}).content == "8");
     CHECK(world.ann.SendRequest(SetActivityRequest{}).content == "0");

@@ -14,7 +14,7 @@ TEST_CASE("the generated test accounts have friends, photos, duels and achieveme
     for (const std::string& line : lines) {
         const std::string name = line.substr(0, line.find(':'));
         CAPTURE(name);
-        TestPlayer player(world, name, KeepProfile{});
+        TestPlayer player(world, name, KeepInitialProfile{});
         const StructMe me = player.GetAccount();
         CHECK((me.profile.welcome == 0) == (name == "new"));
         CHECK((me.profile.banned == 1) == (name == "banned"));

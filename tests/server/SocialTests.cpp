@@ -127,7 +127,7 @@ TEST_CASE("a new message causes one push notification, but none if the sender is
 
     world.RegisterBattleServer();
     for (TestPlayer* player : {&ann, &bob}) player->SearchMatch();
-    const std::vector<ExpectedPlayer>& guests = world.receivedBattles.at(0).guests;
+    const std::vector<ExpectedPlayer>& guests = world.receivedBattleSetups.at(0).guests;
     REQUIRE(guests.size() == 2);
     for (const ExpectedPlayer& guest : guests) CHECK(guest.isMuted == (guest.userId == ann.id));
 }
@@ -241,7 +241,7 @@ TEST_CASE("many likes do not push other notices out of a player's queue") {
     world.server.notices.QueueNotice(ann.id, {.key = NoticeKey::inviteStartBattle, .data = "1"});
     for (int i = 0; i < 130; ++i)
         TestPlayer(world, std::to_string(i)).SendRequest(LikeRequest{ann.id});
-    TestPlayer playerWithoutName(world, "nobody", KeepProfile{});
+    TestPlayer playerWithoutName(world, "nobody", KeepInitialProfile{});
     CHECK(playerWithoutName.GetRefusal(LikeRequest{ann.id}) == "NoUserExisted");
     CHECK(playerWithoutName.GetRefusal(BeFriendRequest{ann.id, IdEncode(ann.id)}) ==
           "NoUserExisted");
@@ -563,17 +563,18 @@ TEST_CASE(
 struct PhotoStorage {
     World& world;
     int status = 0;
-    std::string body;
+    std::string responseBody;
 
-    int Send(std::string_view method, std::string_view address, std::string_view bytes = "") {
+    int SendPhotoRequest(std::string_view method, std::string_view address,
+                         std::string_view bytes = "") {
         const std::size_t query = std::min(address.find('?'), address.size());
         status = 0;
         ServePhoto(world.server,
                    {method, address.substr(0, query),
                     address.substr(std::min(query + 1, address.size())), "", bytes},
-                   [&](int status, std::string_view, std::string_view body) {
+                   [&](int status, std::string_view, std::string_view responseBody) {
                        this->status = status;
-                       this->body = body;
+                       this->responseBody = responseBody;
                    });
         while (status == 0) world.server.Poll();  // another thread reads and writes photos
         return status;
@@ -588,43 +589,46 @@ TEST_CASE("photos can only be uploaded to a signed address, and are scaled down"
     const std::string photo = MakeNoiseJpeg(1500, 1500);
     CHECK(ann.GetRefusal(ImageSignRequest{"99_17.JPG"}) == "NoValidFileName");
     const std::string address = ann.SendRequest(ImageSignRequest{file}).content;
-    CHECK(storage.Send("PUT", "/profile/" + file, photo) == 403);
-    CHECK(storage.Send("PUT", address.substr(0, address.size() - 1) + "x", photo) == 403);
-    CHECK(storage.Send("PUT", address, "no picture") == 400);
-    CHECK(storage.Send("PUT", address, photo.substr(0, 200)) == 400);
+    CHECK(storage.SendPhotoRequest("PUT", "/profile/" + file, photo) == 403);
+    CHECK(storage.SendPhotoRequest("PUT", address.substr(0, address.size() - 1) + "x", photo) ==
+          403);
+    CHECK(storage.SendPhotoRequest("PUT", address, "no picture") == 400);
+    CHECK(storage.SendPhotoRequest("PUT", address, photo.substr(0, 200)) == 400);
     CHECK(ann.GetRefusal(ImageUploadRequest{name}) == "NoSuchPhoto");
-    CHECK(storage.Send("PUT", address, photo) == 200);
+    CHECK(storage.SendPhotoRequest("PUT", address, photo) == 200);
     CHECK(ann.SendRequest(ImageUploadRequest{name}).imageList ==
           std::vector<std::string>{name, "", "", "", "", ""});
     // A client that did not get the response sends the same photo again, under another name.
     const std::string repeatedPhoto = std::to_string(ann.id) + "_18";
-    REQUIRE(storage.Send("PUT", ann.SendRequest(ImageSignRequest{repeatedPhoto + ".JPG"}).content,
-                         photo) == 200);
+    REQUIRE(storage.SendPhotoRequest(
+                "PUT", ann.SendRequest(ImageSignRequest{repeatedPhoto + ".JPG"}).content, photo) ==
+            200);
     for (const std::string& photoName : {name, repeatedPhoto})
         CHECK(ann.SendRequest(ImageUploadRequest{photoName}).imageList.at(1).empty());
     const auto getStoredWidth = [&](std::string_view size) {
-        REQUIRE(storage.Send("GET", "/profile/" + file + "/" + std::string(size)) == 200);
-        return GetJpegWidth(storage.body);
+        REQUIRE(storage.SendPhotoRequest("GET", "/profile/" + file + "/" + std::string(size)) ==
+                200);
+        return GetJpegWidth(storage.responseBody);
     };
     CHECK(getStoredWidth("ls") == 1024);
     CHECK(getStoredWidth("ss") == 256);
-    REQUIRE(storage.Send("PUT", address, MakeNoiseJpeg(20'000, 100)) ==
+    REQUIRE(storage.SendPhotoRequest("PUT", address, MakeNoiseJpeg(20'000, 100)) ==
             200);  // a photo that is very wide
     CHECK(getStoredWidth("ls") == 100);
     // The photo is refused, because it has too many pixels.
-    CHECK(storage.Send("PUT", address, MakeNoiseJpeg(2100, 2100)) == 400);
+    CHECK(storage.SendPhotoRequest("PUT", address, MakeNoiseJpeg(2100, 2100)) == 400);
 
     world.server.MoveClock(hour);
-    CHECK(storage.Send("PUT", address, photo) == 403);
+    CHECK(storage.SendPhotoRequest("PUT", address, photo) == 403);
     CHECK(ann.SendRequest(DeleteImageRequest{name}).imageList.at(0).empty());
-    CHECK(storage.Send("GET", "/profile/" + file + "/ls") == 404);
+    CHECK(storage.SendPhotoRequest("GET", "/profile/" + file + "/ls") == 404);
     REQUIRE(ann.SendRequest(ImageUploadRequest{repeatedPhoto}).imageList.at(0) == repeatedPhoto);
     world.server.database.Execute(
         "INSERT INTO guild (name, leader, announce, avatar) VALUES ('星', ?, '', ?)", ann.id,
         repeatedPhoto);
     ann.SendRequest(DeleteImageRequest{repeatedPhoto});
     // The photo is still stored, because Ann's guild uses it as its picture.
-    CHECK(storage.Send("GET", "/profile/" + repeatedPhoto + ".JPG/ls") == 200);
+    CHECK(storage.SendPhotoRequest("GET", "/profile/" + repeatedPhoto + ".JPG/ls") == 200);
 }
 
 TEST_CASE("a ranked duel whose result is never reported counts as lost") {

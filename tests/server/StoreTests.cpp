@@ -37,7 +37,7 @@ struct ClientAccount {
         }
     }
 
-    void ApplyDraw(const StoreDex& draw) {
+    void ApplyChestResult(const StoreDex& draw) {
         AddItems(draw.item);
         me.dream.legendCount = draw.legendCount;
         me.dream.wishCount = draw.wishCount;
@@ -56,11 +56,11 @@ static void BuyRandomly(TestPlayer& player, ClientAccount& expected, RandomSourc
             me.dream.taskCount -=
                 winsPerChest * CountOpenableWinChests(me.dream.taskCount, allOpen);
         me.profile.star -= StoreCost(index, TypeStore::STARDREAM);
-        expected.ApplyDraw(*draw);
+        expected.ApplyChestResult(*draw);
     } else if (purchaseType == 1) {
         const bool isOneTime = pick(2);
         const MoonChestPrice price = GetMoonChestPrice(isOneTime, me.dream.moonChest0);
-        expected.ApplyDraw(player.SendRequest(GachaMoonChestRequest{isOneTime}));
+        expected.ApplyChestResult(player.SendRequest(GachaMoonChestRequest{isOneTime}));
         me.profile.moon -= price.moon;
         me.dream.moonChest0 -= price.tickets;
     } else if (purchaseType == 2) {
@@ -192,7 +192,7 @@ TEST_CASE("items from star chests are as rare as the store promises") {
     ChestDraw draw(world.server, player);
     draw.OpenStarChest(pieces);
     int countByQuality[5] = {};
-    for (const ItemRaw& item : draw.FinishDraw().item) {
+    for (const ItemRaw& item : draw.FinishChestDraw().item) {
         countByQuality[ShippedTables().GetLook(item.itemId, item.type)->quality] += item.count;
         // This ring is only available from level 14 on.
         CHECK((item.itemId != 13 || item.type != ItemType::RING));

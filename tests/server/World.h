@@ -18,13 +18,14 @@ inline const Tables& ShippedTables() {
 }
 
 struct World {
-    explicit World(const std::string& oldestVersion = "") : oldestVersion(oldestVersion) {
+    explicit World(const std::string& oldestClientVersion = "")
+        : oldestClientVersion(oldestClientVersion) {
         std::tm noon{.tm_hour = 12, .tm_mday = 10, .tm_mon = 5, .tm_year = 126, .tm_isdst = -1};
         server.MoveClock(std::mktime(&noon) - server.clock.Now());
         server.random = RandomSource(1);
     }
 
-    const std::string oldestVersion;  // the oldest version of the app that is accepted
+    const std::string oldestClientVersion;  // the oldest version of the app that is accepted
     TestFolder folder;
     const Settings settings{
         folder.Write("Settings.txt",
@@ -33,18 +34,20 @@ struct World {
                      "one\nConfigIdTeam = two\nBattleHostKey = hosts\nBattleSeed =\n"
                      "DownloadLink =\nGroupNumber =\nDouyinGroup =\n"
                      "OldestVersion = " +
-                         oldestVersion + "\n"),
+                         oldestClientVersion + "\n"),
         {}};
 
     // Registers a battle server, as if it ran on another machine and asked for a battle.
     void RegisterBattleServer() {
         const auto receiveBattle = [this](const BattleSetup* order) {
-            if (order) receivedBattles.push_back(*order);
+            if (order) receivedBattleSetups.push_back(*order);
         };
-        server.battles.RegisterHost("127.0.0.9", 0, receiveBattle, [this] { return isHostAlive; });
+        server.battles.RegisterHost("127.0.0.9", 0, receiveBattle,
+                                    [this] { return isBattleServerAlive; });
     }
-    std::vector<BattleSetup> receivedBattles;  // the battles that the battle server has received
-    bool isHostAlive = true;
+    std::vector<BattleSetup>
+        receivedBattleSetups;  // the battles that the battle server has received
+    bool isBattleServerAlive = true;
 
     // Reports an order as paid, as the payment app does. Returns the order's number.
     std::string ReportPayment(const std::string& order) {
@@ -63,17 +66,18 @@ struct World {
 constexpr int hour = 3600, day = 24 * hour;
 
 // Selects the constructor that leaves the account unchanged: a new account has no name yet.
-struct KeepProfile {};
+struct KeepInitialProfile {};
 
 // A player who signs in when the object is created.
 struct TestPlayer {
-    TestPlayer(World& world, const std::string& name) : TestPlayer(world, name, KeepProfile{}) {
+    TestPlayer(World& world, const std::string& name)
+        : TestPlayer(world, name, KeepInitialProfile{}) {
         EditRecord([&](PlayerRecord& record) {
             record.me.profile.name = name;
             record.me.profile.welcome = 4;
         });
     }
-    TestPlayer(World& world, const std::string& name, KeepProfile) : world(world) {
+    TestPlayer(World& world, const std::string& name, KeepInitialProfile) : world(world) {
         const auto response = TrySend(LoginRequest{
             name, PlatformToken("qq", name, world.settings.GetText("SignInKey")), "qq"});
         REQUIRE(response.data);

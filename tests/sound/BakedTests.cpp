@@ -83,7 +83,7 @@ TEST_CASE("all sounds have the right volume, without clipping or clicks") {
             if (name.starts_with("music/")) {
                 ++tracks;
                 const std::string loop = std::string(name) + ".loop";
-                CheckMusic(wave, file.GetComment(),
+                CheckMusic(wave, file.GetOggComment(),
                            std::filesystem::exists(SourceFolder() / "content/handmade" / loop));
             } else {
                 ++sounds;

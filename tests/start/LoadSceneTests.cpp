@@ -41,8 +41,8 @@ TEST_CASE(
         return CannedServer::MakeResponse(body);
     };
     struct {
-        const char* description;
-        std::string response;
+        const char* caseDescription;
+        std::string serverResponse;
         const char *scene, *text = "";
         bool staysSignedIn = true;
         int welcomeSteps = 4;
@@ -70,9 +70,9 @@ TEST_CASE(
         {"no server", CannedServer::closeWithoutResponse, "LoadScene", "重试"},
     };
     for (const auto& start : starts) {
-        CAPTURE(start.description);
+        CAPTURE(start.caseDescription);
         // Enough responses for all attempts: the client retries for ten seconds.
-        CannedServer server(std::vector(25, start.response));
+        CannedServer server(std::vector(25, start.serverResponse));
         const TestFolder folder;
         App app;
         app.log.enable = false;

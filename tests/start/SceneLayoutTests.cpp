@@ -8,9 +8,9 @@
 namespace {
 
 struct SceneLayout {
-    const char *scene, *canvas;
+    const char *sceneName, *canvasName;
     int welcomeSteps;  // number of completed welcome steps; -1 if no player is signed in
-    std::vector<ExpectedRect> places;
+    std::vector<ExpectedRect> expectedRects;
 };
 
 const std::vector<SceneLayout>& Layouts() {
@@ -18,7 +18,7 @@ const std::vector<SceneLayout>& Layouts() {
         {"LoginScene",
          "LoginScene",
          -1,
-         {{"background/logo", 34, 10, 6.5f, Length(23) + top},
+         {{"background/logo", 34, 10, 6.5f, LayoutLength(23) + top},
           {"background/holder", 31, 20, 8, H - bottom - 36},
           {"background/holder/btnWechat", 31, 6, 0, 0},
           {"background/holder/btnQQ", 31, 6, 0, 7},
@@ -28,9 +28,9 @@ const std::vector<SceneLayout>& Layouts() {
          "WelcomeScene",
          0,
          {{"WelcomeRealName", W, H, 0, 0},
-          {"WelcomeRealName/background/card", 42.95f, 35, 2, Length(2) + top},
+          {"WelcomeRealName/background/card", 42.95f, 35, 2, LayoutLength(2) + top},
           {"WelcomeRealName/background/buttonQuit", 20, 3, (W - x - x - 20) / 2,
-           Length(32) + top}}},
+           LayoutLength(32) + top}}},
         {"WelcomeScene", "WelcomeScene", 2, {{"WelcomeChangeLook", W, H, 0, 0}}},
         {"MainScene",
          "canvas",
@@ -63,7 +63,7 @@ void CheckTouchAreas(const App& app) {
         const Box box = element.rect->GetScreenBox();
         if (!element.rect->onClick || element.visibleBox != box || box.Size().y >= 4.8f * unit)
             continue;
-        CAPTURE(element.rect->object.Path());
+        CAPTURE(element.rect->object.GetHierarchyPath());
         for (const float offset : {-2.3f, 2.3f})
             CHECK(FindClickTarget(app, box.Middle() + glm::vec2(0, offset * unit)) == element.rect);
     }
@@ -75,7 +75,7 @@ TEST_CASE("the first screens have the right layout and large touch areas on all 
     for (const glm::ivec2 size : {glm::ivec2(540, 960), {540, 1200}, {768, 1024}})
         for (const SceneLayout& layout : Layouts()) {
             CAPTURE(size.x);
-            CAPTURE(layout.scene);
+            CAPTURE(layout.sceneName);
             CannedServer server({CannedServer::MakeResponse(
                 R"({"code":200,"data":{"profile":{"user":7,"welcome":)" +
                 std::to_string(layout.welcomeSteps) + "}}}")});
@@ -88,13 +88,13 @@ TEST_CASE("the first screens have the right layout and large touch areas on all 
             if (layout.welcomeSteps >= 0) app.Get<Storage>().SetString("token", "abc");
             app.Get<Storage>().SetInt("accept", 1);
             const Scenes& scenes = app.Get<Scenes>();
-            for (int i = 0; i < 900 && !scenes.IsCurrent(layout.scene); ++i) {
+            for (int i = 0; i < 900 && !scenes.IsCurrent(layout.sceneName); ++i) {
                 app.RunFrame();
                 std::this_thread::sleep_for(std::chrono::milliseconds(1));
             }
-            REQUIRE(scenes.IsCurrent(layout.scene));
+            REQUIRE(scenes.IsCurrent(layout.sceneName));
             for (int i = 0; i < 60; ++i) app.RunFrame();  // until all animations have ended
-            CheckPlaces(*scenes.GetCurrentScene()->Child(layout.canvas), layout.places);
+            CheckRects(*scenes.GetCurrentScene()->Child(layout.canvasName), layout.expectedRects);
             CheckTouchAreas(app);
         }
 }

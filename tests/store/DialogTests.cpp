@@ -99,7 +99,7 @@ struct StoreClient : GamePhone {
     Account& account = app.Provide<Account>(app);
     GuildService& guild = app.Provide<GuildService>(app);
     SeasonalRankService& season = app.Provide<SeasonalRankService>(app);
-    Audio& audio = app.Provide<Audio>(app.Provide<Mixer>(), app.Get<AssetGroups>());
+    Audio& audio = app.Provide<Audio>(app.Provide<AudioMixer>(), app.Get<AssetGroups>());
     StateMachines& machines = app.Provide<StateMachines>(ResourceFolder() / "Machines.txt");
 };
 
@@ -111,7 +111,7 @@ TEST_CASE(
         StructSevenDays gifts;
         // The state of each day's gift: L locked, M available tomorrow, W more wins needed, R
         // ready, T taken.
-        const char* states;
+        const char* expectedDayStates;
     } cases[] = {
         {{}, "LLLLLLL"},
         {{.ongoing = true, .days = 1, .battleCount = 6}, "WLLLLLL"},
@@ -119,11 +119,11 @@ TEST_CASE(
         {{.ongoing = true, .days = 3, .battleCount = 9, .hasReceived = true}, "TTTMLLL"},
         {{.ongoing = true, .days = 7, .battleCount = 7, .hasReceived = true}, "TTTTTTT"},
     };
-    for (const auto& [gifts, states] : cases) {
+    for (const auto& [gifts, expectedDayStates] : cases) {
         std::string foundStates;
         for (const SevenGiftItem& gift : GetSevenDaysGifts(gifts))
             foundStates += "LMWRT"[int(gift.state)];
-        CHECK(foundStates == states);
+        CHECK(foundStates == expectedDayStates);
     }
 }
 
@@ -340,11 +340,11 @@ TEST_CASE_FIXTURE(StoreClient,
     auto loaded = season.LoadMySeasonalRank();
     WaitFor([&] { return loaded.IsDone(); });
     const struct {
-        const char* screen;
+        const char* screenName;
         void (*open)(App& app);
-        std::string reached, next;
-        const char *tooEarly, *notBought;
-        std::function<int()> claimed;
+        std::string reachedLevelText, next;
+        const char *tooEarlyToast, *notBoughtToast;
+        std::function<int()> getClaimedLevel;
     } tracks[] = {
         {"VCLevelRewards", OpenLevelRewards, "06", "07", "升级来解锁吧！",
          "开通进阶升级奖励来解锁吧！", [&] { return data.account.Get().levelReward.free; }},
@@ -352,29 +352,29 @@ TEST_CASE_FIXTURE(StoreClient,
          "开通通行证来解锁吧！", [&] { return data.account.Get().season.free; }},
     };
     for (const auto& track : tracks) {
-        CAPTURE(track.screen);
+        CAPTURE(track.screenName);
         track.open(app);
         Play(60);
         const auto tap = [&](const std::string& number, const char* column) {
-            const Object& list = FindElement(track.screen, "holder/TVC").object;
+            const Object& list = FindElement(track.screenName, "holder/TVC").object;
             for (const TableViewCellBase* cell : list.Find<TableViewBase>()->cells)
                 if (cell->object.Child("level")->Find<Label>()->text == number)
                     return Tap(*cell->object.Child(column)->Find<Rect>());
             FAIL("no such row on the screen");
         };
         tap(track.next, "general");
-        CHECK(ShowsToast(track.tooEarly));
-        tap(track.reached, "special");
-        CHECK(ShowsToast(track.notBought));
-        tap(track.reached, "general");
-        WaitFor([&] { return track.claimed() == std::stoi(track.reached); });
+        CHECK(ShowsToast(track.tooEarlyToast));
+        tap(track.reachedLevelText, "special");
+        CHECK(ShowsToast(track.notBoughtToast));
+        tap(track.reachedLevelText, "general");
+        WaitFor([&] { return track.getClaimedLevel() == std::stoi(track.reachedLevelText); });
         CHECK(data.me->moon == ann.GetAccount().profile.moon);
         WaitFor([&] { return root.object.Child("Alert"); });
         root.object.Child("Alert")->Destroy();
         Play(30);
-        tap(track.reached, "general");
+        tap(track.reachedLevelText, "general");
         CHECK(ShowsToast("已经领过了……"));
-        root.object.Child(track.screen)->Destroy();
+        root.object.Child(track.screenName)->Destroy();
         Play(2);
     }
 }
@@ -462,7 +462,7 @@ TEST_CASE_FIXTURE(StoreClient,
     ann.EditRecord([&](PlayerRecord& record) {
         record.seasonalRank.battle = freeDuelsEachDay;
         SaveFightRecord(world.server, record,
-                        {.challenger = bob.id, .bossHasLost = true, .isRevengeable = true});
+                        {.challenger = bob.id, .bossHasLost = true, .allowsRevenge = true});
     });
     app.Provide<GSubjects>();
     app.Provide<ImClient>(app);

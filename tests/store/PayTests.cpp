@@ -69,10 +69,10 @@ TEST_CASE("a failed or cancelled purchase adds nothing to the account") {
 
 TEST_CASE("a paid order that is not confirmed yet is not charged again, and is credited once") {
     for (const std::string& firstResponse : {unpaid, serverError}) {
-        std::vector<std::string> responses(8, firstResponse);
-        responses.insert(responses.begin(), order);
-        responses.insert(responses.end(), {paid, account});
-        CannedServer server(responses);
+        std::vector<std::string> serverResponses(8, firstResponse);
+        serverResponses.insert(serverResponses.begin(), order);
+        serverResponses.insert(serverResponses.end(), {paid, account});
+        CannedServer server(serverResponses);
         SignedInBuyer buyer(server);
         for (std::size_t tap = 1; tap <= 2; ++tap) {
             buyer.payService.Buy(*GetMoonDustIapProductByIndex(0), PaymentChannel::Wechat);
@@ -268,7 +268,7 @@ TEST_CASE(
     const std::string creditedResponse =
         CannedServer::MakeResponse(R"({"code":200,"data":{"content":"120"}})");
     const struct {
-        std::vector<std::string> responses, toasts;
+        std::vector<std::string> serverResponses, toasts;
     } cases[] = {
         {{sessionResponse, unpaid, unpaid, creditedResponse, account}, {}},
         {{sessionResponse, unpaid, unpaid, unpaid, unpaid, unpaid, creditedResponse, account},

@@ -8,8 +8,8 @@
 
 TEST_CASE("the price of each product is right, and an invalid product number causes no crash") {
     const struct {
-        TypeStore type;
-        int index, price;
+        TypeStore storeType;
+        int chestIndex, expectedPrice;
     } cases[] = {
         {TypeStore::PROMOBEFORE, 2, 800}, {TypeStore::PROMO, 1, 100},
         {TypeStore::PROMO, 9, 200},       {TypeStore::STARDREAM, 0, 0},
@@ -20,20 +20,21 @@ TEST_CASE("the price of each product is right, and an invalid product number cau
         {TypeStore::STAR, 2, 2700},       {TypeStore::GEMCASE, 2, 800},
         {TypeStore::GEMCASE, 7, 100},
     };
-    for (const auto& [type, index, price] : cases) CHECK(StoreCost(index, type) == price);
+    for (const auto& [storeType, chestIndex, expectedPrice] : cases)
+        CHECK(StoreCost(chestIndex, storeType) == expectedPrice);
 }
 
 TEST_CASE("players who own chest tickets open moon chests with tickets instead of moon dust") {
     const struct {
-        bool isOneTime;
-        int ticketCount;
-        MoonChestPrice price;
+        bool isOneTimeOffer;
+        int heldTicketCount;
+        MoonChestPrice expectedPrice;
     } cases[] = {
         {true, 0, {55, 0}},   {true, 3, {0, 1}},    {false, 0, {500, 0}},
         {false, 3, {350, 3}}, {false, 10, {0, 10}}, {false, 12, {0, 10}},
     };
-    for (const auto& [isOneTime, held, price] : cases)
-        CHECK(GetMoonChestPrice(isOneTime, held) == price);
+    for (const auto& [isOneTimeOffer, held, expectedPrice] : cases)
+        CHECK(GetMoonChestPrice(isOneTimeOffer, held) == expectedPrice);
     CHECK(CountOpenableWinChests(3 * winsPerChest - 1, true) == 2);
     CHECK(CountOpenableWinChests(3 * winsPerChest - 1, false) == 1);
     CHECK(CountOpenableWinChests(winsPerChest - 1, true) == 0);
@@ -41,9 +42,10 @@ TEST_CASE("players who own chest tickets open moon chests with tickets instead o
 
 TEST_CASE("the chance of epic items grows with the player's level") {
     const struct {
-        int level, percent;
+        int playerLevel, epicPercent;
     } cases[] = {{1, 0}, {4, 0}, {5, 1}, {14, 2}, {19, 3}, {20, 4}, {29, 4}, {30, 5}};
-    for (const auto& [level, percent] : cases) CHECK(GetEpicPercent(level) == percent);
+    for (const auto& [playerLevel, epicPercent] : cases)
+        CHECK(GetEpicPercent(playerLevel) == epicPercent);
 }
 
 TEST_CASE("the store's rules for chests state the real chances of rare items") {
@@ -94,11 +96,11 @@ TEST_CASE(
 }
 
 TEST_CASE("the list of rewards for money spent gets longer when the player spends more") {
-    CHECK(GetVisibleRecharges(0) == std::vector{20000, 50000, 90000, 140000, 200000});
-    CHECK(GetVisibleRecharges(100000).back() == 320000);
-    CHECK(GetVisibleRecharges(20'000'000).size() == 170);
-    CHECK(GetNextRecharge(0) == 20000);
-    CHECK(GetNextRecharge(140000) == 200000);
-    CHECK(GetNextRecharge(12345) == 20000);
-    CHECK(GetNextRecharge(10100000) == 0);
+    CHECK(GetShownRechargeRewards(0) == std::vector{20000, 50000, 90000, 140000, 200000});
+    CHECK(GetShownRechargeRewards(100000).back() == 320000);
+    CHECK(GetShownRechargeRewards(20'000'000).size() == 170);
+    CHECK(GetNextRechargeReward(0) == 20000);
+    CHECK(GetNextRechargeReward(140000) == 200000);
+    CHECK(GetNextRechargeReward(12345) == 20000);
+    CHECK(GetNextRechargeReward(10100000) == 0);
 }

@@ -11,20 +11,20 @@
 
 namespace fs = std::filesystem;
 
-struct Mistake {
-    const char *file, *oldText, *newText, *expectedError;
+struct TableMistake {
+    const char *tableFile, *oldText, *newText, *expectedError;
 };
 
 // Runs forge on the game's content with one mistake in it, and returns the error message.
-static std::string GetBakeError(const Mistake& mistake, const std::string& kind,
+static std::string GetBakeError(const TableMistake& mistake, const std::string& kind,
                                 void (*bake)(const Arguments&), Arguments otherArguments) {
     const TestFolder folder;
     fs::copy(SourceFolder() / "content" / kind, folder.path / kind);
-    std::string text = GetFileContent(folder.path / kind / mistake.file);
+    std::string text = GetFileContent(folder.path / kind / mistake.tableFile);
     const std::size_t at = text.find(mistake.oldText);
     REQUIRE(at != text.npos);
     text.replace(at, std::string(mistake.oldText).size(), mistake.newText);
-    folder.Write(kind + "/" + mistake.file, text);
+    folder.Write(kind + "/" + mistake.tableFile, text);
 
     otherArguments.insert(otherArguments.begin(), folder.path / kind);
     otherArguments.push_back(folder.path / "share");
@@ -40,7 +40,7 @@ static std::string GetBakeError(const Mistake& mistake, const std::string& kind,
 }
 
 TEST_CASE("error messages about a table contain the file, line and column") {
-    const Mistake mistakes[] = {
+    const TableMistake mistakes[] = {
         {"Monster.txt", "滚滚石 | ", "滚滚石 | x", "Monster.txt:6, column hp: \"x"},
         {"Monster.txt", "104 |", "204 |", "column ID: the game needs a row with the ID 104"},
         {"Monster.txt", "滚滚石", "滚滚,石", "Monster.txt:6, column 2: Chinese contains a comma"},
@@ -57,7 +57,7 @@ TEST_CASE("error messages about a table contain the file, line and column") {
         {"Rewards.txt", "150", "151", "the shop promises: 928%"},
         {"Festival.txt", "HEAD 7", "HEAD 99", "Festival.txt:13, column 1: the game has no item"},
     };
-    for (const Mistake& mistake : mistakes) {
+    for (const TableMistake& mistake : mistakes) {
         const std::string error = GetBakeError(mistake, "tables", BakeTables,
                                                {SourceFolder() / "content/grids/PassGrids.txt"});
         CHECK_MESSAGE(error.find(mistake.expectedError) != error.npos, error);
@@ -65,7 +65,7 @@ TEST_CASE("error messages about a table contain the file, line and column") {
 }
 
 TEST_CASE("error messages about a dialogue contain the file and line") {
-    const Mistake mistakes[] = {
+    const TableMistake mistakes[] = {
         {"story1.txt", "Story CatMove", "Story CatMoove", "story1.txt:11: unknown command"},
         {"story1.txt", "-> D500_1_43_wake", "-> D500", "story1.txt:3: there is no node D500"},
         {"story1.txt", "node D500_1_43_0", "", "story1.txt:2: the file must start with"},
@@ -73,14 +73,14 @@ TEST_CASE("error messages about a dialogue contain the file and line") {
         {"merchant.txt", "\nend", "\n", "has no \"end\""},
         {"chest.txt", "D502", "D599", "starts the node D502, which is missing"},
     };
-    for (const Mistake& mistake : mistakes) {
+    for (const TableMistake& mistake : mistakes) {
         const std::string error = GetBakeError(mistake, "dialogues", BakeDialogues, {});
         CHECK_MESSAGE(error.find(mistake.expectedError) != error.npos, error);
     }
 }
 
 TEST_CASE("an unknown name in an animation state machine is reported with its file and line") {
-    const Mistake mistakes[] = {
+    const TableMistake mistakes[] = {
         {"", "pre .02 DashServer", "pre .02 DashServe", "unknown clip event DashServe"},
         {"", "VFX Burst", "VFX Bursst", "no effect Bursst"},
         {"", "Cast BombPoisons", "Cast Bombs", "no hazard Bombs"},
@@ -90,7 +90,7 @@ TEST_CASE("an unknown name in an animation state machine is reported with its fi
     };
     const std::string effects = SourceFolder() / "content/effects/effects.txt";
     const std::string text = GetFileContent(SourceFolder() / "content/looks/machines.txt");
-    for (const Mistake& mistake : mistakes) {
+    for (const TableMistake& mistake : mistakes) {
         const TestFolder folder;
         std::string changedText = text;
         const std::size_t at = changedText.find(mistake.oldText);

@@ -23,9 +23,9 @@ TEST_CASE_FIXTURE(GamePhone, "an item's dialog shows the progress to the next le
         return std::pair(bar.Child("progressText")->Find<Label>()->text,
                          bar.Child("progressCurrent")->Find<Image>()->fillAmount);
     };
-    CHECK(progress(ShowGem) == std::pair(std::string("50 / 100"), 0.5f));
+    CHECK(progress(ShowGemDialog) == std::pair(std::string("50 / 100"), 0.5f));
     // The progress bar is full, because the item has the highest level.
-    CHECK(progress(ShowCommonItem).second == 1);
+    CHECK(progress(ShowCommonItemDialog).second == 1);
 
     // If the content changes while the alert is open, it is laid out again and stays centred.
     auto& alert = *root.object.Children()[0]->Find<AlertProgress>();
@@ -49,7 +49,7 @@ TEST_CASE_FIXTURE(GamePhone,
     Tap(*Find(alert.object, "holder/buttonVice"));
     CHECK(clicks == "b");
     CHECK(CountChildren() == 0);
-    CHECK(TopTouchIndex() == 0);
+    CHECK(GetTopTouchIndex() == 0);
 }
 
 TEST_CASE_FIXTURE(GamePhone, "a name can be typed with an input method and confirmed once") {
@@ -79,7 +79,7 @@ TEST_CASE_FIXTURE(GamePhone, "a name can be typed with an input method and confi
 
 TEST_CASE_FIXTURE(GamePhone,
                   "a player can choose several gems one after another until the dialog is closed") {
-    ShowGems(app);
+    ShowGemList(app);
     auto& dialog = *root.object.Children()[0]->Find<AlertGemsSelector>();
     int chosen = 0, ended = 0;
     dialog.OnItemClick = [&](const GemFacade&) { ++chosen; };
@@ -92,7 +92,7 @@ TEST_CASE_FIXTURE(GamePhone,
     dialog.Dismiss();
     Play(1);
     CHECK(ended == 1);
-    CHECK(TopTouchIndex() == 0);
+    CHECK(GetTopTouchIndex() == 0);
 }
 
 TEST_CASE_FIXTURE(GamePhone,
@@ -183,9 +183,9 @@ TEST_CASE_FIXTURE(GamePhone,
     Play(30);
     CHECK(requestedPages == "0");
     const auto scrollToEnd = [&] {
-        scroll.SetOffset(scroll.MaxOffset() - 1);
+        scroll.SetOffset(scroll.GetMaxScrollOffset() - 1);
         Play(1);
-        scroll.SetOffset(scroll.MaxOffset());
+        scroll.SetOffset(scroll.GetMaxScrollOffset());
         Play(30);
     };
     result = Pager::PageResult::Failed;
@@ -204,7 +204,7 @@ TEST_CASE_FIXTURE(GamePhone,
     CHECK(requestedPages == "01100");
 
     result = Pager::PageResult::Failed;
-    scroll.SetOffset(scroll.MaxOffset());
+    scroll.SetOffset(scroll.GetMaxScrollOffset());
     pager.Restart();
     Play(30);
     CHECK(!scroll.rect.object.Child("OfferAgain"));  // the retry button would cover the rows

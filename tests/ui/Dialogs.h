@@ -20,20 +20,20 @@ public:
     int confirmCount = 0;
 };
 
-class StorySheet : public InputSheet {
+class ProfileStorySheet : public InputSheet {
 public:
     using InputSheet::InputSheet;
     void Start() override { SetUI("关于我", 18, {}); }
 };
 
-inline void ShowConfirm(App& app) {
+inline void ShowConfirmDialog(App& app) {
     auto& alert = Open<AlertConfirm>(app, "AlertConfirm");
     alert.stringTitle = "标题";
     alert.stringContent = "一";
     alert.stringImage = "star";
 }
 
-inline void ShowGem(App& app) {
+inline void ShowGemDialog(App& app) {
     auto& alert = Open<AlertProgress>(app, "AlertProgress");
     alert.lookItem = {.count = 250, .typeGem = GemType::DIAMOND};
     alert.stringTitle = "钻石";
@@ -43,7 +43,7 @@ inline void ShowGem(App& app) {
     alert.textStory = "0";
 }
 
-inline void ShowCommonItem(App& app) {
+inline void ShowCommonItemDialog(App& app) {
     auto& alert = Open<AlertProgress>(app, "AlertProgress");
     alert.lookItem = {.count = 1 << 20, .quality = 1};
     alert.quality = 1;
@@ -54,28 +54,28 @@ inline void ShowCommonItem(App& app) {
     alert.textStory = "0";
 }
 
-inline void ShowItemWithGems(App& app) {
-    ShowCommonItem(app);
+inline void ShowItemWithGemsDialog(App& app) {
+    ShowCommonItemDialog(app);
     auto& alert = *app.Get<UiKit>().GetCanvas()->object.Children().back()->Find<AlertProgress>();
     alert.lookItem.slotUnlock = true;
     alert.lookItem.attachGems = {1, 2, 3, 5};
 }
 
-inline void ShowGemReplacement(App& app) {
+inline void ShowGemReplacementDialog(App& app) {
     auto& alert = Open<AlertGem4Replace>(app, "AlertGem4Replace");
     alert.stringTitle = "钻石";
     alert.stringImage = "diamond";
     alert.stringContent = alert.textContentValue = "一\n二";
 }
 
-inline void ShowGems(App& app) {
+inline void ShowGemList(App& app) {
     auto& selector = Open<AlertGemsSelector>(app, "AlertGemsSelector");
     selector.gems.resize(7);
     for (GemFacade& gem : selector.gems) gem.imageUri = "diamond";
 }
 
-inline void ShowName(App& app) { Open<NameSheet>(app, "NameSheet"); }
-inline void ShowStory(App& app) { Open<StorySheet>(app, "StorySheet"); }
+inline void ShowNameInput(App& app) { Open<NameSheet>(app, "NameSheet"); }
+inline void ShowStoryInput(App& app) { Open<ProfileStorySheet>(app, "StorySheet"); }
 
 inline const Rect* Find(const Object& root, std::string_view path) {
     const Object* object = &root;

@@ -29,7 +29,7 @@ struct GamePhone : CanvasClient {
         screen.Show();
         return screen;
     }
-    int TopTouchIndex() { return app.Get<Touch>().GetCurrIndex(); }
+    int GetTopTouchIndex() { return app.Get<Touch>().GetCurrIndex(); }
     void Drag(glm::vec2 start, glm::vec2 movement, int frames) {
         SendTouch(FingerEvent::Down, start);
         for (int i = 1; i <= frames; ++i) {

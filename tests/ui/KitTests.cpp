@@ -25,7 +25,8 @@
 TEST_CASE("the layout fits the screens of phones and tablets") {
     struct {
         glm::vec2 screen;
-        float column, xPad, unit, line, tabBar, status, top, bottom;
+        float columnWidth, xPad, unit, line, tabBarHeight, statusBarHeight, safeAreaTop,
+            safeAreaBottom;
     } screens[] = {
         {{1080, 1920}, 1080, 0, 23.004f, 2, 162, 139, 23.004f, 0},
         {{1536, 2048}, 1152, 192, 24.5376f, 2, 172, 148, 24.5376f, 0},
@@ -35,14 +36,14 @@ TEST_CASE("the layout fits the screens of phones and tablets") {
     for (const auto& expected : screens) {
         const UiKit ui(expected.screen);
         CAPTURE(expected.screen.x);
-        CHECK(ui.screenWidthPad() == expected.column);
+        CHECK(ui.screenWidthPad() == expected.columnWidth);
         CHECK(ui.xPad() == expected.xPad);
         CHECK(ui.unit == doctest::Approx(expected.unit));
         CHECK(ui.lineHeight == expected.line);
-        CHECK(ui.getTabbarHeight() == expected.tabBar);
-        CHECK(ui.getStatusHeight() == expected.status);
-        CHECK(ui.getiPhoneXTop() == doctest::Approx(expected.top));
-        CHECK(ui.getiPhoneXBottom() == expected.bottom);
+        CHECK(ui.getTabbarHeight() == expected.tabBarHeight);
+        CHECK(ui.getStatusHeight() == expected.statusBarHeight);
+        CHECK(ui.getiPhoneXTop() == doctest::Approx(expected.safeAreaTop));
+        CHECK(ui.getiPhoneXBottom() == expected.safeAreaBottom);
     }
     CHECK(UiKit({1080, 1920}).GetFontSize(16) == UiKit({1080, 1920}).GetFontSize(15));
 }
@@ -75,15 +76,15 @@ TEST_CASE_FIXTURE(GamePhone, "the back key closes only the topmost screen or dia
     Play(1);
     ShowAlert("二");
     Play(1);
-    CHECK(TopTouchIndex() == 300);
+    CHECK(GetTopTouchIndex() == 300);
     PressBack();
     CHECK(CountChildren() == 2);
     PressBack();
-    CHECK(TopTouchIndex() == 100);
+    CHECK(GetTopTouchIndex() == 100);
     PressBack();
     Play(30);
     CHECK(CountChildren() == 0);
-    CHECK(TopTouchIndex() == 0);
+    CHECK(GetTopTouchIndex() == 0);
 
     ShowAlert("没有别的路", false);
     Play(1);
@@ -131,10 +132,10 @@ TEST_CASE_FIXTURE(GamePhone,
 }
 
 TEST_CASE_FIXTURE(GamePhone, "a drag across a treasure does not choose it") {
-    app.Provide<Audio>(app.Provide<Mixer>(), app.Get<AssetGroups>());
+    app.Provide<Audio>(app.Provide<AudioMixer>(), app.Get<AssetGroups>());
     int chosen = 0;
     auto& panel = root.AddChild("TreasurePanel").Add<TreasurePanel>("选择一个强化", 1);
-    const Rect& card = panel.AddCard([](Rect&) {}, [&](Rect&) { ++chosen; });
+    const Rect& card = panel.AddTreasureCard([](Rect&) {}, [&](Rect&) { ++chosen; });
     Play(60);
     Drag(card.GetScreenBox().Middle(), {200, 0}, 10);
     CHECK(chosen == 0);
@@ -225,8 +226,8 @@ TEST_CASE_FIXTURE(GamePhone, "while a banner slides in, taps still reach the scr
 TEST_CASE_FIXTURE(GamePhone, "a swipe to the right closes a screen when it is fast or far enough") {
     struct {
         glm::vec2 movement;
-        int frames;
-        bool closes;
+        int frameCount;
+        bool closesScreen;
     } swipes[] = {
         {{200, 0}, 6, true},     // 2,000 pixels a second
         {{400, 0}, 60, false},   // a slow, short swipe
@@ -243,15 +244,15 @@ TEST_CASE_FIXTURE(GamePhone, "a swipe to the right closes a screen when it is fa
         row.onClick = [&] { clicked = true; };
         Play(30);
         CHECK(screen.State() == VCState::ACTIVE);
-        Drag({300, 900}, swipe.movement, swipe.frames);
+        Drag({300, 900}, swipe.movement, swipe.frameCount);
         Play(30);
-        CHECK(CountChildren() == (swipe.closes ? 0 : 1));
+        CHECK(CountChildren() == (swipe.closesScreen ? 0 : 1));
         CHECK(clicked == (swipe.movement.y == 300));  // an upward movement is a click, not a swipe
-        if (swipe.closes) continue;
+        if (swipe.closesScreen) continue;
         CHECK(screen.rect.position.x == 540);
         screen.Dismiss();
         Play(1);
-        CHECK(TopTouchIndex() == 0);
+        CHECK(GetTopTouchIndex() == 0);
     }
 }
 
@@ -268,11 +269,11 @@ TEST_CASE_FIXTURE(GamePhone, "a tap with a slightly moving finger still clicks")
     const float edge = list.rect.GetScreenBox().min.y + 1;
     Drag({500, edge}, {0, -1.4f * millimetre}, 6);
     CHECK(clicks == 4);
-    CHECK(list.Offset() == 0);
+    CHECK(list.GetScrollOffset() == 0);
     CHECK(screen.rect.position.x == 540);
     Drag({500, 1000}, {0, 3 * millimetre}, 6);
     CHECK(clicks == 4);
-    CHECK(list.Offset() > 0);
+    CHECK(list.GetScrollOffset() > 0);
 }
 
 TEST_CASE_FIXTURE(GamePhone, "while a screen slides in, taps have no effect") {
@@ -340,7 +341,7 @@ TEST_CASE_FIXTURE(GamePhone, "all screens close at once, the newest first") {
     Play(1);
     CHECK(states == "333444");
     CHECK(CountChildren() == 0);
-    CHECK(TopTouchIndex() == 0);
+    CHECK(GetTopTouchIndex() == 0);
 }
 
 TEST_CASE_FIXTURE(GamePhone, "returning to the home screen closes everything except new rewards") {
@@ -355,7 +356,7 @@ TEST_CASE_FIXTURE(GamePhone, "returning to the home screen closes everything exc
     rewardAlert.Dismiss();
     Play(1);
     CHECK(CountChildren() == 0);
-    CHECK(TopTouchIndex() == 0);
+    CHECK(GetTopTouchIndex() == 0);
 }
 
 TEST_CASE_FIXTURE(GamePhone, "a banner receives the taps on its card, but not those beside it") {

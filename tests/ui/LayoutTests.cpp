@@ -22,9 +22,9 @@
 
 namespace {
 
-struct Layout {
-    void (*open)(Rect& root);
-    std::vector<ExpectedRect> places;
+struct DialogLayout {
+    void (*openDialog)(Rect& root);
+    std::vector<ExpectedRect> expectedRects;
 };
 
 template <Screen::TitleType type>
@@ -45,14 +45,14 @@ void ShowAlert(Rect& root) {
     alert.arg = arg;
 }
 
-void ShowTitled(Rect& root) {
+void ShowTitledAlert(Rect& root) {
     ShowAlert<0>(root);
     auto& alert = *root.object.Children().back()->Find<Alert>();
     alert.stringTitle = "标题";
     alert.stringImage = "star";
 }
 
-void ShowSheet(Rect& root) {
+void ShowActionSheet(Rect& root) {
     Open<ActionSheet>(root.app, "ActionSheet").actions = {{"拍照", {}}, {"相册", {}}, {"删除", {}}};
 }
 
@@ -62,7 +62,7 @@ void ShowToast(Rect& root) {
 
 void ShowLoadingOverlay(Rect& root) { ShowLoading(root.app); }
 
-void ShowUsers(Rect& root) {
+void ShowUserList(Rect& root) {
     auto& panel = Open<PanelDialog<InfoSimpleList>>(root.app, "Users", 40.0f);
     panel.list.UserDataList.Set({{.name = "晚安小狐狸"}, {.name = ""}});
 }
@@ -86,8 +86,8 @@ void Show(Rect& root) {
     show(root.app);
 }
 
-const std::vector<Layout>& Layouts() {
-    static const std::vector<Layout> layouts = {
+const std::vector<DialogLayout>& GetDialogLayouts() {
+    static const std::vector<DialogLayout> layouts = {
         {ShowScreen<Screen::TitleType::TEXT>,
          {{"", W + lines, H, 0 - lines, 0},
           {"lineVertical", lines, H, 0, 0},
@@ -110,16 +110,16 @@ const std::vector<Layout>& Layouts() {
           {"close", 4, 4, (W - 43) / 2 + 40, (H - text - 16) / 2 - 1}}},
         {ShowAlert<1>, {{"holder/content", 27, text + 1, 8, 4}}},
         {ShowAlert<2>, {{"holder/content", 31, text + 1, 6, 4}}},
-        {ShowTitled,
+        {ShowTitledAlert,
          {{"holder", 43, text + 29, (W - 43) / 2, (H - text - 29) / 2},
           {"holder/image", 7, 7, 18, 4},
           {"holder/imageQuality", 7, 7, 18, 4},
           {"holder/title", 43, 3, 0, 13},
           {"holder/content", 38, text + 1, 2.5f, 17},
           {"holder/button", 15, 5, 14, text + 20}}},
-        {Show<ShowConfirm>,
+        {Show<ShowConfirmDialog>,
          {{"holder/button", 15, 5, 22, text + 20}, {"holder/buttonVice", 15, 5, 6, text + 20}}},
-        {ShowSheet,
+        {ShowActionSheet,
          {{"", W, H, 0, 0},
           {"actions", 43, 21, 2 + x, H - bottom - sheetGap - 29},
           {"actions/action1", 43, 7, 0, 0},
@@ -134,7 +134,7 @@ const std::vector<Layout>& Layouts() {
           {"holder/image", 5, 5, 4.5f, 3.5f},
           {"holder/text", 14, 4, 0, 9}}},
 
-        {ShowUsers,
+        {ShowUserList,
          {{"holder", 43, 40, 2 + x, (H - 40) / 2},
           {"holder/list", 43, 40, 0, 0},
           {"close", 4, 4, 42 + x, (H - 40) / 2 - 1},
@@ -148,14 +148,15 @@ const std::vector<Layout>& Layouts() {
           {"tag", 5, 5, 14, 7},
           {"season", 6, 16.5f, 7, 16.75f},
           {"field/inputField", 28, 5, 1, 0}}},
-        {Show<ShowName>,
+        {Show<ShowNameInput>,
          {{"", W, H, 0, 0},
           {"holder", 43, 26, 2 + x, 2 + top},
           {"close", 4, 4, 42 + x, 1 + top},
           {"holder/title", 43, 3, 0, 4},
           {"holder/field", 39, 5, 2, 10},
           {"holder/button", 15, 5, 14, 17}}},
-        {Show<ShowStory>, {{"holder", 43, 38, 2 + x, 2 + top}, {"holder/button", 15, 5, 14, 29}}},
+        {Show<ShowStoryInput>,
+         {{"holder", 43, 38, 2 + x, 2 + top}, {"holder/button", 15, 5, 14, 29}}},
         {ShowChatBar<false>,
          {{"inputHolder", 31, 5, 7 + x, 1},
           {"inputHolder/field", 27, 5, 0, 0},
@@ -164,7 +165,7 @@ const std::vector<Layout>& Layouts() {
         {ShowChatBar<true>,
          {{"inputHolder", 31, 5, (W - 36) / 2, 1}, {"buttonSend", 7, 5, 39 + x, 1}}},
 
-        {Show<ShowGem>,
+        {Show<ShowGemDialog>,
          {{"holder", 43, story + 44.9f, 2 + x, (H - story - 44.9f) / 2},
           {"holder/progressHolder", 20, 2, 11.5f, 18},
           {"holder/progressHolder/progressCurrent", 20, 2, 0, 0},
@@ -174,20 +175,20 @@ const std::vector<Layout>& Layouts() {
           {"holder/contentStory", 35, story + 4, 4, 29.9f},
           {"holder/contentStory/text", 31, story, 2, 2},
           {"holder/button", 15, 5, 14, story + 35.9f}}},
-        {Show<ShowCommonItem>,
+        {Show<ShowCommonItemDialog>,
          {{"holder", 43, 35.7f, 2 + x, (H - 35.7f) / 2},
           {"holder/content", 16, 3.2f, 12.5f, 22},
           {"holder/contentValue", 12, 3.2f, 20, 22},
           {"holder/button", 15, 5, 14, 26.7f}}},
-        {Show<ShowItemWithGems>,
+        {Show<ShowItemWithGemsDialog>,
          {{"holder/content", 16, 3.2f, 10.5f, 22}, {"holder/contentValue", 16, 3.2f, 18, 22}}},
-        {Show<ShowGemReplacement>,
+        {Show<ShowGemReplacementDialog>,
          {{"holder", 43, 34.5f, 2 + x, (H - 34.5f) / 2},
           {"holder/content", 12, 6, 12.5f, 17.5f},
           {"holder/contentValue", 12, 6, 18.5f, 17.5f},
           {"holder/buttonUnInlay", 15, 5, 6, 25.5f},
           {"holder/buttonReInlay", 15, 5, 22, 25.5f}}},
-        {Show<ShowGems>,
+        {Show<ShowGemList>,
          {{"holder", 43, 28, 2 + x, (H - 28) / 2},
           {"holder/title", 43, 3, 0, 4},
           {"holder/content", 39, 16, 2, 9},
@@ -228,7 +229,7 @@ const std::vector<Layout>& Layouts() {
     return layouts;
 }
 
-float PreferredHeight(const Object& dialog, std::initializer_list<const char*> paths) {
+float GetPreferredHeight(const Object& dialog, std::initializer_list<const char*> paths) {
     for (const char* path : paths)
         if (const Rect* rect = Find(dialog, path))
             if (auto* label = rect->object.Find<Label>()) return label->GetTextSize(rect->size.x).y;
@@ -240,20 +241,21 @@ float PreferredHeight(const Object& dialog, std::initializer_list<const char*> p
 TEST_CASE("all dialogs have the right layout on small, tall and wide screens") {
     const Tables tables(ResourceFolder());
     for (const glm::ivec2 size : {glm::ivec2(540, 960), {1080, 2400}, {1536, 2048}})
-        for (const Layout& layout : Layouts()) {
+        for (const DialogLayout& layout : GetDialogLayouts()) {
             GamePhone phone(size);
             phone.app.Provide<Data>();
             phone.app.Provide<GSubjects>();
             phone.app.Provide<WallClock>();
             phone.app.Provide<Tables>(tables);
-            layout.open(phone.root);
+            layout.openDialog(phone.root);
             phone.Play(20);
 
             const Object* toasts = phone.app.root.Child("toasts");
             const Object& dialog = *(toasts ? *toasts : phone.root.object).Children()[0];
             CAPTURE(size.x);
             CAPTURE(dialog.name);
-            CheckPlaces(dialog, layout.places, PreferredHeight(dialog, {"holder/content", "text"}),
-                        PreferredHeight(dialog, {"holder/contentStory/text"}));
+            CheckRects(dialog, layout.expectedRects,
+                       GetPreferredHeight(dialog, {"holder/content", "text"}),
+                       GetPreferredHeight(dialog, {"holder/contentStory/text"}));
         }
 }

@@ -10,53 +10,74 @@
 
 // A length in a layout, as a sum of measures. Plain numbers are layout units. The other measures
 // depend on the phone or on the height of a text.
-struct Length {
-    enum Measure { Unit, Width, Height, Column, Top, Bottom, Bar, Line, SheetGap, Text, Story };
+struct LayoutLength {
+    enum LayoutMeasure {
+        LayoutUnit,
+        ScreenWidth,
+        ScreenHeight,
+        SideMargin,
+        TopInset,
+        BottomInset,
+        TabBarHeight,
+        LineHeight,
+        SheetGap,
+        TextHeight,
+        StoryHeight
+    };
 
-    constexpr Length(float units) { amounts[Unit] = units; }
-    constexpr Length(Measure measure) { amounts[measure] = 1; }
-    constexpr Length AddScaled(float factor, const Length& other) const {
-        Length sum = *this;
-        for (std::size_t i = 0; i < amounts.size(); ++i)
-            sum.amounts[i] += factor * other.amounts[i];
+    constexpr LayoutLength(float units) { measureFactors[LayoutUnit] = units; }
+    constexpr LayoutLength(LayoutMeasure measure) { measureFactors[measure] = 1; }
+    constexpr LayoutLength AddScaled(float factor, const LayoutLength& other) const {
+        LayoutLength sum = *this;
+        for (std::size_t i = 0; i < measureFactors.size(); ++i)
+            sum.measureFactors[i] += factor * other.measureFactors[i];
         return sum;
     }
-    std::array<float, Story + 1> amounts{};
+    std::array<float, StoryHeight + 1> measureFactors{};
 };
-constexpr Length operator+(const Length& a, const Length& b) { return a.AddScaled(1, b); }
-constexpr Length operator-(const Length& a, const Length& b) { return a.AddScaled(-1, b); }
-constexpr Length operator/(const Length& a, float b) { return Length(0.0f).AddScaled(1 / b, a); }
+constexpr LayoutLength operator+(const LayoutLength& a, const LayoutLength& b) {
+    return a.AddScaled(1, b);
+}
+constexpr LayoutLength operator-(const LayoutLength& a, const LayoutLength& b) {
+    return a.AddScaled(-1, b);
+}
+constexpr LayoutLength operator/(const LayoutLength& a, float b) {
+    return LayoutLength(0.0f).AddScaled(1 / b, a);
+}
 
-constexpr Length W = Length::Width, H = Length::Height;  // size of the screen
-constexpr Length x = Length::Column;                     // side margin on a wide screen
-constexpr Length top = Length::Top, bottom = Length::Bottom, bar = Length::Bar;
-constexpr Length line = Length::Line, lines = line + line;
-constexpr Length sheetGap =
-    Length::SheetGap;  // gap below an action sheet; 0 on phones with a bottom inset
-constexpr Length text = Length::Text, story = Length::Story;
+constexpr LayoutLength W = LayoutLength::ScreenWidth,
+                       H = LayoutLength::ScreenHeight;  // size of the screen
+constexpr LayoutLength x = LayoutLength::SideMargin;    // side margin on a wide screen
+constexpr LayoutLength top = LayoutLength::TopInset, bottom = LayoutLength::BottomInset,
+                       bar = LayoutLength::TabBarHeight;
+constexpr LayoutLength line = LayoutLength::LineHeight, lines = line + line;
+constexpr LayoutLength sheetGap =
+    LayoutLength::SheetGap;  // gap below an action sheet; 0 on phones with a bottom inset
+constexpr LayoutLength text = LayoutLength::TextHeight, story = LayoutLength::StoryHeight;
 
 struct ExpectedRect {
     std::string path;
-    Length width, height, left, top;  // relative to the parent element
+    LayoutLength width, height, left, top;  // relative to the parent element
 };
 
-inline void CheckPlaces(const Object& screen, const std::vector<ExpectedRect>& expected,
-                        float textHeight = 0, float storyHeight = 0) {
+inline void CheckRects(const Object& screen, const std::vector<ExpectedRect>& expected,
+                       float textHeight = 0, float storyHeight = 0) {
     const UiKit& ui = screen.app.Get<UiKit>();
     const float inset = ui.getiPhoneXBottom();
-    const decltype(Length::amounts) measures = {ui.unit,
-                                                ui.screenWidth,
-                                                ui.screenHeight,
-                                                ui.xPad(),
-                                                ui.getiPhoneXTop(),
-                                                inset,
-                                                ui.getTabbarHeight(),
-                                                ui.lineHeight,
-                                                inset > 0 ? 0 : ui.Dp(2),
-                                                textHeight,
-                                                storyHeight};
-    const auto pixels = [&](const Length& length) {
-        return std::inner_product(measures.begin(), measures.end(), length.amounts.begin(), 0.f);
+    const decltype(LayoutLength::measureFactors) measures = {ui.unit,
+                                                             ui.screenWidth,
+                                                             ui.screenHeight,
+                                                             ui.xPad(),
+                                                             ui.getiPhoneXTop(),
+                                                             inset,
+                                                             ui.getTabbarHeight(),
+                                                             ui.lineHeight,
+                                                             inset > 0 ? 0 : ui.Dp(2),
+                                                             textHeight,
+                                                             storyHeight};
+    const auto pixels = [&](const LayoutLength& length) {
+        return std::inner_product(measures.begin(), measures.end(), length.measureFactors.begin(),
+                                  0.f);
     };
     for (const ExpectedRect& element : expected) {
         CAPTURE(element.path);

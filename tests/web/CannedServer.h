@@ -33,7 +33,7 @@ private:
 
     std::vector<std::string> responses, receivedRequests;
     std::mutex mutex;
-    std::atomic<bool> isEnding = false, isDroppingConnections = false;
+    std::atomic<bool> isServerStopping = false, isDroppingConnections = false;
     int listeningSocket = -1, port = 0;
     std::thread thread;
 };

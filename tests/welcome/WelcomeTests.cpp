@@ -6,7 +6,7 @@
 
 TEST_CASE("invalid names and ID numbers of new players are rejected") {
     struct {
-        const char *name, *id, *fault;
+        const char *name, *id, *expectedError;
     } people[] = {
         {"王小明", "110105199003070025", ""},
         {"王小明", "11010519491231002X", ""},
@@ -18,12 +18,12 @@ TEST_CASE("invalid names and ID numbers of new players are rejected") {
     };
     for (const auto& person : people) {
         CAPTURE(person.id);
-        CHECK(FindRealNameError(person.name, person.id) == person.fault);
+        CHECK(FindRealNameError(person.name, person.id) == person.expectedError);
     }
 
     const SensitiveWords words({"坏词"});
     struct {
-        const char *name, *fault;
+        const char *name, *expectedError;
     } names[] = {
         {"小岛", ""},
         {"", "昵称不能是空的……"},
@@ -34,17 +34,17 @@ TEST_CASE("invalid names and ID numbers of new players are rejected") {
     };
     for (const auto& nickname : names) {
         CAPTURE(nickname.name);
-        CHECK(FindNameError("昵称", nickname.name, words) == nickname.fault);
+        CHECK(FindNameError("昵称", nickname.name, words) == nickname.expectedError);
     }
 }
 
 TEST_CASE("a cropped photo contains exactly the part that was visible on the screen") {
     constexpr float side = 500;
     struct {
-        glm::ivec2 picture;
-        float zoom;
+        glm::ivec2 pictureSize;
+        float zoomFactor;
         glm::vec2 movement;
-        glm::ivec2 from, size;
+        glm::ivec2 expectedTopLeft, size;
     } photos[] = {
         {{4000, 3000}, 1, {0, 0}, {500, 0}, {3000, 3000}},
         {{900, 1600}, 1, {0, 0}, {0, 350}, {900, 900}},
@@ -59,13 +59,13 @@ TEST_CASE("a cropped photo contains exactly the part that was visible on the scr
         {{1, 1}, 1, {0, 0}, {0, 0}, {1, 1}},
     };
     for (const auto& photo : photos) {
-        CAPTURE(photo.zoom);
-        CropFrame frame(photo.picture, side);
-        frame.Zoom(photo.zoom, {0, 0});
+        CAPTURE(photo.zoomFactor);
+        CropFrame frame(photo.pictureSize, side);
+        frame.Zoom(photo.zoomFactor, {0, 0});
         frame.Move(photo.movement);
-        frame.ClampToLimits();
+        frame.ClampCropFrame();
         const CropFrame::CropRegion region = frame.GetCropRegion();
-        CHECK(region.topLeft == photo.from);
+        CHECK(region.topLeft == photo.expectedTopLeft);
         CHECK(region.size == photo.size);
     }
 

@@ -14,7 +14,7 @@
 // handlers therefore see the state that is drawn in this frame.
 class Animator final : public Component {
 public:
-    Animator(Object& object, const StateMachine& machine);
+    Animator(Object& object, const StateMachine& stateMachine);
 
     void Set(std::string_view parameter, float value);  // set a trigger to 1 to fire it
     float Get(std::string_view parameter) const;        // 0 if the machine has no such parameter
@@ -22,7 +22,7 @@ public:
 
     // Enters the state that the current parameters select. If it is already playing, it starts
     // again from the beginning, as for the next of several attacks in a row.
-    void Restart();
+    void RestartState();
 
     // Jumps to this point of a state's clip (0: start, 1: end) without a fade. Events before that
     // point are not fired.
@@ -38,15 +38,17 @@ public:
         int stateIndex = 0;
         float clipTime = 0;
     };
-    const Track& CurrentTrack() const { return current; }
-    const Track& PreviousTrack() const { return previous; }  // the state that is fading out
+    const Track& CurrentTrack() const { return currentTrack; }
+    const Track& PreviousTrack() const { return previousTrack; }  // the state that is fading out
     // Weight of the previous state's clip: 1 when the fade starts, 0 when it is over.
     float GetPreviousTrackWeight() const;
-    const State& GetState(const Track& track) const { return machine.states[track.stateIndex]; }
+    const State& GetState(const Track& track) const {
+        return stateMachine.states[track.stateIndex];
+    }
     float Progress(const Track& track) const { return track.clipTime / GetState(track).duration; }
-    bool IsFadingInto(std::string_view state) const;
+    bool IsFadingIntoState(std::string_view state) const;
 
-    const StateMachine& machine;
+    const StateMachine& stateMachine;
     float speed = 1;  // factor; 0 pauses the clips, the fades and the events
 
 private:
@@ -60,6 +62,6 @@ private:
     std::vector<float> parameterValues;
     // A parameter or the state has changed since the transitions were checked.
     bool needsTransitionCheck = true;
-    Track current, previous;
-    float fadeDuration = 0, remainingFade = 0;  // total and remaining seconds of the fade
+    Track currentTrack, previousTrack;
+    float fadeDuration = 0, remainingFadeSeconds = 0;  // total and remaining seconds of the fade
 };

@@ -31,7 +31,7 @@ static void ReadHazardOption(Hazard& hazard, Tokenizer& line) {
     else if (option == "cells") {
         hazard.origin = Hazard::RandomCells;
         hazard.maxCellsFromTarget = static_cast<int>(line.NextNumber());
-        hazard.cellCount = static_cast<int>(line.NextNumber());
+        hazard.randomCellCount = static_cast<int>(line.NextNumber());
     } else if (option == "ahead")
         hazard.forwardOffset = line.NextFloat();
     else if (option == "from")
@@ -57,7 +57,8 @@ Hazard ReadHazard(Tokenizer& line) {
 
 void ReadHazardProperty(Hazard& hazard, const std::string& property, Tokenizer& line) {
     if (property == "ground") {
-        while (const std::optional<HitArea> area = ReadHitArea(line)) hazard.areas.push_back(*area);
+        while (const std::optional<HitArea> area = ReadHitArea(line))
+            hazard.hitAreas.push_back(*area);
     } else if (property == "hurts") {
         hazard.firstHitTime = hazard.lastHitTime = line.NextFloat();
         if (line.SkipIfNext("every")) hazard.hitInterval = line.NextFloat();
@@ -65,7 +66,7 @@ void ReadHazardProperty(Hazard& hazard, const std::string& property, Tokenizer& 
     } else if (property == "runs") {
         hazard.moveDistance = line.NextFloat();
         hazard.moveDuration = line.NextFloat();
-        if (line.SkipIfNext("back")) hazard.moveBackTime = line.NextFloat();
+        if (line.SkipIfNext("back")) hazard.moveBackDuration = line.NextFloat();
     } else if (property == "flies") {
         const float speed = line.NextFloat();
         if (speed <= 0) throw ContentError("the speed of a projectile must be above 0");

@@ -6,16 +6,16 @@
 #include "engine/anim/StateMachines.h"
 #include "engine/core/Archive.h"
 
-bool TransitionCondition::IsMet(float parameterValue) const {
+bool TransitionCondition::IsConditionMet(float parameterValue) const {
     if (comparisonOperator == '>') return parameterValue > value;
     if (comparisonOperator == '<') return parameterValue < value;
     const bool isEqual = std::abs(parameterValue - value) < 1e-4f;
     return isEqual == (comparisonOperator == '=');
 }
 
-const HitArea* Skill::FindArea(HitArea::Kind kind) const {
-    const auto found = std::ranges::find(areas, kind, &HitArea::kind);
-    return found == areas.end() ? nullptr : &*found;
+const HitArea* Skill::FindHitAreaOfKind(HitArea::Kind kind) const {
+    const auto found = std::ranges::find(hitAreas, kind, &HitArea::kind);
+    return found == hitAreas.end() ? nullptr : &*found;
 }
 
 template <class Named>
@@ -25,8 +25,10 @@ static int FindIndex(const std::vector<Named>& items, std::string_view name) {
     return -1;
 }
 
-int StateMachine::FindParameter(std::string_view name) const { return FindIndex(parameters, name); }
-int StateMachine::FindState(std::string_view name) const { return FindIndex(states, name); }
+int StateMachine::FindParameterIndex(std::string_view name) const {
+    return FindIndex(parameters, name);
+}
+int StateMachine::FindStateIndex(std::string_view name) const { return FindIndex(states, name); }
 
 const StateMachine& StateMachines::Get(const std::string& name) const {
     auto found = machines.find(name);

@@ -18,7 +18,7 @@ public:
         if (command == "machine") return BeginStateMachine(line);
         if (command == "hazard") return AddHazard(line);
         if (hazard) return ReadHazardProperty(*hazard, command, line);
-        if (!machine)
+        if (!stateMachine)
             throw ContentError("this line must be below a \"machine\" or \"hazard\" line");
         if (command == "bool" || command == "int" || command == "float" || command == "trigger")
             AddParameters(line, command == "trigger");
@@ -29,9 +29,9 @@ public:
         else if (command == "skill")
             AddSkill(line);
         else if (command == "or")
-            AddAlternativeStrike(line);
+            AddAlternativeStrikeState(line);
         else if (command == "at" || command == "pre")
-            AddEvent(line, command == "pre");
+            AddClipEvent(line, command == "pre");
         else if (command == "muzzle")
             AddMuzzle(line);
         else if (command == "body")
@@ -39,13 +39,13 @@ public:
         else if (command == "takes")
             AddSkillVariant(line);
         else if (command == "rests")
-            machine->restTime = line.NextFloat();
+            stateMachine->restTime = line.NextFloat();
         else if (command == "flinches")
-            machine->isInterruptedByHits = true;
+            stateMachine->isInterruptedByHits = true;
         else if (command == "keepsHeading")
-            machine->keepsHeading = true;
+            stateMachine->keepsHeading = true;
         else if (command == "guards")
-            machine->hasShield = true;
+            stateMachine->hasShield = true;
         else
             throw ContentError("unknown command " + command);
         if (!line.IsAtEnd())
@@ -74,8 +74,8 @@ private:
                 throw ContentError("no state machine with this name is defined above this line");
             newMachine = baseMachine->second;
         }
-        machine = &(machines[name] = newMachine);
-        isAfterSkill = false;
+        stateMachine = &(machines[name] = newMachine);
+        isAfterSkillLine = false;
     }
 
     // Adds parameters to the state machine. Each word of the line is NAME or NAME=INITIAL_VALUE.
@@ -83,36 +83,37 @@ private:
         while (!line.IsAtEnd()) {
             const std::string definition = line.Next();
             const std::size_t equalsPosition = definition.find('=');
-            const float initialValue = equalsPosition == definition.npos
-                                           ? 0
-                                           : ToNumber(definition.substr(equalsPosition + 1));
+            const float initialValue =
+                equalsPosition == definition.npos
+                    ? 0
+                    : ParseNumberOrThrow(definition.substr(equalsPosition + 1));
             AddParameter(definition.substr(0, equalsPosition), initialValue, isTrigger);
         }
     }
 
     int AddParameter(const std::string& name, float initialValue = 0, bool isTrigger = false) {
-        const int existing = machine->FindParameter(name);
+        const int existing = stateMachine->FindParameterIndex(name);
         if (existing >= 0) return existing;
-        machine->parameters.push_back({name, initialValue, isTrigger});
-        return int(machine->parameters.size()) - 1;
+        stateMachine->parameters.push_back({name, initialValue, isTrigger});
+        return int(stateMachine->parameters.size()) - 1;
     }
 
     State& AddState(const State& state) {
-        if (machine->FindState(state.name) >= 0)
+        if (stateMachine->FindStateIndex(state.name) >= 0)
             throw ContentError("the state machine already has a state " + state.name);
-        return machine->states.emplace_back(state);
+        return stateMachine->states.emplace_back(state);
     }
 
     void AddState(Tokenizer& line) {
         State& state = AddState({line.Next()});
         state.clip = line.Next();
-        state.duration = ReadDuration(line);
+        state.duration = ReadStateDuration(line);
         state.loops = line.SkipIfNext("loop");
-        if (!line.IsAtEnd()) state.speedParameter = AddParameter(line.Next(), 1);
-        isAfterSkill = false;
+        if (!line.IsAtEnd()) state.speedParameterIndex = AddParameter(line.Next(), 1);
+        isAfterSkillLine = false;
     }
 
-    static float ReadDuration(Tokenizer& line) {
+    static float ReadStateDuration(Tokenizer& line) {
         const float duration = line.NextFloat();
         if (duration <= 0) throw ContentError("a duration must be above 0");
         return duration;
@@ -121,28 +122,28 @@ private:
     void AddTransition(Tokenizer& line) {
         StateTransition transition;
         const std::string fromName = line.Next();
-        if (fromName != "any") transition.fromState = FindStateOrThrow(fromName);
-        transition.toState = FindStateOrThrow(line.Next());
+        if (fromName != "any") transition.fromStateIndex = FindStateIndexOrThrow(fromName);
+        transition.toStateIndex = FindStateIndexOrThrow(line.Next());
         while (!line.IsAtEnd()) {
             if (line.SkipIfNext("fade"))
                 transition.fadeDuration = line.NextFloat();
             else if (line.SkipIfNext("end"))
                 transition.waitsForClipEnd = true;
             else
-                transition.conditions.push_back(ParseCondition(line.Next()));
+                transition.conditions.push_back(ParseTransitionCondition(line.Next()));
         }
-        machine->transitions.push_back(transition);
+        stateMachine->transitions.push_back(transition);
     }
 
-    int FindStateOrThrow(const std::string& name) const {
-        const int index = machine->FindState(name);
+    int FindStateIndexOrThrow(const std::string& name) const {
+        const int index = stateMachine->FindStateIndex(name);
         if (index < 0) throw ContentError("the state machine has no state " + name);
         return index;
     }
 
     // Reads a condition of a transition. Formats: PARAMETER, !PARAMETER, PARAMETER=1, PARAMETER>1,
     // PARAMETER<1.
-    TransitionCondition ParseCondition(std::string text) const {
+    TransitionCondition ParseTransitionCondition(std::string text) const {
         TransitionCondition condition;
         if (text[0] == '!') {
             condition.comparisonOperator = '!';
@@ -151,10 +152,10 @@ private:
         const std::size_t operatorPosition = text.find_first_of("=<>");
         if (operatorPosition != text.npos) {
             condition.comparisonOperator = text[operatorPosition];
-            condition.value = ToNumber(text.substr(operatorPosition + 1));
+            condition.value = ParseNumberOrThrow(text.substr(operatorPosition + 1));
             text.erase(operatorPosition);
         }
-        condition.parameterIndex = machine->FindParameter(text);
+        condition.parameterIndex = stateMachine->FindParameterIndex(text);
         if (condition.parameterIndex < 0)
             throw ContentError("the state machine has no parameter " + text);
         return condition;
@@ -167,7 +168,7 @@ private:
         const std::string windUpState = "preAttack" + name, strikeState = "attacking" + name;
         const std::string windUpClip = line.IsAtEnd() ? "windup" : line.Next();
         const std::string strikeClip = line.IsAtEnd() ? "attack" : line.Next();
-        if (machine->states.empty())
+        if (stateMachine->states.empty())
             throw ContentError(
                 "the idle state must be defined with a \"state\" line above the first \"skill\" "
                 "line");
@@ -175,7 +176,7 @@ private:
         AddParameter(strikeState);
         AddState({windUpState, windUpClip, 1, false, AddParameter("multiPre", 1), {}});
         AddState({strikeState, strikeClip, 1, false, AddParameter("multiAttacking", 1), {}});
-        const std::string idleState = machine->states[0].name;
+        const std::string idleState = stateMachine->states[0].name;
         for (const std::string& transition : {idleState + " " + windUpState + " " + windUpState,
                                               windUpState + " " + strikeState + " " + strikeState,
                                               windUpState + " " + idleState + " !" + windUpState,
@@ -183,45 +184,46 @@ private:
             Tokenizer transitionTokens(transition);
             AddTransition(transitionTokens);
         }
-        isAfterSkill = true;
+        isAfterSkillLine = true;
     }
 
     // Adds a second strike state with another clip to the skill above. The actor uses it instead of
     // the first strike state while the given condition is met.
-    void AddAlternativeStrike(Tokenizer& line) {
-        if (!isAfterSkill) throw ContentError("an \"or\" line must be below a \"skill\" line");
-        const int strikeIndex = int(machine->states.size()) - 1;
-        State alternative = machine->states[strikeIndex];
+    void AddAlternativeStrikeState(Tokenizer& line) {
+        if (!isAfterSkillLine) throw ContentError("an \"or\" line must be below a \"skill\" line");
+        const int strikeIndex = int(stateMachine->states.size()) - 1;
+        State alternative = stateMachine->states[strikeIndex];
         alternative.name += "Or";
         alternative.clip = line.Next();
         AddState(alternative);
-        std::vector<StateTransition>& transitions = machine->transitions;
+        std::vector<StateTransition>& transitions = stateMachine->transitions;
         const auto toStrike =
-            std::ranges::find(transitions, strikeIndex, &StateTransition::toState);
+            std::ranges::find(transitions, strikeIndex, &StateTransition::toStateIndex);
         StateTransition toAlternative = *toStrike,
                         fromAlternative = *std::ranges::find(transitions, strikeIndex,
-                                                             &StateTransition::fromState);
-        toAlternative.toState = fromAlternative.fromState = strikeIndex + 1;
-        toAlternative.conditions.push_back(ParseCondition(line.Next()));
+                                                             &StateTransition::fromStateIndex);
+        toAlternative.toStateIndex = fromAlternative.fromStateIndex = strikeIndex + 1;
+        toAlternative.conditions.push_back(ParseTransitionCondition(line.Next()));
         transitions.insert(toStrike, toAlternative);
         transitions.push_back(fromAlternative);
-        isAfterSkill = false;
+        isAfterSkillLine = false;
     }
 
     // Adds another attack that uses the clips of the skill above. A skill can have several of these
     // lines.
     void AddSkillVariant(Tokenizer& line) {
-        if (!isAfterSkill) throw ContentError("a \"takes\" line must be below a \"skill\" line");
-        Skill skill{machine->states.back().name.substr(std::string("attacking").size())};
-        skill.preAttackTime = ReadDuration(line);
-        skill.attackTime = ReadDuration(line);
+        if (!isAfterSkillLine)
+            throw ContentError("a \"takes\" line must be below a \"skill\" line");
+        Skill skill{stateMachine->states.back().name.substr(std::string("attacking").size())};
+        skill.preAttackTime = ReadStateDuration(line);
+        skill.attackTime = ReadStateDuration(line);
         while (!line.IsAtEnd()) ReadSkillProperty(skill, line);
-        machine->skills.push_back(skill);
+        stateMachine->skills.push_back(skill);
     }
 
     static void ReadSkillProperty(Skill& skill, Tokenizer& line) {
         if (const std::optional<HitArea> area = ReadHitArea(line))
-            return skill.areas.push_back(*area);
+            return skill.hitAreas.push_back(*area);
         const std::string property = line.Next();
         if (property == "reach")
             skill.skillRange = line.NextFloat();
@@ -238,9 +240,9 @@ private:
         else if (property == "waits")
             skill.maxInterval = static_cast<int>(line.NextNumber());
         else if (property == "first")
-            skill.startsFight = true;
+            skill.isOpeningSkill = true;
         else if (property == "follows")
-            skill.isSelectable = false;
+            skill.canBeSelectedDirectly = false;
         else if (property == "needsTarget")
             skill.needsTargetInArea = true;
         else if (property == "open")
@@ -249,13 +251,14 @@ private:
             throw ContentError("unknown property of a skill: " + property);
     }
 
-    void AddEvent(Tokenizer& line, bool isInWindUp) {
-        if (machine->states.empty())
+    void AddClipEvent(Tokenizer& line, bool isInWindUp) {
+        if (stateMachine->states.empty())
             throw ContentError("the line of an event must be below a \"state\" or \"skill\" line");
-        if (isInWindUp && !isAfterSkill)
+        if (isInWindUp && !isAfterSkillLine)
             throw ContentError("a \"pre\" line must be below a \"skill\" line");
-        const std::size_t stateCount = machine->states.size();
-        std::vector<ClipEvent>& events = machine->states[stateCount - (isInWindUp ? 2 : 1)].events;
+        const std::size_t stateCount = stateMachine->states.size();
+        std::vector<ClipEvent>& clipEvents =
+            stateMachine->states[stateCount - (isInWindUp ? 2 : 1)].clipEvents;
         ClipEvent event;
         event.progress = line.NextFloat();
         if (event.progress < 0 || event.progress >= 1)
@@ -264,31 +267,31 @@ private:
                 "the clip)");
         event.handler = line.Next();
         while (!line.IsAtEnd()) event.argument += (event.argument.empty() ? "" : " ") + line.Next();
-        events.push_back(event);
-        std::ranges::stable_sort(events, {}, &ClipEvent::progress);
+        clipEvents.push_back(event);
+        std::ranges::stable_sort(clipEvents, {}, &ClipEvent::progress);
     }
 
     void AddMuzzle(Tokenizer& line) {
-        Muzzle muzzle{line.Next()};
+        ProjectileMuzzle muzzle{line.Next()};
         for (float* coordinate : {&muzzle.x, &muzzle.y, &muzzle.z, &muzzle.yaw})
             *coordinate = line.NextFloat();
-        machine->muzzles.push_back(muzzle);
+        stateMachine->muzzles.push_back(muzzle);
     }
 
     void ReadBodySize(Tokenizer& line) {
-        machine->radius = line.NextFloat();
-        machine->height = line.NextFloat();
-        machine->scale = line.IsAtEnd() ? 1 : line.NextFloat();
+        stateMachine->radius = line.NextFloat();
+        stateMachine->height = line.NextFloat();
+        stateMachine->scale = line.IsAtEnd() ? 1 : line.NextFloat();
     }
 
-    static float ToNumber(const std::string& text) {
+    static float ParseNumberOrThrow(const std::string& text) {
         if (const auto number = ReadNumber<float>(text)) return *number;
         throw ContentError(text + " is not a number");
     }
 
-    StateMachine* machine = nullptr;  // the machine that is being read
-    Hazard* hazard = nullptr;         // the hazard that is being read; null while a machine is read
-    bool isAfterSkill = false;  // the last two states are the wind-up and the strike of a skill
+    StateMachine* stateMachine = nullptr;  // the machine that is being read
+    Hazard* hazard = nullptr;       // the hazard that is being read; null while a machine is read
+    bool isAfterSkillLine = false;  // the last two states are the wind-up and the strike of a skill
 };
 
 }  // namespace

@@ -22,7 +22,7 @@ struct ArchiveHeader {
 };
 
 struct EntryHeader {
-    std::uint64_t offset, size, checksum, nameLength;
+    std::uint64_t entryOffset, size, checksum, nameLength;
 };
 
 // Computes a checksum that changes if any bit of the data changes. It processes eight bytes at a
@@ -41,7 +41,7 @@ std::uint64_t ComputeChecksum(ByteView bytes) {
 
 ByteView AsBytes(std::string_view text) { return std::as_bytes(std::span(text)); }
 
-ByteView MapFile(const std::filesystem::path& file) {
+ByteView MemoryMapFile(const std::filesystem::path& file) {
     int descriptor = open(file.c_str(), O_RDONLY | O_CLOEXEC);
     struct stat fileStatus {};
     if (descriptor < 0 || fstat(descriptor, &fileStatus) != 0) {
@@ -57,9 +57,10 @@ ByteView MapFile(const std::filesystem::path& file) {
 }
 
 // Reads values one after the other from the list of assets in an archive.
-class Reader {
+class ArchiveReader {
 public:
-    Reader(ByteView bytes, const std::filesystem::path& file) : remainingBytes(bytes), file(file) {}
+    ArchiveReader(ByteView bytes, const std::filesystem::path& file)
+        : remainingBytes(bytes), file(file) {}
 
     std::string_view ReadText(std::uint64_t length) {
         if (length > remainingBytes.size())
@@ -85,7 +86,7 @@ private:
 
 std::vector<Archive::ArchiveEntry> ReadEntries(ByteView mappedFile,
                                                const std::filesystem::path& file) {
-    Reader reader(mappedFile, file);
+    ArchiveReader reader(mappedFile, file);
     if (mappedFile.size() < magic.size() || reader.ReadText(magic.size()) != magic)
         throw ContentError(file.string() + ": is not an asset archive of this version");
     const auto header = reader.ReadValue<ArchiveHeader>();
@@ -93,20 +94,22 @@ std::vector<Archive::ArchiveEntry> ReadEntries(ByteView mappedFile,
     if (ComputeChecksum(list) != header.entryListChecksum)
         throw ContentError(file.string() + ": its list of assets is damaged");
     std::vector<Archive::ArchiveEntry> entries;
-    for (Reader listReader(list, file); !listReader.IsAtEnd();) {
+    for (ArchiveReader listReader(list, file); !listReader.IsAtEnd();) {
         const auto entry = listReader.ReadValue<EntryHeader>();
         std::string_view name = listReader.ReadText(entry.nameLength);
-        if (entry.offset > mappedFile.size() || entry.size > mappedFile.size() - entry.offset)
+        if (entry.entryOffset > mappedFile.size() ||
+            entry.size > mappedFile.size() - entry.entryOffset)
             throw ContentError(file.string() + ": is incomplete: it does not contain all of " +
                                std::string(name));
-        entries.push_back({name, mappedFile.subspan(entry.offset, entry.size), entry.checksum});
+        entries.push_back(
+            {name, mappedFile.subspan(entry.entryOffset, entry.size), entry.checksum});
     }
     return entries;
 }
 
 }  // namespace
 
-Archive::Archive(const std::filesystem::path& file) : file(file), mappedFile(MapFile(file)) {
+Archive::Archive(const std::filesystem::path& file) : file(file), mappedFile(MemoryMapFile(file)) {
     try {
         entries = ReadEntries(mappedFile, file);
     } catch (...) {
@@ -120,8 +123,9 @@ Archive::~Archive() { munmap(const_cast<std::byte*>(mappedFile.data()), mappedFi
 std::optional<ByteView> Archive::Find(std::string_view asset) const {
     auto found = std::ranges::lower_bound(entries, asset, {}, &ArchiveEntry::name);
     if (found == entries.end() || found->name != asset) return std::nullopt;
-    found->isVerified = found->isVerified || ComputeChecksum(found->bytes) == found->checksum;
-    if (!found->isVerified)
+    found->isChecksumVerified =
+        found->isChecksumVerified || ComputeChecksum(found->bytes) == found->checksum;
+    if (!found->isChecksumVerified)
         throw ContentError(file.string() + ": " + std::string(asset) + " is damaged");
     return found->bytes;
 }

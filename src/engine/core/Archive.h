@@ -32,7 +32,7 @@ public:
         std::string_view name;
         ByteView bytes;
         std::uint64_t checksum = 0;
-        mutable bool isVerified = false;  // set once its checksum has been verified
+        mutable bool isChecksumVerified = false;  // set once its checksum has been verified
     };
     const std::vector<ArchiveEntry>& Entries() const { return entries; }  // sorted by name
 

@@ -12,30 +12,30 @@ const AssetGroups::Group AssetGroups::battleSceneGroups[] = {
 AssetGroups::AssetGroups(std::filesystem::path folder, bool isServer, const Logger& log)
     : folder(std::move(folder)), isServer(isServer), log(log) {}
 
-void AssetGroups::InitDependenceTextureAndFont() { OpenGroups(startupTextureGroups); }
-void AssetGroups::InitDependence() { OpenGroups(startupGroups); }
-void AssetGroups::LoadABFromMainScene() { OpenGroups(mainSceneGroups); }
-void AssetGroups::UnloadABFromMainScene() { CloseGroups(mainSceneGroups); }
+void AssetGroups::InitDependenceTextureAndFont() { OpenAssetGroups(startupTextureGroups); }
+void AssetGroups::InitDependence() { OpenAssetGroups(startupGroups); }
+void AssetGroups::LoadABFromMainScene() { OpenAssetGroups(mainSceneGroups); }
+void AssetGroups::UnloadABFromMainScene() { CloseAssetGroups(mainSceneGroups); }
 
 void AssetGroups::LoadABFromBattleScene(int map) {
-    OpenGroups(battleSceneGroups);
+    OpenAssetGroups(battleSceneGroups);
     if (isServer || map == 0) return;
     mapMusicGroup = "music" + std::to_string(map == 6 ? 3 : map);
     LoadAB(mapMusicGroup);
 }
 
 void AssetGroups::UnloadABFromBattleScene() {
-    CloseGroups(battleSceneGroups);
+    CloseAssetGroups(battleSceneGroups);
     UnloadAB(mapMusicGroup);
     mapMusicGroup.clear();
 }
 
-void AssetGroups::OpenGroups(std::span<const Group> groups) {
+void AssetGroups::OpenAssetGroups(std::span<const Group> groups) {
     for (const Group& group : groups)
         if (group.isNeededByServers || !isServer) LoadAB(group.name);
 }
 
-void AssetGroups::CloseGroups(std::span<const Group> groups) {
+void AssetGroups::CloseAssetGroups(std::span<const Group> groups) {
     for (const Group& group : groups) UnloadAB(group.name);
     archivesClosed.Emit();
 }

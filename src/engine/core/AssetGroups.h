@@ -66,8 +66,8 @@ private:
     static const Group startupTextureGroups[], startupGroups[], mainSceneGroups[],
         battleSceneGroups[];
 
-    void OpenGroups(std::span<const Group> groups);
-    void CloseGroups(std::span<const Group> groups);
+    void OpenAssetGroups(std::span<const Group> groups);
+    void CloseAssetGroups(std::span<const Group> groups);
     void LoadAB(std::string_view name);
     void UnloadAB(std::string_view name);
     AssetBytes LoadAsset(std::string_view group, std::string_view kind,

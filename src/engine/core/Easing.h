@@ -22,7 +22,7 @@ Loop::TweenId AnimateValue(Loop& loop, const WeakRefTarget& owner, Value from, V
                            double seconds, std::function<void(Value)> update,
                            std::function<void()> onFinished = {},
                            double (*ease)(double) = EaseOut) {
-    return loop.Tween(owner, seconds, [=](double progress) {
+    return loop.StartTween(owner, seconds, [=](double progress) {
         update(progress == 1 ? to : from + (to - from) * static_cast<float>(ease(progress)));
         if (progress == 1 && onFinished) onFinished();
     });

@@ -24,7 +24,7 @@ void Logger::LogError(const std::exception& failure, SourceLocation location) co
 void Logger::Log(LogLevel level, std::string_view message, const SourceLocation& location) const {
     if (!enable || level < logLevel) return;
     std::string line = "[" + std::string(tag) + "] - ";
-    if (fileAndLineEnable) {
+    if (logsFileAndLine) {
         std::string_view file = location.file_name();
         file.remove_prefix(file.rfind('/') + 1);
         line += std::string(file) + ":" + std::to_string(location.line()) + " - ";

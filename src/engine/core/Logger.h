@@ -23,7 +23,7 @@ public:
                   SourceLocation location = SourceLocation::current()) const;
 
     bool enable = true;
-    bool fileAndLineEnable = false;
+    bool logsFileAndLine = false;
     LogLevel logLevel = LogLevel::Error;  // messages below this level are not written
     std::string context;                  // if set, each message starts with it: "battle 17"
 

@@ -10,15 +10,15 @@ void Loop::Run(const WeakRefTarget& owner, Task<> work) {
         runningTasks.push_back({Lifetime(owner), std::move(work)});
 }
 
-Loop::TweenId Loop::Tween(const WeakRefTarget& owner, double seconds,
-                          std::function<void(double)> update) {
+Loop::TweenId Loop::StartTween(const WeakRefTarget& owner, double seconds,
+                               std::function<void(double)> update) {
     tweens.push_back({++lastTweenId, Lifetime(owner), clock.time, seconds, std::move(update)});
     return lastTweenId;
 }
 
 Loop::TweenId Loop::Delay(const WeakRefTarget& owner, double seconds,
                           std::function<void()> callback) {
-    return Tween(owner, seconds, [callback = std::move(callback)](double progress) {
+    return StartTween(owner, seconds, [callback = std::move(callback)](double progress) {
         if (progress == 1) callback();
     });
 }
@@ -134,8 +134,8 @@ struct WhenAllState {
     std::exception_ptr failure;
 };
 
-Task<> RunWhenSlotFree(Loop& loop, std::shared_ptr<WhenAllState> state,
-                       std::function<Task<>()> work) {
+Task<> RunTaskWhenSlotFree(Loop& loop, std::shared_ptr<WhenAllState> state,
+                           std::function<Task<>()> work) {
     if (state->freeTaskSlots == 0)
         co_await Until(loop, [&state] { return state->freeTaskSlots > 0; });
     --state->freeTaskSlots;
@@ -155,7 +155,7 @@ Task<> WhenAll(Loop& loop, std::vector<std::function<Task<>()>> tasks, int maxRu
     auto batch =
         std::make_shared<WhenAllState>(WhenAllState{maxRunning, int(tasks.size()), nullptr});
     std::vector<Task<>> running;
-    for (auto& work : tasks) running.push_back(RunWhenSlotFree(loop, batch, std::move(work)));
+    for (auto& work : tasks) running.push_back(RunTaskWhenSlotFree(loop, batch, std::move(work)));
     if (batch->unfinishedTaskCount > 0 && !batch->failure)
         co_await Until(loop,
                        [&batch] { return batch->unfinishedTaskCount == 0 || batch->failure; });

@@ -39,7 +39,8 @@ public:
     // Tween calls `step` each frame for the given time, with the progress from 0 to 1. The last
     // call always passes 1. Delay calls `callback` once after the given time.
     using TweenId = std::int64_t;
-    TweenId Tween(const WeakRefTarget& owner, double seconds, std::function<void(double)> update);
+    TweenId StartTween(const WeakRefTarget& owner, double seconds,
+                       std::function<void(double)> update);
     TweenId Delay(const WeakRefTarget& owner, double seconds, std::function<void()> callback);
     void Stop(TweenId tween);  // cancels a tween or a delay
 

@@ -19,7 +19,7 @@ Object* Pool::Get(glm::vec3 position, float lifetime) {
     if (!copy) {
         copy = &goTransform->AddChild(id);
         copy->Add<GameObjectPoolInfo>();
-        if (prefab) prefab(*copy);
+        if (addPrefabComponents) addPrefabComponents(*copy);
     }
     copy->Find<GameObjectPoolInfo>()->ScheduleReturnToPool(id, lifetime);
     if (auto* transform = copy->Find<Transform>()) transform->position = position;

@@ -7,10 +7,10 @@
 #include "engine/core/App.h"
 
 // Reuses objects that are often needed for a short time, such as damage numbers: after use, they
-// return to the pool instead of being destroyed. `prefab` is called once for each new copy and adds
-// the components that all uses share. The code that calls Get must set everything else for each
-// use. It must also own the listeners and tweens of that use, because the copy itself is not
-// destroyed.
+// return to the pool instead of being destroyed. `addPrefabComponents` is called once for each new
+// copy and adds the components that all uses share. The code that calls Get must set everything
+// else for each use. It must also own the listeners and tweens of that use, because the copy itself
+// is not destroyed.
 //
 //     auto& labels = pools.CreatGameObjectPool<Pool>("Label");
 //     labels.prefab = [](Object& copy) { copy.Add<Label>(); };
@@ -27,7 +27,7 @@ public:
     virtual void Remove(Object& copy);
     virtual void Destroy();  // removes the unused copies from the pool, without deleting them
 
-    std::function<void(Object&)> prefab;
+    std::function<void(Object&)> addPrefabComponents;
     // If the pool has more unused copies than this, further copies are destroyed instead of kept.
     std::size_t maxCount = 10;
 

@@ -22,24 +22,25 @@ SeededRandom::SeededRandom(std::int32_t seed) {
     std::int32_t last =
         seedOffset - (seed == std::numeric_limits<std::int32_t>::min() ? modulus : std::abs(seed));
     std::int32_t next = 1;
-    table[55] = last;
+    randomTable[55] = last;
     for (int k = 1; k < 55; ++k) {
-        std::int32_t& entry = table[21 * k % 55];
+        std::int32_t& entry = randomTable[21 * k % 55];
         entry = next;
         next = SubtractModulo(last, next);
         last = entry;
     }
     for (int round = 0; round < 4; ++round)
-        for (int i = 1; i < 56; ++i) table[i] = SubtractModulo(table[i], table[1 + (i + 30) % 55]);
+        for (int i = 1; i < 56; ++i)
+            randomTable[i] = SubtractModulo(randomTable[i], randomTable[1 + (i + 30) % 55]);
 }
 
 std::int32_t SeededRandom::Next() {
     firstIndex = firstIndex % 55 + 1;
     secondIndex = secondIndex % 55 + 1;
-    std::int32_t result = Subtract(table[firstIndex], table[secondIndex]);
+    std::int32_t result = Subtract(randomTable[firstIndex], randomTable[secondIndex]);
     if (result == modulus) --result;
     if (result < 0) result += modulus;
-    table[firstIndex] = result;
+    randomTable[firstIndex] = result;
     return result;
 }
 

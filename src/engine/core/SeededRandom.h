@@ -14,7 +14,7 @@ public:
     std::int32_t Next(std::int32_t limit);  // 0 to limit - 1
 
 private:
-    std::array<std::int32_t, 56> table{};  // the first element is unused
+    std::array<std::int32_t, 56> randomTable{};  // the first element is unused
     int firstIndex = 0, secondIndex = 21;
 };
 

@@ -25,11 +25,11 @@ public:
 
 private:
     struct Setting {
-        std::string value, location;
+        std::string value, settingLocation;
     };
 
-    void ReadFile(const std::filesystem::path& file, bool isDefaultsFile);
-    const Setting& Find(std::string_view name) const;
+    void ReadSettingsFile(const std::filesystem::path& file, bool isDefaultsFile);
+    const Setting& FindSetting(std::string_view name) const;
 
     std::map<std::string, Setting, std::less<>> settings;
 };

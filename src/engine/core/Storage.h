@@ -34,8 +34,8 @@ private:
 
     const std::filesystem::path file;
     const Logger& log;
-    std::map<std::string, Value, std::less<>> values;
-    // While Batch calls its function, `isBatching` is true, and changes only set `isDirty`. They
-    // are saved when the function has returned.
-    bool isBatching = false, isDirty = false;
+    std::map<std::string, Value, std::less<>> storedValues;
+    // While Batch calls its function, `isInBatch` is true, and changes only set
+    // `hasUnsavedChanges`. They are saved when the function has returned.
+    bool isInBatch = false, hasUnsavedChanges = false;
 };

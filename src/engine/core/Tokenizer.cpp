@@ -13,7 +13,8 @@ static std::optional<double> ToNumber(std::string_view text) {
     return ReadNumber<double>(text);
 }
 
-Tokenizer::Tokenizer(std::string_view line, std::string source) : source(std::move(source)) {
+Tokenizer::Tokenizer(std::string_view line, std::string sourceName)
+    : sourceName(std::move(sourceName)) {
     std::size_t end = 0;
     while (true) {
         const std::size_t start = line.find_first_not_of(whitespace, end);
@@ -27,16 +28,18 @@ Tokenizer::Tokenizer(std::string_view line, std::string source) : source(std::mo
 
 std::string Tokenizer::Next() {
     if (IsAtEnd()) throw ContentError("the line is incomplete: another word must follow");
-    return tokens[nextIndex++].text;
+    return tokens[nextTokenIndex++].text;
 }
 
 bool Tokenizer::SkipIfNext(std::string_view expected) {
-    if (IsAtEnd() || tokens[nextIndex].text != expected) return false;
-    ++nextIndex;
+    if (IsAtEnd() || tokens[nextTokenIndex].text != expected) return false;
+    ++nextTokenIndex;
     return true;
 }
 
-bool Tokenizer::HasNumber() const { return !IsAtEnd() && ToNumber(tokens[nextIndex].text); }
+bool Tokenizer::IsNextTokenNumber() const {
+    return !IsAtEnd() && ToNumber(tokens[nextTokenIndex].text);
+}
 
 double Tokenizer::NextNumber() {
     const auto number = ToNumber(Next());
@@ -46,7 +49,7 @@ double Tokenizer::NextNumber() {
 
 std::vector<double> Tokenizer::NextNumbers() {
     std::vector<double> numbers;
-    while (HasNumber()) numbers.push_back(NextNumber());
+    while (IsNextTokenNumber()) numbers.push_back(NextNumber());
     return numbers;
 }
 
@@ -56,7 +59,8 @@ glm::vec3 Tokenizer::NextVec3() {
 }
 
 std::string Tokenizer::Location() const {
-    return source + ":" + std::to_string(nextIndex == 0 ? 1 : tokens[nextIndex - 1].column);
+    return sourceName + ":" +
+           std::to_string(nextTokenIndex == 0 ? 1 : tokens[nextTokenIndex - 1].tokenColumn);
 }
 
 void ForEachLine(const std::filesystem::path& file,

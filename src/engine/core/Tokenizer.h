@@ -10,13 +10,13 @@
 // a comment, which is ignored.
 class Tokenizer {
 public:
-    explicit Tokenizer(std::string_view line, std::string source = "");
+    explicit Tokenizer(std::string_view line, std::string sourceName = "");
 
-    bool IsAtEnd() const { return nextIndex == tokens.size(); }
+    bool IsAtEnd() const { return nextTokenIndex == tokens.size(); }
     std::string Next();
     // If the next word is `expected`, skips it and returns true.
     bool SkipIfNext(std::string_view expected);
-    bool HasNumber() const;
+    bool IsNextTokenNumber() const;
     double NextNumber();
     std::vector<double> NextNumbers();  // all numbers before the next word that is not a number
     float NextFloat() { return static_cast<float>(NextNumber()); }
@@ -29,11 +29,11 @@ public:
 private:
     struct Token {
         std::string text;
-        std::size_t column;
+        std::size_t tokenColumn;
     };
-    const std::string source;  // FILE:LINE, for error messages
+    const std::string sourceName;  // FILE:LINE, for error messages
     std::vector<Token> tokens;
-    std::size_t nextIndex = 0;
+    std::size_t nextTokenIndex = 0;
 };
 
 // Calls `handleLine` for each line of the file that contains words. If `handleLine` throws an

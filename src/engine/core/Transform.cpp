@@ -13,14 +13,14 @@ static const Transform* FindParentTransform(const Object& object) {
 Transform::Transform(Object& object, glm::vec3 position)
     : Component(object), position(position), parent(FindParentTransform(object)) {}
 
-glm::mat4 Transform::ToWorld() const {
+glm::mat4 Transform::GetWorldMatrix() const {
     glm::mat4 localMatrix = glm::translate(glm::mat4(1), position) * glm::mat4_cast(rotation) *
                             glm::scale(glm::mat4(1), scale);
-    return parent ? parent->ToWorld() * localMatrix : localMatrix;
+    return parent ? parent->GetWorldMatrix() * localMatrix : localMatrix;
 }
 
 glm::vec3 Transform::WorldPosition() const {
-    return parent ? glm::vec3(parent->ToWorld() * glm::vec4(position, 1)) : position;
+    return parent ? glm::vec3(parent->GetWorldMatrix() * glm::vec4(position, 1)) : position;
 }
 
 glm::quat Transform::WorldRotation() const {
@@ -28,8 +28,9 @@ glm::quat Transform::WorldRotation() const {
 }
 
 void Transform::SetWorldPose(glm::vec3 worldPosition, glm::quat worldRotation) {
-    position = parent ? glm::vec3(glm::inverse(parent->ToWorld()) * glm::vec4(worldPosition, 1))
-                      : worldPosition;
+    position = parent
+                   ? glm::vec3(glm::inverse(parent->GetWorldMatrix()) * glm::vec4(worldPosition, 1))
+                   : worldPosition;
     rotation = parent ? glm::inverse(parent->WorldRotation()) * worldRotation : worldRotation;
 }
 

@@ -11,7 +11,7 @@ class Transform final : public Component {
 public:
     explicit Transform(Object& object, glm::vec3 position = {});
 
-    glm::mat4 ToWorld() const;
+    glm::mat4 GetWorldMatrix() const;
     glm::vec3 WorldPosition() const;
     glm::quat WorldRotation() const;
     void SetWorldPose(glm::vec3 worldPosition, glm::quat worldRotation);

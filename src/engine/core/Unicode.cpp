@@ -54,7 +54,7 @@ static bool Contains(std::span<const CharacterRange> ranges, char32_t character)
 }
 
 std::span<const CharacterRange> GetDisplayableRanges() { return displayableRanges; }
-bool IsDisplayable(char32_t character) { return Contains(displayableRanges, character); }
+bool IsDisplayableCharacter(char32_t character) { return Contains(displayableRanges, character); }
 
 static bool IsSpace(char32_t character) {
     static constexpr CharacterRange spaces[] = {

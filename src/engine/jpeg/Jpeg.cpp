@@ -39,7 +39,7 @@ static unsigned ReadExifOrientation(std::string_view exifData) {
 
 // Returns how the camera was held, as the Exif orientation from 1 (upright) to 8. The Exif data is
 // in one of the sections before the image data. Each section starts with its length.
-static unsigned FindOrientation(std::string_view file) {
+static unsigned FindExifOrientation(std::string_view file) {
     constexpr std::string_view exifSignature("Exif\0\0", 6);
     for (std::size_t offset = 2; ReadNumberAt(file, offset, 1, false) == 0xff;) {
         const unsigned sectionKind = ReadNumberAt(file, offset + 1, 1, false);
@@ -69,10 +69,10 @@ static std::size_t CountScans(std::string_view file) {
     return scans;
 }
 
-static Pixels RotateUpright(Pixels photo, unsigned orientation) {
+static RgbImage RotateUpright(RgbImage photo, unsigned orientation) {
     if (orientation < 2 || orientation > 8) return photo;
     const bool isSideways = orientation > 4;
-    Pixels rotated{
+    RgbImage rotated{
         isSideways ? photo.height : photo.width, isSideways ? photo.width : photo.height, {}};
     rotated.rgb.resize(photo.rgb.size());
     const int right = photo.width - 1, bottom = photo.height - 1;
@@ -88,10 +88,10 @@ static Pixels RotateUpright(Pixels photo, unsigned orientation) {
     return rotated;
 }
 
-static std::optional<Pixels> Decode(std::string_view file, int minSide, std::size_t maxPixels) {
+static std::optional<RgbImage> Decode(std::string_view file, int minSide, std::size_t maxPixels) {
     const Codec reader{tjInitDecompress(), tjDestroy};
     const auto* bytes = reinterpret_cast<const unsigned char*>(file.data());
-    Pixels photo;
+    RgbImage photo;
     int sampling = 0, colourSpace = 0;
     if (tjDecompressHeader3(reader.get(), bytes, file.size(), &photo.width, &photo.height,
                             &sampling, &colourSpace))
@@ -113,18 +113,18 @@ static std::optional<Pixels> Decode(std::string_view file, int minSide, std::siz
     return photo;
 }
 
-std::optional<Pixels> DecodeJpeg(std::string_view file, int minSide, std::size_t maxPixels) {
+std::optional<RgbImage> DecodeJpeg(std::string_view file, int minSide, std::size_t maxPixels) {
     auto photo = Decode(file, minSide, maxPixels);
-    if (photo) photo = RotateUpright(std::move(*photo), FindOrientation(file));
+    if (photo) photo = RotateUpright(std::move(*photo), FindExifOrientation(file));
     return photo;
 }
 
 // Takes the middle part of each row, `keptWidth` pixels wide, and reduces it to `newWidth` pixels.
 // Each new pixel is the mean of the pixels that it covers. The rows become the columns of the
 // result, so that a second call reduces the other dimension.
-static Pixels ShrinkWidthAndTranspose(const Pixels& photo, int keptWidth, int newWidth) {
-    Pixels transposed{photo.height, newWidth,
-                      std::vector<unsigned char>(std::size_t(3) * photo.height * newWidth)};
+static RgbImage ShrinkWidthAndTranspose(const RgbImage& photo, int keptWidth, int newWidth) {
+    RgbImage transposed{photo.height, newWidth,
+                        std::vector<unsigned char>(std::size_t(3) * photo.height * newWidth)};
     const float scale = float(keptWidth) / float(newWidth);
     unsigned char* target = transposed.rgb.data();
     for (int x = 0; x < newWidth; ++x) {
@@ -147,7 +147,7 @@ static Pixels ShrinkWidthAndTranspose(const Pixels& photo, int keptWidth, int ne
     return transposed;
 }
 
-Pixels CropToSquare(const Pixels& photo, int side) {
+RgbImage CropToSquare(const RgbImage& photo, int side) {
     const int shorterSide = std::min(photo.width, photo.height);
     side = std::min(side, shorterSide);
     return ShrinkWidthAndTranspose(ShrinkWidthAndTranspose(photo, shorterSide, side), shorterSide,
@@ -155,13 +155,13 @@ Pixels CropToSquare(const Pixels& photo, int side) {
 }
 
 // Rotates the photo last, because it is smallest then.
-std::optional<Pixels> DecodeSquareJpeg(std::string_view file, int side, std::size_t maxPixels) {
+std::optional<RgbImage> DecodeSquareJpeg(std::string_view file, int side, std::size_t maxPixels) {
     auto photo = Decode(file, side, maxPixels);
-    if (photo) photo = RotateUpright(CropToSquare(*photo, side), FindOrientation(file));
+    if (photo) photo = RotateUpright(CropToSquare(*photo, side), FindExifOrientation(file));
     return photo;
 }
 
-std::string EncodeJpeg(const Pixels& photo, int quality) {
+std::string EncodeJpeg(const RgbImage& photo, int quality) {
     const Codec writer{tjInitCompress(), tjDestroy};
     unsigned char* encoded = nullptr;
     unsigned long size = 0;

@@ -6,7 +6,7 @@
 
 // The pixels of a photo, row by row from top to bottom. Each pixel has three bytes: red, green and
 // blue.
-struct Pixels {
+struct RgbImage {
     int width = 0, height = 0;
     std::vector<unsigned char> rgb;
 };
@@ -16,12 +16,12 @@ struct Pixels {
 // full size. Returns nothing if the file is not a valid JPEG image or has more than `maxPixels`
 // pixels. The pixels of a progressive JPEG count once for each scan, because each scan takes as
 // long to decode as a complete image.
-std::optional<Pixels> DecodeJpeg(std::string_view file, int minSide = 0,
-                                 std::size_t maxPixels = 1 << 30);
+std::optional<RgbImage> DecodeJpeg(std::string_view file, int minSide = 0,
+                                   std::size_t maxPixels = 1 << 30);
 
 // Both functions return the middle of the photo as a square, which is at most `side` pixels wide.
-std::optional<Pixels> DecodeSquareJpeg(std::string_view file, int side,
-                                       std::size_t maxPixels = 1 << 30);
-Pixels CropToSquare(const Pixels& photo, int side);
+std::optional<RgbImage> DecodeSquareJpeg(std::string_view file, int side,
+                                         std::size_t maxPixels = 1 << 30);
+RgbImage CropToSquare(const RgbImage& photo, int side);
 
-std::string EncodeJpeg(const Pixels& photo, int quality = 90);
+std::string EncodeJpeg(const RgbImage& photo, int quality = 90);

@@ -5,9 +5,9 @@
 #include "engine/core/Transform.h"
 #include "engine/nav/NavMesh.h"
 
-// Moves an object on the navigation mesh. Other code sets the public fields, and MoveAgents moves
-// the object's Transform, which must be added before this component. The path to the destination is
-// computed again every fifth step, and immediately after the object was teleported.
+// Moves an object on the navigation mesh. Other code sets the public fields, and MoveNavAgents
+// moves the object's Transform, which must be added before this component. The path to the
+// destination is computed again every fifth step, and immediately after the object was teleported.
 class NavAgent final : public Component {
 public:
     explicit NavAgent(Object& object);
@@ -27,7 +27,7 @@ public:
     Transform& transform;
 
 private:
-    friend void MoveAgents(const NavMesh&, std::span<NavAgent* const>, float);
+    friend void MoveNavAgents(const NavMesh&, std::span<NavAgent* const>, float);
     glm::vec3 NextStep(const NavMesh& mesh, const glm::vec3& from, float maxDistance);
 
     std::vector<glm::vec3> path;  // the remaining corners, then the goal
@@ -39,4 +39,4 @@ private:
 // Moves all agents of a room by one step. Only the server or host calls this function. The order of
 // `agents` affects the result: players come first, because they are moved by their own code, then
 // enemies in the order in which they appeared.
-void MoveAgents(const NavMesh& mesh, std::span<NavAgent* const> agents, float seconds);
+void MoveNavAgents(const NavMesh& mesh, std::span<NavAgent* const> agents, float seconds);

@@ -29,7 +29,8 @@ public:
     void Add(NavArea area, std::span<const glm::vec3> vertices,
              std::span<const std::uint32_t> triangles, const glm::mat4& toWorld);
 
-    std::optional<glm::vec3> FindNearest(const glm::vec3& point, float searchRadius = 2) const;
+    std::optional<glm::vec3> FindNearestNavPoint(const glm::vec3& point,
+                                                 float searchRadius = 2) const;
 
     // Returns the end of a walk that starts at `from`, heads for `to` and slides along the edges of
     // the mesh. It never leaves the mesh.
@@ -44,11 +45,11 @@ public:
     std::vector<glm::vec3> FindPath(const glm::vec3& from, const glm::vec3& to) const;
 
 private:
-    struct BakedMesh;
-    const BakedMesh& GetBakedMesh() const;
+    struct BakedNavMesh;
+    const BakedNavMesh& GetBakedMesh() const;
 
     NavBox box;
     // Three corners for each triangle, in world coordinates.
     std::vector<glm::vec3> walkableCorners, blockedCorners;
-    mutable std::unique_ptr<BakedMesh> bakedMesh;
+    mutable std::unique_ptr<BakedNavMesh> bakedNavMesh;
 };

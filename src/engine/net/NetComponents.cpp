@@ -27,10 +27,10 @@ NetComponent::NetComponent(Object& object)
 }
 
 NetVariableBase::NetVariableBase(NetComponent& component)
-    : component(component), net(component.net), index(net.variables.size()) {
+    : component(component), net(component.net), index(net.netVariables.size()) {
     if (index == 64)
         throw std::length_error(net.object.name + ": has more than 64 network variables");
-    net.variables.push_back(this);
+    net.netVariables.push_back(this);
 }
 
 void NetVariableBase::ThrowUnlessServer() const {
@@ -41,20 +41,19 @@ void NetVariableBase::ThrowUnlessServer() const {
 
 RemoteCallBase::RemoteCallBase(NetComponent& component, NetCaller caller)
     : component(component), caller(caller) {
-    auto& calls =
-        caller == NetCaller::Server ? component.net.clientCalls : component.net.serverCalls;
+    auto& calls = caller == NetCaller::Server ? component.net.clientRpcs : component.net.serverRpcs;
     index = calls.size();
     calls.push_back(this);
 }
 
 ClientId RemoteCallBase::GetLocalClientId() const { return component.session.GetLocalClientId(); }
 
-bool RemoteCallBase::MustSend() const {
+bool RemoteCallBase::MustSendToPeers() const {
     return component.net.IsSpawned() &&
            (caller == NetCaller::Server || !component.session.IsServer());
 }
 
-bool RemoteCallBase::RunsLocally() const {
+bool RemoteCallBase::RunsHandlerLocally() const {
     return component.net.IsSpawned() &&
            (caller == NetCaller::Server ? component.session.IsHost()
                                         : component.session.IsServer());
@@ -65,5 +64,5 @@ void RemoteCallBase::Send(Net::ByteView arguments, std::optional<ClientId> onlyC
                                     : caller == NetCaller::Owner && !component.net.IsOwnedLocally())
         throw std::logic_error("this peer is not allowed to make this remote call on " +
                                component.object.name);
-    component.session.QueueCall(component.net.Id(), index, arguments, onlyClient);
+    component.session.QueueRemoteCall(component.net.Id(), index, arguments, onlyClient);
 }

@@ -41,8 +41,8 @@ private:
     // These lists are in order of construction, which must be the same on all peers: messages
     // identify variables and calls by their index.
     std::vector<NetComponent*> netComponents;
-    std::vector<NetVariableBase*> variables;
-    std::vector<RemoteCallBase*> serverCalls, clientCalls;
+    std::vector<NetVariableBase*> netVariables;
+    std::vector<RemoteCallBase*> serverRpcs, clientRpcs;
 
     NetId id = 0;
     ClientId owner = 0;

@@ -40,23 +40,23 @@ public:
     void RequestAcknowledgement() { isAcknowledgementDue = true; }
 
     bool HasSentEverything() const { return sendQueue.Size() == 0 && unacknowledgedChunks.empty(); }
-    bool IsOverfull() const { return sendQueue.Size() > settings.maxQueuedBytes; }
+    bool IsSendQueueOverfull() const { return sendQueue.Size() > settings.maxQueuedBytes; }
     double GetLastReceivedTime() const { return lastReceivedAt; }
     // Number of the newest datagram received.
-    std::int64_t NewestReceived() const { return newestReceived; }
-    std::int64_t NewestSent() const { return newestSent; }
+    std::int64_t NewestReceived() const { return newestReceivedDatagram; }
+    std::int64_t NewestSent() const { return newestSentDatagram; }
     // Returns the full sequence number of a received datagram, which contains only the low 16 bits.
-    static std::int64_t ExpandSequenceNumber(ByteView body, std::int64_t newestReceived);
+    static std::int64_t ExpandSequenceNumber(ByteView body, std::int64_t newestReceivedDatagram);
     double GetRoundTripTime() const { return roundTripTime; }
 
 private:
     using SequenceNumber = std::int64_t;
 
     struct Chunk {
-        SequenceNumber number;
-        Bytes data;
+        SequenceNumber sequenceNumber;
+        Bytes chunkData;
         double sentAt = 0;
-        int copiesLeft = 0;
+        int redundantCopiesLeft = 0;
         bool isAcknowledged = false;
     };
 
@@ -66,20 +66,20 @@ private:
     };
 
     // Functions for sending
-    void PutHeader(Bytes& datagram) const;
+    void PutDatagramHeader(Bytes& datagram) const;
     void PutRetransmissions(double now, Bytes& datagram);
     void PutNewChunk(double now, Bytes& datagram, bool isEmpty);
     void PutRedundantCopies(double now, Bytes& datagram);
-    void ResendChunk(double now, Bytes& datagram, Chunk& chunk, int copiesLeft);
-    void PutChunk(double now, Bytes& datagram, Chunk& chunk, int copiesLeft);
+    void ResendChunk(double now, Bytes& datagram, Chunk& chunk, int redundantCopiesLeft);
+    void PutChunk(double now, Bytes& datagram, Chunk& chunk, int redundantCopiesLeft);
     bool FitsIntoDatagram(const Bytes& datagram, std::size_t bytes) const;
     double ComputeRetransmitTimeout() const;
     int GetRedundantCopyCount(double now) const {
-        return now < lossyUntil ? settings.redundantCopies : 0;
+        return now < lossyConnectionUntil ? settings.redundantCopies : 0;
     }
 
     // Functions for receiving
-    bool MarkReceived(SequenceNumber datagramNumber);
+    bool MarkDatagramReceived(SequenceNumber datagramNumber);
     void HandleAcknowledgement(double now, SequenceNumber acknowledgedDatagram);
     void HandleAcknowledgement(SequenceNumber firstUnacknowledged, ByteView receivedChunksMask);
     bool ReadChunks(Reader& in);
@@ -95,23 +95,23 @@ private:
     SequenceNumber firstChunkNumber = 0;
     // The latest datagrams sent, indexed by their number modulo 1024.
     std::array<SentDatagram, 1024> sentDatagrams{};
-    SequenceNumber newestSent = 0;
-    SequenceNumber newestAcknowledged = 0;
+    SequenceNumber newestSentDatagram = 0;
+    SequenceNumber newestAcknowledgedDatagram = 0;
     double newestAcknowledgedSentAt = 0;  // when the newest acknowledged datagram was sent
     double lastSentAt = 0;
-    double nextProbeAt = 0;
+    double nextProbeTime = 0;
     int unansweredProbes = 0;
     double frameTime = 0;
     std::size_t datagramsSentInFrame = 0;
     // The link is treated as lossy until this time, because the other side has reported losses.
-    double lossyUntil = 0;
+    double lossyConnectionUntil = 0;
 
     SequenceNumber firstMissingChunk = 0;
     // Chunks that were received before an earlier one, indexed by their number modulo `windowSize`.
     std::array<Bytes, windowSize> outOfOrderChunks{};
-    int outOfOrderCount = 0;
+    int outOfOrderChunkCount = 0;
     ByteQueue receivedData;
-    SequenceNumber newestReceived = 0;
+    SequenceNumber newestReceivedDatagram = 0;
     // One bit for each received datagram; bit 0 is the newest.
     std::uint64_t receivedMask = ~std::uint64_t{0};
     double lastReceivedAt;

@@ -22,7 +22,7 @@ std::uint64_t Reader::GetVarint() {
     return 0;
 }
 
-void PutSizedBytes(Bytes& out, ByteView block) {
+void PutLengthPrefixedBytes(Bytes& out, ByteView block) {
     PutVarint(out, block.size());
     Put(out, block);
 }

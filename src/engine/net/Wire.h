@@ -19,7 +19,7 @@ void Put(Bytes& out, T value) {
 
 void Put(Bytes& out, ByteView bytes);
 void PutVarint(Bytes& out, std::uint64_t number);  // numbers up to 127 take one byte, others more
-void PutSizedBytes(Bytes& out, ByteView block);    // writes the length, then the bytes
+void PutLengthPrefixedBytes(Bytes& out, ByteView block);  // writes the length, then the bytes
 
 // Writes only the bytes of `current` that differ from `baseline`. If `baseline` is shorter, its
 // missing bytes are treated as zeros. When a fighter walks, only 2 or 3 of the 10 bytes for its
@@ -42,7 +42,7 @@ public:
     }
 
     std::uint64_t GetVarint();
-    ByteView GetSizedBytes() { return GetBytes(GetVarint()); }
+    ByteView GetLengthPrefixedBytes() { return GetBytes(GetVarint()); }
     void ApplyDelta(Bytes& baseline);  // applies the changes written by PutDelta
 
     ByteView GetBytes(std::size_t count) {

@@ -6,7 +6,7 @@ Vibration::Vibration(Storage& storage)
     : storage(storage), isEnabled(storage.GetInt("vibration", 1) == 1) {}
 
 Vibration::~Vibration() {
-    if (motor) SDL_HapticClose(motor);
+    if (vibrationMotor) SDL_HapticClose(vibrationMotor);
     if (isInitialized) SDL_QuitSubSystem(SDL_INIT_HAPTIC);
 }
 
@@ -20,8 +20,8 @@ void Vibration::Vibrate() {
     if (!isInitialized) {
         isInitialized = true;
         SDL_InitSubSystem(SDL_INIT_HAPTIC);
-        motor = SDL_HapticOpen(0);
-        if (motor) SDL_HapticRumbleInit(motor);
+        vibrationMotor = SDL_HapticOpen(0);
+        if (vibrationMotor) SDL_HapticRumbleInit(vibrationMotor);
     }
-    if (motor) SDL_HapticRumblePlay(motor, 1, 400);
+    if (vibrationMotor) SDL_HapticRumblePlay(vibrationMotor, 1, 400);
 }

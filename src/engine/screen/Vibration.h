@@ -18,5 +18,5 @@ public:
 private:
     Storage& storage;
     bool isEnabled, isInitialized = false;
-    _SDL_Haptic* motor = nullptr;
+    _SDL_Haptic* vibrationMotor = nullptr;
 };

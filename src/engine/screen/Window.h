@@ -73,10 +73,10 @@ public:
 
     // Opens the keyboard for editing a text. The input method needs the position and height of the
     // caret so that its suggestions do not cover the text.
-    void StartTyping(glm::vec2 caretPosition, float caretHeight);
-    void StopTyping();
+    void StartTextInput(glm::vec2 caretPosition, float caretHeight);
+    void StopTextInput();
     bool HasScreenKeyboard() const;  // true if a keyboard appears on the screen when typing starts
-    std::string Clipboard() const;
+    std::string GetClipboardText() const;
     void SetClipboard(const std::string& text);
     // Opens the address in the phone's browser, or in the app that is registered for it. Returns
     // false if neither exists.
@@ -84,8 +84,8 @@ public:
     void RequestAttention();  // flashes the window if the player is using another one
 
     Event<> frameDrawn;  // a frame has been drawn and will be shown next
-    Event<const FingerEvent&> touched;
-    Event<glm::vec2 /*at*/, float /*pixels up*/> scrolled;  // the mouse wheel was turned
+    Event<const FingerEvent&> fingerTouched;
+    Event<glm::vec2 /*at*/, float /*pixels up*/> mouseWheelScrolled;  // the mouse wheel was turned
     Event<const KeyEvent&> keyPressed;
     Event<const std::string&> textTyped;
     Event<const TextComposition&> textCompositionChanged;
@@ -105,7 +105,7 @@ private:
     static constexpr int maxFingers = 10;
 
     void HandlePendingEvents();
-    void HandleEvent(const SDL_Event& event);
+    void HandleSdlEvent(const SDL_Event& event);
     void HandleKey(const SDL_Event& event);
     void HandleMouse(const SDL_Event& event);
     void HandleWheel(const SDL_Event& event);
@@ -133,9 +133,9 @@ private:
     glm::ivec2 drawableSize{0};  // current size of the window in pixels
     // Used only while the window's size differs from `size`: the game is drawn here and then
     // scaled.
-    std::unique_ptr<RenderTarget> gameImage;
+    std::unique_ptr<RenderTarget> gameRenderTarget;
     const float simulatedKeyboardHeight;
-    static constexpr std::int64_t noFingerId = -1, mouseId = -2;
+    static constexpr std::int64_t unusedFingerSlotId = -1, mouseId = -2;
     // Index: the finger's id in the game. Value: the id that the platform uses for the same finger.
     std::array<std::int64_t, maxFingers> platformFingerIds;
     double lastTouchTime = 0;  // Clock::realTime of the last touch

@@ -10,7 +10,8 @@ struct NetworkConditions {
     double delay = 0;   // seconds, one way
     double jitter = 0;  // seconds; a random delay up to this value is added
     double lossProbability = 0;
-    double meanLossBurst = 1;  // average number of datagrams lost in a row; 1: independent losses
+    double meanLossBurstLength =
+        1;  // average number of datagrams lost in a row; 1: independent losses
     double duplicationProbability = 0;
     double reorderingProbability = 0;  // fraction of datagrams that arrive 40 ms later than others
     // Speed of the connection; 0 means no limit. Datagrams that would have to wait for more than
@@ -49,14 +50,15 @@ private:
         double queueEmptyTime = 0;
     };
     struct DatagramInTransit {
-        Net::Address from;
-        Net::Bytes bytes;
+        Net::Address senderAddress;
+        Net::Bytes datagramBytes;
     };
     class SimSocket;
 
-    void ScheduleDelivery(const Net::Address& from, const Net::Address& to, Net::ByteView datagram);
+    void ScheduleDelivery(const Net::Address& senderAddress, const Net::Address& to,
+                          Net::ByteView datagram);
     bool GetRandomBool(double probability);
-    bool IsLost(NetworkPath& path);
+    bool IsDatagramLost(NetworkPath& path);
     double GetRandomDelay();
 
     NetworkConditions conditions;

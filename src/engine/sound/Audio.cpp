@@ -14,27 +14,28 @@ float GetVolume(bool volumeDown) { return volumeDown ? volumeSFX / 2 : volumeSFX
 // The sound source that belongs to one object.
 class ObjectSoundSource : public Component {
 public:
-    ObjectSoundSource(Object& object, Mixer& mixer)
-        : Component(object), source(mixer.AddInput<SoundSource>()) {}
+    ObjectSoundSource(Object& object, AudioMixer& mixer)
+        : Component(object), soundSource(mixer.AddInput<SoundSource>()) {}
 
     SoundSource& PrepareToPlay(bool volumeDown) {
         app.loop.Stop(fadeTween);
-        source->SetVolume(GetVolume(volumeDown));
-        return *source;
+        soundSource->SetVolume(GetVolume(volumeDown));
+        return *soundSource;
     }
 
     void FadeOut() {
         fadeTween = AnimateValue<float>(
-            app.loop, *this, source->Volume(), 0, 0.5,
-            [this](float volume) { source->SetVolume(volume); }, [this] { source->Stop(); });
+            app.loop, *this, soundSource->GetCurrentVolume(), 0, 0.5,
+            [this](float volume) { soundSource->SetVolume(volume); },
+            [this] { soundSource->Stop(); });
     }
 
 private:
-    std::shared_ptr<SoundSource> source;
+    std::shared_ptr<SoundSource> soundSource;
     Loop::TweenId fadeTween = 0;
 };
 
-SoundSource& GetOrAddSoundSource(Object& go, Mixer& mixer, bool volumeDown) {
+SoundSource& GetOrAddSoundSource(Object& go, AudioMixer& mixer, bool volumeDown) {
     auto* existing = go.Find<ObjectSoundSource>();
     return (existing ? *existing : go.Add<ObjectSoundSource>(mixer)).PrepareToPlay(volumeDown);
 }
@@ -43,10 +44,10 @@ SoundSource& GetOrAddSoundSource(Object& go, Mixer& mixer, bool volumeDown) {
 // their number is in the comment field of the file.
 SoundClip DecodeSoundEffect(ByteView bytes) {
     OggFile file(CopySoundBytes(bytes));
-    const std::size_t recordingCount = std::max(1, std::atoi(file.GetComment().c_str()));
+    const std::size_t recordingCount = std::max(1, std::atoi(file.GetOggComment().c_str()));
     std::vector<float> stereo(2 * file.GetAudioFrameCount());
     const std::size_t recordingLength = file.Read(stereo) / recordingCount;
-    auto clip = std::make_shared<DecodedSound>();
+    auto clip = std::make_shared<DecodedSoundEffect>();
     clip->recordings.resize(recordingCount, std::vector<std::int16_t>(recordingLength));
     for (std::size_t i = 0; i < recordingCount * recordingLength; ++i)
         clip->recordings[i / recordingLength][i % recordingLength] =
@@ -56,7 +57,7 @@ SoundClip DecodeSoundEffect(ByteView bytes) {
 
 }  // namespace
 
-Audio::Audio(Mixer& mixer, const AssetGroups& assets)
+Audio::Audio(AudioMixer& mixer, const AssetGroups& assets)
     : mixer(mixer),
       assets(assets),
       sfx(mixer.AddInput<SoundSource>()),

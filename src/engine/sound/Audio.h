@@ -15,7 +15,7 @@ class Audio {
 public:
     using UIType = AssetGroups::UIType;
 
-    Audio(Mixer& mixer, const AssetGroups& assets);
+    Audio(AudioMixer& mixer, const AssetGroups& assets);
 
     // These functions play an effect once, in addition to all other sounds. Their names distinguish
     // short effects, longer ones, and those that must start without delay. Currently all of them
@@ -37,7 +37,7 @@ public:
 
     // Decodes an effect in advance, so that it starts without delay when it is played for the first
     // time.
-    void Preload(std::string_view name, UIType type) { Load(name, type); }
+    void PreloadSound(std::string_view name, UIType type) { Load(name, type); }
 
     // These functions play an effect from a sound source that belongs to the object and ends with
     // it. The loop replaces everything that this source is playing.
@@ -57,7 +57,7 @@ private:
     void Play(std::string_view name, bool volumeDown, UIType type, double startSeconds = 0);
     SoundClip Load(std::string_view name, UIType type);
 
-    Mixer& mixer;
+    AudioMixer& mixer;
     const AssetGroups& assets;
     // Decoded sound effects by name. If all of them were used, they would take about 12 MB.
     std::unordered_map<std::string, SoundClip> clips;

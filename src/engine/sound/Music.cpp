@@ -11,9 +11,9 @@
 static constexpr std::string_view trackFileNames[] = {
     "main", "scene0", "scene1", "scene2", "scene3", "scene4", "scene5", "scene3", "boss1"};
 
-Music::Music(Object& object, Mixer& mixer, const AssetGroups& assets)
+Music::Music(Object& object, AudioMixer& mixer, const AssetGroups& assets)
     : Component(object), assets(assets) {
-    for (MusicChannel& channel : channels) channel.player = mixer.AddInput<TrackPlayer>();
+    for (MusicChannel& channel : musicChannels) channel.trackPlayer = mixer.AddInput<TrackPlayer>();
 }
 
 void Music::Play(Track track) {
@@ -24,40 +24,41 @@ void Music::Play(Track track) {
     if (!assetBytes) return;
 
     SoundBytes file = CopySoundBytes(*assetBytes);
-    if (!musicCurrent->player->IsPlaying()) return StartTrack(name, std::move(file));
-    FadeOut(1, [this, name, file] { StartTrack(name, file); });
+    if (!musicCurrent->trackPlayer->IsPlaying()) return StartMusicTrack(name, std::move(file));
+    FadeOut(1, [this, name, file] { StartMusicTrack(name, file); });
     isChanging = true;
 }
 
-void Music::StartTrack(std::string_view name, SoundBytes file) {
+void Music::StartMusicTrack(std::string_view name, SoundBytes file) {
     isChanging = false;
     nameMusicCurrent = name;
     // The file's comment contains the start and end of the loop in seconds, as in "loop 34.753
     // 139.524". The word "rings" may follow: the end of the track then still sounds while the loop
     // starts.
-    std::istringstream comment(OggFile(file).GetComment());
+    std::istringstream comment(OggFile(file).GetOggComment());
     std::string word, option;
     comment >> word >> loopTimeStart >> loopTimeEnd >> option;
     loopStartsAtFullVolume = option == "rings";
 
     app.loop.Stop(musicCurrent->fadeTween);
-    musicCurrent->player->SetVolume(1);
-    musicCurrent->player->Play(std::move(file));
+    musicCurrent->trackPlayer->SetVolume(1);
+    musicCurrent->trackPlayer->Play(std::move(file));
 }
 
 void Music::Update() {
     if (isLooping || loopTimeStart == 0 || loopTimeEnd == 0) return;
-    if (musicCurrent->player->Position() < loopTimeEnd) return;
+    if (musicCurrent->trackPlayer->Position() < loopTimeEnd) return;
     isLooping = true;
     MusicChannel& previousChannel = *musicCurrent;
-    musicCurrent = &channels[musicCurrent == &channels[0]];
-    musicCurrent->player->SetVolume(loopStartsAtFullVolume ? 1 : 0);
+    musicCurrent = &musicChannels[musicCurrent == &musicChannels[0]];
+    musicCurrent->trackPlayer->SetVolume(loopStartsAtFullVolume ? 1 : 0);
     // Both track players now play the same passage of the music at the same time, so the change
     // from one to the other cannot be heard.
-    musicCurrent->player->PlayDelayedCopyOf(*previousChannel.player, loopTimeEnd - loopTimeStart);
+    musicCurrent->trackPlayer->PlayDelayedCopyOf(*previousChannel.trackPlayer,
+                                                 loopTimeEnd - loopTimeStart);
     if (!loopStartsAtFullVolume) FadeVolumeTo(*musicCurrent, 1, 3);
     FadeVolumeTo(previousChannel, 0, 3, [this, &previousChannel] {
-        previousChannel.player->Stop();
+        previousChannel.trackPlayer->Stop();
         isLooping = false;
     });
 }
@@ -72,24 +73,24 @@ void Music::Stop(double seconds) {
 void Music::FadeOut(double seconds, std::function<void()> onFinished) {
     loopTimeStart = loopTimeEnd = 0;
     isChanging = isLooping = false;
-    FadeVolumeTo(channels[0], 0, seconds, [this] { channels[0].player->Stop(); });
-    FadeVolumeTo(channels[1], 0, seconds, [this, then = std::move(onFinished)] {
-        channels[1].player->Stop();
+    FadeVolumeTo(musicChannels[0], 0, seconds, [this] { musicChannels[0].trackPlayer->Stop(); });
+    FadeVolumeTo(musicChannels[1], 0, seconds, [this, then = std::move(onFinished)] {
+        musicChannels[1].trackPlayer->Stop();
         if (then) then();
     });
 }
 
 void Music::Mute(bool willMute) {
-    for (MusicChannel& channel : channels) channel.player->SetMuted(willMute);
+    for (MusicChannel& channel : musicChannels) channel.trackPlayer->SetMuted(willMute);
 }
 
 void Music::FadeVolumeTo(MusicChannel& channel, float volume, double seconds,
                          std::function<void()> onFinished) {
     app.loop.Stop(channel.fadeTween);
-    const float startVolume = channel.player->Volume();
-    channel.fadeTween =
-        app.loop.Tween(*this, seconds, [=, player = channel.player.get()](double progress) {
-            player->SetVolume(std::lerp(startVolume, volume, float(progress)));
+    const float startVolume = channel.trackPlayer->GetCurrentVolume();
+    channel.fadeTween = app.loop.StartTween(
+        *this, seconds, [=, trackPlayer = channel.trackPlayer.get()](double progress) {
+            trackPlayer->SetVolume(std::lerp(startVolume, volume, float(progress)));
             if (progress == 1 && onFinished) onFinished();
         });
 }

@@ -14,7 +14,7 @@ class Music : public Component {
 public:
     enum class Track { MAIN, SCENE0, SCENE1, SCENE2, SCENE3, SCENE4, SCENE5, SCENE6, BOSS1 };
 
-    Music(Object& object, Mixer& mixer, const AssetGroups& assets);
+    Music(Object& object, AudioMixer& mixer, const AssetGroups& assets);
 
     // Fades out the current track within a second, then starts the new one. Does nothing if this
     // track is already playing or while another change is in progress.
@@ -28,19 +28,19 @@ public:
 
 private:
     struct MusicChannel {
-        std::shared_ptr<TrackPlayer> player;
+        std::shared_ptr<TrackPlayer> trackPlayer;
         Loop::TweenId fadeTween = 0;
     };
 
-    void StartTrack(std::string_view name, SoundBytes file);
+    void StartMusicTrack(std::string_view name, SoundBytes file);
     void FadeOut(double seconds, std::function<void()> onFinished = {});
     void FadeVolumeTo(MusicChannel& channel, float volume, double seconds,
                       std::function<void()> onFinished = {});
 
     const AssetGroups& assets;
     std::string_view nameMusicCurrent;
-    MusicChannel channels[2];
-    MusicChannel* musicCurrent = &channels[0];
+    MusicChannel musicChannels[2];
+    MusicChannel* musicCurrent = &musicChannels[0];
     // Start and end of the loop in seconds; 0 if the track has no loop.
     double loopTimeStart = 0, loopTimeEnd = 0;
     // True: the loop starts at full volume while the end of the track still fades out.

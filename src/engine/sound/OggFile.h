@@ -22,14 +22,14 @@ public:
 
     // Returns the number of decoded frames; fewer than requested at the end of the file.
     std::size_t Read(std::span<float> stereo);
-    void Seek(std::size_t frame);
+    void SeekAudioFrame(std::size_t frame);
     std::size_t GetAudioFramePosition() const { return audioFramePosition; }
     std::size_t GetAudioFrameCount() const;
-    std::string GetComment() const;  // content of the tag `comment` in the file
+    std::string GetOggComment() const;  // content of the tag `comment` in the file
 
 private:
     std::size_t ReadBytes(void* target, std::size_t length);
-    void SeekByte(std::int64_t offset, int origin);
+    void SeekFileByte(std::int64_t offset, int origin);
 
     SoundBytes bytes;
     std::size_t bytePosition = 0, audioFramePosition = 0;

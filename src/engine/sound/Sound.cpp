@@ -9,7 +9,7 @@
 void ProvideSoundServices(App& app) {
     const auto& assets = app.Get<AssetGroups>();
     const auto& storage = app.Get<Storage>();
-    Mixer& mixer = app.Provide<Mixer>();
+    AudioMixer& mixer = app.Provide<AudioMixer>();
 
     Audio& audio = app.Provide<Audio>(mixer, assets);
     audio.sfxOn = storage.GetInt("sfx", 1) == 1;
@@ -20,5 +20,5 @@ void ProvideSoundServices(App& app) {
     Music& music = app.ProvideIn<Music>(soundObject, mixer, assets);
     music.musicOn = storage.GetInt("music", 1) == 1;
     music.Mute(!music.musicOn);
-    soundObject.Add<Speaker>(mixer);
+    soundObject.Add<AudioOutput>(mixer);
 }

@@ -7,19 +7,19 @@
 
 // Plays the mixer's sound on the sound device of the machine. If there is no device, the sound is
 // still computed but not used, so that all other code works in the same way.
-class Speaker : public Component {
+class AudioOutput : public Component {
 public:
-    Speaker(Object& object, Mixer& mixer);
-    ~Speaker() override;
+    AudioOutput(Object& object, AudioMixer& mixer);
+    ~AudioOutput() override;
 
     void Update() override;
 
 private:
-    void OpenDevice();
+    void OpenAudioDevice();
 
-    Mixer& mixer;
-    std::uint32_t deviceId = 0;
-    bool hasBeenOpen = false;
-    double lastOpenAttempt = 0;  // Clock::realTime of the last attempt to open the device
+    AudioMixer& mixer;
+    std::uint32_t audioDeviceId = 0;
+    bool hasDeviceBeenOpen = false;
+    double lastDeviceOpenTime = 0;  // Clock::realTime of the last attempt to open the device
     std::vector<float> discardedSamples;
 };

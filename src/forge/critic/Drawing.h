@@ -14,12 +14,12 @@ public:
     void SetColour(double red, double green, double blue);
     void FillRectangle(double left, double top, double width, double height);
     void DrawText(double left, double bottom, const std::string& text);
-    void Save(const std::string& file) const;  // writes a PNG file
+    void SaveAsPng(const std::string& file) const;  // writes a PNG file
 
     // Position in the image that has the coordinates (0, 0) in the functions above.
     double originX = 0, originY = 0;
 
 private:
-    cairo_surface_t* const surface;
-    cairo_t* const canvas;
+    cairo_surface_t* const cairoSurface;
+    cairo_t* const cairoContext;
 };

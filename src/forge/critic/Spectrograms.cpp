@@ -70,5 +70,5 @@ void DrawSpectrograms(const Arguments& arguments) {
         drawing.originY = i / columns * (height + gap);
         DrawSound(drawing, arguments[i + 1]);
     }
-    drawing.Save(arguments[0]);
+    drawing.SaveAsPng(arguments[0]);
 }

@@ -108,7 +108,7 @@ static void KeepOnlyKerning(hb_subset_input_t* input) {
     hb_subset_input_set_flags(input, HB_SUBSET_FLAGS_NO_HINTING);
 }
 
-static void SaveSubset(hb_face_t* face, hb_subset_input_t* input, const fs::path& file) {
+static void SaveFontSubset(hb_face_t* face, hb_subset_input_t* input, const fs::path& file) {
     const Face subset(hb_subset_or_fail(face, input));
     if (!subset)
         throw ContentError(file.string() +
@@ -153,11 +153,11 @@ void BakeFonts(const Arguments& arguments) {
         hb_set_union(selected, letters.get());
         if (i == 0) AddDisplayableCharacters(selected);
         KeepOnlyKerning(input.get());
-        SaveSubset(face.get(), input.get(), folder / (std::string(names[i]) + ".otf"));
+        SaveFontSubset(face.get(), input.get(), folder / (std::string(names[i]) + ".otf"));
     }
 
     const Face emoji = OpenFontFace(arguments[3]);
     const Input input(hb_subset_input_create_or_fail());
     AddEmojiCharacters(emoji.get(), hb_subset_input_unicode_set(input.get()));
-    SaveSubset(emoji.get(), input.get(), folder / "Emoji.ttf");
+    SaveFontSubset(emoji.get(), input.get(), folder / "Emoji.ttf");
 }

@@ -30,25 +30,27 @@ public:
         for (const BoneDefinition& definition : definitions) Add(definition);
     }
 
-    int Find(const std::string& name, const std::string& location) const {
+    int FindPlacedBone(const std::string& name, const std::string& sourceLocation) const {
         auto found = std::ranges::find(bones, name, &Bone::name);
-        if (found == bones.end()) throw ContentError(location + ": the model has no bone " + name);
+        if (found == bones.end())
+            throw ContentError(sourceLocation + ": the model has no bone " + name);
         return int(found - bones.begin());
     }
 
     std::vector<Bone> bones;
-    std::vector<vec3> positions;  // relative to the model, not to the parent bone
-    std::vector<quat> rotations;
+    std::vector<vec3> bonePositions;  // relative to the model, not to the parent bone
+    std::vector<quat> boneRotations;
 
 private:
     void Add(const BoneDefinition& definition) {
-        const int parent =
-            definition.parent == "-" ? -1 : Find(definition.parent, definition.location);
-        positions.push_back(parent < 0
-                                ? definition.position
-                                : positions[parent] + rotations[parent] * definition.position);
-        rotations.push_back(parent < 0 ? definition.rotation
-                                       : rotations[parent] * definition.rotation);
+        const int parent = definition.parent == "-"
+                               ? -1
+                               : FindPlacedBone(definition.parent, definition.sourceLocation);
+        bonePositions.push_back(parent < 0 ? definition.position
+                                           : bonePositions[parent] +
+                                                 boneRotations[parent] * definition.position);
+        boneRotations.push_back(parent < 0 ? definition.rotation
+                                           : boneRotations[parent] * definition.rotation);
         bones.push_back({definition.name,
                          parent,
                          {definition.position, definition.rotation, vec3(definition.scale)}});
@@ -58,18 +60,18 @@ private:
 std::vector<PlacedPrimitive> PlacePrimitives(const Palette& palette, const ModelRecipe& recipe,
                                              const PlacedBones& bones) {
     std::vector<PlacedPrimitive> placedPrimitive;
-    for (const Primitive& primitive : recipe.primitives) {
-        const int bone = bones.Find(primitive.bone, primitive.location);
-        const quat rotation = bones.rotations[bone];
+    for (const ModelPrimitive& primitive : recipe.primitives) {
+        const int bone = bones.FindPlacedBone(primitive.bone, primitive.sourceLocation);
+        const quat rotation = bones.boneRotations[bone];
         auto slot = recipe.colours.find(primitive.colour);
         try {
             const vec3 colour =
                 palette[slot == recipe.colours.end() ? primitive.colour : slot->second];
             placedPrimitive.push_back({&primitive, bone,
-                                       bones.positions[bone] + rotation * primitive.position,
+                                       bones.bonePositions[bone] + rotation * primitive.position,
                                        colour, rotation * primitive.rotation});
         } catch (const ContentError& fault) {
-            throw ContentError(primitive.location + ": " + fault.what());
+            throw ContentError(primitive.sourceLocation + ": " + fault.what());
         }
     }
     return placedPrimitive;
@@ -93,7 +95,7 @@ void SetBoneWeights(Vertex& v, const PlacedPrimitives& primitives) {
 }
 
 // Returns the distance field of a surface that encloses all primitives and blends them smoothly.
-DistanceField CombineSmoothly(const PlacedPrimitives& primitives) {
+DistanceField CombineDistanceFields(const PlacedPrimitives& primitives) {
     return [&primitives](vec3 p) {
         float sum = 1e-30f;
         for (const PlacedPrimitive* placedPrimitive : primitives)
@@ -105,13 +107,13 @@ DistanceField CombineSmoothly(const PlacedPrimitives& primitives) {
 
 // Moves eyes, noses, buttons and other primitives with `snapsToSkin` onto the surface of the skin.
 // So authors do not need to know exactly where the surface is.
-void SnapToSkin(std::vector<PlacedPrimitive>& primitives) {
+void SnapPrimitivesToSkin(std::vector<PlacedPrimitive>& primitives) {
     PlacedPrimitives blended;
     for (const PlacedPrimitive& placedPrimitive : primitives)
         if (placedPrimitive.primitive->blendDistance > 0 &&
-            placedPrimitive.primitive->kind != Primitive::Paint)
+            placedPrimitive.primitive->kind != ModelPrimitive::Paint)
             blended.push_back(&placedPrimitive);
-    const DistanceField skin = CombineSmoothly(blended);
+    const DistanceField skin = CombineDistanceFields(blended);
     for (PlacedPrimitive& placedPrimitive : primitives) {
         if (!placedPrimitive.primitive->snapsToSkin) continue;
         const quat boneRotation =
@@ -130,7 +132,7 @@ void SnapToSkin(std::vector<PlacedPrimitive>& primitives) {
 // Creates one mesh around all blended primitives of a layer.
 Mesh BuildBlendedMesh(const PlacedPrimitives& primitives, const PlacedPrimitives& paints,
                       float cellSize) {
-    const DistanceField skin = CombineSmoothly(primitives);
+    const DistanceField skin = CombineDistanceFields(primitives);
     const auto updateVertex = [&](Vertex& v) {
         v.position = ProjectOntoSurface(skin, v.position);
         v.colour = vec4(0);
@@ -159,7 +161,7 @@ Mesh BuildBlendedMesh(const PlacedPrimitives& primitives, const PlacedPrimitives
     }
     Mesh mesh = BuildSurfaceMesh(skin, minCorner - 0.2f, maxCorner + 0.2f, cellSize);
     for (Vertex& v : mesh.vertices) updateVertex(v);
-    Simplify(mesh, min(cellSize * 0.3f, 0.05f), updateVertex);
+    SimplifyMesh(mesh, min(cellSize * 0.3f, 0.05f), updateVertex);
     for (Vertex& v : mesh.vertices) {
         v.normal = normalize(ComputeGradient(skin, v.position));
         SetBoneWeights(v, primitives);
@@ -168,13 +170,15 @@ Mesh BuildBlendedMesh(const PlacedPrimitives& primitives, const PlacedPrimitives
 }
 
 Mesh BuildSingleMesh(const PlacedPrimitive& placedPrimitive) {
-    const Primitive& primitive = *placedPrimitive.primitive;
-    const bool isConvex = primitive.kind <= Primitive::Box && primitive.kind != Primitive::Ring;
+    const ModelPrimitive& primitive = *placedPrimitive.primitive;
+    const bool isConvex =
+        primitive.kind <= ModelPrimitive::Box && primitive.kind != ModelPrimitive::Ring;
     Mesh mesh;
     if (isConvex) {
         const float reach = placedPrimitive.GetBoundingRadius();
         const int defaultSquares = reach < 0.06f ? 1 : clamp(int(reach / 0.13f) + 2, 2, 4);
-        mesh = MakeConvexMesh(placedPrimitive, primitive.sides ? primitive.sides : defaultSquares);
+        mesh = MakeConvexMesh(placedPrimitive,
+                              primitive.sideCount ? primitive.sideCount : defaultSquares);
         const DistanceField field = [&](vec3 p) { return placedPrimitive.ComputeDistance(p); };
         for (Vertex& v : mesh.vertices) v.normal = normalize(ComputeGradient(field, v.position));
     } else {
@@ -219,10 +223,10 @@ void AppendMesh(Mesh& all, const Mesh& mesh) {
 
 void MoveToLowestHeight(GeneratedModel& model, float height) {
     float lowest = 1e9f;
-    for (const auto& [layer, mesh] : model.layers)
+    for (const auto& [layer, mesh] : model.layerMeshes)
         for (const Vertex& v : mesh.vertices) lowest = min(lowest, v.position.y);
     const float lift = height - lowest;
-    for (auto& [layer, mesh] : model.layers)
+    for (auto& [layer, mesh] : model.layerMeshes)
         for (Vertex& v : mesh.vertices) v.position.y += lift;
     for (Bone& bone : model.bones)
         if (bone.parent == 0) bone.restPose.translation.y += lift;
@@ -233,29 +237,29 @@ void MoveToLowestHeight(GeneratedModel& model, float height) {
 GeneratedModel GenerateModel(const Palette& palette, const ModelRecipe& recipe) {
     const PlacedBones bones(recipe.bones);
     std::vector<PlacedPrimitive> primitives = PlacePrimitives(palette, recipe, bones);
-    SnapToSkin(primitives);
+    SnapPrimitivesToSkin(primitives);
 
     GeneratedModel model{bones.bones, {}, recipe.scale};
     std::map<std::string, PlacedPrimitives> blended, paints;
     for (const PlacedPrimitive& placedPrimitive : primitives) {
         const std::string& layer = placedPrimitive.primitive->layer;
         if (placedPrimitive.primitive->isHidden) continue;
-        if (placedPrimitive.primitive->kind == Primitive::Paint)
+        if (placedPrimitive.primitive->kind == ModelPrimitive::Paint)
             paints[layer].push_back(&placedPrimitive);
         else if (placedPrimitive.primitive->blendDistance > 0)
             blended[layer].push_back(&placedPrimitive);
         else
-            AppendMesh(model.layers[layer], BuildSingleMesh(placedPrimitive));
+            AppendMesh(model.layerMeshes[layer], BuildSingleMesh(placedPrimitive));
     }
     for (const auto& [layer, group] : blended)
-        AppendMesh(model.layers[layer],
+        AppendMesh(model.layerMeshes[layer],
                    BuildBlendedMesh(group, paints[layer], recipe.skinCellSize));
-    for (auto& [layer, mesh] : model.layers)
+    for (auto& [layer, mesh] : model.layerMeshes)
         BakeAmbientOcclusion(mesh, primitives, layer == "face" || layer == "skin");
 
-    if (recipe.lowestHeight > -9 && !model.layers.empty())
+    if (recipe.lowestHeight > -9 && !model.layerMeshes.empty())
         MoveToLowestHeight(model, recipe.lowestHeight);
-    for (auto& [layer, mesh] : model.layers)
+    for (auto& [layer, mesh] : model.layerMeshes)
         for (Vertex& v : mesh.vertices) v.position *= recipe.scale;
     for (Bone& bone : model.bones) bone.restPose.translation *= recipe.scale;
     return model;

@@ -4,7 +4,8 @@
 // The bones and meshes that GenerateModel creates from a recipe, in the rest pose.
 struct GeneratedModel {
     std::vector<Bone> bones;
-    std::map<std::string, Mesh> layers;  // the keys are the names of the layers, such as "hair"
+    std::map<std::string, Mesh>
+        layerMeshes;  // the keys are the names of the layers, such as "hair"
     float scale = 1;  // scale factor that has been applied to the bones and meshes
 };
 

@@ -24,7 +24,7 @@ void BakeModels(const Arguments& arguments) {
         throw ContentError(
             "arguments are missing; usage: forge models PALETTE LOOK_FILE... OUTPUT_FOLDER");
     const fs::path folder = arguments.back();
-    ModelBook book{Palette(arguments[0])};
+    ModelRecipeBook book{Palette(arguments[0])};
     for (std::size_t i = 1; i + 1 < arguments.size(); ++i) book.Read(arguments[i]);
 
     const auto fileOf = [&](const ModelRecipe& recipe) {

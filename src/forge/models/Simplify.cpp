@@ -8,10 +8,10 @@ namespace {
 
 class Simplifier {
 public:
-    Simplifier(Mesh& mesh, float tolerance, const std::function<void(Vertex&)>& updateVertex)
+    Simplifier(Mesh& mesh, float maxMergeCost, const std::function<void(Vertex&)>& updateVertex)
         : vertices(mesh.vertices),
           indices(mesh.indices),
-          tolerance(tolerance),
+          maxMergeCost(maxMergeCost),
           updateVertex(updateVertex) {
         errorQuadrics.assign(vertices.size(), dmat4(0));
         for (std::size_t t = 0; t < indices.size(); t += 3) {
@@ -74,7 +74,7 @@ private:
                 trianglesByVertex[a].push_back(t);
                 if (a > b) continue;
                 const float mergeCost = GetMergeCost(a, b);
-                if (mergeCost < tolerance) edges.push_back({mergeCost, a, b});
+                if (mergeCost < maxMergeCost) edges.push_back({mergeCost, a, b});
             }
         return edges;
     }
@@ -133,7 +133,7 @@ private:
 
     std::vector<Vertex>& vertices;
     std::vector<std::uint32_t>& indices;
-    const float tolerance;
+    const float maxMergeCost;
     const std::function<void(Vertex&)>& updateVertex;
     // One matrix for each vertex. GetMergeCost uses it to compute how far a point is from all
     // triangles that have been merged into the vertex.
@@ -143,6 +143,7 @@ private:
 
 }  // namespace
 
-void Simplify(Mesh& mesh, float tolerance, const std::function<void(Vertex&)>& updateVertex) {
-    Simplifier(mesh, tolerance, updateVertex).Run();
+void SimplifyMesh(Mesh& mesh, float maxMergeCost,
+                  const std::function<void(Vertex&)>& updateVertex) {
+    Simplifier(mesh, maxMergeCost, updateVertex).Run();
 }

@@ -5,4 +5,4 @@
 
 // Reduces the number of triangles: merges neighbouring vertices where the surface is flat and has
 // one colour. `updateVertex` moves a merged vertex back onto the exact surface.
-void Simplify(Mesh& mesh, float tolerance, const std::function<void(Vertex&)>& updateVertex);
+void SimplifyMesh(Mesh& mesh, float tolerance, const std::function<void(Vertex&)>& updateVertex);

@@ -10,13 +10,13 @@ using DistanceField = std::function<float(glm::vec3)>;
 
 // A primitive at its position in the model's rest pose.
 struct PlacedPrimitive {
-    const Primitive* primitive;
+    const ModelPrimitive* primitive;
     int bone;
     glm::vec3 position, colour;
     glm::quat rotation;
 
     // Only solid primitives have a Distance function.
-    bool IsSolid() const { return primitive->kind <= Primitive::Box; }
+    bool IsSolid() const { return primitive->kind <= ModelPrimitive::Box; }
     glm::vec3 ToLocal(glm::vec3 p) const { return conjugate(rotation) * (p - position); }
     float ComputeDistance(glm::vec3 p) const;
     float GetBoundingRadius() const;  // radius of a sphere that encloses it

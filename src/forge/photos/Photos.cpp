@@ -25,10 +25,10 @@ struct ThumbnailJob {
     // If the name ends with *, only models with numbers in this range are rendered.
     int firstModelNumber = 0, lastModelNumber = 1000;
     std::vector<std::string> hiddenLayers;  // names of the layers that are left out
-    std::map<std::string, glm::vec3> tints;
-    glm::vec3 rotation{0};      // rotation of the model in degrees
-    float cameraPitch = 12;     // angle in degrees by which the camera looks down
-    float fillFraction = 0.7f;  // how much of the frame the model fills, 0 to 1
+    std::map<std::string, glm::vec3> layerTints;
+    glm::vec3 rotation{0};           // rotation of the model in degrees
+    float cameraPitch = 12;          // angle in degrees by which the camera looks down
+    float modelFillFraction = 0.7f;  // how much of the frame the model fills, 0 to 1
     glm::ivec2 size{192, 192};
     bool hasStickerEdge = true;  // adds a white edge and a shadow
 };
@@ -41,13 +41,13 @@ public:
             if (!fs::exists(folder)) continue;
             for (const fs::directory_entry& file : fs::recursive_directory_iterator(folder))
                 if (file.path().extension() == ".glb")
-                    files.emplace(file.path().stem().string(), file.path());
+                    modelFilesByName.emplace(file.path().stem().string(), file.path());
         }
     }
 
     const fs::path& FindFile(const std::string& name) const {
-        const auto found = files.find(name);
-        if (found == files.end()) throw ContentError("there is no model " + name);
+        const auto found = modelFilesByName.find(name);
+        if (found == modelFilesByName.end()) throw ContentError("there is no model " + name);
         return found->second;
     }
 
@@ -59,7 +59,7 @@ public:
     // Returns the numbers of all models whose name consists of the prefix and a number.
     std::vector<std::string> NumbersOf(const std::string& prefix) const {
         std::vector<std::string> numbers;
-        for (const auto& [name, file] : files) {
+        for (const auto& [name, file] : modelFilesByName) {
             if (!name.starts_with(prefix) || name.size() == prefix.size()) continue;
             const std::string digits = name.substr(prefix.size());
             if (std::ranges::all_of(digits, [](char c) { return c >= '0' && c <= '9'; }))
@@ -69,7 +69,7 @@ public:
     }
 
 private:
-    std::map<std::string, fs::path> files;
+    std::map<std::string, fs::path> modelFilesByName;
 };
 
 // Reads lines such as `NAME MODEL [options]`. With `NAME* MODEL*`, a line stands for all models
@@ -82,7 +82,7 @@ public:
     void Read(Tokenizer& line) {
         ThumbnailJob job{line.Next()};
         job.models.push_back(line.Next());
-        while (!line.IsAtEnd()) ReadOption(job, line);
+        while (!line.IsAtEnd()) ReadThumbnailOption(job, line);
         if (!job.name.ends_with('*')) {
             thumbnailJobs.push_back(job);
             return;
@@ -101,7 +101,7 @@ public:
     std::vector<ThumbnailJob> thumbnailJobs;
 
 private:
-    void ReadOption(ThumbnailJob& job, Tokenizer& line) const {
+    void ReadThumbnailOption(ThumbnailJob& job, Tokenizer& line) const {
         const std::string word = line.Next();
         const auto number = [&] { return line.NextFloat(); };
         if (word == "with") {
@@ -110,7 +110,7 @@ private:
             job.hiddenLayers.push_back(line.Next());
         } else if (word == "tint") {
             const std::string layer = line.Next();
-            job.tints[layer] = palette[line.Next()];
+            job.layerTints[layer] = palette[line.Next()];
         } else if (word == "from") {
             job.firstModelNumber = int(number());
             job.lastModelNumber = int(number());
@@ -119,7 +119,7 @@ private:
         } else if (word == "down") {
             job.cameraPitch = number();
         } else if (word == "fill") {
-            job.fillFraction = number();
+            job.modelFillFraction = number();
         } else if (word == "size") {
             job.size.x = int(number());
             job.size.y = int(number());
@@ -137,13 +137,13 @@ private:
 Model AssembleModel(const ModelFiles& modelFiles, const ThumbnailJob& job) {
     Model model = modelFiles.Read(job.models[0]);
     for (std::size_t i = 1; i < job.models.size(); ++i)
-        MergeModel(model, modelFiles.Read(job.models[i]));
+        MergeGarmentIntoBody(model, modelFiles.Read(job.models[i]));
     std::erase_if(model.subMeshes, [&](const SubMesh& subMesh) {
         return std::ranges::find(job.hiddenLayers, subMesh.material) != job.hiddenLayers.end();
     });
     for (SubMesh& subMesh : model.subMeshes) {
-        const auto tint = job.tints.find(subMesh.material);
-        if (tint != job.tints.end()) subMesh.tint = tint->second;
+        const auto tint = job.layerTints.find(subMesh.material);
+        if (tint != job.layerTints.end()) subMesh.tint = tint->second;
     }
     return model;
 }
@@ -151,7 +151,7 @@ Model AssembleModel(const ModelFiles& modelFiles, const ThumbnailJob& job) {
 // Poses and scales a model so that it just fits into the picture. The picture is centred at the
 // origin and reaches from -1 to 1 vertically. `across` and `up` are its directions.
 ModelInstance PoseModel(const Model& model, const ThumbnailJob& job, glm::vec3 across, glm::vec3 up,
-                        float aspect) {
+                        float aspectRatio) {
     const Skeleton& skeleton = model.skeleton;
     ModelInstance body;
     body.boneMatrices = ComputeSkinMatrices(
@@ -173,7 +173,7 @@ ModelInstance PoseModel(const Model& model, const ThumbnailJob& job, glm::vec3 a
             high = max(high, glm::vec2(dot(p, across), dot(p, up)));
         }
     const glm::vec2 half = (high - low) / 2.0f, middle = (low + high) / 2.0f;
-    const float scale = 1 / std::max(half.x / aspect, half.y);
+    const float scale = 1 / std::max(half.x / aspectRatio, half.y);
     body.worldMatrix = glm::scale(glm::mat4(1), glm::vec3(scale)) *
                        translate(glm::mat4(1), -across * middle.x - up * middle.y) * rotationMatrix;
     return body;
@@ -198,7 +198,7 @@ public:
         const glm::mat4 axes = transpose(camera.ComputeViewMatrix());
         const glm::vec3 across(axes[0]), up(axes[1]), ahead(axes[2]);
         camera.eye = ahead * -distance;
-        camera.fieldOfView = glm::degrees(2 * std::atan(1 / (distance * job.fillFraction)));
+        camera.fieldOfView = glm::degrees(2 * std::atan(1 / (distance * job.modelFillFraction)));
 
         const GpuModel gpuModel(model);
         VisibleObjects frame;
@@ -257,7 +257,7 @@ void RenderThumbnails(const Arguments& arguments) {
     ParallelFor(thumbnails.size(), [&](std::size_t i) {
         auto& [order, photo] = thumbnails[i];
         if (order.hasStickerEdge) AddStickerEdge(photo, float(order.size.y) * 0.05f);
-        SavePng(HalveSize(photo), folder / (order.name + ".png"));
+        SaveThumbnailPng(HalveSize(photo), folder / (order.name + ".png"));
     });
     RemoveStaleFiles(outputFiles, folder);
 }

@@ -16,4 +16,5 @@ Thumbnail HalveSize(const Thumbnail& thumbnail);
 // pixels wide, and a soft shadow below.
 void AddStickerEdge(Thumbnail& thumbnail, float edgeWidth);
 
-void SavePng(const Thumbnail& thumbnail, const std::filesystem::path& file);  // throws ContentError
+void SaveThumbnailPng(const Thumbnail& thumbnail,
+                      const std::filesystem::path& file);  // throws ContentError

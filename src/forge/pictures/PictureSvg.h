@@ -8,4 +8,5 @@
 using IconFinder = std::function<std::string(const std::string& name)>;
 
 // Returns a picture as an SVG file.
-std::string ToSvg(const Recipe& recipe, const Picture& picture, const IconFinder& icons);
+std::string ToSvg(const PictureRecipe& recipe, const PictureDefinition& picture,
+                  const IconFinder& icons);

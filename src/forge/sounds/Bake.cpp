@@ -38,17 +38,17 @@ static void AddErrorContext(const fs::path& text, const std::string& name,
     throw ContentError(text.string() + ": " + name + ": " + fault.what());
 }
 
-static Samples ToMono(const Wave& wave) {
+static Samples ConvertToMono(const Wave& wave) {
     Samples mono;
     for (const Samples& channel : wave) AddSamples(mono, channel, 0, 1.0 / double(wave.size()));
     return mono;
 }
 
-static Samples ProcessEffect(Wave wave, const SoundEffect& effect) {
+static Samples ProcessSoundEffect(Wave wave, const SoundEffect& effect) {
     RemoveDcOffset(wave);
     TrimSilenceAtEnd(wave);
     if (effect.loops)
-        MakeLoop(wave, 0.5);
+        MakeSeamlessLoop(wave, 0.5);
     else
         FadeInAndOut(wave, 0.0005, 0.01);
     ApplyGain(wave, effectLoudness + effect.loudness - GetPeakLoudness(wave));
@@ -57,14 +57,15 @@ static Samples ProcessEffect(Wave wave, const SoundEffect& effect) {
 
 // Writes a sound. Its versions are stored one after the other and are equally long. The game reads
 // their number from the comment in the file.
-static void BakeEffect(const SoundEffect& effect, const fs::path& handmade, Sampler& sampler,
-                       const fs::path& outputFolder) {
+static void BakeSoundEffect(const SoundEffect& effect, const fs::path& handmade, Sampler& sampler,
+                            const fs::path& outputFolder) {
     std::vector<Samples> versions;
-    if (!handmade.empty()) versions.push_back(ProcessEffect({ToMono(ReadSound(handmade))}, effect));
+    if (!handmade.empty())
+        versions.push_back(ProcessSoundEffect({ConvertToMono(ReadSound(handmade))}, effect));
     SoundEffect version = effect;
     while (handmade.empty() && versions.size() < effect.versions.size()) {
         version.semitoneShift = effect.semitoneShift + effect.versions[versions.size()];
-        versions.push_back(ProcessEffect({GenerateSound(version, sampler)}, effect));
+        versions.push_back(ProcessSoundEffect({GenerateSound(version, sampler)}, effect));
         // The name is the random seed, so each version of the sound gets its own name.
         version.name = effect.name + std::to_string(versions.size());
     }
@@ -83,14 +84,15 @@ void BakeSoundEffects(const Arguments& arguments) {
     Sampler sampler(text.parent_path() / "instruments.txt");
     fs::remove_all(outputFolder);  // deletes sounds that no longer exist
     fs::create_directories(outputFolder);
-    for (const SoundEffect& effect : ReadEffects(text))
+    for (const SoundEffect& effect : ReadSoundEffects(text))
         AddErrorContext(text, effect.name, [&] {
-            BakeEffect(effect, FindHandmade(text, "sound", effect.name), sampler, outputFolder);
+            BakeSoundEffect(effect, FindHandmade(text, "sound", effect.name), sampler,
+                            outputFolder);
         });
 }
 
 // Returns start and end of the loop in seconds. The game reads them from the comment in the file.
-static std::string FormatLoop(const Tune& tune, const Arrangement& arrangement) {
+static std::string FormatLoop(const Tune& tune, const TuneArrangement& arrangement) {
     std::ostringstream loop;
     loop << std::fixed << std::setprecision(6) << arrangement.loopStart << " "
          << arrangement.loopEnd;
@@ -102,7 +104,7 @@ static Wave GenerateTune(const fs::path& text, std::string& loop) {
     Sampler sampler(text.parent_path() / "instruments.txt");
     Wave wave;
     AddErrorContext(text, "the tune", [&] {
-        const Arrangement arrangement = ArrangeTune(tune);
+        const TuneArrangement arrangement = ArrangeTune(tune);
         wave = RenderTune(tune, arrangement, sampler);
         loop = FormatLoop(tune, arrangement);
     });

@@ -6,6 +6,7 @@ void RemoveDcOffset(Wave& wave);    // removes the constant offset and inaudibly
 void TrimSilenceAtEnd(Wave& wave);  // removes the end, where it is more than 60 dB below the peak
 // Fades the sound in at its start and out at its end. `in` and `out` are durations in seconds.
 void FadeInAndOut(Wave& wave, double in, double out);
-void MakeLoop(Wave& wave, double overlap);  // cross-fades the last `overlap` seconds with the first
-void CompressDynamics(Wave& wave);          // makes quiet parts louder and loud parts quieter
+void MakeSeamlessLoop(Wave& wave,
+                      double overlap);  // cross-fades the last `overlap` seconds with the first
+void CompressDynamics(Wave& wave);      // makes quiet parts louder and loud parts quieter
 void ApplyGain(Wave& wave, double decibels);  // changes the volume and limits the peaks

@@ -23,14 +23,14 @@ int ParseScaleStep(const Tune& tune, const std::string& symbol, std::size_t& par
                            "\" is not a step of the scale, which has the steps 1 to 7");
     const int step = symbol[i++] - '1' + scaleStepsHigher;
     const int octave = (step + 70) / 7 - 10;
-    semitones += tune.scaleSteps[std::size_t(step - octave * 7)] + octave * 12;
+    semitones += tune.semitonesOfScale[std::size_t(step - octave * 7)] + octave * 12;
     for (; i < symbol.size() && (symbol[i] == '\'' || symbol[i] == ','); ++i)
         semitones += symbol[i] == '\'' ? 12 : -12;
     parsedLength = i;
     return semitones;
 }
 
-Arrangement::TimedChord ParseChord(const Tune& tune, const std::string& symbol) {
+TuneArrangement::TimedChord ParseChord(const Tune& tune, const std::string& symbol) {
     const std::string chordSymbol = symbol.substr(0, symbol.find('/'));
     std::size_t parsedLength = 0;
     const int root = ParseScaleStep(tune, chordSymbol, parsedLength);
@@ -51,12 +51,12 @@ Arrangement::TimedChord ParseChord(const Tune& tune, const std::string& symbol) 
     else if (!modifier.empty())
         throw ContentError("unknown chord \"" + symbol + "\"");
 
-    Arrangement::TimedChord timedChord;
-    for (int tone : tones) timedChord.pianoKeys.push_back((tune.tonic + root + tone) % 12);
+    TuneArrangement::TimedChord timedChord;
+    for (int tone : tones) timedChord.pianoKeys.push_back((tune.tonicPianoKey + root + tone) % 12);
     timedChord.bassKey = timedChord.pianoKeys[0];
     if (chordSymbol.size() < symbol.size())
         timedChord.bassKey =
-            (tune.tonic +
+            (tune.tonicPianoKey +
              ParseScaleStep(tune, symbol.substr(chordSymbol.size() + 1), parsedLength)) %
             12;
     return timedChord;
@@ -66,7 +66,7 @@ int TransposeToOctaveAbove(int lowest, int pianoKey) {
     return lowest + ((pianoKey - lowest) % 12 + 12) % 12;
 }
 
-std::vector<int> ChooseChordKeys(const Arrangement::TimedChord& timedChord, int lowestNote,
+std::vector<int> ChooseChordKeys(const TuneArrangement::TimedChord& timedChord, int lowestNote,
                                  const std::vector<int>& previousKeys) {
     std::vector<int> best;
     int minDistance = std::numeric_limits<int>::max();

@@ -13,12 +13,12 @@ int ParseScaleStep(const Tune& tune, const std::string& symbol, std::size_t& par
 // Without a modifier, the third and fifth above the root are added. 7, 9 and 6 add one more tone,
 // s2 and s4 replace the third. M, m, d7, M7, m7, o, o7 and + are chords that do not depend on the
 // scale. /3 sets the bass. The start and duration of the result are 0.
-Arrangement::TimedChord ParseChord(const Tune& tune, const std::string& symbol);
+TuneArrangement::TimedChord ParseChord(const Tune& tune, const std::string& symbol);
 
 // Returns the same note as `pianoKey` in another octave: the lowest one that is not below `lowest`.
 int TransposeToOctaveAbove(int lowest, int pianoKey);
 
 // Returns the keys of a chord, arranged so that they are close to those of the previous chord and
 // to `lowestNote`.
-std::vector<int> ChooseChordKeys(const Arrangement::TimedChord& timedChord, int lowestNote,
+std::vector<int> ChooseChordKeys(const TuneArrangement::TimedChord& timedChord, int lowestNote,
                                  const std::vector<int>& previousKeys);

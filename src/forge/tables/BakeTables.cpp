@@ -14,7 +14,7 @@ namespace fs = std::filesystem;
 // Adds the tables whose source files already have the right columns.
 static void AddUnchangedTables(const fs::path& folder, TableWriters& tables) {
     for (const std::string name : {"Equip", "Monster", "Buff", "Story", "Achievement"}) {
-        const std::vector<SourceLine> lines = ReadSource(folder / (name + ".txt"));
+        const std::vector<TableSourceLine> lines = ReadTableSource(folder / (name + ".txt"));
         std::string columns;
         for (const std::string& column : lines.at(0).cells)
             columns += (columns.empty() ? "" : " ") + column;
@@ -26,7 +26,7 @@ static void AddUnchangedTables(const fs::path& folder, TableWriters& tables) {
 
 static std::string CreateCities(const fs::path& folder) {
     Provinces provinces;
-    for (const SourceLine& line : ReadSource(folder / "City.txt")) {
+    for (const TableSourceLine& line : ReadTableSource(folder / "City.txt")) {
         const std::vector<std::string> words = line.SplitCell(0);
         if (words.size() < 3)
             line.ThrowCellError(0, "a province needs a number, a name and at least one city");

@@ -5,7 +5,7 @@
 #include "forge/tables/TableWriter.h"
 
 // Returns all words for which a pattern stands: 卖号 and 买号 for [卖买]号.
-static std::vector<std::u32string> ExpandPattern(const SourceLine& line,
+static std::vector<std::u32string> ExpandPattern(const TableSourceLine& line,
                                                  std::u32string_view pattern) {
     std::vector<std::u32string> spellings{U""};
     while (!pattern.empty()) {
@@ -62,7 +62,7 @@ static std::u32string InsertBetween(const std::u32string& word, char32_t separat
 
 void AddBarredWordTable(const std::filesystem::path& folder, TableWriters& tables) {
     TableWriter& table = tables.emplace_back("Sensi", "Words");
-    const std::vector<SourceLine> lines = ReadSource(folder / "Sensi.txt");
+    const std::vector<TableSourceLine> lines = ReadTableSource(folder / "Sensi.txt");
     for (std::size_t i = 1; i < lines.size(); ++i) {
         std::vector<std::u32string> all;
         for (const std::string& pattern : lines[i].SplitCell(0))

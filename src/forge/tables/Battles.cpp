@@ -9,7 +9,7 @@ static void AddTreasureTable(const std::filesystem::path& folder, TableWriters& 
         "Treasure", "ID Title Content Description Tag1 Tag2 Icon Category PvpMode Offer");
     std::string family, offer, tier;
     int first = 0, id = 0, pvp = 0;
-    for (const SourceLine& line : ReadSource(folder / "Treasure.txt")) {
+    for (const TableSourceLine& line : ReadTableSource(folder / "Treasure.txt")) {
         if (line[0].starts_with("family ")) {
             family = line.SplitCell(0, 3)[1];
             id = first = line.ToInteger(1, line[1]);
@@ -40,7 +40,7 @@ static int CountEnemies(const PassGrid& grid) {
 
 static void AddTerrainTable(const std::filesystem::path& folder, const PassGrids& grids,
                             TableWriters& tables) {
-    for (const SourceLine& line : ReadSource(folder / "Terrain.txt")) {
+    for (const TableSourceLine& line : ReadTableSource(folder / "Terrain.txt")) {
         const int map = line.ToInteger(0, line[0]);
         if (!grids.Maps().contains(map))
             line.ThrowCellError(0, "the game has no map with this number");

@@ -35,9 +35,9 @@ bool HasBoss(const PassGrid& room, const Monsters& monsters, bool isPlayer) {
 Monsters CheckMonsters(const std::filesystem::path& folder, const PassGrids& grids,
                        Faults& faults) {
     CheckedTable<MonsterData> monsters(folder, "Monster", faults);
-    monsters.ExpectUniqueIds();
+    monsters.ExpectUniqueRowIds();
     for (const auto& [map, rooms] : grids.Maps())
-        for (const auto& [number, room] : rooms) monsters.ExpectIds(FindPlacedEnemies(room));
+        for (const auto& [number, room] : rooms) monsters.ExpectRowIds(FindPlacedEnemies(room));
 
     for (const MonsterData& row : monsters.rows)
         monsters.Expect(row.hp > 0 && row.attack > 0, row, "HP, Attack", "must be above 0");
@@ -60,11 +60,12 @@ bool MatchesTerrainType(TerrainType type, const PassGrid& room, const Monsters& 
            (type == TerrainType::PLAYERBOSS) == HasBoss(room, monsters, true);
 }
 
-void CheckRooms(const std::filesystem::path& folder, int map, const std::map<int, PassGrid>& rooms,
-                const Monsters& monsters, Faults& faults) {
+void CheckRoomGrids(const std::filesystem::path& folder, int map,
+                    const std::map<int, PassGrid>& rooms, const Monsters& monsters,
+                    Faults& faults) {
     CheckedTable<TerrainData> terrain(folder, "Terrain" + std::to_string(map), faults);
-    terrain.ExpectUniqueIds();
-    for (const auto& [number, room] : rooms) terrain.ExpectIds({number});
+    terrain.ExpectUniqueRowIds();
+    for (const auto& [number, room] : rooms) terrain.ExpectRowIds({number});
 
     std::map<TerrainType, int> counts;
     for (const TerrainData& row : terrain.rows) {
@@ -87,12 +88,12 @@ void CheckRooms(const std::filesystem::path& folder, int map, const std::map<int
                        "CHEST, MERCHANT, BOSS and PLAYERBOSS");
 }
 
-void CheckStories(const std::filesystem::path& folder, const PassGrids& grids,
-                  const Monsters& monsters, Faults& faults) {
+void CheckStoryTables(const std::filesystem::path& folder, const PassGrids& grids,
+                      const Monsters& monsters, Faults& faults) {
     CheckedTable<StoryData> stories(folder, "Story", faults);
-    stories.ExpectUniqueIds();
-    stories.ExpectIds(MakeNumberRange(1, 6));
-    stories.ExpectIds(MakeNumberRange(12, 16));
+    stories.ExpectUniqueRowIds();
+    stories.ExpectRowIds(MakeNumberRange(1, 6));
+    stories.ExpectRowIds(MakeNumberRange(12, 16));
     for (const StoryData& row : stories.rows) {
         std::istringstream pass(row.pass);
         bool isFirst = true;
@@ -114,10 +115,10 @@ void CheckStories(const std::filesystem::path& folder, const PassGrids& grids,
     }
 }
 
-void CheckBuffs(const std::filesystem::path& folder, Faults& faults) {
+void CheckBuffTable(const std::filesystem::path& folder, Faults& faults) {
     CheckedTable<BuffData> buffs(folder, "Buff", faults);
-    buffs.ExpectUniqueIds();
-    buffs.ExpectIds(MakeNumberRange(1, 8));
+    buffs.ExpectUniqueRowIds();
+    buffs.ExpectRowIds(MakeNumberRange(1, 8));
     for (const BuffData& row : buffs.rows)
         buffs.Expect((row.type == BuffType::ADDITIVE) == (row.id == 1 || row.id == 6), row, "Type",
                      "must be ADDITIVE for fire (1) and poison (6), and only for them");
@@ -125,9 +126,11 @@ void CheckBuffs(const std::filesystem::path& folder, Faults& faults) {
 
 }  // namespace
 
-void CheckBattles(const std::filesystem::path& folder, const PassGrids& grids, Faults& faults) {
+void CheckBattleTables(const std::filesystem::path& folder, const PassGrids& grids,
+                       Faults& faults) {
     const Monsters monsters = CheckMonsters(folder, grids, faults);
-    for (const auto& [map, rooms] : grids.Maps()) CheckRooms(folder, map, rooms, monsters, faults);
-    CheckStories(folder, grids, monsters, faults);
-    CheckBuffs(folder, faults);
+    for (const auto& [map, rooms] : grids.Maps())
+        CheckRoomGrids(folder, map, rooms, monsters, faults);
+    CheckStoryTables(folder, grids, monsters, faults);
+    CheckBuffTable(folder, faults);
 }

@@ -8,27 +8,27 @@
 namespace {
 
 // A command for the keyword `do` in dialogues, with the number of words that follow it.
-struct Command {
-    std::string_view target, action;
+struct DialogueCommand {
+    std::string_view commandTarget, commandAction;
     std::size_t argumentCount = 0;
 };
-constexpr Command commands[] = {{"Dialogue", "Name"},    {"Story", "SetParagraph", 1},
-                                {"Story", "ReviveCat"},  {"Story", "CatMove"},
-                                {"Story", "JumpNPC"},    {"Story", "Enemy"},
-                                {"Story", "Alert", 4},   {"501", "Shop"},
-                                {"502", "ChestOpen"},    {"504", "PlayCorgi"},
-                                {"505", "PlayCatCloud"}, {"512", "ShowText"}};
+constexpr DialogueCommand commands[] = {{"Dialogue", "Name"},    {"Story", "SetParagraph", 1},
+                                        {"Story", "ReviveCat"},  {"Story", "CatMove"},
+                                        {"Story", "JumpNPC"},    {"Story", "Enemy"},
+                                        {"Story", "Alert", 4},   {"501", "Shop"},
+                                        {"502", "ChestOpen"},    {"504", "PlayCorgi"},
+                                        {"505", "PlayCatCloud"}, {"512", "ShowText"}};
 
-bool IsKnownCommand(const std::vector<std::string>& words) {
+bool IsKnownDialogueCommand(const std::vector<std::string>& words) {
     if (words.size() < 2) return false;
     if (words[0] == "SFXShort") return words.size() == 2;
     if (words[1] == "GetTreasure")  // each NPC can only give one treasure, its own
         return words.size() == 3 && std::ranges::any_of(GetAllNPCs(), [&](const NPCData& npc) {
                    return words[0] == std::to_string(npc.id) &&
-                          words[2] == std::to_string(npc.giftTreasure);
+                          words[2] == std::to_string(npc.giftTreasureId);
                });
-    return std::ranges::any_of(commands, [&](const Command& command) {
-        return command.target == words[0] && command.action == words[1] &&
+    return std::ranges::any_of(commands, [&](const DialogueCommand& command) {
+        return command.commandTarget == words[0] && command.commandAction == words[1] &&
                command.argumentCount == words.size() - 2;
     });
 }
@@ -84,14 +84,14 @@ private:
         const auto expect = [&](bool holds, const std::string& fault) {
             if (!holds) faults.push_back(step.sourceLocation + ": " + fault);
         };
-        if (step.kind == DialogueStep::Do) {
+        if (step.kind == DialogueStep::RunCommand) {
             const std::string command = JoinWords(step.command);
-            expect(IsKnownCommand(step.command), "unknown command \"" + command + "\"");
+            expect(IsKnownDialogueCommand(step.command), "unknown command \"" + command + "\"");
             usedCommands.insert(command);
             return;
         }
-        expect(step.nextNode.empty() || dialogues.FindDialogueNode(step.nextNode),
-               "there is no node " + step.nextNode);
+        expect(step.nextDialogueNode.empty() || dialogues.FindDialogueNode(step.nextDialogueNode),
+               "there is no node " + step.nextDialogueNode);
 
         std::string visibleText = ExpandMarkup(step.text);
         ReplaceAll(visibleText, "（点击气泡对话）", "");
@@ -105,7 +105,7 @@ private:
             visibleText.erase(start, tag.size());
         }
         const std::size_t maxLength =
-            step.kind == DialogueStep::Pick ? maxPickLength : maxLineLength;
+            step.kind == DialogueStep::OfferChoice ? maxPickLength : maxLineLength;
         expect(CountCharacters(visibleText) <= maxLength,
                "the text is longer than " + std::to_string(maxLength) + " characters");
     }
@@ -118,13 +118,13 @@ private:
             faults.push_back("the game starts the node " + startNode + ", which is missing");
             return;
         }
-        const std::string counter = std::string("$") + npc.visitCountKey;
-        for (int visit = 0; *npc.visitCountKey && visit < npc.dialogCount; ++visit) {
+        const std::string counter = std::string("$") + npc.visitCountStorageKey;
+        for (int visit = 0; *npc.visitCountStorageKey && visit < npc.dialogCount; ++visit) {
             const auto holds = [&](const DialogueCondition& condition) {
                 return condition.variable == counter && condition.IsMet(visit);
             };
             if (std::ranges::none_of(*steps, [&](const DialogueStep& step) {
-                    return step.kind == DialogueStep::Say &&
+                    return step.kind == DialogueStep::SpeakLine &&
                            std::ranges::all_of(step.conditions, holds);
                 }))
                 faults.push_back(startNode + " has no text for " + counter +

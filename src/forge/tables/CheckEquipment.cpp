@@ -57,7 +57,8 @@ public:
     LookCheck(const std::filesystem::path& folder, ItemType type, Faults& faults)
         : type(type), looks(folder, tableNames[static_cast<int>(type)], faults) {}
 
-    void Run(const std::set<std::int32_t>& knownAttributes, CheckedTable<LookScoreMeta>& scores) {
+    void CheckLookTable(const std::set<std::int32_t>& knownAttributes,
+                        CheckedTable<LookScoreMeta>& scores) {
         std::set<std::int32_t> itemsWithSet;
         std::map<std::int32_t, std::vector<const LookMeta*>> levelsOfItem;
         for (const LookMeta& row : looks.rows) {
@@ -66,11 +67,11 @@ public:
         }
         looks.Expect(itemsWithSet == FindItemsInSuits(type, false), "Set",
                      "must be above 0 for items that belong to a suit, and 0 for all others");
-        if (costumes.contains(type)) looks.ExpectIds(costumes.at(type));
+        if (costumes.contains(type)) looks.ExpectRowIds(costumes.at(type));
 
         for (const auto& [id, rows] : levelsOfItem) {
-            CheckItem(*rows[0], knownAttributes);
-            CheckLevels(rows);
+            CheckLookItem(*rows[0], knownAttributes);
+            CheckItemLevels(rows);
         }
         for (const LookMeta& row : looks.rows)
             scores.Expect(std::ranges::any_of(scores.rows,
@@ -85,7 +86,7 @@ public:
     }
 
 private:
-    void CheckItem(const LookMeta& first, const std::set<std::int32_t>& knownAttributes) {
+    void CheckLookItem(const LookMeta& first, const std::set<std::int32_t>& knownAttributes) {
         looks.Expect((first.quality == Quality::Legendary) ==
                          FindItemsInSuits(type, true).contains(first.id),
                      first, "Quality",
@@ -107,7 +108,7 @@ private:
                      "must be STAFF for this weapon, because it belongs to the suit of the singer");
     }
 
-    void CheckLevels(const std::vector<const LookMeta*>& rows) {
+    void CheckItemLevels(const std::vector<const LookMeta*>& rows) {
         const LookMeta& first = *rows[0];
         std::int32_t level = 2 * first.quality - 1;
         const LookMeta* previous = &first;
@@ -143,10 +144,10 @@ void CheckSuitSkills(const std::filesystem::path& folder, Faults& faults) {
                               std::to_string(suit.equipId) + " for level " + std::to_string(level));
 }
 
-void CheckGems(const std::filesystem::path& folder, const std::set<std::int32_t>& knownAttributes,
-               Faults& faults) {
+void CheckGemTable(const std::filesystem::path& folder,
+                   const std::set<std::int32_t>& knownAttributes, Faults& faults) {
     CheckedTable<GemMeta> gems(folder, "Gem", faults);
-    gems.ExpectUniqueIds();
+    gems.ExpectUniqueRowIds();
     std::set<std::pair<GemType, std::int32_t>> kinds;
     for (const GemMeta& row : gems.rows) {
         kinds.emplace(row.type, row.quality);
@@ -167,12 +168,12 @@ void CheckGems(const std::filesystem::path& folder, const std::set<std::int32_t>
 
 }  // namespace
 
-void CheckEquipment(const std::filesystem::path& folder, Faults& faults) {
+void CheckEquipmentTables(const std::filesystem::path& folder, Faults& faults) {
     CheckedTable<EquipData> names(folder, "Equip", faults);
-    names.ExpectUniqueIds();
-    names.ExpectIds(MakeNumberRange(1, 11));
-    names.ExpectIds({100, 101, 102, 105});
-    for (const Suit& suit : LegendSuits()) names.ExpectIds({suit.equipId});
+    names.ExpectUniqueRowIds();
+    names.ExpectRowIds(MakeNumberRange(1, 11));
+    names.ExpectRowIds({100, 101, 102, 105});
+    for (const Suit& suit : LegendSuits()) names.ExpectRowIds({suit.equipId});
     for (const EquipData& row : names.rows)
         for (const char* taken : {"unlock", "addGem", "look_suit", "GemId"})
             names.Expect(
@@ -183,7 +184,7 @@ void CheckEquipment(const std::filesystem::path& folder, Faults& faults) {
     const std::set<std::int32_t> knownAttributes = names.GetColumnValues(&EquipData::id);
     CheckedTable<LookScoreMeta> scores(folder, "LookScore", faults);
     for (int type = 0; type < itemSlotCount; ++type)
-        LookCheck(folder, ItemType(type), faults).Run(knownAttributes, scores);
+        LookCheck(folder, ItemType(type), faults).CheckLookTable(knownAttributes, scores);
     CheckSuitSkills(folder, faults);
-    CheckGems(folder, knownAttributes, faults);
+    CheckGemTable(folder, knownAttributes, faults);
 }

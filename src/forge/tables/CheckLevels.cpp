@@ -3,7 +3,7 @@
 
 #include "forge/tables/CheckedTable.h"
 
-static void CheckGrowth(const std::filesystem::path& folder, Faults& faults) {
+static void CheckLevelGrowth(const std::filesystem::path& folder, Faults& faults) {
     CheckedTable<GrowthData> growth(folder, "Growth", faults);
     growth.Expect(growth.GetColumnValues(&GrowthData::level) == MakeNumberRange(1, 30) &&
                       growth.rows.size() == 30,
@@ -24,7 +24,7 @@ static void CheckGrowth(const std::filesystem::path& folder, Faults& faults) {
     }
 }
 
-static void CheckMedals(const std::filesystem::path& folder, Faults& faults) {
+static void CheckMedalTable(const std::filesystem::path& folder, Faults& faults) {
     CheckedTable<MedalData> medals(folder, "Medal", faults);
     std::map<std::pair<MedalType, std::string>, int> unlockLevels;
     int id = 0;
@@ -82,9 +82,9 @@ static void CheckMedals(const std::filesystem::path& folder, Faults& faults) {
 // rewards are worth a certain percentage of their price. All values are in moon dust, and an item
 // is worth 735.
 template <class Row>
-static void CheckRewards(CheckedTable<Row> rewards, std::int32_t Row::*step,
-                         const std::vector<std::int32_t>& steps,
-                         const std::set<std::int32_t>& picks, int price, int promisedPercent) {
+static void CheckRewardTable(CheckedTable<Row> rewards, std::int32_t Row::*step,
+                             const std::vector<std::int32_t>& steps,
+                             const std::set<std::int32_t>& picks, int price, int promisedPercent) {
     std::vector<std::int32_t> present;
     int totalWorth = 0;
     for (const Row& row : rewards.rows) {
@@ -110,12 +110,13 @@ static std::vector<std::int32_t> NumbersInSteps(std::int32_t first, std::int32_t
     return steps;
 }
 
-static void CheckAchievements(const std::filesystem::path& folder, Faults& faults) {
+static void CheckAchievementTable(const std::filesystem::path& folder, Faults& faults) {
     CheckedTable<AchievementMeta> achievements(folder, "Achievement", faults);
-    achievements.ExpectUniqueIds();
-    achievements.ExpectIds({1});  // row 1 is the template for titles that only a single player gets
-    achievements.ExpectIds(MakeNumberRange(90, 105));
-    achievements.ExpectIds(MakeNumberRange(200, 220));
+    achievements.ExpectUniqueRowIds();
+    achievements.ExpectRowIds(
+        {1});  // row 1 is the template for titles that only a single player gets
+    achievements.ExpectRowIds(MakeNumberRange(90, 105));
+    achievements.ExpectRowIds(MakeNumberRange(200, 220));
     for (const AchievementMeta& row : achievements.rows) {
         achievements.Expect(MeasureTextWidth(row.name) <= 11, row, "Name",
                             "must have at most 11 Chinese characters");
@@ -124,12 +125,12 @@ static void CheckAchievements(const std::filesystem::path& folder, Faults& fault
     }
 }
 
-void CheckLevels(const std::filesystem::path& folder, Faults& faults) {
-    CheckGrowth(folder, faults);
-    CheckMedals(folder, faults);
-    CheckRewards(CheckedTable<LevelRewardMeta>(folder, "LevelReward", faults),
-                 &LevelRewardMeta::level, NumbersInSteps(2, 30, 1), {5, 15, 25}, 980, 928);
-    CheckRewards(CheckedTable<SeasonalRankRewardMeta>(folder, "SeasonalRankReward", faults),
-                 &SeasonalRankRewardMeta::battle, NumbersInSteps(5, 120, 5), {5}, 680, 411);
-    CheckAchievements(folder, faults);
+void CheckLevelTables(const std::filesystem::path& folder, Faults& faults) {
+    CheckLevelGrowth(folder, faults);
+    CheckMedalTable(folder, faults);
+    CheckRewardTable(CheckedTable<LevelRewardMeta>(folder, "LevelReward", faults),
+                     &LevelRewardMeta::level, NumbersInSteps(2, 30, 1), {5, 15, 25}, 980, 928);
+    CheckRewardTable(CheckedTable<SeasonalRankRewardMeta>(folder, "SeasonalRankReward", faults),
+                     &SeasonalRankRewardMeta::battle, NumbersInSteps(5, 120, 5), {5}, 680, 411);
+    CheckAchievementTable(folder, faults);
 }

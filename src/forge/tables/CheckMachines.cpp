@@ -21,21 +21,21 @@ public:
         });
     }
 
-    void Read(Tokenizer& line) {
+    void CheckLine(Tokenizer& line) {
         const std::string word = line.Next();
-        if (word == "machine") machine = &machines.Get(line.Next());
+        if (word == "machine") stateMachine = &machines.Get(line.Next());
         if (word == "hazard") CheckHazard(line);
-        if (word == "leaves") ExpectEffect(line.Next());
-        if (word == "gives") ExpectBuff(line.Next());
+        if (word == "leaves") ExpectEffectExists(line.Next());
+        if (word == "gives") ExpectBuffExists(line.Next());
         if (word == "takes") CheckSkill(line);
         if (word == "at" || word == "pre") CheckClipEvent(line);
     }
 
 private:
     void CheckHazard(Tokenizer& line) const {
-        ExpectEffect(machines.GetHazard(line.Next()).effect);
+        ExpectEffectExists(machines.GetHazard(line.Next()).effect);
         while (!line.IsAtEnd())
-            if (line.Next() == "from") ExpectMuzzle(line.Next());
+            if (line.Next() == "from") ExpectMuzzleExists(line.Next());
     }
 
     void CheckSkill(Tokenizer& line) {
@@ -46,7 +46,7 @@ private:
                 machines.GetHazard(line.Next());
                 castsHazards = true;
             }
-            if (word == "then") ExpectSkill(line.Next());
+            if (word == "then") ExpectSkillExists(line.Next());
         }
     }
 
@@ -56,30 +56,31 @@ private:
         if (!std::ranges::count(gameplayClipEvents, handler) &&
             !std::ranges::count(visualClipEvents, handler))
             throw ContentError("unknown clip event " + handler);
-        if (handler == "VFX") ExpectEffect(line.Next());
+        if (handler == "VFX") ExpectEffectExists(line.Next());
         if (handler == "SpawnMini") machines.Get(line.Next());
         if (handler == "Cast" && line.IsAtEnd()) ExpectHazardCasts();
         if (handler == "CreateArrow" || (handler == "Cast" && !line.IsAtEnd()))
             machines.GetHazard(line.Next());
         while (!line.IsAtEnd())
-            if (line.Next() == "from") ExpectMuzzle(line.Next());
+            if (line.Next() == "from") ExpectMuzzleExists(line.Next());
     }
 
     // An effect can also have numbered variants: NAME1, NAME2 and so on. For example, each of the
     // four kings has its own.
-    void ExpectEffect(const std::string& name) const {
+    void ExpectEffectExists(const std::string& name) const {
         if (!effects.contains(name) && !effects.contains(name + "1"))
             throw ContentError("there is no effect " + name);
     }
 
-    static void ExpectBuff(const std::string& name) {
+    static void ExpectBuffExists(const std::string& name) {
         for (const records::Enumerator& buff : records::enumeratorsOf<BuffNameType>)
             if (buff.name == name) return;
         throw ContentError("there is no buff " + name);
     }
 
-    void ExpectMuzzle(const std::string& name) const {
-        if (std::ranges::find(machine->muzzles, name, &Muzzle::name) == machine->muzzles.end())
+    void ExpectMuzzleExists(const std::string& name) const {
+        if (std::ranges::find(stateMachine->muzzles, name, &ProjectileMuzzle::name) ==
+            stateMachine->muzzles.end())
             throw ContentError(
                 "the state machine has no muzzle (point where projectiles start) with the name " +
                 name);
@@ -92,14 +93,15 @@ private:
                 "the skill");
     }
 
-    void ExpectSkill(const std::string& name) const {
-        if (std::ranges::find(machine->skills, name, &Skill::name) == machine->skills.end())
+    void ExpectSkillExists(const std::string& name) const {
+        if (std::ranges::find(stateMachine->skills, name, &Skill::name) ==
+            stateMachine->skills.end())
             throw ContentError("the state machine has no skill " + name);
     }
 
     const StateMachines machines;
     std::set<std::string> effects;
-    const StateMachine* machine = nullptr;
+    const StateMachine* stateMachine = nullptr;
     bool castsHazards = false;  // whether the skill that was read last casts a hazard
 };
 
@@ -110,5 +112,5 @@ void CheckStateMachines(const Arguments& arguments) {
         throw ContentError(
             "wrong number of arguments; usage: forge machines MACHINES EFFECTS OUTPUT_FOLDER");
     StateMachineCheck check(arguments[0], arguments[1]);
-    ForEachLine(arguments[0], [&](Tokenizer& line) { check.Read(line); });
+    ForEachLine(arguments[0], [&](Tokenizer& line) { check.CheckLine(line); });
 }

@@ -14,7 +14,7 @@ double MeasureTextWidth(std::string_view text) {
     return width;
 }
 
-static void CheckCities(const std::filesystem::path& folder, Faults& faults) {
+static void CheckCityTable(const std::filesystem::path& folder, Faults& faults) {
     const auto provinces =
         records::FromJson<Provinces>(GetFileContent(folder / "Json" / "City.json"));
     const auto expect = [&](bool holds, const std::string& requirement) {
@@ -41,11 +41,11 @@ static void CheckBarredWords(const std::filesystem::path& folder, Faults& faults
 
 std::vector<TableFault> CheckTables(const std::filesystem::path& folder, const PassGrids& grids) {
     Faults faults;
-    CheckEquipment(folder, faults);
-    CheckBattles(folder, grids, faults);
-    CheckTreasures(folder, faults);
-    CheckLevels(folder, faults);
-    CheckCities(folder, faults);
+    CheckEquipmentTables(folder, faults);
+    CheckBattleTables(folder, grids, faults);
+    CheckTreasureTables(folder, faults);
+    CheckLevelTables(folder, faults);
+    CheckCityTable(folder, faults);
     CheckBarredWords(folder, faults);
     return faults;
 }

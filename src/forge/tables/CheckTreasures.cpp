@@ -9,10 +9,10 @@ static std::string FindUnknownTerm(std::string_view text) {
     return {};
 }
 
-void CheckTreasures(const std::filesystem::path& folder, Faults& faults) {
+void CheckTreasureTables(const std::filesystem::path& folder, Faults& faults) {
     CheckedTable<TreasureMeta> treasures(folder, "Treasure", faults);
-    treasures.ExpectUniqueIds();
-    treasures.ExpectIds(MakeNumberRange(58, 137));
+    treasures.ExpectUniqueRowIds();
+    treasures.ExpectRowIds(MakeNumberRange(58, 137));
     std::set<std::int32_t> families, forBosses;
     for (const TreasureMeta& row : treasures.rows) {
         treasures.Expect(MeasureTextWidth(row.title) <= 7, row, "Title",

@@ -36,12 +36,12 @@ public:
     }
 
     // Reports each id in `expected` that the table does not contain.
-    void ExpectIds(const std::set<std::int32_t>& expected) {
+    void ExpectRowIds(const std::set<std::int32_t>& expected) {
         for (std::int32_t id : expected)
             Expect(std::ranges::find(rows, id, &Row::id) != rows.end(), "ID",
                    "the game needs a row with the ID " + std::to_string(id));
     }
-    void ExpectUniqueIds() {
+    void ExpectUniqueRowIds() {
         Expect(GetColumnValues(&Row::id).size() == rows.size(), "ID",
                "each ID must occur only once");
     }
@@ -65,7 +65,7 @@ inline std::set<std::int32_t> MakeNumberRange(std::int32_t first, std::int32_t l
 double MeasureTextWidth(std::string_view text);
 
 using Faults = std::vector<TableFault>;
-void CheckEquipment(const std::filesystem::path& folder, Faults& faults);
-void CheckBattles(const std::filesystem::path& folder, const PassGrids& grids, Faults& faults);
-void CheckTreasures(const std::filesystem::path& folder, Faults& faults);
-void CheckLevels(const std::filesystem::path& folder, Faults& faults);
+void CheckEquipmentTables(const std::filesystem::path& folder, Faults& faults);
+void CheckBattleTables(const std::filesystem::path& folder, const PassGrids& grids, Faults& faults);
+void CheckTreasureTables(const std::filesystem::path& folder, Faults& faults);
+void CheckLevelTables(const std::filesystem::path& folder, Faults& faults);

@@ -8,13 +8,13 @@
 
 namespace {
 
-// An attribute that an item can increase. `key` is its number in the tables. `baseValue` is the
-// value that an item of the lowest quality adds at level 1, before it is multiplied by the factor
-// of the item's kind. `themeFactor` is added to this factor if the attribute is a theme of the
-// item.
+// An attribute that an item can increase. `attributeKey` is its number in the tables. `baseValue`
+// is the value that an item of the lowest quality adds at level 1, before it is multiplied by the
+// factor of the item's kind. `themeFactor` is added to this factor if the attribute is a theme of
+// the item.
 struct Attribute {
     std::string_view name;
-    int key;
+    int attributeKey;
     double baseValue, themeFactor = 1;
 };
 constexpr Attribute attributes[] = {
@@ -27,7 +27,7 @@ constexpr int rangeKey = 9;
 // A theme that adds a fixed value, whatever the quality and level of the item.
 struct ThemeFeature {
     std::string_view name;
-    int key;
+    int attributeKey;
     double value;
 };
 constexpr ThemeFeature features[] = {{"heavy", 5, -0.1},
@@ -38,7 +38,7 @@ constexpr ThemeFeature features[] = {{"heavy", 5, -0.1},
 
 struct AttributeFactor {
     std::string_view attribute;
-    double factor;
+    double attributeMultiplier;
 };
 
 // A kind of equipment, with the attributes that all items of this kind increase.
@@ -61,38 +61,40 @@ const EquipmentKind kinds[] = {
 constexpr double qualityFactors[] = {0, 1, 1.35, 1.8, 2.4};
 constexpr int maxLevel = 30;
 
-int GetFirstLevel(int quality) { return 2 * quality - 1; }
+int GetFirstLevelOfQuality(int quality) { return 2 * quality - 1; }
 
 double GetGrowthFactor(int quality, int level) {
     return qualityFactors[quality] * (1 + 0.25 * (level - 1));
 }
 
 template <class List>
-auto Find(const List& list, std::string_view name) {
+auto FindRowByName(const List& list, std::string_view name) {
     auto found = std::ranges::find_if(list, [&](const auto& entry) { return entry.name == name; });
     return found == std::end(list) ? nullptr : &*found;
 }
 
-const Attribute& FindAttribute(const SourceLine& line, std::size_t cell, std::string_view name) {
-    if (const Attribute* attribute = Find(attributes, name)) return *attribute;
+const Attribute& FindAttribute(const TableSourceLine& line, std::size_t cell,
+                               std::string_view name) {
+    if (const Attribute* attribute = FindRowByName(attributes, name)) return *attribute;
     line.ThrowCellError(cell, "\"" + std::string(name) + "\" is not an attribute");
 }
 
 // Keys of attributes with the values that are added.
 using AttributeValues = std::vector<std::pair<int, double>>;
 
-void SetValue(AttributeValues& values, int key, double value) {
-    auto found = std::ranges::find(values, key, &AttributeValues::value_type::first);
-    if (found == values.end()) found = values.insert(found, {key, 0});
+void SetValue(AttributeValues& values, int attributeKey, double value) {
+    auto found = std::ranges::find(values, attributeKey, &AttributeValues::value_type::first);
+    if (found == values.end()) found = values.insert(found, {attributeKey, 0});
     found->second = value;
 }
 
-std::vector<TableWriter::Cell> MakeAttributeCells(const SourceLine& line, AttributeValues values) {
+std::vector<TableWriter::Cell> MakeAttributeCells(const TableSourceLine& line,
+                                                  AttributeValues values) {
     if (values.size() > 6) line.ThrowCellError(0, "an item can increase at most six attributes");
     values.resize(6);
     std::vector<TableWriter::Cell> cells;
-    for (const auto& [key, value] : values) cells.push_back(key);
-    for (const auto& [key, value] : values) cells.push_back(value);
+    for (const auto& [attributeKey, value] : values) cells.push_back(attributeKey);
+    for (const auto& [attributeKey, value] : values) cells.push_back(value);
     return cells;
 }
 constexpr auto itemColumns =
@@ -102,7 +104,7 @@ constexpr auto itemColumns =
 constexpr auto gemColumns = "ID Name Type Quality Story K1 K2 K3 K4 K5 K6 V1 V2 V3 V4 V5 V6";
 
 struct EquipmentItem {
-    const SourceLine& line;
+    const TableSourceLine& line;
     const EquipmentKind& kind;
     int quality = 0,
         suitSortPosition = 0;  // of the suit; `suitSortPosition` is its position in sorted lists
@@ -117,15 +119,15 @@ struct EquipmentItem {
 AttributeValues EquipmentItem::GetAttributesAtLevel(int level) const {
     AttributeValues values;
     for (const AttributeFactor& attributeFactor : attributeFactors) {
-        const Attribute& attribute = *Find(attributes, attributeFactor.attribute);
-        const double firstValue = attribute.baseValue * attributeFactor.factor;
+        const Attribute& attribute = *FindRowByName(attributes, attributeFactor.attribute);
+        const double firstValue = attribute.baseValue * attributeFactor.attributeMultiplier;
         if (attribute.name == "hp" || attribute.name == "attack") {
-            SetValue(values, attribute.key,
+            SetValue(values, attribute.attributeKey,
                      std::nearbyint(firstValue * GetGrowthFactor(quality, level)));
         } else {  // all other attributes grow much more slowly with the level
             const double value =
                 firstValue * std::pow(qualityFactors[quality], 0.5) * (1 + 0.06 * (level - 1));
-            SetValue(values, attribute.key, RoundToThousandths(value));
+            SetValue(values, attribute.attributeKey, RoundToThousandths(value));
         }
     }
     if (weaponType != "NONE")
@@ -133,13 +135,14 @@ AttributeValues EquipmentItem::GetAttributesAtLevel(int level) const {
                  weaponType == "STAFF"       ? 750
                  : weaponType == "DUALSWORD" ? 200
                                              : 220);
-    for (const ThemeFeature& feature : features) SetValue(values, feature.key, feature.value);
+    for (const ThemeFeature& feature : features)
+        SetValue(values, feature.attributeKey, feature.value);
     return values;
 }
 
 void EquipmentItem::AddRowsTo(TableWriter& table) const {
     const std::string number = line.SplitCell(0, 2)[1];
-    for (int level = GetFirstLevel(quality); level <= maxLevel; ++level) {
+    for (int level = GetFirstLevelOfQuality(quality); level <= maxLevel; ++level) {
         std::vector<TableWriter::Cell> cells{number,           level,    line[1], quality,
                                              suitSortPosition, line[4],  "False", weaponType,
                                              slashColour,      headType, topType};
@@ -149,16 +152,16 @@ void EquipmentItem::AddRowsTo(TableWriter& table) const {
     }
 }
 
-EquipmentItem ReadItem(const SourceLine& line, int quality, int suitSortPosition) {
+EquipmentItem ReadEquipmentItem(const TableSourceLine& line, int quality, int suitSortPosition) {
     std::string name = line.SplitCell(0, 2)[0];
     name[0] = static_cast<char>(std::toupper(name[0]));
-    const EquipmentKind* kind = Find(kinds, name);
+    const EquipmentKind* kind = FindRowByName(kinds, name);
     if (!kind) line.ThrowCellError(0, "\"" + name + "\" is not a kind of equipment");
 
     EquipmentItem item{line, *kind, quality, suitSortPosition, kind->attributeFactors};
     for (const std::string& theme : line.SplitCell(2)) {
         if (theme == "-") continue;
-        if (const ThemeFeature* feature = Find(features, theme)) {
+        if (const ThemeFeature* feature = FindRowByName(features, theme)) {
             item.features.push_back(*feature);
             continue;
         }
@@ -167,7 +170,7 @@ EquipmentItem ReadItem(const SourceLine& line, int quality, int suitSortPosition
             std::ranges::find(item.attributeFactors, attribute.name, &AttributeFactor::attribute);
         if (attributeFactor == item.attributeFactors.end())
             attributeFactor = item.attributeFactors.insert(attributeFactor, {attribute.name, 0});
-        attributeFactor->factor += attribute.themeFactor;
+        attributeFactor->attributeMultiplier += attribute.themeFactor;
     }
     if (name == "Weapon") {
         const std::vector<std::string> look = line.SplitCell(3, 2);
@@ -185,7 +188,7 @@ void AddItemTables(const std::filesystem::path& folder, TableWriters& tables) {
         tables.emplace_back(std::string(kind.name), itemColumns);
 
     int quality = 0, suitSortPosition = 0;
-    for (const SourceLine& line : ReadSource(folder / "Look.txt")) {
+    for (const TableSourceLine& line : ReadTableSource(folder / "Look.txt")) {
         if (line[0].starts_with("suit")) {
             // The last word is the name of the suit.
             const std::vector<std::string> words = line.SplitCell(0);
@@ -198,21 +201,21 @@ void AddItemTables(const std::filesystem::path& folder, TableWriters& tables) {
             if (quality < 1 || quality > 4) line.ThrowCellError(0, "the quality must be 1 to 4");
             continue;
         }
-        const EquipmentItem item = ReadItem(line, quality, suitSortPosition);
+        const EquipmentItem item = ReadEquipmentItem(line, quality, suitSortPosition);
         item.AddRowsTo(tables[first + (&item.kind - kinds)]);
     }
 }
 
 // Adds the points that an item is worth in the equipment ranking, by kind, quality and level.
 void AddLookScoreTable(TableWriters& tables) {
-    const SourceLine here{"Equipment.cpp"};
+    const TableSourceLine here{"Equipment.cpp"};
     TableWriter& table = tables.emplace_back("LookScore", "ID Quality Level Type Score");
     int id = 0;
     for (const EquipmentKind& kind : kinds) {
         std::string type(kind.name);
         std::ranges::transform(type, type.begin(), [](char c) { return std::toupper(c); });
         for (int quality = 1; quality <= 4; ++quality)
-            for (int level = GetFirstLevel(quality); level <= maxLevel; ++level)
+            for (int level = GetFirstLevelOfQuality(quality); level <= maxLevel; ++level)
                 table.Add(here, {++id, quality, level, type,
                                  std::nearbyint(10 * GetGrowthFactor(quality, level))});
     }
@@ -221,8 +224,8 @@ void AddLookScoreTable(TableWriters& tables) {
 void AddSuitSkillTable(const std::filesystem::path& folder, TableWriters& tables) {
     TableWriter& table = tables.emplace_back("EquipSuit", "ID EquipId Level Value1 Value2");
     int id = 0;
-    for (const SourceLine& line : ReadSource(folder / "EquipSuit.txt"))
-        for (int level = GetFirstLevel(4); level <= maxLevel; ++level) {
+    for (const TableSourceLine& line : ReadTableSource(folder / "EquipSuit.txt"))
+        for (int level = GetFirstLevelOfQuality(4); level <= maxLevel; ++level) {
             const double progress = (level - 7) / 23.0;
             const auto between = [&](std::size_t cell) {
                 const double first = line.ReadCellNumber(cell),
@@ -236,10 +239,10 @@ void AddSuitSkillTable(const std::filesystem::path& folder, TableWriters& tables
 
 void AddGemTable(const std::filesystem::path& folder, TableWriters& tables) {
     TableWriter& table = tables.emplace_back("Gem", gemColumns);
-    for (const SourceLine& line : ReadSource(folder / "Gem.txt")) {
+    for (const TableSourceLine& line : ReadTableSource(folder / "Gem.txt")) {
         const std::vector<std::string> gives = line.SplitCell(4, 2);
         std::vector<TableWriter::Cell> cells{line[0], line[1], line[2], line[3], line[5]};
-        std::ranges::move(MakeAttributeCells(line, {{FindAttribute(line, 4, gives[0]).key,
+        std::ranges::move(MakeAttributeCells(line, {{FindAttribute(line, 4, gives[0]).attributeKey,
                                                      line.ToNumber(4, gives[1])}}),
                           std::back_inserter(cells));
         table.Add(line, std::move(cells));

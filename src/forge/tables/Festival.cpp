@@ -3,13 +3,14 @@
 #include "forge/tables/Source.h"
 
 template <class Enum>
-static Enum ParseEnum(const SourceLine& line, const std::string& word) {
+static Enum ParseEnum(const TableSourceLine& line, const std::string& word) {
     for (const records::Enumerator& known : records::enumeratorsOf<Enum>)
         if (known.name == word) return static_cast<Enum>(known.value);
     line.ThrowCellError(0, "\"" + word + "\" is unknown");
 }
 
-static void ReadGift(const SourceLine& line, const Tables& tables, PromotionItem& item) {
+static void ReadFestivalGift(const TableSourceLine& line, const Tables& tables,
+                             PromotionItem& item) {
     const std::vector<std::string> words = line.SplitCell(0);
     item.type = ParseEnum<PromotionType>(line, words[0]);
     if (item.type == PromotionType::PromotionTypeAchievement) {
@@ -25,10 +26,10 @@ static void ReadGift(const SourceLine& line, const Tables& tables, PromotionItem
 }
 
 PromotionActivity ReadFestival(const std::filesystem::path& file, const Tables& tables) {
-    const std::vector<SourceLine> lines = ReadSource(file);
+    const std::vector<TableSourceLine> lines = ReadTableSource(file);
     PromotionActivity festival{.id = lines.at(0).ToInteger(0, lines[0][0]), .title = lines[0][1]};
     for (std::size_t i = 1; i < lines.size(); ++i) {
-        const SourceLine& line = lines[i];
+        const TableSourceLine& line = lines[i];
         PromotionItem& item =
             festival.promotions.emplace_back(PromotionItem{.id = static_cast<std::int32_t>(i),
                                                            .activityId = festival.id,
@@ -36,7 +37,7 @@ PromotionActivity ReadFestival(const std::filesystem::path& file, const Tables& 
                                                            .desc = line[2],
                                                            .icon = line[3],
                                                            .button = line[4]});
-        ReadGift(line, tables, item);
+        ReadFestivalGift(line, tables, item);
         if (line.cells.size() == 5) continue;
         for (const std::string& word : line.SplitCell(5))
             item.tagText += (item.tagText.empty() ? "" : "\n") + word;

@@ -6,7 +6,7 @@
 static void AddMedalTable(const std::filesystem::path& folder, TableWriters& tables) {
     TableWriter& table = tables.emplace_back("Medal", "ID Level Medal Type Content");
     int id = 0, level = 0;
-    for (const SourceLine& line : ReadSource(folder / "Medal.txt")) {
+    for (const TableSourceLine& line : ReadTableSource(folder / "Medal.txt")) {
         ++level;
         if (line.cells.size() == 1) table.Add(line, {++id, level, line[0], "NONE", "0"});
         for (std::size_t cell = 1; cell < line.cells.size(); ++cell) {
@@ -17,13 +17,13 @@ static void AddMedalTable(const std::filesystem::path& folder, TableWriters& tab
 }
 
 static void AddGrowthTable(const std::filesystem::path& folder, TableWriters& tables) {
-    const std::vector<SourceLine> lines = ReadSource(folder / "Growth.txt");
+    const std::vector<TableSourceLine> lines = ReadTableSource(folder / "Growth.txt");
     std::string columns = "Level";
-    for (const SourceLine& line : lines) columns += " " + line[0];
+    for (const TableSourceLine& line : lines) columns += " " + line[0];
     TableWriter& table = tables.emplace_back("Growth", columns);
     for (int level = 1; level <= 30; ++level) {
         std::vector<TableWriter::Cell> cells{level};
-        for (const SourceLine& line : lines) {
+        for (const TableSourceLine& line : lines) {
             const double first = line.ReadCellNumber(1), last = line.ReadCellNumber(2),
                          exponent = line.ReadCellNumber(3);
             cells.push_back(RoundToThousandths(first + (last - first) *
@@ -44,7 +44,7 @@ static void AddRewardTables(const std::filesystem::path& folder, TableWriters& t
     TableWriter levels("LevelReward", "ID Level" + columns);
     TableWriter battles("SeasonalRankReward", "ID Battle" + columns);
     int level = 1, battle = 0, ids[2] = {};
-    for (const SourceLine& line : ReadSource(folder / "Rewards.txt")) {
+    for (const TableSourceLine& line : ReadTableSource(folder / "Rewards.txt")) {
         const std::vector<std::string> lastStep = line.SplitCell(0, 2);
         const bool isLevel = lastStep[0] == "level";
         if (!isLevel && lastStep[0] != "battle")

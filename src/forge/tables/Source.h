@@ -5,7 +5,7 @@
 
 // A line of a source file in content/tables. It consists of cells that are separated by "|". If a
 // cell is missing or invalid, a ContentError with the file, line and column is thrown.
-struct SourceLine {
+struct TableSourceLine {
     std::string file;
     int line = 0;
     std::vector<std::string> cells;
@@ -20,4 +20,4 @@ struct SourceLine {
     [[noreturn]] void ThrowCellError(std::size_t cell, const std::string& fault) const;
 };
 
-std::vector<SourceLine> ReadSource(const std::filesystem::path& file);
+std::vector<TableSourceLine> ReadTableSource(const std::filesystem::path& file);

@@ -13,10 +13,10 @@ Account::Account(App& app)
     : app(app), data(app.Get<Data>()), api(app.Get<Api>()), tables(app.Get<Tables>()) {
     // The next player must not see this player's data.
     api.loggedOut.Listen(*this, [this] {
-        std::erase_if(mutations, [](const Mutation& mutation) {
-            return mutation.state == Mutation::State::Unconfirmed;
+        std::erase_if(pendingMutations, [](const AccountMutation& mutation) {
+            return mutation.state == AccountMutation::State::Unconfirmed;
         });
-        for (Mutation& mutation : mutations) mutation.optimisticChange = {};
+        for (AccountMutation& mutation : pendingMutations) mutation.optimisticChange = {};
         UpdateConfirmedAccount([](MyAccount& me) {
             me.season = {};
             me.myGuild.reset();
@@ -29,26 +29,26 @@ Account::Account(App& app)
 Account::MutationIterator Account::QueueMutation(std::string_view path, std::string form,
                                                  AccountChange optimisticChange,
                                                  bool isBackground) {
-    mutations.push_back({.path = path,
-                         .form = std::move(form),
-                         .requestId = api.NewRequestId(),
-                         .optimisticChange = std::move(optimisticChange),
-                         .player = data.me,
-                         .requestedAt = app.loop.clock.realTime,
-                         .isBackground = isBackground});
-    if (mutations.front().state == Mutation::State::Unconfirmed)
+    pendingMutations.push_back({.path = path,
+                                .form = std::move(form),
+                                .requestId = api.NewRequestId(),
+                                .optimisticChange = std::move(optimisticChange),
+                                .player = data.me,
+                                .requestedAt = app.loop.clock.realTime,
+                                .isBackground = isBackground});
+    if (pendingMutations.front().state == AccountMutation::State::Unconfirmed)
         RequestReload();  // this also finds out whether that mutation was executed
-    if (mutations.back().optimisticChange) PublishAccount();
-    return std::prev(mutations.end());
+    if (pendingMutations.back().optimisticChange) PublishAccount();
+    return std::prev(pendingMutations.end());
 }
 
-double Account::GetDeadlineFor(double requestedAt) const {
+double Account::GetRequestDeadline(double requestedAt) const {
     return std::max(requestedAt, lastResponseAt) + api.timeout;
 }
 
 Task<bool> Account::WaitUntilNoRequestInFlight(double requestedAt) {
     const auto hasTimedOut = [=, this] {
-        return app.loop.clock.realTime >= GetDeadlineFor(requestedAt);
+        return app.loop.clock.realTime >= GetRequestDeadline(requestedAt);
     };
     const auto isWaitOver = [=, this] { return HasNoRequestInFlight() || hasTimedOut(); };
     if (!isWaitOver()) co_await Until(app.loop, isWaitOver);
@@ -60,14 +60,16 @@ Task<bool> Account::WaitUntilNoRequestInFlight(double requestedAt) {
 // player who signs in next.
 Task<bool> Account::WaitForEarlierMutations(MutationIterator mutation) {
     const auto isCancelled = [=, this] {
-        return mutation->state == Mutation::State::Outdated ||
-               app.loop.clock.realTime >= GetDeadlineFor(mutation->requestedAt) ||
+        return mutation->state == AccountMutation::State::DiscardedUnsent ||
+               app.loop.clock.realTime >= GetRequestDeadline(mutation->requestedAt) ||
                !data.IsSignedIn(mutation->player);
     };
-    const auto isWaitOver = [=, this] { return mutation == mutations.begin() || isCancelled(); };
+    const auto isWaitOver = [=, this] {
+        return mutation == pendingMutations.begin() || isCancelled();
+    };
     if (!isWaitOver()) co_await Until(app.loop, isWaitOver);
     if (isCancelled()) co_return false;
-    mutation->state = Mutation::State::Sent;
+    mutation->state = AccountMutation::State::Sent;
     ++sentMutationCount;
     co_return true;
 }
@@ -84,12 +86,12 @@ bool Account::FinishMutation(MutationIterator mutation, RequestStatus status,
     if (status != RequestStatus::NoResponse) lastResponseAt = app.loop.clock.realTime;
     std::function<void()> onSuperseded;
     if (isSamePlayer && status == RequestStatus::NoResponse &&
-        mutation->state == Mutation::State::Sent) {
-        mutation->state = Mutation::State::Unconfirmed;
+        mutation->state == AccountMutation::State::Sent) {
+        mutation->state = AccountMutation::State::Unconfirmed;
     } else {
-        if (mutation->state != Mutation::State::Sent)
+        if (mutation->state != AccountMutation::State::Sent)
             onSuperseded = std::move(mutation->onSuperseded);
-        mutations.erase(mutation);
+        pendingMutations.erase(mutation);
     }
     if (!isSamePlayer) return false;
     if (onSuperseded) onSuperseded();
@@ -108,30 +110,33 @@ bool Account::FinishMutation(MutationIterator mutation, RequestStatus status,
 // request with the same path, because a player who equips a title, then another one, and then the
 // first one again wants all three changes. Requests whose changes are visible at once, such as
 // equipping items, and those that the client sends by itself are always sent.
-Task<RequestStatus> Account::ResolveUnconfirmed() {
-    if (mutations.empty() || !HasNoRequestInFlight()) co_return RequestStatus::Ok;
-    const CancelMutationRequest request{mutations.front().requestId.deed};
+Task<RequestStatus> Account::ResolveUnconfirmedMutation() {
+    if (pendingMutations.empty() || !HasNoRequestInFlight()) co_return RequestStatus::Ok;
+    const CancelMutationRequest request{pendingMutations.front().requestId.deed};
     const Response<> response = co_await api.CallWithId(request, {});
     // true if the player has signed out, which removes the mutation from the queue
     const auto isRemoved = [&] {
-        return mutations.empty() || mutations.front().requestId.deed != request.number;
+        return pendingMutations.empty() ||
+               pendingMutations.front().requestId.deed != request.number;
     };
     const bool isResolved = response || response.status == RequestStatus::AlreadyDone;
     if (isRemoved() || !isResolved) co_return response.status;
     lastResponseAt = app.loop.clock.realTime;
     LateResponse lateResponse;
-    if (response.status == RequestStatus::AlreadyDone && mutations.front().fetchLateResponse) {
-        lateResponse = co_await mutations.front().fetchLateResponse({request.number});
+    if (response.status == RequestStatus::AlreadyDone &&
+        pendingMutations.front().fetchLateResponse) {
+        lateResponse = co_await pendingMutations.front().fetchLateResponse({request.number});
         if (isRemoved() || lateResponse.status != RequestStatus::AlreadyDone)
             co_return lateResponse.status;
         lastResponseAt = app.loop.clock.realTime;
     }
-    const Mutation resolved = std::move(mutations.front());
-    mutations.pop_front();
+    const AccountMutation resolved = std::move(pendingMutations.front());
+    pendingMutations.pop_front();
     if (response) co_return RequestStatus::Ok;
-    const auto nextWithSamePath = std::ranges::find(mutations, resolved.path, &Mutation::path);
+    const auto nextWithSamePath =
+        std::ranges::find(pendingMutations, resolved.path, &AccountMutation::path);
     const bool isRequestedAgain =
-        nextWithSamePath != mutations.end() && nextWithSamePath->form == resolved.form;
+        nextWithSamePath != pendingMutations.end() && nextWithSamePath->form == resolved.form;
     if (!lateResponse.data)
         lateResponse.data = [this] { ToastPlayer(app, "刚才断网了，不过操作已经成功啦！"); };
     if (isRequestedAgain) {
@@ -139,13 +144,13 @@ Task<RequestStatus> Account::ResolveUnconfirmed() {
         nextWithSamePath->isRepeated = true;
         if (!resolved.isBackground) nextWithSamePath->onSuperseded = lateResponse.data;
     }
-    const auto isAwaitedByPlayer = [](const Mutation& mutation) {
+    const auto isAwaitedByPlayer = [](const AccountMutation& mutation) {
         return !mutation.optimisticChange && !mutation.isBackground;
     };
-    for (Mutation& mutation : mutations) {
+    for (AccountMutation& mutation : pendingMutations) {
         const bool isRepetition = isRequestedAgain && &mutation == &*nextWithSamePath;
         if (!isRepetition && isAwaitedByPlayer(resolved) && isAwaitedByPlayer(mutation))
-            mutation.state = Mutation::State::Outdated;
+            mutation.state = AccountMutation::State::DiscardedUnsent;
     }
     if (isRequestedAgain || resolved.isBackground) co_return RequestStatus::Ok;
     lateResponse.data();
@@ -171,8 +176,8 @@ void Account::PublishAccount() {
     const int publishNumber = ++accountPublishCount;
     MyAccount me = confirmedAccount;
     me.dream.timeStamp = me.timestamp;
-    for (const Mutation& mutation : mutations)
-        if (mutation.optimisticChange && mutation.state != Mutation::State::Unconfirmed)
+    for (const AccountMutation& mutation : pendingMutations)
+        if (mutation.optimisticChange && mutation.state != AccountMutation::State::Unconfirmed)
             ApplyChangeTo(me, mutation.optimisticChange, app.Get<WallClock>().Now());
     if (me.guild && me.myGuild && me.myGuild->guild.id == me.guild->id)
         me.myGuild->guild = *me.guild;
@@ -213,16 +218,16 @@ Task<Response<>> Account::LoadAfterSignIn() {
     co_return {loaded.status, loaded.code, loaded.message};
 }
 
-Task<RequestStatus> Account::ReloadOnce() {
+Task<RequestStatus> Account::ReloadAccountOnce() {
     const std::weak_ptr<StructUser> player = data.me;
-    const RequestStatus resolveStatus = co_await ResolveUnconfirmed();
+    const RequestStatus resolveStatus = co_await ResolveUnconfirmedMutation();
     if (resolveStatus != RequestStatus::Ok || !data.IsSignedIn(player)) co_return resolveStatus;
     const Response<StructMe> response = co_await Query(InfoMeRequest{.appVersion = GetVersion()});
     if (!response || !data.IsSignedIn(player)) co_return response.status;
     // A mutation has timed out while the account was loading. First find out whether the game
     // server has executed it: the player has just read that it failed, and must be notified before
     // they see its effects.
-    if (!mutations.empty() && HasNoRequestInFlight()) co_return RequestStatus::NoResponse;
+    if (!pendingMutations.empty() && HasNoRequestInFlight()) co_return RequestStatus::NoResponse;
     UpdateConfirmedAccount([&](StructMe& me) { me = response.data; });
     for (Reloader& part : additionalReloaders) part.Request();
     co_return RequestStatus::Ok;
@@ -232,7 +237,7 @@ static Task<RequestStatus> ToRequestStatus(Task<bool> hasResponded) {
     co_return co_await hasResponded ? RequestStatus::Ok : RequestStatus::NoResponse;
 }
 
-void Account::AddReloadedData(std::function<Task<bool>()> fetch) {
+void Account::AddDataToReload(std::function<Task<bool>()> fetch) {
     additionalReloaders.emplace_back(
         app, [fetch = std::move(fetch)] { return ToRequestStatus(fetch()); });
 }

@@ -81,19 +81,20 @@ public:
         while (true) {
             if (!co_await WaitUntilNoRequestInFlight(requestedAt)) co_return {};
             const int sentBefore = sentMutationCount;
-            auto response = co_await api.Call(request, GetDeadlineFor(requestedAt));
+            auto response = co_await api.Call(request, GetRequestDeadline(requestedAt));
             if (!response || sentMutationCount == sentBefore) co_return response;
             lastResponseAt = app.loop.clock.realTime;
         }
     }
     // Returns true if no mutation is being sent. Some may still wait behind one that has timed out.
     bool HasNoRequestInFlight() const {
-        return mutations.empty() || mutations.front().state == Mutation::State::Unconfirmed;
+        return pendingMutations.empty() ||
+               pendingMutations.front().state == AccountMutation::State::Unconfirmed;
     }
     // Returns true if no mutation is being sent or waiting to be sent.
-    bool HasNonePending() const { return HasNoRequestInFlight() && mutations.size() <= 1; }
-    bool IsSynced() const { return mutations.empty() && accountReloader.IsIdle(); }
-    // Like IsSynced, but also checks the data that was added by AddReloadedData.
+    bool HasNonePending() const { return HasNoRequestInFlight() && pendingMutations.size() <= 1; }
+    bool IsSynced() const { return pendingMutations.empty() && accountReloader.IsIdle(); }
+    // Like IsSynced, but also checks the data that was added by AddDataToReload.
     bool IsFullySynced() const;
 
     // Changes a part of the confirmed account to what the game server has sent. Changes of
@@ -106,24 +107,24 @@ public:
     // Like RequestReload, but also waits until the first attempt has ended, with or without
     // success.
     Task<> Reload();
-    bool IsReloaded() const { return accountReloader.IsIdle(); }
+    bool IsAccountReloaded() const { return accountReloader.IsIdle(); }
     // Adds data that has its own requests and is reloaded after each reload of the account. Reload
     // does not wait for it. `fetch` returns whether the game server has responded, and is called
     // again until then.
-    void AddReloadedData(std::function<Task<bool>()> fetch);
+    void AddDataToReload(std::function<Task<bool>()> fetch);
 
 private:
     using AccountChange = std::function<void(const AccountState&)>;
     // The data is a function that passes the response to the caller's LateCallback.
     using LateResponse = Response<std::function<void()>>;
-    struct Mutation {
+    struct AccountMutation {
         enum class State {
             Waiting,  // waits until earlier mutations have ended
             Sent,
             Unconfirmed,  // timed out; the game server may have executed it
             // Will not be sent: an earlier mutation was executed after all, but the player did not
             // know that when they requested this one.
-            Outdated,
+            DiscardedUnsent,
         };
         State state = State::Waiting;
         std::string_view path;  // the path of the request
@@ -142,7 +143,7 @@ private:
         // the player.
         std::function<void()> onSuperseded{};
     };
-    using MutationIterator = std::list<Mutation>::iterator;
+    using MutationIterator = std::list<AccountMutation>::iterator;
 
     template <class Request>
     static void ApplyMutation(const AccountState& account, const Request& request,
@@ -185,7 +186,7 @@ private:
     }
     // Returns when a request times out that was made at `requestedAt`. Both are times of
     // Clock::realTime.
-    double GetDeadlineFor(double requestedAt) const;
+    double GetRequestDeadline(double requestedAt) const;
     Task<bool> WaitUntilNoRequestInFlight(double requestedAt);
     MutationIterator QueueMutation(std::string_view path, std::string form,
                                    AccountChange optimisticChange, bool isBackground);
@@ -194,10 +195,10 @@ private:
     // timeout. Returns whether its change was applied.
     bool FinishMutation(MutationIterator mutation, RequestStatus status, std::int64_t serverTime,
                         const AccountChange& change);
-    Task<RequestStatus> ResolveUnconfirmed();
+    Task<RequestStatus> ResolveUnconfirmedMutation();
 
     Task<Response<>> LoadAfterSignIn();
-    Task<RequestStatus> ReloadOnce();
+    Task<RequestStatus> ReloadAccountOnce();
     Task<> WaitForReload();  // waits for a reload that was already requested
     void ApplyChangeTo(MyAccount& me, const AccountChange& change, std::int64_t now) const;
     void PublishAccount();
@@ -207,13 +208,13 @@ private:
     Api& api;
     const Tables& tables;
     // Oldest first. Only the first one can have the state Sent or Unconfirmed.
-    std::list<Mutation> mutations;
+    std::list<AccountMutation> pendingMutations;
     int sentMutationCount = 0;  // number of mutations that were sent so far
     // When the game server last responded to a mutation or query, as Clock::realTime.
     double lastResponseAt = 0;
     // The account on the game server. What the player sees also includes optimistic changes.
     MyAccount confirmedAccount;
     int accountPublishCount = 0;
-    Reloader accountReloader{app, [this] { return ReloadOnce(); }};
+    Reloader accountReloader{app, [this] { return ReloadAccountOnce(); }};
     std::list<Reloader> additionalReloaders;
 };

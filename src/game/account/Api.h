@@ -192,14 +192,14 @@ private:
         co_return response;
     }
 
-    std::string SignResult(std::string_view token, std::string_view state,
-                           std::initializer_list<std::int32_t> scores) const;
+    std::string SignSoloBattleResult(std::string_view token, std::string_view state,
+                                     std::initializer_list<std::int32_t> scores) const;
 
     App& app;
     Data& data;
     std::int64_t lastRequestId;
     // Paths of the background requests that are not delivered yet, oldest first.
-    std::list<std::string> backgroundQueue;
+    std::list<std::string> queuedRequestPaths;
 };
 
 template <class Request>

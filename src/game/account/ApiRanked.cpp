@@ -4,8 +4,8 @@
 #include "game/account/requests/BattleSign.h"
 #include "game/account/requests/RankedRequests.h"
 
-std::string Api::SignResult(std::string_view token, std::string_view state,
-                            std::initializer_list<std::int32_t> scores) const {
+std::string Api::SignSoloBattleResult(std::string_view token, std::string_view state,
+                                      std::initializer_list<std::int32_t> scores) const {
     const Settings& settings = app.Get<Settings>();
     const std::string salt = settings.Has("BattleSalt") ? settings.GetText("BattleSalt") : "";
     return SignBattleResult(token, state, salt, data.me->userId, scores);
@@ -15,7 +15,7 @@ Task<Response<>> Api::GuildPkBattleResultAsync(int attackScore, int defenseScore
                                                const ResultStateReq& battle, std::string buff,
                                                std::string defenseScoreDetail) {
     const std::string state = records::ToJson(battle);
-    const std::string signature = SignResult(token, state, {attackScore, defenseScore});
+    const std::string signature = SignSoloBattleResult(token, state, {attackScore, defenseScore});
     return Call<GuildPkBattleResultRequest>(attackScore, defenseScore, token, state, signature,
                                             buff, defenseScoreDetail);
 }
@@ -24,7 +24,7 @@ Task<Response<SeasonalRankResultRsp>> Api::ResultSeasonalRankBattle(int enemy, b
                                                                     std::string token,
                                                                     const ResultStateReq& battle) {
     const std::string state = records::ToJson(battle);
-    const std::string signature = SignResult(token, state, {hasWon});
+    const std::string signature = SignSoloBattleResult(token, state, {hasWon});
     return Call<ResultSeasonalRankBattleRequest>(enemy, std::int32_t(hasWon), token, state,
                                                  signature);
 }

@@ -2,7 +2,7 @@
 
 void Reloader::Request() {
     const bool isUnderWay = !IsIdle();
-    state = State::Requested;
+    state = State::ReloadRequested;
     if (isUnderWay || !data.me) return;
     player = data.me;
     app.loop.Run(*this, LoadWithRetries());
@@ -14,7 +14,7 @@ Task<> Reloader::LoadWithRetries() {
     double retryDelay = minRetryDelay;
     while (state != State::UpToDate) {
         state = State::Loading;
-        const RequestStatus status = co_await fetch();
+        const RequestStatus status = co_await fetchData();
         if (!data.IsSignedIn(requestedFor)) co_return;
         if (status == RequestStatus::Refused ||
             (status == RequestStatus::Ok && state == State::Loading))

@@ -7,15 +7,15 @@
 class Reloader : public WeakRefTarget {
 public:
     enum class State {
-        UpToDate,        // nothing was requested since the data was loaded
-        Requested,       // the data must be loaded; earlier responses are outdated
-        Loading,         // waiting for the response
-        WaitingToRetry,  // the last attempt failed; the next one follows after a pause
+        UpToDate,         // nothing was requested since the data was loaded
+        ReloadRequested,  // the data must be loaded; earlier responses are outdated
+        Loading,          // waiting for the response
+        WaitingToRetry,   // the last attempt failed; the next one follows after a pause
     };
-    // `fetch` makes one attempt to load the data. It is called again until it returns Ok or
+    // `fetchData` makes one attempt to load the data. It is called again until it returns Ok or
     // Refused.
-    Reloader(App& app, std::function<Task<RequestStatus>()> fetch)
-        : app(app), data(app.Get<Data>()), fetch(std::move(fetch)) {}
+    Reloader(App& app, std::function<Task<RequestStatus>()> fetchData)
+        : app(app), data(app.Get<Data>()), fetchData(std::move(fetchData)) {}
 
     void Request();
     bool IsIdle() const { return state == State::UpToDate || !data.IsSignedIn(player); }
@@ -26,7 +26,7 @@ private:
 
     App& app;
     const Data& data;
-    const std::function<Task<RequestStatus>()> fetch;
+    const std::function<Task<RequestStatus>()> fetchData;
     State state = State::UpToDate;
     std::weak_ptr<StructUser> player;  // the player for whom the data is loaded
 };

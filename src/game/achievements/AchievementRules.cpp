@@ -4,7 +4,7 @@
 
 #include "game/data/Suits.h"
 
-static bool ReachesLevel(const Tables& tables, int level, int medal) {
+static bool HasMedalsForLevel(const Tables& tables, int level, int medal) {
     const MedalData* row = tables.GetMedalByLevel(level).second;
     return row && medal >= row->medal;
 }
@@ -21,7 +21,7 @@ bool HasEarnedAchievement(const Tables& tables, int achievementId, int medal,
                           const std::vector<StructItem>& items) {
     constexpr int firstLevel = 100, lastLevel = 105, allItemsId = 200, allItemsCount = 84;
     if (achievementId >= firstLevel && achievementId <= lastLevel)
-        return ReachesLevel(tables, (achievementId - firstLevel + 1) * 5, medal);
+        return HasMedalsForLevel(tables, (achievementId - firstLevel + 1) * 5, medal);
     if (achievementId == allItemsId) return items.size() >= allItemsCount;
     for (const auto suits : {LegendSuits(), NormalSuits()})
         for (const Suit& suit : suits)

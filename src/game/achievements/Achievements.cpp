@@ -14,8 +14,8 @@ static const AchievementItem* FindAchievement(const std::vector<AchievementItem>
     return found == held.end() ? nullptr : &*found;
 }
 
-std::vector<AchievementItem> AllAchievements(const Tables& tables,
-                                             const std::vector<AchievementItem>& held) {
+std::vector<AchievementItem> ListAllAchievements(const Tables& tables,
+                                                 const std::vector<AchievementItem>& held) {
     std::vector<AchievementItem> all;
     for (const bool areForEverybody : {false, true})
         for (const AchievementMeta& row : tables.GetAllAchievements()) {
@@ -43,26 +43,27 @@ AchievementTracker::AchievementTracker(Object& object)
     : Component(object), data(app.Get<Data>()), tables(app.Get<Tables>()) {}
 
 void AchievementTracker::Start() {
-    data.me->medal.Watch(*this, [this](int) { ScheduleCheck(); });
-    data.me->itemLook.Watch(*this, [this](const auto&) { ScheduleCheck(); });
+    data.me->medal.Watch(*this, [this](int) { ScheduleAchievementCheck(); });
+    data.me->itemLook.Watch(*this, [this](const auto&) { ScheduleAchievementCheck(); });
     app.Get<Data>().account.Watch(*this, &StructMe::promotionActivity,
-                                  [this](const PromotionActivity&) { ScheduleCheck(); });
+                                  [this](const PromotionActivity&) { ScheduleAchievementCheck(); });
 }
 
-void AchievementTracker::ScheduleCheck() {
-    if (!nextCheckAt) nextCheckAt = app.loop.clock.time + 0.1;
+void AchievementTracker::ScheduleAchievementCheck() {
+    if (!nextAchievementCheckAt) nextAchievementCheckAt = app.loop.clock.time + 0.1;
 }
 
 void AchievementTracker::Update() {
-    if (!nextCheckAt || app.loop.clock.time < *nextCheckAt || !data.me) return;
-    nextCheckAt.reset();
+    if (!nextAchievementCheckAt || app.loop.clock.time < *nextAchievementCheckAt || !data.me)
+        return;
+    nextAchievementCheckAt.reset();
     for (const AchievementMeta& row : tables.GetAllAchievements())
-        if (!FindAchievement(data.me->achievementItems.Get(), row.id) && IsEarned(row.id) &&
-            reportedAchievementIds.insert(row.id).second)
+        if (!FindAchievement(data.me->achievementItems.Get(), row.id) &&
+            IsAchievementEarned(row.id) && reportedAchievementIds.insert(row.id).second)
             achievementEarned.Emit(row.id);
 }
 
-bool AchievementTracker::IsEarned(int id) const {
+bool AchievementTracker::IsAchievementEarned(int id) const {
     // Players get the achievement of a festival by claiming it. It counts as earned from then on,
     // even if the game server only stores it after the player's next visit to the home screen.
     if (IsFestivalAchievement(id))

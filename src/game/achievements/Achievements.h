@@ -6,11 +6,11 @@
 #include "game/data/Data.h"
 #include "game/data/Tables.h"
 
-// The two lists on the screen of achievements. AllAchievements also contains those that the player
-// can still earn. Achievements of festivals and exclusive ones are only included if the player has
-// them. GetRecentAchievements starts with the newest.
-std::vector<AchievementItem> AllAchievements(const Tables& tables,
-                                             const std::vector<AchievementItem>& held);
+// The two lists on the screen of achievements. ListAllAchievements also contains those that the
+// player can still earn. Achievements of festivals and exclusive ones are only included if the
+// player has them. GetRecentAchievements starts with the newest.
+std::vector<AchievementItem> ListAllAchievements(const Tables& tables,
+                                                 const std::vector<AchievementItem>& held);
 std::vector<AchievementItem> GetRecentAchievements(const std::vector<AchievementItem>& held);
 
 // Counts how many of their achievements the signed-in player has seen. A service of the app.
@@ -39,12 +39,12 @@ public:
     Event<int> achievementEarned;
 
 private:
-    void ScheduleCheck();
-    bool IsEarned(int id) const;
+    void ScheduleAchievementCheck();
+    bool IsAchievementEarned(int id) const;
 
     const Data& data;
     const Tables& tables;
     // time of the next check for new achievements; empty if nothing has changed
-    std::optional<double> nextCheckAt;
+    std::optional<double> nextAchievementCheckAt;
     std::set<int> reportedAchievementIds;
 };

@@ -15,33 +15,35 @@ static bool IsGuildSystemMessage(const ChatMessage& message) {
 }
 
 // Returns true for notices about changes that other people made to this player's account.
-static bool ChangesAccount(std::string_view key) {
+static bool IsAccountChangeNotice(std::string_view key) {
     return key == NoticeKey::accountChanged || key == NoticeKey::groupLeft ||
            key == NoticeKey::groupApplicationAccepted || key == NoticeKey::inviteMoonAdd;
 }
 
 AccountNotices::AccountNotices(App& app) : app(app), data(app.Get<Data>()) {
     app.Get<ImClient>().noticeReceived.Listen(*this, [this](const Notice& notice) {
-        if (data.me) HandleNotice(notice);
+        if (data.me) HandleAccountNotice(notice);
     });
-    app.Get<ImClient>().newMessages.Listen(*this, [this](const std::vector<ChatMessage>& messages) {
-        if (data.me && std::ranges::any_of(messages, IsGuildSystemMessage)) ReloadGuild();
-    });
+    app.Get<ImClient>().messagesReceived.Listen(
+        *this, [this](const std::vector<ChatMessage>& messages) {
+            if (data.me && std::ranges::any_of(messages, IsGuildSystemMessage)) ReloadGuild();
+        });
 }
 
-void AccountNotices::HandleNotice(const Notice& notice) {
+void AccountNotices::HandleAccountNotice(const Notice& notice) {
     if (notice.key == NoticeKey::imageBan) return OnPhotoBanned(notice.data);
-    if (notice.key == NoticeKey::likeMe) return app.loop.Run(*this, ReportLike(notice.data));
+    if (notice.key == NoticeKey::likeMe)
+        return app.loop.Run(*this, AnnounceLikeAfterBattle(notice.data));
     if (notice.key == NoticeKey::runBooked)
         return app.loop.Run(*this, HandleRunReward(notice.data));
     if (notice.key == NoticeKey::groupApplicationAdded)
         return app.Get<GuildService>().ReloadUnreadCounts();
-    if (ChangesAccount(notice.key)) app.Get<Account>().RequestReload();
+    if (IsAccountChangeNotice(notice.key)) app.Get<Account>().RequestReload();
     if (notice.key == NoticeKey::inviteMoonAdd) moonDustReceived.Emit(moonForInvitation);
 }
 
 // Likes that arrive during a battle are reported after it, but only the latest one.
-Task<> AccountNotices::ReportLike(std::string likerName) {
+Task<> AccountNotices::AnnounceLikeAfterBattle(std::string likerName) {
     const bool isPending = std::exchange(pendingLikerName, std::move(likerName)).has_value();
     if (isPending) co_return;
     const std::weak_ptr<StructUser> player = data.me;

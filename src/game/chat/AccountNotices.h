@@ -19,8 +19,8 @@ public:
     Property<CreditedRun> lastRun;  // the latest run whose reward the account already includes
 
 private:
-    void HandleNotice(const Notice& notice);
-    Task<> ReportLike(std::string likerName);
+    void HandleAccountNotice(const Notice& notice);
+    Task<> AnnounceLikeAfterBattle(std::string likerName);
     void ReloadGuild();
     void OnPhotoBanned(std::string_view name);
     Task<> HandleRunReward(std::string runJson);

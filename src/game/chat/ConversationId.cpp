@@ -15,9 +15,10 @@ std::string GetGroupConversationId(std::string_view groupId) {
 
 std::string GetConversationId(const ChatMessage& message) {
     if (!message.groupID.empty()) return GetGroupConversationId(message.groupID);
-    return GenConversationIDForSingle(ParseId(message.sendID), ParseId(message.recvID));
+    return GenConversationIDForSingle(ParsePlayerOrGuildId(message.sendID),
+                                      ParsePlayerOrGuildId(message.recvID));
 }
 
-std::int32_t ParseId(std::string_view id) {
+std::int32_t ParsePlayerOrGuildId(std::string_view id) {
     return std::max(ReadNumber<std::int32_t>(id).value_or(0), 0);
 }

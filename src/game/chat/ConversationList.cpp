@@ -18,12 +18,14 @@ static constexpr auto IsAbove = [](const auto& one, const auto& other) {
 
 ConversationList::ConversationList(App& app)
     : app(app), im(app.Get<ImClient>()), player(app.Get<Data>().me) {
-    LoadCache();
+    LoadConversationCache();
     im.conversationsChanged.Listen(*this, [this](const auto& changes) {
-        if (isLoading) pendingChanges.insert(pendingChanges.end(), changes.begin(), changes.end());
+        if (isLoading)
+            changesDuringPageLoad.insert(changesDuringPageLoad.end(), changes.begin(),
+                                         changes.end());
         Update(changes);
     });
-    im.newMessages.Listen(*this, [this](const auto& messages) {
+    im.messagesReceived.Listen(*this, [this](const auto& messages) {
         for (const ChatMessage& message : messages) OnMessage(message);
     });
     im.messageSent.Listen(*this, [this](const auto& message) { OnMessage(message); });
@@ -34,12 +36,12 @@ ConversationList::ConversationList(App& app)
         if (status == ImClient::IMStatus::SUCCESS && !hasLoadedOnce) LoadMore();
     });
     app.Get<Api>().loggingOut.Listen(*this, [this] {
-        SaveCache();
+        SaveConversationCache();
         player.reset();
     });
 }
 
-ConversationList::~ConversationList() { SaveCache(); }
+ConversationList::~ConversationList() { SaveConversationCache(); }
 
 // --- loading pages of conversations
 
@@ -53,23 +55,24 @@ void ConversationList::LoadMore() {
 Task<> ConversationList::LoadConversationPage() {
     constexpr double retryDelay = 3;
     Response<Conversations> page;
-    while (!(page = co_await im.GetConversations(nextPage))) co_await Seconds(app.loop, retryDelay);
+    while (!(page = co_await im.GetConversations(nextPageRequest)))
+        co_await Seconds(app.loop, retryDelay);
     isLoading = false;
-    AddPage(page.data.conversations);
+    AddConversationPage(page.data.conversations);
 }
 
 // Adds a page of the list that was loaded. Changes that arrived after the page was requested may be
 // missing in it, so they are applied again.
-void ConversationList::AddPage(const std::vector<Conversation>& page) {
-    hasMore = page.size() == std::size_t(nextPage.count);
+void ConversationList::AddConversationPage(const std::vector<Conversation>& page) {
+    hasMore = page.size() == std::size_t(nextPageRequest.count);
     if (!std::exchange(hasLoadedOnce, true))
         guildConversations.clear(), privateConversations.clear();
-    if (hasMore) nextPage = {.isPinned = page.back().isPinned, .moved = page.back().moved};
-    MergePage(page);
-    Update(std::exchange(pendingChanges, {}));
+    if (hasMore) nextPageRequest = {.isPinned = page.back().isPinned, .moved = page.back().moved};
+    MergeConversationPage(page);
+    Update(std::exchange(changesDuringPageLoad, {}));
 }
 
-void ConversationList::MergePage(const std::vector<Conversation>& page) {
+void ConversationList::MergeConversationPage(const std::vector<Conversation>& page) {
     for (const Conversation& conversation : page)
         if (conversation.conversationType == SessionType::Group)
             SetGuildConversation(conversation);
@@ -79,7 +82,7 @@ void ConversationList::MergePage(const std::vector<Conversation>& page) {
 }
 
 void ConversationList::SetGuildConversation(const Conversation& one) {
-    (IsOwnGuild(one) ? guildConversations : otherGuildConversations) = {one};
+    (IsOwnGuildConversation(one) ? guildConversations : otherGuildConversations) = {one};
 }
 
 void ConversationList::InsertConversation(const Conversation& conversation) {
@@ -103,7 +106,8 @@ void ConversationList::Remove(const Conversation& deleted) {
 // name: they appear when their page is loaded.
 void ConversationList::Update(const std::vector<Conversation>& changes) {
     if (!hasLoadedOnce) return;
-    std::erase_if(guildConversations, [this](const Conversation& one) { return !IsOwnGuild(one); });
+    std::erase_if(guildConversations,
+                  [this](const Conversation& one) { return !IsOwnGuildConversation(one); });
     for (Conversation conversation : changes) {
         if (conversation.isDeleted) {
             Remove(conversation);
@@ -119,34 +123,35 @@ void ConversationList::Update(const std::vector<Conversation>& changes) {
                                  existing->isPinned == conversation.isPinned;
         // Host apps that run the chat themselves do not send a sort key.
         if (conversation.moved == 0)
-            conversation.moved = isUnchanged ? existing->moved : GetTopSortKey();
+            conversation.moved = isUnchanged ? existing->moved : GetTopConversationSortKey();
         if (isListed) privateConversations.erase(existing);
-        if (!hasMore || !IsAbove(nextPage, conversation)) InsertConversation(conversation);
+        if (!hasMore || !IsAbove(nextPageRequest, conversation)) InsertConversation(conversation);
     }
     ScheduleListUpdate();
 }
 
-std::int64_t ConversationList::GetTopSortKey() const {
+std::int64_t ConversationList::GetTopConversationSortKey() const {
     std::int64_t topSortKey = 0;
     for (const Conversation& conversation : privateConversations)
         topSortKey = std::max(topSortKey, conversation.moved);
     return topSortKey + 1;
 }
 
-void ConversationList::MoveToTop(std::string_view conversationId, std::int64_t sortKey) {
+void ConversationList::MoveConversationToTop(std::string_view conversationId,
+                                             std::int64_t sortKey) {
     const auto listed = Find(privateConversations, conversationId);
     if (listed == privateConversations.end()) return;
     Conversation one = *listed;
-    one.moved = sortKey == 0 ? GetTopSortKey() : std::max(one.moved, sortKey);
+    one.moved = sortKey == 0 ? GetTopConversationSortKey() : std::max(one.moved, sortKey);
     Update({one});
 }
 
 void ConversationList::OnMessage(const ChatMessage& message) {
-    MoveToTop(GetConversationId(message),
-              ReadNumber<std::int64_t>(message.serverMsgID).value_or(0));
+    MoveConversationToTop(GetConversationId(message),
+                          ReadNumber<std::int64_t>(message.serverMsgID).value_or(0));
 }
 
-bool ConversationList::IsOwnGuild(const Conversation& conversation) const {
+bool ConversationList::IsOwnGuildConversation(const Conversation& conversation) const {
     const Data& data = app.Get<Data>();
     const std::optional<Guild> guild = data.me ? data.me->guild.Get() : std::nullopt;
     return guild && guild->id > 0 && conversation.groupID == std::to_string(guild->id);
@@ -156,7 +161,8 @@ bool ConversationList::IsOwnGuild(const Conversation& conversation) const {
 
 void ConversationList::ScheduleListUpdate() {
     constexpr double updateDelay = 0.02, saveDelay = 3;  // seconds
-    if (saveTimer == 0) saveTimer = app.loop.Delay(*this, saveDelay, [this] { SaveCache(); });
+    if (cacheSaveTimer == 0)
+        cacheSaveTimer = app.loop.Delay(*this, saveDelay, [this] { SaveConversationCache(); });
     if (std::exchange(isUpdateScheduled, true)) return;
     app.loop.Delay(*this, updateDelay, [this] {
         isUpdateScheduled = false;
@@ -169,16 +175,16 @@ std::string ConversationList::GetCacheKey() const {
     return data.me ? "Conversations:" + std::to_string(data.me->userId) : "";
 }
 
-void ConversationList::LoadCache() {
+void ConversationList::LoadConversationCache() {
     const std::string cachedJson = app.Get<Storage>().GetString(GetCacheKey());
     if (const auto cachedConversations =
             records::TryFromJson<std::vector<Conversation>>(cachedJson))
-        MergePage(*cachedConversations);
+        MergeConversationPage(*cachedConversations);
 }
 
-void ConversationList::SaveCache() {
-    if (saveTimer == 0) return;
-    app.loop.Stop(std::exchange(saveTimer, 0));
+void ConversationList::SaveConversationCache() {
+    if (cacheSaveTimer == 0) return;
+    app.loop.Stop(std::exchange(cacheSaveTimer, 0));
     if (!app.Get<Data>().IsSignedIn(player)) return;
     std::vector<Conversation> allConversations = guildConversations;
     allConversations.insert(allConversations.end(), privateConversations.begin(),

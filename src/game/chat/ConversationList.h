@@ -16,22 +16,24 @@ public:
     // The chat of the player's guild, or empty.
     const std::vector<Conversation>& GuildConversations() const { return guildConversations; }
     const std::vector<Conversation>& Private() const { return privateConversations; }
-    bool IsLoaded() const { return hasLoadedOnce; }  // false while the list comes from the cache
-    Event<> conversationListChanged;                 // emitted once for all changes within 20 ms
+    bool AreConversationsLoaded() const {
+        return hasLoadedOnce;
+    }                                 // false while the list comes from the cache
+    Event<> conversationListChanged;  // emitted once for all changes within 20 ms
 
     // Loads the next page of the list. Called when the player scrolls near the end.
     void LoadMore();
 
     // Writes pending changes to the phone's storage immediately. They are otherwise written after a
     // few seconds, because each write blocks the frame thread until the data is on disk.
-    void SaveCache();
+    void SaveConversationCache();
 
-    // AddPage adds a page of the list that was loaded. Update and MoveToTop apply changes that the
-    // chat reports; they do nothing until the first page is loaded.
-    void AddPage(const std::vector<Conversation>& page);
+    // AddConversationPage adds a page of the list that was loaded. Update and MoveConversationToTop
+    // apply changes that the chat reports; they do nothing until the first page is loaded.
+    void AddConversationPage(const std::vector<Conversation>& page);
     void Update(const std::vector<Conversation>& changes);
     // Without a sort key, the conversation moves above all others.
-    void MoveToTop(std::string_view conversationId, std::int64_t sortKey = 0);
+    void MoveConversationToTop(std::string_view conversationId, std::int64_t sortKey = 0);
 
 private:
     Task<> LoadConversationPage();
@@ -39,24 +41,24 @@ private:
     void SetGuildConversation(const Conversation& conversation);
     void InsertConversation(const Conversation& one);
     void Remove(const Conversation& deleted);
-    std::int64_t GetTopSortKey() const;
-    void LoadCache();
+    std::int64_t GetTopConversationSortKey() const;
+    void LoadConversationCache();
     void ScheduleListUpdate();
-    void MergePage(const std::vector<Conversation>& page);
-    bool IsOwnGuild(const Conversation& conversation) const;
+    void MergeConversationPage(const std::vector<Conversation>& page);
+    bool IsOwnGuildConversation(const Conversation& conversation) const;
     std::string GetCacheKey() const;
 
     App& app;
     ImClient& im;
     std::weak_ptr<StructUser> player;  // owner of the list; null after signing out
     std::vector<Conversation> guildConversations,
-        privateConversations;       // only the pages loaded so far
-    ConversationsRequest nextPage;  // requests the conversations below the loaded ones
+        privateConversations;              // only the pages loaded so far
+    ConversationsRequest nextPageRequest;  // requests the conversations below the loaded ones
     // The chat of a guild to which the player does not belong, as far as this phone knows. The
     // player may just have joined it.
     std::vector<Conversation> otherGuildConversations;
     // changes that arrive while a page is loading: the page may lack them
-    std::vector<Conversation> pendingChanges;
+    std::vector<Conversation> changesDuringPageLoad;
     bool hasLoadedOnce = false, hasMore = true, isLoading = false, isUpdateScheduled = false;
-    Loop::TweenId saveTimer = 0;  // 0 while there are no unsaved changes
+    Loop::TweenId cacheSaveTimer = 0;  // 0 while there are no unsaved changes
 };

@@ -15,13 +15,14 @@ static constexpr double retryDelay = 3;  // seconds to wait after a failure
 ImClient::ImClient(App& app)
     : app(app), data(app.Get<Data>()), api(app.Get<Api>()), pollingApi(app, api.host) {
     pollingApi.timeout = AwaitNoticesRequest::timeout;
-    conversationsChanged.Listen(*this, [this](const auto& changes) { RemoveDiscarded(changes); });
-    app.loop.Run(*this, FollowSignedInPlayer());
+    conversationsChanged.Listen(*this,
+                                [this](const auto& changes) { RemoveDiscardedMessages(changes); });
+    app.loop.Run(*this, StartChatOnSignIn());
 }
 
 // Runs one session per player, so that responses for one player never reach the next. Banned
 // players have no chat.
-Task<> ImClient::FollowSignedInPlayer() {
+Task<> ImClient::StartChatOnSignIn() {
     while (true) {
         co_await Until(app.loop, [&] { return data.me && data.me->profile.banned != 1; });
         const std::int32_t player = PlayerId();
@@ -81,13 +82,13 @@ Task<> ImClient::PollNotices() {
             const Response<ChatNews> newsResponse = co_await SyncChat();
             isComplete = bool(newsResponse);
         }
-        if (!isComplete) co_await Reconnect();
+        if (!isComplete) co_await ReconnectToChat();
     }
 }
 
 // Called after the connection was lost. Requests the changes of the chat, which the server returns
 // at once, whereas a request for notices stays open until there is one.
-Task<> ImClient::Reconnect() {
+Task<> ImClient::ReconnectToChat() {
     while (true) {
         co_await Seconds(app.loop, retryDelay);
         const Response<ChatNews> newsResponse = co_await SyncChat();
@@ -99,7 +100,7 @@ Task<> ImClient::Reconnect() {
 
 Task<Response<ChatNews>> ImClient::SyncChat() {
     const auto isOwn = [this](const ChatMessage& message) {
-        return ParseId(message.sendID) == PlayerId() && !IsSystemMessage(message);
+        return ParsePlayerOrGuildId(message.sendID) == PlayerId() && !IsSystemMessage(message);
     };
     while (true) {
         Response<ChatNews> response = co_await api.Call<ChatNewsRequest>(lastChatChangeNumber);
@@ -112,7 +113,7 @@ Task<Response<ChatNews>> ImClient::SyncChat() {
         for (const ChatMessage& message : news.messages)
             if (isOwn(message)) ConfirmDelivery(message);
         std::erase_if(news.messages, isOwn);
-        if (!news.messages.empty()) newMessages.Emit(news.messages);
+        if (!news.messages.empty()) messagesReceived.Emit(news.messages);
         if (!news.hasMore) co_return response;
     }
 }
@@ -143,16 +144,16 @@ void ImClient::QueueMessage(ChatMessage message) {
     const auto earlierAttempt = FindInOutbox(message);
     if (earlierAttempt != outbox.end()) outbox.erase(earlierAttempt);
     outbox.push_back({message});
-    app.loop.Run(*this, SendQueued(std::move(message)));
+    app.loop.Run(*this, SendQueuedMessage(std::move(message)));
 }
 
-Task<> ImClient::SendQueued(ChatMessage message) {
+Task<> ImClient::SendQueuedMessage(ChatMessage message) {
     const Response<ChatMessage> response = co_await SendInOrder(message);
     const auto entry = FindInOutbox(message);
     if (response || entry == outbox.end()) co_return;
     const bool isRefused = response.status != RequestStatus::NoResponse;
     entry->state = isRefused ? OutboxEntry::State::Failed : OutboxEntry::State::Unconfirmed;
-    if (ParseId(message.sendID) != PlayerId()) co_return;
+    if (ParsePlayerOrGuildId(message.sendID) != PlayerId()) co_return;
     messageFailed.Emit(message);
     const bool isOutOfGuild = !message.groupID.empty() && response.message == "NoFriend";
     ToastPlayer(app, !isRefused     ? "消息发送失败，网络连接坏了……"
@@ -168,25 +169,25 @@ Task<Response<ChatMessage>> ImClient::SendMessage(ChatMessage message) {
 // The game server checks several texts at the same time, but each message is sent after the earlier
 // ones.
 Task<Response<ChatMessage>> ImClient::SendInOrder(ChatMessage message) {
-    const auto queuePosition = sendQueue.insert(sendQueue.end(), message.clientMsgID);
+    const auto queuePosition = unsentMessageIds.insert(unsentMessageIds.end(), message.clientMsgID);
     const auto isFirstInQueue = [this, queuePosition] {
-        return queuePosition == sendQueue.begin();
+        return queuePosition == unsentMessageIds.begin();
     };
-    const Response<> checkResponse = co_await CheckContent(message);
+    const Response<> checkResponse = co_await CheckMessageContent(message);
     Response<ChatMessage> response{checkResponse.status, checkResponse.code, checkResponse.message};
     if (checkResponse) {
         if (!isFirstInQueue()) co_await Until(app.loop, isFirstInQueue);
         response = co_await api.Call<SendChatMessageRequest>(std::move(message));
     }
-    sendQueue.erase(queuePosition);
-    if (response) OnDelivered(response.data);
+    unsentMessageIds.erase(queuePosition);
+    if (response) OnMessageDelivered(response.data);
     co_return response;
 }
 
-Task<Response<>> ImClient::CheckContent(const ChatMessage& message) {
+Task<Response<>> ImClient::CheckMessageContent(const ChatMessage& message) {
     CheckMessageRequest request{.content = message.textElem ? message.textElem->content : ""};
     if (message.groupID.empty())
-        request.toUserId = ParseId(message.recvID);
+        request.toUserId = ParsePlayerOrGuildId(message.recvID);
     else
         request.groupId = message.groupID;
     return api.Call(request);
@@ -205,12 +206,12 @@ void ImClient::MarkMessageFailed(const ChatMessage& message) {
 
 // Marks a message as sent, and requests a push notification, because the receiver may be using
 // another app.
-void ImClient::OnDelivered(const ChatMessage& message) {
+void ImClient::OnMessageDelivered(const ChatMessage& message) {
     MarkMessageSent(message);
     if (message.groupID.empty())
-        api.SendInBackground<PushRequest>(ParseId(message.recvID));
+        api.SendInBackground<PushRequest>(ParsePlayerOrGuildId(message.recvID));
     else
-        api.SendInBackground<PushToGuildRequest>(ParseId(message.groupID));
+        api.SendInBackground<PushToGuildRequest>(ParsePlayerOrGuildId(message.groupID));
 }
 
 // Finds out whether messages that timed out were delivered: retries until the newest messages are
@@ -220,7 +221,7 @@ Task<> ImClient::ResolveUnconfirmed(std::string conversationId) {
     constexpr std::int32_t messageCount = 20;
     const auto isUnconfirmed = [&](const OutboxEntry& entry) {
         return entry.state == OutboxEntry::State::Unconfirmed &&
-               ParseId(entry.message.sendID) == PlayerId() &&
+               ParsePlayerOrGuildId(entry.message.sendID) == PlayerId() &&
                GetConversationId(entry.message) == conversationId;
     };
     while (std::ranges::any_of(outbox, isUnconfirmed)) {
@@ -236,7 +237,8 @@ Task<> ImClient::ResolveUnconfirmed(std::string conversationId) {
 
 void ImClient::ConfirmDelivery(const ChatMessage& message) {
     const auto entry = FindInOutbox(message);
-    if (entry != outbox.end() && entry->state != OutboxEntry::State::Sending) OnDelivered(message);
+    if (entry != outbox.end() && entry->state != OutboxEntry::State::Sending)
+        OnMessageDelivered(message);
 }
 
 std::vector<ImClient::OutboxEntry>::iterator ImClient::FindInOutbox(const ChatMessage& message) {
@@ -256,8 +258,9 @@ void ImClient::RemoveFromOutbox(const ChatMessage& delivered) {
 
 std::vector<ChatMessage> ImClient::GetUnsent(std::string_view conversationId) const {
     std::vector<ChatMessage> messages;
-    for (const auto& [message, state, isDiscarded] : outbox) {
-        if (ParseId(message.sendID) != PlayerId() || GetConversationId(message) != conversationId)
+    for (const auto& [message, state, isMessageDiscarded] : outbox) {
+        if (ParsePlayerOrGuildId(message.sendID) != PlayerId() ||
+            GetConversationId(message) != conversationId)
             continue;
         ChatMessage& unsentMessage = messages.emplace_back(message);
         const bool isSending = state == OutboxEntry::State::Sending;
@@ -294,13 +297,13 @@ void ImClient::SetConversationAsRead(const std::string& conversationId, std::int
 }
 
 Task<Response<Conversation>> ImClient::DeleteConversation(std::string conversationId) {
-    return RunDetached(app.loop, *this, RequestDeletion(std::move(conversationId)));
+    return RunDetached(app.loop, *this, RequestConversationDeletion(std::move(conversationId)));
 }
 
-Task<Response<Conversation>> ImClient::RequestDeletion(std::string conversationId) {
+Task<Response<Conversation>> ImClient::RequestConversationDeletion(std::string conversationId) {
     for (OutboxEntry& entry : outbox)
-        entry.isDiscarded |= entry.state != OutboxEntry::State::Sending &&
-                             GetConversationId(entry.message) == conversationId;
+        entry.isMessageDiscarded |= entry.state != OutboxEntry::State::Sending &&
+                                    GetConversationId(entry.message) == conversationId;
     const auto response = co_await api.Call<DeleteConversationRequest>(conversationId);
     if (response) conversationsChanged.Emit({response.data});
     co_return response;
@@ -308,11 +311,11 @@ Task<Response<Conversation>> ImClient::RequestDeletion(std::string conversationI
 
 // Removes failed messages whose conversation was deleted. Checks every change that the game server
 // reports, because a deletion may be among them even if its own request got no response.
-void ImClient::RemoveDiscarded(const std::vector<Conversation>& changes) {
+void ImClient::RemoveDiscardedMessages(const std::vector<Conversation>& changes) {
     for (const Conversation& change : changes)
         if (change.isDeleted)
             std::erase_if(outbox, [&](const OutboxEntry& entry) {
-                return entry.isDiscarded &&
+                return entry.isMessageDiscarded &&
                        GetConversationId(entry.message) == change.conversationID;
             });
 }

@@ -24,7 +24,7 @@ public:
     // player's own requests, but not the player's own messages.
     Event<const std::vector<Conversation>&> conversationsChanged;
     Property<std::int32_t> unreadCount;  // unread messages in all conversations
-    Event<const std::vector<ChatMessage>&> newMessages;
+    Event<const std::vector<ChatMessage>&> messagesReceived;
     Event<const ChatMessage&> messageSent;    // a message by this player was delivered
     Event<const ChatMessage&> messageFailed;  // a message by this player could not be sent
 
@@ -34,7 +34,7 @@ public:
     // The game server checks the text first. Messages are sent in the order of the calls. A failed
     // message can be sent again unchanged: it is delivered only once.
     Task<Response<ChatMessage>> SendMessage(ChatMessage message);
-    bool IsSending() const { return !sendQueue.empty(); }
+    bool IsSendingMessages() const { return !unsentMessageIds.empty(); }
 
     // `seq` of an unsent message until the newest messages of its conversation are loaded.
     static constexpr auto unknownSequenceNumber = std::numeric_limits<std::int64_t>::max();
@@ -56,11 +56,11 @@ public:
 
 private:
     std::int32_t PlayerId() const { return data.me ? data.me->userId : 0; }
-    Task<> FollowSignedInPlayer();
+    Task<> StartChatOnSignIn();
     Task<> RunChatSession();
     Task<bool> SignInToChatOnce(RequestId requestId);
     Task<> PollNotices();
-    Task<> Reconnect();
+    Task<> ReconnectToChat();
     Task<Response<ChatNews>> SyncChat();
 
     // A message that is not delivered yet. The game server checks its text while earlier messages
@@ -76,20 +76,20 @@ private:
         ChatMessage message;
         State state = State::Sending;
         // the message had already failed when the player deleted its conversation
-        bool isDiscarded = false;
+        bool isMessageDiscarded = false;
     };
     std::vector<OutboxEntry>::iterator FindInOutbox(const ChatMessage& message);
     void RemoveFromOutbox(const ChatMessage& delivered);
-    Task<> SendQueued(ChatMessage message);
+    Task<> SendQueuedMessage(ChatMessage message);
     Task<Response<ChatMessage>> SendInOrder(ChatMessage message);
-    Task<Response<>> CheckContent(const ChatMessage& message);
+    Task<Response<>> CheckMessageContent(const ChatMessage& message);
     Task<> ResolveUnconfirmed(std::string conversationId);
     // Marks a message as delivered after all, although its request had timed out or failed.
     void ConfirmDelivery(const ChatMessage& message);
-    void OnDelivered(const ChatMessage& message);
+    void OnMessageDelivered(const ChatMessage& message);
 
-    Task<Response<Conversation>> RequestDeletion(std::string conversationId);
-    void RemoveDiscarded(const std::vector<Conversation>& changes);
+    Task<Response<Conversation>> RequestConversationDeletion(std::string conversationId);
+    void RemoveDiscardedMessages(const std::vector<Conversation>& changes);
 
     App& app;
     const Data& data;
@@ -97,6 +97,7 @@ private:
     Api pollingApi;  // sends the requests for notices, which need a longer timeout
     std::string token;
     std::int64_t lastNoticeNumber = 0, lastChatChangeNumber = 0;
-    std::list<std::string> sendQueue;  // ids of messages in sending order: one is sent at a time
-    std::vector<OutboxEntry> outbox;   // of all players who signed in since the app started
+    std::list<std::string>
+        unsentMessageIds;             // ids of messages in sending order: one is sent at a time
+    std::vector<OutboxEntry> outbox;  // of all players who signed in since the app started
 };

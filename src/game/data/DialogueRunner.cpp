@@ -10,7 +10,7 @@ void DialogueRunner::Start(const std::string& node) {
 
 void DialogueRunner::Stop() {
     steps = nullptr;
-    stepIndex = 0;
+    dialogueStepIndex = 0;
     optionTargetNodes.clear();
     currentLine.reset();
 }
@@ -19,7 +19,7 @@ void DialogueRunner::Next() {
     if (optionTargetNodes.empty()) AdvanceToNextLine();
 }
 
-void DialogueRunner::ChooseOption(std::size_t option) {
+void DialogueRunner::ChooseDialogueOption(std::size_t option) {
     if (option >= optionTargetNodes.size()) return;
     const std::string node = optionTargetNodes[option];
     node.empty() ? Stop() : Start(node);
@@ -27,14 +27,14 @@ void DialogueRunner::ChooseOption(std::size_t option) {
 
 bool DialogueRunner::AreConditionsMet(const DialogueStep& step) const {
     return std::ranges::all_of(step.conditions, [this](const DialogueCondition& condition) {
-        const auto variable = numberVariables.find(condition.variable);
-        return condition.IsMet(variable == numberVariables.end() ? 0 : variable->second);
+        const auto variable = dialogueNumberVariables.find(condition.variable);
+        return condition.IsMet(variable == dialogueNumberVariables.end() ? 0 : variable->second);
     });
 }
 
 std::string DialogueRunner::GetDisplayText(const DialogueStep& step) const {
     std::string text = step.text;
-    for (const auto& [name, value] : textVariables) {
+    for (const auto& [name, value] : dialogueTextVariables) {
         const std::string placeholder = "{" + name + "}";
         for (std::size_t position; (position = text.find(placeholder)) != text.npos;)
             text.replace(position, placeholder.size(), value);
@@ -46,22 +46,22 @@ std::string DialogueRunner::GetDisplayText(const DialogueStep& step) const {
 // dialogue or end this one.
 void DialogueRunner::AdvanceToNextLine() {
     currentLine.reset();
-    while (steps && stepIndex < steps->size()) {
-        const DialogueStep& step = (*steps)[stepIndex];
+    while (steps && dialogueStepIndex < steps->size()) {
+        const DialogueStep& step = (*steps)[dialogueStepIndex];
         if (!AreConditionsMet(step)) {
-            ++stepIndex;
+            ++dialogueStepIndex;
             continue;
         }
-        if (currentLine && step.kind != DialogueStep::Pick) return;
-        ++stepIndex;
-        if (step.kind == DialogueStep::Do) {
+        if (currentLine && step.kind != DialogueStep::OfferChoice) return;
+        ++dialogueStepIndex;
+        if (step.kind == DialogueStep::RunCommand) {
             handleCommand(step.command);
-        } else if (step.kind == DialogueStep::Say) {
+        } else if (step.kind == DialogueStep::SpeakLine) {
             currentLine = {step.speaker, GetDisplayText(step), {}};
         } else {
             if (!currentLine) currentLine.emplace();
             currentLine->options.push_back(GetDisplayText(step));
-            optionTargetNodes.push_back(step.nextNode);
+            optionTargetNodes.push_back(step.nextDialogueNode);
         }
     }
     if (!currentLine) Stop();

@@ -14,7 +14,7 @@ public:
     // Starts at this node; if it does not exist, the dialogue ends at once.
     void Start(const std::string& node);
     void Next();  // shows the next line, unless the player has to choose an option
-    void ChooseOption(std::size_t option);
+    void ChooseDialogueOption(std::size_t option);
     void Stop();
 
     struct DialogueLine {
@@ -25,8 +25,8 @@ public:
     const std::optional<DialogueLine>& CurrentLine() const { return currentLine; }
 
     std::map<std::string, double>
-        numberVariables;  // values of variables by name, such as "$Merchant"
-    std::map<std::string, std::string> textVariables;
+        dialogueNumberVariables;  // values of variables by name, such as "$Merchant"
+    std::map<std::string, std::string> dialogueTextVariables;
 
 private:
     void AdvanceToNextLine();
@@ -36,7 +36,7 @@ private:
     const Dialogues& dialogues;
     const CommandHandler handleCommand;
     const std::vector<DialogueStep>* steps = nullptr;
-    std::size_t stepIndex = 0;
+    std::size_t dialogueStepIndex = 0;
     // The node to which each option leads; "" ends the dialogue.
     std::vector<std::string> optionTargetNodes;
     std::optional<DialogueLine> currentLine;

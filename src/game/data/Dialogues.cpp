@@ -15,30 +15,31 @@ namespace {
 // Parses one line of a dialogue file from left to right.
 class LineParser {
 public:
-    explicit LineParser(std::string_view text) : remaining(Trimmed(text)) {}
+    explicit LineParser(std::string_view text) : remainingText(Trimmed(text)) {}
 
-    bool IsAtEnd() const { return remaining.empty(); }
+    bool IsAtEnd() const { return remainingText.empty(); }
 
     bool SkipPrefix(std::string_view word) {
-        if (!remaining.starts_with(word)) return false;
-        remaining = Trimmed(remaining.substr(word.size()));
+        if (!remainingText.starts_with(word)) return false;
+        remainingText = Trimmed(remainingText.substr(word.size()));
         return true;
     }
 
     // Returns the next word, or the text between quotes.
     std::string ReadWord() {
         if (IsAtEnd()) ThrowContentError("the line is incomplete: more words must follow");
-        const bool isQuoted = remaining[0] == '"';
-        const std::size_t end = remaining.find(isQuoted ? '"' : ' ', isQuoted);
-        if (isQuoted && end == remaining.npos) ThrowContentError("a closing quote is missing");
-        const std::string word(remaining.substr(isQuoted, end - isQuoted));
-        remaining = Trimmed(remaining.substr(std::min(end + isQuoted, remaining.size())));
+        const bool isQuoted = remainingText[0] == '"';
+        const std::size_t end = remainingText.find(isQuoted ? '"' : ' ', isQuoted);
+        if (isQuoted && end == remainingText.npos) ThrowContentError("a closing quote is missing");
+        const std::string word(remainingText.substr(isQuoted, end - isQuoted));
+        remainingText =
+            Trimmed(remainingText.substr(std::min(end + isQuoted, remainingText.size())));
         return word;
     }
 
     std::string ReadRemaining() {
         if (IsAtEnd()) ThrowContentError("the line is incomplete: more words must follow");
-        return std::string(std::exchange(remaining, {}));
+        return std::string(std::exchange(remainingText, {}));
     }
 
     DialogueCondition ReadCondition() {
@@ -61,7 +62,7 @@ public:
     }
 
 private:
-    std::string_view remaining;
+    std::string_view remainingText;
 };
 
 DialogueStep ReadDialogueStep(LineParser& line) {
@@ -74,12 +75,12 @@ DialogueStep ReadDialogueStep(LineParser& line) {
             step.text.erase(0, colon + 2);
         }
     } else if (line.SkipPrefix("pick ")) {
-        step.kind = DialogueStep::Pick;
+        step.kind = DialogueStep::OfferChoice;
         step.text = line.ReadWord();
-        if (line.SkipPrefix("-> ")) step.nextNode = line.ReadWord();
+        if (line.SkipPrefix("-> ")) step.nextDialogueNode = line.ReadWord();
         if (line.SkipPrefix("if ")) step.conditions.push_back(line.ReadCondition());
     } else if (line.SkipPrefix("do ")) {
-        step.kind = DialogueStep::Do;
+        step.kind = DialogueStep::RunCommand;
         while (!line.IsAtEnd()) step.command.push_back(line.ReadWord());
     } else {
         LineParser::ThrowContentError(

@@ -27,10 +27,10 @@ struct DialogueCondition {
 };
 
 struct DialogueStep {
-    enum Kind { Say, Pick, Do } kind{};
+    enum Kind { SpeakLine, OfferChoice, RunCommand } kind{};
     std::vector<DialogueCondition> conditions;  // the step is skipped unless all of them are met
     std::string speaker, text;                  // a variable in the text is written as {$name}
-    std::string nextNode;  // node to which a `pick` leads; "" ends the dialogue
+    std::string nextDialogueNode;  // node to which a `pick` leads; "" ends the dialogue
     // Words of a `do` step: the object that acts (for sounds: SFXShort), its action, and arguments.
     std::vector<std::string> command;
     std::string sourceLocation;  // file and line, for error messages

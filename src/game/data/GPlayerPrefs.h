@@ -31,16 +31,17 @@ public:
 
     // The equipment scores of the four loadouts, and the number of the loadout in use, as they were
     // last sent to the game server.
-    const Number lastLookScoreA{*this, ":LookScoreKeyA"}, lastLookScoreB{*this, ":LookScoreKeyB"},
-        lastLookScoreC{*this, ":LookScoreKeyC"}, lastLookScoreD{*this, ":LookScoreKeyD"},
-        lastLookScheme{*this, ":LookScheme"};
+    const Number lastSentLoadoutScoreA{*this, ":LookScoreKeyA"},
+        lastSentLoadoutScoreB{*this, ":LookScoreKeyB"},
+        lastSentLoadoutScoreC{*this, ":LookScoreKeyC"},
+        lastSentLoadoutScoreD{*this, ":LookScoreKeyD"}, lastSentLoadout{*this, ":LookScheme"};
 
     // Number of achievements that the player has already seen. Despite its name, it does not count
     // the unread ones.
     const Number achievementsUnreadCount{*this, ":AchievementHasReadCount"};
     const Number pvpRecordsUnreadCount{*this, ":PvpRecordsUnReadCount"};
     // The player's level when they last opened the screen with rewards for levels.
-    const Number levelRewardLastAccessLevel{*this, ":LevelRewardsLastAccessLevel"};
+    const Number levelAtLastRewardsVisit{*this, ":LevelRewardsLastAccessLevel"};
 
     // How often the player has started the first dream without winning it or quitting. It is set to
     // 0 when they do.

@@ -21,9 +21,9 @@ public:
 
     // User id and new relationship; for lists of many players.
     Event<int, RelationshipType> changed;
-    Event<int, bool> starChanged;  // a friend's user id, and whether the player has starred them
-    std::list<int> pendingLikes;   // user ids whose like or unlike the server has not confirmed
-    int lastRemovedFriend = 0;     // user id of the friend whom the player removed last
+    Event<int, bool> starChanged;     // a friend's user id, and whether the player has starred them
+    std::list<int> unconfirmedLikes;  // user ids whose like or unlike the server has not confirmed
+    int lastRemovedFriend = 0;        // user id of the friend whom the player removed last
 
 private:
     std::map<int, Property<OptionalRelationship>> relationships;

@@ -65,7 +65,7 @@ struct GuildPkBattle {
     std::string buff;
     RECORD(GuildPkBattle, boss, token, attackScore, buff)
 
-    int GetFirstUndefeated() const { return attackScore / 1000; }
+    int GetFirstUndefeatedDefender() const { return attackScore / 1000; }
 };
 
 struct GuildPkReportDaily {

@@ -32,26 +32,26 @@ std::span<const int> GetCopiesForLevels(int quality) {
     }
 }
 
-static int CountReachedSteps(std::span<const int> copiesForLevels, int count) {
+static int CountItemLevelUps(std::span<const int> copiesForLevels, int count) {
     return static_cast<int>(std::ranges::upper_bound(copiesForLevels, count) -
                             copiesForLevels.begin());
 }
 
-static int GetLevelAfterSteps(int reachedSteps, int quality) {
+static int GetItemLevelAfterLevelUps(int reachedSteps, int quality) {
     return std::min(LookMaxLevel, 2 * quality - 1 + std::max(reachedSteps - 1, 0));
 }
 
 int GetLookLevel(const LookItem& item) {
     const std::span<const int> copiesForLevels = GetCopiesForLevels(item.quality);
     if (copiesForLevels.empty()) return 0;
-    return GetLevelAfterSteps(CountReachedSteps(copiesForLevels, item.count), item.quality);
+    return GetItemLevelAfterLevelUps(CountItemLevelUps(copiesForLevels, item.count), item.quality);
 }
 
 LookLevel CountToLevel(int count, int quality) {
     const std::span<const int> copiesForLevels = GetCopiesForLevels(quality);
     if (copiesForLevels.empty()) return {};
-    const int reachedSteps = CountReachedSteps(copiesForLevels, count);
-    const int level = GetLevelAfterSteps(reachedSteps, quality);
+    const int reachedSteps = CountItemLevelUps(copiesForLevels, count);
+    const int level = GetItemLevelAfterLevelUps(reachedSteps, quality);
     // At the highest level the progress bar is full. Before the first copy, the bar has the length
     // of the first level.
     const int step = std::clamp(reachedSteps, 1, static_cast<int>(copiesForLevels.size()) - 1);

@@ -36,13 +36,14 @@ const NPCData* FindNPCData(std::int32_t id) {
 }
 
 bool IsNPCGift(std::int32_t treasure) {
-    return treasure != 0 && std::ranges::count(npcs, treasure, &NPCData::giftTreasure) > 0;
+    return treasure != 0 && std::ranges::count(npcs, treasure, &NPCData::giftTreasureId) > 0;
 }
 
 int SetDialogLoopCount(Storage& storage, const NPCData& npc, bool isTest) {
-    if (!*npc.visitCountKey) return 0;
-    const int visit = storage.GetInt(npc.visitCountKey, 0);
+    if (!*npc.visitCountStorageKey) return 0;
+    const int visit = storage.GetInt(npc.visitCountStorageKey, 0);
     const int firstRepeated = isTest ? 0 : npc.firstRepeatedDialog;
-    storage.SetInt(npc.visitCountKey, visit + 1 < npc.dialogCount ? visit + 1 : firstRepeated);
+    storage.SetInt(npc.visitCountStorageKey,
+                   visit + 1 < npc.dialogCount ? visit + 1 : firstRepeated);
     return visit;
 }

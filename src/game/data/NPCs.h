@@ -32,12 +32,12 @@ struct NPCData {
     LookAtPlayerType willLookAtPlayer;
     float bodyRadius;  // players can talk with it from up to 2 units outside this radius
     int heightOS;      // height of the speech bubble above the feet, in layout units
-    const char* visitCountKey = "";  // this phone stores the number of visits under this key
+    const char* visitCountStorageKey = "";  // this phone stores the number of visits under this key
     // Each of the first `dialogCount` visits has a dialogue of its own. Afterwards they are
     // repeated, starting with number `firstRepeatedDialog`.
     int dialogCount = 1, firstRepeatedDialog = 0;
     // id of the treasure that this NPC can give to a player; 0 if none
-    std::int32_t giftTreasure = 0;
+    std::int32_t giftTreasureId = 0;
     // true: this NPC has different dialogues in each story and room
     bool dialogInHostStory = false;
 };

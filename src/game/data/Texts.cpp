@@ -14,8 +14,9 @@ bool IsAllowedText(const SensitiveWords& words, std::string_view text, TextRule 
     if (characters.size() > rule.maxLength) return false;
     if (std::size_t(std::ranges::count(characters, U'\n')) >= rule.maxLines) return false;
     for (const char32_t c : characters)
-        if (c != U'\n' && (IsInvisibleCharacter(c) || !IsDisplayable(c))) return false;
-    if (rule.isForName && (text.find_first_of(" <>/@\\") != text.npos || IsMisleadingName(text)))
+        if (c != U'\n' && (IsInvisibleCharacter(c) || !IsDisplayableCharacter(c))) return false;
+    if (rule.isPlayerOrGuildName &&
+        (text.find_first_of(" <>/@\\") != text.npos || IsMisleadingName(text)))
         return false;
     return !ContainsSensitiveWord(words, text);
 }

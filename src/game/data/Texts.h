@@ -7,10 +7,11 @@ class SensitiveWords;
 struct TextRule {
     std::size_t maxLength;     // characters
     std::size_t maxLines = 1;  // includes empty lines
-    bool isForName = false;    // names must not be empty or misleading, or contain spaces or markup
+    bool isPlayerOrGuildName =
+        false;  // names must not be empty or misleading, or contain spaces or markup
 };
-constexpr TextRule nicknameRule{.maxLength = 16, .isForName = true},
-    guildNameRule{.maxLength = 32, .isForName = true};
+constexpr TextRule nicknameRule{.maxLength = 16, .isPlayerOrGuildName = true},
+    guildNameRule{.maxLength = 32, .isPlayerOrGuildName = true};
 constexpr TextRule chatMessageRule{.maxLength = 100}, longTextRule{.maxLength = 100, .maxLines = 8};
 
 // Returns whether a text contains a forbidden word, even if invisible characters separate its

@@ -65,7 +65,8 @@ ItemComparison CompareWithEquipped(const Tables& tables, const LookItem& item,
     return comparison;
 }
 
-std::array<std::int32_t, itemSlotCount> FindUpgrades(const Tables& tables, const StructUser& user) {
+std::array<std::int32_t, itemSlotCount> FindBetterItems(const Tables& tables,
+                                                        const StructUser& user) {
     std::array<std::int32_t, itemSlotCount> upgradeItemIds{};
     std::array<int, itemSlotCount> bestScores;
     for (int slot = 0; slot < itemSlotCount; ++slot) {

@@ -13,4 +13,5 @@ ItemComparison CompareWithEquipped(const Tables& tables, const LookItem& item,
 
 // Returns the ID of the best unused item for each item type, if it has a higher score than the
 // equipped one. Otherwise 0. Also 0 if the equipped item belongs to an active suit.
-std::array<std::int32_t, itemSlotCount> FindUpgrades(const Tables& tables, const StructUser& user);
+std::array<std::int32_t, itemSlotCount> FindBetterItems(const Tables& tables,
+                                                        const StructUser& user);

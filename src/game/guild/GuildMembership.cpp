@@ -19,7 +19,7 @@ static std::optional<std::int64_t> ReadDateTime(const std::string& text) {
     return std::mktime(&time);
 }
 
-static bool IsToday(const App& app, const std::string& dateTime) {
+static bool IsDateToday(const App& app, const std::string& dateTime) {
     const auto time = ReadDateTime(dateTime);
     return time && GetToday(*time) == GetToday(app.Get<WallClock>().Now());
 }
@@ -27,12 +27,12 @@ static bool IsToday(const App& app, const std::string& dateTime) {
 bool GuildService::HasApplyLimit() const {
     constexpr int maxPerDay = 50;
     const auto& prefs = app.Get<GPlayerPrefs>();
-    return prefs.guildApplyCount.Get() >= maxPerDay && IsToday(app, prefs.guildApplyDate.Get());
+    return prefs.guildApplyCount.Get() >= maxPerDay && IsDateToday(app, prefs.guildApplyDate.Get());
 }
 
 void GuildService::IncreaseApplyCount() const {
     const auto& prefs = app.Get<GPlayerPrefs>();
-    if (IsToday(app, prefs.guildApplyDate.Get()))
+    if (IsDateToday(app, prefs.guildApplyDate.Get()))
         return prefs.guildApplyCount.Set(prefs.guildApplyCount.Get() + 1);
     app.Get<Storage>().ApplyInBatch([&] {
         prefs.guildApplyDate.Set(TimestampToDateTime(app.Get<WallClock>().Now()));

@@ -10,7 +10,7 @@
 
 GuildService::GuildService(App& app) : app(app), data(app.Get<Data>()) {
     app.Get<Api>().loggedOut.Listen(*this, [this] { Reset(); });
-    app.Get<Account>().AddReloadedData([this] { return RefreshMyGuildAsync(); });
+    app.Get<Account>().AddDataToReload([this] { return RefreshMyGuildAsync(); });
     if (auto* subjects = app.Find<GSubjects>())
         subjects->relation.changed.Listen(*this, [this](int user, RelationshipType relationship) {
             this->app.Get<Account>().UpdateConfirmedAccount([=](MyAccount& me) {

@@ -6,7 +6,7 @@
 #include "game/ranks/SeasonalRankService.h"
 
 void DailyRefresh::Update() {
-    if (isReloading || !app.loop.clock.IsFirstFrameOfSecond()) return;
+    if (isReloadingAccount || !app.loop.clock.IsFirstFrameOfSecond()) return;
     const std::int64_t day = app.Get<Data>().account.Get().dream.timeStamp;
     if (app.Get<WallClock>().Now() >= TimeStampToEndOfDay(day))
         app.loop.Run(*this, ReloadAccount());
@@ -16,8 +16,8 @@ void DailyRefresh::Update() {
 // is still yesterday's: the phone's clock may be ahead of the server's, or the network may be down.
 Task<> DailyRefresh::ReloadAccount() {
     constexpr double retryDelay = 60;
-    isReloading = true;
+    isReloadingAccount = true;
     co_await app.Get<Account>().Reload();
     co_await Seconds(app.loop, retryDelay);
-    isReloading = false;
+    isReloadingAccount = false;
 }

@@ -10,5 +10,5 @@ public:
 private:
     Task<> ReloadAccount();
 
-    bool isReloading = false;
+    bool isReloadingAccount = false;
 };

@@ -31,7 +31,7 @@ void LookScoreService::LateUpdate() {
     if (!sendScoresAt || now < *sendScoresAt || isSendingScores || !app.Get<Account>().IsSynced())
         return;
     sendScoresAt.reset();
-    app.loop.Run(*this, SendScores());
+    app.loop.Run(*this, SendLoadoutScores());
 }
 
 LookScoreService::LoadoutScores LookScoreService::ComputeLoadoutScores() const {
@@ -43,25 +43,25 @@ LookScoreService::LoadoutScores LookScoreService::ComputeLoadoutScores() const {
 }
 
 LookScoreService::LoadoutScores LookScoreService::GetLastSentScores() const {
-    return {{prefs.lastLookScoreA.Get(), prefs.lastLookScoreB.Get(), prefs.lastLookScoreC.Get(),
-             prefs.lastLookScoreD.Get()},
-            prefs.lastLookScheme.Get()};
+    return {{prefs.lastSentLoadoutScoreA.Get(), prefs.lastSentLoadoutScoreB.Get(),
+             prefs.lastSentLoadoutScoreC.Get(), prefs.lastSentLoadoutScoreD.Get()},
+            prefs.lastSentLoadout.Get()};
 }
 
 void LookScoreService::SaveSentScores(const LoadoutScores& sent) const {
     app.Get<Storage>().ApplyInBatch([&] {
         const auto& [a, b, c, d] = sent.loadoutScores;
-        prefs.lastLookScoreA.Set(a);
-        prefs.lastLookScoreB.Set(b);
-        prefs.lastLookScoreC.Set(c);
-        prefs.lastLookScoreD.Set(d);
-        prefs.lastLookScheme.Set(sent.scheme);
+        prefs.lastSentLoadoutScoreA.Set(a);
+        prefs.lastSentLoadoutScoreB.Set(b);
+        prefs.lastSentLoadoutScoreC.Set(c);
+        prefs.lastSentLoadoutScoreD.Set(d);
+        prefs.lastSentLoadout.Set(sent.scheme);
     });
 }
 
 // The client sends the scores by itself, so players see no error if that fails. The next change
 // sends all of them again.
-Task<> LookScoreService::SendScores() {
+Task<> LookScoreService::SendLoadoutScores() {
     const LoadoutScores scores = ComputeLoadoutScores();
     const StructMe& me = data.account.Get();
     // false if another phone has sent other scores

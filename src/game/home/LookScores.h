@@ -22,7 +22,7 @@ private:
     LoadoutScores ComputeLoadoutScores() const;
     LoadoutScores GetLastSentScores() const;
     void SaveSentScores(const LoadoutScores& sent) const;
-    Task<> SendScores();
+    Task<> SendLoadoutScores();
 
     Data& data;
     const Tables& tables;

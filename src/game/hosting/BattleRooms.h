@@ -13,7 +13,8 @@
 class BattleRooms {
 public:
     struct Options {
-        std::string listen{};  // IP address of this machine at which battles listen; "" means all
+        std::string
+            listenIpAddress{};  // IP address of this machine at which battles listen; "" means all
         // First and last port for battles; 0 means any free port.
         std::pair<std::uint16_t, std::uint16_t> ports{};
         bool isLocal = false;  // only for clients on this machine, with one battle at a time
@@ -22,11 +23,11 @@ public:
     BattleRooms(const Tables& tables, const Options& options);
 
     void OpenBattle(BattleSetup setup);
-    std::vector<BattleReport> TakeReports();  // returns the reports since the last call
-    bool HasReports();
+    std::vector<BattleReport> TakeBattleReports();  // returns the reports since the last call
+    bool HasBattleReports();
     std::size_t CountBattles() const { return host.CountBattles(); }
     bool IsFull() const;  // whether all ports are in use
-    std::string GetPortFailure()
+    std::string GetPortOpenError()
         const;  // why no port is free for another battle; "" if one is free
     std::string GetProtocolVersion() const;  // version of the battle's rules and tables
     // Returns by how many seconds the most delayed frame of a battle since the last call has
@@ -38,18 +39,18 @@ private:
                                       std::vector<PlayerOutcome>& outcomes);
     std::uint16_t StartBattle(App& battle, const BattleSetup& setup) const;
     std::unique_ptr<Net::UdpSocket> OpenFreePort(const Net::Address& address) const;
-    void AddReport(BattleReport report);
+    void AddBattleReport(BattleReport report);
     bool HasNewerBattle(const std::string& matchRoomId, std::int32_t userId);
-    void ForgetPlayers(const BattleSetup& setup);
+    void ForgetPlayersOfBattle(const BattleSetup& setup);
     class LeaverCheck;
 
     const BattleContent content;
     const Net::ProtocolVersion protocolVersion;
     const Options options;
     const Net::Address address;
-    std::mutex mutex;  // protects `reports` and `latestRoomByPlayer`
+    std::mutex mutex;  // protects `reports` and `latestMatchRoomIdByPlayer`
     std::vector<BattleReport> reports;
     // The latest battle for which each player was matched; the keys are user ids.
-    std::map<std::int32_t, std::string> latestRoomByPlayer;
+    std::map<std::int32_t, std::string> latestMatchRoomIdByPlayer;
     BattleHost host;
 };

@@ -21,7 +21,7 @@ struct BattleSetup {
 
 // Returns "battle 17 of player 3 and player 9", so that an operator finds all log lines of a
 // battle.
-std::string DescribeBattle(const StructInfos& room);
+std::string FormatBattleForLog(const StructInfos& room);
 
 struct PlayerOutcome {
     std::int32_t userId = 0;

@@ -13,7 +13,7 @@ BattleWorker::BattleWorker(App& app, const Tables& tables, Options options)
 }
 
 void BattleWorker::Frame() {
-    for (BattleReport& report : rooms.TakeReports())
+    for (BattleReport& report : rooms.TakeBattleReports())
         app.loop.Run(*this, SendReport(std::move(report)));
     app.RunFrame();
 }
@@ -24,9 +24,9 @@ void BattleWorker::Drain() { setupApi.reset(); }
 
 // Logs a problem only if it has changed since the last call. An empty text means that there is
 // none.
-void BattleWorker::LogProblem(const std::string& problem) {
-    if (lastProblem == problem) return;
-    lastProblem = problem;
+void BattleWorker::LogNewProblem(const std::string& problem) {
+    if (lastLoggedProblem == problem) return;
+    lastLoggedProblem = problem;
     app.log.LogWarning(problem.empty() ? "the problem is solved: battles can be hosted again"
                                        : problem);
 }
@@ -38,22 +38,22 @@ Task<> BattleWorker::PollForBattles() {
         rooms.GetProtocolVersion()};
     while (true) {
         co_await Until(app.loop, [this] { return !rooms.IsFull(); });
-        if (const std::string failure = rooms.GetPortFailure(); !failure.empty()) {
-            LogProblem("no port is free for battles: " + failure);
+        if (const std::string failure = rooms.GetPortOpenError(); !failure.empty()) {
+            LogNewProblem("no port is free for battles: " + failure);
             co_await Seconds(app.loop, retryDelay);
             continue;
         }
         const Response<BattleSetup> response =
             co_await setupApi->PostAsync(request, RequestAuth::Anonymous);
         if (response || response.message == "NoBattle")
-            LogProblem("");
+            LogNewProblem("");
         else if (response.status == RequestStatus::NoResponse)
-            LogProblem("the game server does not answer: " + options.server);
+            LogNewProblem("the game server does not answer: " + options.server);
         else
-            LogProblem("the game server refuses to assign battles to this server: " +
-                       response.message);
+            LogNewProblem("the game server refuses to assign battles to this server: " +
+                          response.message);
         if (response) {
-            battleDescriptions[response.data.matchRoomId] = DescribeBattle(response.data.room);
+            battleDescriptions[response.data.matchRoomId] = FormatBattleForLog(response.data.room);
             rooms.OpenBattle(response.data);
         } else if (response.message != "NoBattle") {
             // "NoBattle" means that there was no battle for this server in time. It asks again at
@@ -71,7 +71,7 @@ Task<> BattleWorker::SendReport(BattleReport report) {
     if (hasBattleEnded) battleDescriptions.erase(report.matchRoomId);
     bool hasLoggedFailure = false;
     const BattleReportRequest request{options.key, std::move(report)};
-    ++unsentReports;
+    ++unsentBattleReports;
     while (true) {
         const Response<> response = co_await reportApi.PostAsync(request, RequestAuth::Anonymous);
         const bool isRefused = response.status == RequestStatus::Refused;
@@ -81,7 +81,7 @@ Task<> BattleWorker::SendReport(BattleReport report) {
                 (isRefused ? "refuses the report about this battle: " + response.message
                            : "has not received the report about this battle; trying again"));
         if (response || isRefused) {
-            --unsentReports;
+            --unsentBattleReports;
             co_return;
         }
         co_await Seconds(app.loop, retryDelay);

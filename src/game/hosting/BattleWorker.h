@@ -21,12 +21,12 @@ public:
     // Returns whether all battles have ended and the game server has received all reports. The last
     // battle can end between two frames, before its report is sent.
     bool IsDrained() {
-        return rooms.CountBattles() == 0 && !rooms.HasReports() && unsentReports == 0;
+        return rooms.CountBattles() == 0 && !rooms.HasBattleReports() && unsentBattleReports == 0;
     }
 
 private:
     Task<> PollForBattles();
-    void LogProblem(const std::string& problem);
+    void LogNewProblem(const std::string& problem);
     Task<> SendReport(BattleReport report);
 
     App& app;
@@ -36,6 +36,6 @@ private:
     BattleRooms rooms;
     // Descriptions of the running battles for the log; the keys are their match room ids.
     std::map<std::string, std::string> battleDescriptions;
-    std::string lastProblem;  // the problem that was logged last; "" if there is none
-    int unsentReports = 0;    // reports that the game server has not received yet
+    std::string lastLoggedProblem;  // the problem that was logged last; "" if there is none
+    int unsentBattleReports = 0;    // reports that the game server has not received yet
 };

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-// Minimum scale while fingers touch the screen. Afterwards ClampToLimits makes it at least 1.
+// Minimum scale while fingers touch the screen. Afterwards ClampCropFrame makes it at least 1.
 static constexpr float minScaleWhileTouched = 0.2f;
 
 static glm::vec2 FitToFrame(glm::vec2 imageSize, float side) {
@@ -10,7 +10,7 @@ static glm::vec2 FitToFrame(glm::vec2 imageSize, float side) {
 }
 
 CropFrame::CropFrame(glm::ivec2 imageSize, float side)
-    : imageSize(imageSize), side(side), minDisplaySize(FitToFrame(imageSize, side)) {}
+    : imageSize(imageSize), side(side), minImageDisplaySize(FitToFrame(imageSize, side)) {}
 
 void CropFrame::Move(glm::vec2 movement) { middle += movement; }
 
@@ -20,7 +20,7 @@ void CropFrame::Zoom(float factor, glm::vec2 fixedPoint) {
     scale = newScale;
 }
 
-void CropFrame::ClampToLimits() {
+void CropFrame::ClampCropFrame() {
     const float newScale = std::clamp(scale, 1.0f, maxScale);
     middle *= newScale / scale;
     scale = newScale;

@@ -2,22 +2,22 @@
 #include <glm/glm.hpp>
 
 // Computes how an image is moved and zoomed behind a square frame, to choose a part of it. After
-// ClampToLimits, the image covers the whole frame. Positions are screen pixels from the middle of
+// ClampCropFrame, the image covers the whole frame. Positions are screen pixels from the middle of
 // the frame, with y up.
 class CropFrame {
 public:
     CropFrame(glm::ivec2 imageSize, float side);
 
-    static constexpr float maxScale = 1.5f;  // the largest scale that ClampToLimits allows
+    static constexpr float maxScale = 1.5f;  // the largest scale that ClampCropFrame allows
 
     void Move(glm::vec2 movement);
     void Zoom(float factor, glm::vec2 fixedPoint);  // keeps the point `fixedPoint` in place
     // Changes scale and position so that the image covers the frame. Call this when the player has
     // lifted their fingers.
-    void ClampToLimits();
+    void ClampCropFrame();
 
     // Returns the size of the image on the screen, in pixels.
-    glm::vec2 DisplaySize() const { return minDisplaySize * scale; }
+    glm::vec2 DisplaySize() const { return minImageDisplaySize * scale; }
 
     // The part of the image inside the frame, in image pixels from its top left corner.
     struct CropRegion {
@@ -31,5 +31,5 @@ public:
 private:
     const glm::ivec2 imageSize;
     const float side;
-    const glm::vec2 minDisplaySize;
+    const glm::vec2 minImageDisplaySize;
 };

@@ -22,11 +22,11 @@ static void DeleteOldFiles(const fs::path& folder, std::uintmax_t maxCacheBytes)
             fs::remove(file, ignoredError);
 }
 
-RemoteImageLoader::RemoteImageLoader(App& app, fs::path folder, Decode decode,
+RemoteImageLoader::RemoteImageLoader(App& app, fs::path folder, Decode decodeImage,
                                      std::uintmax_t maxCacheBytes)
     : app(app),
       folder(std::move(folder)),
-      decode(std::move(decode)),
+      decodeImage(std::move(decodeImage)),
       maxCacheBytes(maxCacheBytes) {}
 
 fs::path RemoteImageLoader::GetCachePath(std::string_view url) const {
@@ -38,7 +38,7 @@ Task<std::shared_ptr<Bitmap>> RemoteImageLoader::Load(std::string url) {
     if (auto cachedImage = ReadFromCache(file)) co_return cachedImage;
 
     const WebResponse response = co_await app.Get<Web>().Get(url);
-    auto picture = response.Succeeded() ? decode(response.body) : nullptr;
+    auto picture = response.Succeeded() ? decodeImage(response.body) : nullptr;
     if (picture)
         SaveToCache(file, response.body);
     else
@@ -49,7 +49,7 @@ Task<std::shared_ptr<Bitmap>> RemoteImageLoader::Load(std::string url) {
 std::shared_ptr<Bitmap> RemoteImageLoader::ReadFromCache(const fs::path& file) const {
     std::ifstream in(file, std::ios::binary);
     if (!in) return nullptr;
-    auto picture = decode(std::string(std::istreambuf_iterator<char>(in), {}));
+    auto picture = decodeImage(std::string(std::istreambuf_iterator<char>(in), {}));
     std::error_code ignoredError;
     if (picture)
         fs::last_write_time(file, fs::file_time_type::clock::now(), ignoredError);
@@ -72,6 +72,6 @@ void RemoteImageLoader::SaveToCache(const fs::path& file, std::string_view bytes
         app.log.LogWarning(
             file.string() +
             ": cannot write to the image cache, check free disk space and permissions");
-    if (!cacheCleanup.valid())
-        cacheCleanup = std::async(std::launch::async, DeleteOldFiles, folder, maxCacheBytes);
+    if (!cacheCleanupTask.valid())
+        cacheCleanupTask = std::async(std::launch::async, DeleteOldFiles, folder, maxCacheBytes);
 }

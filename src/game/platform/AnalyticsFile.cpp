@@ -6,21 +6,21 @@
 #include "engine/core/Crashes.h"
 #include "game/data/GameDay.h"
 
-void AnalyticsFile::Write(const std::string& event) const {
+void AnalyticsFile::WriteEventLine(const std::string& event) const {
     std::ofstream(folder / "Analytics.txt", std::ios::app)
         << TimestampToDateTime(std::time(nullptr)) << " " << event << "\n";
 }
 
 void AnalyticsFile::Init(const std::string&, const std::string& channel,
                          const std::string& gameVersion, bool) {
-    Write("start " + channel + " " + gameVersion);
+    WriteEventLine("start " + channel + " " + gameVersion);
 }
 
 void AnalyticsFile::InitCrashReporter() { InstallCrashHandler(folder / "Crashes.txt"); }
-void AnalyticsFile::SetUser(const std::string& userId) { Write("login " + userId); }
-void AnalyticsFile::ClearUser() { Write("logout"); }
+void AnalyticsFile::SetUser(const std::string& userId) { WriteEventLine("login " + userId); }
+void AnalyticsFile::ClearUser() { WriteEventLine("logout"); }
 
 void AnalyticsFile::TrackPurchase(const std::string& order, const std::string& product, int fen,
                                   const std::string& payment) {
-    Write("charge " + order + " " + product + " " + std::to_string(fen) + " " + payment);
+    WriteEventLine("charge " + order + " " + product + " " + std::to_string(fen) + " " + payment);
 }

@@ -18,7 +18,7 @@ public:
                        const std::string& payment) override;
 
 private:
-    void Write(const std::string& event) const;
+    void WriteEventLine(const std::string& event) const;
 
     const std::filesystem::path folder;
 };

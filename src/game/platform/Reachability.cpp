@@ -5,7 +5,7 @@
 #include <unistd.h>
 
 // Connecting a UDP socket sends nothing. It only checks whether there is a route to the address.
-static bool HasRoute(const addrinfo& address) {
+static bool HasNetworkRoute(const addrinfo& address) {
     const int probe = socket(address.ai_family, SOCK_DGRAM, 0);
     if (probe < 0) return false;
     const bool isReachable = connect(probe, address.ai_addr, address.ai_addrlen) == 0;
@@ -19,7 +19,7 @@ static bool HasRouteTo(const std::string& address) {
     hints.ai_socktype = SOCK_DGRAM;
     addrinfo* addresses = nullptr;
     if (getaddrinfo(address.c_str(), "9", &hints, &addresses) != 0) return false;
-    const bool isReachable = HasRoute(*addresses);
+    const bool isReachable = HasNetworkRoute(*addresses);
     freeaddrinfo(addresses);
     return isReachable;
 }

@@ -67,7 +67,7 @@ std::string SimulatedHostApp::CreateSignInToken(std::string_view type) const {
 Task<> SimulatedHostApp::SignInByQQ() {
     co_await Seconds(app.loop, secondsInOtherApp);
     const nlohmann::json player{{"openId", account}, {"token", CreateSignInToken("qq")}};
-    SendResponse(PLATFORM_MESSAGE_QQLOGIN, 0, player.dump());
+    SendHostAppResponse(PLATFORM_MESSAGE_QQLOGIN, 0, player.dump());
 }
 
 // Simulates the way of signing in for which the host app itself calls the game server and passes on
@@ -80,7 +80,7 @@ Task<> SimulatedHostApp::SignInByWechat() {
         {"code", login.code},
         {"message", login.message},
         {"data", {{"token", login.data.token}, {"userId", login.data.userId}}}};
-    SendResponse(PLATFORM_MESSAGE_WECHATLOGIN, 0, response.dump());
+    SendHostAppResponse(PLATFORM_MESSAGE_WECHATLOGIN, 0, response.dump());
 }
 
 std::string ParseOrderNumber(const PlatformMessage& request) {
@@ -105,10 +105,12 @@ static Task<int> SimulatePayment(App& app, SimulatedPayment result, std::string 
 }
 
 Task<> SimulatedHostApp::Pay(std::string order, std::int32_t responseId) {
-    SendResponse(responseId, co_await SimulatePayment(app, simulatedPayment, std::move(order)));
+    SendHostAppResponse(responseId,
+                        co_await SimulatePayment(app, simulatedPayment, std::move(order)));
 }
 
-void SimulatedHostApp::SendResponse(std::int32_t id, std::int32_t result, const std::string& text) {
+void SimulatedHostApp::SendHostAppResponse(std::int32_t id, std::int32_t result,
+                                           const std::string& text) {
     const nlohmann::json message{{"MessageId", std::to_string(id)},
                                  {"Param1", std::to_string(result)},
                                  {"Param2", "0"},

@@ -27,7 +27,7 @@ private:
     Task<> SignInByQQ();
     Task<> SignInByWechat();
     Task<> Pay(std::string order, std::int32_t responseId);
-    void SendResponse(std::int32_t id, std::int32_t result, const std::string& text = "");
+    void SendHostAppResponse(std::int32_t id, std::int32_t result, const std::string& text = "");
     std::string CreateSignInToken(std::string_view type) const;
 
     App& app;

@@ -32,9 +32,10 @@ static Task<Response<>> SetLiked(App& app, int userId, bool isLike) {
 
     // If the player taps several times, the requests are sent in order: this one waits until the
     // earlier ones for the same player have been sent, which may take several attempts.
-    const auto queuePosition = relation.pendingLikes.insert(relation.pendingLikes.end(), userId);
+    const auto queuePosition =
+        relation.unconfirmedLikes.insert(relation.unconfirmedLikes.end(), userId);
     const auto isFirstForUser = [&] {
-        return std::find(relation.pendingLikes.begin(), queuePosition, userId) == queuePosition;
+        return std::find(relation.unconfirmedLikes.begin(), queuePosition, userId) == queuePosition;
     };
     if (!isFirstForUser()) co_await Until(app.loop, isFirstForUser);
     Response<> response;
@@ -51,9 +52,9 @@ static Task<Response<>> SetLiked(App& app, int userId, bool isLike) {
         actualRelationship = co_await FetchRelationship(app, userId);
     // If the player has tapped again since, the screen already shows the newer choice, which must
     // not be overwritten.
-    const auto nextInQueue = relation.pendingLikes.erase(queuePosition);
-    const bool isLatest =
-        std::find(nextInQueue, relation.pendingLikes.end(), userId) == relation.pendingLikes.end();
+    const auto nextInQueue = relation.unconfirmedLikes.erase(queuePosition);
+    const bool isLatest = std::find(nextInQueue, relation.unconfirmedLikes.end(), userId) ==
+                          relation.unconfirmedLikes.end();
     if (!data.IsSignedIn(player) || !isLatest) co_return response;
     if (actualRelationship)
         relation.Set(userId, *actualRelationship);

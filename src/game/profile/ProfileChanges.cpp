@@ -55,17 +55,17 @@ void ApplyChange(const AccountState& account, const WelcomeImageRequest&, NoData
     CompleteWelcomeStep(account, 4);
 }
 
-static void SetPhotos(const AccountState& account, const ImageData& photos) {
+static void SetProfilePhotos(const AccountState& account, const ImageData& photos) {
     for (std::size_t i = 0; i < std::min(std::size(photoFields), photos.imageList.size()); ++i)
         account.me.profile.*photoFields[i] = photos.imageList[i];
 }
 
 void ApplyChange(const AccountState& account, const ImageUploadRequest&, const ImageData& photos) {
-    SetPhotos(account, photos);
+    SetProfilePhotos(account, photos);
 }
 
 void ApplyChange(const AccountState& account, const DeleteImageRequest&, const ImageData& photos) {
-    SetPhotos(account, photos);
+    SetProfilePhotos(account, photos);
 }
 
 void ApplyChange(const AccountState& account, const SetOnlineVisibleRequest& request, NoData) {

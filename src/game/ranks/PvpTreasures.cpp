@@ -13,7 +13,7 @@ bool PvpTreasures::HasTierBelow(const TreasureMeta& treasure) const {
 }
 
 void PvpTreasures::Select(const TreasureMeta& treasure) {
-    if (IsFull() || IsSelected(treasure) || !HasTierBelow(treasure)) return;
+    if (HasMaxTreasures() || IsSelected(treasure) || !HasTierBelow(treasure)) return;
     selected.Change([&](auto& treasures) { treasures.push_back(treasure); });
 }
 

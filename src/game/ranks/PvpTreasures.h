@@ -13,7 +13,7 @@ public:
     bool IsSelected(const TreasureMeta& treasure) const;
     // whether the treasure's next lower tier is selected; also true for the lowest tier
     bool HasTierBelow(const TreasureMeta& treasure) const;
-    bool IsFull() const { return selected.Get().size() >= MaxPvpTreasureCount; }
+    bool HasMaxTreasures() const { return selected.Get().size() >= MaxPvpTreasureCount; }
 
     // does nothing if the player cannot select this treasure now
     void Select(const TreasureMeta& treasure);

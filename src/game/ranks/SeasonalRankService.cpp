@@ -13,9 +13,9 @@
 #include "game/ranks/RankChanges.h"
 
 SeasonalRankService::SeasonalRankService(App& app) : app(app) {
-    app.Get<Account>().AddReloadedData([this] { return RefreshMySeasonalRank(); });
+    app.Get<Account>().AddDataToReload([this] { return RefreshMySeasonalRank(); });
     app.Get<Api>().loggedOut.Listen(*this, [this] {
-        groupPlayers.Set({});
+        rankedGroupPlayers.Set({});
         season.Set({});
         payment.reset();
     });
@@ -40,7 +40,7 @@ Task<bool> SeasonalRankService::RefreshMySeasonalRank() {
 }
 
 void SeasonalRankService::SetMySeasonalRankInfo(const SeasonalRank& rank) {
-    groupPlayers.Set(rank.rankInfos);
+    rankedGroupPlayers.Set(rank.rankInfos);
     app.Get<Account>().UpdateConfirmedAccount([&](MyAccount& me) { me.season = rank.status; });
     season.Set(rank.seasonTime);
 }
@@ -65,9 +65,9 @@ Task<Response<SeasonalRankBossRsp>> SeasonalRankService::RequestDuel(Duel reques
                                                     requested.revengeRecordId, GetVersion()};
         // Time until which the player can fight the duel that they pay for now. It is calculated
         // before the request, because the response may arrive late.
-        const std::int64_t validUntil = app.Get<WallClock>().Now() + duelTimeout;
+        const std::int64_t paymentValidUntil = app.Get<WallClock>().Now() + duelTimeout;
         const auto savePayment = [=, this](const SeasonalRankBossRsp& duel) {
-            payment = {requested, duel, validUntil};
+            payment = {requested, duel, paymentValidUntil};
         };
         const Data& data = app.Get<Data>();
         const std::weak_ptr<StructUser> player = data.me;
@@ -83,7 +83,7 @@ Task<Response<SeasonalRankBossRsp>> SeasonalRankService::RequestDuel(Duel reques
 }
 
 std::optional<SeasonalRankService::Duel> SeasonalRankService::PaidDuel() const {
-    if (!payment || app.Get<WallClock>().Now() >= payment->validUntil) return {};
+    if (!payment || app.Get<WallClock>().Now() >= payment->paymentValidUntil) return {};
     return payment->duel;
 }
 
@@ -116,14 +116,14 @@ Task<SeasonalRankService::ResultResponse> SeasonalRankService::SendPendingResult
     const auto& pendingReport = app.Get<GPlayerPrefs>().unconfirmedDuelReport;
     const std::weak_ptr<StructUser> player = data.me;
     const std::string text = data.me ? pendingReport.Get() : "";
-    if (text.empty()) co_return lastResponse;
+    if (text.empty()) co_return lastDuelReportResponse;
     ResultResponse response = co_await SendReport(text);
     if (!data.IsSignedIn(player)) co_return response;
     // another call has sent the same result in the meantime
-    if (pendingReport.Get() != text) co_return response ? response : lastResponse;
+    if (pendingReport.Get() != text) co_return response ? response : lastDuelReportResponse;
     if (!IsFinalResponse(response)) co_return response;
     pendingReport.Set("");
-    lastResponse = response;
+    lastDuelReportResponse = response;
     // Reload the account even if the server has refused the result: it may have counted an earlier
     // attempt.
     app.Get<Account>().RequestReload();

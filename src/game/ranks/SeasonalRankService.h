@@ -25,7 +25,7 @@ public:
     Property<SeasonalRankTime> season;
     // The players in the same group as the signed-in player. They are loaded together with the
     // season.
-    Property<std::vector<SeasonalRankInfo>> groupPlayers;
+    Property<std::vector<SeasonalRankInfo>> rankedGroupPlayers;
 
     // Returns how many days of the season are left, including the last one. Returns 0 before and
     // after the season.
@@ -61,11 +61,11 @@ private:
     Task<Response<SeasonalRankBossRsp>> RequestDuel(Duel requested);
 
     App& app;
-    ResultResponse lastResponse{.status = RequestStatus::Refused};
+    ResultResponse lastDuelReportResponse{.status = RequestStatus::Refused};
     struct DuelPayment {
         Duel duel;
         SeasonalRankBossRsp response;
-        std::int64_t validUntil;
+        std::int64_t paymentValidUntil;
     };
     std::optional<DuelPayment> payment;
 };

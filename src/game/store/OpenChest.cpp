@@ -89,8 +89,8 @@ static void ShowError(const App& app, const std::string& refusal,
 // items if the response does not. The items are saved until the player has seen them, even if the
 // screen has closed or the response was late.
 template <class Request>
-static DrawTask RequestDraw(App& app, Request request, std::vector<RefusalMessage> messages,
-                            std::vector<ItemRaw> offeredItems = {}) {
+static DrawTask RequestChestDraw(App& app, Request request, std::vector<RefusalMessage> messages,
+                                 std::vector<ItemRaw> offeredItems = {}) {
     using ResponseData = typename Request::Data;
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
@@ -121,44 +121,44 @@ static DrawTask RequestDraw(App& app, Request request, std::vector<RefusalMessag
 static DrawTask OpenStarChest(App& app, const ChestToOpen& chest) {
     constexpr int sevenDaysGiftIndex = 7;
     if (chest.index == sevenDaysGiftIndex)
-        return RequestDraw(app, ClaimStarGiftOfSevenRequest{},
-                           {{"HasReceived", "已经领过了……"},
-                            {"NoEnoughWins", notEnoughWinsText},
-                            {"", "开启失败，网络连接坏了……"}});
-    return RequestDraw(app, BuyRequest{int(GachaType::STARCHEST), chest.index, chest.allOpen},
-                       {{"HasPaid", "已经买过了……"},
-                        {"NoEnoughStar", notEnoughStarText},
-                        {"NoEnoughWins", notEnoughWinsText},
-                        {"", buyFailedText}});
+        return RequestChestDraw(app, ClaimStarGiftOfSevenRequest{},
+                                {{"HasReceived", "已经领过了……"},
+                                 {"NoEnoughWins", notEnoughWinsText},
+                                 {"", "开启失败，网络连接坏了……"}});
+    return RequestChestDraw(app, BuyRequest{int(GachaType::STARCHEST), chest.index, chest.allOpen},
+                            {{"HasPaid", "已经买过了……"},
+                             {"NoEnoughStar", notEnoughStarText},
+                             {"NoEnoughWins", notEnoughWinsText},
+                             {"", buyFailedText}});
 }
 
 static DrawTask OpenMoonChest(App& app, bool isOneTime) {
-    return RequestDraw(app, GachaMoonChestRequest{isOneTime},
-                       {{"ExceedTheLimit", moonChestLimitText, true},
-                        {"HasPaid", "已经买过了……"},
-                        {"NoEnoughMoon", notEnoughMoonText},
-                        {"", buyFailedText}});
+    return RequestChestDraw(app, GachaMoonChestRequest{isOneTime},
+                            {{"ExceedTheLimit", moonChestLimitText, true},
+                             {"HasPaid", "已经买过了……"},
+                             {"NoEnoughMoon", notEnoughMoonText},
+                             {"", buyFailedText}});
 }
 
 static DrawTask OpenPromotionChest(App& app, int receipt) {
     ItemRaw item{.count = 1};
     for (const StructPromo& offer : app.Get<Data>().account.Get().promoList)
         if (offer.idReceipt == receipt) item = {offer.itemId, 1, offer.type};
-    return RequestDraw(app, BuyPromoRequest{receipt, item.itemId, std::int32_t(item.type)},
-                       {{"NoValidIDReceipt", "限时促销结束了……"},
-                        {"NoValidMoon", notEnoughMoonText},
-                        {"HasBought", "已经买过了……"},
-                        {"AlreadyMax", "已经满级啦！"},
-                        {"", buyFailedText}},
-                       {item});
+    return RequestChestDraw(app, BuyPromoRequest{receipt, item.itemId, std::int32_t(item.type)},
+                            {{"NoValidIDReceipt", "限时促销结束了……"},
+                             {"NoValidMoon", notEnoughMoonText},
+                             {"HasBought", "已经买过了……"},
+                             {"AlreadyMax", "已经满级啦！"},
+                             {"", buyFailedText}},
+                            {item});
 }
 
 static DrawTask OpenGiftChest(App& app, bool isFree) {
     const std::vector<RefusalMessage> messages{{"SeasonCardExpired", "季卡过期了……"},
                                                {"HasReceived", "已经领过了……"},
                                                {"", claimFailedText}};
-    return isFree ? RequestDraw(app, GiftFreeRequest{}, messages)
-                  : RequestDraw(app, GiftPaidRequest{}, messages);
+    return isFree ? RequestChestDraw(app, GiftFreeRequest{}, messages)
+                  : RequestChestDraw(app, GiftPaidRequest{}, messages);
 }
 
 static DrawTask OpenGuildGiftChest(App& app, bool isFree, int guildId) {
@@ -169,17 +169,17 @@ static DrawTask OpenGuildGiftChest(App& app, bool isFree, int guildId) {
         {"GuildGiftAlreadyClaimedToday", "已经领过了……"},
         {"GuildGiftNotAvailableForNewMembers", "新成员第二天才能领……"},
         {"", claimFailedText}};
-    return isFree ? RequestDraw(app, GuildGiftFreeRequest{guildId}, messages)
-                  : RequestDraw(app, GuildGiftPaidRequest{guildId}, messages);
+    return isFree ? RequestChestDraw(app, GuildGiftFreeRequest{guildId}, messages)
+                  : RequestChestDraw(app, GuildGiftPaidRequest{guildId}, messages);
 }
 
 static DrawTask OpenGemCase(App& app, const ChestToOpen& chest) {
-    return RequestDraw(app, BuyGemCaseRequest{chest.index, chest.allOpen},
-                       {{"ExceedTheLimit", gemCaseLimitText},
-                        {"NoEnoughStar", notEnoughStarText},
-                        {"NoEnoughMoon", notEnoughMoonText},
-                        {"NoEnoughWins", notEnoughWinsText},
-                        {"", buyFailedText}});
+    return RequestChestDraw(app, BuyGemCaseRequest{chest.index, chest.allOpen},
+                            {{"ExceedTheLimit", gemCaseLimitText},
+                             {"NoEnoughStar", notEnoughStarText},
+                             {"NoEnoughMoon", notEnoughMoonText},
+                             {"NoEnoughWins", notEnoughWinsText},
+                             {"", buyFailedText}});
 }
 
 static DrawTask SendOpenRequest(App& app, const ChestToOpen& chest) {

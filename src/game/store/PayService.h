@@ -47,8 +47,8 @@ private:
     enum class State {
         // The game server has not answered, or it may not know of the payment yet.
         Pending,
-        Unpaid,  // the game server knows of no payment so far
-        Settled,
+        OrderUnpaid,  // the game server knows of no payment so far
+        OrderSettled,
     };
     // The result that the payment app reports. It does not name the order.
     struct PaymentReport {
@@ -65,7 +65,7 @@ private:
     Task<PaymentReport> AwaitPayment(std::string number, PaymentChannel channel, Task<int> payment);
     Task<State> ConfirmPayment(std::string number);
     Task<> TrackOrder(std::string number);
-    Task<State> PollOrder(std::string number);
+    Task<State> PollOrderState(std::string number);
     Task<OrderStatus> QueryOrder(PendingOrder order);
     std::vector<PendingOrder> GetPendingOrders() const;
     bool IsRecent(const PendingOrder& order) const;
@@ -73,13 +73,13 @@ private:
     void ShowPurchasesAtHome();
     void ReportPurchase(const PendingOrder& order);
 
-    struct PurchaseScope : WeakRefTarget {};
+    struct PurchaseTaskOwner : WeakRefTarget {};
     // Owns all running purchases of the player. It is replaced when the player signs out, which
     // cancels them.
-    std::optional<PurchaseScope> loginScope{std::in_place};
+    std::optional<PurchaseTaskOwner> purchaseTaskOwner{std::in_place};
     // Owns the task that waits for a payment app. It is replaced when the player pays the next
     // order.
-    std::optional<PurchaseScope> paymentScope;
+    std::optional<PurchaseTaskOwner> paymentTaskOwner;
     // For each payment method, the orders for which the payment app has not reported a result.
     std::map<PaymentChannel, std::vector<std::string>> unreportedOrders;
     double lastPaymentAt = 0;  // when a payment app was last opened

@@ -15,8 +15,8 @@ namespace {
 // Calls the function for this kind of product: moon dust, the season card and packs have different
 // requests.
 template <class Data>
-Task<Response<Data>> CallForProduct(const IapProduct& product, const auto& moon, const auto& card,
-                                    const auto& pack) {
+Task<Response<Data>> SendOrderRequest(const IapProduct& product, const auto& moon, const auto& card,
+                                      const auto& pack) {
     if (product.packId == 0) return moon(product.id - 1);
     return product.id == idSeasonCard ? card() : pack(product.packId);
 }
@@ -32,7 +32,7 @@ std::function<Task<int>()> MakeHostPayment(App& app, PlatformMessage message,
 
 Task<std::optional<PlacedOrder>> OrderByWechat(App& app, const IapProduct& product) {
     auto& api = app.Get<Api>();
-    auto orderRequest = CallForProduct<WechatPayData>(
+    auto orderRequest = SendOrderRequest<WechatPayData>(
         product, [&](int index) { return api.Call<WechatPrepayRequest>(index); },
         [&] { return api.Call<WechatCardPrepayRequest>(); },
         [&](int packId) { return api.Call<WechatPackPrepayRequest>(packId); });
@@ -50,7 +50,7 @@ Task<std::optional<PlacedOrder>> OrderByWechat(App& app, const IapProduct& produ
 
 Task<std::optional<PlacedOrder>> OrderByAlipay(App& app, const IapProduct& product) {
     auto& api = app.Get<Api>();
-    auto orderRequest = CallForProduct<AlipayData>(
+    auto orderRequest = SendOrderRequest<AlipayData>(
         product, [&](int index) { return api.Call<AlipayPrepayRequest>(index); },
         [&] { return api.Call<AlipayCardPrepayRequest>(); },
         [&](int packId) { return api.Call<AlipayPackPrepayRequest>(packId); });

@@ -21,7 +21,7 @@ static void AddDrawnItems(StructMe& me, const std::vector<ItemRaw>& items) {
     }
 }
 
-void ApplyDraw(StructMe& me, const StoreDex& drawn) {
+void ApplyChestDraw(StructMe& me, const StoreDex& drawn) {
     me.dream.legendCount = drawn.legendCount;
     me.dream.wishCount = drawn.wishCount;
     AddDrawnItems(me, drawn.item);
@@ -38,7 +38,7 @@ void ApplyChange(const AccountState& account, const BuyRequest& request, const S
         MarkChestOpened(me.dream, starChests[request.index], account.now);
         me.profile.star -= StoreCost(request.index, TypeStore::STARDREAM);
     }
-    ApplyDraw(me, drawn);
+    ApplyChestDraw(me, drawn);
 }
 
 void ApplyChange(const AccountState& account, const GachaMoonChestRequest& request,
@@ -49,7 +49,7 @@ void ApplyChange(const AccountState& account, const GachaMoonChestRequest& reque
     me.dream.dreamMoonCount += GetMoonChestCount(request.isOneTime);
     me.dream.moonChest0 -= price.tickets;
     me.profile.moon -= price.moon;
-    ApplyDraw(me, drawn);
+    ApplyChestDraw(me, drawn);
 }
 
 void ApplyChange(const AccountState& account, const UpdateWishSuitIdRequest& request, NoData) {
@@ -88,24 +88,24 @@ void ApplyChange(const AccountState& account, const BuyGemCaseRequest& request,
 
 void ApplyChange(const AccountState& account, const GiftFreeRequest&, const StoreDex& drawn) {
     account.me.dream.giftStar = account.now;
-    ApplyDraw(account.me, drawn);
+    ApplyChestDraw(account.me, drawn);
 }
 
 void ApplyChange(const AccountState& account, const GiftPaidRequest&, const StoreDex& drawn) {
     account.me.dream.giftMoon = account.now;
-    ApplyDraw(account.me, drawn);
+    ApplyChestDraw(account.me, drawn);
 }
 
 void ApplyChange(const AccountState& account, const GuildGiftFreeRequest&,
                  const StoreDex& chestContents) {
     account.guild.freeAt = account.now;
-    ApplyDraw(account.me, chestContents);
+    ApplyChestDraw(account.me, chestContents);
 }
 
 void ApplyChange(const AccountState& account, const GuildGiftPaidRequest&,
                  const StoreDex& chestContents) {
     account.guild.paidAt = account.now;
-    ApplyDraw(account.me, chestContents);
+    ApplyChestDraw(account.me, chestContents);
 }
 
 void ApplyChange(const AccountState& account, const ClaimStarGiftOfSevenRequest&,
@@ -122,7 +122,7 @@ void ApplyChange(const AccountState& account, const ClaimMoonGiftOfSevenRequest&
 
 // --- rewards
 
-static void AddMoon(StructMe& me, const BasicClass& moon) {
+static void AddMoonDust(StructMe& me, const BasicClass& moon) {
     AddClamped(me.profile.moon, moon.ToNumber().value_or(0));
 }
 
@@ -130,13 +130,13 @@ void ApplyChange(const AccountState& account, const GetLevelMoonRewardRequest& r
                  const BasicClass& moon) {
     StructLevelReward& claimed = account.me.levelReward;
     (request.type ? claimed.paid : claimed.free) = request.level;
-    AddMoon(account.me, moon);
+    AddMoonDust(account.me, moon);
 }
 
 void ApplyChange(const AccountState& account, const GetSeasonalRankMoonRewardRequest& request,
                  const BasicClass& moon) {
     (request.type ? account.season.paid : account.season.free) = request.battle;
-    AddMoon(account.me, moon);
+    AddMoonDust(account.me, moon);
 }
 
 void ApplyChange(const AccountState& account, const LevelRewardReceiveRequest& request,
@@ -160,7 +160,7 @@ void ApplyChange(const AccountState& account, const RechargeReceiveRequest& requ
 
 void ApplyChange(const AccountState& account, const GetSeasonalRankTaskRewardRequest&,
                  const BasicClass& moon) {
-    AddMoon(account.me, moon);
+    AddMoonDust(account.me, moon);
 }
 
 void ApplyChange(const AccountState& account, const PickupPromotionItemRequest& request,

@@ -47,4 +47,4 @@ void ApplyChange(const AccountState& account, const PickupPromotionItemRequest& 
 
 // Adds drawn items to an account, refunds copies beyond an item's highest level in dust, and
 // updates the counters for guaranteed items.
-void ApplyDraw(StructMe& me, const StoreDex& drawn);
+void ApplyChestDraw(StructMe& me, const StoreDex& drawn);

@@ -27,7 +27,7 @@ static std::vector<StoredItem> Load(const App& app) {
         .value_or(std::vector<StoredItem>());
 }
 
-static void Store(const App& app, const std::vector<StoredItem>& items) {
+static void SaveUnseenItems(const App& app, const std::vector<StoredItem>& items) {
     UnseenItemsPref(app).Set(items.empty() ? "" : records::ToJson(items));
 }
 
@@ -49,12 +49,12 @@ void AddUnseenItems(const App& app, const std::vector<LookItem>& items) {
     for (const LookItem& item : items)
         storedItems.push_back(
             {item.id, item.count, item.quality, item.star, item.moon, item.typeItem, item.typeGem});
-    Store(app, storedItems);
+    SaveUnseenItems(app, storedItems);
 }
 
 void RemoveSeenItems(const App& app, std::size_t count) {
     std::vector<StoredItem> storedItems = Load(app);
     storedItems.erase(storedItems.begin(),
                       storedItems.begin() + std::min(count, storedItems.size()));
-    Store(app, storedItems);
+    SaveUnseenItems(app, storedItems);
 }

@@ -36,7 +36,7 @@ static std::size_t ReadEntity(std::string_view page, std::string& text) {
             const char* last = name.data() + name.size();
             const bool isNumber =
                 !name.empty() && std::from_chars(name.data(), last, code, base).ptr == last;
-            if (isNumber && IsDisplayable(code)) {
+            if (isNumber && IsDisplayableCharacter(code)) {
                 text += EncodeUtf8(std::u32string(1, code));
                 return end + 1;
             }

@@ -14,7 +14,7 @@ struct Arena {
     }
 
     void RemoveEnemies() {
-        BattleScene& scene = Scene();
+        BattleScene& scene = GetScene();
         for (const WeakRef<Character>& enemy : scene.fighters.listEnemy)
             if (enemy) enemy->session.Despawn(enemy->object);
         scene.fighters.listEnemy.clear();
@@ -31,9 +31,10 @@ struct Arena {
         return *enemy.Find<Enemy>();
     }
 
-    BattleScene& Scene() { return battle.server.app.Get<BattleScene>(); }
+    BattleScene& GetScene() { return battle.server.app.Get<BattleScene>(); }
     glm::vec3 GetPlayerPosition(int player) {
-        return (player == 1 ? Scene().fighters.P1 : Scene().fighters.P2)->transform.WorldPosition();
+        return (player == 1 ? GetScene().fighters.P1 : GetScene().fighters.P2)
+            ->transform.WorldPosition();
     }
     // Returns a client's copy of this enemy.
     Enemy& GetClientCopy(int client, const Enemy& enemy) {

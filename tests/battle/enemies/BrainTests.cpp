@@ -71,10 +71,10 @@ TEST_CASE("a client that reconnects during an enemy's dash shows the enemy at th
     Enemy& guard = arena.AddEnemy(106, 4);
     const glm::vec3 positionBefore = guard.transform.position;
     arena.battle.SetUnplugged(arena.battle.clients[0], true);
-    arena.battle.RunUntil([&] { return !arena.Scene().fighters.P1; }, 10);
+    arena.battle.RunUntil([&] { return !arena.GetScene().fighters.P1; }, 10);
     arena.battle.SetUnplugged(arena.battle.clients[0], false);
     // Until the player is back, the enemy starts a new dash in each frame.
-    for (int frame = 0; !arena.Scene().fighters.P1 && frame < 60 * 10; ++frame) {
+    for (int frame = 0; !arena.GetScene().fighters.P1 && frame < 60 * 10; ++frame) {
         guard.brain.StartForcedMove({positionBefore.x + static_cast<float>(frame % 5),
                                      positionBefore.z, 0, Clock::frameDuration / 2});
         arena.battle.Run(Clock::frameDuration);
@@ -89,7 +89,7 @@ TEST_CASE("the bear's shield blocks hits from the front, except during its attac
     Enemy& bear = arena.AddEnemy(127, 2.5f);
     const auto hitAndGetDamage = [&] {
         const int healthBefore = bear.hpState.Get().hp;
-        arena.Scene().fighters.P1->ServerDamage(bear, AttackType::NORMAL);
+        arena.GetScene().fighters.P1->ServerDamage(bear, AttackType::NORMAL);
         return healthBefore - bear.hpState.Get().hp;
     };
     CHECK(hitAndGetDamage() == 1);
@@ -108,7 +108,7 @@ TEST_CASE("while the companion hits an enemy, the client still shows every attac
     arena.battle.Run(1);
     for (int hitIndex = 0; hitIndex < 15; ++hitIndex) {
         peacock.Heal(1000000, 0);
-        arena.Scene().fighters.P2->ServerDamage(peacock, AttackType::NORMAL);
+        arena.GetScene().fighters.P2->ServerDamage(peacock, AttackType::NORMAL);
         arena.battle.Run(1.5 + hitIndex * Clock::frameDuration);
     }
     CHECK(peacock.brain.GetAttackCount() > 10);
@@ -119,7 +119,7 @@ TEST_CASE("enemies come close enough to hit a player who stands still") {
     Arena arena;
     Player& secondPlayer =
         // Both players are equally near to the enemy, which then attacks the second player.
-        *arena.Scene().fighters.P2;
+        *arena.GetScene().fighters.P2;
     for (float ahead = 6; ahead < 7; ahead += 0.04f) {
         CAPTURE(ahead);
         secondPlayer.Heal(1000, 0);
@@ -143,7 +143,7 @@ TEST_CASE("a boss that cannot come closer attacks from where it is") {
     const float skillRange =
         arena.ReplaceEnemies(118, {6, 0, 0}).brain.skills[0].skillRange.value();
     arena.Me().transform.position = {6, 0, -skillRange - 4};
-    auto& giant = static_cast<Enemy&>(*arena.Scene().fighters.listEnemy[0]);
+    auto& giant = static_cast<Enemy&>(*arena.GetScene().fighters.listEnemy[0]);
     REQUIRE(giant.brain.ForceNextSkill("Line"));
     for (int frame = 0; frame < 60 * 3; ++frame) arena.host.app.RunFrame();
     CHECK(giant.brain.GetAttackCount() > 0);
@@ -156,7 +156,7 @@ TEST_CASE(
         SoloArena arena(1, 32);
         arena.ReplaceEnemies(
             118, {6, 0, 0});  // this boss has a beam that reaches through the whole room
-        auto& giant = static_cast<Enemy&>(*arena.Scene().fighters.listEnemy[0]);
+        auto& giant = static_cast<Enemy&>(*arena.GetScene().fighters.listEnemy[0]);
         const auto playThreeSeconds = [&] {
             for (int frame = 0; frame < 60 * 3; ++frame) arena.host.app.RunFrame();
         };

@@ -5,7 +5,7 @@
 TEST_CASE("the strength of enemies depends on the number of players and on the story") {
     const GrowthData noGrowth{1, 1, 1, 1, 1}, highGrowth{9, 1.1f, 1.2f, 1.3f, 1.2f};
     struct {
-        MonsterRole role;
+        MonsterRole enemyRole;
         int hp, attack;
         const GrowthData& growth;
         Party party;
@@ -22,7 +22,7 @@ TEST_CASE("the strength of enemies depends on the number of players and on the s
     };
     for (const auto& row : rows) {
         const EnemyStrength strength = GetEnemyStrength(
-            {.hp = row.hp, .attack = row.attack, .melee = row.role}, row.growth, row.party);
+            {.hp = row.hp, .attack = row.attack, .melee = row.enemyRole}, row.growth, row.party);
         CHECK(strength.HPMax == row.expectedHpMax);
         CHECK(strength.attack == row.expectedAttack);
     }

@@ -9,54 +9,55 @@
 
 namespace {
 
-struct AttackCase {
-    int kind;
-    std::string skill;
-    double windup, attackDuration;  // duration of both phases, in seconds
-    float enemyDistance;            // distance from the player to the enemy
-    double escapeTime;  // when the player steps aside, in seconds since the start of the windup
+struct EnemyAttackCase {
+    int enemyKind;
+    std::string skillName;
+    double windupSeconds, attackDuration;  // duration of both phases, in seconds
+    float enemyDistance;                   // distance from the player to the enemy
+    double
+        escapeStartTime;  // when the player steps aside, in seconds since the start of the windup
     // How far the player steps to the side and backwards, just out of the enemy's reach.
-    float escapeSideways = 0, escapeBack = 0;
+    float escapeSideways = 0, escapeBackwards = 0;
 };
 
 struct AttackResult {
-    double windup = 0, attackDuration = 0;
-    bool isHurt = false;
+    double windupSeconds = 0, attackDuration = 0;
+    bool isPlayerHurt = false;
 };
 
-AttackResult SimulateAttack(SoloArena& arena, const AttackCase& attack, bool escapes) {
+AttackResult SimulateAttack(SoloArena& arena, const EnemyAttackCase& attack, bool escapes) {
     auto& config = arena.host.app.Get<Config>();
     config.willEnemyAttack = true;
     Player& me = arena.Me();
-    me.transform.position = arena.Scene().fighters.level->spawnPoints.positionP1;
+    me.transform.position = arena.GetScene().fighters.level->spawnPoints.positionP1;
     me.buffs.Clear();
     me.Heal(1000000, 0);
     const glm::vec3 startPosition = me.transform.position;
-    const WeakRef<Enemy> enemy =
-        arena.ReplaceEnemies(attack.kind, startPosition + glm::vec3(0, 0, attack.enemyDistance));
-    REQUIRE(enemy->brain.ForceNextSkill(attack.skill));
+    const WeakRef<Enemy> enemy = arena.ReplaceEnemies(
+        attack.enemyKind, startPosition + glm::vec3(0, 0, attack.enemyDistance));
+    REQUIRE(enemy->brain.ForceNextSkill(attack.skillName));
     AttackResult seen;
     const int healthBefore = me.hpState.Get().hp;
     for (int frame = 0; frame < 60 * 5; ++frame) {
         arena.host.app.RunFrame();
         if (!enemy) continue;  // some enemies die in their own attack
         const SkillStates state = enemy->brain.State();
-        if (state == SkillStates::WILLATTACK) seen.windup += Clock::frameDuration;
+        if (state == SkillStates::WILLATTACK) seen.windupSeconds += Clock::frameDuration;
         if (state == SkillStates::ATTACKING) seen.attackDuration += Clock::frameDuration;
         // The test needs only one attack of the enemy.
         if (state == SkillStates::ATTACKING) config.willEnemyAttack = false;
-        if (escapes && seen.windup + seen.attackDuration >= attack.escapeTime)
+        if (escapes && seen.windupSeconds + seen.attackDuration >= attack.escapeStartTime)
             me.transform.position =
-                startPosition + glm::vec3(attack.escapeSideways, 0, -attack.escapeBack);
+                startPosition + glm::vec3(attack.escapeSideways, 0, -attack.escapeBackwards);
     }
-    seen.isHurt = me.hpState.Get().hp < healthBefore;
+    seen.isPlayerHurt = me.hpState.Get().hp < healthBefore;
     return seen;
 }
 
 }  // namespace
 
 TEST_CASE("every attack hits a player who stays, and misses one who leaves the warning zone") {
-    const AttackCase attacks[] = {
+    const EnemyAttackCase attacks[] = {
         {101, "Dash", 1, 1, 3, 0.9, 1},
         {110, "Shoot", 1.2, 1, 6, 1.3, 0.8f},
         {114, "Dash", 0.75, 0.5, 3, 0.7, 0.8f},
@@ -117,14 +118,15 @@ TEST_CASE("every attack hits a player who stays, and misses one who leaves the w
         {125, "Sphere", 0.75, 2, 6, 0.8, 0, 8.6f},
     };
     SoloArena arena;
-    for (const AttackCase& attack : attacks) {
-        CAPTURE(attack.kind);
-        CAPTURE(attack.skill);
+    for (const EnemyAttackCase& attack : attacks) {
+        CAPTURE(attack.enemyKind);
+        CAPTURE(attack.skillName);
         const AttackResult resultWithoutEscape = SimulateAttack(arena, attack, false);
-        CHECK(resultWithoutEscape.isHurt);
-        CHECK(!SimulateAttack(arena, attack, true).isHurt);
-        CHECK(resultWithoutEscape.windup == doctest::Approx(attack.windup).epsilon(0.05));
-        if (attack.kind != 112)
+        CHECK(resultWithoutEscape.isPlayerHurt);
+        CHECK(!SimulateAttack(arena, attack, true).isPlayerHurt);
+        CHECK(resultWithoutEscape.windupSeconds ==
+              doctest::Approx(attack.windupSeconds).epsilon(0.05));
+        if (attack.enemyKind != 112)
             CHECK(resultWithoutEscape.attackDuration ==
                   doctest::Approx(attack.attackDuration).epsilon(0.05));
     }
@@ -133,22 +135,22 @@ TEST_CASE("every attack hits a player who stays, and misses one who leaves the w
 
 TEST_CASE("some enemies burn players, and the snake petrifies them") {
     const struct {
-        int kind;
-        const char* skill;
+        int enemyKind;
+        const char* skillName;
         float enemyDistance;
         BuffNameType buff;
         int count;
-        bool isHurt;
+        bool isPlayerHurt;
     } rows[] = {{122, "Line", 6, BuffNameType::FIRE, 1, true},
                 {100, "Shoot", 6, BuffNameType::FIRE, 3, true},
                 {133, "Horizontal", 4, BuffNameType::STONE, 1, false}};
     for (const auto& row : rows) {
-        CAPTURE(row.kind);
+        CAPTURE(row.enemyKind);
         SoloArena arena;
         Player& me = arena.Me();
         const glm::vec3 position = me.transform.position + glm::vec3(0, 0, row.enemyDistance);
-        Enemy& enemy = arena.ReplaceEnemies(row.kind, position);
-        REQUIRE(enemy.brain.ForceNextSkill(row.skill));
+        Enemy& enemy = arena.ReplaceEnemies(row.enemyKind, position);
+        REQUIRE(enemy.brain.ForceNextSkill(row.skillName));
         const int healthBefore = me.hpState.Get().hp;
         const BuffState* buff = nullptr;
         for (int frame = 0; frame < 60 * 5 && !buff; ++frame) {
@@ -159,7 +161,7 @@ TEST_CASE("some enemies burn players, and the snake petrifies them") {
         CHECK(buff->count <= row.count);
         // The debuff's count falls every second, so it may already have fallen once.
         CHECK(buff->count >= std::max(row.count - 1, 1));
-        CHECK((me.hpState.Get().hp < healthBefore) == row.isHurt);
+        CHECK((me.hpState.Get().hp < healthBefore) == row.isPlayerHurt);
     }
 }
 
@@ -169,7 +171,7 @@ TEST_CASE("each of the giant's hands can hit players, but a part of the room alw
     for (const char* name : {"GiantHands1", "GiantHands2", "GiantHands3"}) {
         CAPTURE(std::string(name));
         const std::vector<HitArea>& handAreas =
-            arena.host.app.Get<StateMachines>().GetHazard(name).areas;
+            arena.host.app.Get<StateMachines>().GetHazard(name).hitAreas;
         std::vector<int> hitCounts(handAreas.size());
         bool hasSafePosition = false;
         for (float x = 0; x <= 12; x += 0.5f) {
@@ -189,14 +191,14 @@ TEST_CASE("each of the giant's hands can hit players, but a part of the room alw
 
 // Returns how much health a player loses in a minute at this distance from the boss's body. The
 // player is healed in every frame.
-static int MeasureDamageNearBoss(int kind, int map, int room, float distance) {
+static int MeasureDamageNearBoss(int enemyKind, int map, int room, float distance) {
     SoloArena arena(map, room);
     Player& me = arena.Me();
-    const Enemy& boss = arena.ReplaceEnemies(kind, me.transform.position + glm::vec3(0, 0, 5));
+    const Enemy& boss = arena.ReplaceEnemies(enemyKind, me.transform.position + glm::vec3(0, 0, 5));
     int totalDamage = 0;
     for (int frame = 0; frame < 60 * 60; ++frame) {
         const glm::vec3 bossPosition = boss.transform.position * glm::vec3(1, 0, 1);
-        me.transform.position = bossPosition - glm::vec3(0, 0, boss.BodyRadius() + distance);
+        me.transform.position = bossPosition - glm::vec3(0, 0, boss.GetBodyRadius() + distance);
         me.Heal(1000000, 0);
         const int healthBefore = me.hpState.Get().hp;
         arena.host.app.RunFrame();
@@ -206,14 +208,14 @@ static int MeasureDamageNearBoss(int kind, int map, int room, float distance) {
 }
 
 TEST_CASE("standing at a dragon's feet does not protect players from its attacks") {
-    const struct { int kind, map, room; } dragons[] = {{119, 3, 16}, {125, 5, 31}};
-    for (const auto& [kind, map, room] : dragons) {
-        CAPTURE(kind);
-        const int damageAtDistance = MeasureDamageNearBoss(kind, map, room, 5);
+    const struct { int enemyKind, map, room; } dragons[] = {{119, 3, 16}, {125, 5, 31}};
+    for (const auto& [enemyKind, map, room] : dragons) {
+        CAPTURE(enemyKind);
+        const int damageAtDistance = MeasureDamageNearBoss(enemyKind, map, room, 5);
         // A negative distance is inside the boss's body, where players can walk.
         for (const float distance : {-1.5f, -1.0f, 0.5f}) {
             CAPTURE(distance);
-            CHECK(MeasureDamageNearBoss(kind, map, room, distance) >
+            CHECK(MeasureDamageNearBoss(enemyKind, map, room, distance) >
                   0.7f * static_cast<float>(damageAtDistance));
         }
     }

@@ -84,13 +84,13 @@ struct BossFight {
 TEST_CASE("a boss made from a player's account attacks with that player's weapon, or without one") {
     const struct {
         std::int32_t weapon;
-        const char* attacks;
+        const char* expectedAttacks;
     } cases[] = {{17, "Normal Critical"},            // weapon 17 is a sword
                  {19, "StaffNormal StaffCritical"},  // weapon 19 is a staff
                  {25, "Normal Critical"},            // weapon 25 is a pair of swords
                  {0, "Normal Critical"},             // the player has no weapon
                  {9999, "Normal Critical"}};         // this weapon no longer exists
-    for (const auto& [weapon, attacks] : cases) {
+    for (const auto& [weapon, expectedAttacks] : cases) {
         CAPTURE(weapon);
         SimBattle battle({.delay = 0.05}, 1,
                          {.boss = MakeRecordedPlayer(weapon),
@@ -119,7 +119,7 @@ TEST_CASE("a boss made from a player's account attacks with that player's weapon
         std::string attackNames;
         for (const std::string& skill : seenAttacks)
             attackNames = skill + (attackNames.empty() ? "" : " ") + attackNames;
-        CHECK(attackNames == attacks);
+        CHECK(attackNames == expectedAttacks);
         const std::int32_t maxHealth = scene.fighters.P1->attribute.final.HPMax;
         battle.RunUntil(
             [&] {
@@ -163,7 +163,7 @@ TEST_CASE("a client that reconnects shows a boss made from a player's account in
 TEST_CASE("a treasure gives a boss made from a player's account a different bonus than a player") {
     const struct {
         std::vector<std::int32_t> treasures;
-        Bonus bonus;
+        Bonus expectedBonus;
     } cases[] = {{{85}, {.petAttackMultiplier = 0.5f, .petAttackSpeed = 0.03f}},
                  {{90}, {.attackSpeed = 0.05f}},
                  {{58, 93}, {.attackSpeed = 0.07f}},
@@ -172,10 +172,10 @@ TEST_CASE("a treasure gives a boss made from a player's account a different bonu
                  {{99}, {.weapon = 0.3f}},
                  {{114, 120, 121}, {}},
                  {{132}, {.weapon = 0.1f, .petAttackSpeed = 0.03f}}};
-    for (const auto& [treasures, bonus] : cases) {
+    for (const auto& [treasures, expectedBonus] : cases) {
         CAPTURE(treasures[0]);
         BossFight fight(treasures);
-        CHECK(fight.Boss().bonuses.GetTotalBonus() == bonus);
+        CHECK(fight.Boss().bonuses.GetTotalBonus() == expectedBonus);
     }
 }
 
@@ -195,19 +195,19 @@ TEST_CASE(
 TEST_CASE("treasures change the attacks of a boss made from a player's account") {
     const struct {
         std::vector<std::int32_t> treasures;
-        bool isRaging;
-        const char* attacks;
+        bool isBossRaging;
+        const char* expectedAttacks;
     } cases[] = {{{}, true, "Normal Normal Normal"},
                  {{70}, false, "Normal Normal Thunder Normal Normal Thunder"},
                  {{74}, true, "Devil1 Devil2 Devil1"},
                  {{74, 75, 76}, true, "Devil1 Devil2 Devil3 Devil1"},
                  {{111}, false, "Critical Critical"}};
-    for (const auto& [treasures, isRaging, attacks] : cases) {
-        CAPTURE(std::string(attacks));
+    for (const auto& [treasures, isBossRaging, expectedAttacks] : cases) {
+        CAPTURE(std::string(expectedAttacks));
         BossFight fight(treasures);
         fight.Boss().bonuses.Set({BonusSourceKind::Loot}, {.critical = -1});
-        if (isRaging) fight.Boss().rage.AddPoints(100);
-        const std::string expected = attacks;
+        if (isBossRaging) fight.Boss().rage.AddRagePoints(100);
+        const std::string expected = expectedAttacks;
         CHECK(fight.GetNextAttacks(static_cast<std::size_t>(std::ranges::count(expected, ' ')) +
                                    1) == expected);
     }

@@ -12,18 +12,18 @@ struct SoloArena {
         : host(ModeType::HOST, 1, {.usesBots = false, .killsEnemies = false}) {
         auto& config = host.app.Get<Config>();
         config.willMock = true;
-        config.levelMock = map;
-        config.listMock = {room, 12};
+        config.mockMapNumber = map;
+        config.mockRoomIds = {room, 12};
         host.app.Get<BattleData>().Init({host.app.Get<Data>().me}, {ModeType::HOST});
         host.JoinBattle({});
         host.app.RunFrame();
     }
 
     Player& Me() const { return *host.Me(); }
-    BattleScene& Scene() const { return host.app.Get<BattleScene>(); }
+    BattleScene& GetScene() const { return host.app.Get<BattleScene>(); }
 
     Enemy& ReplaceEnemies(int kind, glm::vec3 position) {
-        BattleScene& scene = Scene();
+        BattleScene& scene = GetScene();
         for (const WeakRef<Character>& enemy : std::vector(scene.fighters.listEnemy))
             if (enemy) enemy->session.Despawn(enemy->object);
         scene.fighters.listEnemy.clear();

@@ -4,8 +4,8 @@
 
 TEST_CASE("damage depends on attack, defence and type of attack") {
     struct {
-        AttackType type;
-        int defense, damage;
+        AttackType attackType;
+        int defense, expectedDamage;
     } hits[] = {
         {AttackType::NORMAL, 100, 190},    {AttackType::NORMAL, 150, 126},
         {AttackType::CRITICAL, 100, 380},  {AttackType::RANGECRITICAL, 100, 380},
@@ -16,17 +16,17 @@ TEST_CASE("damage depends on attack, defence and type of attack") {
     };
     App app;
     EmptyBattle battle(app);
-    Character &player = battle.AddFighter(EmptyBattle::playerKind),
-              &enemy = battle.AddFighter(EmptyBattle::enemyKind);
+    Character &player = battle.AddFighter(EmptyBattle::playerCharacterId),
+              &enemy = battle.AddFighter(EmptyBattle::enemyCharacterId);
     player.attribute.final = {.attack = 190,
                               .weapon = 100,
                               .defense = 100,
                               .criticalEffect = 1,
                               .petAttackMultiplier = 0.6f};
     for (const auto& hit : hits) {
-        CAPTURE(static_cast<int>(hit.type));
+        CAPTURE(static_cast<int>(hit.attackType));
         enemy.attribute.final.defense = hit.defense;
-        CHECK(CalDamageNumber({player, enemy, hit.type}) == hit.damage);
+        CHECK(CalDamageNumber({player, enemy, hit.attackType}) == hit.expectedDamage);
     }
     enemy.attribute.final = player.attribute.final;
     // Critical hits cause more damage only if a player lands them.

@@ -74,7 +74,7 @@ TEST_CASE("a player who dies while the companion is disconnected can be revived 
     CHECK(result == ResultUIType::NONE);
     CHECK(scene.script.RunCommand("tell").find(R"("result":null)") != std::string::npos);
     battle.SetUnplugged(droppedClient, false);
-    if (droppedClient.Client().GetAlert()) droppedClient.Client().PressAlertButton();
+    if (droppedClient.Client().GetConnectionAlert()) droppedClient.Client().PressAlertButton();
     battle.RunUntil([&] { return droppedClient.Me(); }, 5);
     REQUIRE(droppedClient.Me());
     scene.RunCommands({"still p2", "put p2 1 0", "wait 0.2", "wake p2 p1", "wait 1.5"});

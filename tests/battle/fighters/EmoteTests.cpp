@@ -54,7 +54,7 @@ TEST_CASE("both players see an emote until the player who shows it moves") {
     CHECK(players.Me().emote.type.Get() == NONE);
     players.Run(0.3);
     CHECK(players.GetRemoteCopy().emote.type.Get() == NONE);
-    CHECK(!players.GetRemoteCopy().InLoseControlState());
+    CHECK(!players.GetRemoteCopy().HasLostControl());
 
     CHECK(players.Me().emote.CheckClient(CHEER));
     players.Run(4);  // the gesture ends by itself

@@ -15,8 +15,8 @@ struct SinglePlayerBattle {
     SinglePlayerBattle() : host(ModeType::HOST, 1, {.usesBots = false, .killsEnemies = false}) {
         auto& config = host.app.Get<Config>();
         config.willMock = true;
-        config.levelMock = 1;
-        config.listMock = {18, 12};
+        config.mockMapNumber = 1;
+        config.mockRoomIds = {18, 12};
         const auto& user = host.app.Get<Data>().me;
         user->equipLook.Set(static_cast<int>(ItemType::MOUNT),
                             FillInQuality(host.app.Get<Tables>(),
@@ -27,7 +27,7 @@ struct SinglePlayerBattle {
     }
 
     Player& Me() const { return *host.Me(); }
-    BattleScene& Scene() const { return host.app.Get<BattleScene>(); }
+    BattleScene& GetScene() const { return host.app.Get<BattleScene>(); }
     void MoveStick(double seconds, glm::vec3 stick) {
         for (int frame = 0; frame < std::lround(seconds * 60); ++frame) {
             Me().SkillMoveOrAttack(stick);
@@ -78,7 +78,7 @@ TEST_CASE("the on-screen stick moves the player, who slides along walls") {
 TEST_CASE("players and enemies target the nearest living opponent within reach") {
     SinglePlayerBattle battle;
     Player& me = battle.Me();
-    auto& enemies = battle.Scene().fighters.listEnemy;
+    auto& enemies = battle.GetScene().fighters.listEnemy;
     REQUIRE(enemies.size() >= 2);
     Character &firstEnemy = *enemies[0], &secondEnemy = *enemies[1];
     enemies.resize(2);
@@ -116,16 +116,16 @@ TEST_CASE("players and enemies target the nearest living opponent within reach")
     me.TakeDamage(me.hpState.Get().hp, 0);
     CHECK(FoundEnemy(me, 100) == 0);
     CHECK(FoundPlayerNearest(firstEnemy, 100) == 0);
-    CHECK(battle.Scene().fighters.IsPlayerAllDead());
+    CHECK(battle.GetScene().fighters.AreAllPlayersDead());
 }
 
 TEST_CASE("coins fly to the player, who owns them when they arrive") {
     SinglePlayerBattle battle;
     Player& me = battle.Me();
-    DropCoins(battle.Scene().fighters, me.transform.position + glm::vec3(4, 0, 3), 3);
+    DropCoins(battle.GetScene().fighters, me.transform.position + glm::vec3(4, 0, 3), 3);
     battle.MoveStick(1, {});
     CHECK(me.attribute.final.coin == 0);
     battle.MoveStick(3, {});
     CHECK(me.attribute.final.coin == 3);
-    CHECK(!battle.Scene().object.Child("DropLoot"));
+    CHECK(!battle.GetScene().object.Child("DropLoot"));
 }

@@ -5,7 +5,7 @@
 
 namespace {
 
-struct Duel {
+struct TwoFighters {
     Character& AddFighter(int kind) {
         Character& character = battle.AddFighter(kind);
         character.attribute.final.bodyRadius = 0.5f;
@@ -14,15 +14,15 @@ struct Duel {
 
     App app;
     EmptyBattle battle{app};
-    Character &player = AddFighter(EmptyBattle::playerKind),
-              &enemy = AddFighter(EmptyBattle::enemyKind);
+    Character &player = AddFighter(EmptyBattle::playerCharacterId),
+              &enemy = AddFighter(EmptyBattle::enemyCharacterId);
     glm::vec3& enemyPosition = enemy.transform.position;
 };
 
 }  // namespace
 
 TEST_CASE("an attack hits if its area touches the defender's body") {
-    Duel duel;
+    TwoFighters duel;
     Transform& attacker = duel.player.transform;
     auto placeEnemyAt = [&](float x, float y, float z) -> const Character& {
         duel.enemyPosition = glm::vec3(x, y, z);
@@ -52,25 +52,25 @@ TEST_CASE("an attack hits if its area touches the defender's body") {
     };
     // The enemy's body covers 15.2 degrees to each side, so it reaches into the fan-shaped attack
     // area.
-    CHECK(IsInUmbrella(attacker, placeEnemyAside(1.9f), 90, 5));
-    CHECK(!IsInUmbrella(attacker, placeEnemyAside(2), 90, 5));
-    CHECK(!IsInUmbrella(attacker, placeEnemyAt(0, 0, 5.6f), 90, 5));
+    CHECK(IsInSector(attacker, placeEnemyAside(1.9f), 90, 5));
+    CHECK(!IsInSector(attacker, placeEnemyAside(2), 90, 5));
+    CHECK(!IsInSector(attacker, placeEnemyAt(0, 0, 5.6f), 90, 5));
     // The attacker stands inside the target's body.
-    CHECK(IsInUmbrella(attacker, placeEnemyAt(0, 0, -0.4f), 90, 5));
-    CHECK(IsInUmbrella(attacker, placeEnemyAt(0, 0, 0), 10, 0));
+    CHECK(IsInSector(attacker, placeEnemyAt(0, 0, -0.4f), 90, 5));
+    CHECK(IsInSector(attacker, placeEnemyAt(0, 0, 0), 10, 0));
 }
 
 TEST_CASE("a hit counts as an attack from behind if the attacker is near the defender's back") {
-    Duel duel;
+    TwoFighters duel;
     duel.enemyPosition = glm::vec3(5, 0, 5);  // the enemy faces along the z axis
     duel.player.transform.position = glm::vec3(5, 0, 3);
-    CHECK(IsInUmbrellaBack90(duel.player, duel.enemy));
+    CHECK(IsInBack90Degrees(duel.player, duel.enemy));
     // The player is now 60 degrees away from the enemy's back.
     duel.player.transform.position = glm::vec3(5 + 1.732f, 0, 4);
-    CHECK(!IsInUmbrellaBack90(duel.player, duel.enemy));
-    CHECK(IsInUmbrellaBack180(duel.player, duel.enemy));
+    CHECK(!IsInBack90Degrees(duel.player, duel.enemy));
+    CHECK(IsInBack180Degrees(duel.player, duel.enemy));
     duel.player.transform.SetYaw(180);  // now the enemy is 60 degrees from the player's back
-    CHECK(IsInUmbrellaBack90(duel.enemy, duel.player));
+    CHECK(IsInBack90Degrees(duel.enemy, duel.player));
 }
 
 TEST_CASE("the point at a given distance towards a target, and the angle to it, are correct") {
@@ -81,5 +81,5 @@ TEST_CASE("the point at a given distance towards a target, and the angle to it, 
     CHECK(isAt(GetPointTowards(self, {5, 4, 2}, 10), 9,
                2));  // the height counts as part of the distance
     CHECK(isAt(GetPointTowards(self, self, 10), 1, 2));
-    CHECK(Position2Angle(self, {1, 0, 7}) == doctest::Approx(90));
+    CHECK(GetYawFromTo(self, {1, 0, 7}) == doctest::Approx(90));
 }

@@ -26,11 +26,11 @@ constexpr int staff = 7;
 // Two players and enemies with a lot of health. The connection has a round trip of 200 ms and loses
 // every tenth datagram.
 struct Fight : SimBattle {
-    explicit Fight(int weapon = 1, bool enemiesAttack = true)
+    explicit Fight(int weaponId = 1, bool enemiesAttack = true)
         : SimBattle({.delay = 0.1, .lossProbability = 0.1}, 1, {.killsEnemies = false}) {
         server.app.Get<Config>().willEnemyAttack = enemiesAttack;
-        EquipWeapon(server, weapon);
-        for (int userId : {1, 2}) EquipWeapon(Join(userId), weapon);
+        EquipWeapon(server, weaponId);
+        for (int userId : {1, 2}) EquipWeapon(Join(userId), weaponId);
         RunUntil(
             [&] {
                 return GetScene(server).fighters.HasLiveEnemy() &&
@@ -48,9 +48,9 @@ struct Fight : SimBattle {
 
     // Equips both players with a weapon. A staff gets its real range: with a shorter one, players
     // would come so close that they push the enemies around.
-    static void EquipWeapon(const SimPeer& peer, int weapon) {
-        LookItem item{.id = weapon, .count = 1, .typeItem = ItemType::WEAPON};
-        if (weapon == staff) item = FillInQuality(GetBattleTables(), item);
+    static void EquipWeapon(const SimPeer& peer, int weaponId) {
+        LookItem item{.id = weaponId, .count = 1, .typeItem = ItemType::WEAPON};
+        if (weaponId == staff) item = FillInQuality(GetBattleTables(), item);
         const BattleDataStruct& battle = peer.app.Get<BattleData>().info;
         for (const auto& user : {battle.userDataP1, battle.userDataP2})
             user->equipLook.Set(static_cast<int>(ItemType::WEAPON), item);
@@ -85,14 +85,14 @@ struct Fight : SimBattle {
 // Counts the hits by and on players: those that the server accepts, and those that the players' own
 // clients show.
 struct HitCounter : WeakRefTarget {
-    using Counts = std::map<std::pair<NetId, AttackType>, int>;
+    using HitCounts = std::map<std::pair<NetId, AttackType>, int>;
 
     explicit HitCounter(const Fight& fight) {
         CountHits(fight.server, serverHits);
         for (const SimPeer& client : fight.clients) CountHits(client, clientHits);
     }
 
-    void CountHits(const SimPeer& peer, Counts& counts) {
+    void CountHits(const SimPeer& peer, HitCounts& counts) {
         Fight::GetScene(peer).fighters.hitLanded.Listen(*this, [&](const HitInfo& hit) {
             const bool involvesOwnPlayer =
                 hit.attacker.net.IsOwnedLocally() || hit.defender.net.IsOwnedLocally();
@@ -102,12 +102,12 @@ struct HitCounter : WeakRefTarget {
         });
     }
 
-    Counts serverHits, clientHits;
+    HitCounts serverHits, clientHits;
 };
 
 // Lets both players fight. Checks that the clients have shown exactly the hits that the server has
 // accepted, and returns these hits.
-HitCounter::Counts PlayAndCompare(Fight& fight, double seconds) {
+HitCounter::HitCounts PlayAndCompare(Fight& fight, double seconds) {
     HitCounter hitCounter(fight);
     fight.Play(seconds);
     fight.SetTimeScale(0);
@@ -120,17 +120,17 @@ HitCounter::Counts PlayAndCompare(Fight& fight, double seconds) {
 
 TEST_CASE("every valid hit causes damage despite packet loss, and is shown by the client") {
     struct {
-        int weapon;
+        int weaponId;
         AttackType normalType, criticalType;
     } fights[] = {
         {1, AttackType::NORMAL, AttackType::CRITICAL},
         {25, AttackType::NORMAL, AttackType::CRITICAL},  // weapon 25 is a pair of swords
         {staff, AttackType::RANGE, AttackType::RANGECRITICAL},
     };
-    for (const auto& [weapon, normalType, criticalType] : fights) {
-        CAPTURE(weapon);
-        Fight fight(weapon);
-        HitCounter::Counts hits = PlayAndCompare(fight, 60);
+    for (const auto& [weaponId, normalType, criticalType] : fights) {
+        CAPTURE(weaponId);
+        Fight fight(weaponId);
+        HitCounter::HitCounts hits = PlayAndCompare(fight, 60);
         for (const SimPeer& client : fight.clients) {
             const NetId id = client.Me()->net.Id();
             CHECK(hits[{id, normalType}] > 10);
@@ -143,7 +143,7 @@ TEST_CASE("every valid hit causes damage despite packet loss, and is shown by th
 TEST_CASE("a player who steps aside after each attack still lands every hit, despite an outage") {
     Fight fight(1, false);
     for (const WeakRef<Character>& enemy : Fight::GetScene(fight.server).fighters.listEnemy)
-        enemy->Freeze(ControlLock::Command, true);
+        enemy->Freeze(ControlLock::ConsoleCommand, true);
     HitCounter hitCounter(fight);
     Player& me = *fight.clients[0].Me();
     int hitCount = 0;
@@ -171,14 +171,14 @@ struct SecondPlayerHits : WeakRefTarget {
     explicit SecondPlayerHits(const SimBattle& battle)
         : fighters(battle.server.app.Get<Fighters>()) {
         fighters.hitLanded.Listen(
-            *this, [this](const HitInfo& hit) { totalCount += &hit.defender == fighters.P2; });
+            *this, [this](const HitInfo& hit) { totalHitCount += &hit.defender == fighters.P2; });
     }
-    int GetUnreportedCount() const {
-        return fighters.P2->object.Find<UnreportedHits>()->hitReportTrust.enforcedHits;
+    int GetUnreportedHitCount() const {
+        return fighters.P2->object.Find<UnreportedHits>()->hitReportTrust.enforcedHitCount;
     }
 
     Fighters& fighters;
-    int totalCount = 0;
+    int totalHitCount = 0;
 };
 
 static bool IsUnderAttack(const Player& me) {
@@ -189,8 +189,8 @@ static bool IsUnderAttack(const Player& me) {
 
 TEST_CASE("a player whose cheating client does not report hits takes damage anyway") {
     struct {
-        const char* cheat;
-        int silentSeconds;  // seconds out of every five in which the client reports no hits
+        const char* cheatName;
+        int secondsWithoutReports;  // seconds out of every five in which the client reports no hits
         bool reportsFalseHits = false, movesConstantly = false, cutsConnection = false,
              isNearSnake = false, rejoinsOften = false;
     } clients[] = {
@@ -204,9 +204,9 @@ TEST_CASE("a player whose cheating client does not report hits takes damage anyw
         {"reports no hits, and rejoins before each attack", 5, false, false, false, false, true},
     };
     int honestHitCount = 0;
-    for (const auto& [cheat, silentSeconds, reportsFalseHits, movesConstantly, cutsConnection,
-                      isNearSnake, rejoinsOften] : clients) {
-        CAPTURE(std::string(cheat));
+    for (const auto& [cheatName, secondsWithoutReports, reportsFalseHits, movesConstantly,
+                      cutsConnection, isNearSnake, rejoinsOften] : clients) {
+        CAPTURE(std::string(cheatName));
         SimBattle battle({.delay = 0.1, .lossProbability = 0.1}, 1,
                          {.map = 2, .usesBots = false, .killsEnemies = false});
         for (const int userId : {1, 2}) battle.Join(userId);
@@ -232,24 +232,24 @@ TEST_CASE("a player whose cheating client does not report hits takes damage anyw
                     offlineUntilFrame = frame + 37;
                 wasUnderAttack = isUnderAttack;
                 // Makes this client believe that the player cannot be hit now.
-                if (frame / 60 % 5 < silentSeconds) me->OnHit(*me);
+                if (frame / 60 % 5 < secondsWithoutReports) me->OnHitBy(*me);
                 if (movesConstantly) me->SkillMoveOrAttack({frame / 8 % 2 - 0.5f, 0, 0});
                 if (reportsFalseHits && frame % 15 == 0)
                     for (const auto& enemy : me->fighters.listEnemy)
                         enemy->ClientDamageServerRpc({me->net.Id(), AttackType::MAX});
             }
             if (cutsConnection) battle.SetUnplugged(battle.clients[1], frame < offlineUntilFrame);
-            if (silentSeconds == 0 && (frame == 1200 || frame == 1380))
+            if (secondsWithoutReports == 0 && (frame == 1200 || frame == 1380))
                 battle.SetUnplugged(battle.clients[1], frame == 1200);
             for (Player* player : hits.fighters.listPlayer) player->Heal(100000, 0);
             battle.Run(Clock::frameDuration);
         }
-        if (silentSeconds == 0) {
-            honestHitCount = hits.totalCount;
+        if (secondsWithoutReports == 0) {
+            honestHitCount = hits.totalHitCount;
             CHECK(honestHitCount > 10);
-            CHECK(hits.GetUnreportedCount() == 0);
+            CHECK(hits.GetUnreportedHitCount() == 0);
         }
-        CHECK(hits.totalCount > 0.4 * honestHitCount);
+        CHECK(hits.totalHitCount > 0.4 * honestHitCount);
     }
 }
 
@@ -291,7 +291,7 @@ TEST_CASE("a player who evades all attacks takes no damage, even if the connecti
             for (Player* player : hits.fighters.listPlayer) player->Heal(100000, 0);
             battle.Run(Clock::frameDuration);
         }
-        CHECK(hits.GetUnreportedCount() == 0);
+        CHECK(hits.GetUnreportedHitCount() == 0);
     }
 }
 
@@ -319,7 +319,7 @@ TEST_CASE(
         battle.Run(0.3);
         const auto getHazardAge = [](const SimPeer& peer) {
             for (const auto& object : peer.app.Get<Fighters>().level->object.Children())
-                if (const auto* hazard = object->Find<ActiveHazard>()) return hazard->Age();
+                if (const auto* hazard = object->Find<ActiveHazard>()) return hazard->GetAge();
             return 0.0f;
         };
         const auto* clientLizard =
@@ -328,7 +328,8 @@ TEST_CASE(
         CHECK(std::abs(getHazardAge(battle.server) - getHazardAge(battle.clients[1])) < 0.15f);
         REQUIRE(lizard.brain.IsAttacking());
         CHECK(clientLizard->brain.DescribeState() == lizard.brain.DescribeState());
-        CHECK(std::abs(clientLizard->brain.GetAttackTime() - lizard.brain.GetAttackTime()) < 0.15f);
+        CHECK(std::abs(clientLizard->brain.GetSecondsSinceWindUp() -
+                       lizard.brain.GetSecondsSinceWindUp()) < 0.15f);
     }
 }
 
@@ -427,7 +428,7 @@ TEST_CASE("the server ignores impossible hits that a client reports") {
     Fight fight(1, false);
     const SimPeer &peer = fight.clients[0], &other = fight.clients[1];
     for (const WeakRef<Character>& enemy : Fight::GetScene(fight.server).fighters.listEnemy)
-        enemy->Freeze(ControlLock::Command, true);
+        enemy->Freeze(ControlLock::ConsoleCommand, true);
     Player& me = *peer.Me();
     while (me.FoundEnemy() == 0) {
         Fight::Play(me, 50);
@@ -484,11 +485,11 @@ TEST_CASE("the server ignores impossible hits that a client reports") {
 }
 
 TEST_CASE("a client that sends attacks too fast lands no extra hits") {
-    for (const int weapon : {1, staff}) {
-        CAPTURE(weapon);
-        Fight fight(weapon, false);
+    for (const int weaponId : {1, staff}) {
+        CAPTURE(weaponId);
+        Fight fight(weaponId, false);
         for (const WeakRef<Character>& enemy : Fight::GetScene(fight.server).fighters.listEnemy)
-            enemy->Freeze(ControlLock::Command, true);
+            enemy->Freeze(ControlLock::ConsoleCommand, true);
         Player& me = *fight.clients[0].Me();
         while (me.FoundEnemy() == 0) {
             Fight::Play(me, 50);
@@ -526,7 +527,7 @@ TEST_CASE("a player cannot cancel an attack to get a better random number for th
         fight.Run(Clock::frameDuration);
     }
     const auto getDrawnNumbers = [&](const SimPeer& peer) {
-        return Fight::GetScene(peer).fighters.netRandom.GetPool(SlotType::P1).drawn;
+        return Fight::GetScene(peer).fighters.netRandom.GetTreasurePool(SlotType::P1).drawn;
     };
     me.attacks.AttackClient(me.FoundEnemy());
     const int before = getDrawnNumbers(fight.clients[0]);
@@ -544,7 +545,7 @@ TEST_CASE("a player cannot cancel an attack to get a better random number for th
 TEST_CASE("a cheating client that skips its normal attacks does not land more critical hits") {
     Fight fight(1, false);
     for (const WeakRef<Character>& enemy : Fight::GetScene(fight.server).fighters.listEnemy)
-        enemy->Freeze(ControlLock::Command, true);
+        enemy->Freeze(ControlLock::ConsoleCommand, true);
     Player& me = *fight.clients[0].Me();
     int criticalCount = 0;
     Fight::GetScene(fight.server)

@@ -12,13 +12,14 @@ TEST_CASE("an unknown room number is replaced with an existing room") {
     constexpr int maxInt = std::numeric_limits<int>::max(),
                   minInt = std::numeric_limits<int>::min();
     struct {
-        int map, count, replacement;
-    } maps[] = {{1, 46, 1}, {2, 42, 18}, {3, 40, 26}, {4, 43, 1}, {5, 33, 1}, {6, 1, 1}};
-    for (auto [map, count, replacement] : maps) {
-        CHECK(grids.Maps().at(map).size() == std::size_t(count));
-        CHECK(grids.SetArea(map, count)->rows == grids.Maps().at(map).at(count).rows);
-        for (int number : {0, -1, count + 1, maxInt, minInt})
-            CHECK(grids.SetArea(map, number)->rows == grids.Maps().at(map).at(replacement).rows);
+        int map, gridCount, fallbackGridNumber;
+    } gridsByMap[] = {{1, 46, 1}, {2, 42, 18}, {3, 40, 26}, {4, 43, 1}, {5, 33, 1}, {6, 1, 1}};
+    for (auto [map, gridCount, fallbackGridNumber] : gridsByMap) {
+        CHECK(grids.Maps().at(map).size() == std::size_t(gridCount));
+        CHECK(grids.SetArea(map, gridCount)->rows == grids.Maps().at(map).at(gridCount).rows);
+        for (int number : {0, -1, gridCount + 1, maxInt, minInt})
+            CHECK(grids.SetArea(map, number)->rows ==
+                  grids.Maps().at(map).at(fallbackGridNumber).rows);
     }
     CHECK(!grids.SetArea(0, 1));
     CHECK(!grids.SetArea(7, 1));
@@ -27,7 +28,7 @@ TEST_CASE("an unknown room number is replaced with an existing room") {
 TEST_CASE("error messages about the file of room layouts contain the line") {
     const TestFolder folder;
     struct {
-        const char *text, *fault;
+        const char *gridText, *expectedError;
     } faults[] = {
         {"1 1\n0 2 0 0\n0 1 0\n", "faulty-grids.txt:3: this row must be as long as the rows above"},
         {"# one\n1 1\n0 2 x\n", "faulty-grids.txt:3: column 5 is not a number"},
@@ -38,7 +39,7 @@ TEST_CASE("error messages about the file of room layouts contain the line") {
         {"1 2 3\n",
          "faulty-grids.txt:1: a room must start with a line of two numbers: the map and the room"},
     };
-    for (const auto& [text, fault] : faults)
-        CHECK_THROWS_WITH_AS(PassGrids(folder.Write("faulty-grids.txt", text)), fault,
+    for (const auto& [gridText, expectedError] : faults)
+        CHECK_THROWS_WITH_AS(PassGrids(folder.Write("faulty-grids.txt", gridText)), expectedError,
                              ContentError);
 }

@@ -14,8 +14,8 @@ const PassGrids& GetPassGrids() {
 }
 
 const RoomPieces& GetRoomPieces() {
-    static const RoomPieces pieces(ResourceFolder() / "RoomPieces.txt");
-    return pieces;
+    static const RoomPieces roomPieces(ResourceFolder() / "RoomPieces.txt");
+    return roomPieces;
 }
 
 }  // namespace
@@ -36,17 +36,17 @@ TEST_CASE(
                 AddGround(mesh, definition, placedPieces, GetRoomPieces());
                 for (const RoomActor& npc : FindNPCs(definition)) AddObstacle(mesh, npc.position);
                 const SpawnPoints spawnPoints = FindSpawnPoints(grid, SpawnLayout::TwoPlayers);
-                CHECK(mesh.FindNearest(spawnPoints.positionP1));
+                CHECK(mesh.FindNearestNavPoint(spawnPoints.positionP1));
 
                 std::vector<glm::vec3> positions{spawnPoints.positionP1, spawnPoints.positionP2};
                 for (SpawnLayout players : {SpawnLayout::OnePlayer, SpawnLayout::SnowballFight})
                     positions.push_back(FindSpawnPoints(grid, players).positionP1);
                 for (const RoomActor& enemy : FindEnemies(grid))
-                    if (!definition.IsFloating(enemy.id)) positions.push_back(enemy.position);
-                for (int y = 0; y < grid.Height(); ++y)
-                    for (int x = 0; x < grid.Width(); ++x)
-                        if (grid.At(x, y) == Cell::RandomMeleeEnemy ||
-                            grid.At(x, y) == Cell::RandomRangedEnemy)
+                    if (!definition.IsFloatingCell(enemy.id)) positions.push_back(enemy.position);
+                for (int y = 0; y < grid.GetRowCount(); ++y)
+                    for (int x = 0; x < grid.GetColumnCount(); ++x)
+                        if (grid.GetCellCode(x, y) == Cell::RandomMeleeEnemy ||
+                            grid.GetCellCode(x, y) == Cell::RandomRangedEnemy)
                             positions.emplace_back(3 * x, 0, -3 * y);
 
                 const std::optional<glm::vec3> door = FindDoor(placedPieces, GetRoomPieces());
@@ -56,7 +56,7 @@ TEST_CASE(
                 for (glm::vec3 position : positions) {
                     CAPTURE(position.x);
                     CAPTURE(position.z);
-                    const std::optional<glm::vec3> ground = mesh.FindNearest(position);
+                    const std::optional<glm::vec3> ground = mesh.FindNearestNavPoint(position);
                     REQUIRE(ground);
                     CHECK(glm::distance(*ground, position) < 0.3f);
                     const std::vector<glm::vec3> path = mesh.FindPath(position, pathEnd);

@@ -27,12 +27,12 @@ TEST_CASE("a room's floor is surrounded by walls, whose pieces fit together") {
 TEST_CASE(
     "each of the four kings who appear as bosses has ground to stand on, in or beside the hall") {
     const PassGrid hall = *PassGrids(ResourceFolder() / "PassGrids.txt").SetArea(2, 39);
-    const RoomPieces pieces(ResourceFolder() / "RoomPieces.txt");
+    const RoomPieces roomPieces(ResourceFolder() / "RoomPieces.txt");
     std::vector<glm::vec3> groundCentres;
     for (const PlacedPiece& piece : PlanRoom({Tables(ResourceFolder()), 2, 39, hall})) {
         if (!piece.name.starts_with("PlaneDotNav")) continue;
         const std::vector<glm::vec2>& corners =
-            pieces.Find(piece.name)->groundPolygons.at(0).corners;
+            roomPieces.Find(piece.name)->groundPolygons.at(0).corners;
         const glm::vec2 centre = (corners[0] + corners[2]) / 2.0f;
         groundCentres.push_back(piece.position + glm::vec3(centre.x, 0, centre.y));
     }

@@ -9,7 +9,7 @@
 
 namespace {
 
-struct Content {
+struct RoomContent {
     const Tables tables{ResourceFolder()};
     const PassGrids grids{ResourceFolder() / "PassGrids.txt"};
 
@@ -18,8 +18,8 @@ struct Content {
     }
 };
 
-const Content& GetContent() {
-    static const Content content;
+const RoomContent& GetContent() {
+    static const RoomContent content;
     return content;
 }
 

@@ -29,7 +29,7 @@ static void CheckPeersAgree(SimBattle& battle) {
 }
 
 static std::string GetAlertText(const SimPeer& peer) {
-    const auto alert = peer.Client().GetAlert();
+    const auto alert = peer.Client().GetConnectionAlert();
     return alert ? alert->text + "/" + alert->buttonText : "";
 }
 
@@ -55,10 +55,10 @@ TEST_CASE("two players can complete a run of ten rooms") {
     CheckPeersAgree(battle);
 
     // A player who still looks at the result is not asked to wait for a companion who disconnects.
-    remainingClient.messages.clear();
+    remainingClient.shownMessages.clear();
     battle.SetUnplugged(leavingClient, true);
     battle.Run(8);
-    CHECK(remainingClient.messages.find("等待同伴") == std::string::npos);
+    CHECK(remainingClient.shownMessages.find("等待同伴") == std::string::npos);
 }
 
 TEST_CASE("a disconnected player stands still and does not walk on the spot") {
@@ -85,15 +85,15 @@ TEST_CASE("a player who reconnects has the same position, health and treasures")
     player->hpState.Set({1234, 0});
     player->treasures.Restore({.treasureList = {66, 71}});
     player->goods.state.gifts = {0, 1, 0};
-    remainingClient.messages.clear();
+    remainingClient.shownMessages.clear();
     battle.SetUnplugged(droppedClient, true);
     battle.Run(1);
     const TransformNetworkData position = player->transformState.Get();
     NetRandom& random = battle.server.app.Get<Fighters>().netRandom;
-    random.RemoveTreasure(SlotType::P1, random.GetPool(SlotType::P1).treasures[0], {});
+    random.RemoveTreasure(SlotType::P1, random.GetTreasurePool(SlotType::P1).treasures[0], {});
     random.GetValueWorld();
     battle.Run(11.4);
-    CHECK(remainingClient.messages.starts_with(
+    CHECK(remainingClient.shownMessages.starts_with(
         "等待同伴重连（20）\n等待同伴重连（19）\n等待同伴重连（18）\n"));
     CHECK(GetAlertText(droppedClient) == "网络断开，要重新连接吗？/重连（7）");
 
@@ -112,10 +112,11 @@ TEST_CASE("a player who reconnects has the same position, health and treasures")
     CHECK(droppedClient.Me()->goods.state.gifts[1] == 1);
     CHECK(GetAlertText(droppedClient) == "");
     const NetRandom& clientRandom = droppedClient.app.Get<Fighters>().netRandom;
-    CHECK(clientRandom.GetPool(SlotType::P1).treasures == random.GetPool(SlotType::P1).treasures);
-    CHECK(clientRandom.indexWorld.Get() == random.indexWorld.Get());
+    CHECK(clientRandom.GetTreasurePool(SlotType::P1).treasures ==
+          random.GetTreasurePool(SlotType::P1).treasures);
+    CHECK(clientRandom.worldRandomIndex.Get() == random.worldRandomIndex.Get());
     battle.Run(3);
-    CHECK(remainingClient.messages.ends_with(" / 9\n"));
+    CHECK(remainingClient.shownMessages.ends_with(" / 9\n"));
     CheckPeersAgree(battle);
 }
 
@@ -147,7 +148,7 @@ TEST_CASE(
         SimBattle battle({.delay = 0.05,
                           .jitter = 0.05,
                           .lossProbability = 0.1,
-                          .meanLossBurst = 2,
+                          .meanLossBurstLength = 2,
                           .reorderingProbability = 0.05},
                          seed);
         for (const int userId : {1, 2}) battle.Join(userId);
@@ -234,7 +235,7 @@ TEST_CASE("a snowball fight that only one player has joined does not count") {
     SimPeer& waitingClient = battle.Join(1);
     bool hasEnded = false;  // the end of the fight would make the client request a reward
     battle.Run(1);
-    waitingClient.app.Get<Fighters>().level->object.Find<SnowBallMap>()->ended.Listen(
+    waitingClient.app.Get<Fighters>().level->object.Find<SnowBallMap>()->fightEnded.Listen(
         waitingClient.app, [&](bool) { hasEnded = true; });
     battle.Run(28);
     CHECK(GetAlertText(waitingClient) == "");
@@ -341,7 +342,7 @@ TEST_CASE("players who lose the connection in the last room still get the reward
     battle.Run(3);
     droppedClient.app.Get<BattleData>().info.reward = GetWinReward(false);
     int quitCount = 0;
-    droppedClient.Client().battleLeft.Listen(droppedClient.app, [&] { ++quitCount; });
+    droppedClient.Client().battleExited.Listen(droppedClient.app, [&] { ++quitCount; });
 
     SUBCASE("the connection is lost while the result is shown") {
         for (Player* player : battle.server.app.Get<Fighters>().listPlayer)
@@ -390,7 +391,7 @@ TEST_CASE("a player cannot leave the last room while the companion is dead") {
         return peer.app.Get<BattleData>().info.resultClient;
     };
     goToDoor();
-    CHECK(leavingClient.messages.ends_with("先去救救同伴！\n"));
+    CHECK(leavingClient.shownMessages.ends_with("先去救救同伴！\n"));
     CHECK(getResult(leavingClient) == ResultUIType::NONE);
     deadPlayer.hpState.Set({100, 0});
     leavingClient.app.Get<Data>().willRewardAsUnderBattleLimit = true;
@@ -425,12 +426,12 @@ TEST_CASE("a player who reconnects is told that the companion has left") {
     battle.Run(2);
     leavingClient.Client().ForceQuit();
     battle.Run(5);
-    droppedClient.messages.clear();
+    droppedClient.shownMessages.clear();
     battle.SetUnplugged(droppedClient, false);
-    if (droppedClient.Client().GetAlert()) droppedClient.Client().PressAlertButton();
+    if (droppedClient.Client().GetConnectionAlert()) droppedClient.Client().PressAlertButton();
     battle.Run(3);
     REQUIRE(droppedClient.Me());
-    CHECK(droppedClient.messages.find("同伴离开了……游戏变简单了\n") != std::string::npos);
+    CHECK(droppedClient.shownMessages.find("同伴离开了……游戏变简单了\n") != std::string::npos);
 }
 
 TEST_CASE("players who quit a battle, or lose the connection for too long, cannot rejoin it") {
@@ -441,17 +442,18 @@ TEST_CASE("players who quit a battle, or lose the connection for too long, canno
     SUBCASE("the server stops waiting after 20 seconds") {
         battle.SetUnplugged(droppedClient, true);
         battle.Run(26);
-        CHECK(remainingClient.messages.find("等待同伴重连（1）\n") != std::string::npos);
-        CHECK(remainingClient.messages.find("同伴离开了……游戏变简单了\n") != std::string::npos);
+        CHECK(remainingClient.shownMessages.find("等待同伴重连（1）\n") != std::string::npos);
+        CHECK(remainingClient.shownMessages.find("同伴离开了……游戏变简单了\n") !=
+              std::string::npos);
     }
     SUBCASE("quitting is final at once") {
         int quitCount = 0;
-        droppedClient.Client().battleLeft.Listen(droppedClient.app, [&] { ++quitCount; });
+        droppedClient.Client().battleExited.Listen(droppedClient.app, [&] { ++quitCount; });
         droppedClient.Client().ForceQuit();
         battle.Run(1);
         CHECK(quitCount == 1);
         CHECK(GetAlertText(droppedClient) == "");
-        CHECK(remainingClient.messages.ends_with("\n同伴离开了……游戏变简单了\n"));
+        CHECK(remainingClient.shownMessages.ends_with("\n同伴离开了……游戏变简单了\n"));
     }
     SimPeer& lateClient = battle.Join(2);
     battle.Run(1);
@@ -484,7 +486,7 @@ TEST_CASE("only players with the right secret and the same game version can join
     battle.Run(2);
     const struct {
         std::int32_t userId;
-        std::string secret;
+        std::string playerSecret;
         Net::ProtocolVersion version;
         const char* alert = "连接失败……/醒来";
     } intruders[] = {
@@ -494,8 +496,8 @@ TEST_CASE("only players with the right secret and the same game version can join
         {2, "second", {1, 0}, "游戏版本太低啦，快去升级！/醒来"},
         {2, "second", {0, 1}, "游戏版本太低啦，快去升级！/醒来"},
     };
-    for (const auto& [userId, secret, version, alert] : intruders) {
-        SimPeer& intruder = battle.Join(userId, secret, version);
+    for (const auto& [userId, playerSecret, version, alert] : intruders) {
+        SimPeer& intruder = battle.Join(userId, playerSecret, version);
         battle.Run(1);
         CHECK(GetAlertText(intruder) == alert);
         CHECK(battle.network->portStates[intruder.port].bytesReceived <
@@ -539,7 +541,7 @@ TEST_CASE("a player who cannot reach the battle server gets a message and can le
     battle.Run(12);
     CHECK(GetAlertText(client) == "连接失败……/醒来");
     int quitCount = 0;
-    client.Client().battleLeft.Listen(client.app, [&] { ++quitCount; });
+    client.Client().battleExited.Listen(client.app, [&] { ++quitCount; });
     client.Client().PressAlertButton();
     CHECK(quitCount == 1);
 }
@@ -549,10 +551,10 @@ TEST_CASE("a battle ends after 15 minutes") {
     SimPeer& client = battle.Join(1);
     battle.Join(2);
     battle.Run(781);
-    CHECK(client.messages.ends_with("\n梦境即将消散（120）\n"));
+    CHECK(client.shownMessages.ends_with("\n梦境即将消散（120）\n"));
     battle.Run(120);
     // After the last second of the countdown, its message disappears.
-    CHECK(client.messages.ends_with("\n梦境即将消散（1）\n\n"));
+    CHECK(client.shownMessages.ends_with("\n梦境即将消散（1）\n\n"));
     CHECK(GetAlertText(client) == "梦境的时间到了/醒来");
 }
 
@@ -569,7 +571,7 @@ TEST_CASE("a battle with a single player needs no network connection") {
     host.JoinBattle({});
     for (int i = 0; i < 110 * 60; ++i) host.app.RunFrame();
     CHECK(host.GetPassIndex() == 9);
-    CHECK(host.messages == "\n");
+    CHECK(host.shownMessages == "\n");
     CHECK(host.errorLog == "");
 }
 
@@ -617,7 +619,7 @@ TEST_CASE("enemies wait until at least one player has seen the introduction of t
     REQUIRE(first.Me());
     CHECK(!server.fighters.readyToBattle);
     first.Client().isShowingIntro = false;
-    first.Me()->object.Find<TransferNet>()->ReportReady();
+    first.Me()->object.Find<TransferNet>()->ReportReadyForRoom();
     battle.Run(1);
     CHECK(server.fighters.readyToBattle);  // the fight starts without the other player
 }
@@ -725,7 +727,7 @@ TEST_CASE("the server does not let players walk through walls or out of the room
         client.Me()->transform.position = startPosition + outsideOffsets[frame / 300];
         battle.Run(Clock::frameDuration);
         const glm::vec3 position = fighters.P1->GetNetworkPosition();
-        const auto ground = fighters.level->navMesh.FindNearest(position, 0.5f);
+        const auto ground = fighters.level->navMesh.FindNearestNavPoint(position, 0.5f);
         REQUIRE(ground);
         REQUIRE(glm::distance(*ground * glm::vec3(1, 0, 1), position * glm::vec3(1, 0, 1)) < 0.4f);
     }
@@ -733,7 +735,7 @@ TEST_CASE("the server does not let players walk through walls or out of the room
 
 TEST_CASE("an error in one battle does not end the other battles on the server") {
     BattleHost host(1);
-    std::atomic<int> ended = 0;
+    std::atomic<int> fightEnded = 0;
     for (int i = 0; i < 2; ++i) {
         host.AddBattle(
             [] {
@@ -742,10 +744,10 @@ TEST_CASE("an error in one battle does not end the other battles on the server")
                 app->frameEnded.Listen(*app, [] { throw std::runtime_error("a broken table"); });
                 return app;
             },
-            [&](const App&) { ++ended; });
-        for (int attempt = 0; attempt < 6'000 && ended == i; ++attempt)
+            [&](const App&) { ++fightEnded; });
+        for (int attempt = 0; attempt < 6'000 && fightEnded == i; ++attempt)
             std::this_thread::sleep_for(std::chrono::milliseconds(10));
-        CHECK(ended == i + 1);
+        CHECK(fightEnded == i + 1);
     }
     CHECK(host.CountBattles() == 0);
 }

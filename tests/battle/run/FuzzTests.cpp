@@ -19,7 +19,7 @@ static Net::Bytes MakeRandomCall(std::mt19937& random) {
     Net::Bytes call{std::byte{0}};
     Net::PutVarint(call, random() % 40);
     Net::PutVarint(call, random() % 12);
-    Net::PutSizedBytes(call, arguments);
+    Net::PutLengthPrefixedBytes(call, arguments);
     if (random() % 50 == 0) call.resize(random() % call.size());
     return call;
 }
@@ -27,7 +27,7 @@ static Net::Bytes MakeRandomCall(std::mt19937& random) {
 TEST_CASE("random messages from a manipulated client do not disturb the other player") {
     std::mt19937 random(1);
     int joinCount = 0;
-    for (int round = FuzzRounds(3); round > 0; --round) {
+    for (int round = GetFuzzRoundCount(3); round > 0; --round) {
         SimBattle battle({.delay = 0.02}, round);
         SimPeer& honestClient = battle.Join(1);
         std::unique_ptr<Net::ReliableTransport> fuzzingClient;

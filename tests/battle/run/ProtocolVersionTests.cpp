@@ -31,7 +31,7 @@ TEST_CASE("the protocol version changes only if content that affects battles cha
     CHECK(ComputeProtocolVersion(contentCopy) == before);
     std::ofstream(contentCopy / "CSV/Gem-Main.csv", std::ios::app) << " ";
     CHECK(ComputeProtocolVersion(contentCopy).content != before.content);
-    CHECK(ComputeProtocolVersion(contentCopy).build == before.build);
+    CHECK(ComputeProtocolVersion(contentCopy).buildVersion == before.buildVersion);
     for (const auto& [oldText, newText] : {std::pair("reach 7", "reach 8"),
                                            {"at .2 Damage 1", "at .3 Damage 1"},
                                            {"looks ArrowNinja", "looks ArrowNinja aimed"}}) {

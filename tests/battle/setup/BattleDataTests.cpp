@@ -9,7 +9,7 @@
 
 namespace {
 
-const BattleContent& Content() {
+const BattleContent& GetSharedBattleContent() {
     static const Tables tables(ResourceFolder());
     static const BattleContent content(tables, ResourceFolder());
     return content;
@@ -22,7 +22,7 @@ struct TestPeer {
                       MatchStruct match = {.seed = 987654321, .mode = TeamPlayMode::PVE})
         : role{mode},
           data(app.Provide<Data>()),
-          battle(RegisterBattleServices(app, Content())),
+          battle(RegisterBattleServices(app, GetSharedBattleContent())),
           match(app.Get<MatchData>()),
           config(app.Get<Config>()) {
         this->match.info = match;
@@ -37,7 +37,7 @@ struct TestPeer {
         if (level == 0) return nullptr;
         auto user = std::make_shared<StructUser>();
         user->userId = id;
-        user->medal.Set(Content().tables.GetMedalByLevel(level).second->medal);
+        user->medal.Set(GetSharedBattleContent().tables.GetMedalByLevel(level).second->medal);
         return user;
     }
 
@@ -69,7 +69,7 @@ TEST_CASE("the server and both clients generate the same rooms") {
 TEST_CASE("players' levels unlock maps and determine the enemies' level") {
     struct {
         int levelP1, levelP2, levelMap;
-        std::vector<int> maps;  // the map for each seed from -1 to 4
+        std::vector<int> expectedMaps;  // the map for each seed from -1 to 4
     } matches[] = {
         {1, 0, 1, {1, 1, 1, 1, 1, 1}},  // a player of level 1 without a companion
         // The players' average level of 2.5 is rounded to 2, but 3.5 to 4.
@@ -83,7 +83,7 @@ TEST_CASE("players' levels unlock maps and determine the enemies' level") {
             TestPeer peer(ModeType::REMOTESERVER, {.seed = seed, .mode = TeamPlayMode::PVE});
             const BattleDataStruct& battle = peer.InitBattle(match.levelP1, match.levelP2);
             CHECK(battle.levelMap == match.levelMap);
-            CHECK(battle.map == match.maps[seed + 1]);
+            CHECK(battle.map == match.expectedMaps[seed + 1]);
         }
 }
 
@@ -97,7 +97,7 @@ TEST_CASE(
 
     TestPeer story(ModeType::HOSTSTORY);
     story.config.willMock = true;
-    story.config.levelMock = 5;
+    story.config.mockMapNumber = 5;
     CHECK(story.InitBattle(1, 0, 1).map == 1);
     CHECK(story.battle.info.listPassID == Rooms{39, 40, 41, 42, 43, 44});
     CHECK(!story.battle.Kind().hasEquipmentAbilities);
@@ -111,12 +111,12 @@ TEST_CASE(
 
     TestPeer developer(ModeType::HOST);
     developer.config.willMock = true;
-    developer.config.levelMock = 5;
+    developer.config.mockMapNumber = 5;
     CHECK(developer.InitBattle(1).listPassID.size() == 10);
     CHECK(developer.battle.info.map == 5);
-    developer.config.listMock = {21, 22};
+    developer.config.mockRoomIds = {21, 22};
     CHECK(developer.InitBattle(1).listPassID == Rooms{21, 22});
-    developer.config.listMock.resize(21, 1);
+    developer.config.mockRoomIds.resize(21, 1);
     CHECK_THROWS(developer.InitBattle(1));
 }
 
@@ -129,8 +129,8 @@ TEST_CASE("developer settings only apply to battles with a single player") {
     config.SetEnemyAttack(&storage, false);
     config.DebugMode(storage, {ModeType::HOST});
     CHECK(config.willMock);
-    CHECK(config.levelMock == 3);
-    CHECK(config.listMock == std::vector<std::int32_t>{3, 7});
+    CHECK(config.mockMapNumber == 3);
+    CHECK(config.mockRoomIds == std::vector<std::int32_t>{3, 7});
     config.DebugMode(storage, {ModeType::HOSTSTORY});
     CHECK(!config.willMock);
     CHECK(!config.willEnemyAttack);

@@ -21,15 +21,16 @@ TEST_CASE("the server and both clients draw the same random numbers and offer th
     for (int expected : {17, 48, 6}) CHECK(server.GetValuePlayer(SlotType::P1) == expected);
     CHECK(server.GetValuePlayer(SlotType::P2) == 81);
 
-    CHECK(server.GetPool(SlotType::P1).treasures == Numbers{58, 82, 78, 98, 106, 110});
-    CHECK(server.GetPool(SlotType::P2).treasures == Numbers{106, 66, 78, 94, 70, 90});
+    CHECK(server.GetTreasurePool(SlotType::P1).treasures == Numbers{58, 82, 78, 98, 106, 110});
+    CHECK(server.GetTreasurePool(SlotType::P2).treasures == Numbers{106, 66, 78, 94, 70, 90});
     // Treasure 94 only helps a companion, so a player without one is not offered it.
     const NetRandom randomOfSinglePlayer(123456789, {30, 1, false}, AllTables(), true);
-    CHECK(randomOfSinglePlayer.GetPool(SlotType::P2).treasures == Numbers{106, 66, 78, 70, 90});
+    CHECK(randomOfSinglePlayer.GetTreasurePool(SlotType::P2).treasures ==
+          Numbers{106, 66, 78, 70, 90});
     server.RemoveTreasure(SlotType::P1, 58, {});
     server.RemoveTreasure(SlotType::P1, 106, {});
-    CHECK(server.GetPool(SlotType::P1).treasures == Numbers{107, 82, 110, 78, 98, 59});
-    CHECK(server.GetPool(SlotType::P1).seed == 170029872);
+    CHECK(server.GetTreasurePool(SlotType::P1).treasures == Numbers{107, 82, 110, 78, 98, 59});
+    CHECK(server.GetTreasurePool(SlotType::P1).seed == 170029872);
     server.RemoveTreasure(SlotType::P2, 66, {});
     CHECK(server.GetValueTreasureID(SlotType::P2, 3) == Numbers{78, 70, 94});
 }
@@ -42,7 +43,7 @@ TEST_CASE(
     CHECK(client.GetValueWorld() == first);
     Numbers drawnNumbers{first};
     for (int i = 1; i < 100; ++i) drawnNumbers.push_back(server.GetValueWorld());
-    CHECK(server.indexWorld.Get() == 0);
+    CHECK(server.worldRandomIndex.Get() == 0);
     CHECK(server.GetValueWorld() == first);
     std::ranges::sort(drawnNumbers);
     for (int i = 0; i < 100; ++i) CHECK(drawnNumbers[i] == i + 1);
@@ -50,9 +51,9 @@ TEST_CASE(
 
 TEST_CASE("after a player has chosen a treasure, the next, stronger tier of it can be offered") {
     NetRandom random(1, {}, AllTables(), true);
-    const Numbers first = random.GetPool(SlotType::P1).treasures;
+    const Numbers first = random.GetTreasurePool(SlotType::P1).treasures;
     auto isOffered = [&](int id) {
-        return std::ranges::count(random.GetPool(SlotType::P1).treasures, id) == 1;
+        return std::ranges::count(random.GetTreasurePool(SlotType::P1).treasures, id) == 1;
     };
     // The next tier of a treasure has the next ID.
     random.RemoveTreasure(SlotType::P1, first[0], {});
@@ -62,8 +63,8 @@ TEST_CASE("after a player has chosen a treasure, the next, stronger tier of it c
     random.RemoveTreasure(SlotType::P1, first[0] + 1, {});
     random.RemoveTreasure(SlotType::P1, first[0] + 2, {});
     random.RemoveTreasure(SlotType::P1, first[0] + 3, {});
-    CHECK(random.GetPool(SlotType::P1).treasures.size() == 4);
+    CHECK(random.GetTreasurePool(SlotType::P1).treasures.size() == 4);
 
-    random.RestorePool(SlotType::P1, {{first[2] + 1, first[3]}, 7});
+    random.RestoreTreasurePool(SlotType::P1, {{first[2] + 1, first[3]}, 7});
     CHECK(random.GetValueMerchant(SlotType::P1) == Numbers{121, first[3], first[2] + 1});
 }

@@ -28,7 +28,7 @@ struct SnowballFight : BattleScript {
         const auto& scene = battle->server.app.Get<BattleScene>();
         return i == 0 ? *scene.fighters.P1 : *scene.fighters.P2;
     }
-    int GetHealth(int i) { return GetServerPlayer(i).hpState.Get().hp; }
+    int GetPlayerHealth(int i) { return GetServerPlayer(i).hpState.Get().hp; }
     ResultUIType GetResult(int i) { return GetClient(i).app.Get<BattleData>().info.resultClient; }
 
     std::vector<ProjectileId> shownProjectiles[2];  // the projectiles that each client has shown
@@ -46,20 +46,20 @@ TEST_CASE("a snowball fight starts after the countdown, and the player who dies 
     fight.RunCommand("wait 2.5");
     CHECK(fight.shownProjectiles[0].size() >= 2);
     CHECK(fight.shownProjectiles[0] == fight.shownProjectiles[1]);
-    CHECK(fight.GetHealth(0) < 800);
-    CHECK(fight.GetHealth(1) < 800);
+    CHECK(fight.GetPlayerHealth(0) < 800);
+    CHECK(fight.GetPlayerHealth(1) < 800);
     CHECK(fight.battle->FindDesync() == "");
 
     fight.RunCommands({"hp p2 1", "wait 2.5"});
     CHECK(fight.GetServerPlayer(1).IsDead());
-    const int winnerHealth = fight.GetHealth(0);
+    const int winnerHealth = fight.GetPlayerHealth(0);
     CHECK(winnerHealth > 0);
     CHECK(outcomes ==
           std::map<std::int32_t, RunOutcome>{{1, RunOutcome::Won}, {2, RunOutcome::Lost}});
     CHECK(fight.GetResult(0) == ResultUIType::WINFRIENDPK);
     CHECK(fight.GetResult(1) == ResultUIType::LOSEFRIENDPK);
     fight.RunCommand("wait 3");
-    CHECK(fight.GetHealth(0) ==
+    CHECK(fight.GetPlayerHealth(0) ==
           winnerHealth);  // snowballs that are still in the air cause no damage
 }
 
@@ -70,7 +70,7 @@ TEST_CASE(
     for (int i = 0; i < 200; ++i)
         for (const bool isP1 : {true, false}) {
             const glm::vec3 player(9, 0, isP1 ? -18 : -6);
-            const auto position = FindHongbaoPosition(isP1, player, random);
+            const auto position = FindEnvelopePosition(isP1, player, random);
             if (!position) continue;
             ++positionCount;
             CHECK((isP1 ? position->y < -15 : position->y > -9));
@@ -104,7 +104,7 @@ TEST_CASE(
 TEST_CASE(
     "each kind of red envelope gives its finder a different special throw in a snowball fight") {
     struct {
-        HongbaoType type;
+        HongbaoType hongbaoType;
         std::vector<ProjectileId> projectiles;
         int minDamage;
     } abilities[] = {
@@ -116,17 +116,17 @@ TEST_CASE(
         {HongbaoType::SNOWBALLBIG, {ProjectileId::ArrowSnowBig}, 100},
     };
     for (const auto& ability : abilities) {
-        CAPTURE(static_cast<int>(ability.type));
+        CAPTURE(static_cast<int>(ability.hongbaoType));
         int seed = 1;
-        while (GetHongbaoAbilities(seed, true)[0] != ability.type) ++seed;
+        while (GetHongbaoAbilities(seed, true)[0] != ability.hongbaoType) ++seed;
         SnowballFight fight(seed);
         fight.RunCommands({"still p2", "envelope p1", "wait 4.6", "still p1", "wait 6"});
         for (auto& projectiles : fight.shownProjectiles) {
             std::erase(projectiles, ProjectileId::ArrowSnow);
             CHECK(projectiles == ability.projectiles);
         }
-        CHECK(fight.GetHealth(0) == 800);
-        CHECK(fight.GetHealth(1) <= 800 - ability.minDamage);
+        CHECK(fight.GetPlayerHealth(0) == 800);
+        CHECK(fight.GetPlayerHealth(1) <= 800 - ability.minDamage);
         CHECK(fight.GetServerPlayer(0).snowballer->GetNextAbility() == HongbaoType::NONE);
     }
 }

@@ -24,8 +24,8 @@ TEST_CASE("traps hurt players and enemies, but only during a fight") {
         CAPTURE(row.map);
         SoloArena arena(row.map, row.room);
         arena.host.app.Get<Config>().willEnemyAttack = false;
-        REQUIRE(arena.Scene().fighters.level->listTrap.size() == 1);
-        const Trap& trap = *arena.Scene().fighters.level->listTrap[0];
+        REQUIRE(arena.GetScene().fighters.level->listTrap.size() == 1);
+        const Trap& trap = *arena.GetScene().fighters.level->listTrap[0];
         CHECK(trap.kind == row.kind);
         const glm::vec3 forward = trap.transform.Forward(), sideways(forward.z, 0, -forward.x);
         const glm::vec3 dangerPosition = trap.transform.position + forward * row.distanceToDanger;
@@ -108,7 +108,7 @@ TEST_CASE("a bot does not stand in a trap to attack an enemy") {
         CAPTURE(map);
         SoloArena arena(map, room);
         arena.host.app.Get<Config>().willEnemyAttack = false;
-        const Trap& trap = *arena.Scene().fighters.level->listTrap[0];
+        const Trap& trap = *arena.GetScene().fighters.level->listTrap[0];
         const glm::vec3 dangerPosition = trap.transform.position + trap.transform.Forward() * ahead;
         Enemy& enemy = arena.ReplaceEnemies(101, dangerPosition);
         Player& me = arena.Me();
@@ -126,7 +126,7 @@ TEST_CASE("a bot does not stand in a trap to attack an enemy") {
 TEST_CASE("a bot walks around a fire on its way") {
     SoloArena arena(2, 1);
     arena.host.app.Get<Config>().willEnemyAttack = false;
-    const glm::vec3 firePosition = arena.Scene().fighters.level->listTrap[0]->transform.position;
+    const glm::vec3 firePosition = arena.GetScene().fighters.level->listTrap[0]->transform.position;
     const glm::vec3 positionBehind = firePosition + glm::vec3(0, 0, -4.5f);
     Enemy& enemy = arena.ReplaceEnemies(101, positionBehind);
     Player& me = arena.Me();
@@ -166,14 +166,14 @@ TEST_CASE("a client that reports a trap hit as the last enemy dies is not suspec
     Player &me = *battle.clients[0].Me(), &serverPlayer = *battle.fighters.P1;
     me.transform.position = trap.transform.position + glm::vec3(1.5f, 0, 0);
     battle.Run(3);
-    double& missingReports =
-        serverPlayer.object.Find<UnreportedHits>()->hitReportTrust.missingReports;
-    missingReports = 2;
+    double& missingReportCount =
+        serverPlayer.object.Find<UnreportedHits>()->hitReportTrust.missingReportCount;
+    missingReportCount = 2;
     serverPlayer.object.Find<TrapWounds>()->ExpectHitReport(
         trap.index, {trap.hitArea.WidenedBy(2), trap.transform});
     for (const WeakRef<Character>& enemy : battle.fighters.listEnemy)
         enemy->TakeDamage(enemy->hpState.Get().hp, 0);
     me.object.Find<TrapWounds>()->TrapServerRpc(trap.index);
     battle.Run(3);
-    CHECK(missingReports == doctest::Approx(2).epsilon(0.01));
+    CHECK(missingReportCount == doctest::Approx(2).epsilon(0.01));
 }

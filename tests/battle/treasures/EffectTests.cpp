@@ -28,10 +28,10 @@ struct Fight : BattleScript {
     void GiveTreasures(std::initializer_list<std::int32_t> treasures) {
         for (const std::int32_t id : treasures) RunCommand("treasure p1 " + std::to_string(id));
     }
-    BattleScene& Scene() { return battle->server.app.Get<BattleScene>(); }
-    Player& GetPlayer1() { return *Scene().fighters.P1; }
-    Player& GetPlayer2() { return *Scene().fighters.P2; }
-    Character& GetEnemy() { return *Scene().fighters.listEnemy.front(); }
+    BattleScene& GetScene() { return battle->server.app.Get<BattleScene>(); }
+    Player& GetPlayer1() { return *GetScene().fighters.P1; }
+    Player& GetPlayer2() { return *GetScene().fighters.P2; }
+    Character& GetEnemy() { return *GetScene().fighters.listEnemy.front(); }
 
     // Returns the first player's bonuses, except the bonus for coins that enemies drop.
     Bonus GetBonuses() {
@@ -53,7 +53,7 @@ struct Fight : BattleScript {
 TEST_CASE("treasures that improve attributes work as soon as a player gets them") {
     const struct {
         std::initializer_list<std::int32_t> treasures;
-        Bonus bonus, companionBonus;
+        Bonus expectedBonus, expectedCompanionBonus;
     } cases[] = {
         {{85}, {.petAttackMultiplier = 0.5f, .petAttackSpeed = 0.12f}},
         {{88}, {.petAttackSpeed = 0.25f}},
@@ -79,14 +79,14 @@ TEST_CASE("treasures that improve attributes work as soon as a player gets them"
         {{132}, {.weapon = 0.1f, .petAttackSpeed = 0.12f}},
     };
     Fight fight;
-    for (const auto& [treasures, bonus, companionBonus] : cases) {
+    for (const auto& [treasures, expectedBonus, expectedCompanionBonus] : cases) {
         CAPTURE(*treasures.begin());
         fight.GetPlayer1().treasures.state = {};
         fight.GetPlayer1().bonuses.Restore({});
         fight.GetPlayer2().bonuses.Restore({});
         fight.GiveTreasures(treasures);
-        CHECK(fight.GetPlayer1().bonuses.GetTotalBonus() == bonus);
-        CHECK(fight.GetPlayer2().bonuses.GetTotalBonus() == companionBonus);
+        CHECK(fight.GetPlayer1().bonuses.GetTotalBonus() == expectedBonus);
+        CHECK(fight.GetPlayer2().bonuses.GetTotalBonus() == expectedCompanionBonus);
     }
 }
 
@@ -94,7 +94,7 @@ TEST_CASE("treasures and debuffs change the damage of a hit") {
     const struct {
         std::initializer_list<std::int32_t> treasures;
         const char *setupCommand, *attackType;
-        double factor;
+        double damageFactor;
     } cases[] = {
         {{}, "", "DEVIL3", 1.4},
         {{77}, "", "DEVIL1", 1.7},
@@ -108,13 +108,13 @@ TEST_CASE("treasures and debuffs change the damage of a hit") {
         {{100}, "buff p1 e1 2", "NORMAL", 1.4},
         {{68, 100, 101}, "buff p1 e1 1 5", "NORMAL", 1.7},
     };
-    for (const auto& [treasures, setupCommand, attackType, factor] : cases) {
+    for (const auto& [treasures, setupCommand, attackType, damageFactor] : cases) {
         CAPTURE(std::string(attackType));
         Fight fight;
         const std::int32_t normalDamage = fight.HitAndGetDamage("NORMAL");
         fight.GiveTreasures(treasures);
         if (*setupCommand) fight.RunCommand(setupCommand);
-        CHECK(std::abs(fight.HitAndGetDamage(attackType) - normalDamage * factor) <= 2);
+        CHECK(std::abs(fight.HitAndGetDamage(attackType) - normalDamage * damageFactor) <= 2);
     }
 }
 
@@ -122,8 +122,8 @@ TEST_CASE("treasures turn some normal attacks into critical, thunder or devil at
     using enum AttackType;
     const struct {
         std::vector<std::int32_t> treasures;
-        AttackContext context;
-        std::vector<AttackType> rolledTypes, expectedTypes;
+        AttackContext attackContext;
+        std::vector<AttackType> rolledAttackTypes, expectedAttackTypes;
     } cases[] = {
         {{70}, {}, {NORMAL, NORMAL, NORMAL, NORMAL}, {NORMAL, NORMAL, THUNDERDUAL, NORMAL}},
         {{70},
@@ -142,14 +142,14 @@ TEST_CASE("treasures turn some normal attacks into critical, thunder or devil at
     };
     Fight fight;
     Treasures& treasures = fight.GetPlayer1().treasures;
-    for (const auto& [treasureIds, context, rolledTypes, expectedTypes] : cases) {
+    for (const auto& [treasureIds, attackContext, rolledAttackTypes, expectedAttackTypes] : cases) {
         treasures.state = {.treasureList = treasureIds};
         std::vector<AttackType> types;
-        for (const AttackType type : rolledTypes) {
-            types.push_back(treasures.ModifyAttackType(type, context));
+        for (const AttackType type : rolledAttackTypes) {
+            types.push_back(treasures.ModifyAttackType(type, attackContext));
             treasures.OnAttackBegins(types.back());
         }
-        CHECK(types == expectedTypes);
+        CHECK(types == expectedAttackTypes);
     }
     treasures.state = {.treasureList = {112}};
     CHECK(treasures.GetCriticalBonus({.isBehindTarget = true}) == 1);
@@ -164,38 +164,39 @@ TEST_CASE("debuffs such as burning and poison end after some time, or when the f
 
     SUBCASE("a burn causes less damage every second") {
         fight.RunCommands({"buff e1 p1 1 2", "buff p2 p1 1 3", "wait 1.9"});
-        CHECK(player1.buffs.GetAll() == std::vector{BuffState{1, 5, fight.GetEnemy().net.Id()}});
+        CHECK(player1.buffs.GetAllBuffs() ==
+              std::vector{BuffState{1, 5, fight.GetEnemy().net.Id()}});
         CHECK(getHealth() == fullHealth);
         fight.RunCommand("wait 8.3");
         CHECK(getHealth() == fullHealth - 15);
-        CHECK(player1.buffs.GetAll().empty());
+        CHECK(player1.buffs.GetAllBuffs().empty());
     }
     SUBCASE("poison fades, and causes damage when it reaches 100") {
         fight.RunCommands({"buff e1 p1 6 40", "wait 3.1"});
         CHECK(player1.buffs.Find(BuffNameType::POISON)->count == 25);
         fight.RunCommand("wait 2");
-        CHECK(player1.buffs.GetAll().empty());
+        CHECK(player1.buffs.GetAllBuffs().empty());
         fight.RunCommands({"buff e1 p1 6 96", "buff e1 p1 6 8"});
-        CHECK(player1.buffs.GetAll().empty());
+        CHECK(player1.buffs.GetAllBuffs().empty());
         CHECK(getHealth() < fullHealth);
     }
     SUBCASE("a petrified player cannot move, and cannot be petrified again at once") {
         fight.RunCommands({"buff e1 p1 5", "wait 2.4"});
-        CHECK(player1.InLoseControlState());
-        CHECK(fight.battle->clients[0].Me()->InLoseControlState());
+        CHECK(player1.HasLostControl());
+        CHECK(fight.battle->clients[0].Me()->HasLostControl());
         fight.RunCommand("wait 0.2");
-        CHECK(!player1.InLoseControlState());
+        CHECK(!player1.HasLostControl());
         fight.RunCommand("buff e1 p1 5");
-        CHECK(player1.buffs.GetAll().empty());
+        CHECK(player1.buffs.GetAllBuffs().empty());
         fight.RunCommands({"wait 0.8", "buff e1 p1 5"});
-        CHECK(player1.buffs.GetAll().size() == 1);
+        CHECK(player1.buffs.GetAllBuffs().size() == 1);
     }
     SUBCASE("slowness, weakness and fragility do not add up, and end after the fight") {
         fight.RunCommands({"buff e1 p1 2", "buff e1 p1 2", "buff e1 p1 3", "buff e1 p1 4"});
         CHECK(fight.GetBonuses() ==
               Bonus{.attack = -0.3f, .defense = -0.25f, .speed = -0.15f, .attackSpeed = -0.15f});
         fight.RunCommands({"hp e1 0", "wait 0.1", "buff p2 p1 2"});
-        CHECK(player1.buffs.GetAll().empty());
+        CHECK(player1.buffs.GetAllBuffs().empty());
         CHECK(fight.GetBonuses() == Bonus());
     }
 }
@@ -249,7 +250,7 @@ TEST_CASE("some treasures take effect at an event, such as a hit or the start of
     SUBCASE("at the start of a room, thunder hits the enemies and weakens them") {
         fight.GiveTreasures({58, 71, 72, 75, 87, 92});
         int blackHoleHits = 0;
-        fight.Scene().fighters.hitLanded.Listen(fight.GetPlayer1(), [&](const HitInfo& hit) {
+        fight.GetScene().fighters.hitLanded.Listen(fight.GetPlayer1(), [&](const HitInfo& hit) {
             blackHoleHits += hit.type == AttackType::BLACKHOLE;
         });
         fight.RunCommands({"start 5", "wait 5.6"});
@@ -272,11 +273,11 @@ TEST_CASE("a player who reconnects during a fight keeps treasures and debuffs") 
     SimPeer& client = battle.clients[0];
     battle.SetUnplugged(client, true);
     battle.Run(7);
-    CHECK(!fight.Scene().fighters.P1);
+    CHECK(!fight.GetScene().fighters.P1);
     battle.SetUnplugged(client, false);
-    battle.RunUntil([&] { return client.Me() && fight.Scene().fighters.P1; }, 10);
+    battle.RunUntil([&] { return client.Me() && fight.GetScene().fighters.P1; }, 10);
     battle.Run(0.5);
-    REQUIRE(fight.Scene().fighters.P1);
+    REQUIRE(fight.GetScene().fighters.P1);
     Treasures &clientTreasures = client.Me()->treasures,
               &serverTreasures = fight.GetPlayer1().treasures;
     CHECK(serverTreasures.state.GetTreasureValue(TreasureId::LastBubble));
@@ -289,7 +290,7 @@ TEST_CASE("a player who reconnects during a fight keeps treasures and debuffs") 
     CHECK(client.Me()->pets.listPets.size() == 1);
     CHECK(fight.GetPlayer1().bonuses.GetTotalBonus().attackSpeed == -0.15f);
     fight.RunCommands({"hp e1 0", "wait 0.5"});
-    CHECK(client.Me()->buffs.GetAll().empty());
+    CHECK(client.Me()->buffs.GetAllBuffs().empty());
     CHECK(fight.GetBonuses() == Bonus());
 }
 
@@ -312,7 +313,7 @@ TEST_CASE("the pet of the singer's suit hits twice with each beam") {
     auto& fighters = battle.server.app.Get<Fighters>();
     AddEnemy(fighters, {102, fighters.P1->transform.WorldPosition() + glm::vec3(0, 0, 4), 180});
     Character& enemy = *fighters.listEnemy.back();
-    enemy.Freeze(ControlLock::Command, true);
+    enemy.Freeze(ControlLock::ConsoleCommand, true);
     enemy.hpState.Set({1000000});
     int beamHits = 0;
     fighters.hitLanded.Listen(enemy, [&](const HitInfo& hit) {

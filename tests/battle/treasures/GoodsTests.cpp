@@ -26,8 +26,8 @@ struct RoomVisit {
         if (room > 0) battle.server.app.Get<BattleNetManager>().GoToRoom(room);
         battle.Run(4);
     }
-    const BattleScene& Scene() const { return battle.server.app.Get<BattleScene>(); }
-    Player& GetServerPlayer() const { return *Scene().fighters.P1; }
+    const BattleScene& GetScene() const { return battle.server.app.Get<BattleScene>(); }
+    Player& GetServerPlayer() const { return *GetScene().fighters.P1; }
     Goods& GetMyGoods() const { return client1.Me()->goods; }
 
     // Checks that all peers agree on the treasures that players have, and on those that can still
@@ -37,10 +37,10 @@ struct RoomVisit {
         for (const SimPeer& peer : battle.clients) {
             const auto& scene = peer.app.Get<BattleScene>();
             CHECK(scene.fighters.P1->treasures.state.treasureList ==
-                  Scene().fighters.P1->treasures.state.treasureList);
+                  GetScene().fighters.P1->treasures.state.treasureList);
             for (const SlotType slot : {SlotType::P1, SlotType::P2})
-                CHECK(scene.fighters.netRandom.GetPool(slot).treasures ==
-                      Scene().fighters.netRandom.GetPool(slot).treasures);
+                CHECK(scene.fighters.netRandom.GetTreasurePool(slot).treasures ==
+                      GetScene().fighters.netRandom.GetTreasurePool(slot).treasures);
         }
     }
 
@@ -93,13 +93,13 @@ TEST_CASE(
 
 TEST_CASE("both players can buy the same treasure at the same time") {
     RoomVisit visit(merchantRoom);
-    visit.Scene().fighters.P1->GainCoins(15);
-    visit.Scene().fighters.P2->GainCoins(15);
+    visit.GetScene().fighters.P1->GainCoins(15);
+    visit.GetScene().fighters.P2->GainCoins(15);
     visit.battle.Run(1);
     visit.GetMyGoods().RequestTreasure(milk);
     visit.client2.Me()->goods.RequestTreasure(milk);
     visit.battle.Run(1);
-    for (const Player* player : visit.Scene().fighters.listPlayer) {
+    for (const Player* player : visit.GetScene().fighters.listPlayer) {
         CHECK(player->treasures.state.treasureList == Ids{milk});
         CHECK(player->attribute.final.coin == 0);
         CHECK(player->goods.GetOfferedTreasures().size() == 3);
@@ -110,7 +110,7 @@ TEST_CASE("both players can buy the same treasure at the same time") {
 TEST_CASE("a chest contains one treasure for each player") {
     RoomVisit visit(chestRoom);
     Goods& myGoods = visit.GetMyGoods();
-    const Ids offer = visit.Scene().fighters.netRandom.GetValueTreasureID(SlotType::P1, 1);
+    const Ids offer = visit.GetScene().fighters.netRandom.GetValueTreasureID(SlotType::P1, 1);
     REQUIRE(myGoods.GetOfferedTreasures() == offer);
     CHECK(myGoods.GetPrice(offer[0]) == 0);
     myGoods.RequestTreasure(offer[0]);
@@ -146,13 +146,13 @@ TEST_CASE(
 TEST_CASE("an NPC gives a treasure to each player only once") {
     RoomVisit visit(eventRoom);
     const auto getPool = [&] {
-        return visit.Scene().fighters.netRandom.GetPool(SlotType::P1).treasures;
+        return visit.GetScene().fighters.netRandom.GetTreasurePool(SlotType::P1).treasures;
     };
     const Ids poolBefore = getPool();
     for (const std::int32_t index : {0, 0, 1, -1, 70000}) visit.GetMyGoods().RequestGift(index);
     visit.battle.Run(1);
     CHECK(visit.GetServerPlayer().treasures.state.treasureList == Ids{120});
-    CHECK(visit.Scene().fighters.P2->treasures.state.treasureList == Ids{});
+    CHECK(visit.GetScene().fighters.P2->treasures.state.treasureList == Ids{});
     CHECK(getPool() == poolBefore);
     visit.CheckTreasuresAgree();
 }
@@ -168,9 +168,9 @@ TEST_CASE("the door opens after the player has chosen a treasure and closed the 
         visit.battle.Run(0.5);
         return me.object.Find<TransferNet>()->isInDoor.Get();
     };
-    REQUIRE(me.treasures.GetOffer().size() == 3);
+    REQUIRE(me.treasures.GetTreasureOffer().size() == 3);
     CHECK(!isDoorActive());
-    me.treasures.Pick(me.treasures.GetOffer()[0]);
+    me.treasures.ChooseTreasure(me.treasures.GetTreasureOffer()[0]);
     me.goods.isBrowsingShop = true;
     CHECK(!isDoorActive());
     me.goods.isBrowsingShop = false;
@@ -186,13 +186,13 @@ TEST_CASE("a player without a companion is not offered treasures that only help 
     battle.server.app.Get<BattleNetManager>().GoToRoom(1);
     battle.Run(9);  // the simulation has killed all enemies by now
     Treasures& myTreasures = remainingClient.Me()->treasures;
-    REQUIRE(myTreasures.GetOffer() == Ids{fishmanTreasure, 66, 70});
+    REQUIRE(myTreasures.GetTreasureOffer() == Ids{fishmanTreasure, 66, 70});
     leavingClient.Client().ForceQuit();
     battle.Run(1);
-    const Ids offer = myTreasures.GetOffer();
+    const Ids offer = myTreasures.GetTreasureOffer();
     REQUIRE(offer.size() == 3);
     CHECK(std::ranges::count(offer, fishmanTreasure) == 0);
-    myTreasures.Pick(offer[2]);
+    myTreasures.ChooseTreasure(offer[2]);
     battle.Run(1);
     CHECK(myTreasures.state.treasureList == Ids{offer[2]});
 }

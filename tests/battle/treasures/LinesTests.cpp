@@ -32,9 +32,9 @@ struct Fight : BattleScript {
         std::istringstream commandStream(commands);
         for (std::string line; std::getline(commandStream >> std::ws, line, ';');) RunCommand(line);
     }
-    BattleScene& Scene() { return battle->server.app.Get<BattleScene>(); }
-    Player& GetPlayer1() { return *Scene().fighters.P1; }
-    Character& GetEnemy() { return *Scene().fighters.listEnemy.front(); }
+    BattleScene& GetScene() { return battle->server.app.Get<BattleScene>(); }
+    Player& GetPlayer1() { return *GetScene().fighters.P1; }
+    Character& GetEnemy() { return *GetScene().fighters.listEnemy.front(); }
 
     static std::int32_t GetLostHealth(const Character& fighter) {
         return fighter.attribute.final.HPMax - fighter.hpState.Get().hp;
@@ -43,34 +43,35 @@ struct Fight : BattleScript {
     // attack.
     void StartMeasuring() {
         healthLostBefore = GetLostHealth(GetEnemy()),
-        attackBefore = GetPlayer1().attribute.final.attack;
+        attackStrengthBefore = GetPlayer1().attribute.final.attack;
     }
-    std::int32_t healthLostBefore = 0, attackBefore = 1;
+    std::int32_t healthLostBefore = 0, attackStrengthBefore = 1;
 
-    double MeasureEffect(const std::string& valueName);
+    double MeasureEffect(const std::string& measuredValueName);
 };
 
-double Fight::MeasureEffect(const std::string& valueName) {
+double Fight::MeasureEffect(const std::string& measuredValueName) {
     Player& player1 = GetPlayer1();
     Treasures& treasures = player1.treasures;
     const Bonus sum = player1.bonuses.GetTotalBonus();
     const auto buff = [](const Character& fighter, BuffNameType id) {
         return fighter.buffs.Find(id) ? fighter.buffs.Find(id)->count : 0;
     };
-    if (valueName == "harm")
-        return double(GetLostHealth(GetEnemy()) - healthLostBefore) / attackBefore;
-    if (valueName == "burn") return buff(GetEnemy(), BuffNameType::FIRE);
-    if (valueName == "slow") return buff(GetEnemy(), BuffNameType::SPEEDDOWN);
-    if (valueName == "fragile") return buff(GetEnemy(), BuffNameType::DEFENSEDOWN);
-    if (valueName == "stone") return buff(GetEnemy(), BuffNameType::STONE);
-    if (valueName == "armour") return GetEnemy().attribute.final.defense;
-    if (valueName == "poison") return buff(GetEnemy(), BuffNameType::POISON);
-    if (valueName == "health") return player1.hpState.Get().hp;  // out of 1000
-    if (valueName == "rage")
+    if (measuredValueName == "harm")
+        return double(GetLostHealth(GetEnemy()) - healthLostBefore) / attackStrengthBefore;
+    if (measuredValueName == "burn") return buff(GetEnemy(), BuffNameType::FIRE);
+    if (measuredValueName == "slow") return buff(GetEnemy(), BuffNameType::SPEEDDOWN);
+    if (measuredValueName == "fragile") return buff(GetEnemy(), BuffNameType::DEFENSEDOWN);
+    if (measuredValueName == "stone") return buff(GetEnemy(), BuffNameType::STONE);
+    if (measuredValueName == "armour") return GetEnemy().attribute.final.defense;
+    if (measuredValueName == "poison") return buff(GetEnemy(), BuffNameType::POISON);
+    if (measuredValueName == "health") return player1.hpState.Get().hp;  // out of 1000
+    if (measuredValueName == "rage")
         return player1.rage.isRaging.Get() ? 100 : player1.rage.mpState.Get().mp;
-    if (valueName == "bubble") return treasures.state.GetTreasureValue(TreasureId::BubbleCloud);
-    if (valueName == "luck") return treasures.GetCriticalBonus({.isBehindTarget = true});
-    if (valueName == "third") {  // type of every third normal attack
+    if (measuredValueName == "bubble")
+        return treasures.state.GetTreasureValue(TreasureId::BubbleCloud);
+    if (measuredValueName == "luck") return treasures.GetCriticalBonus({.isBehindTarget = true});
+    if (measuredValueName == "third") {  // type of every third normal attack
         const TreasureState before = treasures.state;
         treasures.OnAttackBegins(AttackType::NORMAL);
         treasures.OnAttackBegins(AttackType::NORMAL);
@@ -94,15 +95,15 @@ double Fight::MeasureEffect(const std::string& valueName) {
         {"petAttackSpeed", sum.petAttackSpeed},
     };
     for (const auto& [name, bonus] : bonuses)
-        if (valueName == name) return bonus;
-    throw std::logic_error("unknown value: " + valueName);
+        if (measuredValueName == name) return bonus;
+    throw std::logic_error("unknown value: " + measuredValueName);
 }
 
 struct EffectCase {
     std::vector<std::int32_t> treasures;
-    const char *startCommands, *valueName;
-    double expected;
-    const char* endCommands = "";  // commands that end the effect; empty if it is permanent
+    const char *startCommands, *measuredValueName;
+    double expectedValue;
+    const char* effectEndCommands = "";  // commands that end the effect; empty if it is permanent
     double expectedAfterEnd = 0;
 };
 
@@ -202,20 +203,21 @@ const EffectCase effectCases[] = {
 }  // namespace
 
 TEST_CASE("each treasure has its effect, and the effect ends when it should") {
-    for (const auto& [treasures, startCommands, valueName, expected, endCommands,
+    for (const auto& [treasures, startCommands, measuredValueName, expectedValue, effectEndCommands,
                       expectedAfterEnd] : effectCases) {
         CAPTURE((treasures.empty() ? 121 : treasures.back()));
-        CAPTURE(std::string(valueName));
+        CAPTURE(std::string(measuredValueName));
         Fight fight;
         for (const std::int32_t id : treasures)
             fight.RunCommand("treasure p1 " + std::to_string(id));
         fight.StartMeasuring();
         fight.RunCommands(startCommands);
-        CHECK(fight.MeasureEffect(valueName) == doctest::Approx(expected).epsilon(0.005));
-        if (!*endCommands) continue;
-        fight.RunCommands(endCommands);
+        CHECK(fight.MeasureEffect(measuredValueName) ==
+              doctest::Approx(expectedValue).epsilon(0.005));
+        if (!*effectEndCommands) continue;
+        fight.RunCommands(effectEndCommands);
         fight.StartMeasuring();
-        CHECK(fight.MeasureEffect(valueName) == doctest::Approx(expectedAfterEnd));
+        CHECK(fight.MeasureEffect(measuredValueName) == doctest::Approx(expectedAfterEnd));
     }
 }
 
@@ -231,8 +233,8 @@ TEST_CASE("the thunder of a staff's projectile strikes the enemy that this proje
 TEST_CASE("each complete suit of equipment has its special effect") {
     const struct {
         SuitInfo suit;
-        const char *startCommands, *valueName;
-        double expected;
+        const char *startCommands, *measuredValueName;
+        double expectedValue;
     } suits[] = {
         {{true, 200, 30, 3, 420}, "wait 1.3", "stone", 1},
         {{true, 200, 30, 3, 420}, "wait 4.5", "stone", 0},
@@ -244,39 +246,41 @@ TEST_CASE("each complete suit of equipment has its special effect") {
         {{true, 204, 30, 30}, "wait 0.2", "armour", 70},
         {{true, 205, 30, 5, 75}, "rage p1 100; wait 2.6", "harm", 5 * 0.75 * 1.3},
     };
-    for (const auto& [suit, startCommands, valueName, expected] : suits) {
+    for (const auto& [suit, startCommands, measuredValueName, expectedValue] : suits) {
         CAPTURE(suit.equipId);
         Fight fight;
         fight.GetPlayer1().treasures.setBonusInfo = suit;
         fight.StartMeasuring();
         fight.RunCommands(startCommands);
-        CHECK(fight.MeasureEffect(valueName) == doctest::Approx(expected).epsilon(0.005));
+        CHECK(fight.MeasureEffect(measuredValueName) ==
+              doctest::Approx(expectedValue).epsilon(0.005));
     }
 }
 
 TEST_CASE("a flying slash stops for a moment when it hits, on both clients") {
     const struct {
-        const char *name, *placeCommand;
-        double seconds;
+        const char *name, *moveEnemyCommand;
+        double expectedPauseSeconds;
     } slashes[] = {{"SickleSlash", "put e1 0 4", 0.3},
                    {"SickleSlash", "put e1 0 9", 0},
                    {"DarkKnightSlash", "put e1 0 9", 0.2},
                    {"DarkKnightSlash", "put e1 4 6", 0}};
-    for (const auto& [name, placeCommand, seconds] : slashes) {
-        CAPTURE(std::string(placeCommand));
+    for (const auto& [name, moveEnemyCommand, expectedPauseSeconds] : slashes) {
+        CAPTURE(std::string(moveEnemyCommand));
         Fight fight;
-        fight.RunCommand(placeCommand);
+        fight.RunCommand(moveEnemyCommand);
         fight.RunCommand("wait 0.3");
         double totalPause = 0;
         for (auto& client : fight.battle->clients) {
             const Player& player1 = *client.app.Get<Fighters>().P1;
             auto& summons = *player1.object.Find<Summons>();
-            Summon& slash = summons.SpawnLocally(name, {player1.transform.WorldPosition(), 0});
+            Summon& slash =
+                summons.SpawnSummonLocally(name, {player1.transform.WorldPosition(), 0});
             slash.hitPauseRequested.Listen(slash,
                                            [&totalPause](double pause) { totalPause += pause; });
         }
         fight.RunCommand("wait 1");
-        CHECK(totalPause == doctest::Approx(2 * seconds));
+        CHECK(totalPause == doctest::Approx(2 * expectedPauseSeconds));
     }
 }
 
@@ -290,6 +294,6 @@ TEST_CASE("the sword Nothung, a treasure, hits all enemies in a line") {
         if (hasNothung) fight.RunCommand("treasure p1 110");
         fight.RunCommands("bot p1; wait 1.2");
         CHECK(Fight::GetLostHealth(fight.GetEnemy()) > 0);
-        CHECK((Fight::GetLostHealth(*fight.Scene().fighters.listEnemy[1]) > 0) == hasNothung);
+        CHECK((Fight::GetLostHealth(*fight.GetScene().fighters.listEnemy[1]) > 0) == hasNothung);
     }
 }

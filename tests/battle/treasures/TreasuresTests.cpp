@@ -25,11 +25,11 @@ static void CheckTreasuresAgree(SimBattle& battle) {
             const Treasures &clientTreasures = getPlayer(client).treasures,
                             &serverTreasures = getPlayer(server).treasures;
             CHECK(clientTreasures.state.treasureList == serverTreasures.state.treasureList);
-            CHECK(clientTreasures.GetOffer() == serverTreasures.GetOffer());
-            CHECK(client.fighters.netRandom.GetPool(slot).treasures ==
-                  server.fighters.netRandom.GetPool(slot).treasures);
-            CHECK(client.fighters.netRandom.GetPool(slot).seed ==
-                  server.fighters.netRandom.GetPool(slot).seed);
+            CHECK(clientTreasures.GetTreasureOffer() == serverTreasures.GetTreasureOffer());
+            CHECK(client.fighters.netRandom.GetTreasurePool(slot).treasures ==
+                  server.fighters.netRandom.GetTreasurePool(slot).treasures);
+            CHECK(client.fighters.netRandom.GetTreasurePool(slot).seed ==
+                  server.fighters.netRandom.GetTreasurePool(slot).seed);
         }
     }
 }
@@ -88,18 +88,20 @@ TEST_CASE("the server grants one treasure per room, and only one of the three of
     battle.server.app.Get<BattleNetManager>().GoToRoom(1);
     Treasures& myTreasures = client.Me()->treasures;
     battle.Run(2);
-    CHECK(myTreasures.GetOffer() == Ids{});  // no treasures are offered while enemies are alive
+    CHECK(myTreasures.GetTreasureOffer() ==
+          Ids{});  // no treasures are offered while enemies are alive
     battle.Run(5);
-    const Ids offer = myTreasures.GetOffer();
+    const Ids offer = myTreasures.GetTreasureOffer();
     REQUIRE(offer.size() == 3);
     const auto& server = battle.server.app.Get<Fighters>().P1->treasures;
 
-    myTreasures.Pick(client.app.Get<Fighters>().netRandom.GetPool(SlotType::P1).treasures[3]);
-    CHECK(myTreasures.GetOffer() == Ids{});
+    myTreasures.ChooseTreasure(
+        client.app.Get<Fighters>().netRandom.GetTreasurePool(SlotType::P1).treasures[3]);
+    CHECK(myTreasures.GetTreasureOffer() == Ids{});
     battle.Run(1);
     CHECK(server.state.treasureList == Ids{});
     CHECK(battle.server.errorLog.find("服务端不包含，数据错误") != std::string::npos);
-    CHECK(myTreasures.GetOffer() == offer);
+    CHECK(myTreasures.GetTreasureOffer() == offer);
 
     battle.SetUnplugged(client, true);  // the connection is lost while the player chooses
     battle.Run(7);
@@ -107,14 +109,14 @@ TEST_CASE("the server grants one treasure per room, and only one of the three of
     battle.Run(5);
     REQUIRE(client.Me());
     Treasures& treasuresAfterReturn = client.Me()->treasures;
-    CHECK(treasuresAfterReturn.GetOffer() == offer);
+    CHECK(treasuresAfterReturn.GetTreasureOffer() == offer);
 
-    treasuresAfterReturn.Pick(offer[1]);
-    treasuresAfterReturn.Pick(offer[0]);
+    treasuresAfterReturn.ChooseTreasure(offer[1]);
+    treasuresAfterReturn.ChooseTreasure(offer[0]);
     battle.Run(1);
     const auto& serverTreasures = battle.server.app.Get<Fighters>().P1->treasures;
     CHECK(serverTreasures.state.treasureList == Ids{offer[1]});
-    CHECK(treasuresAfterReturn.GetOffer() == Ids{});
+    CHECK(treasuresAfterReturn.GetTreasureOffer() == Ids{});
     CheckTreasuresAgree(battle);
 }
 

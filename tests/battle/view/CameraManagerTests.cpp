@@ -19,23 +19,24 @@ struct CameraBattle : OffscreenClient, EmptyBattle {
 TEST_CASE("the camera's height depends on the map and the room") {
     struct {
         int map, pass;
-        float height;
+        float cameraHeight;
     } cases[] = {{1, 5, 40}, {1, 39, 30}, {2, 5, 40}, {2, 42, 60}, {3, 5, 50}, {5, 3, 40}};
-    for (const auto& [map, pass, height] : cases) {
+    for (const auto& [map, pass, cameraHeight] : cases) {
         CameraBattle battle(map, {pass});
         auto& camera = battle.scene.Add<CameraManager>();
-        camera.me = battle.AddFighter(EmptyBattle::playerKind, {6, 0, -9});
+        camera.me = battle.AddFighter(EmptyBattle::playerCharacterId, {6, 0, -9});
         camera.LookAtPlayer();
         battle.Play(0.05);
-        CHECK(distance(battle.GetCameraPosition(), glm::vec3(6, height, -9 - height)) < 0.01f);
+        CHECK(distance(battle.GetCameraPosition(), glm::vec3(6, cameraHeight, -9 - cameraHeight)) <
+              0.01f);
     }
 }
 
 TEST_CASE("the camera moves smoothly to the companion when the player dies") {
     CameraBattle battle(1, {5});
     auto& camera = battle.scene.Add<CameraManager>();
-    Character &me = battle.AddFighter(EmptyBattle::playerKind, {0, 0, 0}),
-              &companion = battle.AddFighter(EmptyBattle::playerKind, {12, 0, 0});
+    Character &me = battle.AddFighter(EmptyBattle::playerCharacterId, {0, 0, 0}),
+              &companion = battle.AddFighter(EmptyBattle::playerCharacterId, {12, 0, 0});
     camera.me = me;
     camera.companion = companion;
     camera.LookAtPlayer();

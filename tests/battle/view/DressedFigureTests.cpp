@@ -46,7 +46,7 @@ TEST_CASE("a player's 3D portrait is already visible in the first frame of its s
     portrait.player.Show(StructUser());
     Rect& page = client.app.root.AddChild("page").Add<Rect>();
     page.Add<Image>("", Color(0, 0, 1, 1));
-    page.AddChild("image").setTransform(54, 96, 0, 0).Add<Image>().texture = portrait.Texture();
+    page.AddChild("image").setTransform(54, 96, 0, 0).Add<Image>().texture = portrait.GetTexture();
     canvas.Draw();
     std::vector<glm::u8vec4> pixels(54 * 96);
     glReadPixels(0, 0, 54, 96, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
@@ -68,10 +68,10 @@ TEST_CASE(
         return std::remainder(playerTransform.Yaw() - yawBefore, 360);
     };
     const auto swipe = [&] {
-        client.window.touched.Emit({0, FingerEvent::Down, {5, 30}});
-        client.window.touched.Emit({0, FingerEvent::Move, {5 + screenWidth / 8, 40}});
-        client.window.touched.Emit({0, FingerEvent::Move, {5 + screenWidth / 4, 30}});
-        client.window.touched.Emit({0, FingerEvent::Up, {5 + screenWidth / 4, 30}});
+        client.window.fingerTouched.Emit({0, FingerEvent::Down, {5, 30}});
+        client.window.fingerTouched.Emit({0, FingerEvent::Move, {5 + screenWidth / 8, 40}});
+        client.window.fingerTouched.Emit({0, FingerEvent::Move, {5 + screenWidth / 4, 30}});
+        client.window.fingerTouched.Emit({0, FingerEvent::Up, {5 + screenWidth / 4, 30}});
     };
     isle.stage.showsModels = false;  // as when a screen covers the isle
     swipe();
@@ -110,7 +110,7 @@ TEST_CASE("a player's figure shows the right weapons during each attack") {
     struct {
         WeaponType type;
         bool isPlayer, hasExtraWeapons;
-        WeaponShowType shown;
+        WeaponShowType shownWeapons;
         const char* visibleWeapons;
     } cases[] = {
         {WeaponType::SWORD, true, false, ONLYBACK, "- - B - - -"},
@@ -133,7 +133,7 @@ TEST_CASE("a player's figure shows the right weapons during each attack") {
             weapons.AddWeaponLeft();
             weapons.AddWeaponRight2();
         }
-        weapons.Show(c.shown);
+        weapons.Show(c.shownWeapons);
         client.Play(0.3);
         const auto getLetter = [](const WeakRef<Object>& weapon, char letter) {
             return std::string(1, weapon && weapon->IsActive() ? letter : '-');

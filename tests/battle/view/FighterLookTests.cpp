@@ -13,15 +13,16 @@
 
 namespace {
 
-struct Fighter {
-    Fighter() { figure.SetModel(client.app.Get<Models>().Get(Models::Look, "Player")); }
+struct RenderedFighter {
+    RenderedFighter() { figure.SetModel(client.app.Get<Models>().Get(Models::Look, "Player")); }
     float GetHeadHeight() { return figure.GetBoneSocket("head").Find<Transform>()->position.y; }
 
     OffscreenClient client;
     EmptyBattle battle{client.app};
     StateMachines& machines = client.app.Get<StateMachines>();
     Stage& stage = battle.scene.Add<Stage>();
-    Character& character = battle.AddFighter(EmptyBattle::playerKind, {}, &machines.Get("player"));
+    Character& character =
+        battle.AddFighter(EmptyBattle::playerCharacterId, {}, &machines.Get("player"));
     Object& object = character.object;
     ModelRenderer& figure = object.Add<ModelRenderer>();
 };
@@ -29,7 +30,7 @@ struct Fighter {
 }  // namespace
 
 TEST_CASE("a player sits higher on a mount, and stands on the ground when the mount is hidden") {
-    Fighter fighter;
+    RenderedFighter fighter;
     fighter.client.Play(0.1);
     const float heightOnFoot = fighter.GetHeadHeight();
     for (MountType type :
@@ -50,7 +51,7 @@ TEST_CASE("a player sits higher on a mount, and stands on the ground when the mo
 }
 
 TEST_CASE("a dead player leaves a statue until the revival") {
-    Fighter fighter;
+    RenderedFighter fighter;
     DeathView& deathView = fighter.object.Add<DeathView>();
     deathView.PlayDeath(true);
     fighter.client.Play(0.5);
@@ -70,7 +71,7 @@ TEST_CASE("a dead player leaves a statue until the revival") {
 }
 
 TEST_CASE("a dead fighter stays visible until it has dissolved completely") {
-    Fighter fighter;
+    RenderedFighter fighter;
     fighter.figure.SetModel(fighter.client.app.Get<Models>().Get(Models::Look, "Top11"));
     fighter.object.Add<DeathView>().Dissolve(2);
     fighter.client.Play(1);
@@ -82,7 +83,7 @@ TEST_CASE("a dead fighter stays visible until it has dissolved completely") {
 }
 
 TEST_CASE("a fighter's head can turn without the body") {
-    Fighter fighter;
+    RenderedFighter fighter;
     Gaze& gaze = fighter.object.Add<Gaze>();
     const Transform& head = *fighter.figure.GetBoneSocket("head").Find<Transform>();
     const Transform& chest = *fighter.figure.GetBoneSocket("root_top").Find<Transform>();
@@ -99,8 +100,8 @@ TEST_CASE("a fighter's head can turn without the body") {
 
 // Some enemies wear players' equipment. Their own models contain hardly more than bones.
 TEST_CASE("every enemy has a visible body") {
-    Fighter fighter;
-    for (const auto& [name, machine] : fighter.machines.All()) {
+    RenderedFighter fighter;
+    for (const auto& [name, stateMachine] : fighter.machines.All()) {
         if (name.size() != 3 || name < "100" || name >= "141") continue;
         CAPTURE(name);
         Object& enemy = fighter.object.AddChild(name);
@@ -117,9 +118,9 @@ TEST_CASE("every enemy has a visible body") {
 }
 
 TEST_CASE("only walking players and enemies make the sound of steps") {
-    Fighter fighter;
+    RenderedFighter fighter;
     App& app = fighter.client.app;
-    Mixer& mixer = app.Provide<Mixer>();
+    AudioMixer& mixer = app.Provide<AudioMixer>();
     app.Provide<Audio>(mixer, app.Get<AssetGroups>());
     fighter.object.Add<FootStep>();
     for (const int map : {1, 2, 3, 4, 5, 6})

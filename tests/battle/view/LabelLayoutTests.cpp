@@ -8,7 +8,7 @@ static const ScreenArea phoneScreen{.width = 621, .height = 1100, .unit = 10, .b
 TEST_CASE("labels above fighters follow them and stay on the screen") {
     CHECK(ComputeLabelPosition(phoneScreen, {100, 200, 7}, {40, 60}) == glm::vec3(120, 280, 7));
     ScreenArea tallScreen = phoneScreen;
-    tallScreen.isTall = true;
+    tallScreen.isTallScreen = true;
     CHECK(ComputeLabelPosition(tallScreen, {100, 200, 7}, {40, 60}) == glm::vec3(120, 230, 7));
 
     const glm::vec2 bubble(200, 100);
@@ -25,16 +25,20 @@ TEST_CASE("labels above fighters follow them and stay on the screen") {
 
 TEST_CASE("the speech bubbles of two players side by side do not overlap") {
     struct {
-        glm::vec2 left, right;  // bottom centres of two bubbles: 200 and 100 wide, both 50 high
+        glm::vec2 leftBubblePosition,
+            rightBubblePosition;  // bottom centres of two bubbles: 200 and 100 wide, both 50 high
         float expectedLeftX, expectedRightX;
     } pairs[] = {{{300, 500}, {310, 500}, 225, 385}, {{300, 500}, {300, 549}, 220, 380},
                  {{300, 500}, {300, 550}, 300, 300}, {{200, 500}, {400, 500}, 200, 400},
                  {{110, 500}, {120, 500}, 110, 270}, {{560, 500}, {561, 500}, 401, 561}};
-    for (const auto& [left, right, expectedLeftX, expectedRightX] : pairs) {
-        BubbleLayout leftBubble{{left, 0}, {200, 50}}, rightBubble{{right, 0}, {100, 50}};
+    for (const auto& [leftBubblePosition, rightBubblePosition, expectedLeftX, expectedRightX] :
+         pairs) {
+        BubbleLayout leftBubble{{leftBubblePosition, 0}, {200, 50}},
+            rightBubble{{rightBubblePosition, 0}, {100, 50}};
         SeparateBubbles(phoneScreen, leftBubble, rightBubble);
-        CHECK(leftBubble.bottomCentre == glm::vec3(expectedLeftX, left.y, 0));
-        CHECK(rightBubble.bottomCentre == glm::vec3(expectedRightX, right.y, 0));
+        CHECK(leftBubble.bubbleBottomCentre == glm::vec3(expectedLeftX, leftBubblePosition.y, 0));
+        CHECK(rightBubble.bubbleBottomCentre ==
+              glm::vec3(expectedRightX, rightBubblePosition.y, 0));
     }
 }
 

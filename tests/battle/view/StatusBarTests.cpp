@@ -19,8 +19,8 @@
 
 namespace {
 
-struct WatchedFighter {
-    WatchedFighter() {
+struct FighterWithStatusBar {
+    FighterWithStatusBar() {
         RegisterStageServices(phone.app);
         phone.app.ProvideIn<Stage>(battle.scene);
         phone.app.ProvideIn<CameraManager>(battle.scene);
@@ -36,14 +36,14 @@ struct WatchedFighter {
 
     GamePhone phone;
     EmptyBattle battle{phone.app};
-    Character& fighter = battle.AddFighter(EmptyBattle::enemyKind);
+    Character& fighter = battle.AddFighter(EmptyBattle::enemyCharacterId);
     StatusBar* bar;
 };
 
 }  // namespace
 
 TEST_CASE("the health bar shows lost health for a moment") {
-    WatchedFighter watched;
+    FighterWithStatusBar watched;
     watched.fighter.hpState.Set({70});
     CHECK(watched.GetFillAmount("HPCurrent") == doctest::Approx(0.7f));
     watched.Wait(0.25);
@@ -59,28 +59,28 @@ TEST_CASE("the health bar shows lost health for a moment") {
 }
 
 TEST_CASE("the screen's edge turns red after a hit and at low health") {
-    WatchedFighter watched;
+    FighterWithStatusBar watched;
     Rect& vignette = watched.phone.root.AddChild("HurtEdge");
     vignette.Add<DamageVignette>(watched.fighter);
     struct {
-        int hp;
-        float minAlpha, maxAlpha;
+        int remainingHealth;
+        float minVignetteAlpha, maxVignetteAlpha;
     } states[] = {{97, 0.05f, 0.15f}, {100, 0, 0},   {60, 0.9f, 1}, {57, 0.05f, 0.15f},
                   {25, 0.9f, 1},      {20, 0.9f, 1}, {19, 0.9f, 1}};
     for (const auto& state : states) {
-        watched.fighter.hpState.Set({state.hp});
+        watched.fighter.hpState.Set({state.remainingHealth});
         watched.Wait(0.05);
-        CAPTURE(state.hp);
-        CHECK(vignette.alpha >= state.minAlpha);
-        CHECK(vignette.alpha <= state.maxAlpha);
+        CAPTURE(state.remainingHealth);
+        CHECK(vignette.alpha >= state.minVignetteAlpha);
+        CHECK(vignette.alpha <= state.maxVignetteAlpha);
         watched.Wait(0.5);
         CHECK(vignette.alpha == 0);
     }
 }
 
 TEST_CASE("the health bars of several bosses do not overlap and share one name") {
-    Mixer mixer;
-    WatchedFighter watched;
+    AudioMixer mixer;
+    FighterWithStatusBar watched;
     App& app = watched.phone.app;
     app.ProvideIn<Music>(watched.battle.scene, mixer, app.Get<AssetGroups>());
     const TestFolder folder;
@@ -117,8 +117,8 @@ TEST_CASE("the health bars of several bosses do not overlap and share one name")
 }
 
 TEST_CASE("the settings show the frame rate of a slow phone") {
-    Mixer mixer;
-    WatchedFighter watched;
+    AudioMixer mixer;
+    FighterWithStatusBar watched;
     App& app = watched.phone.app;
     app.Provide<Audio>(mixer, app.Get<AssetGroups>());
     app.ProvideIn<Music>(watched.battle.scene, mixer, app.Get<AssetGroups>());
@@ -135,9 +135,9 @@ TEST_CASE("the settings show the frame rate of a slow phone") {
 }
 
 TEST_CASE("the latest damage numbers do not overlap") {
-    WatchedFighter watched;
+    FighterWithStatusBar watched;
     Character* hitFighters[] = {&watched.fighter,
-                                &watched.battle.AddFighter(EmptyBattle::enemyKind)};
+                                &watched.battle.AddFighter(EmptyBattle::enemyCharacterId)};
     Rect& numbers = watched.phone.app.Get<FighterLabels>().numberLayer;
     for (int hitIndex = 0; hitIndex < 8; ++hitIndex) {
         numbers.object.AddChild("DamageNumber")
@@ -159,7 +159,7 @@ TEST_CASE("the latest damage numbers do not overlap") {
 }
 
 TEST_CASE("the client detects whether a counter on the screen covers an enemy or its health bar") {
-    WatchedFighter watched;
+    FighterWithStatusBar watched;
     App& app = watched.phone.app;
     Fighters& fighters = app.Get<BattleScene>().fighters;
     fighters.listEnemy = {watched.fighter};
@@ -182,8 +182,8 @@ TEST_CASE("the client detects whether a counter on the screen covers an enemy or
 }
 
 TEST_CASE("a boss's health bar becomes transparent when it covers the boss") {
-    Mixer mixer;
-    WatchedFighter watched;
+    AudioMixer mixer;
+    FighterWithStatusBar watched;
     App& app = watched.phone.app;
     app.ProvideIn<Music>(watched.battle.scene, mixer, app.Get<AssetGroups>());
     Character& boss = watched.battle.AddFighter(118);

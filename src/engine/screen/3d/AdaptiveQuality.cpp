@@ -20,11 +20,11 @@ void AdaptiveQuality::CountFrame(double now) {
     constexpr double ignoredInterval = 0.5;
     const double elapsed = now - std::exchange(lastFrameTime, now);
     if (elapsed > ignoredInterval) return;
-    totalSeconds += std::min(elapsed, maxFrameSeconds);
-    if (++frameCount < framesPerCheck) return;
+    totalFrameSeconds += std::min(elapsed, maxFrameSeconds);
+    if (++measuredFrameCount < framesPerCheck) return;
     using enum Stage::AntiAliasing;
-    if (totalSeconds > double(framesPerCheck) / minFramesPerSecond)
+    if (totalFrameSeconds > double(framesPerCheck) / minFramesPerSecond)
         stage.antiAliasing = stage.antiAliasing == Multisample ? PostProcess : Off;
-    frameCount = 0;
-    totalSeconds = 0;
+    measuredFrameCount = 0;
+    totalFrameSeconds = 0;
 }

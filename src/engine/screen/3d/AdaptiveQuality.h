@@ -12,6 +12,6 @@ public:
 
 private:
     Stage& stage;
-    double lastFrameTime = 0, totalSeconds = 0;
-    int frameCount = 0;
+    double lastFrameTime = 0, totalFrameSeconds = 0;
+    int measuredFrameCount = 0;
 };

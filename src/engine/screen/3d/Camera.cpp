@@ -10,8 +10,8 @@ glm::mat4 Camera::ComputeViewMatrix() const {
     return translate(transpose(rotationMatrix), -eye);
 }
 
-glm::mat4 Camera::ComputeViewProjection(float aspect) const {
-    return glm::perspectiveLH(glm::radians(fieldOfView), aspect, 5.0f, 700.0f) *
+glm::mat4 Camera::ComputeViewProjection(float aspectRatio) const {
+    return glm::perspectiveLH(glm::radians(fieldOfView), aspectRatio, 5.0f, 700.0f) *
            ComputeViewMatrix();
 }
 

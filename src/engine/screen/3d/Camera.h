@@ -8,7 +8,7 @@ struct Camera {
 
     glm::mat4 ComputeViewMatrix() const;
     // Converts points of the world to -1 ... 1 between the edges of the picture.
-    glm::mat4 ComputeViewProjection(float aspect) const;
+    glm::mat4 ComputeViewProjection(float aspectRatio) const;
 
     // Returns where a point of the world is on a screen of this size, in pixels from the bottom
     // left. z is its distance from the camera; it is below 0 if the point is behind the camera.

@@ -11,21 +11,21 @@ namespace {
 // Random numbers for one particle. The same particle gets the same numbers in every frame.
 class ParticleRandom {
 public:
-    explicit ParticleRandom(std::uint32_t seed) : state(seed) { NextNumber(); }
+    explicit ParticleRandom(std::uint32_t seed) : randomState(seed) { NextNumber(); }
 
     float NextNumber() {  // returns a number from 0 to 1
-        state ^= state << 13;
-        state ^= state >> 17;
-        state ^= state << 5;
-        return float(state >> 8) / 16777216.0f;
+        randomState ^= randomState << 13;
+        randomState ^= randomState >> 17;
+        randomState ^= randomState << 5;
+        return float(randomState >> 8) / 16777216.0f;
     }
-    void ReseedForLap(std::uint32_t lap) {
-        state += lap * 40503u;
+    void ReseedForRepetition(std::uint32_t lap) {
+        randomState += lap * 40503u;
         NextNumber();
     }
 
 private:
-    std::uint32_t state;
+    std::uint32_t randomState;
 };
 
 vec3 RotateByYaw(vec3 p, float yaw) {
@@ -35,8 +35,8 @@ vec3 RotateByYaw(vec3 p, float yaw) {
 // Computes how the particles of one emitter look at one moment.
 class ParticleGenerator {
 public:
-    ParticleGenerator(const Emitter& emitter, const EffectState& effectState, float effectTime,
-                      float beamLength, std::uint32_t seed)
+    ParticleGenerator(const ParticleEmitter& emitter, const EffectState& effectState,
+                      float effectTime, float beamLength, std::uint32_t seed)
         : emitter(emitter),
           effectState(effectState),
           effectTime(effectTime),
@@ -50,7 +50,7 @@ public:
             if (emitter.model.empty())
                 particles.push_back(MakeParticle(position));
             else
-                models.push_back(MakeModel(position));
+                models.push_back(MakeEffectModel(position));
         }
     }
 
@@ -66,17 +66,17 @@ private:
         if (emitter.isEndless && effectTime < emitter.delay) return false;
         if (emitter.isEndless) {
             const float laps = age / lifetime + indexFraction;
-            particleRandom.ReseedForLap(std::uint32_t(max(laps, 0.0f)));
+            particleRandom.ReseedForRepetition(std::uint32_t(max(laps, 0.0f)));
             age = fract(laps) * lifetime;
             if (effectState.stopTime > 0 && effectTime - age > effectState.stopTime) return false;
         }
         if (age < 0 || age > lifetime) return false;
 
         isPermanent =
-            emitter.isEndless && (emitter.particleCount == 1 || emitter.hasFixedPositions);
+            emitter.isEndless && (emitter.particleCount == 1 || emitter.hasEvenlySpacedParticles);
         direction = particleRandom.NextNumber() * fullCircle;
         speed = mix(emitter.speed.x, emitter.speed.y, particleRandom.NextNumber());
-        if (emitter.hasFixedPositions) direction = indexFraction * fullCircle;
+        if (emitter.hasEvenlySpacedParticles) direction = indexFraction * fullCircle;
         if (emitter.spreadAngle > 0 || emitter.rowWidth > 0)
             direction = radians(emitter.spreadAngle) * (direction / fullCircle - 0.5f);
         direction += radians(emitter.orbitSpeed) * GetAnimationTime();
@@ -96,10 +96,10 @@ private:
 
     vec3 ComputePosition(int i) {
         const vec3 outward(sin(direction), 0, cos(direction));
-        const float startRadius = emitter.movesInward ? emitter.radius * (1 - progress * progress)
-                                  : emitter.hasFixedPositions
-                                      ? emitter.radius
-                                      : emitter.radius * sqrt(particleRandom.NextNumber());
+        const float startRadius =
+            emitter.movesTowardCentre          ? emitter.radius * (1 - progress * progress)
+            : emitter.hasEvenlySpacedParticles ? emitter.radius
+                                               : emitter.radius * sqrt(particleRandom.NextNumber());
         const vec3 velocity = (outward * sqrt(1 - emitter.upwardFraction * emitter.upwardFraction) +
                                vec3(0, emitter.upwardFraction, 0)) *
                               speed;
@@ -123,7 +123,7 @@ private:
 
         vec3 position = effectState.position + RotateByYaw(localPosition, effectState.yaw);
         if (emitter.isOnFloor) position.y = 0.04f;
-        if (emitter.staysWhereSpawned)
+        if (emitter.staysAtSpawnPosition)
             position -= effectState.velocity * GetEffectMovementSeconds();
         return position;
     }
@@ -133,7 +133,7 @@ private:
         const float size = mix(emitter.size.x, emitter.size.y, growth) * effectState.scale;
         if (emitter.growDuration <= 0) return size;
         const float endFactor =
-            emitter.dissolves ? 1 : min(1.0f, (lifetime - age) / emitter.growDuration);
+            emitter.dissolvesModel ? 1 : min(1.0f, (lifetime - age) / emitter.growDuration);
         return size * min(1.0f, age / emitter.growDuration) * endFactor *
                (1 + 0.25f * sin(min(pi<float>(), age / emitter.growDuration * 2)));
     }
@@ -151,7 +151,7 @@ private:
             size = beamLength / 2;
         }
         const bool isHorizontal = emitter.liesFlat || emitter.spansBeam;
-        if (emitter.hasFixedPositions && emitter.liesFlat) rotation -= direction;
+        if (emitter.hasEvenlySpacedParticles && emitter.liesFlat) rotation -= direction;
         if (isHorizontal) rotation -= effectState.yaw;
         return {
             position,
@@ -166,20 +166,20 @@ private:
                                     : 0.0f};
     }
 
-    EffectModel MakeModel(vec3 position) const {
+    EffectModel MakeEffectModel(vec3 position) const {
         const float yaw = effectState.yaw +
                           radians(emitter.rotation + emitter.spinSpeed * GetAnimationTime()) +
-                          (emitter.hasFixedPositions ? direction : 0);
+                          (emitter.hasEvenlySpacedParticles ? direction : 0);
         const float size = ComputeSize();
         mat4 worldMatrix = rotate(translate(mat4(1), position), yaw, vec3(0, 1, 0));
         if (emitter.tilt != 0)
             worldMatrix = rotate(worldMatrix, radians(emitter.tilt), vec3(1, 0, 0));
         const float dissolveHeight =
-            emitter.dissolves ? 5 * size * max(0.0f, progress * 1.6f - 0.6f) - 0.01f : -1;
+            emitter.dissolvesModel ? 5 * size * max(0.0f, progress * 1.6f - 0.6f) - 0.01f : -1;
         return {&emitter.model, scale(worldMatrix, vec3(size)), age / lifetime, dissolveHeight};
     }
 
-    const Emitter& emitter;
+    const ParticleEmitter& emitter;
     const EffectState& effectState;
     const float effectTime, beamLength;
     const std::uint32_t seed;
@@ -207,7 +207,7 @@ void EmitParticles(const Effect& effect, const EffectState& effectState,
 
     for (WarningZone zone : effect.zones) {
         if (!effectState.showsWarningZones ||
-            effectTime >= effect.firstHitTime + zone.secondsAfterHit)
+            effectTime >= effect.firstHitTime + zone.visibleSecondsAfterHit)
             continue;
         if (zone.radiusOrLength == 0) zone.radiusOrLength = beamLength / effectState.scale;
         const float progress = effectTime < effect.firstHitTime
@@ -216,7 +216,7 @@ void EmitParticles(const Effect& effect, const EffectState& effectState,
         zones.push_back({zone, effectState.position, effectState.yaw, effectState.scale, progress});
     }
     std::uint32_t seed = effectState.seed;
-    for (const Emitter& emitter : effect.emitters) {
+    for (const ParticleEmitter& emitter : effect.particleEmitters) {
         seed = seed * 747796405u + 2891336453u;
         ParticleGenerator(emitter, effectState, effectTime, beamLength, seed)
             .AddParticles(particles, models);
@@ -228,7 +228,7 @@ bool IsOver(const Effect& effect, const EffectState& effectState) {
         effectState.firstHitTime > 0 ? effectState.firstHitTime - effect.firstHitTime : 0;
     if (effect.duration > 0) return effectState.age - extraWarningTime > effect.duration;
     float maxLifetime = 0;
-    for (const Emitter& emitter : effect.emitters)
+    for (const ParticleEmitter& emitter : effect.particleEmitters)
         maxLifetime = max(maxLifetime, emitter.lifetime.y);
     return effectState.stopTime > 0 && effectState.age > effectState.stopTime + maxLifetime;
 }

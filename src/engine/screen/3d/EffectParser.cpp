@@ -12,24 +12,24 @@ namespace {
 // Changes the colours and models of an effect, for example to turn a player's effect into that of
 // an enemy.
 struct EffectStyle {
-    std::vector<std::pair<glm::vec3, glm::vec3>> colours;
-    std::map<std::string, std::string> models;
+    std::vector<std::pair<glm::vec3, glm::vec3>> replacedColours;
+    std::map<std::string, std::string> replacedModels;
     float glow = 1;  // factor for the glow of all emitters
 
-    void ApplyStyle(Effect& effect) const {
-        for (Emitter& emitter : effect.emitters) {
+    void ApplyEffectStyle(Effect& effect) const {
+        for (ParticleEmitter& emitter : effect.particleEmitters) {
             ReplaceColour(emitter.startColour);
             ReplaceColour(emitter.endColour);
             emitter.glow *= glow;
-            auto found = models.find(emitter.model);
-            if (found != models.end()) emitter.model = found->second;
+            auto found = replacedModels.find(emitter.model);
+            if (found != replacedModels.end()) emitter.model = found->second;
         }
         for (WarningZone& zone : effect.zones) ReplaceColour(zone.colour);
     }
 
 private:
     void ReplaceColour(glm::vec3& colour) const {
-        for (const auto& [oldColour, newColour] : colours) {
+        for (const auto& [oldColour, newColour] : replacedColours) {
             if (oldColour != colour) continue;
             colour = newColour;
             return;
@@ -38,30 +38,34 @@ private:
 };
 
 template <class Value>
-using EmitterFields = std::map<std::string_view, Value Emitter::*>;
+using EmitterFields = std::map<std::string_view, Value ParticleEmitter::*>;
 
-const EmitterFields<glm::vec2> pairFields = {{"life", &Emitter::lifetime},
-                                             {"speed", &Emitter::speed},
-                                             {"size", &Emitter::size},
-                                             {"height", &Emitter::height}};
-const EmitterFields<glm::vec3> vectorFields = {{"at", &Emitter::offset},
-                                               {"from", &Emitter::flyInOffset}};
+const EmitterFields<glm::vec2> pairFields = {{"life", &ParticleEmitter::lifetime},
+                                             {"speed", &ParticleEmitter::speed},
+                                             {"size", &ParticleEmitter::size},
+                                             {"height", &ParticleEmitter::height}};
+const EmitterFields<glm::vec3> vectorFields = {{"at", &ParticleEmitter::offset},
+                                               {"from", &ParticleEmitter::flyInOffset}};
 const EmitterFields<float> numberFields = {
-    {"delay", &Emitter::delay},      {"over", &Emitter::spawnDuration},
-    {"glow", &Emitter::glow},        {"thin", &Emitter::opacity},
-    {"radius", &Emitter::radius},    {"rise", &Emitter::upwardFraction},
-    {"drag", &Emitter::airDrag},     {"gravity", &Emitter::gravity},
-    {"spin", &Emitter::spinSpeed},   {"turn", &Emitter::rotation},
-    {"stretch", &Emitter::stretch},  {"tilt", &Emitter::tilt},
-    {"orbit", &Emitter::orbitSpeed}, {"pop", &Emitter::growDuration},
-    {"row", &Emitter::rowWidth},     {"ahead", &Emitter::spreadAngle}};
-const EmitterFields<bool> flagFields = {
-    {"flat", &Emitter::liesFlat},           {"stands", &Emitter::standsUpright},
-    {"loop", &Emitter::isEndless},          {"in", &Emitter::movesInward},
-    {"fixed", &Emitter::hasFixedPositions}, {"dissolve", &Emitter::dissolves},
-    {"trail", &Emitter::staysWhereSpawned}, {"long", &Emitter::spansBeam},
-    {"along", &Emitter::isSpreadAlongBeam}, {"end", &Emitter::isAtBeamEnd},
-    {"below", &Emitter::isOnFloor}};
+    {"delay", &ParticleEmitter::delay},      {"over", &ParticleEmitter::spawnDuration},
+    {"glow", &ParticleEmitter::glow},        {"thin", &ParticleEmitter::opacity},
+    {"radius", &ParticleEmitter::radius},    {"rise", &ParticleEmitter::upwardFraction},
+    {"drag", &ParticleEmitter::airDrag},     {"gravity", &ParticleEmitter::gravity},
+    {"spin", &ParticleEmitter::spinSpeed},   {"turn", &ParticleEmitter::rotation},
+    {"stretch", &ParticleEmitter::stretch},  {"tilt", &ParticleEmitter::tilt},
+    {"orbit", &ParticleEmitter::orbitSpeed}, {"pop", &ParticleEmitter::growDuration},
+    {"row", &ParticleEmitter::rowWidth},     {"ahead", &ParticleEmitter::spreadAngle}};
+const EmitterFields<bool> flagFields = {{"flat", &ParticleEmitter::liesFlat},
+                                        {"stands", &ParticleEmitter::standsUpright},
+                                        {"loop", &ParticleEmitter::isEndless},
+                                        {"in", &ParticleEmitter::movesTowardCentre},
+                                        {"fixed", &ParticleEmitter::hasEvenlySpacedParticles},
+                                        {"dissolve", &ParticleEmitter::dissolvesModel},
+                                        {"trail", &ParticleEmitter::staysAtSpawnPosition},
+                                        {"long", &ParticleEmitter::spansBeam},
+                                        {"along", &ParticleEmitter::isSpreadAlongBeam},
+                                        {"end", &ParticleEmitter::isAtBeamEnd},
+                                        {"below", &ParticleEmitter::isOnFloor}};
 
 class EffectParser {
 public:
@@ -69,8 +73,8 @@ public:
 
     void ReadLine(Tokenizer& line) {
         const std::string command = line.Next();
-        if (command == "style") return ReadStyle(line);
-        if (command == "variant") return AddVariants(line);
+        if (command == "style") return ReadEffectStyle(line);
+        if (command == "variant") return AddEffectVariants(line);
         if (command == "effect") return BeginEffect(line);
         if (!effect) throw ContentError("this line must be below an \"effect\" line");
         if (command == "hit")
@@ -92,8 +96,8 @@ public:
 
 private:
     template <class Named>
-    static const Named& FindOrThrow(const std::map<std::string, Named>& definitions,
-                                    const std::string& name) {
+    static const Named& FindDefinitionOrThrow(const std::map<std::string, Named>& definitions,
+                                              const std::string& name) {
         auto found = definitions.find(name);
         if (found == definitions.end())
             throw ContentError("no effect or style " + name + " is defined above this line");
@@ -104,24 +108,25 @@ private:
     void BeginEffect(Tokenizer& line) {
         const std::string name = line.Next();
         Effect newEffect;
-        if (line.SkipIfNext("like")) newEffect = FindOrThrow(effects, line.Next());
-        while (!line.IsAtEnd()) FindOrThrow(styles, line.Next()).ApplyStyle(newEffect);
+        if (line.SkipIfNext("like")) newEffect = FindDefinitionOrThrow(effects, line.Next());
+        while (!line.IsAtEnd())
+            FindDefinitionOrThrow(styles, line.Next()).ApplyEffectStyle(newEffect);
         effect = &(effects[name] = newEffect);
     }
 
     // Reads what a style changes. Format: pairs of an old and a new colour, `model OLD NEW`,
     // `glow FACTOR`.
-    void ReadStyle(Tokenizer& line) {
+    void ReadEffectStyle(Tokenizer& line) {
         EffectStyle& style = styles[line.Next()];
         while (!line.IsAtEnd()) {
             if (line.SkipIfNext("glow")) {
                 style.glow = line.NextFloat();
             } else if (line.SkipIfNext("model")) {
                 const std::string oldModel = line.Next();
-                style.models[oldModel] = line.Next();
+                style.replacedModels[oldModel] = line.Next();
             } else {
                 const glm::vec3 oldColour = palette[line.Next()];
-                style.colours.push_back({oldColour, palette[line.Next()]});
+                style.replacedColours.push_back({oldColour, palette[line.Next()]});
             }
         }
     }
@@ -129,45 +134,48 @@ private:
     // Format: variant SUFFIX STYLE NAMES. Creates a copy of each of these effects in the given
     // style: BlackHole becomes BlackHolePlayerBoss. If there is an effect with the same name and
     // "Hit" at its end, copies that, too.
-    void AddVariants(Tokenizer& line) {
+    void AddEffectVariants(Tokenizer& line) {
         const std::string suffix = line.Next();
-        const EffectStyle& style = FindOrThrow(styles, line.Next());
+        const EffectStyle& style = FindDefinitionOrThrow(styles, line.Next());
         while (!line.IsAtEnd()) {
             const std::string name = line.Next();
-            Effect variant = FindOrThrow(effects, name);
-            style.ApplyStyle(effects[name + suffix] = std::move(variant));
+            Effect variant = FindDefinitionOrThrow(effects, name);
+            style.ApplyEffectStyle(effects[name + suffix] = std::move(variant));
             auto hitEffect = effects.find(name + "Hit");
             if (hitEffect == effects.end()) continue;
             variant = hitEffect->second;
-            style.ApplyStyle(effects[name + suffix + "Hit"] = std::move(variant));
+            style.ApplyEffectStyle(effects[name + suffix + "Hit"] = std::move(variant));
         }
     }
 
     // Format: with EFFECT [size FACTOR] [delay SECONDS] [at X Y Z] [STYLE]. Adds the particles of
     // another effect to this one.
     void AddEmittersOfOtherEffect(Tokenizer& line) {
-        Effect otherEffect = FindOrThrow(effects, line.Next());
+        Effect otherEffect = FindDefinitionOrThrow(effects, line.Next());
         while (!line.IsAtEnd()) {
             if (line.SkipIfNext("size")) {
                 const float factor = line.NextFloat();
-                for (Emitter& emitter : otherEffect.emitters) ScaleEmitter(emitter, factor);
+                for (ParticleEmitter& emitter : otherEffect.particleEmitters)
+                    ScaleEmitter(emitter, factor);
             } else if (line.SkipIfNext("delay")) {
                 const float delay = line.NextFloat();
-                for (Emitter& emitter : otherEffect.emitters) emitter.delay += delay;
+                for (ParticleEmitter& emitter : otherEffect.particleEmitters)
+                    emitter.delay += delay;
             } else if (line.SkipIfNext("at")) {
                 const glm::vec3 offset = line.NextVec3();
-                for (Emitter& emitter : otherEffect.emitters) emitter.offset += offset;
+                for (ParticleEmitter& emitter : otherEffect.particleEmitters)
+                    emitter.offset += offset;
             } else {
-                FindOrThrow(styles, line.Next()).ApplyStyle(otherEffect);
+                FindDefinitionOrThrow(styles, line.Next()).ApplyEffectStyle(otherEffect);
             }
         }
-        for (Emitter& emitter : otherEffect.emitters) {
+        for (ParticleEmitter& emitter : otherEffect.particleEmitters) {
             emitter.delay += effect->firstHitTime;
-            effect->emitters.push_back(emitter);
+            effect->particleEmitters.push_back(emitter);
         }
     }
 
-    static void ScaleEmitter(Emitter& emitter, float factor) {
+    static void ScaleEmitter(ParticleEmitter& emitter, float factor) {
         emitter.size *= factor;
         emitter.radius *= factor;
         emitter.offset *= factor;
@@ -199,7 +207,7 @@ private:
             else if (line.SkipIfNext("turn"))
                 zone.yawDegrees = line.NextFloat();
             else if (line.SkipIfNext("hold"))
-                zone.secondsAfterHit = line.NextFloat();
+                zone.visibleSecondsAfterHit = line.NextFloat();
             else
                 zone.colour = palette[line.Next()];
         }
@@ -208,7 +216,7 @@ private:
 
     // Format: the name of a picture or `model NAME`, the number of particles, and options.
     void ReadEmitter(const std::string& kind, Tokenizer& line) {
-        Emitter emitter;
+        ParticleEmitter emitter;
         if (kind == "model") {
             emitter.model = line.Next();
         } else {
@@ -219,12 +227,12 @@ private:
             emitter.pictureIndex = float(pictureIndex);
         }
         emitter.particleCount = line.NextFloat();
-        while (!line.IsAtEnd()) ReadOption(emitter, line);
+        while (!line.IsAtEnd()) ReadEmitterOption(emitter, line);
         emitter.delay += effect->firstHitTime;
-        effect->emitters.push_back(emitter);
+        effect->particleEmitters.push_back(emitter);
     }
 
-    void ReadOption(Emitter& emitter, Tokenizer& line) const {
+    void ReadEmitterOption(ParticleEmitter& emitter, Tokenizer& line) const {
         const std::string option = line.Next();
         if (auto pair = pairFields.find(option); pair != pairFields.end()) {
             const float first = line.NextFloat();
@@ -250,12 +258,12 @@ private:
 
 float ComputeDuration(const Effect& effect) {
     float duration = 0;
-    for (const Emitter& emitter : effect.emitters) {
+    for (const ParticleEmitter& emitter : effect.particleEmitters) {
         if (emitter.isEndless) return 0;
         duration = std::max(duration, emitter.delay + emitter.spawnDuration + emitter.lifetime.y);
     }
     for (const WarningZone& zone : effect.zones)
-        duration = std::max(duration, effect.firstHitTime + zone.secondsAfterHit);
+        duration = std::max(duration, effect.firstHitTime + zone.visibleSecondsAfterHit);
     return duration;
 }
 

@@ -10,8 +10,8 @@ public:
 
     // What the model is used for. Only figures have outlines, and flat models cast no shadow:
     // leaving these out saves time when the model is loaded.
-    enum Purpose { Actor, Prop, FlatSurface };
-    explicit GpuModel(Model model, Purpose use = Actor);  // throws ContentError
+    enum ModelPurpose { Actor, Prop, FlatSurface };
+    explicit GpuModel(Model model, ModelPurpose use = Actor);  // throws ContentError
 
     struct ModelSection {  // a part of the model that is drawn with one call
         int firstIndex = 0, indexCount = 0;

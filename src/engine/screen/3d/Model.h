@@ -7,7 +7,7 @@
 // A 3D model as it is stored in its file. The world and all models have left-handed coordinates: x
 // points right, y up and z forward.
 
-struct Clip {
+struct AnimationClip {
     std::string name;
     float duration = 0;  // seconds
     // Number of poses, at equal intervals from the start to the end of the clip.
@@ -20,10 +20,10 @@ struct Skeleton {
     std::vector<Bone> bones;
     // Matrices that convert from the model's coordinates to those of each bone in the rest pose.
     std::vector<glm::mat4> inverseBindMatrices;
-    std::vector<Clip> clips;
+    std::vector<AnimationClip> clips;
 
-    int FindBone(std::string_view name) const;  // -1 if there is no such bone
-    const Clip* FindClip(std::string_view name) const;
+    int FindBoneIndex(std::string_view name) const;  // -1 if there is no such bone
+    const AnimationClip* FindClip(std::string_view name) const;
 };
 
 struct SubMesh {
@@ -42,4 +42,4 @@ struct Model {
 Model ReadModel(ByteView file);
 
 // Adds the meshes of `garment` to `body`. Bones with the same name are treated as the same bone.
-void MergeModel(Model& body, const Model& garment);
+void MergeGarmentIntoBody(Model& body, const Model& garment);

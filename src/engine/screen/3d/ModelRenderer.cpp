@@ -15,17 +15,17 @@ void ModelRenderer::Start() {
 void ModelRenderer::SetModel(std::shared_ptr<const GpuModel> newModel) {
     gpuModel = std::move(newModel);
     lastPosedFrame = -1;
-    if (!boneSockets.empty()) MoveSockets();
+    if (!boneSockets.empty()) MoveBoneSockets();
 }
 
 void ModelRenderer::LateUpdate() {
-    if (!boneSockets.empty()) MoveSockets();
+    if (!boneSockets.empty()) MoveBoneSockets();
 }
 
 void ModelRenderer::AddToFrame(VisibleObjects& frame) {
     if (!gpuModel) return;
     ModelInstance& model =
-        frame.models.emplace_back(ModelInstance{gpuModel.get(), transform.ToWorld()});
+        frame.models.emplace_back(ModelInstance{gpuModel.get(), transform.GetWorldMatrix()});
     model.kind = kind;
     model.flashColour = flashColour;
     model.extraBrightness = extraBrightness;
@@ -42,7 +42,8 @@ void ModelRenderer::UpdateBones() {
     if (frame == lastPosedFrame) return;
     lastPosedFrame = frame;
     BonePoses poses = ComputePoses();
-    if (const int headIndex = gpuModel->skeleton.FindBone("head"); headYaw != 0 && headIndex >= 0)
+    if (const int headIndex = gpuModel->skeleton.FindBoneIndex("head");
+        headYaw != 0 && headIndex >= 0)
         poses[headIndex].rotation =
             glm::angleAxis(glm::radians(headYaw), glm::vec3(0, 1, 0)) * poses[headIndex].rotation;
     boneMatrices = ComputeBoneMatrices(gpuModel->skeleton, poses);
@@ -54,7 +55,7 @@ void ModelRenderer::UpdateBones() {
 BonePoses ModelRenderer::ComputePoses() const {
     const Skeleton& skeleton = gpuModel->skeleton;
     if (animator) return ComputeCurrentPose(skeleton, *animator);
-    const Clip* idleClip = skeleton.FindClip("idle");
+    const AnimationClip* idleClip = skeleton.FindClip("idle");
     if (!idleClip || idleClip->duration <= 0) return GetClipPoses(skeleton, nullptr, 0);
     const double laps = app.loop.clock.time / idleClip->duration;
     return GetClipPoses(skeleton, idleClip, float(laps - std::floor(laps)));
@@ -64,15 +65,15 @@ Object& ModelRenderer::GetBoneSocket(std::string_view boneName) {
     if (Object* existing = object.Child(boneName)) return *existing;
     Object& socket = object.AddChild(std::string(boneName));
     boneSockets.push_back(&socket.Add<Transform>());
-    MoveSockets();
+    MoveBoneSockets();
     return socket;
 }
 
-void ModelRenderer::MoveSockets() {
+void ModelRenderer::MoveBoneSockets() {
     if (!gpuModel) return;
     UpdateBones();
     for (Transform* socket : boneSockets) {
-        const int index = gpuModel->skeleton.FindBone(socket->object.name);
+        const int index = gpuModel->skeleton.FindBoneIndex(socket->object.name);
         if (index < 0) continue;
         const glm::mat4& bone = boneMatrices[index];
         const glm::vec3 x(bone[0]), y(bone[1]), z(bone[2]);

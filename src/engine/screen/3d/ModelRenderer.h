@@ -36,7 +36,7 @@ public:
 private:
     void UpdateBones();
     BonePoses ComputePoses() const;
-    void MoveSockets();
+    void MoveBoneSockets();
 
     std::shared_ptr<const GpuModel> gpuModel;
     const Transform& transform;

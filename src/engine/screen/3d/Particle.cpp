@@ -131,26 +131,26 @@ float GetQuestionMarkOpacity(const PicturePoint& s) {
 
 // The shading at a point of a picture: how much of the particle's own colour is visible, and how
 // much white light is added.
-struct Shading {
+struct ParticleShading {
     float colourAmount = 1, whiteAmount = 0;
 };
 
-Shading GetArcShading(const PicturePoint& s) {
+ParticleShading GetArcShading(const PicturePoint& s) {
     return {.colourAmount = smoothstep(0.93f, 0.87f, s.radius)};
 }
 
-Shading GetBallShading(const PicturePoint& s) {
+ParticleShading GetBallShading(const PicturePoint& s) {
     return {.colourAmount = 1 - 0.6f * smoothstep(0.84f, 0.9f, length(s.p - vec2(-0.2f, 0.24f))),
             .whiteAmount = GetEdgeOpacity(length(s.p - vec2(-0.36f, 0.42f)), 0.2f, 0.06f)};
 }
 
-Shading GetSmokePuffShading(const PicturePoint& s) {
+ParticleShading GetSmokePuffShading(const PicturePoint& s) {
     const float distanceToLight = length(s.p - vec2(-0.25f, 0.3f));
     return {.colourAmount = 1 - 0.25f * smoothstep(0.74f, 0.82f, distanceToLight),
             .whiteAmount = 0.2f * smoothstep(0.75f, 0.1f, distanceToLight)};
 }
 
-Shading GetFlameShading(const PicturePoint& s) {  // brightest in the lower middle
+ParticleShading GetFlameShading(const PicturePoint& s) {  // brightest in the lower middle
     const float distanceToLight = length((s.p - vec2(0, -0.42f)) * vec2(1.5f, 0.85f));
     return {.colourAmount = 1 - 0.4f * smoothstep(0.48f, 0.72f, distanceToLight),
             .whiteAmount = 0.6f * smoothstep(0.42f, 0.1f, distanceToLight)};
@@ -161,7 +161,7 @@ float GetDiscOpacity(const PicturePoint& s) { return GetEdgeOpacity(s.radius, 0.
 struct ParticlePicture {
     std::string_view name;
     float (*getOpacity)(const PicturePoint& s);
-    Shading (*getShading)(const PicturePoint& s) = nullptr;  // null: no shading
+    ParticleShading (*getShading)(const PicturePoint& s) = nullptr;  // null: no shading
 };
 
 constexpr ParticlePicture pictures[] = {
@@ -243,8 +243,8 @@ GlTexture MakeParticleTexture() {
             for (int x = 0; x < pictureSize; ++x) {
                 const vec2 p = (vec2(x, y) + 0.5f) / (pictureSize * 0.5f) - 1.0f;
                 const PicturePoint point{p, length(p), atan(p.y, p.x)};
-                const Shading shading =
-                    pictures[i].getShading ? pictures[i].getShading(point) : Shading();
+                const ParticleShading shading =
+                    pictures[i].getShading ? pictures[i].getShading(point) : ParticleShading();
                 const vec3 pixel(pictures[i].getOpacity(point), shading.colourAmount,
                                  shading.whiteAmount);
                 pixels[(i / 16 * pictureSize + y) * textureWidth + i % 16 * pictureSize + x] =

@@ -13,7 +13,7 @@ static BonePose BlendPoses(const BonePose& a, const BonePose& b, float fraction)
             glm::mix(a.scale, b.scale, fraction)};
 }
 
-BonePoses GetClipPoses(const Skeleton& skeleton, const Clip* clip, float progress) {
+BonePoses GetClipPoses(const Skeleton& skeleton, const AnimationClip* clip, float progress) {
     const std::size_t count = skeleton.bones.size();
     BonePoses poses(count);
     if (!clip) {

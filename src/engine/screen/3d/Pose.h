@@ -6,7 +6,7 @@
 using BonePoses = std::vector<BonePose>;
 
 // `progress`: point in the clip, from 0 to 1. If `clip` is null, returns the rest pose.
-BonePoses GetClipPoses(const Skeleton& skeleton, const Clip* clip, float progress);
+BonePoses GetClipPoses(const Skeleton& skeleton, const AnimationClip* clip, float progress);
 // Returns the current pose of an animated model, including the fade between two states.
 BonePoses ComputeCurrentPose(const Skeleton& skeleton, const Animator& animator);
 

@@ -16,7 +16,7 @@ RunningEffect::RunningEffect(Object& object, const Effect& effect)
 
 void RunningEffect::Update() {
     effectState.age += speed * float(app.loop.clock.DeltaTime());
-    if (destroysObject && IsOver()) object.Destroy();
+    if (destroysObjectAtEnd && IsOver()) object.Destroy();
 }
 
 void RunningEffect::Stop() { effectState.stopTime = std::max(effectState.age, 0.001f); }
@@ -70,6 +70,6 @@ RunningEffect* PlayEffect(Object& parent, const std::string& name, glm::vec3 pos
 
 void PreloadEffectModels(App& app) {
     for (const auto& [name, effect] : app.Get<Effects>().All())
-        for (const Emitter& emitter : effect.emitters)
+        for (const ParticleEmitter& emitter : effect.particleEmitters)
             if (!emitter.model.empty()) app.Get<Models>().Get(Models::Effect, emitter.model);
 }

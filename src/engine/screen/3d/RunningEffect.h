@@ -19,7 +19,7 @@ public:
 
     EffectState effectState;
     float speed = 1;
-    bool destroysObject = true;  // destroys the object when the last particle is gone
+    bool destroysObjectAtEnd = true;  // destroys the object when the last particle is gone
 
 private:
     const Effect& effect;

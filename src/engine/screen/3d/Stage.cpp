@@ -45,7 +45,7 @@ void Stage::DrawFrame(glm::ivec2 size) {
 static Stage& FindParentStage(const Object& object) {
     for (const Object* ancestor = &object; ancestor; ancestor = ancestor->parent)
         if (auto* stage = ancestor->Find<Stage>()) return *stage;
-    throw std::logic_error(object.Path() + " must be below an object with a Stage");
+    throw std::logic_error(object.GetHierarchyPath() + " must be below an object with a Stage");
 }
 
 Renderable::Renderable(Object& object) : Component(object), stage(FindParentStage(object)) {

@@ -21,16 +21,17 @@ public:
                            ? activeZone.zone.widthOrAngle
                            : activeZone.zone.widthOrAngle * activeZone.scale),
           yaw(activeZone.yaw + radians(activeZone.zone.yawDegrees)),
-          origin(vec2(activeZone.position.x, activeZone.position.z) +
-                 Rotate(vec2(activeZone.zone.offset.x, activeZone.zone.offset.z) * activeZone.scale,
-                        activeZone.yaw)),
+          zoneOrigin(
+              vec2(activeZone.position.x, activeZone.position.z) +
+              Rotate(vec2(activeZone.zone.offset.x, activeZone.zone.offset.z) * activeZone.scale,
+                     activeZone.yaw)),
           colour(activeZone.zone.colour),
           progress(activeZone.progress),
           opacity(min(1.0f, progress * 6)) {}
 
     // Danger zones are filled with strong colours, and with pink at first: a transparent red would
     // look brown on grass.
-    void AddFill(std::vector<Particle>& fills) const {
+    void AddZoneFill(std::vector<Particle>& fills) const {
         const bool isDanger = colour == WarningZone::dangerColour;
         const float filledFraction = clamp(progress, 0.02f, 1.0f);
         const float pulse = progress > 1 ? 0.75f + 0.25f * cos((progress - 1) * 20) : 1;
@@ -43,9 +44,9 @@ public:
                      colour * 0.94f, fills);
     }
 
-    void AddOutline(std::span<const FloorZone> allZones, std::vector<Particle>& dashes) const {
-        const auto addLine = [&](vec2 a, vec2 b) { AddLine(a, b, allZones, dashes); };
-        if (kind == WarningZone::Circle) AddArc(360, progress * 0.8f, allZones, dashes);
+    void AddZoneOutline(std::span<const FloorZone> allZones, std::vector<Particle>& dashes) const {
+        const auto addLine = [&](vec2 a, vec2 b) { AddDashedLine(a, b, allZones, dashes); };
+        if (kind == WarningZone::Circle) AddDashedArc(360, progress * 0.8f, allZones, dashes);
         if (kind == WarningZone::Box) {
             const float halfWidth = widthOrAngle / 2;
             const vec2 corners[] = {{-halfWidth, 0},
@@ -55,7 +56,7 @@ public:
             for (int k = 0; k < 4; ++k) addLine(corners[k], corners[(k + 1) % 4]);
         }
         if (kind == WarningZone::Sector) {
-            AddArc(widthOrAngle, 0, allZones, dashes);
+            AddDashedArc(widthOrAngle, 0, allZones, dashes);
             if (widthOrAngle > 350) return;
             addLine(vec2(0), radiusOrLength * ToDirection(radians(widthOrAngle * -0.5f)));
             addLine(radiusOrLength * ToDirection(radians(widthOrAngle * 0.5f)), vec2(0));
@@ -69,8 +70,8 @@ private:
 
     // Returns how far a point of the floor is inside the zone, measured from the zone's edge. Below
     // 0: the point is outside.
-    float GetDistanceInside(vec2 point) const {
-        const vec2 p = Rotate(point - origin, -yaw);
+    float GetDistanceInsideZone(vec2 point) const {
+        const vec2 p = Rotate(point - zoneOrigin, -yaw);
         if (kind == WarningZone::Box)
             return min(widthOrAngle / 2 - abs(p.x), min(p.y, radiusOrLength - p.y));
         const float inside = radiusOrLength - length(p);
@@ -85,8 +86,8 @@ private:
     bool IsCoveredByOtherZone(vec2 point, vec2 outside, std::span<const FloorZone> allZones) const {
         for (const FloorZone& other : allZones) {
             if (&other == this || other.colour != colour) continue;
-            if (other.GetDistanceInside(point) > (&other < this ? -lineWidth : lineWidth) ||
-                other.GetDistanceInside(outside) > 0)
+            if (other.GetDistanceInsideZone(point) > (&other < this ? -lineWidth : lineWidth) ||
+                other.GetDistanceInsideZone(outside) > 0)
                 return true;
         }
         return false;
@@ -94,8 +95,8 @@ private:
 
     // Draws a dashed line; the zone must be on its right. The dashes have the same length in zones
     // of all sizes.
-    void AddLine(vec2 start, vec2 end, std::span<const FloorZone> allZones,
-                 std::vector<Particle>& dashes) const {
+    void AddDashedLine(vec2 start, vec2 end, std::span<const FloorZone> allZones,
+                       std::vector<Particle>& dashes) const {
         const int dashCount = max(1, int(distance(start, end) / dashLength + 0.5f));
         const float step = distance(start, end) / float(dashCount);
         for (int k = 0; k < dashCount; ++k)
@@ -103,8 +104,8 @@ private:
                     atan(end.x - start.x, end.y - start.y), allZones, dashes);
     }
 
-    void AddArc(float degrees, float startAngle, std::span<const FloorZone> allZones,
-                std::vector<Particle>& dashes) const {
+    void AddDashedArc(float degrees, float startAngle, std::span<const FloorZone> allZones,
+                      std::vector<Particle>& dashes) const {
         const float arcAngle = radians(degrees);
         const int dashCount = max(3, int(radiusOrLength * arcAngle / dashLength + 0.5f));
         for (int k = 0; k < dashCount; ++k) {
@@ -121,8 +122,8 @@ private:
                  std::vector<Particle>& dashes) const {
         static const auto picture = float(FindParticlePicture("square"));
         const vec2 outside = position + minGap * ToDirection(angle - half_pi<float>());
-        if (IsCoveredByOtherZone(origin + Rotate(position, yaw), origin + Rotate(outside, yaw),
-                                 allZones))
+        if (IsCoveredByOtherZone(zoneOrigin + Rotate(position, yaw),
+                                 zoneOrigin + Rotate(outside, yaw), allZones))
             return;
         AddParticle(picture, position, length * 1.12f, lineWidth * 1.9f, angle, opacity * 0.55f,
                     vec3(1, 0.93f, 0.9f), dashes);
@@ -152,7 +153,7 @@ private:
 
     void AddParticle(float picture, vec2 position, float length, float stretch, float rotation,
                      float opacity, vec3 tint, std::vector<Particle>& particles) const {
-        const vec2 floorPosition = origin + Rotate(position, yaw);
+        const vec2 floorPosition = zoneOrigin + Rotate(position, yaw);
         particles.push_back({{floorPosition.x, 0, floorPosition.y},
                              length,
                              -yaw - rotation,
@@ -164,7 +165,7 @@ private:
 
     const WarningZone::Kind kind;
     const float radiusOrLength, widthOrAngle, yaw;
-    const vec2 origin;
+    const vec2 zoneOrigin;
     const vec3 colour;
     const float progress, opacity;
 };
@@ -175,7 +176,7 @@ void EmitZoneParticles(std::span<const ActiveWarningZone> zones, std::vector<Par
                        std::vector<Particle>& dashes) {
     const std::vector<FloorZone> fields(zones.begin(), zones.end());
     for (const FloorZone& field : fields) {
-        field.AddFill(fills);
-        field.AddOutline(fields, dashes);
+        field.AddZoneFill(fills);
+        field.AddZoneOutline(fields, dashes);
     }
 }

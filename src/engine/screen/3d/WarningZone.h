@@ -18,7 +18,8 @@ struct WarningZone {
     float radiusOrLength = 1, widthOrAngle = 1;
     glm::vec3 offset{0};
     float yawDegrees = 0;
-    float secondsAfterHit = 0;  // seconds for which the zone continues to hurt after the first hit
+    float visibleSecondsAfterHit =
+        0;  // seconds for which the zone continues to hurt after the first hit
     glm::vec3 colour = dangerColour;
 };
 

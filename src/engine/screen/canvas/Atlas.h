@@ -28,14 +28,14 @@ struct TextureRegion {
 // One texture for all glyphs and small images, so that a whole screen needs only a few draw calls.
 // An image is added when it is first drawn. When the atlas is full, it is cleared, and only images
 // that are still drawn are added again. If this happens too often, the atlas gets a larger texture.
-class Atlas {
+class TextureAtlas {
 public:
-    explicit Atlas(int sideLength);
+    explicit TextureAtlas(int sideLength);
 
     template <class Make>
-    TextureRegion GetOrAdd(std::uint64_t key, Make createBitmap) {
-        const auto found = regionsByKey.find(key);
-        return found != regionsByKey.end() ? found->second : AddImage(key, createBitmap());
+    TextureRegion GetOrAddImage(std::uint64_t key, Make createBitmap) {
+        const auto found = textureRegionsByKey.find(key);
+        return found != textureRegionsByKey.end() ? found->second : AddImage(key, createBitmap());
     }
     // A plain white region, for shapes without an image.
     TextureRegion GetWhiteRegion() const { return whiteRegion; }
@@ -45,12 +45,12 @@ public:
 
     // Called before the atlas is cleared, so that triangles that still use its old content can be
     // drawn.
-    std::function<void()> beforeClearing;
-    int clearCount = 0;
+    std::function<void()> beforeClearingAtlas;
+    int atlasClearCount = 0;
 
 private:
     struct AtlasShelf {
-        int top, height, usedWidth;
+        int shelfTop, height, usedWidth;
     };
     struct PendingUpload {
         glm::ivec2 position;
@@ -68,5 +68,5 @@ private:
     int uploadsSinceClear = 0;
     std::vector<AtlasShelf> shelves;
     std::vector<PendingUpload> pendingUploads;
-    std::unordered_map<std::uint64_t, TextureRegion> regionsByKey;
+    std::unordered_map<std::uint64_t, TextureRegion> textureRegionsByKey;
 };

@@ -40,15 +40,16 @@ public:
     // Some input methods send the same text again later, even to the next text field, which then
     // ignores it.
     std::string committedInputText;
-    Event<> charactersRejected;  // a text field has left out characters that the game's fonts lack
+    Event<> unsupportedCharactersRejected;  // a text field has left out characters that the game's
+                                            // fonts lack
     // Pixels per layout unit; positions and sizes on screens are given in this unit.
     float unit = 10;
 
 private:
-    void DrawTree(const Object& object, AffineTransform parentTransform, float alpha);
+    void DrawElementTree(const Object& object, AffineTransform parentTransform, float alpha);
     void DarkenPressedButton();
-    static Rect* HitTestTree(const Object& object, glm::vec2 point);
-    static void CollectVisibleElements(const Object& object, Box clip, float alpha,
+    static Rect* HitTestElementTree(const Object& object, glm::vec2 point);
+    static void CollectVisibleElements(const Object& object, Box clipBox, float alpha,
                                        std::vector<VisibleElement>& elements);
 
     App& app;

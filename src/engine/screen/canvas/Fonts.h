@@ -9,7 +9,7 @@
 class AssetGroups;
 
 struct ShapedGlyph {
-    std::uint16_t faceIndex, glyphIndex;
+    std::uint16_t fontFaceIndex, glyphIndex;
     std::uint32_t characterIndex;  // index of the first character that the glyph shows
     float advanceWidth;
     glm::vec2 offset;
@@ -29,19 +29,19 @@ public:
 
     void ShapeText(std::u32string_view text, int size, bool isBold,
                    std::vector<ShapedGlyph>& shapedGlyphs);
-    Bitmap DrawGlyph(int faceIndex, int glyphIndex, int size, int outlineWidth);
-    bool IsColourFont(int faceIndex) const;
+    Bitmap DrawGlyph(int fontFaceIndex, int glyphIndex, int size, int outlineWidth);
+    bool IsColourFont(int fontFaceIndex) const;
 
 private:
-    struct Library;
+    struct FreetypeLibrary;
     struct FontFace;
 
     bool LoadFonts();
-    int FindFaceIndex(char32_t character, bool isBold);
-    bool FaceHasCharacter(int faceIndex, char32_t character) const;
+    int FindFontFaceIndex(char32_t character, bool isBold);
+    bool FontFaceHasCharacter(int fontFaceIndex, char32_t character) const;
 
     const AssetGroups& assets;
-    std::unique_ptr<Library> library;
+    std::unique_ptr<FreetypeLibrary> freetypeLibrary;
     std::vector<FontFace> fontFaces;
     // The font of each known character, for normal and for bold texts.
     std::unordered_map<char32_t, int> faceIndexByCharacter[2];

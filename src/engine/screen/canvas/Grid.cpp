@@ -1,13 +1,13 @@
 #include "engine/screen/canvas/Grid.h"
 
-Grid::Grid(Object& object, int columns, glm::vec2 cellSize, glm::vec2 spacing)
+GridLayout::GridLayout(Object& object, int columns, glm::vec2 cellSize, glm::vec2 spacing)
     : Component(object),
       columns(columns),
       cellSize(cellSize),
       spacing(spacing),
       rect(GetOrAddRect(object)) {}
 
-float Grid::ArrangeChildren() {
+float GridLayout::ArrangeChildren() {
     int count = 0;
     for (const auto& child : rect.object.Children()) {
         Rect* item = child->Find<Rect>();

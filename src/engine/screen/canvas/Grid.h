@@ -2,9 +2,9 @@
 #include "engine/screen/canvas/Rect.h"
 
 // Arranges the active children of its rectangle in rows, starting at the top left.
-class Grid : public Component {
+class GridLayout : public Component {
 public:
-    Grid(Object& object, int columns, glm::vec2 cellSize, glm::vec2 spacing = {});
+    GridLayout(Object& object, int columns, glm::vec2 cellSize, glm::vec2 spacing = {});
     void LateUpdate() override { ArrangeChildren(); }
 
     float ArrangeChildren();  // returns the total height of the rows

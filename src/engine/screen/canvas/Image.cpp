@@ -59,7 +59,7 @@ void Image::DrawNinePatch(Painter& painter, const Box& box, Color tint) const {
                        box.min.y};
     for (int row = 0; row < 3; ++row)
         for (int column = 0; column < 3; ++column) {
-            if (omitsMiddle && row == 1 && column == 1) continue;
+            if (omitsNinePatchMiddle && row == 1 && column == 1) continue;
             const Box part{{x[column], y[row + 1]}, {x[column + 1], y[row]}};
             const glm::vec2 uvMin = region.uv.min + third * glm::vec2(column, row);
             if (!part.IsEmpty())

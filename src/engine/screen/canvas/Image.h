@@ -22,7 +22,7 @@ public:
     Box outwardMargin;       // how far the image extends beyond its rectangle, as a shadow does
     // For images that are stretched in nine parts: the middle is not drawn because something covers
     // it.
-    bool omitsMiddle = false;
+    bool omitsNinePatchMiddle = false;
     float outlineWidth = 0;
     Color outlineColor{1};
     FillMode fillMode = FillMode::Whole;

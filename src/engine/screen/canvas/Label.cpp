@@ -11,9 +11,9 @@ const TextLayout& Label::GetLayout(float maxWidth) {
     static constexpr float maxWidthFraction = 0.94f;
     const float shrunkWidth = shrinksToFit ? rect.size.x * maxWidthFraction : 0;
     const bool isUnchanged =
-        isLaidOut && layoutInput.text == text && layoutInput.maxWidth == maxWidth &&
-        layoutInput.shrunkWidth == shrunkWidth && layoutInput.usesMarkup == usesMarkup &&
-        layoutInput.spacing == spacing && layoutInput.style == style;
+        isLayoutValid && lastLayoutInput.text == text && lastLayoutInput.maxWidth == maxWidth &&
+        lastLayoutInput.shrunkWidth == shrunkWidth && lastLayoutInput.usesMarkup == usesMarkup &&
+        lastLayoutInput.spacing == spacing && lastLayoutInput.style == style;
     if (isUnchanged) return layout;
     Fonts& fonts = app.Get<Canvas>().fonts;
     TextStyle shownStyle = style;
@@ -27,8 +27,8 @@ const TextLayout& Label::GetLayout(float maxWidth) {
         shownStyle.size = std::floor(style.size * shrunkWidth / layout.size.x);
         layOut();
     }
-    layoutInput = {text, style, spacing, usesMarkup, maxWidth, shrunkWidth};
-    isLaidOut = fonts.EnsureFontsLoaded();
+    lastLayoutInput = {text, style, spacing, usesMarkup, maxWidth, shrunkWidth};
+    isLayoutValid = fonts.EnsureFontsLoaded();
     return layout;
 }
 

@@ -44,7 +44,7 @@ private:
     float GetWrapWidth() const { return wrapsLines && !shrinksToFit ? rect.size.x : INFINITY; }
     glm::vec2 GetTopLeft(const TextLayout& layout) const;
 
-    LayoutInput layoutInput;  // the values from which `layout` was computed
+    LayoutInput lastLayoutInput;  // the values from which `layout` was computed
     TextLayout layout;
-    bool isLaidOut = false;
+    bool isLayoutValid = false;
 };

@@ -17,7 +17,7 @@ struct TextStyle {
     bool bold = false;
     Align align = Align::Left;
     float lineHeight = -1;  // pixels; below 0: depends on the font size
-    float rainbowStep =
+    float rainbowColourStep =
         0;  // how much the colour changes from one character to the next; 0: no rainbow
     std::string linkId{};   // id of the link that this part belongs to; empty: no link
     std::string picture{};  // name of an image that is shown instead of the character

@@ -23,12 +23,12 @@ public:
     // rings.
     void DrawRing(std::span<const glm::vec2> inner, std::span<const glm::vec2> outer, Color color);
 
-    Atlas atlas;
+    TextureAtlas atlas;
     AffineTransform transform;  // transformation of everything that is drawn next
     float brightness = 1;       // brightness of everything that is drawn next; 1: normal
-    Box clip;                   // nothing is drawn outside of this box, in pixels of the screen
+    Box clipBox;                // nothing is drawn outside of this box, in pixels of the screen
 
-    int drawCalls = 0;  // number of draw calls in the last frame
+    int drawCallCount = 0;  // number of draw calls in the last frame
 
 private:
     struct Vertex {
@@ -37,8 +37,8 @@ private:
     };
     struct DrawBatch {
         unsigned texture;
-        Box clip;
-        std::uint32_t endIndex;
+        Box clipBox;
+        std::uint32_t endVertexIndex;
     };
 
     // Multiplies the colour by `brightness` and packs it into 32 bits.
@@ -47,7 +47,7 @@ private:
     void AddTriangles(unsigned texture, std::initializer_list<std::uint32_t> vertexIndexes);
 
     glm::ivec2 screenSize{0};
-    GlProgram program;
+    GlProgram shaderProgram;
     GlVertexArray vertexArray;
     GlBuffer vertexBuffer, indexBuffer;
     std::vector<Vertex> vertices;

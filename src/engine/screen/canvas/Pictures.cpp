@@ -21,7 +21,7 @@ static void MultiplyByAlpha(Bitmap& bitmap) {
     }
 }
 
-static Bitmap ToBitmap(const Pixels& photo) {
+static Bitmap ToBitmap(const RgbImage& photo) {
     Bitmap bitmap({photo.width, photo.height});
     const unsigned char* rgb = photo.rgb.data();
     for (std::uint32_t& pixel : bitmap.pixels) {
@@ -57,7 +57,7 @@ Bitmap DecodePicture(ByteView file, int minSide, std::size_t maxPixels) {
 
 std::string EncodeJpeg(const Bitmap& bitmap) {
     constexpr int quality = 95;
-    Pixels photo{bitmap.size.x, bitmap.size.y, {}};
+    RgbImage photo{bitmap.size.x, bitmap.size.y, {}};
     photo.rgb.reserve(3 * bitmap.pixels.size());
     for (const std::uint32_t& pixel : bitmap.pixels) {
         const auto* channels = reinterpret_cast<const std::uint8_t*>(&pixel);
@@ -111,7 +111,7 @@ Bitmap ShrinkBitmap(const Bitmap& source, glm::ivec2 size) {
     return shrunk;
 }
 
-Pictures::Pictures(AssetGroups& assets, const Logger& log, Atlas& atlas)
+Pictures::Pictures(AssetGroups& assets, const Logger& log, TextureAtlas& atlas)
     : assets(assets), log(log), atlas(atlas) {
     // Forget which images were missing: the asset group that has been opened may contain them.
     assets.archiveOpened.Listen(*this, [this] {
@@ -123,13 +123,13 @@ Pictures::Pictures(AssetGroups& assets, const Logger& log, Atlas& atlas)
 bool Pictures::IsReadyToDraw(const std::string& name) {
     static constexpr int maxPixelsPerFrame = 400'000;  // about ten images of equipment
     if (pictureInfos.contains(name)) return true;
-    if (pixelsDecoded > maxPixelsPerFrame) return false;
-    const glm::ivec2 size = GetInfo(name).size;
-    pixelsDecoded += size.x * size.y;
+    if (decodedPixelCount > maxPixelsPerFrame) return false;
+    const glm::ivec2 size = GetPictureInfo(name).size;
+    decodedPixelCount += size.x * size.y;
     return true;
 }
 
-const Pictures::PictureInfo& Pictures::GetInfo(const std::string& name) {
+const Pictures::PictureInfo& Pictures::GetPictureInfo(const std::string& name) {
     if (const auto found = pictureInfos.find(name); found != pictureInfos.end())
         return found->second;
     PictureInfo& info = pictureInfos[name];
@@ -146,25 +146,26 @@ const Pictures::PictureInfo& Pictures::GetInfo(const std::string& name) {
 const Bitmap& Pictures::GetBitmap(const PictureInfo& info) {
     if (info.assetName.empty()) return info.addedBitmap;
     static constexpr int maxCached = 24;
-    auto found = std::ranges::find(recentlyDecoded, info.id, &DecodedPicture::id);
-    if (found == recentlyDecoded.end()) {
+    auto found = std::ranges::find(recentlyDecodedPictures, info.id, &DecodedPicture::id);
+    if (found == recentlyDecodedPictures.end()) {
         const AssetGroups::AssetBytes file = assets.FindSprite(info.assetName);
-        recentlyDecoded.push_front({info.id, file ? DecodePicture(*file) : Bitmap()});
-        if (recentlyDecoded.size() > maxCached) recentlyDecoded.pop_back();
+        recentlyDecodedPictures.push_front({info.id, file ? DecodePicture(*file) : Bitmap()});
+        if (recentlyDecodedPictures.size() > maxCached) recentlyDecodedPictures.pop_back();
     } else {
-        recentlyDecoded.splice(recentlyDecoded.begin(), recentlyDecoded, found);
+        recentlyDecodedPictures.splice(recentlyDecodedPictures.begin(), recentlyDecodedPictures,
+                                       found);
     }
-    return recentlyDecoded.front().bitmap;
+    return recentlyDecodedPictures.front().bitmap;
 }
 
-glm::ivec2 Pictures::GetSize(const std::string& name) { return GetInfo(name).size; }
+glm::ivec2 Pictures::GetSize(const std::string& name) { return GetPictureInfo(name).size; }
 
 bool Pictures::IsNinePatch(const std::string& name) {
-    return GetInfo(name).assetName.ends_with(ninePatchSuffix);
+    return GetPictureInfo(name).assetName.ends_with(ninePatchSuffix);
 }
 
 TextureRegion Pictures::Get(const std::string& name, glm::vec2 shownSize) {
-    const PictureInfo& info = GetInfo(name);
+    const PictureInfo& info = GetPictureInfo(name);
     const glm::ivec2 size = glm::min(glm::ivec2(glm::round(shownSize)), info.size);
     if (size.x < 1 || size.y < 1) return {};
     if (std::max(size.x, size.y) > atlas.GetSideLength() / 3)
@@ -172,7 +173,7 @@ TextureRegion Pictures::Get(const std::string& name, glm::vec2 shownSize) {
 
     const std::uint64_t key = std::uint64_t(1) << 63 | std::uint64_t(info.id) << 32 |
                               std::uint64_t(size.x) << 16 | std::uint64_t(size.y);
-    return atlas.GetOrAdd(key, [&] {
+    return atlas.GetOrAddImage(key, [&] {
         const Bitmap& original = GetBitmap(info);
         return original.pixels.empty() ? original : ShrinkBitmap(original, size);
     });
@@ -196,7 +197,7 @@ TextureRegion Pictures::GetLargeTexture(const PictureInfo& info, float shownWidt
 }
 
 void Pictures::DeleteUnusedTextures() {
-    pixelsDecoded = 0;
+    decodedPixelCount = 0;
     static constexpr int maxUnusedFrames = 120;
     for (auto entry = largeTextures.begin(); entry != largeTextures.end();)
         entry = ++entry->second.framesSinceShown > maxUnusedFrames ? largeTextures.erase(entry)

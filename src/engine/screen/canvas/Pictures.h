@@ -15,7 +15,7 @@ class Logger;
 // "attribute/k19", in whichever group contains it.
 class Pictures : public WeakRefTarget {
 public:
-    Pictures(AssetGroups& assets, const Logger& log, Atlas& atlas);
+    Pictures(AssetGroups& assets, const Logger& log, TextureAtlas& atlas);
 
     // Returns whether an image can be drawn in this frame. Decoding many new images at once would
     // stall the game, so only some are decoded in each frame. The others appear a few frames later.
@@ -53,18 +53,18 @@ private:
         int framesSinceShown = 0;  // number of frames since the image was last shown
     };
 
-    const PictureInfo& GetInfo(const std::string& name);
+    const PictureInfo& GetPictureInfo(const std::string& name);
     const Bitmap& GetBitmap(const PictureInfo& info);
     TextureRegion GetLargeTexture(const PictureInfo& info, float shownWidth);
 
     AssetGroups& assets;
     const Logger& log;
-    Atlas& atlas;
+    TextureAtlas& atlas;
     std::map<std::string, PictureInfo, std::less<>> pictureInfos;
     std::map<std::uint32_t, LargeTexture> largeTextures;  // key: the image's id
-    std::list<DecodedPicture> recentlyDecoded;            // the most recently used one first
+    std::list<DecodedPicture> recentlyDecodedPictures;    // the most recently used one first
     std::uint32_t lastId = 0;
-    int pixelsDecoded = 0;  // number of pixels of new images that were decoded in this frame
+    int decodedPixelCount = 0;  // number of pixels of new images that were decoded in this frame
 };
 
 // Decodes a PNG or JPEG file. Returns an empty bitmap if the file is neither, or if it is a JPEG

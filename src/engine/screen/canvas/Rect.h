@@ -24,16 +24,18 @@ public:
     template <class Function>
     TouchHandler(Function function) {
         if constexpr (std::is_invocable_v<Function&, const TouchEvent&>)
-            callback = std::move(function);
+            touchCallback = std::move(function);
         else
-            callback = [function = std::move(function)](const TouchEvent&) mutable { function(); };
+            touchCallback = [function = std::move(function)](const TouchEvent&) mutable {
+                function();
+            };
     }
 
-    explicit operator bool() const { return static_cast<bool>(callback); }
-    void operator()(const TouchEvent& event) const { callback(event); }
+    explicit operator bool() const { return static_cast<bool>(touchCallback); }
+    void operator()(const TouchEvent& event) const { touchCallback(event); }
 
 private:
-    std::function<void(const TouchEvent&)> callback;
+    std::function<void(const TouchEvent&)> touchCallback;
 };
 
 // The direction in which an element can be dragged. If several nested elements can be dragged, it

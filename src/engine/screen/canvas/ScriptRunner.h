@@ -41,42 +41,44 @@ public:
 
     // True if a step of the script has failed, or if the window was closed before the script had
     // ended.
-    bool HasFailed() const { return !hasEnded; }
+    bool HasFailed() const { return !hasScriptEnded; }
 
 private:
     struct ScriptCommand;
     static const ScriptCommand scriptCommands[];
 
     Task<> RunScript(std::filesystem::path script);
-    Task<> RunLine(std::string line);
-    Task<> Tap(std::string name);
+    Task<> RunScriptLine(std::string line);
+    Task<> TapElement(std::string name);
     Task<> TapToCloseGame(std::string name);
     Task<> TypeText(std::string text);
     Task<> EraseText(std::string);
     Task<> ComposeText(std::string text);
-    Task<> Drag(std::string points);
+    Task<> DragFinger(std::string points);
     Task<> DragAndHold(std::string points);
     Task<> ReleaseFinger(std::string);
-    Task<> Pinch(std::string numbers);
+    Task<> PinchFingers(std::string numbers);
     Task<> Wait(std::string arguments);
     Task<> TakeScreenshot(std::string file);
     Task<> DumpElements(std::string file);
-    Task<> Print(std::string text);
+    Task<> PrintText(std::string text);
     Task<> RunConsoleCommand(std::string command);
     void PressKey(int key);
-    Task<> PressBack(std::string);
-    Task<> PressEnter(std::string);
-    Task<> Quit(std::string);
+    Task<> PressBackKey(std::string);
+    Task<> PressEnterKey(std::string);
+    Task<> QuitGame(std::string);
 
     Task<Canvas::VisibleElement> WaitForElement(std::string name, double timeoutSeconds);
-    const Canvas::VisibleElement* FindTopmost(const std::string& name);
+    const Canvas::VisibleElement* FindTopmostElement(const std::string& name);
     Task<> WaitFrames(int count);
 
     App& app;
     Window& window;
     Canvas& canvas;
-    std::vector<Canvas::VisibleElement> elements;  // result of the last search in FindTopmost
+    std::vector<Canvas::VisibleElement>
+        visibleElements;              // result of the last search in FindTopmostElement
     std::string pendingScreenshot;    // file name for a screenshot of the next frame; empty: none
     glm::vec2 heldFingerPosition{0};  // where the script command `hold` keeps the finger
-    bool hasEnded = false;  // true after the last line of the script, or after `quit` or `leave`
+    bool hasScriptEnded =
+        false;  // true after the last line of the script, or after `quit` or `leave`
 };

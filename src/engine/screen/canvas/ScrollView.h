@@ -9,17 +9,18 @@ public:
     explicit ScrollView(Object& object);
     void LateUpdate() override;
 
-    // How far the content has been scrolled, in pixels: 0 at its start, MaxOffset() at its end.
-    float Offset() const;
+    // How far the content has been scrolled, in pixels: 0 at its start, GetMaxScrollOffset() at its
+    // end.
+    float GetScrollOffset() const;
     void SetOffset(float offset);
-    float MaxOffset() const;
+    float GetMaxScrollOffset() const;
     // Position as a fraction: 1 at the start of the content, 0 at its end.
     float GetNormalisedScrollPosition() const;
     void ScrollSmoothlyTo(float offset);
 
     Rect& rect;
     Rect& content;
-    float velocity = 0;  // pixels per second
+    float scrollVelocity = 0;  // pixels per second
     float pageSize = 0;  // page size in pixels; if above 0, the list stops only at multiples of it
     bool isEnabled = true;  // false: the player cannot scroll
 

@@ -64,7 +64,7 @@ private:
     float GetCellHeightAtIndex(int index) const;
     float GetHeightOfRowsBefore(int index) const;
     float GetBottomY(const TableViewCellBase& cell) const;
-    float GetVisibleTop() const { return -rectScroll.Offset(); }
+    float GetVisibleTop() const { return -rectScroll.GetScrollOffset(); }
     bool IsPositionVisible(float y) const;
     bool IsCellVisible(const TableViewCellBase& cell) const;
 

@@ -24,16 +24,16 @@ TextField::TextField(Object& object, TextStyle style, bool isMultiline)
         editedText.MoveCaretTo(FindCharacterAt(touch.position), true);
         UpdateLayout();
     };
-    rect.onDragEnd = [this] { ShowMenu(); };
+    rect.onDragEnd = [this] { OpenEditMenu(); };
 
     auto& window = app.Get<Window>();
-    window.touched.Listen(*this, [this](const FingerEvent& finger) {
+    window.fingerTouched.Listen(*this, [this](const FingerEvent& finger) {
         if (finger.phase != FingerEvent::Down || !hasFocus.Get()) return;
         CommitComposition();
         if (IsNothingClickableAt(finger.position)) Blur();
     });
     window.keyPressed.Listen(*this, [this](const KeyEvent& press) {
-        if (!hasFocus.Get() || !press.isDown || !composition.text.empty()) return;
+        if (!hasFocus.Get() || !press.isDown || !textComposition.text.empty()) return;
         committedInputText
             .clear();  // the text that follows comes from this key and must not be ignored
         HandleKey(press);
@@ -45,7 +45,7 @@ TextField::TextField(Object& object, TextStyle style, bool isMultiline)
         if (committedInputText.starts_with(typed))
             return void(committedInputText.erase(0, typed.size()));
         committedInputText.clear();
-        composition = {};
+        textComposition = {};
         Insert(typed);
         changed.Emit(Text());
     });
@@ -78,7 +78,7 @@ void TextField::Insert(std::string_view text) {
     auto& canvas = app.Get<Canvas>();
     const auto cannotBeShown = [&](char32_t c) { return !canvas.fonts.CanDisplayCharacter(c); };
     if (!acceptsUnsupportedCharacters && std::erase_if(characters, cannotBeShown) > 0)
-        canvas.charactersRejected.Emit();
+        canvas.unsupportedCharactersRejected.Emit();
     editedText.Insert(characters);
     ComputeLayout();
     if (lineLimit > 0 && layout.lines.size() > lineLimit) editedText = oldText;
@@ -103,10 +103,10 @@ bool TextField::IsNothingClickableAt(glm::vec2 screenPoint) const {
 
 void TextField::Blur() {
     if (!hasFocus.Get()) return;
-    CloseMenu();
+    CloseEditMenu();
     app.Get<Canvas>().focusedField = {};
-    app.Get<Window>().StopTyping();
-    composition = {};
+    app.Get<Window>().StopTextInput();
+    textComposition = {};
     editedText.MoveCaretTo(editedText.Caret(), false);
     hasFocus.Set(false);
 }
@@ -122,11 +122,11 @@ void TextField::HandleTap(const TouchEvent& touch) {
              : editedText.MoveCaretTo(FindCharacterAt(touch.position), false);
     const bool isSamePosition = hadFocus && !editMenu && editedText.Caret() == oldCaret;
     UpdateLayout();
-    if (isDouble || isSamePosition) ShowMenu();
+    if (isDouble || isSamePosition) OpenEditMenu();
 }
 
-void TextField::ShowMenu() {
-    CloseMenu();
+void TextField::OpenEditMenu() {
+    CloseEditMenu();
     std::vector<EditMenuItem> items;
     const auto addItem = [&](const char* name, int key) {
         items.push_back({name, [this, key] { HandleCommandKey(key); }});
@@ -135,12 +135,12 @@ void TextField::ShowMenu() {
         addItem("剪切", 'x');
         addItem("复制", 'c');
     }
-    if (!app.Get<Window>().Clipboard().empty()) addItem("粘贴", 'v');
+    if (!app.Get<Window>().GetClipboardText().empty()) addItem("粘贴", 'v');
     if (editedText.GetSelectedText().size() < editedText.Text().size()) addItem("全选", 'a');
     if (!items.empty()) editMenu = ShowEditMenu(rect, std::move(items));
 }
 
-void TextField::CloseMenu() {
+void TextField::CloseEditMenu() {
     if (editMenu) editMenu->object.Destroy();
     editMenu = {};
 }
@@ -205,48 +205,48 @@ void TextField::HandleCommandKey(int key) {
     }
     if ((key == 'c' || key == 'x') && !selectedText.empty()) window.SetClipboard(selectedText);
     if (key == 'x') editedText.EraseSelection();
-    if (key == 'v') Insert(window.Clipboard());
+    if (key == 'v') Insert(window.GetClipboardText());
     UpdateLayout();
     if (key == 'x' || key == 'v') changed.Emit(Text());
-    if (key == 'a') ShowMenu();
+    if (key == 'a') OpenEditMenu();
 }
 
 void TextField::SetComposition(const TextComposition& newComposition) {
     // The system also reports an empty text when the window gains or loses the focus. The selection
     // must stay then.
-    if (newComposition.text.empty() && composition.text.empty()) return;
+    if (newComposition.text.empty() && textComposition.text.empty()) return;
     committedInputText.clear();
     editedText.EraseSelection();
-    composition = newComposition;
+    textComposition = newComposition;
     UpdateLayout();
 }
 
 // A player who taps "send" means the whole visible text, including the part that the input method
 // has not committed yet.
 void TextField::CommitComposition() {
-    if (composition.text.empty()) return;
+    if (textComposition.text.empty()) return;
     // Makes the input method forget its text; Insert starts typing again.
-    app.Get<Window>().StopTyping();
-    committedInputText = std::exchange(composition, {}).text;
+    app.Get<Window>().StopTextInput();
+    committedInputText = std::exchange(textComposition, {}).text;
     Insert(committedInputText);
     changed.Emit(Text());
 }
 
 void TextField::UpdateLayout() {
-    CloseMenu();
+    CloseEditMenu();
     lastChangeTime = app.loop.clock.realTime;
     ComputeLayout();
     ScrollToCaret();
     if (!hasFocus.Get()) return;
     const Box caret = layout.GetCaretBox(std::uint32_t(editedText.Caret()));
     const AffineTransform transform = rect.GetTransformToScreen();
-    app.Get<Window>().StartTyping(
+    app.Get<Window>().StartTextInput(
         transform * (GetTopLeft(layout) + glm::vec2(caret.min.x, -caret.max.y)), caret.Size().y);
 }
 
 void TextField::ComputeLayout() {
     shownText = editedText.Text();
-    shownText.insert(editedText.Caret(), DecodeUtf8(composition.text));
+    shownText.insert(editedText.Caret(), DecodeUtf8(textComposition.text));
     const StyledText text = ToStyledText(EncodeUtf8(shownText), style);
     layout = LayOutText(text, isMultiline ? rect.size.x : INFINITY, {}, app.Get<Canvas>().fonts);
 }
@@ -267,7 +267,7 @@ glm::vec2 TextField::GetTopLeft(const TextLayout& textLayout) const {
 }
 
 void TextField::ScrollToCaret() {
-    const auto caretIndex = std::uint32_t(editedText.Caret() + std::size_t(composition.caret));
+    const auto caretIndex = std::uint32_t(editedText.Caret() + std::size_t(textComposition.caret));
     const Box caret = layout.GetCaretBox(caretIndex);
     const glm::vec2 visibleSize = rect.size - glm::vec2(2, 2 * GetVerticalMargin());
     const glm::vec2 maxScroll = glm::max(layout.size - visibleSize, 0.0f);
@@ -308,13 +308,13 @@ void TextField::Draw(Painter& painter, float alpha) {
 
 // Draws the background of the selected text, or a line below the text that is being composed.
 void TextField::DrawSelection(Painter& painter, float alpha) const {
-    const bool isComposing = !composition.text.empty();
-    const std::size_t compositionLength = DecodeUtf8(composition.text).size();
+    const bool isComposing = !textComposition.text.empty();
+    const std::size_t compositionLength = DecodeUtf8(textComposition.text).size();
     const std::size_t selectionStart = editedText.GetSelectionStart(),
                       selectionEnd = isComposing ? selectionStart + compositionLength
                                                  : editedText.GetSelectionEnd();
     const glm::vec2 corner = GetTopLeft(layout);
-    for (const TextLayout::Line& line : layout.lines) {
+    for (const TextLayout::TextLine& line : layout.lines) {
         const std::size_t first = std::max<std::size_t>(selectionStart, line.firstCharacter);
         const std::size_t last = std::min<std::size_t>(selectionEnd, line.endCharacter);
         if (first >= last) continue;
@@ -330,7 +330,7 @@ void TextField::DrawSelection(Painter& painter, float alpha) const {
 void TextField::DrawCaret(Painter& painter, float alpha) const {
     const double secondsSinceChange = app.loop.clock.realTime - lastChangeTime;
     if (!hasFocus.Get() || std::fmod(secondsSinceChange, 1.0) > 0.5) return;
-    const auto caretIndex = std::uint32_t(editedText.Caret() + std::size_t(composition.caret));
+    const auto caretIndex = std::uint32_t(editedText.Caret() + std::size_t(textComposition.caret));
     const Box caret = layout.GetCaretBox(caretIndex);
     const glm::vec2 corner = GetTopLeft(layout);
     const glm::vec2 bottomLeft = corner + glm::vec2(caret.min.x, -caret.max.y);

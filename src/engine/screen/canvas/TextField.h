@@ -44,8 +44,8 @@ private:
     void CommitComposition();
     void HandleTap(const TouchEvent& touch);
     bool IsNothingClickableAt(glm::vec2 screenPoint) const;
-    void ShowMenu();
-    void CloseMenu();
+    void OpenEditMenu();
+    void CloseEditMenu();
     void MoveCaretByLines(int lines, bool extendsSelection);
     void UpdateLayout();
 
@@ -61,7 +61,7 @@ private:
 
     const bool isMultiline;
     EditedText editedText;
-    TextComposition composition;  // shown at the caret, but not part of the text yet
+    TextComposition textComposition;  // shown at the caret, but not part of the text yet
     // Text that this field has inserted because of a touch, before the input method committed it.
     // Some input methods send the same text again later, which must be ignored. All text fields
     // share this variable.

@@ -12,14 +12,14 @@ struct LineSpacing {
 // right and y grows downward.
 struct TextLayout {
     struct Glyph {
-        std::uint16_t faceIndex, glyphIndex, fontSize, styleIndex;
+        std::uint16_t fontFaceIndex, glyphIndex, fontSize, styleIndex;
         glm::vec2 position;  // the glyph's position on the baseline
     };
     struct TextLink {
         std::string id;
         Box box;
     };
-    struct Line {
+    struct TextLine {
         // Indexes of the first character, and of the one after the last character.
         std::uint32_t firstCharacter, endCharacter;
         float top, height, right;
@@ -34,7 +34,7 @@ struct TextLayout {
     std::vector<Glyph> glyphs;
     std::vector<TextLink> links;  // one entry for each line on which a link appears
     std::vector<TextStyle> styles;
-    std::vector<Line> lines;
+    std::vector<TextLine> lines;
     // Left edge of each character, and the right edge of the last one.
     std::vector<float> characterPositions;
 };

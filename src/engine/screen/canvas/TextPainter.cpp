@@ -24,11 +24,11 @@ void TextPainter::Draw(float alpha, double time) {
             DrawPicture(glyph, alpha);
             continue;
         }
-        const bool isColourful = canvas.fonts.IsColourFont(glyph.faceIndex);
+        const bool isColourful = canvas.fonts.IsColourFont(glyph.fontFaceIndex);
         Color color = isColourful ? Color(1) : style.color;
-        if (style.rainbowStep > 0 && !isColourful)
-            color = GetRainbowColor(phase -
-                                    style.rainbowStep * glyph.position.x / float(glyph.fontSize));
+        if (style.rainbowColourStep > 0 && !isColourful)
+            color = GetRainbowColor(phase - style.rainbowColourStep * glyph.position.x /
+                                                float(glyph.fontSize));
         DrawGlyph(glyph, 0, color * Color(1, 1, 1, alpha));
     }
 }
@@ -36,16 +36,16 @@ void TextPainter::Draw(float alpha, double time) {
 void TextPainter::DrawOutline(int pixels, Color color) {
     for (const auto& glyph : layout.glyphs)
         if (layout.styles[glyph.styleIndex].picture.empty() &&
-            !canvas.fonts.IsColourFont(glyph.faceIndex))
+            !canvas.fonts.IsColourFont(glyph.fontFaceIndex))
             DrawGlyph(glyph, pixels, color);
 }
 
 void TextPainter::DrawGlyph(const TextLayout::Glyph& glyph, int outlineWidth, Color color) {
-    const std::uint64_t key = std::uint64_t(glyph.faceIndex + 1) << 40 |
+    const std::uint64_t key = std::uint64_t(glyph.fontFaceIndex + 1) << 40 |
                               std::uint64_t(outlineWidth) << 32 |
                               std::uint64_t(glyph.fontSize) << 16 | glyph.glyphIndex;
-    const TextureRegion region = painter.atlas.GetOrAdd(key, [&] {
-        return canvas.fonts.DrawGlyph(glyph.faceIndex, glyph.glyphIndex, glyph.fontSize,
+    const TextureRegion region = painter.atlas.GetOrAddImage(key, [&] {
+        return canvas.fonts.DrawGlyph(glyph.fontFaceIndex, glyph.glyphIndex, glyph.fontSize,
                                       outlineWidth);
     });
     const glm::vec2 topLeft =

@@ -5,44 +5,44 @@
 
 Touch::Touch(App& app) : app(app) {
     auto& window = app.Get<Window>();
-    window.touched.Listen(*this, [this](const FingerEvent& finger) { HandleFinger(finger); });
+    window.fingerTouched.Listen(*this, [this](const FingerEvent& finger) { HandleFinger(finger); });
     window.keyPressed.Listen(*this, [this](const KeyEvent& press) {
-        if (press.key == KeyEvent::Back && press.isDown) HandleBack();
+        if (press.key == KeyEvent::Back && press.isDown) HandleBackKey();
     });
 }
 
-int Touch::GetCurrIndex() const { return layers.empty() ? 0 : layers.back()->zIndex; }
+int Touch::GetCurrIndex() const { return touchLayers.empty() ? 0 : touchLayers.back()->zIndex; }
 
 void Touch::SetIndex0() {
-    for (TouchLayer* layer : layers) layer->zIndex = 0;
-    layers.clear();
+    for (TouchLayer* layer : touchLayers) layer->zIndex = 0;
+    touchLayers.clear();
 }
 
 void Touch::Add(Gesture& recognizer) {
     Remove(recognizer);
-    recognizers.push_back(recognizer);
+    gestureRecognizers.push_back(recognizer);
 }
 
 void Touch::Remove(Gesture& recognizer) {
-    std::erase_if(recognizers,
+    std::erase_if(gestureRecognizers,
                   [&](const WeakRef<Gesture>& r) { return !r || r.Get() == &recognizer; });
 }
 
-void Touch::CancelPresses() { app.Get<Canvas>().touchDispatcher.CancelAll(); }
+void Touch::CancelPresses() { app.Get<Canvas>().touchDispatcher.CancelAllTouches(); }
 
 void Touch::SetBlocked(bool isBlocked) {
     globalBlocked = isBlocked;
-    fingers = {};
-    for (const WeakRef<Gesture>& recognizer : recognizers)
+    touchesByFinger = {};
+    for (const WeakRef<Gesture>& recognizer : gestureRecognizers)
         if (recognizer) recognizer->Cancel();
 }
 
 void Touch::HandleFinger(const FingerEvent& finger) {
     if (globalBlocked) return;
-    std::optional<TouchState>& touch = fingers[finger.id];
+    std::optional<TouchState>& touch = touchesByFinger[finger.id];
     if (finger.phase == FingerEvent::Down) touch = {finger.position, finger.position, {}};
     if (!touch) return;
-    for (std::optional<TouchState>& touchState : fingers)
+    for (std::optional<TouchState>& touchState : touchesByFinger)
         if (touchState) touchState->movement = {};
     if (finger.phase == FingerEvent::Move) {
         touch->movement = finger.position - touch->position;
@@ -51,18 +51,19 @@ void Touch::HandleFinger(const FingerEvent& finger) {
     if (finger.phase == FingerEvent::Up || finger.phase == FingerEvent::Cancelled) touch.reset();
 
     // A copy, because a gesture may add or remove other gestures.
-    const std::vector<WeakRef<Gesture>> currentRecognizers = recognizers;
+    const std::vector<WeakRef<Gesture>> currentRecognizers = gestureRecognizers;
     for (const WeakRef<Gesture>& recognizer : currentRecognizers)
-        if (recognizer) recognizer->HandleTouches(fingers, finger.phase, app.loop.clock.realTime);
+        if (recognizer)
+            recognizer->HandleTouches(touchesByFinger, finger.phase, app.loop.clock.realTime);
 }
 
 // Selects all layers that get the back key before it calls any of them: one press must close only
 // one screen.
-void Touch::HandleBack() {
+void Touch::HandleBackKey() {
     if (globalBlocked) return;
     std::vector<WeakRef<TouchLayer>> layersToNotify;
-    for (TouchLayer* layer : layers)
-        if (layer->handlesBackWhenCovered || layer == layers.back())
+    for (TouchLayer* layer : touchLayers)
+        if (layer->handlesBackWhenCovered || layer == touchLayers.back())
             layersToNotify.push_back(layer);
     for (const WeakRef<TouchLayer>& layer : layersToNotify)
         if (layer && layer->onBack) std::function(layer->onBack)();
@@ -74,11 +75,11 @@ void TouchLayer::Open(std::function<void()> newOnBack, bool whenCovered) {
     zIndex = touch.GetCurrIndex() + 100;
     onBack = std::move(newOnBack);
     handlesBackWhenCovered = whenCovered;
-    touch.layers.push_back(this);
+    touch.touchLayers.push_back(this);
 }
 
 void TouchLayer::Close() {
-    if (std::exchange(zIndex, 0) != 0) std::erase(app.Get<Touch>().layers, this);
+    if (std::exchange(zIndex, 0) != 0) std::erase(app.Get<Touch>().touchLayers, this);
 }
 
 bool TouchLayer::IsTopmost() const {

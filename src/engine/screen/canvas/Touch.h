@@ -31,12 +31,12 @@ public:
 private:
     friend TouchLayer;
     void HandleFinger(const FingerEvent& finger);
-    void HandleBack();
+    void HandleBackKey();
 
     App& app;
-    std::vector<TouchLayer*> layers;  // the topmost layer is the last one
-    std::vector<WeakRef<Gesture>> recognizers;
-    TouchStates fingers;
+    std::vector<TouchLayer*> touchLayers;  // the topmost layer is the last one
+    std::vector<WeakRef<Gesture>> gestureRecognizers;
+    TouchStates touchesByFinger;
     bool globalBlocked = false;
 };
 

@@ -12,8 +12,9 @@ public:
     TouchDispatcher(const Canvas& canvas, const Logger& log, float pixelsPerCentimetre);
 
     void HandleFinger(const FingerEvent& finger);
-    void Scroll(glm::vec2 position, float pixelsUp);
-    void CancelAll();  // ends all touches as if the system had taken them away: nothing is clicked
+    void ScrollElementAt(glm::vec2 position, float pixelsUp);
+    void CancelAllTouches();  // ends all touches as if the system had taken them away: nothing is
+                              // clicked
     void SuppressClick(int fingerId);  // this finger can still drag, but no longer clicks anything
 
     // The element that would be clicked if a finger were lifted now, or null.
@@ -25,25 +26,25 @@ private:
     using Handler = TouchHandler Rect::*;
     struct FingerPress {
         // Weak references, because each of these elements can be destroyed during the touch.
-        WeakRef<Rect> touchedElement, clickTarget{}, downTarget{}, dragTarget{};
+        WeakRef<Rect> touchedElement, clickTarget{}, onDownTarget{}, dragTarget{};
         glm::vec2 startPosition, lastPosition;
-        bool hasMoved = false, isInsideElement = true;
+        bool hasFingerMoved = false, isFingerInsideElement = true;
 
         // Returns the point that the player wants to click. A thumb drifts during a tap, so this is
         // normally the point where it touched the screen. Elements with an onDown handler show
         // whether the finger is still on them: there the current point is used.
         glm::vec2 GetIntendedPoint(glm::vec2 position) const {
-            return hasMoved || downTarget ? position : startPosition;
+            return hasFingerMoved || onDownTarget ? position : startPosition;
         }
     };
 
-    void HandleDown(FingerPress& press, int fingerId, glm::vec2 position);
-    void HandleMove(FingerPress& press, int fingerId, glm::vec2 position);
-    void HandleUp(const FingerPress& press, int fingerId, glm::vec2 position);
+    void HandleFingerDown(FingerPress& press, int fingerId, glm::vec2 position);
+    void HandleFingerMove(FingerPress& press, int fingerId, glm::vec2 position);
+    void HandleFingerUp(const FingerPress& press, int fingerId, glm::vec2 position);
     void Cancel(const FingerPress& press, int fingerId);
-    void StartDrag(FingerPress& press, int fingerId, glm::vec2 position);
-    void CallHandler(Handler handler, const WeakRef<Rect>& element, const FingerPress& press,
-                     int fingerId, glm::vec2 position);
+    void StartElementDrag(FingerPress& press, int fingerId, glm::vec2 position);
+    void CallTouchHandler(Handler handler, const WeakRef<Rect>& element, const FingerPress& press,
+                          int fingerId, glm::vec2 position);
 
     const Canvas& canvas;
     const Logger& log;

@@ -49,7 +49,7 @@ struct WelcomeNameRequest {
     RECORD(WelcomeNameRequest, name)
 };
 
-template <PathText requestPath>
+template <EndpointPath requestPath>
 struct AppearanceRequest {
     static constexpr std::string_view path = requestPath.text;
     using Data = NoData;
@@ -68,7 +68,7 @@ struct SetOnlineVisibleRequest {
     RECORD(SetOnlineVisibleRequest, visible)
 };
 
-template <PathText requestPath>
+template <EndpointPath requestPath>
 struct TextRequest {
     static constexpr std::string_view path = requestPath.text;
     using Data = NoData;

@@ -5,13 +5,13 @@
 
 // A text that can be a template argument. Request types that differ only in their path use it.
 template <std::size_t size>
-struct PathText {
-    consteval PathText(const char (&path)[size]) { std::ranges::copy(path, text); }
+struct EndpointPath {
+    consteval EndpointPath(const char (&path)[size]) { std::ranges::copy(path, text); }
     char text[size];
 };
 
 // A request without any fields.
-template <PathText requestPath, class ResponseData>
+template <EndpointPath requestPath, class ResponseData>
 struct EmptyRequest {
     static constexpr std::string_view path = requestPath.text;
     using Data = ResponseData;

@@ -32,7 +32,7 @@ struct GuildCreateRequest {
     RECORD(GuildCreateRequest, guildName, guildAnnounce, guildAvatar, version)
 };
 
-template <PathText requestPath>
+template <EndpointPath requestPath>
 struct LeaveGuildRequest {
     static constexpr std::string_view path = requestPath.text;
     using Data = GuildResponse;
@@ -112,7 +112,7 @@ struct GroupJoinSendMessageRequest {
     RECORD(GroupJoinSendMessageRequest, userIdJoined)
 };
 
-template <PathText requestPath>
+template <EndpointPath requestPath>
 struct GuildGiftRequest {
     static constexpr std::string_view path = requestPath.text;
     using Data = StoreDex;

@@ -46,7 +46,7 @@ struct InviteCreateRequest {
     RECORD(InviteCreateRequest, fromDouyinMini, version)
 };
 
-template <PathText requestPath, class ResponseData>
+template <EndpointPath requestPath, class ResponseData>
 struct TeamRequest {
     static constexpr std::string_view path = requestPath.text;
     using Data = ResponseData;
@@ -73,7 +73,7 @@ struct InviteBusyRequest {
     RECORD(InviteBusyRequest, toUserId)
 };
 
-template <PathText requestPath, class ResponseData>
+template <EndpointPath requestPath, class ResponseData>
 struct InvitationRequest {
     static constexpr std::string_view path = requestPath.text;
     using Data = ResponseData;

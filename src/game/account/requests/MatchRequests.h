@@ -38,7 +38,7 @@ struct CreateTicketRequest {
 // game server assumes that they have left.
 constexpr int connectTimeout = 20;
 
-template <PathText requestPath, class ResponseData>
+template <EndpointPath requestPath, class ResponseData>
 struct TicketRequest {
     static constexpr std::string_view path = requestPath.text;
     using Data = ResponseData;

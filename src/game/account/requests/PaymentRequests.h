@@ -30,7 +30,7 @@ struct MoonData {
 };
 
 // Checks whether an order was paid, and grants the goods.
-template <PathText requestPath, class ResponseData>
+template <EndpointPath requestPath, class ResponseData>
 struct CheckOrderRequest {
     static constexpr std::string_view path = requestPath.text;
     using Data = ResponseData;
@@ -45,7 +45,7 @@ using WechatPackCheckPayRequest = CheckOrderRequest<"/api/pay/wechat/pack/check"
 using AlipayPackCheckPayRequest = CheckOrderRequest<"/api/pay/alipay/pack/check", BasicClass>;
 using DouyinCheckPayRequest = CheckOrderRequest<"/api/pay/douyin/check", MoonData>;
 
-template <PathText requestPath, class ResponseData>
+template <EndpointPath requestPath, class ResponseData>
 struct MoonDustOrderRequest {
     static constexpr std::string_view path = requestPath.text;
     using Data = ResponseData;
@@ -66,7 +66,7 @@ struct AppleCheckPayRequest {
 using WechatCardPrepayRequest = EmptyRequest<"/api/pay/wechat/card", WechatPayData>;
 using AlipayCardPrepayRequest = EmptyRequest<"/api/pay/alipay/card", AlipayData>;
 
-template <PathText requestPath>
+template <EndpointPath requestPath>
 struct CheckReceiptRequest {
     static constexpr std::string_view path = requestPath.text;
     using Data = BasicClass;
@@ -85,7 +85,7 @@ struct PackIsNotExistedRequest {
     RECORD(PackIsNotExistedRequest, pack, guildId)
 };
 
-template <PathText requestPath, class ResponseData>
+template <EndpointPath requestPath, class ResponseData>
 struct PackOrderRequest {
     static constexpr std::string_view path = requestPath.text;
     using Data = ResponseData;

@@ -30,7 +30,7 @@ struct UserData {
 
 // Signs in with the one-time code that a mini game gets from its platform. A simulated code
 // consists of the open ID, ":" and the PlatformToken for "wechatmini" or "douyinmini".
-template <PathText requestPath>
+template <EndpointPath requestPath>
 struct CodeLoginRequest {
     static constexpr std::string_view path = requestPath.text;
     using Data = UserData;

@@ -1,7 +1,7 @@
 #pragma once
 #include "game/account/requests/EmptyRequest.h"
 
-template <PathText requestPath>
+template <EndpointPath requestPath>
 struct PlayerRequest {
     static constexpr std::string_view path = requestPath.text;
     using Data = NoData;
@@ -46,7 +46,7 @@ struct FriendsListData {
     RECORD(FriendsListData, users)
 };
 
-template <PathText requestPath>
+template <EndpointPath requestPath>
 struct FriendsPageRequest {
     static constexpr std::string_view path = requestPath.text;
     using Data = FriendsListData;
@@ -98,7 +98,7 @@ struct pantheonsData {
 
 // Requests a page of the leaderboard by medals, or of the one by equipment score. If `city` is set,
 // it is the number of a province, and only players from there are listed.
-template <PathText requestPath>
+template <EndpointPath requestPath>
 struct LeaderboardPageRequest {
     static constexpr std::string_view path = requestPath.text;
     using Data = pantheonsData;

@@ -56,7 +56,7 @@ struct BuyGemCaseRequest {
     RECORD(BuyGemCaseRequest, index, allOpen)
 };
 
-template <PathText requestPath>
+template <EndpointPath requestPath>
 struct DailyGiftRequest {
     static constexpr std::string_view path = requestPath.text;
     using Data = StoreDex;

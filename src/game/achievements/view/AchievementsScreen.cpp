@@ -32,7 +32,7 @@ public:
     void UpdateContent(const AchievementItem& newItem) override;
 
 private:
-    void UpdateButton();
+    void UpdateWearButton();
     void OnButton();
     Task<> ToggleWornAchievement();
 
@@ -66,7 +66,7 @@ AchievementRow::AchievementRow(Object& object, const AchievementsList& list)
         ShowAchievement(app, item);
     });
     OnTap(buttonCheck, [this] { OnButton(); });
-    list.user->wearingAchievementId.Watch(*this, [this](int) { UpdateButton(); });
+    list.user->wearingAchievementId.Watch(*this, [this](int) { UpdateWearButton(); });
 }
 
 void AchievementRow::UpdateContent(const AchievementItem& newItem) {
@@ -79,10 +79,10 @@ void AchievementRow::UpdateContent(const AchievementItem& newItem) {
     iconLocked.SetVisible(!isHeld);
     icon.color = isHeld ? Color(1) : Color(1, 1, 1, 0.35f);
     title.rect.alpha = description.rect.alpha = isHeld ? 1 : 0.6f;
-    UpdateButton();
+    UpdateWearButton();
 }
 
-void AchievementRow::UpdateButton() {
+void AchievementRow::UpdateWearButton() {
     const bool isWorn = list.isOwnProfile && item.id == list.user->wearingAchievementId.Get();
     buttonCheckText.text = !list.isOwnProfile ? "查看" : isWorn ? "已佩戴" : "佩戴";
     buttonCheckText.style.color = isWorn ? UiKit::black : UiKit::white;
@@ -114,7 +114,7 @@ public:
     void Start() override;
 
 private:
-    AchievementsList& AddList(const char* name);
+    AchievementsList& AddAchievementsList(const char* name);
 
     const std::shared_ptr<StructUser> user;
     const bool isOwnProfile;
@@ -128,7 +128,7 @@ AchievementsScreen::AchievementsScreen(Object& object, std::shared_ptr<StructUse
                  "全部 " + FormatAchievementCount(app.Get<Tables>(), user->achievementItems.Get())};
 }
 
-AchievementsList& AchievementsScreen::AddList(const char* name) {
+AchievementsList& AchievementsScreen::AddAchievementsList(const char* name) {
     return holder.AddChild(name)
         .setTransform(ui.screenWidthPad(), holder.size.y, 0, 0)
         .Add<AchievementsList>(user, isOwnProfile);
@@ -136,8 +136,8 @@ AchievementsList& AchievementsScreen::AddList(const char* name) {
 
 void AchievementsScreen::Start() {
     Screen::Start();
-    auto& recent = AddList("recentAchievementsListView");
-    auto& all = AddList("allAchievementsListView");
+    auto& recent = AddAchievementsList("recentAchievementsListView");
+    auto& all = AddAchievementsList("allAchievementsListView");
     Rect& empty = holder.AddChild("emptyHolder").Place(47, 17, 0, 25);
     empty.AddChild("emptyImage").Place(11, 11, 18, 0).Add<Image>("achievement97");
     empty.AddChild("emptyText")
@@ -145,7 +145,7 @@ void AchievementsScreen::Start() {
         .Add<Label>("还没有获得成就", ui.Font(15, UiKit::black, Align::Centre));
     user->achievementItems.Watch(*this, [this, &recent, &all](const auto& held) {
         recent.tableData = GetRecentAchievements(held);
-        all.tableData = AllAchievements(app.Get<Tables>(), held);
+        all.tableData = ListAllAchievements(app.Get<Tables>(), held);
         recent.UpdateContents();
         all.UpdateContents();
     });

@@ -38,14 +38,14 @@ public:
     bool cancelsAttackAnimations = false;
 
 private:
-    glm::vec3 FindAttackCancelStep(const Player& me, const ThreatMap& threats) const;
-    glm::vec3 ChooseDirection(Player& me);
-    glm::vec3 ChooseDestination(const Player& me, const ThreatMap& threats) const;
+    glm::vec3 FindStepToCancelAttack(const Player& me, const ThreatMap& threats) const;
+    glm::vec3 ChooseWalkDirection(Player& me);
+    glm::vec3 ChooseWalkDestination(const Player& me, const ThreatMap& threats) const;
     bool IsWandering() const;
     void PickTreasures(Player& me);
 
     Fighters& fighters;
     std::vector<glm::vec3> path;
     double lastAttackAt = 0, treasuresOfferedAt = 0;
-    double lastHitAt = -1;  // when the player's last melee hit landed
+    double lastMeleeHitAt = -1;  // when the player's last melee hit landed
 };

@@ -5,17 +5,17 @@
 
 // A console command. Its function reads all arguments and calls ExpectNoMoreArguments() before it
 // changes anything.
-struct Command {
+struct ConsoleCommand {
     std::string_view name, arguments, help;
     CommandResult (*run)(CommandArguments& order);
     bool needsBattle = true;  // false: the command also works on the home screen
 };
 
-std::span<const Command> GetBattleCommands();
+std::span<const ConsoleCommand> GetBattleCommands();
 // Commands with the names that designers and testers use, such as DieEnemy and AddCoinP1.
-std::span<const Command> GetDeveloperCommands();
+std::span<const ConsoleCommand> GetDeveloperCommands();
 
 // Further commands that a client provides, for features that need a screen.
 struct ClientCommands {
-    std::vector<std::span<const Command>> commandLists;
+    std::vector<std::span<const ConsoleCommand>> commandLists;
 };

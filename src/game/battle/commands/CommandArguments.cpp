@@ -129,7 +129,8 @@ Character& CommandArguments::GetServerFighter(const FighterName& fighterName) co
     return *GetClient(player).Get<Fighters>().Me();
 }
 
-std::vector<Character*> CommandArguments::FindOnAllPeers(const FighterName& fighterName) const {
+std::vector<Character*> CommandArguments::FindFighterOnAllPeers(
+    const FighterName& fighterName) const {
     std::vector<Character*> fighters;
     for (App* peer : {peers.server, peers.clients[0], peers.clients[1]}) {
         if (!peer || !peer->Find<BattleScene>()) continue;

@@ -43,7 +43,7 @@ public:
     // the fighter as it exists on the server
     Character& GetServerFighter(const FighterName& fighterName) const;
     ::Player& GetClientPlayer(const FighterName& player) const;
-    std::vector<Character*> FindOnAllPeers(const FighterName& fighterName) const;
+    std::vector<Character*> FindFighterOnAllPeers(const FighterName& fighterName) const;
 
     App& GetAnyPeer() const;  // the server if it is in this process, else a client
 

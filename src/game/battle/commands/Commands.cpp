@@ -30,7 +30,8 @@ bool HasRoomStarted(const BattlePeers& peers, int room) {
         std::array{peers.server, peers.clients[0], peers.clients[1]}, [=](App* peer) {
             const auto* scene = peer ? peer->Find<BattleScene>() : nullptr;
             const bool isAbsent = !scene || (peer != peers.server && !scene->fighters.Me());
-            return isAbsent || (scene->fighters.readyToBattle && scene->fighters.builtPass == room);
+            return isAbsent ||
+                   (scene->fighters.readyToBattle && scene->fighters.builtPassIndex == room);
         });
 }
 
@@ -165,8 +166,8 @@ static CommandResult FreezeFighter(CommandArguments& arguments) {
     const bool isFrozen = !arguments.TryReadOffKeyword();
     arguments.ExpectNoMoreArguments();
     arguments.GetAuthoritativePeer(fighterName);
-    for (Character* fighter : arguments.FindOnAllPeers(fighterName)) {
-        fighter->SetControlLock(ControlLock::Command, isFrozen);
+    for (Character* fighter : arguments.FindFighterOnAllPeers(fighterName)) {
+        fighter->SetControlLock(ControlLock::ConsoleCommand, isFrozen);
         fighter->agent.isFrozen = isFrozen;
         if (isFrozen) fighter->Walk(false);
     }
@@ -182,12 +183,12 @@ static CommandResult TeleportFighter(CommandArguments& arguments) {
     arguments.ExpectNoMoreArguments();
     const bool isPlayer = fighterName.text[0] == 'p';
     if (isPlayer &&
-        !arguments.GetAnyPeer().Get<Fighters>().level->navMesh.FindNearest(position, 0.5f))
+        !arguments.GetAnyPeer().Get<Fighters>().level->navMesh.FindNearestNavPoint(position, 0.5f))
         throw std::runtime_error("there is no ground at that position");
     arguments.GetAuthoritativePeer(fighterName);
     const glm::vec3 forward =
         glm::angleAxis(glm::radians(yaw), glm::vec3(0, 1, 0)) * glm::vec3(0, 0, 1);
-    for (Character* fighter : arguments.FindOnAllPeers(fighterName)) {
+    for (Character* fighter : arguments.FindFighterOnAllPeers(fighterName)) {
         if (!fighter->net.IsOwnedLocally() && !fighter->session.IsServer()) continue;
         fighter->transform.SetWorldPose(position, fighter->transform.WorldRotation());
         fighter->transform.SetYaw(yaw);
@@ -283,7 +284,7 @@ static CommandResult SetRage(CommandArguments& arguments) {
     arguments.ExpectNoMoreArguments();
     Rage& rage = arguments.GetServerFighter(fighterName).rage;
     rage.EndRage();
-    rage.AddPoints(points - rage.mpState.Get().mp);
+    rage.AddRagePoints(points - rage.mpState.Get().mp);
     return {};
 }
 
@@ -340,10 +341,10 @@ static CommandResult PickTreasure(CommandArguments& arguments) {
     arguments.ExpectNoMoreArguments();
     Player& player = arguments.GetClientPlayer(playerName);
     const bool isForSale = std::ranges::count(player.goods.GetOfferedTreasures(), id);
-    if (!isForSale && !std::ranges::count(player.treasures.GetOffer(), id))
+    if (!isForSale && !std::ranges::count(player.treasures.GetTreasureOffer(), id))
         throw std::runtime_error(playerName.text + " is not offered the treasure " +
                                  std::to_string(id));
-    isForSale ? player.goods.RequestTreasure(id) : player.treasures.Pick(id);
+    isForSale ? player.goods.RequestTreasure(id) : player.treasures.ChooseTreasure(id);
     return {};
 }
 
@@ -407,7 +408,7 @@ static CommandResult PrintState(CommandArguments& arguments) {
     return {DumpBattleState(*peer, arguments.GetAnyPeer()), {}};
 }
 
-static constexpr Command commands[] = {
+static constexpr ConsoleCommand commands[] = {
     {"start", "ROOM", "moves all players to a later room; the first room is 0", GoToRoom},
     {"clear", "", "removes all enemies; to win the room, add an enemy and defeat it",
      RemoveEnemies},
@@ -446,4 +447,4 @@ static constexpr Command commands[] = {
      PrintState},
 };
 
-std::span<const Command> GetBattleCommands() { return commands; }
+std::span<const ConsoleCommand> GetBattleCommands() { return commands; }

@@ -127,7 +127,7 @@ static CommandResult AddSpeed(CommandArguments& arguments) {
     const FighterName playerName = arguments.ReadPlayerName();
     arguments.ExpectNoMoreArguments();
     Bonuses& bonuses = arguments.GetServerFighter(playerName).bonuses;
-    const BonusSource command{BonusSourceKind::Command};
+    const BonusSource command{BonusSourceKind::ConsoleCommand};
     bonuses.Set(command, {.speed = bonuses.GetBonus(command).speed + 5});
     return {};
 }
@@ -140,7 +140,7 @@ static CommandResult SetEnemyAttack(CommandArguments& arguments) {
     return {};
 }
 
-static constexpr Command commands[] = {
+static constexpr ConsoleCommand commands[] = {
     {"GetAttributeEnemy", "", "prints the attributes of the first enemy", GetAttributeEnemy},
     {"GetAttributePlayer", "", "prints the attributes of both players", GetAttributePlayer},
     {"AddTreasure", "ID", "gives the player a treasure", AddTreasure},
@@ -157,4 +157,4 @@ static constexpr Command commands[] = {
      SetEnemyAttack},
 };
 
-std::span<const Command> GetDeveloperCommands() { return commands; }
+std::span<const ConsoleCommand> GetDeveloperCommands() { return commands; }

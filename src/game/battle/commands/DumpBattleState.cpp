@@ -71,7 +71,8 @@ std::vector<std::string> GetPetNames(const Pets& pets) {
 FighterDump DumpFighter(const Character& fighter, std::string fighterName) {
     const Attribute::Values& attributes = fighter.attribute.final;
     TransformNetworkData transform = fighter.transformState.Get();
-    if (transform.x == TransformNetworkData::notSet) transform = fighter.ToNetworkTransform();
+    if (transform.x == TransformNetworkData::unsetCoordinate)
+        transform = fighter.ToNetworkTransform();
     FighterDump dump{.who = std::move(fighterName),
                      .hp = fighter.hpState.Get().hp,
                      .rage = fighter.rage.mpState.Get().mp,
@@ -82,13 +83,13 @@ FighterDump DumpFighter(const Character& fighter, std::string fighterName) {
                      .yaw = transform.yRot,
                      .attribute = attributes,
                      .coin = attributes.coin};
-    for (const BuffState& buff : fighter.buffs.GetAll())
+    for (const BuffState& buff : fighter.buffs.GetAllBuffs())
         dump.buffs.push_back({buff.id, buff.count});
     if (const auto* player = dynamic_cast<const Player*>(&fighter)) {
         dump.id = player->userIdCS.Get();
         dump.shield = player->treasures.state.GetTreasureValue(TreasureId::BubbleCloud) != 0;
         dump.treasures = player->treasures.state.treasureList;
-        dump.offer = player->treasures.GetOffer();
+        dump.offer = player->treasures.GetTreasureOffer();
         if (dump.offer.empty()) dump.offer = player->goods.GetOfferedTreasures();
         dump.pets = GetPetNames(player->pets);
     } else {
@@ -119,7 +120,7 @@ std::optional<RunOutcome> FindOutcome(const App& peer) {
     const bool canContinue = manager && manager->AwaitsPlayer();
     const bool isOver =
         (manager && manager->HasDecidedOutcomes()) ||
-        (!canContinue && !scene.fighters.listPlayer.empty() && scene.fighters.IsPlayerAllDead());
+        (!canContinue && !scene.fighters.listPlayer.empty() && scene.fighters.AreAllPlayersDead());
     const RunOutcome outcome = scene.runEnding.GetOutcome();
     if (isOver || outcome == RunOutcome::Won) return outcome;
     return {};

@@ -5,12 +5,13 @@
 #include "game/battle/commands/Commands.h"
 #include "game/battle/fighters/Fighters.h"
 
-static CommandResult Help(CommandArguments& arguments);
-static constexpr Command helpCommands[] = {{"help", "", "lists all commands", Help, false}};
+static CommandResult ListCommands(CommandArguments& arguments);
+static constexpr ConsoleCommand helpCommands[] = {
+    {"help", "", "lists all commands", ListCommands, false}};
 
-static std::vector<std::span<const Command>> GetCommandLists(const BattlePeers& peers) {
-    std::vector<std::span<const Command>> lists{GetBattleCommands(), helpCommands,
-                                                GetDeveloperCommands()};
+static std::vector<std::span<const ConsoleCommand>> GetCommandLists(const BattlePeers& peers) {
+    std::vector<std::span<const ConsoleCommand>> lists{GetBattleCommands(), helpCommands,
+                                                       GetDeveloperCommands()};
     const auto* clientCommands =
         peers.clients[0] ? peers.clients[0]->Find<ClientCommands>() : nullptr;
     if (clientCommands)
@@ -19,11 +20,11 @@ static std::vector<std::span<const Command>> GetCommandLists(const BattlePeers& 
     return lists;
 }
 
-static CommandResult Help(CommandArguments& arguments) {
+static CommandResult ListCommands(CommandArguments& arguments) {
     arguments.ExpectNoMoreArguments();
     std::string text;
     for (const auto& list : GetCommandLists(arguments.peers))
-        for (const Command& command : list) {
+        for (const ConsoleCommand& command : list) {
             std::string usage = std::string(command.name) + " " + std::string(command.arguments);
             usage.resize(std::max<std::size_t>(usage.size(), 20), ' ');
             text += (text.empty() ? "" : "\n") + usage + " " + std::string(command.help);
@@ -31,9 +32,9 @@ static CommandResult Help(CommandArguments& arguments) {
     return {text, {}};
 }
 
-static const Command& FindCommand(const BattlePeers& peers, std::string_view name) {
+static const ConsoleCommand& FindCommand(const BattlePeers& peers, std::string_view name) {
     for (const auto& list : GetCommandLists(peers)) {
-        const auto command = std::ranges::find(list, name, &Command::name);
+        const auto command = std::ranges::find(list, name, &ConsoleCommand::name);
         if (command != list.end()) return *command;
     }
     throw std::runtime_error("there is no command \"" + std::string(name) +
@@ -50,7 +51,7 @@ CommandResult ExecuteCommand(const BattlePeers& peers, const std::string& line) 
     return FindCommand(peers, line.substr(0, nameEnd)).run(arguments);
 }
 
-static Task<> AwaitBattle(App& client) {
+static Task<> WaitForBattleStart(App& client) {
     static constexpr double timeout = 20;
     const Clock& clock = client.loop.clock;
     const auto hasBattleStarted = [&client] {
@@ -67,7 +68,7 @@ static Task<> AwaitBattle(App& client) {
 Task<std::string> ExecuteCommand(App& client, std::string line) {
     const BattlePeers onlyClient{nullptr, {&client}};
     if (FindCommand(onlyClient, line.substr(0, FindEndOfName(line))).needsBattle)
-        co_await AwaitBattle(client);
+        co_await WaitForBattleStart(client);
     const auto* fighters = client.Find<Fighters>();
     const bool isServer = fighters && fighters->role.IsServerOrHost();
     const BattlePeers peers{isServer ? &client : nullptr, {&client}};

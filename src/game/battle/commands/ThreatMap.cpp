@@ -47,7 +47,7 @@ ThreatMap::ThreatMap(const Player& me, float ignoredThreatFraction)
         if (trap->IsDangerous())
             AddThreats({{.area = trap->hitArea,
                          .origin = trap->transform,
-                         .isPermanent = trap->traits.attackKind == TrapTraits::Burns}});
+                         .lastsWholeFight = trap->traits.attackKind == TrapTraits::Burns}});
 }
 
 bool ThreatMap::IsInThreatArea(Threat threat, glm::vec3 offset) const {
@@ -68,11 +68,11 @@ bool ThreatMap::IsWalkable(glm::vec3 offset) const {
 }
 
 // Returns the direction closest to the given one that avoids permanent threats, such as fires.
-glm::vec3 ThreatMap::SteerAround(glm::vec3 direction) const {
+glm::vec3 ThreatMap::SteerAroundThreats(glm::vec3 direction) const {
     static constexpr float stepLength = 0.5f;
     const auto isBurning = [this](glm::vec3 offset) {
         return std::ranges::any_of(activeThreats, [&](const Threat& threat) {
-            return threat.isPermanent && IsInThreatArea(threat, offset);
+            return threat.lastsWholeFight && IsInThreatArea(threat, offset);
         });
     };
     if (!isBurning(stepLength * glm::normalize(direction))) return direction;

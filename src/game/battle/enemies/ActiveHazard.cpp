@@ -34,31 +34,31 @@ ActiveHazard::ActiveHazard(Object& object, Enemy& caster, const Hazard& hazard, 
                           : age;
 }
 
-float ActiveHazard::Age() const { return static_cast<float>(app.loop.clock.time - startedAt); }
+float ActiveHazard::GetAge() const { return static_cast<float>(app.loop.clock.time - startedAt); }
 
 void ActiveHazard::Update() {
-    const float elapsed = Age();
-    if (!isOver && IsRunning()) {
+    const float elapsed = GetAge();
+    if (!isOver && CanStillHit()) {
         UpdatePosition(elapsed);
         for (; elapsed >= moveDelay && nextHitTime <= std::min(elapsed, hazard.lastHitTime);
              nextHitTime += hazard.hitInterval) {
             HitPlayersInArea();
             if (hazard.hitInterval == 0) break;
         }
-        if (elapsed < GetDuration()) return;
+        if (elapsed < GetHazardDuration()) return;
     }
-    if (!std::exchange(isOver, true)) ended.Emit();
+    if (!std::exchange(isOver, true)) hazardEnded.Emit();
     if (object.Children().empty()) object.Destroy();
 }
 
-float ActiveHazard::GetDuration() const {
-    return moveDuration > 0 && hazard.moveBackTime == 0
+float ActiveHazard::GetHazardDuration() const {
+    return moveDuration > 0 && hazard.moveBackDuration == 0
                ? std::min(hazard.lastHitTime, moveDelay + moveDuration)
                : hazard.lastHitTime;
 }
 
-bool ActiveHazard::IsRunning() const {
-    if (!caster || hasHit) return false;
+bool ActiveHazard::CanStillHit() const {
+    if (!caster || hasProjectileHit) return false;
     if (hazard.isProjectile) return true;
     if (caster->IsDead()) return false;
     return !hazard.endsWithAttack || caster->brain.IsAttacking();
@@ -74,8 +74,8 @@ void ActiveHazard::UpdatePosition(float elapsed) {
     if (hazard.isProjectile) return MoveProjectile();
     if (moveDuration > 0) {
         float progress = std::clamp((elapsed - moveDelay) / moveDuration, 0.0f, 1.0f);
-        if (hazard.moveBackTime > 0)
-            progress -= std::clamp((elapsed - hazard.moveBackTime) / moveDuration, 0.0f, 1.0f);
+        if (hazard.moveBackDuration > 0)
+            progress -= std::clamp((elapsed - hazard.moveBackDuration) / moveDuration, 0.0f, 1.0f);
         transform.position = startPosition + transform.Forward() * (moveDistance * progress);
     }
     if (hazard.isBlockedByObstacles) UpdateBeamLength();
@@ -85,12 +85,12 @@ void ActiveHazard::MoveProjectile() {
     if (target) RotateToFollow(transform, target->transform, hazard.homingDegreesPerFrame);
     const auto deltaTime = static_cast<float>(app.loop.clock.DeltaTime());
     transform.position += transform.Forward() * (moveDistance / moveDuration * deltaTime);
-    hasHit = IsProjectileBlocked(*caster->fighters.level, transform.position);
+    hasProjectileHit = IsProjectileBlocked(*caster->fighters.level, transform.position);
 }
 
 // Measures how far the beam reaches before a wall or a player stops it.
 void ActiveHazard::UpdateBeamLength() {
-    float maxLength = hazard.areas.front().radiusOrLength;
+    float maxLength = hazard.hitAreas.front().radiusOrLength;
     for (const Player* player : caster->fighters.listPlayer) {
         if (player->IsDead() || !IsInRectangle(0, maxLength, transform, *player)) continue;
         const glm::vec3 toPlayer = player->transform.WorldPosition() - transform.position;
@@ -104,7 +104,7 @@ void ActiveHazard::UpdateBeamLength() {
 }
 
 std::optional<HitArea> ActiveHazard::FindHitArea(const Player& player) const {
-    for (HitArea area : hazard.areas) {
+    for (HitArea area : hazard.hitAreas) {
         if (hazard.isBlockedByObstacles) area.radiusOrLength = beamLength;
         if (IsSurelyHit(area, transform, player)) return area;
     }
@@ -117,10 +117,10 @@ void ActiveHazard::HitPlayersInArea() {
     const std::vector<Player*> playersToTest = caster->fighters.GetPlayersToHitTest();
     for (Player* player : caster->fighters.listPlayer) {
         const bool isTested = std::ranges::count(playersToTest, player) > 0;
-        if (hasHit || player->IsDead() || !(hazard.isProjectile || isTested)) continue;
+        if (hasProjectileHit || player->IsDead() || !(hazard.isProjectile || isTested)) continue;
         const std::optional<HitArea> area = FindHitArea(*player);
         if (!area) continue;
-        hasHit = hazard.isProjectile;
+        hasProjectileHit = hazard.isProjectile;
         if (isTested) ApplyHit(*player, *area);
     }
 }

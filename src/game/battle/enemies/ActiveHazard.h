@@ -24,19 +24,21 @@ public:
     const std::uint32_t attackId;
     void Update() override;
 
-    float Age() const;  // seconds since it was cast
+    float GetAge() const;  // seconds since it was cast
     bool IsOver() const { return isOver; }
-    bool HasHit() const { return hasHit; }  // whether a projectile has hit a player or an obstacle
+    bool HasProjectileHit() const {
+        return hasProjectileHit;
+    }  // whether a projectile has hit a player or an obstacle
 
     const Hazard& hazard;
     Transform& transform;
     const glm::vec3 startPosition;
     float beamLength = 0;  // current length of a beam that obstacles can block; 0 for all others
-    Event<> ended;         // emitted when the hazard can no longer hit anybody
+    Event<> hazardEnded;   // emitted when the hazard can no longer hit anybody
 
 private:
-    float GetDuration() const;
-    bool IsRunning() const;
+    float GetHazardDuration() const;
+    bool CanStillHit() const;
     void UpdatePosition(float elapsed);
     void MoveProjectile();
     void UpdateBeamLength();
@@ -49,5 +51,5 @@ private:
     const WeakRef<Character> target;  // the fighter that a homing projectile follows
     const double startedAt;
     float nextHitTime;  // age of the hazard in seconds at its next hit
-    bool isOver = false, hasHit = false;
+    bool isOver = false, hasProjectileHit = false;
 };

@@ -37,7 +37,7 @@ public:
     void Update() override;
 
     // Interrupts the enemy if its kind reacts to hits. Called on each peer that shows the hit.
-    void OnHit(const Character& attacker);
+    void OnHitBy(const Character& attacker);
 
     // server only: sets the next attack; returns false if the enemy has no attack of that name
     bool ForceNextSkill(std::string_view skill);
@@ -61,11 +61,12 @@ public:
     const Skill* GetCurrentSkill() const;
     bool IsGuarding() const;  // whether its shield protects it now
     float ScaleByAttackSpeed(float duration) const;
-    float GetAttackTime() const;  // seconds since the wind-up began, as if the attack speed were 1
+    float GetSecondsSinceWindUp()
+        const;  // seconds since the wind-up began, as if the attack speed were 1
     const std::optional<ForcedMove>& GetForcedMove() const { return forcedMove; }
     // attacks that this peer has seen so far
     std::uint32_t GetAttackCount() const { return attackCount; }
-    double GetAttackStart() const { return attackStartedAt; }  // when the latest attack began
+    double GetAttackStartTime() const { return attackStartedAt; }  // when the latest attack began
     Character* Target() const;
 
     // Returns where a dash towards the target ends. The length of the skill and obstacles can
@@ -78,7 +79,7 @@ public:
 private:
     bool CanAct() const;
     void ChooseAction();
-    bool IsInRangeFor(const Skill& nextSkill) const;
+    bool IsTargetInRangeFor(const Skill& nextSkill) const;
     bool IsStuck();
     void RevealIfOnScreen();
     void WalkTowards(const Character* target);
@@ -86,11 +87,11 @@ private:
     void StartAttack();
     void StartRest();
 
-    void StartWindUp(std::int32_t skillIndex, NetId targetId, float elapsed);
-    void StartStrike();
-    void UpdateStrike();
+    void StartAttackWindUp(std::int32_t skillIndex, NetId targetId, float elapsed);
+    void StartAttackStrike();
+    void UpdateAttackStrike();
     void SetState(SkillStates newState, double seconds);
-    void OnStateEnds();
+    void OnCombatStateEnds();
     void ChooseNextSkill();
     void CompleteAttack();
     void InterruptAttack(double seconds);
@@ -101,14 +102,14 @@ private:
     void EndForcedMove();
 
     Enemy& enemy;
-    const StateMachine& machine;
+    const StateMachine& stateMachine;
     SkillSelector skillSelector;
 
-    std::string forcedSkill;
+    std::string forcedSkillName;
 
     SkillStates state{};
     double stateEndsAt = 0;
-    int currentSkill = SkillSelector::restIndex;
+    int currentSkillIndex = SkillSelector::restSkillIndex;
     double attackStartedAt = 0;
     std::uint32_t attackCount = 0;
     // whether the current dash has already hit this client's player
@@ -124,7 +125,7 @@ private:
     bool overridesNetworkPosition = false;
 
     NetVariable<bool> isWalking{*this};
-    ClientRpc<std::int32_t, NetId, float> AttackClientRpc{*this, &Brain::StartWindUp};
+    ClientRpc<std::int32_t, NetId, float> AttackClientRpc{*this, &Brain::StartAttackWindUp};
     ClientRpc<> StopAttackClientRpc{*this, &Brain::CompleteAttack};
     ClientRpc<ForcedMove> ForcedMoveClientRpc{*this, &Brain::HandleForcedMove};
 };

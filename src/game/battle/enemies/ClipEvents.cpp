@@ -25,10 +25,11 @@ static void Damage(const ClipEventContext& context) {
     const AttackOrigin recentOrigin{context.enemy.positionHistory.GetRecentPosition(),
                                     context.enemy.transform.Yaw()};
     for (Player* player : context.enemy.fighters.GetPlayersToHitTest()) {
-        const auto area = std::ranges::find_if(context.skill.areas, [&](const HitArea& candidate) {
-            return MatchesShape(candidate, shape) && IsSurelyHit(candidate, from, *player);
-        });
-        if (area != context.skill.areas.end())
+        const auto area =
+            std::ranges::find_if(context.skill.hitAreas, [&](const HitArea& candidate) {
+                return MatchesShape(candidate, shape) && IsSurelyHit(candidate, from, *player);
+            });
+        if (area != context.skill.hitAreas.end())
             context.enemy.ClientDamage(*player, context.enemy.GetAttackType(),
                                        {{*area, from}, {*area, recentOrigin}});
     }
@@ -93,7 +94,8 @@ static void CreateArrow(const ClipEventContext& context) {
     if (context.enemy.brain.Target()) context.enemy.hazardCaster.Cast(name, origins);
 }
 
-PredictedCast PredictCast(const Enemy& enemy, const Skill& skill, const ClipEvent& event) {
+PredictedHazardCast PredictHazardCast(const Enemy& enemy, const Skill& skill,
+                                      const ClipEvent& event) {
     const bool isProjectile = event.handler == "CreateArrow";
     if (!isProjectile && event.handler != "Cast") return {};
     Tokenizer arguments(event.argument);
@@ -108,9 +110,9 @@ PredictedCast PredictCast(const Enemy& enemy, const Skill& skill, const ClipEven
 namespace {
 
 struct ClipEventHandler {
-    enum Peers { Server, All };
+    enum ExecutingPeers { Server, All };
 
-    Peers runsOn;
+    ExecutingPeers runsOn;
     void (*run)(const ClipEventContext&);
 };
 

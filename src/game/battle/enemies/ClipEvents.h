@@ -13,11 +13,12 @@ bool MatchesShape(const HitArea& area, std::string_view shape);
 
 // The hazard that an event of an attack will cast, and where. `hazard` is null if that is random or
 // depends on the target.
-struct PredictedCast {
+struct PredictedHazardCast {
     const Hazard* hazard = nullptr;
     std::vector<AttackOrigin> origins;
 };
-PredictedCast PredictCast(const Enemy& enemy, const Skill& skill, const ClipEvent& event);
+PredictedHazardCast PredictHazardCast(const Enemy& enemy, const Skill& skill,
+                                      const ClipEvent& event);
 
 // Parameters of the functions that run clip events.
 struct ClipEventContext {

@@ -35,7 +35,7 @@ void Enemy::OnSpawn() {
     if (session.IsServer())
         SetServerTransform();
     else
-        JumpToTransform();
+        JumpToNetworkTransform();
     Character::OnSpawn();
     hpState.changed.Listen(*this, [this](const HPNetworkData&, const HPNetworkData& newState) {
         if (newState.hp == 0) OnDeath();
@@ -56,7 +56,7 @@ void Enemy::OnDeath() {
     CoinDropClientRpc(coins);
 }
 
-void Enemy::HitLeavingPlayer(Player& player) {
+void Enemy::LandPendingAttacksOn(Player& player) {
     const auto hitsPlayer = [&](const Threat& threat) {
         return IsSurelyHit(threat.area, threat.origin, player);
     };
@@ -79,12 +79,13 @@ bool Enemy::IsPlausibleHit(const HitInfo& hit) {
     const double earliestAttack =
         app.loop.clock.time - maxAttackSeconds - session.GetClientLag(hit.defender.net.Owner());
     const bool isAttacking =
-        (brain.GetAttackCount() > 0 && brain.GetAttackStart() > earliestAttack) ||
-        hazardCaster.HasCastSince(earliestAttack);
+        (brain.GetAttackCount() > 0 && brain.GetAttackStartTime() > earliestAttack) ||
+        hazardCaster.HasCastHazardSince(earliestAttack);
     const bool isPossibleType =
         playerBoss || (!GetAttackTraits(hit.type).isUnblockable && isAttacking);
     return hit.defender.IsPlayer() && isPossibleType &&
-           hit.defender.hitThrottle.TryAcquire(Player::invincibleSeconds, app.loop.clock.time);
+           hit.defender.hitReportThrottle.TryAcquire(Player::invincibleSeconds,
+                                                     app.loop.clock.time);
 }
 
 void Enemy::HandleCoinDrop(std::int32_t coins) {
@@ -103,10 +104,10 @@ bool Enemy::IsPushable() const {
 
 // Returns whether the enemy's shield stops the hit. It protects only against melee hits from the
 // front.
-bool Enemy::Blocks(const HitInfo& hit) const {
+bool Enemy::BlocksHit(const HitInfo& hit) const {
     const AttackTraits traits = GetAttackTraits(hit.type);
-    return brain.IsGuarding() && traits.isMelee && !traits.isUnblockable &&
-           !IsInUmbrellaBack180(hit.attacker, *this);
+    return brain.IsGuarding() && traits.isMeleeAttack && !traits.isUnblockable &&
+           !IsInBack180Degrees(hit.attacker, *this);
 }
 
 void Enemy::InitAttribute() {

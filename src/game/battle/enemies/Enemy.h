@@ -15,11 +15,11 @@ class Enemy : public Character {
 public:
     explicit Enemy(Object& object);
     void OnSpawn() override;
-    void OnHit(Character& attacker) override { brain.OnHit(attacker); }
-    void HitLeavingPlayer(Player& player) override;
+    void OnHitBy(Character& attacker) override { brain.OnHitBy(attacker); }
+    void LandPendingAttacksOn(Player& player) override;
     const StructUser* GetEquipmentOwner() const override;
     bool IsPushable() const override;
-    bool Blocks(const HitInfo& hit) const override;
+    bool BlocksHit(const HitInfo& hit) const override;
 
     Brain& brain;
     HazardCaster& hazardCaster;
@@ -34,8 +34,8 @@ public:
 
 protected:
     void InitAttribute() override;
-    float WalkAnimationSpeed() const override {
-        return playerBoss ? 4 : Character::WalkAnimationSpeed();
+    float GetWalkAnimationSpeed() const override {
+        return playerBoss ? 4 : Character::GetWalkAnimationSpeed();
     }
     bool IsPlausibleHit(const HitInfo& hit) override;
 

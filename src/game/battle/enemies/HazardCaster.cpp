@@ -15,7 +15,7 @@
 
 static constexpr int cellSize = 3;
 
-static HazardPlacement MakePlacement(const AttackOrigin& origin) {
+static HazardPlacement MakeHazardPlacement(const AttackOrigin& origin) {
     return {origin.position.x, origin.position.y, origin.position.z,
             glm::degrees(std::atan2(origin.forward.x, origin.forward.z))};
 }
@@ -31,10 +31,11 @@ static std::vector<HazardPlacement> ChooseRandomCells(Fighters& fighters, const 
          ++y)
         for (int x = targetColumn - hazard.maxCellsFromTarget;
              x <= targetColumn + hazard.maxCellsFromTarget; ++x)
-            if (const int code = grid.At(x, y); code >= Cell::Floor && code <= Cell::StartP2)
+            if (const int code = grid.GetCellCode(x, y);
+                code >= Cell::Floor && code <= Cell::StartP2)
                 freeCells.push_back(
                     {static_cast<float>(x * cellSize), 0, static_cast<float>(-y * cellSize)});
-    for (int i = 0; i < hazard.cellCount && !freeCells.empty(); ++i) {
+    for (int i = 0; i < hazard.randomCellCount && !freeCells.empty(); ++i) {
         const std::size_t randomPercent = fighters.netRandom.GetValueWorld() - 1;  // 0 to 99
         const auto chosen =
             freeCells.begin() + static_cast<std::ptrdiff_t>(randomPercent * freeCells.size() / 100);
@@ -55,41 +56,41 @@ AttackOrigin GetCastOrigin(const Enemy& caster, const Hazard& hazard) {
     return origin;
 }
 
-std::vector<HazardPlacement> HazardCaster::FindPlacements(const Hazard& hazard) const {
+std::vector<HazardPlacement> HazardCaster::FindHazardPlacements(const Hazard& hazard) const {
     if (hazard.origin == Hazard::World) return {{}};
-    if (hazard.origin == Hazard::Caster) return {MakePlacement(GetCastOrigin(enemy, hazard))};
+    if (hazard.origin == Hazard::Caster) return {MakeHazardPlacement(GetCastOrigin(enemy, hazard))};
     const Character* target = enemy.brain.Target();
     if (!target) return {};
     const glm::vec3 targetPosition = target->transform.WorldPosition();
-    if (hazard.origin == Hazard::Target) return {MakePlacement({targetPosition, 0})};
+    if (hazard.origin == Hazard::Target) return {MakeHazardPlacement({targetPosition, 0})};
     return ChooseRandomCells(enemy.fighters, hazard, targetPosition);
 }
 
 bool HazardCaster::Cast(const std::string& hazardName) {
     const std::vector<HazardPlacement> placements =
-        FindPlacements(app.Get<StateMachines>().GetHazard(hazardName));
-    if (!placements.empty()) SendCast(hazardName, placements);
+        FindHazardPlacements(app.Get<StateMachines>().GetHazard(hazardName));
+    if (!placements.empty()) SendHazardCast(hazardName, placements);
     return !placements.empty();
 }
 
 void HazardCaster::Cast(const std::string& hazardName, const std::vector<AttackOrigin>& origins) {
     std::vector<HazardPlacement> placements;
-    for (const AttackOrigin& origin : origins) placements.push_back(MakePlacement(origin));
-    SendCast(hazardName, placements);
+    for (const AttackOrigin& origin : origins) placements.push_back(MakeHazardPlacement(origin));
+    SendHazardCast(hazardName, placements);
 }
 
-void HazardCaster::CastMoving(const std::string& hazardName, glm::vec3 from, glm::vec3 to,
-                              float delay, float seconds) {
+void HazardCaster::CastMovingHazard(const std::string& hazardName, glm::vec3 from, glm::vec3 to,
+                                    float delay, float seconds) {
     const glm::vec3 path = to - from;
-    SendCast(hazardName, {{from.x, from.y, from.z, glm::degrees(std::atan2(path.x, path.z)),
-                           glm::length(path), seconds, delay}});
+    SendHazardCast(hazardName, {{from.x, from.y, from.z, glm::degrees(std::atan2(path.x, path.z)),
+                                 glm::length(path), seconds, delay}});
 }
 
-void HazardCaster::SendCast(const std::string& hazardName,
-                            const std::vector<HazardPlacement>& placements) {
+void HazardCaster::SendHazardCast(const std::string& hazardName,
+                                  const std::vector<HazardPlacement>& placements) {
     lastCastTimes[hazardName] = app.loop.clock.time;
     if (!session.IsHost()) SpawnHazards(hazardName, placements);
-    CastClientRpc(hazardName, placements);
+    CastHazardClientRpc(hazardName, placements);
 }
 
 void HazardCaster::SendStateTo(ClientId client) {
@@ -101,14 +102,14 @@ void HazardCaster::SendStateTo(ClientId client) {
         // reconnects must start it at its current position.
         const glm::vec3 from = activeHazard->hazard.isProjectile ? activeHazard->transform.position
                                                                  : activeHazard->startPosition;
-        CastClientRpc.CallOnClient(
+        CastHazardClientRpc.CallOnClient(
             client, activeHazard->hazard.name,
             {{from.x, from.y, from.z, activeHazard->transform.Yaw(), activeHazard->moveDistance,
-              activeHazard->moveDuration, activeHazard->moveDelay, activeHazard->Age()}});
+              activeHazard->moveDuration, activeHazard->moveDelay, activeHazard->GetAge()}});
     }
 }
 
-bool HazardCaster::HasCastSince(double time) const {
+bool HazardCaster::HasCastHazardSince(double time) const {
     return std::ranges::any_of(lastCastTimes, [=](const auto& cast) { return cast.second > time; });
 }
 
@@ -149,7 +150,7 @@ void HazardCaster::SpawnHazards(std::string hazardName, std::vector<HazardPlacem
         auto& activeHazard = object.Add<ActiveHazard>(enemy, found->second, age);
         activeHazard.playsSound = age == 0 && &placement == &placements.front();
         if (found->second.origin == Hazard::Caster)
-            activeHazard.telegraphSeconds = enemy.brain.GetAttackTime();
+            activeHazard.telegraphSeconds = enemy.brain.GetSecondsSinceWindUp();
         if (placement.seconds > 0) {
             activeHazard.moveDistance = placement.distance;
             activeHazard.moveDuration = placement.seconds;

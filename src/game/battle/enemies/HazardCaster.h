@@ -30,9 +30,9 @@ public:
     // needs a target and there is none.
     bool Cast(const std::string& hazardName);
     void Cast(const std::string& hazardName, const std::vector<AttackOrigin>& origins);
-    void CastMoving(const std::string& hazardName, glm::vec3 from, glm::vec3 to, float delay,
-                    float seconds);
-    bool HasCastSince(double time) const;
+    void CastMovingHazard(const std::string& hazardName, glm::vec3 from, glm::vec3 to, float delay,
+                          float seconds);
+    bool HasCastHazardSince(double time) const;
     void SendStateTo(ClientId client);  // sends the active hazards to a client that reconnects
 
     Event<ActiveHazard&> hazardSpawned;  // emitted on each peer; the view shows the hazard
@@ -43,8 +43,9 @@ public:
     PublicServerRpc<std::string> BuffServerRpc{*this, &HazardCaster::HandleBuffReport};
 
 private:
-    std::vector<HazardPlacement> FindPlacements(const Hazard& hazard) const;
-    void SendCast(const std::string& hazardName, const std::vector<HazardPlacement>& placements);
+    std::vector<HazardPlacement> FindHazardPlacements(const Hazard& hazard) const;
+    void SendHazardCast(const std::string& hazardName,
+                        const std::vector<HazardPlacement>& placements);
     void SpawnHazards(std::string hazardName, std::vector<HazardPlacement> placements);
 
     void HandleBuffReport(ClientId sender, std::string hazardName);
@@ -52,6 +53,6 @@ private:
     Enemy& enemy;
     // when each hazard was last cast, by its name; server only
     std::map<std::string, double> lastCastTimes;
-    ClientRpc<std::string, std::vector<HazardPlacement>> CastClientRpc{*this,
-                                                                       &HazardCaster::SpawnHazards};
+    ClientRpc<std::string, std::vector<HazardPlacement>> CastHazardClientRpc{
+        *this, &HazardCaster::SpawnHazards};
 };

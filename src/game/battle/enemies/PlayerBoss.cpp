@@ -21,12 +21,12 @@ using enum AttackType;
 using enum ProjectileId;
 
 // The skill for each attack type, and the projectile if the boss has a staff.
-struct BossAttackRow {
+struct BossAttackData {
     AttackType type{};
     std::string_view skill;
     ProjectileId projectile{};
 };
-static constexpr BossAttackRow bossAttacks[] = {
+static constexpr BossAttackData bossAttacks[] = {
     {ENEMYNORMAL, "Normal"},
     {ENEMYCRITICAL, "Critical"},
     {ENEMYTHUNDERDUAL, "Thunder"},
@@ -52,21 +52,21 @@ PlayerBoss::PlayerBoss(Object& object, Enemy& enemy)
       summons(object.Add<Summons>(enemy)),
       treasures(object.Add<Treasures>(enemy)),
       pets(object.Add<Pets>(enemy)),
-      hannyas(object.Add<Hannyas>(enemy)),
+      hannyaMasks(object.Add<Hannyas>(enemy)),
       enemy(enemy),
       user(FindRecordedPlayer(enemy.fighters.data)) {
     for (const TreasureMeta& treasure : user->pvpEnhanceTreasures.Get())
         treasures.state.treasureList.push_back(treasure.id);
     enemy.weaponType = GetWeaponType(app.Get<Tables>(), *user);
     enemy.brain.chooseSkill = [this](int randomPercent) { return ChooseSkill(randomPercent); };
-    enemy.attribute.valuesRefreshed.Listen(*this, [this] { UpdateSkillRanges(); });
+    enemy.attribute.attributesRefreshed.Listen(*this, [this] { UpdateSkillRanges(); });
 }
 
-void PlayerBoss::OnSpawn() { enemy.mount.Set(FindMount()); }
+void PlayerBoss::OnSpawn() { enemy.mount.Set(GetRiddenMount()); }
 
 // Returns the animal that the boss rides: the one that its equipment provides, otherwise the one
 // from its latest treasure.
-MountType PlayerBoss::FindMount() const {
+MountType PlayerBoss::GetRiddenMount() const {
     MountType mount = MountType::None;
     if (!user->equipLook[static_cast<int>(ItemType::MOUNT)])
         for (const std::int32_t id : treasures.state.treasureList)
@@ -87,16 +87,16 @@ void PlayerBoss::UpdateSkillRanges() {
     const float weaponRange = enemy.attribute.final.attackRange * enemy.transform.scale.x;
     for (Skill& skill : enemy.brain.skills) {
         const bool hasNothungRange =
-            skill.name.ends_with("Critical") && treasures.Has(TreasureId::Nothung);
+            skill.name.ends_with("Critical") && treasures.OwnsTreasure(TreasureId::Nothung);
         const float attackRange = std::max(weaponRange, hasNothungRange ? nothungRange : minRange);
         skill.skillRange = attackRange;
-        for (HitArea& area : skill.areas) area.radiusOrLength = attackRange;
+        for (HitArea& area : skill.hitAreas) area.radiusOrLength = attackRange;
     }
 }
 
 AttackType PlayerBoss::GetAttackType() const {
     const Skill* skill = enemy.brain.GetCurrentSkill();
-    return skill ? std::ranges::find(bossAttacks, skill->name, &BossAttackRow::skill)->type : NONE;
+    return skill ? std::ranges::find(bossAttacks, skill->name, &BossAttackData::skill)->type : NONE;
 }
 
 // Chooses the next attack by the same rules as for players.
@@ -110,24 +110,25 @@ std::string_view PlayerBoss::ChooseSkill(int randomPercent) {
     type = treasures.ModifyAttackType(type, context);
     treasures.OnAttackBegins(type);
     treasures.Trigger(TreasureTrigger::BossAttackChosen, {.type = type});
-    return std::ranges::find(bossAttacks, ToBossAttackType(type), &BossAttackRow::type)->skill;
+    return std::ranges::find(bossAttacks, ToBossAttackType(type), &BossAttackData::type)->skill;
 }
 
-ProjectileId PlayerBoss::GetProjectile() const {
+ProjectileId PlayerBoss::GetBossProjectileId() const {
     const AttackType type = GetAttackType();
-    if (type == ENEMYRANGECRITICAL && treasures.Has(TreasureId::Nothung)) return ArrowAtroposBoss;
+    if (type == ENEMYRANGECRITICAL && treasures.OwnsTreasure(TreasureId::Nothung))
+        return ArrowAtroposBoss;
     if (HasLinneaStaff(*user)) {
         if (type == ENEMYRANGE) return ArrowLinneaBoss;
         if (type == ENEMYRANGECRITICAL) return ArrowLinneaCriticalBoss;
     }
-    return std::ranges::find(bossAttacks, type, &BossAttackRow::type)->projectile;
+    return std::ranges::find(bossAttacks, type, &BossAttackData::type)->projectile;
 }
 
 // Shoots at the target. With the treasure Nothung a critical shot aims at each player.
 void PlayerBoss::Shoot() {
     Character* target = enemy.brain.Target();
     if (!target) return;
-    const ProjectileId projectile = GetProjectile();
+    const ProjectileId projectile = GetBossProjectileId();
     const std::vector<Character*> targets =
         projectile == ArrowAtroposBoss ? GetFoes(enemy) : std::vector{target};
     for (const Character* aimedTarget : targets)
@@ -136,7 +137,7 @@ void PlayerBoss::Shoot() {
                 projectile, aimedTarget->net.Id(), muzzle.position.x, muzzle.position.z,
                 glm::degrees(std::atan2(muzzle.forward.x, muzzle.forward.z))};
             if (!session.IsHost()) LaunchProjectile(launch);
-            ShotClientRpc(launch);
+            LaunchProjectileClientRpc(launch);
         }
 }
 

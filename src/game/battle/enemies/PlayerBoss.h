@@ -31,16 +31,16 @@ public:
     Summons& summons;
     Treasures& treasures;
     Pets& pets;
-    Hannyas& hannyas;
+    Hannyas& hannyaMasks;
 
 private:
     std::string_view ChooseSkill(int randomPercent);
-    ProjectileId GetProjectile() const;
-    MountType FindMount() const;
+    ProjectileId GetBossProjectileId() const;
+    MountType GetRiddenMount() const;
     void UpdateSkillRanges();
     void LaunchProjectile(ProjectileLaunch launch);
 
-    ClientRpc<ProjectileLaunch> ShotClientRpc{*this, &PlayerBoss::LaunchProjectile};
+    ClientRpc<ProjectileLaunch> LaunchProjectileClientRpc{*this, &PlayerBoss::LaunchProjectile};
 
     Enemy& enemy;
     const std::shared_ptr<const StructUser> user;

@@ -9,10 +9,11 @@
 // used is not available for the next choices.
 class SkillSelector {
 public:
-    explicit SkillSelector(const StateMachine& machine);
+    explicit SkillSelector(const StateMachine& stateMachine);
 
-    static constexpr int restIndex = -1;
-    int currentIndex = restIndex;  // index in the state machine's list of skills, or `restIndex`
+    static constexpr int restSkillIndex = -1;
+    int currentIndex =
+        restSkillIndex;  // index in the state machine's list of skills, or `restSkillIndex`
 
     // Called when the current skill or rest is over: chooses the next one. `randomPercent` is a
     // random number from 1 to 100.
@@ -27,6 +28,7 @@ private:
     int ChooseRandomSkill(int randomPercent, const SkillFilter& isTargetInArea) const;
     void SelectSkill(int index);
 
-    const StateMachine& machine;
-    std::vector<int> cooldowns;  // for each skill: for how many choices it is still unavailable
+    const StateMachine& stateMachine;
+    std::vector<int>
+        skillCooldowns;  // for each skill: for how many choices it is still unavailable
 };

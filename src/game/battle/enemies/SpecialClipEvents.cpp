@@ -62,11 +62,12 @@ void TurnSnake(const ClipEventContext& context) {
     const float from = snake.transform.Yaw(), angle = context.arguments.NextFloat(),
                 seconds = context.arguments.NextFloat();
     if (snake.turnTween) snake.app.loop.Stop(*snake.turnTween);
-    snake.turnTween = snake.app.loop.Tween(snake, seconds, [&snake, from, angle](double progress) {
-        if (snake.brain.State() == SkillStates::ATTACKING)
-            snake.transform.SetYaw(from + angle * static_cast<float>(progress));
-        if (progress == 1) snake.turnTween.reset();
-    });
+    snake.turnTween =
+        snake.app.loop.StartTween(snake, seconds, [&snake, from, angle](double progress) {
+            if (snake.brain.State() == SkillStates::ATTACKING)
+                snake.transform.SetYaw(from + angle * static_cast<float>(progress));
+            if (progress == 1) snake.turnTween.reset();
+        });
 }
 
 // Throws the flying sword of the four kings. It flies a little past the target, then turns and
@@ -79,7 +80,7 @@ void ThrowSword(const ClipEventContext& context) {
     if (!target) return;
     const auto fly = [&king](glm::vec3 from, glm::vec3 to) {
         const float seconds = glm::length(to - from) / speed;
-        king.hazardCaster.CastMoving("SwordFourKings", from, to, pauseSeconds, seconds);
+        king.hazardCaster.CastMovingHazard("SwordFourKings", from, to, pauseSeconds, seconds);
         return pauseSeconds + seconds;
     };
     const glm::vec3 horizontal(1, 0, 1), from = FindMuzzle(king, "linePoint").position * horizontal;

@@ -13,8 +13,8 @@ struct Threat {
     AttackOrigin origin;
     float progress = 0;  // 0 when the warning starts, 1 at the hit, then 1 + seconds since the hit
     float secondsUntilHit = 0;
-    std::uint32_t attackId = 0;  // the same for all areas of one attack
-    bool isPermanent = false;    // lasts until the end of the fight
+    std::uint32_t attackId = 0;    // the same for all areas of one attack
+    bool lastsWholeFight = false;  // lasts until the end of the fight
 };
 
 std::uint32_t GetAttackId(const Enemy& enemy);

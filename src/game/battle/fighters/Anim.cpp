@@ -22,7 +22,7 @@ void Anim::Speed(float speed) {
 }
 
 void Anim::Hurt() {
-    if (!character.InLoseControlState()) Set("isHit", 1);
+    if (!character.HasLostControl()) Set("isHit", 1);
 }
 
 // Dead players have no death animation: they turn into statues in their current pose.
@@ -31,20 +31,21 @@ void Anim::Death(bool isDead) {
 }
 
 bool Anim::IsInterruptedTransition() const {
-    return animator && (animator->IsFadingInto("Idle") ||
-                        animator->IsFadingInto(character.IsPlayer() ? "IdleMount" : "IdleRange"));
+    return animator &&
+           (animator->IsFadingIntoState("Idle") ||
+            animator->IsFadingIntoState(character.IsPlayer() ? "IdleMount" : "IdleRange"));
 }
 
 void Anim::Attack(bool isAttacking) {
     const bool isAttackEnding = IsAttacking() && !isAttacking;
     Set("attacking", isAttacking);
     if (isAttackEnding) weaponSheathed.Emit();
-    if (animator && isAttacking) animator->Restart();
+    if (animator && isAttacking) animator->RestartState();
 }
 
 void Anim::Play(bool isPlaying) {
     Set("isPlaying", isPlaying);
-    if (animator && isPlaying) animator->Restart();
+    if (animator && isPlaying) animator->RestartState();
 }
 
 void Anim::AttackType(::AttackType type) {

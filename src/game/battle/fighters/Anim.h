@@ -50,7 +50,7 @@ public:
     void AttackEnemyPre(std::string_view skill, int indexAnim, bool isOn);
     void AttackEnemyIng(std::string_view skill, int indexAnim, bool isOn);
     // True during the wind-up and the strike of any skill.
-    void AttackEnemy(bool isOn) { Set("attacking", isOn); }
+    void SetAttacking(bool isOn) { Set("attacking", isOn); }
     void AttackEnemyPreMultiplier(float preAttackTime);
     void AttackEnemyIngMultiplier(float attackTime);
 

@@ -13,12 +13,12 @@ ENUM(AttackType, NONE, NORMAL, CRITICAL, TYRFING, THUNDER, THUNDERDUAL, DEVIL1, 
 
 // Properties that all hits of an attack type share.
 struct AttackTraits {
-    bool isSummon = false,
-         isPet = false;          // started automatically, not by the fighter: gives no rage
+    bool isSummonAttack = false,
+         isPetAttack = false;    // started automatically, not by the fighter: gives no rage
     bool isUnblockable = false;  // ignores invincibility, shields and protective treasures
     bool ignoresDefence = false;
-    bool isMelee = false, isStaff = false;
-    bool isNormal = false, isCritical = false;
+    bool isMeleeAttack = false, isStaffAttack = false;
+    bool isNormalAttack = false, isCritical = false;
     // Factor for a player's damage; damage of pets depends on their owner's attributes instead.
     float damageMultiplier = 1;
 };
@@ -28,34 +28,35 @@ struct AttackTypeTraits {
     AttackTraits traits;
 };
 constexpr AttackTypeTraits attackTypeTraits[] = {
-    {AttackType::NORMAL, {.isMelee = true, .isNormal = true}},
-    {AttackType::CRITICAL, {.isMelee = true, .isCritical = true}},
-    {AttackType::TYRFING, {.isSummon = true}},
-    {AttackType::THUNDER, {.isSummon = true}},
-    {AttackType::THUNDERDUAL, {.isMelee = true}},
-    {AttackType::DEVIL1, {.isMelee = true}},
-    {AttackType::DEVIL2, {.isMelee = true}},
-    {AttackType::DEVIL3, {.isMelee = true}},
-    {AttackType::PETDRAGON, {.isPet = true}},
-    {AttackType::PETDEATH, {.isPet = true}},
-    {AttackType::MOUNTEGG, {.isSummon = true}},
-    {AttackType::PETSICKLE, {.isPet = true}},
-    {AttackType::RANGE, {.isStaff = true, .isNormal = true}},
-    {AttackType::RANGECRITICAL, {.isStaff = true, .isCritical = true}},
-    {AttackType::RANGETHUNDER, {.isSummon = true, .isStaff = true}},
-    {AttackType::RANGEDEVIL1, {.isStaff = true}},
-    {AttackType::RANGEDEVIL2, {.isStaff = true}},
-    {AttackType::RANGEDEVIL3, {.isStaff = true}},
-    {AttackType::HANNYA, {.isSummon = true}},
-    {AttackType::BLACKHOLE, {.isSummon = true, .isCritical = true}},
+    {AttackType::NORMAL, {.isMeleeAttack = true, .isNormalAttack = true}},
+    {AttackType::CRITICAL, {.isMeleeAttack = true, .isCritical = true}},
+    {AttackType::TYRFING, {.isSummonAttack = true}},
+    {AttackType::THUNDER, {.isSummonAttack = true}},
+    {AttackType::THUNDERDUAL, {.isMeleeAttack = true}},
+    {AttackType::DEVIL1, {.isMeleeAttack = true}},
+    {AttackType::DEVIL2, {.isMeleeAttack = true}},
+    {AttackType::DEVIL3, {.isMeleeAttack = true}},
+    {AttackType::PETDRAGON, {.isPetAttack = true}},
+    {AttackType::PETDEATH, {.isPetAttack = true}},
+    {AttackType::MOUNTEGG, {.isSummonAttack = true}},
+    {AttackType::PETSICKLE, {.isPetAttack = true}},
+    {AttackType::RANGE, {.isStaffAttack = true, .isNormalAttack = true}},
+    {AttackType::RANGECRITICAL, {.isStaffAttack = true, .isCritical = true}},
+    {AttackType::RANGETHUNDER, {.isSummonAttack = true, .isStaffAttack = true}},
+    {AttackType::RANGEDEVIL1, {.isStaffAttack = true}},
+    {AttackType::RANGEDEVIL2, {.isStaffAttack = true}},
+    {AttackType::RANGEDEVIL3, {.isStaffAttack = true}},
+    {AttackType::HANNYA, {.isSummonAttack = true}},
+    {AttackType::BLACKHOLE, {.isSummonAttack = true, .isCritical = true}},
     {AttackType::TRUEUNICORN,
-     {.isPet = true, .isUnblockable = true, .ignoresDefence = true, .damageMultiplier = 5}},
-    {AttackType::FIREWORK, {.isSummon = true, .damageMultiplier = 0.2f}},
-    {AttackType::MAX, {.isSummon = true, .isUnblockable = true, .damageMultiplier = 999999}},
-    {AttackType::PETLINNEA, {.isPet = true}},
-    {AttackType::DARKKNIGHTSLASH, {.isSummon = true}},
-    {AttackType::TRUESUNLIGHT, {.isSummon = true, .isUnblockable = true, .ignoresDefence = true}},
-    {AttackType::PETZERO, {.isPet = true}},
+     {.isPetAttack = true, .isUnblockable = true, .ignoresDefence = true, .damageMultiplier = 5}},
+    {AttackType::FIREWORK, {.isSummonAttack = true, .damageMultiplier = 0.2f}},
+    {AttackType::MAX, {.isSummonAttack = true, .isUnblockable = true, .damageMultiplier = 999999}},
+    {AttackType::PETLINNEA, {.isPetAttack = true}},
+    {AttackType::DARKKNIGHTSLASH, {.isSummonAttack = true}},
+    {AttackType::TRUESUNLIGHT,
+     {.isSummonAttack = true, .isUnblockable = true, .ignoresDefence = true}},
+    {AttackType::PETZERO, {.isPetAttack = true}},
 };
 
 // Convert an attack type between players and the player boss. Some types are the same for both.

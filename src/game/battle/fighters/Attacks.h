@@ -30,7 +30,7 @@ private:
     AttackType RollAttackType(int roll, float chance, const AttackContext& context) const;
     bool IsPlausibleAttackType(AttackType type, int roll, float chance) const;
     void HandleAttack(NetId target, AttackType type, bool isNewRoll);
-    void RollCritical();
+    void RollCriticalHit();
     void ShowAttack(NetId target, AttackType type);
     void FinalAttack(NetId target, AttackType type);
     void UpdateCriticalChance();
@@ -39,7 +39,7 @@ private:
     void Damage(AttackType type);
     void Shoot();
     ProjectileId GetProjectileId(AttackType type) const;
-    bool CheckAttackRate();
+    bool PassesAttackRateLimit();
 
     ServerRpc<NetId, AttackType, bool> AttackServerRpc{*this, &Attacks::HandleAttack};
     ClientRpc<NetId, AttackType> AttackClientRpc{*this, &Attacks::ShowAttack};
@@ -49,9 +49,10 @@ private:
 
     struct OngoingAttack {
         AttackType type{};
-        double minDuration = 0;  // minimum duration of this attack, including the pause after a hit
+        double minAttackDuration =
+            0;  // minimum duration of this attack, including the pause after a hit
         // On the server: each enemy can be hit once, and the number of projectiles is limited.
-        std::vector<NetId> hitTargets{};
+        std::vector<NetId> hitTargetIds{};
         std::size_t projectileCount = 0;
     };
     OngoingAttack ongoingAttack;

@@ -28,10 +28,10 @@ void Attribute::Refresh(const Bonus& totalBonus) {
     final.coin = original.coin + totalBonus.coin;
     final.petAttackMultiplier = original.petAttackMultiplier * (1 + totalBonus.petAttackMultiplier);
     final.petAttackSpeed = std::min(original.petAttackSpeed + totalBonus.petAttackSpeed, 1.0f);
-    valuesRefreshed.Emit();
+    attributesRefreshed.Emit();
 }
 
-void Attribute::SetFinalValues(const Values& received) {
+void Attribute::SetReceivedAttributes(const Values& received) {
     final = received;
-    valuesRefreshed.Emit();
+    attributesRefreshed.Emit();
 }

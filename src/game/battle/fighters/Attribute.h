@@ -24,8 +24,8 @@ public:
     // On the server: recalculates `final` from `original` and the sum of all bonuses.
     void Refresh(const Bonus& totalBonus);
     // On a client: stores the values received from the server in `final`.
-    void SetFinalValues(const Values& received);
+    void SetReceivedAttributes(const Values& received);
 
     Values original, final;
-    Event<> valuesRefreshed;  // emitted on the server and on clients after `final` has changed
+    Event<> attributesRefreshed;  // emitted on the server and on clients after `final` has changed
 };

@@ -31,14 +31,14 @@ void BaseNetwork::SetServerTransform() {
 }
 
 void BaseNetwork::DownloadTransform() {
-    if (transformState.Get().x == TransformNetworkData::notSet) return;
+    if (transformState.Get().x == TransformNetworkData::unsetCoordinate) return;
     if (willDownPositionCount == 0) PositionDamp();
-    HeadingDamp();
+    SmoothHeading();
 }
 
 glm::vec3 BaseNetwork::GetNetworkPosition() const {
     const TransformNetworkData& state = transformState.Get();
-    if (state.x == TransformNetworkData::notSet) return transform.WorldPosition();
+    if (state.x == TransformNetworkData::unsetCoordinate) return transform.WorldPosition();
     return {state.x * 0.1f, transform.WorldPosition().y, state.z * 0.1f};
 }
 
@@ -52,7 +52,7 @@ void BaseNetwork::PositionDamp() {
         transform.WorldRotation());
 }
 
-void BaseNetwork::HeadingDamp() {
+void BaseNetwork::SmoothHeading() {
     const float heading = WrapDegrees(transform.Yaw());
     float yawDifference = WrapDegrees(transformState.Get().yRot - heading);
     if (yawDifference > 180) yawDifference -= 360;
@@ -61,16 +61,16 @@ void BaseNetwork::HeadingDamp() {
         SmoothDamp(heading, heading + yawDifference, headingVelocity, smoothTime, elapsed));
 }
 
-bool BaseNetwork::JumpToTransform() {
+bool BaseNetwork::JumpToNetworkTransform() {
     const TransformNetworkData& state = transformState.Get();
-    if (state.x == TransformNetworkData::notSet) return false;
+    if (state.x == TransformNetworkData::unsetCoordinate) return false;
     transform.SetWorldPose(GetNetworkPosition(), transform.WorldRotation());
     transform.SetYaw(state.yRot);
-    ResetSmoothing();
+    ResetMovementSmoothing();
     return true;
 }
 
-void BaseNetwork::ResetSmoothing() {
+void BaseNetwork::ResetMovementSmoothing() {
     lastPublishedTransform = {};
     positionVelocity = {};
     headingVelocity = 0;

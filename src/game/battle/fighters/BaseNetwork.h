@@ -18,7 +18,7 @@ public:
     void DownloadTransform();
     TransformNetworkData ToNetworkTransform() const;  // this peer's current values
     // Moves the fighter to its published position at once. Returns false if none is known yet.
-    bool JumpToTransform();
+    bool JumpToNetworkTransform();
 
     glm::vec3 GetNetworkPosition() const;  // published position, but this peer's own height
 
@@ -33,11 +33,11 @@ protected:
     // Called on the server when the client that controls the fighter reports a position.
     virtual void HandleTransform([[maybe_unused]] TransformNetworkData reported) {}
     // After a teleport: clears the current speed and publishes the position again.
-    void ResetSmoothing();
+    void ResetMovementSmoothing();
 
 private:
     void PositionDamp();
-    void HeadingDamp();
+    void SmoothHeading();
 
     ServerRpc<TransformNetworkData> TransmitStateServerRpc{*this, &BaseNetwork::HandleTransform};
 

@@ -11,7 +11,7 @@ struct BattleUserState {
     HPNetworkData hpState;
     MPNetworkData mpState;
     Bonuses::BonusMap bonuses;
-    Buffs::SavedState buffs;
+    Buffs::SavedBuffState buffs;
     TreasureState treasures;
     GoodsState goods;
     HitReportTrust hitReportTrust;

@@ -27,7 +27,7 @@ void Bonuses::Clear(const BonusSource& source) {
     if (bonuses.erase(source) > 0) changed.Emit();
 }
 
-void Bonuses::RemoveExpired(double now) {
+void Bonuses::RemoveExpiredBonuses(double now) {
     if (now < nextExpiryAt) return;
     const auto hasExpired = [now](const auto& entry) { return entry.second.expiresAt <= now; };
     const bool hasChanged = std::erase_if(bonuses, hasExpired) > 0;

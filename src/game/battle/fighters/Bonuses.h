@@ -22,14 +22,14 @@ struct Bonus {
     bool operator==(const Bonus&) const = default;
 };
 
-enum class BonusSourceKind { Loot, Rage, Buff, Treasure, Command };
+enum class BonusSourceKind { Loot, Rage, Buff, Treasure, ConsoleCommand };
 
-// Identifies where a bonus comes from: `id` is the id of the buff or treasure, and `giver` is 1 if
-// the companion's treasure gives the bonus, otherwise 0.
+// Identifies where a bonus comes from: `id` is the id of the buff or treasure, and `giverId` is 1
+// if the companion's treasure gives the bonus, otherwise 0.
 struct BonusSource {
     BonusSourceKind kind{};
     std::int32_t id = 0;
-    std::uint64_t giver = 0;
+    std::uint64_t giverId = 0;
     auto operator<=>(const BonusSource&) const = default;
 };
 
@@ -45,7 +45,7 @@ public:
     void Set(const BonusSource& source, const Bonus& bonus, double expiresAt = neverExpires);
     void Clear(const BonusSource& source);
     // Removes expired bonuses; call it each frame with the battle's time in seconds.
-    void RemoveExpired(double now);
+    void RemoveExpiredBonuses(double now);
 
     Bonus GetBonus(const BonusSource& source) const;  // empty if this source gives no bonus
     Bonus GetTotalBonus() const;
@@ -57,7 +57,7 @@ public:
         double expiresAt = neverExpires;
     };
     using BonusMap = std::map<BonusSource, TimedBonus>;
-    const BonusMap& GetAll() const { return bonuses; }
+    const BonusMap& GetAllBonuses() const { return bonuses; }
     void Restore(BonusMap saved);
 
     Event<> changed;

@@ -16,7 +16,7 @@ public:
 
     const BuffState* Find(BuffNameType id) const;
     // Returns all buffs, in the order in which they were added.
-    const std::vector<BuffState>& GetAll() const { return buffList.buffs; }
+    const std::vector<BuffState>& GetAllBuffs() const { return buffList.buffs; }
 
     // Adds a buff, on the server. Fire and poison add up: `count` is the damage of the next burn,
     // or the amount of poison in percent. All other buffs are either active or not. The strength of
@@ -26,12 +26,14 @@ public:
     void Clear();
 
     // Saved when a player leaves and restored when they rejoin.
-    struct SavedState {
+    struct SavedBuffState {
         BuffNetworkData buffs;
-        double nextBurnAt = 0, nextPoisonLossAt = 0, stoneEndsAt = 0;
+        double nextBurnAt = 0, nextPoisonLossAt = 0, petrificationEndsAt = 0;
     };
-    SavedState GetState() const { return {buffList, nextBurnAt, nextPoisonLossAt, stoneEndsAt}; }
-    void Restore(SavedState saved);
+    SavedBuffState GetSavedState() const {
+        return {buffList, nextBurnAt, nextPoisonLossAt, petrificationEndsAt};
+    }
+    void Restore(SavedBuffState saved);
 
     Event<> changed;  // emitted on the server and on clients
     // Informs clients that the fighter resisted petrification by this enemy. Sent at most once
@@ -40,20 +42,20 @@ public:
 
 private:
     bool IsFighting() const;
-    void ApplyBurn();
+    void ApplyBurnDamage();
     void ReducePoison();
     void SendBuffs();
     void HandleBuffList(BuffNetworkData received);
     void UpdatePetrification();
-    void HandleDownloadRequest(ClientId client);
+    void HandleBuffListRequest(ClientId client);
 
     ClientRpc<BuffNetworkData> SendBuffListClientRpc{*this, &Buffs::HandleBuffList};
-    PublicServerRpc<> DownloadBuffDataServerRpc{*this, &Buffs::HandleDownloadRequest};
+    PublicServerRpc<> DownloadBuffDataServerRpc{*this, &Buffs::HandleBuffListRequest};
 
     Character& character;
     BuffNetworkData buffList;
     // Times of the next burn, the next loss of poison and the end of petrification.
-    double nextBurnAt = 0, nextPoisonLossAt = 0, stoneEndsAt = 0;
-    double stoneImmuneUntil = 0;  // time until which the fighter cannot be petrified again
-    bool isPetrified = false, shouldReportImmunity = false;
+    double nextBurnAt = 0, nextPoisonLossAt = 0, petrificationEndsAt = 0;
+    double petrificationImmuneUntil = 0;  // time until which the fighter cannot be petrified again
+    bool isPetrified = false, shouldReportStoneImmunity = false;
 };

@@ -16,13 +16,13 @@ bool CanHitDefender(const HitInfo& hit) {
     const Fighters& fighters = hit.attacker.fighters;
     if (hit.defender.IsDead()) return false;
     if (hit.defender.IsInvincible() && !GetAttackTraits(hit.type).isUnblockable) return false;
-    return hit.attacker.IsPlayer() ? !fighters.IsPlayerAllDead() : fighters.HasLiveEnemy();
+    return hit.attacker.IsPlayer() ? !fighters.AreAllPlayersDead() : fighters.HasLiveEnemy();
 }
 
 static float GetDamageMultiplier(const HitInfo& hit) {
     const AttackTraits traits = GetAttackTraits(hit.type);
     if (!hit.attacker.FightsAsPlayer()) return 1;
-    if (traits.isPet && !traits.isUnblockable)
+    if (traits.isPetAttack && !traits.isUnblockable)
         return hit.attacker.attribute.final.petAttackMultiplier;
     const auto* treasures = hit.attacker.object.Find<Treasures>();
     return treasures ? treasures->GetDamageMultiplier(hit.type) : traits.damageMultiplier;
@@ -42,8 +42,8 @@ std::int32_t CalDamageNumber(const HitInfo& hit) {
     if (traits.isCritical && hit.attacker.FightsAsPlayer()) damage *= 1 + attacker.criticalEffect;
     auto* defenderTreasures =
         traits.isUnblockable ? nullptr : hit.defender.object.Find<Treasures>();
-    if (hit.defender.Blocks(hit) ||
-        (defenderTreasures && defenderTreasures->TryAbsorb(TreasureTrigger::BeforeDamageTaken)))
+    if (hit.defender.BlocksHit(hit) ||
+        (defenderTreasures && defenderTreasures->TryAbsorbHit(TreasureTrigger::BeforeDamageTaken)))
         return 1;
     return static_cast<std::int32_t>(std::clamp<double>(std::floor(damage), 1, maxDamage));
 }
@@ -61,7 +61,7 @@ static glm::vec3 GetTarget(const Character& attacker, const Character& defender,
 
 // Enemies are pushed by the server, and at once by the client whose player has hit them. Players
 // are pushed by their own clients.
-static void PushBack(const HitInfo& hit) {
+static void PushDefenderBack(const HitInfo& hit) {
     const auto& [attacker, defender, type] = hit;
     if (defender.IsPlayer()) {
         if (defender.net.IsOwnedLocally())
@@ -74,20 +74,20 @@ static void PushBack(const HitInfo& hit) {
 }
 
 double GetHitPause(AttackType type) {
-    if (!GetAttackTraits(type).isMelee) return 0;
+    if (!GetAttackTraits(type).isMeleeAttack) return 0;
     return type == AttackType::CRITICAL ? 0.3 : 0.2;
 }
 
 void OnHitReaction(const HitInfo& hit) {
     const auto& [attacker, defender, type] = hit;
     const AttackTraits traits = GetAttackTraits(type);
-    defender.OnHit(attacker);
-    if (attacker.IsPlayer() && traits.isStaff) PushBack(hit);
-    if (attacker.IsPlayer() && traits.isMelee) {
+    defender.OnHitBy(attacker);
+    if (attacker.IsPlayer() && traits.isStaffAttack) PushDefenderBack(hit);
+    if (attacker.IsPlayer() && traits.isMeleeAttack) {
         attacker.PauseAnimation(GetHitPause(type));
         attacker.app.loop.Delay(defender, pushDelay,
                                 [from = WeakRef(attacker), to = WeakRef(defender), type = type] {
-                                    if (from) PushBack({*from, *to, type});
+                                    if (from) PushDefenderBack({*from, *to, type});
                                 });
     }
     attacker.fighters.hitLanded.Emit(hit);

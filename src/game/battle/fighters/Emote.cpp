@@ -61,7 +61,7 @@ void Emote::Update() {
 bool Emote::CheckClient(EmoteType gesture) {
     if (!net.IsOwnedLocally()) return false;
     CancelAsEasyCancel();
-    if (type.Get() != EmoteType::NONE || !CanMakeGestures() || player.InLoseControlState() ||
+    if (type.Get() != EmoteType::NONE || !CanMakeGestures() || player.HasLostControl() ||
         player.anim.IsAttacking())
         return false;
     if (!FindGesture(gesture)) return true;  // a toy, which ToyNet sends to the other client
@@ -81,7 +81,7 @@ void Emote::TurnForGesture(EmoteType gesture) {
         player.LookAt(companion->transform.WorldPosition(), turnSeconds);
 }
 
-void Emote::RelayToClients(EmoteType gesture) {
+void Emote::RelayEmoteToClients(EmoteType gesture) {
     if (session.IsHost() || !FindGesture(gesture)) return;
     if (emoteThrottle.TryAcquire(minInterval, app.loop.clock.time)) EmoteClientRpc(gesture);
 }
@@ -104,7 +104,7 @@ void Emote::PlayClient(EmoteType newType, ToyType toy) {
     player.Walk(false);
     player.SetControlLock(ControlLock::Emote, true);
     controlLockedUntil = now + (gesture ? gesture->controlLockSeconds : untilGestureEnds);
-    earliestEndAt = now + minDuration;
+    earliestEmoteEndAt = now + minDuration;
     type.Set(newType);
     Wake();
     player.anim.PlayType(EmoteToyToAnimationArg(newType, toy));
@@ -124,7 +124,7 @@ void Emote::CancelAsEasyCancel() {
 
 void Emote::OnClipEvent(const ClipEvent& event) {
     if (type.Get() == EmoteType::NONE) return;
-    if (event.handler == "FinishPlay" && app.loop.clock.time >= earliestEndAt) StopClient();
+    if (event.handler == "FinishPlay" && app.loop.clock.time >= earliestEmoteEndAt) StopClient();
     if (event.handler == "ToyPlaySetValue")
         player.anim.PlayType(EmoteToyToAnimationArg(EmoteType::TOYPLAYREST, ToyType::PIANO));
 }

@@ -36,13 +36,13 @@ private:
     bool CanMakeGestures() const;
     void TurnForGesture(EmoteType gesture);
     void OnClipEvent(const ClipEvent& event);
-    void RelayToClients(EmoteType gesture);
+    void RelayEmoteToClients(EmoteType gesture);
     void HandleEmote(EmoteType gesture);
 
-    ServerRpc<EmoteType> EmoteServerRpc{*this, &Emote::RelayToClients};
+    ServerRpc<EmoteType> EmoteServerRpc{*this, &Emote::RelayEmoteToClients};
     ClientRpc<EmoteType> EmoteClientRpc{*this, &Emote::HandleEmote};
 
     Player& player;
     Throttle emoteThrottle;
-    double controlLockedUntil = 0, earliestEndAt = 0;
+    double controlLockedUntil = 0, earliestEmoteEndAt = 0;
 };

@@ -34,7 +34,7 @@ public:
     std::vector<Player*> GetPlayersToHitTest() const;
     Player *P1 = nullptr, *P2 = nullptr;
     std::vector<Player*> listPlayer;  // in the order in which they spawned
-    bool IsPlayerAllDead() const;
+    bool AreAllPlayersDead() const;
     Property<bool> hasQuitFriend;  // the other player has left for good; the battle becomes easier
 
     std::vector<WeakRef<Character>> listEnemy;
@@ -42,7 +42,7 @@ public:
 
     // The current room. On a client whose players are still leaving a room, this is the old one.
     WeakRef<Level> level;
-    int builtPass = 0;           // index of this room in the run
+    int builtPassIndex = 0;      // index of this room in the run
     Event<> passBuilt;           // the next room has been built
     bool readyToBattle = false;  // whether the room has started and fighters can act
     Event<> passStarted;         // only emitted on the server: all players have arrived in the room
@@ -62,12 +62,12 @@ public:
     Event<Object&> coinDropped;            // only emitted on clients
     Event<> roomCleared;                   // the last enemy of the room has died
 
-    Event<Player&> playerEntered;     // this client's player has been added to the battle
-    Event<Player&> playerGaveUp;      // only emitted on the server, in a snowball fight
-    Event<const Player&> playerLeft;  // emitted before the player is removed
+    Event<Player&> playerEntered;           // this client's player has been added to the battle
+    Event<Player&> playerGaveUp;            // only emitted on the server, in a snowball fight
+    Event<const Player&> playerLeftBattle;  // emitted before the player is removed
     // Set on the server: returns whether a player may still join or rejoin.
-    std::function<bool()> awaitsPlayer = [] { return false; };
+    std::function<bool()> canPlayerStillJoin = [] { return false; };
     // All players are dead and cannot be revived. Emitted on clients, a moment later.
     Event<> playersDefeated;
-    Event<const std::string&> messageShown;  // a message that disappears by itself
+    Event<const std::string&> toastRequested;  // a message that disappears by itself
 };

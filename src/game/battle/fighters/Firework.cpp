@@ -9,16 +9,16 @@ static constexpr double growSeconds = 1, burnSeconds = 4, fadeSeconds = 1;
 static constexpr double timeDamageInterval = 0.32;
 static constexpr float positionTolerance = 1;  // units; tolerance for the position of the player
 
-Firework::Firework(Object& object, Player& thrower, glm::vec3 targetPosition)
+Firework::Firework(Object& object, Player& fireworkThrower, glm::vec3 targetPosition)
     : Component(object),
       transform(*object.Find<Transform>()),
-      thrower(thrower),
+      fireworkThrower(fireworkThrower),
       startPosition(transform.position),
       targetPosition(targetPosition),
-      launchedAt(app.loop.clock.time) {}
+      fireworkLaunchedAt(app.loop.clock.time) {}
 
 void Firework::Update() {
-    const double age = app.loop.clock.time - launchedAt;
+    const double age = app.loop.clock.time - fireworkLaunchedAt;
     const double progress = std::min(age / flightSeconds, 1.0);
     transform.position =
         glm::mix(startPosition, targetPosition, static_cast<float>(EaseOut(progress)));
@@ -32,23 +32,23 @@ void Firework::Update() {
 }
 
 float Firework::GetCloudWidth() const {
-    const double age = app.loop.clock.time - launchedAt - flightSeconds;
+    const double age = app.loop.clock.time - fireworkLaunchedAt - flightSeconds;
     return maxCloudWidth * static_cast<float>(EaseOut(std::clamp(age / growSeconds, 0.0, 1.0)));
 }
 
 // Hits the other player at regular intervals while that player is in the cloud. Only that player's
 // own client reports the hits.
 void Firework::HitOpponent() {
-    nextHitAt += nextHitAt == 0 ? app.loop.clock.time + timeDamageInterval : 0;
-    if (!thrower || app.loop.clock.time < nextHitAt) return;
-    nextHitAt += timeDamageInterval;
-    Player* opponent = thrower->Companion();
+    nextFireworkHitAt += nextFireworkHitAt == 0 ? app.loop.clock.time + timeDamageInterval : 0;
+    if (!fireworkThrower || app.loop.clock.time < nextFireworkHitAt) return;
+    nextFireworkHitAt += timeDamageInterval;
+    Player* opponent = fireworkThrower->Companion();
     if (opponent && IsInCircle(transform, *opponent, GetCloudWidth() / 2))
-        thrower->ClientDamage(*opponent, AttackType::FIREWORK);
+        fireworkThrower->ClientDamage(*opponent, AttackType::FIREWORK);
 }
 
 bool Firework::IsPlausibleHit(const Character& fighter) const {
     return phase.Get() != Phase::Flying &&
-           fighter.positionHistory.WasWithin(
-               targetPosition, maxCloudWidth / 2 + fighter.BodyRadius() + positionTolerance);
+           fighter.positionHistory.WasWithinDistance(
+               targetPosition, maxCloudWidth / 2 + fighter.GetBodyRadius() + positionTolerance);
 }

@@ -10,7 +10,7 @@ class Player;
 // Transform.
 class Firework final : public Component {
 public:
-    Firework(Object& object, Player& thrower, glm::vec3 targetPosition);
+    Firework(Object& object, Player& fireworkThrower, glm::vec3 targetPosition);
     void Update() override;
 
     static constexpr double flightSeconds = 1;
@@ -25,8 +25,8 @@ private:
     void HitOpponent();
 
     Transform& transform;
-    const WeakRef<Player> thrower;
+    const WeakRef<Player> fireworkThrower;
     const glm::vec3 startPosition, targetPosition;
-    const double launchedAt;
-    double nextHitAt = 0;
+    const double fireworkLaunchedAt;
+    double nextFireworkHitAt = 0;
 };

@@ -34,7 +34,7 @@ public:
     void SendStateTo(ClientId client) { GoodsClientRpc.CallOnClient(client, state); }
 
     // id of the treasure whose request the server has not answered yet, or 0
-    std::int32_t GetPendingRequest() const { return pendingRequest; }
+    std::int32_t GetRequestedTreasureId() const { return requestedTreasureId; }
 
     // the player is looking at the goods; this prevents the player from leaving the room
     bool isBrowsingShop = false;
@@ -42,7 +42,7 @@ public:
     GoodsState state;
 
 private:
-    void PrepareOffer();
+    void PrepareTreasureOffer();
     void HandleTreasureRequest(std::int32_t id);
     void HandleGiftRequest(std::int32_t indexNPC);
     void HandleState(GoodsState newState);
@@ -52,5 +52,5 @@ private:
     ClientRpc<GoodsState> GoodsClientRpc{*this, &Goods::HandleState};
 
     Player& player;
-    std::int32_t pendingRequest = 0;
+    std::int32_t requestedTreasureId = 0;
 };

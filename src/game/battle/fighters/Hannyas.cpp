@@ -13,14 +13,15 @@ Hannyas::Hannyas(Object& object, Character& owner)
     : NetComponent(object), owner(owner), treasures(*object.Find<Treasures>()) {}
 
 std::size_t Hannyas::GetMaskCount() const {
-    return !treasures.Has(TreasureId::AngryMasks) ? 0
-           : treasures.Has(TreasureId::FourMasks) ? maxMasks
-                                                  : 2;
+    return !treasures.OwnsTreasure(TreasureId::AngryMasks) ? 0
+           : treasures.OwnsTreasure(TreasureId::FourMasks) ? maxMasks
+                                                           : 2;
 }
 
 float Hannyas::GetMaskSize() const {
-    return treasures.Has(TreasureId::BigMasks) ? treasures.ChooseForPlayerOrBoss(1, 1.2f)
-                                               : treasures.ChooseForPlayerOrBoss(0.7f, 0.9f);
+    return treasures.OwnsTreasure(TreasureId::BigMasks)
+               ? treasures.ChooseForPlayerOrBoss(1, 1.2f)
+               : treasures.ChooseForPlayerOrBoss(0.7f, 0.9f);
 }
 
 float Hannyas::GetMaskYaw(std::size_t maskIndex) const {
@@ -37,8 +38,8 @@ glm::vec3 Hannyas::GetMaskPosition(std::size_t maskIndex) const {
                                                circleRadius * std::cos(maskAngle));
 }
 
-bool Hannyas::IsOnCooldown(std::size_t maskIndex) const {
-    return app.loop.clock.time < cooldownEndsAt[maskIndex];
+bool Hannyas::IsMaskOnCooldown(std::size_t maskIndex) const {
+    return app.loop.clock.time < maskCooldownEndsAt[maskIndex];
 }
 
 void Hannyas::Update() {
@@ -48,10 +49,10 @@ void Hannyas::Update() {
         maskCircleAngle - speed * static_cast<float>(app.loop.clock.DeltaTime()), 360.0f);
     if (!session.IsServer() || owner.IsDead()) return;
     for (std::size_t maskIndex = 0; maskIndex < GetMaskCount(); ++maskIndex)
-        if (!IsOnCooldown(maskIndex)) Bite(maskIndex);
+        if (!IsMaskOnCooldown(maskIndex)) BiteWithMask(maskIndex);
 }
 
-void Hannyas::Bite(std::size_t maskIndex) {
+void Hannyas::BiteWithMask(std::size_t maskIndex) {
     const AttackOrigin origin(GetMaskPosition(maskIndex), 0);
     bool hasBitten = false;
     for (Character* foe : GetFoes(owner)) {
@@ -60,15 +61,15 @@ void Hannyas::Bite(std::size_t maskIndex) {
         hasBitten = true;
     }
     if (!hasBitten) return;
-    if (!session.IsHost()) HandleBite(static_cast<std::int32_t>(maskIndex), maskCircleAngle);
+    if (!session.IsHost()) HandleMaskBite(static_cast<std::int32_t>(maskIndex), maskCircleAngle);
     BiteClientRpc(static_cast<std::int32_t>(maskIndex), maskCircleAngle);
 }
 
 // Starts the mask's cooldown. The masks on clients also take over the server's angle.
-void Hannyas::HandleBite(std::int32_t maskIndex, float newCircleAngle) {
+void Hannyas::HandleMaskBite(std::int32_t maskIndex, float newCircleAngle) {
     static constexpr double cooldownSeconds = 1;
     maskCircleAngle = newCircleAngle;
-    cooldownEndsAt[static_cast<std::size_t>(maskIndex) % maxMasks] =
+    maskCooldownEndsAt[static_cast<std::size_t>(maskIndex) % maxMasks] =
         app.loop.clock.time + cooldownSeconds;
     foeBitten.Emit();
 }

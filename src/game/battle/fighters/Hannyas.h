@@ -18,19 +18,19 @@ public:
     glm::vec3 GetMaskPosition(std::size_t maskIndex) const;
     // degrees; each mask looks in the direction of its movement
     float GetMaskYaw(std::size_t maskIndex) const;
-    bool IsOnCooldown(std::size_t maskIndex) const;
+    bool IsMaskOnCooldown(std::size_t maskIndex) const;
 
     static constexpr std::size_t maxMasks = 4;
     Event<> foeBitten;  // emitted on each peer; the view plays the sound
 
 private:
-    void Bite(std::size_t maskIndex);
-    void HandleBite(std::int32_t maskIndex, float newCircleAngle);
+    void BiteWithMask(std::size_t maskIndex);
+    void HandleMaskBite(std::int32_t maskIndex, float newCircleAngle);
 
-    ClientRpc<std::int32_t, float> BiteClientRpc{*this, &Hannyas::HandleBite};
+    ClientRpc<std::int32_t, float> BiteClientRpc{*this, &Hannyas::HandleMaskBite};
 
     Character& owner;
     const Treasures& treasures;
     float maskCircleAngle = 0;  // position of the first mask on the circle, in degrees
-    std::array<double, maxMasks> cooldownEndsAt{};
+    std::array<double, maxMasks> maskCooldownEndsAt{};
 };

@@ -25,7 +25,7 @@ bool IsWithinDistance(glm::vec3 offset, float distance) {
 
 bool IsInCircle(const AttackOrigin& attacker, const Character& defender, float range) {
     return IsWithinDistance(defender.transform.WorldPosition() - attacker.position,
-                            defender.BodyRadius() + range);
+                            defender.GetBodyRadius() + range);
 }
 
 bool IsInRectangle(float width, float length, const AttackOrigin& attacker,
@@ -40,13 +40,12 @@ bool IsInRectangle(float width, float length, const AttackOrigin& attacker,
     const float sideDistance = std::abs(forward.z * offset.x - forward.x * offset.z) - width / 2;
     const float endDistance = std::abs(forward.x * offset.x + forward.z * offset.z) - length / 2;
     return Square(std::max(sideDistance, 0.f)) + Square(std::max(endDistance, 0.f)) <=
-           Square(defender.BodyRadius());
+           Square(defender.GetBodyRadius());
 }
 
-bool IsInUmbrella(const AttackOrigin& attacker, const Character& defender, float angle,
-                  float range) {
+bool IsInSector(const AttackOrigin& attacker, const Character& defender, float angle, float range) {
     const glm::vec3 offset = defender.transform.WorldPosition() - attacker.position;
-    const float distance = glm::length(offset), radius = defender.BodyRadius();
+    const float distance = glm::length(offset), radius = defender.GetBodyRadius();
     if (Square(distance) < minSquaredDistance) return true;
     if (!IsWithinDistance(offset, radius + range)) return false;
     if (distance <= radius) return true;
@@ -61,11 +60,11 @@ static bool IsBehind(const Character& attacker, const Character& defender, float
     return AngleBetween(offset, defender.transform.Forward() * glm::vec3(-1, 1, -1)) < angle;
 }
 
-bool IsInUmbrellaBack90(const Character& attacker, const Character& defender) {
+bool IsInBack90Degrees(const Character& attacker, const Character& defender) {
     return IsBehind(attacker, defender, attacker.IsPlayer() ? 45 : 90);
 }
 
-bool IsInUmbrellaBack180(const Character& attacker, const Character& defender) {
+bool IsInBack180Degrees(const Character& attacker, const Character& defender) {
     return IsBehind(attacker, defender, 90);
 }
 
@@ -75,6 +74,6 @@ glm::vec3 GetPointTowards(glm::vec3 self, glm::vec3 target, float distance) {
     return length > 0 ? self + offset * glm::vec3(1, 0, 1) * (distance / length) : self;
 }
 
-float Position2Angle(glm::vec3 start, glm::vec3 end) {
+float GetYawFromTo(glm::vec3 start, glm::vec3 end) {
     return -glm::degrees(std::atan2(start.z - end.z, start.x - end.x));
 }

@@ -35,13 +35,12 @@ bool IsInRectangle(float width, float length, const AttackOrigin& attacker,
 
 // Tests a sector in front of the attacker that is `angle` degrees wide. The angle is measured in
 // three dimensions, so height differences matter here.
-bool IsInUmbrella(const AttackOrigin& attacker, const Character& defender, float angle,
-                  float range);
+bool IsInSector(const AttackOrigin& attacker, const Character& defender, float angle, float range);
 
 // Return whether the attacker is behind the defender. The first allows 45 degrees to each side for
 // players and 90 degrees for enemies, the second always 90 degrees.
-bool IsInUmbrellaBack90(const Character& attacker, const Character& defender);
-bool IsInUmbrellaBack180(const Character& attacker, const Character& defender);
+bool IsInBack90Degrees(const Character& attacker, const Character& defender);
+bool IsInBack180Degrees(const Character& attacker, const Character& defender);
 
 bool IsWithinDistance(glm::vec3 offset, float distance);
 
@@ -49,4 +48,4 @@ bool IsWithinDistance(glm::vec3 offset, float distance);
 glm::vec3 GetPointTowards(glm::vec3 self, glm::vec3 target, float distance);
 
 // Returns the yaw at which the left side of an object (negative x) faces from `start` to `end`.
-float Position2Angle(glm::vec3 start, glm::vec3 end);
+float GetYawFromTo(glm::vec3 start, glm::vec3 end);

@@ -20,7 +20,7 @@ bool IsInHitArea(const HitArea& area, const AttackOrigin& origin, const Characte
         case HitArea::Box:
             return IsInRectangle(area.widthOrAngle, area.radiusOrLength, areaOrigin, defender);
         case HitArea::Sector:
-            return IsInUmbrella(areaOrigin, defender, area.widthOrAngle, area.radiusOrLength);
+            return IsInSector(areaOrigin, defender, area.widthOrAngle, area.radiusOrLength);
     }
     return false;
 }

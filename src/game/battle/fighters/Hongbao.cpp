@@ -19,8 +19,8 @@ std::vector<HongbaoType> GetHongbaoAbilities(std::int32_t seed, bool isP1) {
     return abilities;
 }
 
-std::optional<glm::vec2> FindHongbaoPosition(bool isP1, glm::vec3 playerPosition,
-                                             SeededRandom& random) {
+std::optional<glm::vec2> FindEnvelopePosition(bool isP1, glm::vec3 playerPosition,
+                                              SeededRandom& random) {
     constexpr int steps = 1000;
     const auto getRandomCoordinate = [&random] {
         return float(random.Next(2 * steps + 1)) / steps - 1;

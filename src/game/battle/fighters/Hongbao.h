@@ -18,5 +18,5 @@ std::vector<HongbaoType> GetHongbaoAbilities(std::int32_t seed, bool isP1);
 
 // Returns a random position for a new red envelope on the player's half of the field, at some
 // distance from the player. Returns nothing if no position is found after several attempts.
-std::optional<glm::vec2> FindHongbaoPosition(bool isP1, glm::vec3 playerPosition,
-                                             SeededRandom& random);
+std::optional<glm::vec2> FindEnvelopePosition(bool isP1, glm::vec3 playerPosition,
+                                              SeededRandom& random);

@@ -5,7 +5,7 @@
 // Logs when a client requests a treasure that it was not offered. A faulty client could do so all
 // the time, so at most one message per minute is written.
 struct InvalidPickLog {
-    static void LogOnceAMinute(App& app) {
+    static void LogInvalidPickOnceAMinute(App& app) {
         InvalidPickLog& pickLog =
             app.Find<InvalidPickLog>() ? app.Get<InvalidPickLog>() : app.Provide<InvalidPickLog>();
         if (pickLog.logThrottle.TryAcquire(60, app.loop.clock.time, 0))

@@ -12,16 +12,17 @@ class PositionHistory {
 public:
     void RecordPosition(
         glm::vec3 position) {  // called every fifth frame, which is 12 times per second
-        positions[nextIndex] = {position.x, position.z};
-        nextIndex = (nextIndex + 1) % positions.size();
-        count = std::min(count + 1, positions.size());
+        recentPositions[nextPositionIndex] = {position.x, position.z};
+        nextPositionIndex = (nextPositionIndex + 1) % recentPositions.size();
+        count = std::min(count + 1, recentPositions.size());
     }
-    void Clear() { nextIndex = count = 0; }  // call this after a teleport
+    void Clear() { nextPositionIndex = count = 0; }  // call this after a teleport
 
     glm::vec3 GetRecentPosition() const {  // position a little more than half a second ago
         const std::size_t stepsBack = std::min<std::size_t>(count, 8);
         const glm::vec2 position =
-            positions[(nextIndex + positions.size() - stepsBack) % positions.size()];
+            recentPositions[(nextPositionIndex + recentPositions.size() - stepsBack) %
+                            recentPositions.size()];
         return {position.x, 0, position.y};
     }
 
@@ -31,11 +32,12 @@ public:
         const std::size_t positionsToTest =
             std::min(count, static_cast<std::size_t>(12 * (2 + lag)));
         for (std::size_t i = 1; i <= positionsToTest; ++i)
-            if (condition(positions[(nextIndex + positions.size() - i) % positions.size()]))
+            if (condition(recentPositions[(nextPositionIndex + recentPositions.size() - i) %
+                                          recentPositions.size()]))
                 return true;
         return false;
     }
-    bool WasWithin(glm::vec3 centre, float distance, double lag = 0) const {
+    bool WasWithinDistance(glm::vec3 centre, float distance, double lag = 0) const {
         const auto isNear = [&](glm::vec2 position) {
             return glm::length(position - glm::vec2(centre.x, centre.z)) <= distance;
         };
@@ -43,8 +45,8 @@ public:
     }
 
 private:
-    std::array<glm::vec2, 84> positions{};
-    std::size_t nextIndex = 0, count = 0;
+    std::array<glm::vec2, 84> recentPositions{};
+    std::size_t nextPositionIndex = 0, count = 0;
 };
 
 // Limits how far a player can walk, based on the time since their last reported position. After an
@@ -54,15 +56,16 @@ public:
     // Returns how many of these seconds the player can have walked. `lag`: seconds by which the
     // messages of the client are delayed.
     double SpendMovementTime(double seconds, double now, double lag) {
-        movementTimeSpentUntil = std::max(movementTimeSpentUntil, now - jitter - lag);
+        movementTimeSpentUntil = std::max(movementTimeSpentUntil, now - maxJitterSeconds - lag);
         const double granted = std::min(seconds, now - movementTimeSpentUntil);
         movementTimeSpentUntil += granted;
         return granted;
     }
 
 private:
-    static constexpr double jitter = 1;  // seconds of delay that are normal on a bad connection
-    double movementTimeSpentUntil = -jitter;
+    static constexpr double maxJitterSeconds =
+        1;  // seconds of delay that are normal on a bad connection
+    double movementTimeSpentUntil = -maxJitterSeconds;
 };
 
 // Limits how often something can happen: once per interval on average. Short bursts are allowed.

@@ -10,7 +10,7 @@ std::vector<AttackOrigin> FindMuzzles(const Character& character, std::string_vi
 std::vector<AttackOrigin> FindMuzzles(const Object& object, std::string_view name) {
     const Transform& body = *object.Find<Transform>();
     std::vector<AttackOrigin> origins;
-    for (const Muzzle& muzzle : object.Find<Animator>()->machine.muzzles) {
+    for (const ProjectileMuzzle& muzzle : object.Find<Animator>()->stateMachine.muzzles) {
         if (muzzle.name != name) continue;
         const glm::vec3 offset = glm::vec3(muzzle.x, muzzle.y, muzzle.z) * body.scale.x;
         origins.emplace_back(body.WorldPosition() + body.WorldRotation() * offset,

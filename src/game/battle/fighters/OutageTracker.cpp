@@ -13,25 +13,26 @@ static constexpr double maxTotalOutage = 20, outageRecovery = 2;
 static constexpr double maxExcuses = 3, excuseRecovery = 20;
 
 void OutageTracker::Update(double lag, double now, double elapsed) {
-    const bool isInterrupted = lag > std::exchange(currentOutage, lag);
+    const bool isInterrupted = lag > std::exchange(currentOutageSeconds, lag);
     if (isInterrupted) lastOutageEndedAt = now;
-    if (currentOutage <= minOutage) isExcused = false;
-    totalOutage = std::max(0.0, totalOutage + (isInterrupted && currentOutage > minOutage
-                                                   ? elapsed
-                                                   : -elapsed / outageRecovery));
-    excusedOutages = std::max(0.0, excusedOutages - elapsed / excuseRecovery);
+    if (currentOutageSeconds <= minOutage) isOutageExcused = false;
+    totalOutageSeconds =
+        std::max(0.0, totalOutageSeconds + (isInterrupted && currentOutageSeconds > minOutage
+                                                ? elapsed
+                                                : -elapsed / outageRecovery));
+    excusedOutageSeconds = std::max(0.0, excusedOutageSeconds - elapsed / excuseRecovery);
 }
 
 // Returns whether an interruption of the connection excuses the client for not reporting a hit. One
 // interruption excuses all hits that happened during it.
 bool OutageTracker::ExcusesHit(double hitAt, double now) {
-    const bool hasOutage = currentOutage > minOutage && totalOutage < maxTotalOutage;
-    if (!hasOutage || hitAt <= now - currentOutage - tolerance ||
+    const bool hasOutage = currentOutageSeconds > minOutage && totalOutageSeconds < maxTotalOutage;
+    if (!hasOutage || hitAt <= now - currentOutageSeconds - tolerance ||
         hitAt > lastOutageEndedAt + tolerance)
         return false;
-    if (!isExcused && excusedOutages + 1 <= maxExcuses) {
-        isExcused = true;
-        ++excusedOutages;
+    if (!isOutageExcused && excusedOutageSeconds + 1 <= maxExcuses) {
+        isOutageExcused = true;
+        ++excusedOutageSeconds;
     }
-    return isExcused;
+    return isOutageExcused;
 }

@@ -10,10 +10,11 @@ public:
     bool ExcusesHit(double hitAt, double now);
 
 private:
-    double currentOutage = 0;      // by how many seconds the client's messages are currently late
-    double lastOutageEndedAt = 0;  // the time when the last interruption ended
-    double totalOutage = 0;        // seconds of all interruptions; decreases over time
+    double currentOutageSeconds =
+        0;                          // by how many seconds the client's messages are currently late
+    double lastOutageEndedAt = 0;   // the time when the last interruption ended
+    double totalOutageSeconds = 0;  // seconds of all interruptions; decreases over time
     // Number of interruptions that have excused hits; decreases over time.
-    double excusedOutages = 0;
-    bool isExcused = false;  // whether the current interruption has excused a hit
+    double excusedOutageSeconds = 0;
+    bool isOutageExcused = false;  // whether the current interruption has excused a hit
 };

@@ -22,7 +22,7 @@ public:
     void Attack(NetId target);  // `target` is 0 for attacks around the pet
 
     const PetType type;
-    const PetTypeData& typeData;
+    const PetTypeData& petTypeData;
     double nextAttackAt = 0;  // on the server: time of the next attack
 
 private:

@@ -34,7 +34,7 @@ Player::Player(Object& object)
       summons(object.Add<Summons>(*this)),
       treasures(object.Add<Treasures>(*this)),
       pets(object.Add<Pets>(*this)),
-      hannyas(object.Add<Hannyas>(*this)),
+      hannyaMasks(object.Add<Hannyas>(*this)),
       goods(object.Add<Goods>(*this)),
       talk(object.Add<Talk>()),
       emote(object.Add<Emote>(*this)),
@@ -92,7 +92,7 @@ void Player::ApplyEquipmentAbilities() {
 void Player::Update() {
     if (!fighters.readyToBattle) return;
     Character::Update();
-    const bool hasNoPosition = transformState.Get().x == TransformNetworkData::notSet;
+    const bool hasNoPosition = transformState.Get().x == TransformNetworkData::unsetCoordinate;
     if (reportedTransform && !hasNoPosition && app.loop.clock.IsEveryFifthFrame())
         FollowReportedPosition();
 }
@@ -100,11 +100,11 @@ void Player::Update() {
 Player* Player::Companion() const { return fighters.P1 == this ? fighters.P2 : fighters.P1; }
 
 void Player::SkillMoveOrAttack(glm::vec3 joystick) {
-    if (IsDead() || InLoseControlState() || !fighters.readyToBattle) return;
+    if (IsDead() || HasLostControl() || !fighters.readyToBattle) return;
     const NetId target = FoundEnemy();
     const float length = glm::length(joystick);
     if (length < 1e-5f) {
-        const bool mustWait = snowballer && !snowballer->CanThrow();
+        const bool mustWait = snowballer && !snowballer->CanThrowSnowball();
         if (target != 0 && !mustWait) return attacks.AttackClient(target);
         return typeClient.Set(PlayerActionTypeClient::STOPMOVE);
     }
@@ -134,7 +134,7 @@ NetId Player::FoundEnemy() {
         if (distance >= nearest) continue;
         nearest = distance;
         enemyNearest = enemy->net.Id();
-        if (distance <= attribute.final.attackRange * transform.scale.x + enemy->BodyRadius())
+        if (distance <= attribute.final.attackRange * transform.scale.x + enemy->GetBodyRadius())
             targetNetId = enemyNearest;
     }
     return targetNetId;
@@ -149,12 +149,12 @@ void Player::FinalAction(PlayerActionTypeClient action) {
     Walk(action == PlayerActionTypeClient::MOVE);
 }
 
-void Player::Halt() {
+void Player::StopFighter() {
     if (typeClient.Get() == PlayerActionTypeClient::MOVE)
         typeClient.Set(PlayerActionTypeClient::STOPMOVE);
 }
 
-void Player::OnHit(Character&) {
+void Player::OnHitBy(Character&) {
     invincibleUntil = app.loop.clock.time + invincibleSeconds;
     emote.CancelAsEasyCancel();
 }
@@ -162,8 +162,8 @@ void Player::OnHit(Character&) {
 bool Player::IsPlausibleHit(const HitInfo& hit) {
     if (hit.defender.IsPlayer() != (snowballer != nullptr)) return false;
     if (snowballer) return snowballer->IsPlausibleHit(hit);
-    return GetAttackTraits(hit.type).isStaff ? projectileLauncher.IsPlausibleHit(hit)
-                                             : attacks.IsPlausibleHit(hit);
+    return GetAttackTraits(hit.type).isStaffAttack ? projectileLauncher.IsPlausibleHit(hit)
+                                                   : attacks.IsPlausibleHit(hit);
 }
 
 // Handles a position that the player's client reports. Positions from the previous room can still
@@ -215,7 +215,7 @@ std::vector<glm::vec3> Player::FindPathTo(glm::vec3 from,
 // necessary because the client learns later that the player has become slower.
 void Player::FollowReportedPosition() {
     static constexpr float speedTolerance = 1.25f;
-    const bool hasNoPosition = transformState.Get().x == TransformNetworkData::notSet;
+    const bool hasNoPosition = transformState.Get().x == TransformNetworkData::unsetCoordinate;
     const glm::vec3 from = hasNoPosition ? GetSpawnPosition() : GetNetworkPosition();
     const std::vector<glm::vec3> path = FindPathTo(from, *reportedTransform);
     const float length = GetPathLength(from, path);
@@ -237,9 +237,9 @@ glm::vec3 Player::GetSpawnPosition() const {
 }
 
 void Player::EndSetPosition() {
-    if (JumpToTransform()) return;
+    if (JumpToNetworkTransform()) return;
     transform.SetWorldPose(GetSpawnPosition(), transform.WorldRotation());
-    ResetSmoothing();
+    ResetMovementSmoothing();
 }
 
 void Player::GainCoins(std::int32_t count) {
@@ -251,8 +251,8 @@ BattleUserState Player::DumpUserState() const {
     BattleUserState state{transformState.Get(),
                           hpState.Get(),
                           rage.mpState.Get(),
-                          bonuses.GetAll(),
-                          buffs.GetState(),
+                          bonuses.GetAllBonuses(),
+                          buffs.GetSavedState(),
                           treasures.state,
                           goods.state,
                           object.Find<UnreportedHits>()->hitReportTrust,

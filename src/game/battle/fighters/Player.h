@@ -48,10 +48,10 @@ public:
     // Current action, set by the user's own client and copied to the other peers.
     Property<PlayerActionTypeClient> typeClient{PlayerActionTypeClient::STOPMOVE};
     void HandleAction(PlayerActionTypeClient action) { typeServer.Set(action); }  // server only
-    void Halt() override;  // stops walking; other actions continue
+    void StopFighter() override;  // stops walking; other actions continue
 
     static constexpr double invincibleSeconds = 0.3;  // after each hit on the player
-    void OnHit(Character& attacker) override;
+    void OnHitBy(Character& attacker) override;
 
     // Moves the player to the last known position in the current room, or else to the room's start.
     void EndSetPosition();
@@ -72,7 +72,7 @@ public:
     Summons& summons;
     Treasures& treasures;
     Pets& pets;
-    Hannyas& hannyas;
+    Hannyas& hannyaMasks;
     Goods& goods;
     Talk& talk;
     Emote& emote;
@@ -81,7 +81,7 @@ public:
 
 protected:
     void InitAttribute() override;
-    float WalkAnimationSpeed() const override { return 5.5f; }
+    float GetWalkAnimationSpeed() const override { return 5.5f; }
     void HandleTransform(TransformNetworkData reported) override;
     bool IsPlausibleHit(const HitInfo& hit) override;
 

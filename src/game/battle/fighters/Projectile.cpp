@@ -89,8 +89,8 @@ void Projectile::HitTargets() {
         if (!target || !CanHit(*target)) continue;
         if (!data.isPiercing) End(true);
         const std::vector<PlacedHitArea> areas{{{HitArea::Circle, data.scale / 2}, transform}};
-        if (GetAttackTraits(data.attackType).isPet)
-            attacker->SummonDamage(*target, data.attackType, areas);
+        if (GetAttackTraits(data.attackType).isPetAttack)
+            attacker->DealSummonDamage(*target, data.attackType, areas);
         else
             attacker->ClientDamage(*target, data.attackType, areas);
         if (!isFlying) return;
@@ -109,6 +109,6 @@ bool Projectile::CanHit(const Character& target) {
 
 void Projectile::End(bool isCollision) {
     isFlying = false;
-    ended.Emit(isCollision);
+    projectileEnded.Emit(isCollision);
     app.loop.Delay(*this, endEffectSeconds, [this] { object.Destroy(); });
 }

@@ -19,17 +19,17 @@ ProjectileLauncher::ProjectileLauncher(Object& object, Player& player)
 
 void ProjectileLauncher::Shoot(ProjectileId id, NetId target) {
     if (!net.IsOwnedLocally() || target == 0) return;
-    for (const ProjectileLaunch& launch : PrepareLaunches(id, target)) {
+    for (const ProjectileLaunch& launch : PrepareProjectileLaunches(id, target)) {
         LaunchProjectile(launch);
         ProjectileByPlayerServerRpc(launch);
     }
 }
 
-std::vector<ProjectileLaunch> ProjectileLauncher::PrepareLaunches(ProjectileId id,
-                                                                  NetId target) const {
+std::vector<ProjectileLaunch> ProjectileLauncher::PrepareProjectileLaunches(ProjectileId id,
+                                                                            NetId target) const {
     std::vector<ProjectileLaunch> launches;
     const Transform& body = player.transform;
-    for (const Muzzle& muzzle : object.Find<Animator>()->machine.muzzles) {
+    for (const ProjectileMuzzle& muzzle : object.Find<Animator>()->stateMachine.muzzles) {
         if (muzzle.name != "projectilePoint") continue;
         const glm::vec3 from =
             body.WorldPosition() +
@@ -74,7 +74,7 @@ bool ProjectileLauncher::IsPlausibleHit(const HitInfo& hit) {
     const auto projectile =
         std::ranges::find_if(pendingProjectiles, [&](const PendingProjectile& each) {
             return each.type == hit.type && each.expiresAt + lag >= now &&
-                   hit.defender.positionHistory.WasWithin(
+                   hit.defender.positionHistory.WasWithinDistance(
                        each.startPosition, Projectile::distanceMax + positionTolerance, lag);
         });
     if (projectile == pendingProjectiles.end()) return false;

@@ -13,7 +13,7 @@ public:
 
     // Called on the player's own client. Shoots one projectile from each muzzle.
     void Shoot(ProjectileId id, NetId target);
-    std::vector<ProjectileLaunch> PrepareLaunches(ProjectileId id, NetId target) const;
+    std::vector<ProjectileLaunch> PrepareProjectileLaunches(ProjectileId id, NetId target) const;
     // Launches a projectile on this peer only. Clients show it; a dedicated server does not
     // simulate it, but remembers that it can hit.
     void LaunchProjectile(const ProjectileLaunch& launch);

@@ -10,7 +10,7 @@ static constexpr float bonusFraction = 0.3f;
 
 Rage::Rage(Object& object, Character& character) : NetComponent(object), character(character) {}
 
-void Rage::AddPoints(int points) {
+void Rage::AddRagePoints(int points) {
     if (isRaging.Get() || character.IsDead() || !character.FightsAsPlayer()) return;
     mpState.Set({std::min(mpState.Get().mp + points, maxPoints)});
     if (mpState.Get().mp == maxPoints) StartRage();
@@ -24,7 +24,7 @@ void Rage::StartRage() {
     isRaging.Set(true);
 }
 
-void Rage::Extend(double extraSeconds) { *rageEndsAt += extraSeconds; }
+void Rage::ExtendRage(double extraSeconds) { *rageEndsAt += extraSeconds; }
 
 void Rage::Update() {
     if (!rageEndsAt) return Sleep();

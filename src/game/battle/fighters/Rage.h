@@ -12,8 +12,8 @@ class Rage final : public NetComponent {
 public:
     Rage(Object& object, Character& character);
 
-    void AddPoints(int points);
-    void Extend(double extraSeconds);
+    void AddRagePoints(int points);
+    void ExtendRage(double extraSeconds);
     void EndRage();  // when its time is over, on death and when the player leaves
     void Update() override;
 

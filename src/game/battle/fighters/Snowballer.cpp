@@ -41,7 +41,7 @@ void Snowballer::Update() {
         PickUpNearbyEnvelope();
 }
 
-bool Snowballer::CanThrow() const {
+bool Snowballer::CanThrowSnowball() const {
     return throwingAllowedAt && app.loop.clock.time >= *throwingAllowedAt;
 }
 
@@ -71,8 +71,8 @@ void Snowballer::HandlePickUp(std::int32_t number) {
     for (NetVariable<Envelope>& envelope : serverEnvelopes) {
         const Envelope found = envelope.Get();
         if (number < 1 || found.number != number) continue;
-        if (!player.positionHistory.WasWithin({found.x, 0, found.z},
-                                              pickUpDistance + positionTolerance))
+        if (!player.positionHistory.WasWithinDistance({found.x, 0, found.z},
+                                                      pickUpDistance + positionTolerance))
             return envelope.Resend();
         envelope.Set({});
         return confirmedPickCount.Set(confirmedPickCount.Get() + 1);
@@ -108,11 +108,12 @@ void Snowballer::ThrowAtOpponent(AttackType attackType) {
     const Player* opponent = player.Companion();
     if (!opponent || opponent->IsDead()) return;
     const ProjectileLaunch launch =
-        player.projectileLauncher.PrepareLaunches(ProjectileId::ArrowSnow, opponent->net.Id())
+        player.projectileLauncher
+            .PrepareProjectileLaunches(ProjectileId::ArrowSnow, opponent->net.Id())
             .front();
     const glm::vec3 opponentPosition = opponent->transform.WorldPosition();
-    Throw newThrow{Throw::plainSnowball, launch.x,           launch.z,
-                   launch.yaw,           opponentPosition.x, opponentPosition.z};
+    Throw newThrow{Throw::noAbility, launch.x,           launch.z,
+                   launch.yaw,       opponentPosition.x, opponentPosition.z};
     const HongbaoType ability = GetNextAbility();
     const bool isRocket = ability == HongbaoType::RPG;
     if (ability != HongbaoType::NONE && isRocket == (attackType == AttackType::RPG))
@@ -124,13 +125,13 @@ void Snowballer::ThrowAtOpponent(AttackType attackType) {
 void Snowballer::HandleThrow(Throw newThrow) {
     const Player* opponent = player.Companion();
     const bool hasAbility =
-        newThrow.ability == Throw::plainSnowball ||
+        newThrow.ability == Throw::noAbility ||
         (newThrow.ability >= usedAbilityCount && newThrow.ability < confirmedPickCount.Get());
-    if (!hasAbility || !opponent || !CanThrow()) return;
+    if (!hasAbility || !opponent || !CanThrowSnowball()) return;
     const glm::vec3 from(newThrow.x, 0, newThrow.z),
         opponentPosition(newThrow.toX, 0, newThrow.toZ);
     if (!IsWithinDistance(from - player.GetNetworkPosition(), positionTolerance) ||
-        !opponent->positionHistory.WasWithin(opponentPosition, positionTolerance))
+        !opponent->positionHistory.WasWithinDistance(opponentPosition, positionTolerance))
         return;
     const bool isRocket = GetAbilityAt(newThrow.ability) == HongbaoType::RPG;
     if (!player.attacks.TryConsumeProjectile(isRocket ? ProjectileId::ArrowRPG
@@ -146,7 +147,7 @@ void Snowballer::ShowThrow(Throw newThrow) {
 
 // Shows the throw and launches its projectiles. Runs on each peer.
 void Snowballer::PerformThrow(const Throw& newThrow) {
-    if (newThrow.ability != Throw::plainSnowball) usedAbilityCount = newThrow.ability + 1;
+    if (newThrow.ability != Throw::noAbility) usedAbilityCount = newThrow.ability + 1;
     const HongbaoType ability = GetAbilityAt(newThrow.ability);
     const glm::vec3 from(newThrow.x, 0, newThrow.z);
     abilityThrown.Emit(ability);
@@ -199,7 +200,7 @@ void Snowballer::ThrowCat(glm::vec3 from) {
     app.loop.Delay(*this, spinDelay, [this, from = cat.targetPosition] {
         const Player* opponent = player.Companion();
         if (!opponent) return;
-        const float yaw = Position2Angle(from, opponent->transform.WorldPosition());
+        const float yaw = GetYawFromTo(from, opponent->transform.WorldPosition());
         for (const double whirlwindDelay : {0.0, whirlwindInterval})
             app.loop.Delay(*this, whirlwindDelay,
                            [=, this] { LaunchProjectile(ProjectileId::ArrowTornado, from, yaw); });

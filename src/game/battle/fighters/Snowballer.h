@@ -20,9 +20,9 @@ struct Envelope {
 
 // A throw, as the thrower's client has sent it.
 struct Throw {
-    static constexpr std::int32_t plainSnowball = -1;
-    // index of the envelope that contained the ability; `plainSnowball` for a normal snowball
-    std::int32_t ability = plainSnowball;
+    static constexpr std::int32_t noAbility = -1;
+    // index of the envelope that contained the ability; `noAbility` for a normal snowball
+    std::int32_t ability = noAbility;
     float x = 0, z = 0, yaw = 0;  // start position and direction
     float toX = 0, toZ = 0;       // target of the throw: the other player's position
     RECORD(Throw, ability, x, z, yaw, toX, toZ)
@@ -46,7 +46,7 @@ public:
 
     static constexpr double countDownSeconds = 3;
     NetVariable<bool> hasCountdownStarted{*this};  // becomes true when the countdown starts
-    bool CanThrow() const;
+    bool CanThrowSnowball() const;
 
     static constexpr int maxEnvelopes = 4;  // for each player, on the ground at the same time
     // the envelopes on the ground, as the server sent them

@@ -17,12 +17,13 @@ Summon::Summon(Object& object, Character& owner, NetId target)
       startedAt(app.loop.clock.time) {}
 
 void Summon::Start() {
-    if (owner) script = FindSummonScript(object.name)(*this);  // the owner may already have left
+    if (owner)
+        runningScript = FindSummonScript(object.name)(*this);  // the owner may already have left
 }
 
 void Summon::Update() {
-    if (script && (!owner || script->IsDone())) {
-        script.reset();
+    if (runningScript && (!owner || runningScript->IsDone())) {
+        runningScript.reset();
         isOver = true;
     }
     if (!owner || (isOver && object.Children().empty())) object.Destroy();
@@ -34,22 +35,22 @@ float Summon::ChooseForPlayerOrBoss(float playerValue, float bossValue) const {
 
 bool Summon::HasTreasure(std::int32_t treasureId) const {
     const auto* treasures = owner->object.Find<Treasures>();
-    return treasures && treasures->Has(treasureId);
+    return treasures && treasures->OwnsTreasure(treasureId);
 }
 
-double Summon::Age() const { return app.loop.clock.time - startedAt; }
+double Summon::GetAge() const { return app.loop.clock.time - startedAt; }
 
 Loop::Wait Summon::TelegraphArea(const HitArea& area, float seconds) {
     dangerAreas = {area};
-    firstHitTime = static_cast<float>(Age()) + seconds;
+    firstHitTime = static_cast<float>(GetAge()) + seconds;
     return Wait(seconds);
 }
 
 Task<> Summon::ScaleTo(float to, double seconds) {
     const float from = size;
-    const double startAge = Age();
+    const double startAge = GetAge();
     while (size != to) {
-        const double progress = std::min(1.0, (Age() - startAge) / seconds);
+        const double progress = std::min(1.0, (GetAge() - startAge) / seconds);
         size = progress < 1 ? glm::mix(from, to, static_cast<float>(progress)) : to;
         co_await NextFrame(app.loop);
     }
@@ -69,7 +70,7 @@ std::vector<Character*> Summon::FindAllies(float reach) const {
     return alliesInRange;
 }
 
-void Summon::Hit(Character& foe, AttackType type) const { owner->SummonDamage(foe, type); }
+void Summon::Hit(Character& foe, AttackType type) const { owner->DealSummonDamage(foe, type); }
 
 bool Summon::HitAllFoes(float reach, AttackType type) const {
     const std::vector<Character*> foesInRange = FindFoes(reach);
@@ -104,10 +105,11 @@ void Summons::Spawn(const std::string& name, glm::vec3 position, const Character
 
 void Summons::HandleSummon(SummonRequest request) {
     const auto& [name, target, x, z, yaw] = request;
-    if (FindSummonScript(name)) SpawnLocally(name, {glm::vec3(x, 0, z), yaw}, target);
+    if (FindSummonScript(name)) SpawnSummonLocally(name, {glm::vec3(x, 0, z), yaw}, target);
 }
 
-Summon& Summons::SpawnLocally(const std::string& name, const AttackOrigin& origin, NetId target) {
+Summon& Summons::SpawnSummonLocally(const std::string& name, const AttackOrigin& origin,
+                                    NetId target) {
     Object& object = owner.fighters.level->object.AddChild(name);
     const float yaw = glm::degrees(std::atan2(origin.forward.x, origin.forward.z));
     object.Add<Transform>(origin.position).SetYaw(yaw);

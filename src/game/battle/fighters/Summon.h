@@ -37,7 +37,7 @@ public:
 
     // For scripts:
     bool HasTreasure(std::int32_t treasureId) const;  // whether the owner has this treasure
-    double Age() const;                               // seconds since the summon was created
+    double GetAge() const;                            // seconds since the summon was created
     Loop::Wait Wait(double seconds) const { return Seconds(app.loop, seconds); }
     // Waits until the summon hits this area. Until then, players who are in danger see the area
     // marked.
@@ -62,7 +62,7 @@ public:
     float size = 1;        // scale of the visual effect
     float beamLength = 0;  // units; 0 for summons without a beam
     // Number of earlier summons of this kind, for those that play different sounds in turn.
-    int cloudIndex = 0;
+    int petCloudIndex = 0;
     std::vector<HitArea> dangerAreas;  // areas that hurt after `firstHitTime`
     float firstHitTime = 0;
     bool IsOver() const { return isOver; }
@@ -73,7 +73,7 @@ public:
 
 private:
     const double startedAt;
-    std::optional<Task<>> script;
+    std::optional<Task<>> runningScript;
     bool isOver = false;
 };
 
@@ -85,7 +85,8 @@ public:
     // On the server: creates a summon on all peers.
     void Spawn(const std::string& name, glm::vec3 position, const Character* target = nullptr);
     // Creates a summon on this peer only. Used by pets, which are simulated on all peers anyway.
-    Summon& SpawnLocally(const std::string& name, const AttackOrigin& origin, NetId target = 0);
+    Summon& SpawnSummonLocally(const std::string& name, const AttackOrigin& origin,
+                               NetId target = 0);
 
     Event<Summon&> summonCreated;  // lets views show the new summon
 

@@ -21,7 +21,8 @@ std::optional<std::string> ParseLargeEmoji(const std::string& content) {
     std::string emoji = content.substr(largePrefix.size(), content.size() - markupLength);
     constexpr char32_t firstEmoji = 0x1f000;
     const std::u32string characters = DecodeUtf8(emoji);
-    if (characters.size() != 1 || characters[0] < firstEmoji || !IsDisplayable(characters[0]))
+    if (characters.size() != 1 || characters[0] < firstEmoji ||
+        !IsDisplayableCharacter(characters[0]))
         return {};
     return emoji;
 }
@@ -34,12 +35,12 @@ void Talk::SendChatMessage(const std::string& content) {
 
 // Sends a player's chat message to the clients if it is allowed. Clients already check messages, so
 // only a modified client can send a forbidden one.
-void Talk::RelayMessage(std::string content) {
+void Talk::RelayChatMessage(std::string content) {
     if (session.IsHost() || object.Find<Player>()->userData->isMuted) return;
     if (!ParseLargeEmoji(content) &&
         !IsAllowedText(app.Get<SensitiveWords>(), content, chatMessageRule))
         return;
-    if (messageThrottle.TryAcquire(minInterval, app.loop.clock.time))
+    if (chatMessageThrottle.TryAcquire(minInterval, app.loop.clock.time))
         TalkClientRpc(std::move(content));
 }
 

@@ -22,10 +22,10 @@ public:
     Event<const std::string&> messageReceived;  // only emitted on clients
 
 private:
-    void RelayMessage(std::string content);
+    void RelayChatMessage(std::string content);
     void HandleMessage(std::string content);
 
-    Throttle messageThrottle;
-    ServerRpc<std::string> TalkServerRpc{*this, &Talk::RelayMessage};
+    Throttle chatMessageThrottle;
+    ServerRpc<std::string> TalkServerRpc{*this, &Talk::RelayChatMessage};
     ClientRpc<std::string> TalkClientRpc{*this, &Talk::HandleMessage};
 };

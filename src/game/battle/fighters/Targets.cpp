@@ -29,19 +29,19 @@ static glm::vec2 OffsetBetween(const Transform& from, const Transform& to) {
 
 namespace {
 
-class NearestSearch {
+class NearestTargetSearch {
 public:
-    NearestSearch(const Character& searcher, float minDistance)
+    NearestTargetSearch(const Character& searcher, float minDistance)
         : searcher(searcher), distanceLimit(minDistance) {}
 
     void ConsiderAsTarget(const Character& candidate) {
         const float distance = glm::length(OffsetBetween(searcher.transform, candidate.transform));
         if (searcher.IsDead() || distance >= distanceLimit + candidate.agent.radius) return;
-        foundId = candidate.net.Id();
+        nearestTargetId = candidate.net.Id();
         distanceLimit = distance;
     }
 
-    std::uint64_t foundId = 0;
+    std::uint64_t nearestTargetId = 0;
 
 private:
     const Character& searcher;
@@ -51,30 +51,30 @@ private:
 }  // namespace
 
 std::uint64_t FoundEnemy(const Character& player, float minDistance) {
-    NearestSearch search(player, minDistance);
+    NearestTargetSearch search(player, minDistance);
     for (const WeakRef<Character>& enemy : player.fighters.listEnemy)
         if (enemy && !enemy->IsDead()) search.ConsiderAsTarget(*enemy);
-    return search.foundId;
+    return search.nearestTargetId;
 }
 
 std::uint64_t FoundPlayerNearest(const Character& enemy, float minDistance) {
-    NearestSearch search(enemy, minDistance);
+    NearestTargetSearch search(enemy, minDistance);
     for (const Player* player : enemy.fighters.listPlayer)
         if (!player->IsDead()) search.ConsiderAsTarget(*player);
-    return search.foundId;
+    return search.nearestTargetId;
 }
 
 std::uint64_t FoundPlayerFarthest(const Character& enemy) {
-    std::uint64_t foundId = 0;
+    std::uint64_t nearestTargetId = 0;
     float farthest = 0;
     if (enemy.IsDead()) return 0;
     for (const Player* player : enemy.fighters.listPlayer) {
         const float distance = glm::length(OffsetBetween(enemy.transform, player->transform));
         if (player->IsDead() || distance <= farthest) continue;
-        foundId = player->net.Id();
+        nearestTargetId = player->net.Id();
         farthest = distance;
     }
-    return foundId;
+    return nearestTargetId;
 }
 
 std::uint64_t FindNearestFoe(const Character& fighter, float minDistance) {
@@ -85,7 +85,7 @@ std::uint64_t FindNearestFoe(const Character& fighter, float minDistance) {
 bool IsEnemyInRange(const Character& enemy, const Character& player) {
     const float reach = player.attribute.final.attackRange * player.transform.scale.x;
     return glm::length(OffsetBetween(player.transform, enemy.transform)) <
-           reach + enemy.BodyRadius();
+           reach + enemy.GetBodyRadius();
 }
 
 void RotateToFollow(Transform& transform, const Transform& target, float speed) {

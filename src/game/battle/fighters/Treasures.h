@@ -55,8 +55,8 @@ struct TriggerContext {
     AttackType type{};
     // sum of the effects: added to the damage as a fraction, or to the chance of a critical hit
     float bonusFraction = 0;
-    std::int32_t damage = 0;  // damage of this hit
-    bool isAbsorbed = false;  // a treasure has absorbed the hit
+    std::int32_t damage = 0;     // damage of this hit
+    bool isHitAbsorbed = false;  // a treasure has absorbed the hit
     AttackContext attackContext{};
 };
 
@@ -84,20 +84,21 @@ public:
     void OnSpawn() override;
     void Update() override;
 
-    bool Has(std::int32_t id) const;  // `id`: of a treasure, or of the skill of a complete suit
-    SuitInfo setBonusInfo;            // skill of the suit, if the owner wears a complete one
+    bool OwnsTreasure(
+        std::int32_t id) const;  // `id`: of a treasure, or of the skill of a complete suit
+    SuitInfo setBonusInfo;       // skill of the suit, if the owner wears a complete one
 
     static constexpr int offeredTreasureCount = 3;
     // Returns the treasures of which the player can pick one, once the room is cleared. The player
     // cannot leave the room before picking one.
-    std::vector<std::int32_t> GetOffer() const;
+    std::vector<std::int32_t> GetTreasureOffer() const;
     // Sends the player's choice to the server. If the server refuses it, the offer appears again.
-    void Pick(std::int32_t id);
+    void ChooseTreasure(std::int32_t id);
 
     // The following functions are called on the server.
     void GrantTreasure(std::int32_t id);  // adds a treasure as if the player had picked it
     void Restore(TreasureState saved) { state = std::move(saved); }
-    void SendTo(ClientId client) { RestoreTreasuresClientRpc.CallOnClient(client, state); }
+    void SendTreasuresTo(ClientId client) { RestoreTreasuresClientRpc.CallOnClient(client, state); }
 
     Event<std::int32_t> treasureGained;  // emitted on each peer
     // the list of treasures has changed, because one was gained or the server has sent the list
@@ -115,7 +116,7 @@ public:
     // for the server: returns the damage after the effects of treasures
     float ModifyDamage(const HitInfo& hit, float damage);
     // for the server: returns whether a treasure absorbs the hit
-    bool TryAbsorb(TreasureTrigger trigger);
+    bool TryAbsorbHit(TreasureTrigger trigger);
     void Trigger(TreasureTrigger trigger, TriggerContext context = {});
 
     // The following functions are for the effects of treasures. Each treasure has at most one bonus
@@ -160,5 +161,5 @@ private:
     bool isAwaitingPickResponse = false;  // the server has not answered the player's choice yet
     bool hasHealthChanged = false, hasLostHealth = false;
     double nextSecondTriggerAt = 0, rageStartedAt = 0, rageEndedAt = -100;
-    std::size_t rageTicks = 0;  // number of RageTicks events in the current rage
+    std::size_t rageTickCount = 0;  // number of RageTicks events in the current rage
 };

@@ -12,8 +12,8 @@ class Player;
 struct HitReportTrust {
     OutageTracker outageTracker;
     // Number of hits that were not reported; decreases over time and with each report.
-    double missingReports = 0;
-    int enforcedHits = 0;  // number of hits that the server has applied without a report
+    double missingReportCount = 0;
+    int enforcedHitCount = 0;  // number of hits that the server has applied without a report
 };
 
 // Prevents clients from hiding hits on their player. Clients report these hits themselves, and the
@@ -47,5 +47,5 @@ private:
     Player& player;
     // Hits that the client has not reported yet, oldest first.
     std::vector<ExpectedHit> expectedHits;
-    double lastReportAt = -1;
+    double lastHitReportAt = -1;
 };

@@ -6,22 +6,24 @@
 #include "game/battle/rooms/RoomPieces.h"
 #include "game/data/NPCs.h"
 
-RoomGeometry::RoomGeometry(RoomDefinition roomDefinition, const RoomPieces& pieces, bool hasNPCs)
+RoomGeometry::RoomGeometry(RoomDefinition roomDefinition, const RoomPieces& roomPieces,
+                           bool hasNPCs)
     : definition(std::move(roomDefinition)),
       placedPieces(PlanRoom(definition)),
       navMesh(GetRoomBounds(definition)) {
-    AddGround(navMesh, definition, placedPieces, pieces);
+    AddGround(navMesh, definition, placedPieces, roomPieces);
     if (hasNPCs)
         for (const RoomActor& actor : FindNPCs(definition)) AddObstacle(navMesh, actor.position);
-    navMesh.FindNearest({});  // the first search computes the mesh; do that now, on this thread
+    navMesh.FindNearestNavPoint(
+        {});  // the first search computes the mesh; do that now, on this thread
 }
 
 Level::Level(Object& object, std::unique_ptr<RoomGeometry> newGeometry, SpawnLayout spawnLayout)
     : Component(object),
-      geometry(std::move(newGeometry)),
-      definition(geometry->definition),
-      placedPieces(geometry->placedPieces),
-      navMesh(geometry->navMesh),
+      roomGeometry(std::move(newGeometry)),
+      definition(roomGeometry->definition),
+      placedPieces(roomGeometry->placedPieces),
+      navMesh(roomGeometry->navMesh),
       spawnPoints(FindSpawnPoints(definition.grid, spawnLayout)) {}
 
 void Level::AddCharacterNPC() {

@@ -9,7 +9,7 @@ struct NPCData;
 // The parts of a room that take long to build. They need no App, so another thread can build them.
 struct RoomGeometry {
     // `hasNPCs`: NPCs are obstacles, which is only the case on clients.
-    RoomGeometry(RoomDefinition roomDefinition, const RoomPieces& pieces, bool hasNPCs);
+    RoomGeometry(RoomDefinition roomDefinition, const RoomPieces& roomPieces, bool hasNPCs);
 
     const RoomDefinition definition;
     const std::vector<PlacedPiece> placedPieces;
@@ -23,7 +23,7 @@ public:
     Level(Object& object, std::unique_ptr<RoomGeometry> newGeometry, SpawnLayout spawnLayout);
 
 private:
-    const std::unique_ptr<RoomGeometry> geometry;
+    const std::unique_ptr<RoomGeometry> roomGeometry;
 
 public:
     const RoomDefinition& definition;

@@ -24,9 +24,10 @@ struct Cell {
 struct PassGrid {
     std::vector<std::vector<std::int32_t>> rows;  // all rows have the same length
 
-    int Width() const { return static_cast<int>(rows[0].size()); }
-    int Height() const { return static_cast<int>(rows.size()); }
-    int At(int x, int y) const {  // returns Cell::Void outside the grid
-        return x >= 0 && y >= 0 && x < Width() && y < Height() ? rows[y][x] : Cell::Void;
+    int GetColumnCount() const { return static_cast<int>(rows[0].size()); }
+    int GetRowCount() const { return static_cast<int>(rows.size()); }
+    int GetCellCode(int x, int y) const {  // returns Cell::Void outside the grid
+        return x >= 0 && y >= 0 && x < GetColumnCount() && y < GetRowCount() ? rows[y][x]
+                                                                             : Cell::Void;
     }
 };

@@ -23,7 +23,7 @@ public:
             // A line with two numbers starts a new room: rows are always longer.
             if (row.size() == 2) {
                 CheckRoom();
-                grid = &maps[row[0]][row[1]];
+                grid = &gridsByMap[row[0]][row[1]];
                 if (!grid->rows.empty()) Fail("this room is defined twice");
                 continue;
             }
@@ -33,7 +33,7 @@ public:
             grid->rows.push_back(std::move(row));
         }
         CheckRoom();
-        return std::move(maps);
+        return std::move(gridsByMap);
     }
 
 private:
@@ -72,17 +72,17 @@ private:
     const std::string name;
     std::ifstream file;
     int lineNumber = 0;
-    std::map<int, std::map<int, PassGrid>> maps;
+    std::map<int, std::map<int, PassGrid>> gridsByMap;
     PassGrid* grid = nullptr;  // the room that is being read
 };
 
 }  // namespace
 
-PassGrids::PassGrids(const std::filesystem::path& file) : maps(GridReader(file).Read()) {}
+PassGrids::PassGrids(const std::filesystem::path& file) : gridsByMap(GridReader(file).Read()) {}
 
 std::optional<PassGrid> PassGrids::SetArea(int map, int number) const {
-    auto grids = maps.find(map);
-    if (grids == maps.end()) return {};
+    auto grids = gridsByMap.find(map);
+    if (grids == gridsByMap.end()) return {};
     auto grid = grids->second.find(number);
     if (grid != grids->second.end()) return grid->second;
     return grids->second.at(map == 2 ? 18 : map == 3 ? 26 : 1);

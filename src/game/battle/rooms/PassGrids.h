@@ -16,8 +16,8 @@ public:
     // nothing.
     std::optional<PassGrid> SetArea(int map, int number) const;
 
-    const std::map<int, std::map<int, PassGrid>>& Maps() const { return maps; }
+    const std::map<int, std::map<int, PassGrid>>& Maps() const { return gridsByMap; }
 
 private:
-    std::map<int, std::map<int, PassGrid>> maps;
+    std::map<int, std::map<int, PassGrid>> gridsByMap;
 };

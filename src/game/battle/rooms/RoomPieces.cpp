@@ -78,27 +78,27 @@ RoomPieces::RoomPieces(const std::filesystem::path& file) {
             names.clear();
             while (!line.IsAtEnd()) {
                 names.push_back(line.Next());
-                if (!pieces.try_emplace(names.back()).second)
+                if (!roomPieces.try_emplace(names.back()).second)
                     throw ContentError("this piece is defined twice: " + names.back());
             }
             return;
         }
         if (names.empty())
             throw ContentError("this line must follow a line that starts with \"piece\"");
-        RoomPiece& firstPiece = pieces[names[0]];
+        RoomPiece& firstPiece = roomPieces[names[0]];
         ReadPiece(keyword, line, firstPiece);
-        for (const std::string& name : names) pieces[name] = firstPiece;
+        for (const std::string& name : names) roomPieces[name] = firstPiece;
     });
 }
 
 const RoomPiece* RoomPieces::Find(const std::string& name) const {
     const bool isTile = name.starts_with("level"), isWall = name.starts_with("Level");
-    auto found = pieces.find(isTile ? "Plane" : isWall ? "sideNav" : name);
+    auto found = roomPieces.find(isTile ? "Plane" : isWall ? "sideNav" : name);
     // These pieces are the ground below a floating enemy. Enemies without a ground of their own
     // share one.
-    if (found == pieces.end() && name.starts_with("PlaneDotNav"))
-        found = pieces.find("PlaneDotNav");
-    return found == pieces.end() ? nullptr : &found->second;
+    if (found == roomPieces.end() && name.starts_with("PlaneDotNav"))
+        found = roomPieces.find("PlaneDotNav");
+    return found == roomPieces.end() ? nullptr : &found->second;
 }
 
 const RoomPiece& RoomPieces::Get(const std::string& name) const {

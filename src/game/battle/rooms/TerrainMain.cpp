@@ -29,7 +29,7 @@ TerrainMain::TerrainMain(const PassGrids& grids, const Tables& tables, int map, 
 }
 
 PassList TerrainMain::GetTerrain(bool hasPlayerBoss) {
-    return GetTerrainByIds(
+    return GetPassesByIds(
         ChoosePasses(hasPlayerBoss ? TerrainType::PLAYERBOSS : TerrainType::BOSS));
 }
 
@@ -43,10 +43,10 @@ PassList TerrainMain::GetTerrainStory(const StoryData& story) {
                                "\" is not a list of room numbers such as 1+2+3");
         next = numberEnd + 1;
     }
-    return GetTerrainByIds(std::move(ids));
+    return GetPassesByIds(std::move(ids));
 }
 
-PassList TerrainMain::GetTerrainByIds(std::vector<std::int32_t> ids) {
+PassList TerrainMain::GetPassesByIds(std::vector<std::int32_t> ids) {
     PassList passList{std::move(ids), {}};
     for (std::int32_t id : passList.ids) passList.grids.push_back(SetAreaWithEnemy(id));
     return passList;

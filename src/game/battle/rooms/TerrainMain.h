@@ -25,7 +25,7 @@ public:
     PassList GetTerrain(bool hasPlayerBoss);
     PassList GetTerrainStory(const StoryData& story);
     // the rooms with these ids, in this order
-    PassList GetTerrainByIds(std::vector<std::int32_t> ids);
+    PassList GetPassesByIds(std::vector<std::int32_t> ids);
 
 private:
     std::vector<std::int32_t> ChoosePasses(TerrainType bossType) const;

@@ -22,7 +22,7 @@ static double ToSeconds(SteadyClock::duration time) {
 }
 
 // Runs two threads: one creates battles, the other runs their frames.
-class BattleHost::ThreadPair {
+class BattleHost::BattleThreadPair {
 public:
     void AddBattle(Factory createBattle, OnFinished onFinished) {
         ++battleCount;
@@ -51,8 +51,8 @@ private:
 
     void CreateBattles(const std::stop_token& stop);
     void RunBattles(const std::stop_token& stop);
-    void RunFrameOfAll(std::vector<RunningBattle>& battles, SteadyClock::time_point scheduledAt,
-                       double elapsed);
+    void RunFrameOfAllBattles(std::vector<RunningBattle>& battles,
+                              SteadyClock::time_point scheduledAt, double elapsed);
 
     std::mutex mutex;  // guards `battleQueueChanged`, `pendingBattles` and `createdBattles`
     std::condition_variable_any battleQueueChanged;
@@ -62,7 +62,7 @@ private:
     std::jthread frameThread{[this](const std::stop_token& stop) { RunBattles(stop); }};
 };
 
-void BattleHost::ThreadPair::CreateBattles(const std::stop_token& stop) {
+void BattleHost::BattleThreadPair::CreateBattles(const std::stop_token& stop) {
     LowerThreadPriority();
     std::unique_lock lock(mutex);
     while (battleQueueChanged.wait(lock, stop, [this] { return !pendingBattles.empty(); }) &&
@@ -80,7 +80,7 @@ void BattleHost::ThreadPair::CreateBattles(const std::stop_token& stop) {
     }
 }
 
-void BattleHost::ThreadPair::RunBattles(const std::stop_token& stop) {
+void BattleHost::BattleThreadPair::RunBattles(const std::stop_token& stop) {
     std::vector<RunningBattle> battles;
     SteadyClock::time_point lastFrameAt, scheduledAt;
     while (!stop.stop_requested()) {
@@ -97,7 +97,7 @@ void BattleHost::ThreadPair::RunBattles(const std::stop_token& stop) {
             createdBattles.clear();
         }
         const SteadyClock::time_point now = SteadyClock::now();
-        RunFrameOfAll(battles, scheduledAt, ToSeconds(now - lastFrameAt));
+        RunFrameOfAllBattles(battles, scheduledAt, ToSeconds(now - lastFrameAt));
         lastFrameAt = now;
         scheduledAt =
             std::max<SteadyClock::time_point>(scheduledAt + frameDuration, now - maxCatchUp);
@@ -115,8 +115,9 @@ static bool RunFrame(App& battle, double elapsed) {
     }
 }
 
-void BattleHost::ThreadPair::RunFrameOfAll(std::vector<RunningBattle>& battles,
-                                           SteadyClock::time_point scheduledAt, double elapsed) {
+void BattleHost::BattleThreadPair::RunFrameOfAllBattles(std::vector<RunningBattle>& battles,
+                                                        SteadyClock::time_point scheduledAt,
+                                                        double elapsed) {
     std::erase_if(battles, [&](RunningBattle& battle) {
         maxFrameDelay = std::max(maxFrameDelay.load(), ToSeconds(SteadyClock::now() - scheduledAt));
         if (RunFrame(*battle.app, elapsed)) return false;
@@ -129,7 +130,7 @@ void BattleHost::ThreadPair::RunFrameOfAll(std::vector<RunningBattle>& battles,
 
 BattleHost::BattleHost(unsigned threads) {
     for (unsigned i = 0; i < std::max(threads, 1u); ++i)
-        threadPairs.push_back(std::make_unique<ThreadPair>());
+        threadPairs.push_back(std::make_unique<BattleThreadPair>());
 }
 
 // Asks all threads to stop before the destructor waits for the first of them.

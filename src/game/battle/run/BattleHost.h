@@ -26,6 +26,6 @@ public:
     double GetAndResetMaxFrameDelay();
 
 private:
-    class ThreadPair;
-    std::vector<std::unique_ptr<ThreadPair>> threadPairs;
+    class BattleThreadPair;
+    std::vector<std::unique_ptr<BattleThreadPair>> threadPairs;
 };

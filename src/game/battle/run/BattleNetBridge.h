@@ -29,12 +29,13 @@ public:
 
     // Sent to a client that joins or rejoins a battle in which treasures may already have been
     // taken.
-    ClientRpc<NetRandom::Pool, NetRandom::Pool> RestorePools{*this, &BattleNetBridge::HandlePools};
+    ClientRpc<NetRandom::Pool, NetRandom::Pool> RestoreTreasurePoolsClientRpc{
+        *this, &BattleNetBridge::HandleTreasurePools};
 
     PublicServerRpc<> ForceQuitByUserServerRpc{*this, &BattleNetBridge::HandleQuit};
 
 private:
     void OnPassChanged(int indexPass);
-    void HandlePools(NetRandom::Pool poolP1, NetRandom::Pool poolP2);
+    void HandleTreasurePools(NetRandom::Pool poolP1, NetRandom::Pool poolP2);
     void HandleQuit(ClientId sender);
 };

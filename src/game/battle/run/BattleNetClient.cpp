@@ -24,21 +24,21 @@ BattleNetClient::BattleNetClient(Object& object)
 
 void BattleNetClient::JoinBattle() {
     scene.fighters.hasQuitFriend.Watch(*this,
-                                       [this](bool hasQuit) { mustShowCompanionLeft = hasQuit; });
+                                       [this](bool hasQuit) { mustReportCompanionQuit = hasQuit; });
     if (scene.fighters.role.IsHostOrHostStory()) {
-        connectionState = ConnectionState::Joined;
+        connectionState = ConnectionState::JoinedBattle;
         return;
     }
     session.connected.Listen(*this,
-                             [this](ClientId) { connectionState = ConnectionState::Joined; });
+                             [this](ClientId) { connectionState = ConnectionState::JoinedBattle; });
     session.disconnected.Listen(
         *this, [this](ClientId, const Net::TransportEvent& event) { OnDisconnected(event); });
     session.socketFailed.Listen(*this,
                                 [this](const std::string& reason) { app.log.LogError(reason); });
-    Connect(ConnectionState::Joining);
+    ConnectToBattle(ConnectionState::JoiningBattle);
 }
 
-void BattleNetClient::Connect(ConnectionState newState) {
+void BattleNetClient::ConnectToBattle(ConnectionState newState) {
     connectionState = newState;
     joinOrLeaveStartedAt = Now();
     const ConnectionSettings& settings = scene.connectionSettings;
@@ -54,19 +54,19 @@ void BattleNetClient::Connect(ConnectionState newState) {
 // after each failed attempt to connect.
 void BattleNetClient::HandleConnectionFailure() {
     switch (connectionState) {
-        case ConnectionState::Joining:
-            return Connect(ConnectionState::RetryingJoin);
+        case ConnectionState::JoiningBattle:
+            return ConnectToBattle(ConnectionState::RetryingJoin);
         case ConnectionState::RetryingJoin:
-            return EndWithAlert("连接失败……", "醒来");
-        case ConnectionState::Joined:
+            return LeaveWithAlert("连接失败……", "醒来");
+        case ConnectionState::JoinedBattle:
             disconnectedAt = lastFrameAt;
-            return Connect(ConnectionState::Reconnecting);
+            return ConnectToBattle(ConnectionState::Reconnecting);
         case ConnectionState::Reconnecting:
         case ConnectionState::ReconnectPrompt:
-            return Connect(ConnectionState::ReconnectPrompt);
+            return ConnectToBattle(ConnectionState::ReconnectPrompt);
         case ConnectionState::Failed:
-        case ConnectionState::Leaving:
-        case ConnectionState::Left:
+        case ConnectionState::LeavingBattle:
+        case ConnectionState::LeftBattle:
             return;
     }
 }
@@ -74,17 +74,17 @@ void BattleNetClient::HandleConnectionFailure() {
 void BattleNetClient::Update() {
     const bool isDisconnected = connectionState == ConnectionState::Reconnecting ||
                                 connectionState == ConnectionState::ReconnectPrompt;
-    const bool isConnecting = isDisconnected || connectionState == ConnectionState::Joining ||
+    const bool isConnecting = isDisconnected || connectionState == ConnectionState::JoiningBattle ||
                               connectionState == ConnectionState::RetryingJoin;
     if (isDisconnected && GetReconnectSecondsLeft() <= 0)
-        EndWithAlert("连接超时，游戏已关闭", "退出");
+        LeaveWithAlert("连接超时，游戏已关闭", "退出");
     else if (isConnecting && Now() > joinOrLeaveStartedAt + attemptTimeout)
         HandleConnectionFailure();
-    else if (connectionState == ConnectionState::Leaving &&
+    else if (connectionState == ConnectionState::LeavingBattle &&
              Now() > joinOrLeaveStartedAt + quitTimeout)
         FinishLeaving();
     // After a reconnection the message has to wait until the player's fighter exists again.
-    if (mustShowCompanionLeft && scene.fighters.Me()) OnCompanionQuit();
+    if (mustReportCompanionQuit && scene.fighters.Me()) OnCompanionQuit();
     lastFrameAt = Now();
 }
 
@@ -92,7 +92,7 @@ int BattleNetClient::GetReconnectSecondsLeft() const {
     return reconnectSeconds - static_cast<int>(std::ceil(Now() - disconnectedAt));
 }
 
-std::optional<BattleAlert> BattleNetClient::GetAlert() const {
+std::optional<BattleAlert> BattleNetClient::GetConnectionAlert() const {
     if (connectionState == ConnectionState::Failed) return failureAlert;
     if (connectionState != ConnectionState::ReconnectPrompt) return {};
     return BattleAlert{"网络断开，要重新连接吗？",
@@ -101,13 +101,13 @@ std::optional<BattleAlert> BattleNetClient::GetAlert() const {
 
 void BattleNetClient::PressAlertButton() {
     if (connectionState == ConnectionState::ReconnectPrompt)
-        return Connect(ConnectionState::Reconnecting);
+        return ConnectToBattle(ConnectionState::Reconnecting);
     if (connectionState == ConnectionState::Failed) FinishLeaving();
 }
 
 // Shows an error, or the result if the player has already won: that needs no new connection.
-void BattleNetClient::EndWithAlert(std::string text, std::string buttonText) {
-    connectionState = hasWon ? ConnectionState::Joined : ConnectionState::Failed;
+void BattleNetClient::LeaveWithAlert(std::string text, std::string buttonText) {
+    connectionState = hasWon ? ConnectionState::JoinedBattle : ConnectionState::Failed;
     failureAlert = {std::move(text), std::move(buttonText)};
     session.Stop(Net::CloseMode::Flush);
     if (hasWon) scene.runEnding.GetResult();
@@ -127,22 +127,23 @@ static const char* GetErrorText(Net::DisconnectReason reason) {
 
 void BattleNetClient::OnDisconnected(const Net::TransportEvent& event) {
     // removes the server's countdown, which no longer updates
-    scene.toast.Set({scene.FormatProgress()});
+    scene.toast.Set({scene.FormatRunProgress()});
     const bool isClosedByServer = event.reason == Net::DisconnectReason::ClosedByPeer;
     // The server closes the connection when it has received the request to quit. With any other
     // reason for the end of the connection, it may not know that the player has quit.
-    if (connectionState == ConnectionState::Leaving) {
+    if (connectionState == ConnectionState::LeavingBattle) {
         app.Get<Data>().safeQuitFlag = isClosedByServer;
         return FinishLeaving();
     }
     if (HasResult()) return;  // there is no battle left to return to
-    if (connectionState == ConnectionState::Joined)
+    if (connectionState == ConnectionState::JoinedBattle)
         hasWon = scene.runEnding.GetOutcome() == RunOutcome::Won;
     if (event.reason == Net::DisconnectReason::TimedOut ||
         event.reason == Net::DisconnectReason::NoResponse)
         return HandleConnectionFailure();
-    if (isClosedByServer && event.text.empty()) return EndWithAlert("连接超时，游戏已关闭", "退出");
-    EndWithAlert(isClosedByServer ? event.text : GetErrorText(event.reason), "醒来");
+    if (isClosedByServer && event.text.empty())
+        return LeaveWithAlert("连接超时，游戏已关闭", "退出");
+    LeaveWithAlert(isClosedByServer ? event.text : GetErrorText(event.reason), "醒来");
 }
 
 bool BattleNetClient::HasResult() const {
@@ -157,23 +158,23 @@ void BattleNetClient::ForceQuit() {
     app.Get<Data>().safeQuitFlag = isDecided;
     if (bridge && !session.IsHost()) bridge->ForceQuitByUserServerRpc();
     if (!bridge || isDecided) return FinishLeaving();
-    connectionState = ConnectionState::Leaving;
+    connectionState = ConnectionState::LeavingBattle;
     joinOrLeaveStartedAt = Now();
 }
 
 void BattleNetClient::FinishLeaving() {
-    connectionState = ConnectionState::Left;
+    connectionState = ConnectionState::LeftBattle;
     session.Stop(Net::CloseMode::Flush);
-    battleLeft.Emit();
+    battleExited.Emit();
 }
 
 void BattleNetClient::OnCompanionQuit() {
-    mustShowCompanionLeft = false;
+    mustReportCompanionQuit = false;
     if (HasResult()) return;
     const Player& me = *scene.fighters.Me();
     if (me.IsDead() && !me.revival.isReviving.Get()) return scene.runEnding.GetResult();
     const bool isInLastPass = scene.data.IsInLastPass();
-    scene.fighters.messageShown.Emit(isInLastPass ? "同伴离开了……" : "同伴离开了……游戏变简单了");
-    if (!isInLastPass) companionLeft.Emit();
+    scene.fighters.toastRequested.Emit(isInLastPass ? "同伴离开了……" : "同伴离开了……游戏变简单了");
+    if (!isInLastPass) companionLeftBattle.Emit();
     if (auto* snowballs = scene.fighters.level->object.Find<SnowBallMap>()) snowballs->GetReward();
 }

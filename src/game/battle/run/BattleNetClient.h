@@ -22,10 +22,11 @@ public:
     void Update() override;
 
     enum class ConnectionState {
-        Joining,  // first attempt to connect, while the loading screen still shows the companion
-        RetryingJoin,  // second and last attempt, behind a loading overlay
+        JoiningBattle,  // first attempt to connect, while the loading screen still shows the
+                        // companion
+        RetryingJoin,   // second and last attempt, behind a loading overlay
         // Connected, or the result is shown and no connection is needed. No overlay.
-        Joined,
+        JoinedBattle,
         // One attempt after the connection was lost or the player has tapped "reconnect", behind a
         // loading overlay.
         Reconnecting,
@@ -34,29 +35,29 @@ public:
         Failed,  // an alert shows why the player cannot rejoin; its button leads to the home screen
         // The client has told the server that it quits, and waits for the server to close the
         // connection.
-        Leaving,
-        Left,  // the player returns to the home screen
+        LeavingBattle,
+        LeftBattle,  // the player returns to the home screen
     };
     bool IsReconnecting() const {
         return connectionState == ConnectionState::RetryingJoin ||
                connectionState == ConnectionState::Reconnecting;
     }
-    std::optional<BattleAlert> GetAlert() const;
+    std::optional<BattleAlert> GetConnectionAlert() const;
     void PressAlertButton();
 
     // The loading screen still shows the companion, so the player is not ready for the first room.
     bool isShowingIntro = false;
 
-    void ForceQuit();       // leaves the battle for good
-    Event<> battleLeft;     // the battle is left: show the home screen
-    Event<> companionLeft;  // the companion has left for good before the last room
+    void ForceQuit();             // leaves the battle for good
+    Event<> battleExited;         // the battle is left: show the home screen
+    Event<> companionLeftBattle;  // the companion has left for good before the last room
 
 private:
-    void Connect(ConnectionState newState);
+    void ConnectToBattle(ConnectionState newState);
     void HandleConnectionFailure();
     void OnDisconnected(const Net::TransportEvent& event);
     void OnCompanionQuit();
-    void EndWithAlert(std::string text, std::string buttonText);
+    void LeaveWithAlert(std::string text, std::string buttonText);
     void FinishLeaving();
 
     double Now() const { return app.loop.clock.realTime; }
@@ -65,13 +66,13 @@ private:
 
     BattleScene& scene;
     NetSession& session;
-    ConnectionState connectionState = ConnectionState::Joining;
+    ConnectionState connectionState = ConnectionState::JoiningBattle;
     double joinOrLeaveStartedAt = 0;  // start of the latest attempt to connect or to quit
     double disconnectedAt = 0;        // time of the last frame with a connection
     bool hasWon = false;              // whether the player had won before the connection was lost
     BattleAlert failureAlert;         // the alert in the state Failed
     // Whether the message that the companion has left still has to be shown.
-    bool mustShowCompanionLeft = false;
+    bool mustReportCompanionQuit = false;
     // Time of the last frame. When the connection is lost after the phone has slept, the time to
     // reconnect counts from that frame, because the battle went on meanwhile.
     double lastFrameAt = 0;

@@ -64,9 +64,10 @@ private:
     void MarkNoShow(BattleUser& user);
     void ReportNoShows();
     void StartPass();
-    void ReportQuitters();               // sends the results of players who have left for good
-    void DecideOutcomes();               // makes the results of all players final and sends them
-    void ShutDown(const char* message);  // disconnects the remaining players, who see the text
+    void ReportQuitters();  // sends the results of players who have left for good
+    void DecideOutcomes();  // makes the results of all players final and sends them
+    void ShutDownBattle(
+        const char* message);  // disconnects the remaining players, who see the text
     bool HasNoOpponent() const;
     bool IsSnowballFightOver() const;
 
@@ -74,14 +75,14 @@ private:
     bool IsAlive(const BattleUser& user) const;
     RunOutcome GetOutcome(const BattleUser& user) const;
     double GetBattleSecondsLeft() const;  // seconds until the battle's time is up
-    NoticeNetworkData MakeNotice() const;
+    NoticeNetworkData MakeBattleNotice() const;
     Player* FindPlayer(const BattleUser& user) const;
     template <class Test>
     bool AllPlayersSatisfy(Test test) const;  // ignores players who have left for good
 
     BattleScene& scene;
     NetSession& session;
-    WeakRef<BattleNetBridge> bridge;
+    WeakRef<BattleNetBridge> netBridge;
     std::vector<BattleUser> users;
     double startedAt;
     int lastStartedPass = -1;

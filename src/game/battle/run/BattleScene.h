@@ -56,7 +56,7 @@ public:
     void BuildPass();
     // Returns the progress through the rooms, such as "2 / 9"; empty in the first and the last
     // room.
-    std::string FormatProgress() const;
+    std::string FormatRunProgress() const;
 
     Property<BattleToast> toast;
 

@@ -6,13 +6,13 @@
 BattleContent::BattleContent(const Tables& tables, const std::filesystem::path& resourceFolder)
     : tables(tables),
       grids(resourceFolder / "PassGrids.txt"),
-      pieces(resourceFolder / "RoomPieces.txt"),
+      roomPieces(resourceFolder / "RoomPieces.txt"),
       machines(resourceFolder / "Machines.txt"),
       words(tables.GetSensitiveWords()) {
     machines.Get("player");
     for (const MonsterData& enemy : tables.GetMonsters()) machines.Get(std::to_string(enemy.id));
     for (const records::Enumerator& trap : records::enumeratorsOf<TrapKind>)
-        pieces.Get("Trap" + std::string(trap.name));
+        roomPieces.Get("Trap" + std::string(trap.name));
 }
 
 // Lets several apps use the same service, which must live longer than all of them.
@@ -24,16 +24,16 @@ struct SharedService {
 };
 
 template <class S>
-static void RegisterShared(App& app, const S& service) {
+static void RegisterSharedService(App& app, const S& service) {
     if (app.Find<S>() != &service) app.Provide<S, SharedService<S>>(service);
 }
 
 BattleData& RegisterBattleServices(App& app, const BattleContent& content) {
-    RegisterShared(app, content.tables);
-    RegisterShared(app, content.grids);
-    RegisterShared(app, content.pieces);
-    RegisterShared(app, content.machines);
-    RegisterShared(app, content.words);
+    RegisterSharedService(app, content.tables);
+    RegisterSharedService(app, content.grids);
+    RegisterSharedService(app, content.roomPieces);
+    RegisterSharedService(app, content.machines);
+    RegisterSharedService(app, content.words);
     app.Provide<MatchData>();
     app.Provide<Config>();
     return app.Provide<BattleData>(app);

@@ -36,7 +36,7 @@ bool Door::IsCurrentRoomIn(const std::vector<int>& rooms) const {
 // Returns whether the door is open from the start, because the room has nothing to fight.
 bool Door::WillActiveDirectlyClient() const {
     const BattleData& battle = scene.data;
-    if (battle.Kind().rooms == BattleKind::Rooms::Listed)
+    if (battle.Kind().rooms == BattleKind::RoomSelection::Listed)
         return IsCurrentRoomIn(battle.Kind().roomsWithOpenDoor);
     const TerrainType type = battle.GetCurrentPassType();
     return type == TerrainType::EVENT || type == TerrainType::CHEST ||
@@ -46,17 +46,17 @@ bool Door::WillActiveDirectlyClient() const {
 void Door::Check(bool forceActive) {
     const BattleKind& kind = scene.data.Kind();
     const bool isLastFight =
-        kind.timeLimit == BattleKind::TimeLimit::Fight && !scene.data.HasLaterBoss();
+        kind.timeLimit == BattleKind::TimeLimitScope::Fight && !scene.data.HasLaterBoss();
     const bool staysClosed = isLastFight || IsCurrentRoomIn(kind.roomsWithStoryDoor);
     if (forceActive || (!staysClosed && !scene.fighters.HasLiveEnemy())) ActiveDoorInnerClient();
 }
 
-bool Door::IsInside(const Character& player) const {
+bool Door::IsPlayerInDoor(const Character& player) const {
     return player.transform.WorldPosition().z <= transform.WorldPosition().z &&
            IsInRectangle(width, 1, transform, player);
 }
 
-bool Door::IsPlausiblyInside(const Character& player) const {
+bool Door::IsPlayerPlausiblyInDoor(const Character& player) const {
     static constexpr float tolerance = 1;
     return IsInRectangle(width + 2 * tolerance, 1 + tolerance, transform, player,
                          player.GetNetworkPosition());

@@ -18,9 +18,9 @@ public:
     // player has entered the battle.
     void Check(bool forceActive = false);
 
-    bool IsInside(const Character& player) const;
+    bool IsPlayerInDoor(const Character& player) const;
     // for the server: whether the client can be right that its player is inside
-    bool IsPlausiblyInside(const Character& player) const;
+    bool IsPlayerPlausiblyInDoor(const Character& player) const;
     float GetWidth() const { return width; }
 
     Property<bool> willTransfer;  // whether the door is open

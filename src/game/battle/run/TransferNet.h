@@ -20,8 +20,8 @@ public:
     void Update() override;
 
     // These functions are called on the client of this player.
-    void StartTransfer();  // called when the server has moved the battle to the next room
-    void ReportReady();    // reports that the player has arrived in the current room
+    void StartRoomTransfer();   // called when the server has moved the battle to the next room
+    void ReportReadyForRoom();  // reports that the player has arrived in the current room
 
     Property<bool> isInDoor;  // whether the player is in the door
     Event<> leftRoom, enteredRoom;

@@ -55,9 +55,9 @@ int BattleData::DetermineMapDifficultyLevel() const {
 // The higher of the two players' levels decides which maps are available; the seed chooses among
 // them.
 int BattleData::DetermineMapType() const {
-    if (Kind().rooms == BattleKind::Rooms::Listed) return tables.GetStory(info.story).level;
-    if (config.willMock) return config.levelMock;
-    if (Kind().rooms == BattleKind::Rooms::Arena) return arenaMap;
+    if (Kind().rooms == BattleKind::RoomSelection::Listed) return tables.GetStory(info.story).level;
+    if (config.willMock) return config.mockMapNumber;
+    if (Kind().rooms == BattleKind::RoomSelection::Arena) return arenaMap;
     int level = GetPlayerLevel(*info.userDataP1);
     if (info.userDataP2) level = std::max(level, GetPlayerLevel(*info.userDataP2));
     // Player levels at which maps 2 to 5 become available.
@@ -71,12 +71,12 @@ int BattleData::DetermineMapType() const {
 void BattleData::GetTerrainList() {
     TerrainMain terrain(grids, tables, info.map, match.info.seed);
     PassList passList;
-    if (Kind().rooms == BattleKind::Rooms::Listed)
+    if (Kind().rooms == BattleKind::RoomSelection::Listed)
         passList = terrain.GetTerrainStory(tables.GetStory(info.story));
-    else if (config.willMock && !config.listMock.empty())
-        passList = terrain.GetTerrainByIds(config.listMock);
-    else if (Kind().rooms == BattleKind::Rooms::Arena)
-        passList = terrain.GetTerrainByIds({arenaPassId});
+    else if (config.willMock && !config.mockRoomIds.empty())
+        passList = terrain.GetPassesByIds(config.mockRoomIds);
+    else if (Kind().rooms == BattleKind::RoomSelection::Arena)
+        passList = terrain.GetPassesByIds({arenaPassId});
     else
         passList = terrain.GetTerrain(GetPlayerBoss() != nullptr);
     if (passList.ids.empty() || passList.ids.size() > countPassMax)

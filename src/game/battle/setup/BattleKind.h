@@ -34,15 +34,16 @@ struct BattleKind {
 
     // Where the rooms come from: chosen at random by the seed, listed in the table of stories, or
     // the single arena for snowball fights.
-    enum class Rooms { Random, Listed, Arena } rooms;
+    enum class RoomSelection { Random, Listed, Arena } rooms;
     SpawnLayout spawnLayout;  // where the players start
     Party party;              // the number of players for whom the enemies' strength is calculated
     ResultUIType resultIfWon, resultIfLostInLastRoom, resultIfLost;
 
     // What the time limit applies to: nothing, the whole battle, or the fight against recorded
     // players.
-    enum class TimeLimit { None, Battle, Fight } timeLimit{};
-    std::int32_t firstStory = 0, lastStory = 0;  // the first and the last story number of this kind
+    enum class TimeLimitScope { None, Battle, Fight } timeLimit{};
+    std::int32_t firstStoryNumber = 0,
+                 lastStoryNumber = 0;  // the first and the last story number of this kind
     bool hasReward = false;  // whether winning brings the reward that the game server has promised
     // The players fight each other, and a player who leaves has lost.
     bool isSnowballFight = false;

@@ -19,8 +19,8 @@ std::vector<std::int32_t> Config::ParseRoomIds(std::string_view list) {
 
 void Config::DebugMode(const Storage& storage, Role role) {
     willMock = role.IsHost() && storage.GetInt("ConsoleWillMock", 0) == 1;
-    levelMock = storage.GetInt("ConsoleLevelMock", 0);
-    listMock = ParseRoomIds(storage.GetString("ConsoleListMock"));
+    mockMapNumber = storage.GetInt("ConsoleLevelMock", 0);
+    mockRoomIds = ParseRoomIds(storage.GetString("ConsoleListMock"));
     willEnemyAttack = !role.IsHostOrHostStory() || storage.GetInt("ConsoleWillEnemyAttack", 1) == 1;
 }
 

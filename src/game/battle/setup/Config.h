@@ -20,10 +20,10 @@ public:
     // `storage` is null on servers, which do not store the setting.
     void SetEnemyAttack(Storage* storage, bool willOn);
 
-    bool willMock = false;  // whether levelMock and listMock are used
-    int levelMock = 0;      // the map to play
+    bool willMock = false;  // whether mockMapNumber and mockRoomIds are used
+    int mockMapNumber = 0;  // the map to play
     // Ids of the rooms to play; if empty, they are chosen at random.
-    std::vector<std::int32_t> listMock;
+    std::vector<std::int32_t> mockRoomIds;
     bool willEnemyAttack = true;
 
     // If set, the match button starts a battle in this mode at once instead of searching for a

@@ -47,7 +47,7 @@ GuildWarScore CalculateGuildWarScore(const GuildWarInfo& guildWar,
     GuildWarScore score{.attack = CalculateAttackScore(guildWar, progress)};
     float previousHealth = 1;
     int sum = 0;
-    for (int i = guildWar.GetFirstUndefeated(); i <= *progress.defender; ++i) {
+    for (int i = guildWar.GetFirstUndefeatedDefender(); i <= *progress.defender; ++i) {
         int defenderScore = 0;
         if (const std::optional<float>& health = progress.attackerHealth.at(i)) {
             if (i == *progress.defender) {

@@ -19,7 +19,7 @@ struct GuildWarInfo {
     std::string buff;
     std::vector<std::int32_t> defenders;  // user ids; 0 for a member who has deleted their account
 
-    int GetFirstUndefeated() const { return attackScore / scorePerDefender; }
+    int GetFirstUndefeatedDefender() const { return attackScore / scorePerDefender; }
 };
 
 // Parses a text like "1:5+6:20". Stops at the first invalid pair and returns the pairs before it.

@@ -53,27 +53,27 @@ NetRandom::PlayerRandom NetRandom::MakePlayerRandom(std::int32_t seed, int level
     for (const std::int32_t family : GetShuffledFamilies(tables, seed, hasCompanion)) {
         const std::int32_t firstTreasure = tables.GetTreasureByTag(family, 1)->id;
         if (level >= GetUnlockLevel(tables, firstTreasure) &&
-            player.pool.treasures.size() < initialPoolSize)
-            player.pool.treasures.push_back(firstTreasure);
+            player.treasurePool.treasures.size() < initialPoolSize)
+            player.treasurePool.treasures.push_back(firstTreasure);
     }
     return player;
 }
 
 int NetRandom::GetValueWorld() {
-    const int index = indexWorld.Get();
-    if (isAuthority) indexWorld.Set((index + 1) % sequenceLength);
+    const int index = worldRandomIndex.Get();
+    if (isAuthority) worldRandomIndex.Set((index + 1) % sequenceLength);
     return randomWorld[index];
 }
 
 int NetRandom::GetValuePlayer(SlotType slot) {
     PlayerRandom& player = GetPlayerRandom(slot);
-    const int value = player.randomNumbers[player.pool.drawn];
-    player.pool.drawn = (player.pool.drawn + 1) % sequenceLength;
+    const int value = player.randomNumbers[player.treasurePool.drawn];
+    player.treasurePool.drawn = (player.treasurePool.drawn + 1) % sequenceLength;
     return value;
 }
 
 std::vector<std::int32_t> NetRandom::GetValueTreasureID(SlotType slot, int count) const {
-    std::vector<std::int32_t> treasures = GetPlayerRandom(slot).pool.treasures;
+    std::vector<std::int32_t> treasures = GetPlayerRandom(slot).treasurePool.treasures;
     if (hasQuitFriend)
         std::erase_if(treasures, [this](std::int32_t id) {
             return tables.GetTreasure(id).offer == TreasureOffer::WITHFRIEND;
@@ -92,7 +92,7 @@ std::vector<std::int32_t> NetRandom::GetValueMerchant(SlotType slot) const {
 
 void NetRandom::RemoveTreasure(SlotType slot, std::int32_t id,
                                const std::vector<std::int32_t>& owned) {
-    auto& [treasures, seed, drawn] = GetPlayerRandom(slot).pool;
+    auto& [treasures, seed, drawn] = GetPlayerRandom(slot).treasurePool;
     std::erase(treasures, id);
     const TreasureMeta& takenTreasure = tables.GetTreasure(id);
     const TreasureMeta* nextTier =

@@ -26,7 +26,7 @@ public:
 
     // Index of the next number for GetValueWorld. The server increases it, and the network sends it
     // to the clients.
-    Property<int> indexWorld;
+    Property<int> worldRandomIndex;
 
     // The other player has left, so treasures that only help a companion are no longer offered.
     bool hasQuitFriend = false;
@@ -47,15 +47,17 @@ public:
         std::int32_t drawn = 0;
         RECORD(Pool, treasures, seed, drawn)
     };
-    const Pool& GetPool(SlotType slot) const { return GetPlayerRandom(slot).pool; }
-    void RestorePool(SlotType slot, Pool pool) { GetPlayerRandom(slot).pool = std::move(pool); }
+    const Pool& GetTreasurePool(SlotType slot) const { return GetPlayerRandom(slot).treasurePool; }
+    void RestoreTreasurePool(SlotType slot, Pool treasurePool) {
+        GetPlayerRandom(slot).treasurePool = std::move(treasurePool);
+    }
 
     const std::int32_t seedNet;
 
 private:
     struct PlayerRandom {
         std::vector<std::int32_t> randomNumbers;
-        Pool pool;
+        Pool treasurePool;
     };
     const PlayerRandom& GetPlayerRandom(SlotType slot) const {
         return playerRandoms[slot == SlotType::P2];

@@ -10,12 +10,12 @@ SnowBallMap::SnowBallMap(Object& level)
     : Component(level),
       fighters(app.Get<Fighters>()),
       random(fighters.netRandom.seedNet),
-      nextDropAt(app.loop.clock.time + timeSpawnHongbao) {}
+      nextEnvelopeDropAt(app.loop.clock.time + timeSpawnHongbao) {}
 
 void SnowBallMap::Update() {
     if (fighters.role.IsServerOrHost()) {
         if (!hasCountdownStarted && app.loop.clock.IsEveryFifthFrame()) CountDown();
-        if (app.loop.clock.time >= nextDropAt) DropEnvelopes();
+        if (app.loop.clock.time >= nextEnvelopeDropAt) DropEnvelopes();
     }
     const Player* me = fighters.Me();
     if (me && !isOver && (me->IsDead() || (me->Companion() && me->Companion()->IsDead())))
@@ -30,12 +30,12 @@ void SnowBallMap::CountDown() {
 }
 
 void SnowBallMap::DropEnvelopes() {
-    nextDropAt += timeSpawnHongbao;
+    nextEnvelopeDropAt += timeSpawnHongbao;
     if (!hasCountdownStarted || fighters.listPlayer.size() < 2) return;
     for (Player* player : fighters.listPlayer) {
         if (player->IsDead()) continue;
         const bool isP1 = player->slot == SlotType::P1;
-        if (const auto position = FindHongbaoPosition(isP1, player->GetNetworkPosition(), random))
+        if (const auto position = FindEnvelopePosition(isP1, player->GetNetworkPosition(), random))
             player->snowballer->DropEnvelope(*position);
     }
 }
@@ -43,5 +43,5 @@ void SnowBallMap::DropEnvelopes() {
 void SnowBallMap::GetReward() {
     const Player* me = fighters.Me();
     if (!me || std::exchange(isOver, true)) return;
-    ended.Emit(!me->IsDead());
+    fightEnded.Emit(!me->IsDead());
 }

@@ -14,7 +14,7 @@ public:
 
     void GetReward();  // ends the fight on this client; later calls do nothing
     // whether this client's player has won; the result is shown a moment later
-    Event<bool> ended;
+    Event<bool> fightEnded;
 
 private:
     void CountDown();
@@ -22,6 +22,6 @@ private:
 
     Fighters& fighters;
     SeededRandom random;
-    double nextDropAt;
+    double nextEnvelopeDropAt;
     bool hasCountdownStarted = false, isOver = false;
 };

@@ -9,7 +9,7 @@ bool IsProjectileBlocked(const Level& level, glm::vec3 position) {
     static constexpr float maxDistanceToGround = 2.1f;
     position.y = 0;
     const bool isArena = level.definition.map == 4;  // projectiles can fly over its pools of lava
-    if (level.navMesh.FindNearest(position, isArena ? maxDistanceToGround : obstacleMargin))
+    if (level.navMesh.FindNearestNavPoint(position, isArena ? maxDistanceToGround : obstacleMargin))
         return std::ranges::any_of(level.listTrap, [position](const Trap* trap) {
             return glm::distance(position, trap->transform.position) <
                    trap->traits.projectileBlockRadius;
@@ -17,5 +17,5 @@ bool IsProjectileBlocked(const Level& level, glm::vec3 position) {
     const int x = static_cast<int>(std::lround(position.x / 3));
     const int y = static_cast<int>(std::lround(-position.z / 3));
     return level.definition.IsSquareMap() ||
-           !level.definition.HasNoFloor(level.definition.grid.At(x, y));
+           !level.definition.IsCellWithoutFloor(level.definition.grid.GetCellCode(x, y));
 }

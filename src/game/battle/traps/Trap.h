@@ -68,7 +68,7 @@ public:
     Transform& transform;
     const glm::vec3 muzzlePosition;
 
-    Event<> breathedFire;                      // a statue has breathed fire
+    Event<> trapBreathedFire;                  // a statue has breathed fire
     Event<TrapProjectile&> projectileSpawned;  // each peer creates its own projectiles
     Event<Character&> fighterBurnt;  // emitted on clients when the server reports the burn
 
@@ -78,8 +78,8 @@ private:
     void ShootFireball();
 
     Fighters& fighters;
-    double nextActionAt = 0;             // time of its next action; 0 before the fight has started
-    std::optional<double> pendingHitAt;  // when the statue strikes; set only while it warns
+    double nextTrapActionAt = 0;  // time of its next action; 0 before the fight has started
+    std::optional<double> pendingTrapHitAt;  // when the statue strikes; set only while it warns
 };
 
 // A fireball that a lion statue shoots. It ends when it hits a fighter or an obstacle.
@@ -90,10 +90,10 @@ public:
 
     static constexpr float width = 0.5f, speed = 6, range = 25;
     Transform& transform;
-    Event<> ended;
+    Event<> projectileEnded;
 
 private:
     const WeakRef<Trap> trap;
-    const double endsAt;
+    const double flightEndsAt;
     bool isFlying = true;
 };

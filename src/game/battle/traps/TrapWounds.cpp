@@ -15,7 +15,7 @@
 static constexpr float playerDamageFraction = 0.04f, enemyDamageFraction = 0.2f;
 static constexpr int ragePerHit = 10;
 
-void TrapWounds::HandleReport(std::int16_t trapIndex) {
+void TrapWounds::HandleTrapHitReport(std::int16_t trapIndex) {
     const std::vector<Trap*>& traps = character.fighters.level->listTrap;
     if (trapIndex < 0 || static_cast<std::size_t>(trapIndex) >= traps.size()) return;
     const bool isPossible =
@@ -29,9 +29,9 @@ void TrapWounds::HandleReport(std::int16_t trapIndex) {
 void TrapWounds::ApplyHit(std::int16_t trapIndex) {
     if (character.IsDead() || character.IsInvincible() || !character.fighters.HasLiveEnemy())
         return;
-    if (object.Find<Treasures>()->TryAbsorb(TreasureTrigger::BeforeHitTaken)) return;
-    DealDamage(trapIndex);
-    character.rage.AddPoints(ragePerHit);
+    if (object.Find<Treasures>()->TryAbsorbHit(TreasureTrigger::BeforeHitTaken)) return;
+    DealTrapDamage(trapIndex);
+    character.rage.AddRagePoints(ragePerHit);
 }
 
 void TrapWounds::ExpectHitReport(std::int16_t trapIndex, const PlacedHitArea& area) {
@@ -41,10 +41,10 @@ void TrapWounds::ExpectHitReport(std::int16_t trapIndex, const PlacedHitArea& ar
 }
 
 // Deals the damage of a trap. An enemy reacts as to any other hit.
-void TrapWounds::DealDamage(std::int16_t trapIndex) {
+void TrapWounds::DealTrapDamage(std::int16_t trapIndex) {
     const float damageFraction = character.IsPlayer() ? playerDamageFraction : enemyDamageFraction;
     const float maxHealth = static_cast<float>(character.attribute.final.HPMax);
-    if (!character.IsPlayer()) character.OnHit(character);
+    if (!character.IsPlayer()) character.OnHitBy(character);
     character.TakeDamage(
         std::max(1, static_cast<std::int32_t>(std::ceil(maxHealth * damageFraction))), 0);
     TrapClientRpc(trapIndex);
@@ -54,6 +54,6 @@ void TrapWounds::HandleTrapHit(std::int16_t trapIndex) {
     const std::vector<Trap*>& traps = character.fighters.level->listTrap;
     if (trapIndex < 0 || static_cast<std::size_t>(trapIndex) >= traps.size() || character.IsDead())
         return;
-    if (!character.IsPlayer() && !session.IsHost()) character.OnHit(character);
+    if (!character.IsPlayer() && !session.IsHost()) character.OnHitBy(character);
     traps[static_cast<std::size_t>(trapIndex)]->fighterBurnt.Emit(character);
 }

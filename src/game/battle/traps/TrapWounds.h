@@ -11,13 +11,13 @@ class TrapWounds final : public NetComponent {
 public:
     TrapWounds(Object& object, Character& character) : NetComponent(object), character(character) {}
 
-    ServerRpc<std::int16_t> TrapServerRpc{*this, &TrapWounds::HandleReport};
-    void DealDamage(std::int16_t trapIndex);  // deals the damage; server only
+    ServerRpc<std::int16_t> TrapServerRpc{*this, &TrapWounds::HandleTrapHitReport};
+    void DealTrapDamage(std::int16_t trapIndex);  // deals the damage; server only
     // server only: expects the player's client to report this hit
     void ExpectHitReport(std::int16_t trapIndex, const PlacedHitArea& area);
 
 private:
-    void HandleReport(std::int16_t trapIndex);
+    void HandleTrapHitReport(std::int16_t trapIndex);
     void ApplyHit(std::int16_t trapIndex);
     void HandleTrapHit(std::int16_t trapIndex);
 

@@ -21,19 +21,19 @@ static std::span<const TreasureEffect* const> GetEffects(TreasureTrigger trigger
 
 SummonScript FindSummonScript(std::string_view name) {
     for (const TreasureFamily* family : families)
-        for (const NamedScript& summon : family->summons)
+        for (const NamedSummonScript& summon : family->summons)
             if (summon.name == name) return summon.script;
     return nullptr;
 }
 
-static bool AppliesTo(const TreasureEffect& row, const Treasures& treasures) {
+static bool AppliesToOwner(const TreasureEffect& row, const Treasures& treasures) {
     return row.ownerFilter == OwnerFilter::All ||
            (row.ownerFilter == OwnerFilter::Boss) == treasures.IsBoss();
 }
 
 void Treasures::RunEffects(TreasureTrigger trigger, TriggerContext& context) {
     for (const TreasureEffect* row : GetEffects(trigger))
-        if ((row->id == anyTreasure || Has(row->id)) && AppliesTo(*row, *this))
+        if ((row->id == anyTreasure || OwnsTreasure(row->id)) && AppliesToOwner(*row, *this))
             row->handler(*this, context);
 }
 
@@ -42,10 +42,10 @@ void Treasures::Trigger(TreasureTrigger trigger, TriggerContext context) {
     RunEffects(trigger, context);
 }
 
-bool Treasures::TryAbsorb(TreasureTrigger trigger) {
+bool Treasures::TryAbsorbHit(TreasureTrigger trigger) {
     TriggerContext context;
     RunEffects(trigger, context);
-    return context.isAbsorbed;
+    return context.isHitAbsorbed;
 }
 
 float Treasures::GetCriticalBonus(const AttackContext& attackContext) {
@@ -63,9 +63,9 @@ AttackType Treasures::ModifyAttackType(AttackType chosenType, const AttackContex
 float Treasures::ModifyDamage(const HitInfo& hit, float damage) {
     const AttackTraits traits = GetAttackTraits(hit.type);
     TriggerContext context{.target = &hit.defender, .type = ToPlayerAttackType(hit.type)};
-    RunEffects(
-        traits.isMelee || traits.isStaff ? TreasureTrigger::Hit : TreasureTrigger::IndirectHit,
-        context);
+    RunEffects(traits.isMeleeAttack || traits.isStaffAttack ? TreasureTrigger::Hit
+                                                            : TreasureTrigger::IndirectHit,
+               context);
     if (traits.isCritical) RunEffects(TreasureTrigger::CriticalHit, context);
     return damage * (1 + context.bonusFraction);
 }
@@ -91,5 +91,6 @@ void Treasures::ApplyTreasure(std::int32_t id) {
 void Treasures::RunGainEffects(std::int32_t id) {
     TriggerContext context;
     for (const TreasureEffect* row : GetEffects(TreasureTrigger::TreasureGained))
-        if (row->id == id && row->handler && AppliesTo(*row, *this)) row->handler(*this, context);
+        if (row->id == id && row->handler && AppliesToOwner(*row, *this))
+            row->handler(*this, context);
 }

@@ -55,7 +55,7 @@ struct TreasureEffect {
 };
 
 // The script of a summon, such as an egg or a wave. Summons find their script by name.
-struct NamedScript {
+struct NamedSummonScript {
     std::string_view name;
     SummonScript script;
 };
@@ -69,7 +69,7 @@ struct DamageMultiplier {
 
 struct TreasureFamily {
     std::span<const TreasureEffect> rows;
-    std::span<const NamedScript> summons = {};
+    std::span<const NamedSummonScript> summons = {};
     std::span<const DamageMultiplier> multipliers = {};
 };
 // The build generates this list from the files in the folder `families`.

@@ -39,15 +39,16 @@ ChatBubble::ChatBubble(Object& object, ChatList& list)
     bubble.rect.onDown = [this] { StartLongPress(); };
     bubble.rect.onUp = bubble.rect.onExit = [this] { CancelLongPress(); };
     bubble.rect.onClick = [this] {
-        if (!hasCopiedText) this->list.listTouched.Emit();
+        if (!hasCopiedText) this->list.messageListTouched.Emit();
     };
     photo.rect.onClick = [this] {
         PlaySFX(app, "tap");
-        this->list.profileRequested.Emit(ParseId(message.sendID));
+        this->list.profileRequested.Emit(ParsePlayerOrGuildId(message.sendID));
     };
-    sendingStateIcon.rect.onClick = [this] { this->list.retryRequested.Emit(message); };
+    sendingStateIcon.rect.onClick = [this] { this->list.resendRequested.Emit(message); };
     OneClickRx(button, [this] {
-        if (IsInvitation(message) && !IsMine(app, message)) this->list.joinRequested.Emit(message);
+        if (IsInvitation(message) && !IsMine(app, message))
+            this->list.joinTeamRequested.Emit(message);
     });
 }
 
@@ -60,9 +61,9 @@ void ChatBubble::UpdateContent(const ChatRow& row) {
                                      message.status != MessageStatus::Sent);
     button.SetVisible(isSystemMessage || IsInvitation(message));
     if (isSystemMessage) return ShowSystemMessage();
-    PlaceElements(isMine, row.textSize);
+    ArrangeBubble(isMine, row.textSize);
     ShowMessageContent(
-        isMine);  // after PlaceElements, which sets the width to which long names are cut
+        isMine);  // after ArrangeBubble, which sets the width to which long names are cut
     if (IsInvitation(message)) ShowInvitation(isMine);
     if (isMine) ShowSendingState();
 }
@@ -89,7 +90,7 @@ float ChatBubble::GetBubbleTop() const { return ui.Dp(HasSenderName(app, message
 
 // Places the player's own messages on the right, those of others on the left. `textSize` is the
 // size of the message's text.
-void ChatBubble::PlaceElements(bool isMine, glm::vec2 textSize) {
+void ChatBubble::ArrangeBubble(bool isMine, glm::vec2 textSize) {
     const float side = ui.xPad(), top = GetBubbleTop();
     const float width = textSize.x + ui.Dp(4), height = textSize.y + ui.Dp(2);
     const float left = isMine ? ui.screenWidth - ui.Dp(8) - side - width : ui.Dp(8) + side;

@@ -17,7 +17,7 @@ private:
     void ShowSystemMessage();
     void ShowMessageContent(bool isMine);
     float GetBubbleTop() const;  // distance from the top of the row to the bubble
-    void PlaceElements(bool isMine, glm::vec2 textSize);
+    void ArrangeBubble(bool isMine, glm::vec2 textSize);
     void ShowSendingState();
     void ShowInvitation(bool isMine);
     void StartLongPress();

@@ -14,20 +14,20 @@ ChatList::ChatList(Object& object)
     : TableView(object),
       ui(app.Get<UiKit>()),
       im(app.Get<ImClient>()),
-      measuringLabel(rect.AddChild("ruler").Add<Label>("", ui.Font(15))),
-      greeting(rect.AddChild("greeting")),
+      textMeasuringLabel(rect.AddChild("ruler").Add<Label>("", ui.Font(15))),
+      emptyChatGreeting(rect.AddChild("greeting")),
       placeholder(rect.AddChild("waiting")) {
     const float left = ui.xPad() + ui.Dp(2), width = ui.Dp(43);
     placeholder.setTransform(width, ui.Dp(14), left, ui.Dp(14.5f)).Add<LoadingPlaceholder>();
-    greeting.setTransform(width, ui.Dp(3), left, ui.Dp(20))
+    emptyChatGreeting.setTransform(width, ui.Dp(3), left, ui.Dp(20))
         .Add<Label>("还没有聊过，打个招呼吧！", ui.Font(13, UiKit::faded, Align::Centre));
-    greeting.acceptsTouches = false;
-    greeting.SetVisible(false);
-    measuringLabel.rect.SetVisible(false);
-    measuringLabel.usesMarkup = false;
+    emptyChatGreeting.acceptsTouches = false;
+    emptyChatGreeting.SetVisible(false);
+    textMeasuringLabel.rect.SetVisible(false);
+    textMeasuringLabel.usesMarkup = false;
     padding = {ui.Dp(2), ui.Dp(1)};
-    rectScroll.positionChanged.Listen(*this, [this](float) { LoadOlderIfNeeded(); });
-    rect.onClick = [this] { listTouched.Emit(); };
+    rectScroll.positionChanged.Listen(*this, [this](float) { LoadOlderMessagesIfNeeded(); });
+    rect.onClick = [this] { messageListTouched.Emit(); };
 }
 
 ChatList::Cell& ChatList::MakeCell(Object& object) { return object.Add<ChatBubble>(*this); }
@@ -35,8 +35,8 @@ ChatList::Cell& ChatList::MakeCell(Object& object) { return object.Add<ChatBubbl
 ChatRow ChatList::MakeChatRow(const ChatMessage& message) {
     if (IsInvitation(message)) return {message, {ui.Dp(12), ui.Dp(8)}};
     const float maxWidth = ui.Dp(25);
-    measuringLabel.text = GetMessageText(message);
-    const glm::vec2 size = measuringLabel.GetTextSize(maxWidth);
+    textMeasuringLabel.text = GetMessageText(message);
+    const glm::vec2 size = textMeasuringLabel.GetTextSize(maxWidth);
     return {message, {std::min(size.x, maxWidth), std::max(size.y, ui.Dp(3))}};
 }
 
@@ -46,11 +46,11 @@ float ChatList::CellHeightAtIndex(int index) const {
     return row.textSize.y + ui.Dp(HasSenderName(app, row.message) ? 9.5f : 6);
 }
 
-Task<bool> ChatList::LoadNewest() {
+Task<bool> ChatList::LoadNewestMessages() {
     isLoading = true;
     const Response<HistoryPage> page = co_await im.GetHistory(conversationId, 0, "", pageSize);
     isLoading = false;
-    if (page) AddPage(page.data, true);
+    if (page) AddMessagePage(page.data, true);
     co_return bool(page);
 }
 
@@ -70,46 +70,46 @@ void ChatList::InsertMessage(const ChatMessage& message) {
 // are older than the loaded pages, too: they come with their page.
 void ChatList::UpdateUnsentMessages() {
     std::erase_if(tableData, [this](const ChatRow& row) {
-        return GetSortKey(row).second || row.message.seq < oldestSeq;
+        return GetSortKey(row).second || row.message.seq < oldestSequenceNumber;
     });
     for (const ChatMessage& message : im.GetUnsent(conversationId))
-        if (message.seq >= oldestSeq) InsertMessage(message);
-    greeting.SetVisible(hasLoadedHistory && tableData.empty());
+        if (message.seq >= oldestSequenceNumber) InsertMessage(message);
+    emptyChatGreeting.SetVisible(hasLoadedHistory && tableData.empty());
     placeholder.SetVisible(!hasLoadedHistory && tableData.empty());
 }
 
-void ChatList::AddPage(const HistoryPage& page, bool isFirst) {
+void ChatList::AddMessagePage(const HistoryPage& page, bool isFirst) {
     const std::size_t oldRowCount = tableData.size();
     hasLoadedHistory |= isFirst;
     for (const ChatMessage& message : page.messageList) InsertMessage(message);
     hasOlderMessages = !page.isEnd;
-    oldestSeq = page.isEnd ? 0 : page.lastMinSeq;
+    oldestSequenceNumber = page.isEnd ? 0 : page.lastMinSeq;
     UpdateUnsentMessages();
     if (!isFirst) return AddCellTop(int(tableData.size() - oldRowCount));
     UpdateContents();
     ScrollToEnd(false);
 }
 
-void ChatList::LoadOlderIfNeeded() {
+void ChatList::LoadOlderMessagesIfNeeded() {
     if (isKeyboardMoving) return;
-    if (app.Get<Canvas>().touchDispatcher.IsDragging(DragAxis::Vertical)) listTouched.Emit();
+    if (app.Get<Canvas>().touchDispatcher.IsDragging(DragAxis::Vertical)) messageListTouched.Emit();
     if (!hasOlderMessages || isLoading || tableData.empty()) return;
-    if (rectScroll.MaxOffset() <= 0 || rectScroll.Offset() > rect.size.y) return;
+    if (rectScroll.GetMaxScrollOffset() <= 0 || rectScroll.GetScrollOffset() > rect.size.y) return;
     isLoading = true;
-    app.loop.Run(*this, LoadOlder());
+    app.loop.Run(*this, LoadOlderMessages());
 }
 
-Task<> ChatList::LoadOlder() {
+Task<> ChatList::LoadOlderMessages() {
     const ChatMessage oldest = tableData.front().message;
     const Response<HistoryPage> page =
         co_await im.GetHistory(conversationId, oldest.seq, oldest.clientMsgID, pageSize);
     isLoading = false;
     if (!page) co_return;
-    AddPage(page.data, false);
+    AddMessagePage(page.data, false);
 }
 
 void ChatList::AddMessage(const ChatMessage& message) {
-    const float distanceToEnd = rectScroll.MaxOffset() - rectScroll.Offset();
+    const float distanceToEnd = rectScroll.GetMaxScrollOffset() - rectScroll.GetScrollOffset();
     const std::size_t oldRowCount = tableData.size();
     if (message.groupID.empty())  // in private chats, all messages show the sender's current photo
         for (ChatRow& row : tableData)
@@ -134,7 +134,7 @@ std::int64_t ChatList::GetLastReadSequenceNumber() const {
     const auto isByOther = [this](const ChatRow& row) { return !IsMine(app, row.message); };
     const auto newest = std::ranges::find_if(tableData | std::views::reverse, isByOther);
     if (!hasLoadedHistory) return 0;
-    return newest != tableData.rend() ? newest->message.seq : oldestSeq;
+    return newest != tableData.rend() ? newest->message.seq : oldestSequenceNumber;
 }
 
 void ChatList::ShowUnsentMessages() {
@@ -143,9 +143,9 @@ void ChatList::ShowUnsentMessages() {
 }
 
 void ChatList::ScrollToEnd(bool isAnimated) {
-    if (rectScroll.MaxOffset() <= 0) return;
-    if (isAnimated) return rectScroll.ScrollSmoothlyTo(rectScroll.MaxOffset());
-    rectScroll.SetOffset(rectScroll.MaxOffset());
+    if (rectScroll.GetMaxScrollOffset() <= 0) return;
+    if (isAnimated) return rectScroll.ScrollSmoothlyTo(rectScroll.GetMaxScrollOffset());
+    rectScroll.SetOffset(rectScroll.GetMaxScrollOffset());
     ScrollToBottomWithoutAnim();
 }
 
@@ -153,7 +153,7 @@ void ChatList::ResizeForKeyboard(float oldHeight, float newHeight) {
     const bool isKeyboardOpening = newHeight > oldHeight;
     isKeyboardMoving = true;
     willListenScrollPosChanged = false;
-    rectScroll.velocity = 0;
+    rectScroll.scrollVelocity = 0;
     TableViewResize(oldHeight, newHeight);
     if (isKeyboardOpening) ScrollToEnd(true);
     app.loop.Delay(*this, isKeyboardOpening ? 0.35 : 0.15,

@@ -16,9 +16,9 @@ public:
     explicit ChatList(Object& object);
 
     std::string conversationId;
-    Task<bool> LoadNewest();  // loads the newest messages; returns false if that fails
+    Task<bool> LoadNewestMessages();  // loads the newest messages; returns false if that fails
     // Adds a page of messages: the newest page if `isFirst` is true, otherwise an older one.
-    void AddPage(const HistoryPage& page, bool isFirst);
+    void AddMessagePage(const HistoryPage& page, bool isFirst);
     void AddMessage(const ChatMessage& message);  // adds a delivered message
     void ShowUnsentMessages();                    // updates the messages that are not delivered yet
     std::int64_t GetLastSequenceNumber() const;   // `seq` for a message that the player writes now
@@ -30,8 +30,8 @@ public:
     void ScrollToEnd(bool isAnimated);
 
     // What the player has touched. ChatWindow handles these events.
-    Event<> listTouched;  // tapped or dragged: the keyboard can be closed
-    Event<const ChatMessage&> retryRequested, joinRequested;
+    Event<> messageListTouched;  // tapped or dragged: the keyboard can be closed
+    Event<const ChatMessage&> resendRequested, joinTeamRequested;
     Event<std::int32_t> profileRequested;
 
 private:
@@ -40,14 +40,15 @@ private:
     ChatRow MakeChatRow(const ChatMessage& message);
     void InsertMessage(const ChatMessage& message);
     void UpdateUnsentMessages();
-    Task<> LoadOlder();
-    void LoadOlderIfNeeded();
+    Task<> LoadOlderMessages();
+    void LoadOlderMessagesIfNeeded();
 
     UiKit& ui;
     ImClient& im;
-    Label& measuringLabel;         // invisible; measures texts
-    Rect &greeting, &placeholder;  // shown while there are no messages
-    std::int64_t oldestSeq = 0;  // `seq` of the oldest loaded message; 0 if all messages are loaded
+    Label& textMeasuringLabel;              // invisible; measures texts
+    Rect &emptyChatGreeting, &placeholder;  // shown while there are no messages
+    std::int64_t oldestSequenceNumber =
+        0;  // `seq` of the oldest loaded message; 0 if all messages are loaded
     bool hasLoadedHistory = false;  // the newest page is loaded
     bool isLoading = false, hasOlderMessages = false, isKeyboardMoving = false;
     int keyboardMoveCount = 0;

@@ -19,10 +19,10 @@ public:
 
 private:
     void AddTitle();
-    void AddInput();
+    void AddMessageInput();
     void SubscribeToEvents();
     void HandleHostMessage(const PlatformMessage& message);
-    Task<> LoadHistory();
+    Task<> LoadChatHistory();
     void ShowLoadError();
     void SendReadReceipt();
     void Submit(const std::string& text);
@@ -39,7 +39,7 @@ private:
     // The failed message that the player wants to send again.
     std::optional<ChatMessage> messageToRetry;
     // The last message that the player has read, and the last one reported to the game server.
-    std::int64_t readSeq = 0, reportedSeq = 0;
+    std::int64_t lastReadSequenceNumber = 0, reportedSequenceNumber = 0;
     double nextReadReceiptAt = 0;
     float listHeight = 0, keyboardHeight = 0;
     Loop::TweenId heightChangeTimer = 0;

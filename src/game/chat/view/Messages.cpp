@@ -85,9 +85,11 @@ void ConversationRow::UpdateContent(const Conversation& conversation) {
 void ConversationRow::Open() {
     PlaySFX(app, "tap");
     if (displayedConversation.conversationType == SessionType::Group)
-        OpenGuildChat(app, ParseId(displayedConversation.groupID), displayedConversation.showName);
+        OpenGuildChat(app, ParsePlayerOrGuildId(displayedConversation.groupID),
+                      displayedConversation.showName);
     else
-        OpenChat(app, ParseId(displayedConversation.userID), displayedConversation.showName);
+        OpenChat(app, ParsePlayerOrGuildId(displayedConversation.userID),
+                 displayedConversation.showName);
 }
 
 static Task<> DeleteConversation(App& app, std::string conversationId) {
@@ -126,16 +128,16 @@ Messages::Messages(Object& object)
         .Place(43, tilesHeight, 0, tilesTop)
         .Add<FriendTiles>();
     AddEmptyHint();
-    conversations.conversationListChanged.Listen(*this, [this] { UpdateRows(); });
+    conversations.conversationListChanged.Listen(*this, [this] { UpdateConversationRows(); });
     // Saves the list when the player leaves the app, because the system may end a paused app
     // without notice.
     app.Get<Window>().isPaused.Watch(*this, [this](bool isPaused) {
-        if (isPaused) conversations.SaveCache();
+        if (isPaused) conversations.SaveConversationCache();
     });
-    rectScroll.positionChanged.Listen(*this, [this](float) { LoadMoreIfNeeded(); });
+    rectScroll.positionChanged.Listen(*this, [this](float) { LoadMoreConversationsIfNeeded(); });
     // Updates the times on a new day, when "16:23" becomes "yesterday".
     app.Get<Data>().account.Watch(*this, &StructMe::timestamp,
-                                  [this](std::int64_t) { UpdateRows(); });
+                                  [this](std::int64_t) { UpdateConversationRows(); });
 }
 
 Messages::Cell& Messages::MakeCell(Object& object) { return object.Add<ConversationRow>(); }
@@ -155,7 +157,7 @@ void Messages::AddEmptyHint() {
         .Add<Label>("还没有人来信\n和好友打个招呼吧！", ui.Font(13, UiKit::black, Align::Centre));
 }
 
-void Messages::UpdateRows() {
+void Messages::UpdateConversationRows() {
     const auto& groups = conversations.GuildConversations();
     guildHolder.SetVisible(!groups.empty());
     if (!groups.empty()) guildConversationRow.UpdateContent(groups.front());
@@ -164,16 +166,17 @@ void Messages::UpdateRows() {
     padding = {top, ui.Dp(2)};
     UpdateContents();
     const bool isEmpty = groups.empty() && tableData.empty();
-    emptyHolder.SetVisible(isEmpty && conversations.IsLoaded());
-    placeholder.SetVisible(isEmpty && !conversations.IsLoaded());
+    emptyHolder.SetVisible(isEmpty && conversations.AreConversationsLoaded());
+    placeholder.SetVisible(isEmpty && !conversations.AreConversationsLoaded());
     frame.rect.SetVisible(!tableData.empty());
     const float extraSpace = ui.Dp(lastRowHeight - rowHeight);  // extra space below the last row
     const float rowsHeight = rectScroll.content.size.y - padding.x - padding.y - extraSpace;
     frame.rect.setTransform(ui.Dp(43), std::max(rowsHeight, 0.0f), 0, top);
 }
 
-void Messages::LoadMoreIfNeeded() {
+void Messages::LoadMoreConversationsIfNeeded() {
     constexpr float rowsAhead = 3;
-    if (rectScroll.MaxOffset() - rectScroll.Offset() < ui.Dp(rowsAhead * rowHeight))
+    if (rectScroll.GetMaxScrollOffset() - rectScroll.GetScrollOffset() <
+        ui.Dp(rowsAhead * rowHeight))
         conversations.LoadMore();
 }

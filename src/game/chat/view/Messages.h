@@ -15,8 +15,8 @@ private:
     Cell& MakeCell(Object& object) override;
     float CellHeightAtIndex(int index) const override;
     void AddEmptyHint();
-    void UpdateRows();
-    void LoadMoreIfNeeded();
+    void UpdateConversationRows();
+    void LoadMoreConversationsIfNeeded();
 
     UiKit& ui;
     ConversationList conversations;

@@ -95,7 +95,7 @@ static CommandResult Go(CommandArguments& arguments) {
     return {};
 }
 
-static Task<> RequestLevel(App& client, std::int32_t level, std::shared_ptr<bool> isDone) {
+static Task<> RequestOwnLevelChange(App& client, std::int32_t level, std::shared_ptr<bool> isDone) {
     auto& api = client.Get<Api>();
     const Response<> response =
         co_await api.WithErrorToast(api.Call<SetLevelRequest>(level), "设置等级失败……");
@@ -110,7 +110,7 @@ static CommandResult SetLevel(CommandArguments& arguments) {
     if (!client.Find<MainScene>())
         throw std::runtime_error("this command only works on the home screen");
     const auto isDone = std::make_shared<bool>(false);
-    client.loop.Run(client, RequestLevel(client, level, isDone));
+    client.loop.Run(client, RequestOwnLevelChange(client, level, isDone));
     return {{}, [isDone] { return *isDone; }};
 }
 
@@ -118,12 +118,12 @@ static CommandResult StartNextNPCVisit(CommandArguments& arguments) {
     arguments.ExpectNoMoreArguments();
     App& client = GetClient(arguments);
     const Object* dialogue = client.Get<UiKit>().GetCanvas()->object.Child("dialogue");
-    const bool hasNPC = dialogue->Find<DialogueDriver>()->TryNextVisit();
+    const bool hasNPC = dialogue->Find<DialogueDriver>()->SimulateNextNPCVisit();
     ToastPlayer(client, hasNPC ? "NPC 台词已更新" : "什么也没发生");
     return {};
 }
 
-static constexpr Command commands[] = {
+static constexpr ConsoleCommand commands[] = {
     {"Go", "MAP [ROOMS]",
      "starts a battle for one player on this map; \"Go 5 32,33\" only uses rooms 32 and 33 of map "
      "5, \"Go 0\" a random map",
@@ -142,5 +142,5 @@ static constexpr Command commands[] = {
 
 void AddClientCommands(App& client) {
     client.Provide<ClientCommands>(
-        std::vector<std::span<const Command>>{commands, GetTrailerCommands()});
+        std::vector<std::span<const ConsoleCommand>>{commands, GetTrailerCommands()});
 }

@@ -47,7 +47,7 @@ static constexpr const char* longText =
     "雾从海上来，先盖住灯塔，再盖住回家的路。小狐狸把最后一盏灯挂在桅杆上，说：等天亮，我们就去"
     "找那颗掉进海里的星星。";
 
-static Screen& ShowScreen(App& app, const std::string& title) {
+static Screen& ShowSampleScreen(App& app, const std::string& title) {
     auto& screen = Open<Screen>(app, "VC");
     screen.titleContent = title;
     screen.Show();
@@ -70,7 +70,7 @@ static void ShowSampleButtons(App& app) {
                  {"BlueLight", ButtonType::BlueLight},
                  {"Red", ButtonType::Red}};
     auto& ui = app.Get<UiKit>();
-    Rect& page = ShowScreen(app, "按钮").holder;
+    Rect& page = ShowSampleScreen(app, "按钮").holder;
     float top = 1.5f;
     for (const auto& [name, type] : types) {
         Rect& button = page.AddChild(name).Place(15, 5, 4, top);
@@ -93,7 +93,7 @@ static void ShowSampleButtons(App& app) {
 
 static void ShowSampleTexts(App& app) {
     auto& ui = app.Get<UiKit>();
-    Rect& page = ShowScreen(app, "文字与颜色").holder;
+    Rect& page = ShowSampleScreen(app, "文字与颜色").holder;
     ui.Card(page.AddChild("card").Place(43, 66, 2, 1));
     float top = 2;
     for (int size : {8, 10, 12, 13, 14, 15, 18, 20, 24, 26, 32}) {
@@ -113,7 +113,7 @@ static void ShowSampleTexts(App& app) {
             .Add<Image>("corner", colours[i]);
 }
 
-static void ShowTabs(App& app) {
+static void ShowSampleTabs(App& app) {
     auto& screen = Open<Screen>(app, "VC");
     screen.titleType = Screen::TitleType::TABBAR;
     screen.tabTitles = {"分组榜", "总榜"};
@@ -139,7 +139,7 @@ static void ShowPictureAlert(App& app) {
     alert.quality = 4;
 }
 
-static void ShowConfirm(App& app) {
+static void ShowSampleQuestion(App& app) {
     ShowQuestion(app, "消耗 <sprite name=\"star\">10 来挑战吗？", {}).showCloseButton = true;
 }
 
@@ -151,14 +151,14 @@ static LookItem MakeSampleItem(App& app) {
                                              .attachGems = {1, 2, 0, 5}});
 }
 
-static void ShowItemDetails(App& app) {
+static void ShowSampleItemDetails(App& app) {
     const LookItem item = MakeSampleItem(app);
     const auto facade = ToLookFacade(app.Get<Tables>(), item, true, 20);
     if (!facade) return;
     AlertLookItemInfoAndProgress(app, *facade, item, {.attrsWithGem = true, .myself = true});
 }
 
-static void ShowGem(App& app) {
+static void ShowSampleGem(App& app) {
     const auto& tables = app.Get<Tables>();
     const auto gem = ToLookItem(tables, GemItem{.gemId = 1, .count = 250});
     if (!gem) return;
@@ -189,7 +189,7 @@ static void ShowGemsSelector(App& app) {
     selector.OnItemClick = [&selector](const GemFacade&) { selector.Dismiss(); };
 }
 
-static void ShowActions(App& app) {
+static void ShowSampleActionSheet(App& app) {
     auto& sheet = Open<ActionSheet>(app, "ActionSheet");
     for (const char* name : {"拍照", "从相册选择", "删除"}) sheet.actions.push_back({name, {}});
 }
@@ -205,7 +205,7 @@ static void ShowLoadingOverlay(App& app) {
 
 namespace {
 
-class NameSheet : public InputSheet {
+class SampleNameSheet : public InputSheet {
 public:
     using InputSheet::InputSheet;
     void Start() override {
@@ -220,7 +220,7 @@ private:
     TextField* field = nullptr;
 };
 
-class StorySheet : public InputSheet {
+class SampleStorySheet : public InputSheet {
 public:
     using InputSheet::InputSheet;
     void Start() override {
@@ -232,7 +232,7 @@ public:
 }  // namespace
 
 static void ShowChatBar(App& app) {
-    Rect& bar = *ShowScreen(app, "").object.Child("navigationBar")->Find<Rect>();
+    Rect& bar = *ShowSampleScreen(app, "").object.Child("navigationBar")->Find<Rect>();
     bar.Add<MessageInputField>().OnSubmit = [&app](const std::string& text) {
         ToastPlayer(app, EscapeMarkup(text));
     };
@@ -268,7 +268,7 @@ static void ShowSampleUsers(App& app) {
 
 static void ShowManySampleUsers(App& app) {
     const auto& ui = app.Get<UiKit>();
-    Rect& page = ShowScreen(app, "10,000 行").holder;
+    Rect& page = ShowSampleScreen(app, "10,000 行").holder;
     Rect& card = page.AddChild("card");
     card.setTransform(ui.Dp(43), page.size.y - ui.Dp(2), ui.Dp(2), ui.Dp(1));
     ui.Card(card);
@@ -280,8 +280,8 @@ static void ShowManySampleUsers(App& app) {
     list.UserDataList.Set(std::move(users));
 }
 
-static void ShowPortrait(App& app) {
-    Rect& card = ShowScreen(app, "人物").holder.AddChild("card").Place(43, 36, 2, 1);
+static void ShowSamplePortrait(App& app) {
+    Rect& card = ShowSampleScreen(app, "人物").holder.AddChild("card").Place(43, 36, 2, 1);
     app.Get<UiKit>().Card(card);
     StructUser user;
     for (ItemType type : {ItemType::HEAD, ItemType::TOP, ItemType::BOTTOM, ItemType::WEAPON})
@@ -291,7 +291,8 @@ static void ShowPortrait(App& app) {
 
 // Shows the equipment of another player.
 static void ShowEquippedItem(App& app) {
-    Rect& card = ShowScreen(app, "别人的装备").holder.AddChild("FriendEquip").Place(43, 35, 2, 1);
+    Rect& card =
+        ShowSampleScreen(app, "别人的装备").holder.AddChild("FriendEquip").Place(43, 35, 2, 1);
     app.Get<UiKit>().Card(card);
     const auto user = std::make_shared<StructUser>();
     static constexpr int ids[] = {14, 14, 14, 14, 9, 0, 17, 14};
@@ -322,7 +323,7 @@ static void ShowOwnEquipment(App& app) {
         if (i < itemSlotCount) account.item.back().position = type;
     }
     ChangeAccount(app, [&](StructMe& me) { me = account; });
-    Rect& page = ShowScreen(app, "500 件装备").holder;
+    Rect& page = ShowSampleScreen(app, "500 件装备").holder;
     page.AddChild("column")
         .setTransform(app.Get<UiKit>().screenWidthPad(), page.size.y, 0, 0)
         .Add<Me>();
@@ -330,8 +331,8 @@ static void ShowOwnEquipment(App& app) {
 
 // --- leaderboards, chat and duels
 
-static void ShowLeaderboard(App& app) {
-    Rect& page = ShowScreen(app, "500 名玩家").holder;
+static void ShowSampleLeaderboard(App& app) {
+    Rect& page = ShowSampleScreen(app, "500 名玩家").holder;
     auto& leaderboard = page.AddChild("RankTVC")
                             .setTransform(app.Get<UiKit>().screenWidthPad(), page.size.y, 0, 0)
                             .Add<RankTable>();
@@ -347,10 +348,10 @@ static void ShowLeaderboard(App& app) {
     leaderboard.UpdateContents();
 }
 
-static void ShowChat(App& app) {
+static void ShowSampleChat(App& app) {
     if (!app.Find<ImClient>()) app.Provide<ImClient>(app);
     const auto& ui = app.Get<UiKit>();
-    Rect& page = ShowScreen(app, "5000 条消息").holder;
+    Rect& page = ShowSampleScreen(app, "5000 条消息").holder;
     auto& list = page.AddChild("tableView")
                      .setTransform(ui.screenWidth, page.size.y, -ui.xPad(), 0)
                      .Add<ChatList>();
@@ -362,7 +363,7 @@ static void ShowChat(App& app) {
                                    .sendID = i % 3 ? me : "8",
                                    .status = MessageStatus::Sent,
                                    .textElem = TextElem{i % 5 ? "好呀，等我两分钟！" : longText}});
-    list.AddPage(all, true);
+    list.AddMessagePage(all, true);
 }
 
 static void ShowFightRecords(App& app) {
@@ -377,7 +378,7 @@ static void ShowFightRecords(App& app) {
     };
 }
 
-static void ShowEnemies(App& app) {
+static void ShowSampleDuelOpponents(App& app) {
     auto& alert = Open<AlertSeasonalRankMatched>(app, "AlertSeasonalRankMatched");
     alert.myRank = 300;
     alert.myScore = 1180;
@@ -399,7 +400,7 @@ static void ShowEnemies(App& app) {
     };
 }
 
-static void ShowTreasures(App& app) {
+static void ShowSampleTreasureEditor(App& app) {
     Open<AlertPvpTreasuresEditor>(app, "AlertPvpTreasuresEditor")
         .Setup(AlertPvpTreasuresEditor::EditMode::Pvp);
 }
@@ -412,7 +413,7 @@ static void ShowSevenDaysGifts(App& app) {
     Open<Alert4SevenDays>(app, "Alert4SevenDays").title = "七日奖励";
 }
 
-static void ShowRecharge(App& app) {
+static void ShowSampleRechargeRewards(App& app) {
     ChangeAccount(app,
                   [](StructMe& me) { me.recharge = {.total = 101'000'00, .received = 20000}; });
     ShowCumulativeRecharge(app);
@@ -448,7 +449,7 @@ static void ShowFullGuild(App& app) {
     OpenGuild(app);
 }
 
-static void ShowSeason(App& app) {
+static void ShowSampleRankedSeason(App& app) {
     const std::int64_t now = app.Get<WallClock>().Now();
     SeasonalRank rank{.seasonTime = {.season = 3, .start = now - 86400, .end = now + 5 * 86400},
                       .status = {.battle = 6, .myRank = 120, .myScore = 1180, .battleTotal = 17}};
@@ -510,35 +511,35 @@ std::span<const GalleryItem> GetGalleryItems() {
     static constexpr GalleryItem items[] = {
         {"按钮", ShowSampleButtons},
         {"文字与颜色", ShowSampleTexts},
-        {"分页与品质", ShowTabs},
+        {"分页与品质", ShowSampleTabs},
         {"消息", [](App& app) { ToastPlayer(app, "昵称更新好了！"); }},
         {"等待", ShowLoadingOverlay},
         {"提示", [](App& app) { ShowAlert(app, longText); }},
         {"带图提示", ShowPictureAlert},
         {"长提示", [](App& app) { ShowAlert(app, GetSevenDaysRulesText(12), "七日奖励"); }},
-        {"二选一", ShowConfirm},
-        {"装备详情", ShowItemDetails},
-        {"宝石详情", ShowGem},
+        {"二选一", ShowSampleQuestion},
+        {"装备详情", ShowSampleItemDetails},
+        {"宝石详情", ShowSampleGem},
         {"更换宝石", ShowEquippedGem},
         {"选择宝石", ShowGemsSelector},
         {"心愿", [](App& app) { Open<AlertLegendWishSelector>(app, "AlertLegendWishSelector"); }},
-        {"选项", ShowActions},
-        {"输入一行", [](App& app) { Open<NameSheet>(app, "NameSheet"); }},
-        {"输入多行", [](App& app) { Open<StorySheet>(app, "StorySheet"); }},
+        {"选项", ShowSampleActionSheet},
+        {"输入一行", [](App& app) { Open<SampleNameSheet>(app, "NameSheet"); }},
+        {"输入多行", [](App& app) { Open<SampleStorySheet>(app, "StorySheet"); }},
         {"聊天输入", ShowChatBar},
         {"玩家面板", ShowSampleUsers},
         {"一万行", ShowManySampleUsers},
-        {"人物", ShowPortrait},
+        {"人物", ShowSamplePortrait},
         {"别人的装备", ShowEquippedItem},
         {"500 件装备", ShowOwnEquipment},
-        {"500 名玩家", ShowLeaderboard},
-        {"5000 条消息", ShowChat},
+        {"500 名玩家", ShowSampleLeaderboard},
+        {"5000 条消息", ShowSampleChat},
         {"装备图鉴", [](App& app) { ShowEquipDex(app); }},
         {"自选传说", [](App& app) { ShowEquipDex(app, TypeEquipDex::LEVELREWARD, 5); }},
         {"首领战绩", ShowFightRecords},
         {"没有战绩", [](App& app) { Open<AlertPvpRecords>(app, "AlertPvpRecords"); }},
-        {"首领强化", ShowTreasures},
-        {"排位对手", ShowEnemies},
+        {"首领强化", ShowSampleTreasureEditor},
+        {"排位对手", ShowSampleDuelOpponents},
         {"七日礼物", ShowSevenDaysGifts},
         {"每日礼物", OpenGiftScreen},
         {"公会", ShowFullGuild},
@@ -546,10 +547,10 @@ std::span<const GalleryItem> GetGalleryItems() {
         {"公会防守", ShowWarDefence},
         {"公会战报", ShowWarReport},
         {"对局奖励", ShowSeasonRewards},
-        {"排位赛", ShowSeason},
+        {"排位赛", ShowSampleRankedSeason},
         {"新手任务", OpenOnboarding},
         {"无法打开通知", UnableToNotify},
-        {"累充", ShowRecharge},
+        {"累充", ShowSampleRechargeRewards},
         {"季卡", [](App& app) { OpenOffer(app, PopupType::SEASONCARD, true); }},
     };
     return items;

@@ -16,7 +16,7 @@ private:
     Task<> Run(std::string lines);
 
     TextField* inputField = nullptr;
-    bool isRunning = false;
+    bool isConsoleRunning = false;
 };
 
 void AddInputConsole(App& client);

@@ -28,7 +28,7 @@ static void BuildGalleryScene(Object& scene) {
         ui.Button(button, item.name, ButtonType::White).style.color = UiKit::title;
         button.onClick = [&app, &item] { item.open(app); };
     }
-    auto& grid = scroll.content.Add<Grid>(3, cell, glm::vec2(ui.Dp(1)));
+    auto& grid = scroll.content.Add<GridLayout>(3, cell, glm::vec2(ui.Dp(1)));
     grid.padding = {ui.Dp(2), ui.Dp(1)};
     scroll.content.size = {ui.screenWidthPad(), grid.ArrangeChildren() + ui.Dp(2)};
 }

@@ -79,17 +79,19 @@ static CommandResult CloseUp(CommandArguments& arguments) {
     const Player& me = *GetBattleScene(arguments).fighters.Me();
     auto& manager = client.Get<CameraManager>();
     ShowUI(client, false);
-    manager.Detach();
+    manager.StopFollowingPlayer();
     Camera& camera = client.Get<Stage>().camera;
     const glm::vec3 middle = me.transform.WorldPosition();
     PointCamera(camera, middle + glm::vec3(0, height, radius), middle);
     if (duration < 1) return {};
-    client.loop.Tween(manager, 2 * duration, [=, &camera, player = WeakRef(me)](double progress) {
-        const float angle = 2 * glm::two_pi<float>() * static_cast<float>(EaseOut(progress));
-        const glm::vec3 offset(std::sin(angle) * radius, height - middle.y,
-                               std::cos(angle) * radius);
-        PointCamera(camera, middle + offset, player ? player->transform.WorldPosition() : middle);
-    });
+    client.loop.StartTween(
+        manager, 2 * duration, [=, &camera, player = WeakRef(me)](double progress) {
+            const float angle = 2 * glm::two_pi<float>() * static_cast<float>(EaseOut(progress));
+            const glm::vec3 offset(std::sin(angle) * radius, height - middle.y,
+                                   std::cos(angle) * radius);
+            PointCamera(camera, middle + offset,
+                        player ? player->transform.WorldPosition() : middle);
+        });
     return {};
 }
 
@@ -387,7 +389,7 @@ static CommandResult FriendRotate(CommandArguments& arguments) {
     return {};
 }
 
-static constexpr Command commands[] = {
+static constexpr ConsoleCommand commands[] = {
     {"UIShow", "[off]", "shows the battle's user interface; off hides it", UIShow},
     {"CloseUp", "SECONDS",
      "moves the camera twice around the player within SECONDS; 0: it stays in front of the "
@@ -421,4 +423,4 @@ static constexpr Command commands[] = {
     {"FriendRotate", "DEGREES", "turns player 2 by this angle", FriendRotate},
 };
 
-std::span<const Command> GetTrailerCommands() { return commands; }
+std::span<const ConsoleCommand> GetTrailerCommands() { return commands; }

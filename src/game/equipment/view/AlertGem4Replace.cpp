@@ -8,12 +8,12 @@ AlertGem4Replace::AlertGem4Replace(Object& object) : AlertDetails(object) {
 void AlertGem4Replace::Start() {
     AlertDetails::Start();
     button->SetVisible(false);
-    const int lines = ShowColumns({.x = 12.5f,
-                                   .namesWidth = 12,
-                                   .valuesWidth = 12,
-                                   .top = 17.5f,
-                                   .line = 3,
-                                   .lineSpacing = 0.7f});
+    const int lines = ShowAttributeColumns({.x = 12.5f,
+                                            .namesColumnWidth = 12,
+                                            .valuesColumnWidth = 12,
+                                            .top = 17.5f,
+                                            .line = 3,
+                                            .lineSpacing = 0.7f});
     const bool hasStory = !textStory.empty() && textStory != "0";
     const float y = SetStory(hasStory ? "＊" + textStory : "", 19.5f + 3 * float(lines));
 

@@ -14,7 +14,8 @@ void AlertGemsSelector::Start() {
         ShowItemCell(cell, gem.imageUri, gem.quality, GemCntNice(gem.unusedGemCount));
         cell.onClick = [this, gem] { AlertItemClick(gem); };
     }
-    list.setHeight(list.Add<Grid>(5, glm::vec2(ui.Dp(7)), glm::vec2(ui.Dp(1))).ArrangeChildren());
+    list.setHeight(
+        list.Add<GridLayout>(5, glm::vec2(ui.Dp(7)), glm::vec2(ui.Dp(1))).ArrangeChildren());
 }
 
 void AlertGemsSelector::AlertItemClick(const GemFacade& gem) {

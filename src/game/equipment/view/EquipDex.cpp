@@ -18,7 +18,7 @@ class EquipDexList : public TableView<const Suit*> {
 public:
     explicit EquipDexList(Object& object);
 
-    bool isCodex = true;  // false: the player selects an item as a reward
+    bool isItemCodex = true;  // false: the player selects an item as a reward
     Event<const LookItem&> itemClicked;
 
 private:
@@ -58,15 +58,15 @@ void EquipDexRow::UpdateContent(const Suit* const& suit) {
         if (!hasItem) continue;
         const LookItem item = FillInQuality(tables, items[i]);
         Image& picture = ShowItemCell(*cells[i], GetImageUri(item), item.quality);
-        const bool isHighlighted = !list.isCodex || (me && ItemHasGot(*me, item));
+        const bool isHighlighted = !list.isItemCodex || (me && ItemHasGot(*me, item));
         picture.color = isHighlighted ? UiKit::white : Color(0, 0, 0, 0.1f);
         ownedCount += isHighlighted;
         OneClickRx(*cells[i], [&list, item] { list.itemClicked.Emit(item); });
     }
     title.text = suit->title;
-    const bool isComplete = list.isCodex && ownedCount == std::ssize(items);
+    const bool isComplete = list.isItemCodex && ownedCount == std::ssize(items);
     title.style.color = isComplete ? UiKit::orange : UiKit::title;
-    if (list.isCodex)
+    if (list.isItemCodex)
         title.text += "（" + std::to_string(ownedCount) + "/" + std::to_string(items.size()) + "）";
 }
 
@@ -98,9 +98,9 @@ EquipDex::EquipDex(Object& object, TypeEquipDex type, int level, int seasonalBat
       type(type),
       level(level),
       seasonalBattle(seasonalBattle) {
-    list.isCodex = type == TypeEquipDex::DEX;
+    list.isItemCodex = type == TypeEquipDex::DEX;
     for (const Suit& suit : LegendSuits()) list.tableData.push_back(&suit);
-    if (list.isCodex)
+    if (list.isItemCodex)
         for (const Suit& suit : NormalSuits()) list.tableData.push_back(&suit);
     list.itemClicked.Listen(*this, [this](const LookItem& piece) { HandleItemClick(piece); });
 }

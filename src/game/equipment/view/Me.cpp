@@ -50,18 +50,18 @@ Me::Me(Object& object)
       meEquip(rectScroll.content.AddChild("meEquip").Place(43, 35, 2, 1).Add<MeEquip>()),
       titleAndCellsBackground(rectScroll.content.AddChild("titleAndCellsBackground")),
       title(rectScroll.content.AddChild("title").Place(39, 4, 4, 39)),
-      collectTab(AddTab("collectTab", 12, 0, Collection)),
-      gemsTab(AddTab("gemsTab", 7, 13, Gems)),
+      collectTab(AddInventoryTab("collectTab", 12, 0, Collection)),
+      gemsTab(AddInventoryTab("gemsTab", 7, 13, Gems)),
       sort(AddButton("sort", 31, [this] { ToggleSortOrder(); })),
       scheme(AddButton("scheme", 35, [this] { ChooseLoadout(app, ItemSchemeType::Equip); })),
       codexButton(AddButton("homeDex", 27, [this] { ShowEquipDex(app); })),
-      schemeName(scheme.AddChild("name").Place(2, 2, 2.4f, 2.4f).Add<Label>()),
+      loadoutName(scheme.AddChild("name").Place(2, 2, 2.4f, 2.4f).Add<Label>()),
       emptyTip(rectScroll.content.AddChild("emptyTip").Place(43, 6, 2, 47).Add<Label>()) {
     const auto& ui = app.Get<UiKit>();
     padding = {ui.Dp(45), ui.Dp(3)};
     ui.Card(titleAndCellsBackground);
     codexButton.Place(3.4f, 3.4f, 27.2f, 0.3f);
-    schemeName.style = ui.Font(10, UiKit::title, Align::Centre, true);
+    loadoutName.style = ui.Font(10, UiKit::title, Align::Centre, true);
     emptyTip.style = ui.Font(15, UiKit::no, Align::Centre);
     ContentHeightChanged = [this, &ui](float rows) {
         titleAndCellsBackground.setTransform(ui.Dp(43), std::max(ui.Dp(23), ui.Dp(9) + rows),
@@ -71,7 +71,7 @@ Me::Me(Object& object)
 
 Me::Cell& Me::MakeCell(Object& object) { return object.Add<InventoryRow>(); }
 
-Me::TabButton Me::AddTab(const char* name, float width, float left, Tab tabType) {
+Me::InventoryTabButton Me::AddInventoryTab(const char* name, float width, float left, Tab tabType) {
     Rect& rect = title.AddChild(name).Place(width, 4, left, 0);
     auto& background = rect.Add<Image>("btnSmall");
     background.ninePatchCornerSize = rect.size.y / 2;
@@ -103,13 +103,13 @@ void Me::LateUpdate() {
     if (!std::exchange(isListOutdated, false) && !hasNewAvatar) return;
     avatar = data.me->avatar;
     meEquip.Show(data.me);
-    upgradeItemIds = FindUpgrades(tables, *data.me);
+    upgradeItemIds = FindBetterItems(tables, *data.me);
     Refresh();
 }
 
 void Me::Refresh() {
     ShowTabs();
-    schemeName.text = GetItemSchemeName(data.account.Get().itemScheme.scheme);
+    loadoutName.text = GetItemSchemeName(data.account.Get().itemScheme.scheme);
     const std::vector<LookItem> items = Items();
     emptyTip.rect.SetVisible(items.empty());
     emptyTip.text = tab == Gems ? "匹配来获得宝石奖励！" : "匹配来获得装备奖励！";

@@ -17,7 +17,7 @@ public:
 
 private:
     enum Tab { Collection, Gems };
-    struct TabButton {
+    struct InventoryTabButton {
         Rect& rect;
         Image& background;
         Label& title;
@@ -26,7 +26,7 @@ private:
     Cell& MakeCell(Object& object) override;
     float CellHeightAtIndex(int) const override { return app.Get<UiKit>().Dp(8); }
 
-    TabButton AddTab(const char* name, float width, float left, Tab tabType);
+    InventoryTabButton AddInventoryTab(const char* name, float width, float left, Tab tabType);
     Rect& AddButton(const char* name, float left, TouchHandler action);
     void Refresh();
     void ShowTabs();
@@ -37,9 +37,9 @@ private:
     const Tables& tables;
     MeEquip& meEquip;
     Rect &titleAndCellsBackground, &title;
-    TabButton collectTab, gemsTab;
+    InventoryTabButton collectTab, gemsTab;
     Rect &sort, &scheme, &codexButton;
-    Label &schemeName, &emptyTip;
+    Label &loadoutName, &emptyTip;
     Tab tab = Collection;
     StructAvatar avatar;  // the avatar that is currently shown
     // true: the page must be updated. This happens once per frame, even after several changes.

@@ -16,8 +16,8 @@ MeEquip::MeEquip(Object& object)
       avatarBackground(rect.AddChild("stage").Place(23, 33, 10, 1)),
       portrait(rect.AddChild("player").Place(42, 34, 0.5f, 0.5f).Add<RotatablePortrait>()),
       badge(rect.AddChild("score")),
-      badgeBackground(badge.Add<Image>()),
-      scoreText(badge.Add<Label>()) {
+      scoreBackground(badge.Add<Image>()),
+      equipmentScoreLabel(badge.Add<Label>()) {
     const auto& ui = app.Get<UiKit>();
     ui.Card(rect);
     avatarBackground.Add<Image>("corner", UiKit::blueLight);
@@ -26,8 +26,8 @@ MeEquip::MeEquip(Object& object)
         arrLooks[slot] = &rect.AddChild("MeItemCell" + std::to_string(slot))
                               .Place(7, 7, slot < 4 ? 2 : 34, 2 + 8 * float(slot % 4))
                               .Add<MeCell>();
-    badgeBackground.cornerRadius = ui.Dp(1.5f);
-    scoreText.style = ui.Font(13, UiKit::title, Align::Centre, true);
+    scoreBackground.cornerRadius = ui.Dp(1.5f);
+    equipmentScoreLabel.style = ui.Font(13, UiKit::title, Align::Centre, true);
     OneClickRx(badge, [this] { ExplainEquipmentScore(); });
 }
 
@@ -48,8 +48,8 @@ void MeEquip::ShowEquipmentScore() {
         std::exchange(score, GetEquippedLooksScore(app.Get<Tables>(), user->equipLook));
     const auto& ui = app.Get<UiKit>();
     const std::string text = "<size=90%>" + AttributeIcon(29) + "</size>" + std::to_string(score);
-    scoreText.text = score > sparklingScore ? SetTextSparkle(text) : text;
-    badge.setTransform(scoreText.GetTextSize().x + ui.Dp(1.5f), ui.Dp(3), ui.Dp(10), true,
+    equipmentScoreLabel.text = score > sparklingScore ? SetTextSparkle(text) : text;
+    badge.setTransform(equipmentScoreLabel.GetTextSize().x + ui.Dp(1.5f), ui.Dp(3), ui.Dp(10), true,
                        ui.Dp(IsMine() ? 3 : 2), false);
     if (oldScore < 0 || oldScore == score) return;
     AnimateValue<float>(

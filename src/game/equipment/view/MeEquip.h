@@ -22,8 +22,8 @@ private:
     RotatablePortrait& portrait;
     std::array<MeCell*, itemSlotCount> arrLooks;
     Rect& badge;
-    Image& badgeBackground;
-    Label& scoreText;
+    Image& scoreBackground;
+    Label& equipmentScoreLabel;
     std::shared_ptr<const StructUser> user;
     int score = -1;
 };

@@ -17,7 +17,9 @@
 #include "game/ui/view/OpenScreens.h"
 #include "game/ui/view/WeakCallback.h"
 
-static int Scheme(const App& app) { return app.Get<Data>().account.Get().itemScheme.scheme; }
+static int GetActiveLoadout(const App& app) {
+    return app.Get<Data>().account.Get().itemScheme.scheme;
+}
 
 // Opens an alert that describes a single gem in a gem slot.
 static AlertGem4Replace* OpenGemAlert(App& app, int id) {
@@ -46,17 +48,17 @@ static void ShowGemDetailOnly(App& app, int id) {
 
 // The command behind a link that the player has tapped in an item's row of gem slots. While the
 // player searches for a battle, links have no command, because gems cannot be changed.
-struct GemCommand {
-    bool unlocksSlots = false, addsGem = false;
+struct GemLinkCommand {
+    bool unlocksGemSlots = false, inlaysGem = false;
     int gem = 0, gemSlot = 0;  // the tapped gem and its slot
 };
-static std::optional<GemCommand> ReadGemCommand(const App& app, const std::string& link) {
+static std::optional<GemLinkCommand> ReadGemCommand(const App& app, const std::string& link) {
     if (!CheckCanChangeEquipment(app, "宝石")) return {};
-    if (link == CommandUnlock) return GemCommand{.unlocksSlots = true};
-    if (link == CommandAddGem) return GemCommand{.addsGem = true};
+    if (link == CommandUnlock) return GemLinkCommand{.unlocksGemSlots = true};
+    if (link == CommandAddGem) return GemLinkCommand{.inlaysGem = true};
     const std::vector<int> numbers = GetNumbers(link);
     if (link.starts_with(CommandGemID) && numbers.size() == 2)
-        return GemCommand{.gem = numbers[0], .gemSlot = numbers[1]};
+        return GemLinkCommand{.gem = numbers[0], .gemSlot = numbers[1]};
     app.log.LogError("Invalid LinkId: " + link);
     return {};
 }
@@ -74,12 +76,12 @@ private:
     const LookItem* FindOwnItem() const;  // the current state of the item
     bool IsEquipped() const;
     void SetTexts();
-    void ToggleEquipped();
+    void EquipOrUnequipItem();
 
-    void HandleGemCommand(const GemCommand& command);
+    void HandleGemCommand(const GemLinkCommand& command);
     void AskToUnlockGemSlots();
     Task<> UnLockLookSlot(Price price);
-    void ChooseGem(std::optional<int> gemSlot);
+    void OpenGemSelector(std::optional<int> gemSlot);
     Task<> InlaySelectedGem(WeakRef<AlertGemsSelector> selector, int gem,
                             std::optional<int> gemSlot);
     void ShowGem(int gem, int gemSlot);
@@ -101,7 +103,7 @@ OwnItemController::OwnItemController(Object& object, const LookItem& item)
       type(item.typeItem) {
     const bool isEquippedWeapon = IsEquipped() && type == ItemType::WEAPON;
     alert.stringButton = isEquippedWeapon ? "好" : IsEquipped() ? "卸下" : "装备";
-    alert.OnClick = [this] { ToggleEquipped(); };
+    alert.OnClick = [this] { EquipOrUnequipItem(); };
     alert.OnGemCommand = [this](const std::string& link) {
         if (const auto command = ReadGemCommand(app, link)) HandleGemCommand(*command);
     };
@@ -131,7 +133,7 @@ void OwnItemController::SetTexts() {
     auto facade = item ? ToLookFacade(tables, *item, true, GetMyLevel(app)) : std::nullopt;
     if (!facade) return;
     alert.lookItem = *item;
-    alert.changeLabelText.clear();
+    alert.attributeChangesText.clear();
     const SuitState suit =
         GetSuitActiveAndLevel(*item, data.me->equipLook, &data.me->itemLook.Get());
     if (!IsEquipped()) {
@@ -140,20 +142,20 @@ void OwnItemController::SetTexts() {
         const AttrsWrapper::TextColumns gems = GetGemSpanDesc(*item, true);
         facade->attributesAndGems = {comparison.attributeNames + "\n" + gems.attributeNames,
                                      comparison.attributeValues + "\n" + gems.attributeValues};
-        alert.changeLabelText = (suit.level ? "\n" : "") + comparison.attributeChanges;
+        alert.attributeChangesText = (suit.level ? "\n" : "") + comparison.attributeChanges;
     }
     alert.SetTexts(*facade, {.attrsWithGem = true, .myself = true, .suit = suit});
 }
 
-void OwnItemController::ToggleEquipped() {
+void OwnItemController::EquipOrUnequipItem() {
     IsEquipped() ? UnequipItem(app, type) : EquipItem(app, id, type);
 }
 
 // --- the item's gems
 
-void OwnItemController::HandleGemCommand(const GemCommand& command) {
-    if (command.unlocksSlots) return AskToUnlockGemSlots();
-    if (command.addsGem) return ChooseGem({});
+void OwnItemController::HandleGemCommand(const GemLinkCommand& command) {
+    if (command.unlocksGemSlots) return AskToUnlockGemSlots();
+    if (command.inlaysGem) return OpenGemSelector({});
     ShowGem(command.gem, command.gemSlot);
 }
 
@@ -181,14 +183,14 @@ Task<> OwnItemController::UnLockLookSlot(Price price) {
 }
 
 // Lets the player choose a gem for this slot, or for the first free slot.
-void OwnItemController::ChooseGem(std::optional<int> gemSlot) {
+void OwnItemController::OpenGemSelector(std::optional<int> gemSlot) {
     const auto& gems = alert.lookItem.attachGems;
     const int oldGem = gemSlot && *gemSlot < std::ssize(gems) ? gems[*gemSlot] : 0;
     std::vector<GemFacade> gemChoices;
     for (const LookItem& gem :
-         GetUnusedGems(tables, data.account.Get().gems, Scheme(app), unitsPerGem))
+         GetUnusedGems(tables, data.account.Get().gems, GetActiveLoadout(app), unitsPerGem))
         if (gem.id != oldGem)
-            if (auto facade = ToGemFacade(tables, gem, Scheme(app)))
+            if (auto facade = ToGemFacade(tables, gem, GetActiveLoadout(app)))
                 gemChoices.push_back(std::move(*facade));
     if (gemChoices.empty()) return ToastPlayer(app, "没有可以镶嵌的宝石……");
 
@@ -220,7 +222,7 @@ void OwnItemController::ShowGem(int gem, int gemSlot) {
         gemAlert->Dismiss();
     });
     gemAlert->OnClickReInlay = WeakCallback(*this, [this, gemAlert, gemSlot] {
-        ChooseGem(gemSlot);
+        OpenGemSelector(gemSlot);
         gemAlert->Dismiss();
     });
 }
@@ -252,6 +254,6 @@ void ShowItemOf(App& app, const LookItem& item, const StructUser& owner) {
 }
 
 void ShowMyGem(App& app, const LookItem& gem) {
-    if (const auto facade = ToGemFacade(app.Get<Tables>(), gem, Scheme(app)))
+    if (const auto facade = ToGemFacade(app.Get<Tables>(), gem, GetActiveLoadout(app)))
         AlertProgressGem(app, *facade, gem);
 }

@@ -40,7 +40,7 @@ public:
     void UpdateContent(const GuildApplyDetail& newDetail) override;
 
 private:
-    void Approve();
+    void ApproveApplicant();
 
     const UiKit& ui;
     GuildApplyDetail detail;
@@ -64,7 +64,7 @@ GuildApplyTVCCell::GuildApplyTVCCell(Object& object)
         .Place(20, 2.5f, 9.5f, 5.25f)
         .Add<Label>("申请加入公会", ui.Font(13, UiKit::faded));
     ui.Button(applyButton, "", ButtonType::Blue, 13);
-    OneClickRx(applyButton, [this] { Approve(); });
+    OneClickRx(applyButton, [this] { ApproveApplicant(); });
     OnTap(holder, [this] { OpenProfile(app, detail.applyUser.user); });
 }
 
@@ -91,7 +91,7 @@ static Task<> ApproveInList(GuildAppliesTVC& list, GuildApplyDetail detail) {
     list.SetStatus(id, status);
 }
 
-void GuildApplyTVCCell::Approve() {
+void GuildApplyTVCCell::ApproveApplicant() {
     if (detail.guildApply.status != GuildApplyStatus::Pending) return;
     PlaySFX(app, "confirm");
     auto& list = static_cast<GuildAppliesTVC&>(*tableView);

@@ -32,9 +32,9 @@ GuildRewardHolder::GuildRewardHolder(Object& object) : GuildCard(object) {
         .Place(20, 3, 5, 2)
         .Add<Label>("<sprite name=\"moon\"> 公会奖励",
                     ui.Font(15, UiKit::title, Align::Left, true));
-    progressLabel = &rect.AddChild("progress")
-                         .Place(15, 3, 23, 2)
-                         .Add<Label>("", ui.Font(15, UiKit::title, Align::Right, true));
+    rewardProgressLabel = &rect.AddChild("progress")
+                               .Place(15, 3, 23, 2)
+                               .Add<Label>("", ui.Font(15, UiKit::title, Align::Right, true));
     Rect& track = rect.AddChild("progressBar").Place(33, 2, 5, 6.5f);
     track.Add<Image>("", UiKit::gray).cornerRadius = ui.Dp(1);
     track.clipsChildren = true;
@@ -49,7 +49,8 @@ void GuildRewardHolder::Show(const GuildDetail& detail, GuildRole role) {
     rect.SetVisible(role == GuildRole::Leader || role == GuildRole::Member);
     guildId = detail.guild.id;
     rewardProgress = detail.stats.rewardProgress;
-    progressLabel->text = std::to_string(rewardProgress) + "/" + std::to_string(fullGuildProgress);
+    rewardProgressLabel->text =
+        std::to_string(rewardProgress) + "/" + std::to_string(fullGuildProgress);
     const float progressFraction = std::min(1.0f, float(rewardProgress) / fullGuildProgress);
     rewardProgressBar->SetVisible(progressFraction > 0);
     const bool isFull = rewardProgress >= fullGuildProgress;
@@ -62,7 +63,7 @@ void GuildRewardHolder::Show(const GuildDetail& detail, GuildRole role) {
 void GuildRewardHolder::ClaimOrExplainReward() {
     if (rewardProgress >= fullGuildProgress) {
         PlaySFX(app, "tap");
-        return app.loop.Run(*this, ClaimReward());
+        return app.loop.Run(*this, ClaimGuildReward());
     }
     const std::string contribution = AttributeIcon(33);
     ShowAlert(
@@ -74,7 +75,7 @@ void GuildRewardHolder::ClaimOrExplainReward() {
         "公会奖励");
 }
 
-Task<> GuildRewardHolder::ClaimReward() {
+Task<> GuildRewardHolder::ClaimGuildReward() {
     const auto response = co_await WithLoadingOverlay(
         app, app.Get<Account>().Execute<GuildRewardProgressClaimRequest>(guildId));
     if (!response) co_return ToastPlayer(app, "公会奖励领取失败！");

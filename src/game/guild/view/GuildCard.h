@@ -28,9 +28,9 @@ public:
     void Show(const GuildDetail& detail, GuildRole role) override;
 
 private:
-    void AddAvatar();
-    void AddName();
-    void AddRank();
+    void AddGuildAvatar();
+    void AddGuildName();
+    void AddGuildRank();
     void AddButtons();
     Rect& AddButton(const char* name, const char* text, ButtonType type);
     void PlaceGuildButtons(GuildRole role);
@@ -53,10 +53,10 @@ public:
 
 private:
     void ClaimOrExplainReward();
-    Task<> ClaimReward();
+    Task<> ClaimGuildReward();
 
     int guildId = 0, rewardProgress = 0;
-    Label* progressLabel = nullptr;
+    Label* rewardProgressLabel = nullptr;
     Rect* rewardProgressBar = nullptr;
     Badge* badge = nullptr;
 };

@@ -82,10 +82,10 @@ public:
 private:
     void ChooseAvatar();
     void OnAvatarChanged(const std::string& name);
-    void ConfirmCreation();
+    void ConfirmGuildCreation();
     Task<> CreateGuildAsync();
 
-    Image *avatar = nullptr, *cornerIcon = nullptr;
+    Image *avatar = nullptr, *avatarCornerIcon = nullptr;
 };
 
 void VCGuildCreateAvatar::Start() {
@@ -95,7 +95,7 @@ void VCGuildCreateAvatar::Start() {
     avatar = &frame.AddChild("avatar").Place(12.25f, 12.25f, 0, 0).Add<Image>();
     avatar->cornerRadius = ui.Dp(1.5f);
     Rect& cornerButton = frame.AddChild("avatarOpsBtn").Place(3, 3, 8.75f, 8.75f);
-    cornerIcon = &cornerButton.Add<Image>();
+    avatarCornerIcon = &cornerButton.Add<Image>();
     OneClickRx(frame, [this] {
         const std::string& name = service.guildDraft.avatar.Get();
         name.empty() ? ChooseAvatar() : ViewGuildAvatar(avatar->rect, name);
@@ -105,11 +105,11 @@ void VCGuildCreateAvatar::Start() {
                                                 : service.guildDraft.avatar.Set("");
     });
     service.guildDraft.avatar.Watch(*this, [this](const auto& name) { OnAvatarChanged(name); });
-    AddButtons("创建公会  <size=90%>" + Price(), 5, [this] { ConfirmCreation(); });
+    AddButtons("创建公会  <size=90%>" + Price(), 5, [this] { ConfirmGuildCreation(); });
 }
 
 void VCGuildCreateAvatar::OnAvatarChanged(const std::string& name) {
-    cornerIcon->picture = name.empty() ? "addImage" : "deleteImage";
+    avatarCornerIcon->picture = name.empty() ? "addImage" : "deleteImage";
     LoadUrlAndInto(*avatar, name, ImageType::s256Square);
     if (name.empty()) avatar->picture = "emptyGuildAvatar";
 }
@@ -120,7 +120,7 @@ void VCGuildCreateAvatar::ChooseAvatar() {
                       [this](const std::string& name) { service.guildDraft.avatar.Set(name); });
 }
 
-void VCGuildCreateAvatar::ConfirmCreation() {
+void VCGuildCreateAvatar::ConfirmGuildCreation() {
     if (service.guildDraft.avatar.Get().empty()) return ToastPlayer(app, "还没有添加公会头像……");
     auto& alert = ShowAlert(app, "确定要创建公会吗？");
     alert.stringButton = Price();

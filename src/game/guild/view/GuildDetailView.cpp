@@ -21,14 +21,14 @@ GuildDetailView::GuildDetailView(Object& object, GuildDetail detail)
     app.Get<GSubjects>().guildApplyAddSubject.Listen(*this, [this](const GuildApply& apply) {
         if (apply.guildId != guild.guild.id) return;
         guild.guild.applyStatus = apply.status;
-        UpdateCards();
+        UpdateGuildCards();
     });
-    app.Get<Data>().me->guild.Watch(*this, [this](const auto&) { UpdateCards(); });
+    app.Get<Data>().me->guild.Watch(*this, [this](const auto&) { UpdateGuildCards(); });
     app.Get<Data>().account.Watch(
         *this, &MyAccount::myGuild, [this](const std::optional<GuildDetail>& myGuild) {
             if (!myGuild || myGuild->guild.id != guild.guild.id || myGuild->members.empty()) return;
             guild = *myGuild;
-            UpdateCards();
+            UpdateGuildCards();
         });
 }
 
@@ -38,7 +38,7 @@ void GuildDetailView::AddCard(const char* name) {
     guildCards.push_back(&card.Add<Card>());
 }
 
-void GuildDetailView::UpdateCards() {
+void GuildDetailView::UpdateGuildCards() {
     const UiKit& ui = app.Get<UiKit>();
     const GuildRole role =
         isInBattle ? GuildRole::OtherGuild : GetRoleInGuild(*app.Get<Data>().me, guild.guild);

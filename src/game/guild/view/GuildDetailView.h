@@ -11,7 +11,7 @@ public:
 private:
     template <class Card>
     void AddCard(const char* name);
-    void UpdateCards();
+    void UpdateGuildCards();
 
     const bool isInBattle;
     Rect& content;

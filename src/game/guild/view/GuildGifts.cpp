@@ -32,7 +32,7 @@ GuildGifts::GuildGifts(Object& object)
     : GiftCalendar(
           object, *GetIapProductByPackId(PackGuildMonthlyCard),
           {.title = "<rainb f=0.2>公会月卡</rainb>",
-           .textWithoutCard = "未解锁",
+           .subtitleWithoutCard = "未解锁",
            .benefitsImage = "",
            .benefits = {"立即获得 <sprite name=\"moon\">" + std::to_string(guildCardMoon) + " 月尘",
                         "立即获得 <sprite=\"attribute\" name=\"k33\">" +
@@ -44,7 +44,7 @@ GuildGifts::GuildGifts(Object& object)
            .cardGiftsTitle = "公会月卡礼物",
            .unlockInstructions = "开通公会月卡解锁",
            .moonGiftText = "每周五送月尘宝箱",
-           .needsCardText = "开通公会月卡来解锁吧！",
+           .cardRequiredText = "开通公会月卡来解锁吧！",
            .alreadyBoughtText = "已开通"},
           GachaType::GUILD_DAILY, guildMoonGiftWeekday) {}
 

@@ -20,10 +20,10 @@ GuildMemberItem::GuildMemberItem(Object& object)
       ui(app.Get<UiKit>()),
       photo(GetOrAddRect(object).AddChild("profileAvatar").Place(6, 6, 0, 0).Add<Image>()),
       name(GetOrAddRect(object).AddChild("memberName").Place(23, 3, 7.5f, 0).Add<Label>()),
-      statsLabel(GetOrAddRect(object)
-                     .AddChild("memberNumerical")
-                     .Place(24, 2.5f, 7.25f, 3.25f)
-                     .Add<Label>("", ui.Font(13))),
+      memberStatsLabel(GetOrAddRect(object)
+                           .AddChild("memberNumerical")
+                           .Place(24, 2.5f, 7.25f, 3.25f)
+                           .Add<Label>("", ui.Font(13))),
       leaderTag(GetOrAddRect(object).AddChild("leader").Place(5, 2.4f, 32, 1.8f)) {
     photo.cornerRadius = ui.Dp(1.5f);
     name.style = ui.Font(15, UiKit::title, Align::Left, true);
@@ -41,22 +41,23 @@ void GuildMemberItem::Show(const GuildMember& newMember, const Guild& guild, Gui
     app.Get<GSubjects>().relation.Get(member.user).Set(member.relationship);
     LoadUrlAndInto(photo, member.image, ImageType::s256Square);
     ShowPlayerName(name, member.name, app.Get<WallClock>().Now() < member.seasonCard);
-    statsLabel.text = AttributeIcon(20) + " " + std::to_string(member.score) + "   " +
-                      AttributeIcon(33) + " " + std::to_string(member.contribution);
+    memberStatsLabel.text = AttributeIcon(20) + " " + std::to_string(member.score) + "   " +
+                            AttributeIcon(33) + " " + std::to_string(member.contribution);
     leaderTag.SetVisible(isLeader);
-    ShowAction(isLeader || isMe            ? Action::Nothing
-               : role == GuildRole::Leader ? Action::MemberMenu
-                                           : Action::Like,
-               isOtherMember);
+    ShowMemberAction(isLeader || isMe            ? Action::Nothing
+                     : role == GuildRole::Leader ? Action::MemberMenu
+                                                 : Action::Like,
+                     isOtherMember);
 }
 
-void GuildMemberItem::ShowAction(Action newAction, bool isOtherMember) {
-    if (std::exchange(shownAction, newAction) == newAction && !isOtherMember) return;
+void GuildMemberItem::ShowMemberAction(Action newAction, bool isOtherMember) {
+    if (std::exchange(shownMemberAction, newAction) == newAction && !isOtherMember) return;
     if (button) button->object.Destroy();
-    if (shownAction == Action::Nothing) return;
+    if (shownMemberAction == Action::Nothing) return;
     Rect& holder = GetOrAddRect(object).AddChild("operation").Place(4, 4, 32.5f, 1);
     button = holder;
-    if (shownAction == Action::Like) return AddLikeHeart(holder, member.user, member.relationship);
+    if (shownMemberAction == Action::Like)
+        return AddLikeHeart(holder, member.user, member.relationship);
     holder.Add<Image>("more");
     OnTap(holder, [this] { OnActionButtonTapped(); });
 }

@@ -10,15 +10,15 @@ public:
 
 private:
     enum class Action { Nothing, Like, MemberMenu };
-    void ShowAction(Action newAction, bool isOtherMember);
+    void ShowMemberAction(Action newAction, bool isOtherMember);
     void OnActionButtonTapped();
 
     const UiKit& ui;
     GuildMember member;
     int guildId = 0;
     Image& photo;
-    Label &name, &statsLabel;
+    Label &name, &memberStatsLabel;
     Rect& leaderTag;
     WeakRef<Rect> button{};
-    Action shownAction = Action::Nothing;
+    Action shownMemberAction = Action::Nothing;
 };

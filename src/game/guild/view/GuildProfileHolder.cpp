@@ -19,13 +19,13 @@ static constexpr float width = 43;  // layout units
 
 GuildProfileHolder::GuildProfileHolder(Object& object) : GuildCard(object) {
     rect.AddChild("banner").Place(width, 11, 0, 0).Add<Image>("guildBanner");
-    AddAvatar();
-    AddName();
-    AddRank();
+    AddGuildAvatar();
+    AddGuildName();
+    AddGuildRank();
     AddButtons();
 }
 
-void GuildProfileHolder::AddAvatar() {
+void GuildProfileHolder::AddGuildAvatar() {
     Rect& frame = rect.AddChild("avatarHolder").Place(8, 8, 17.5f, 3.5f);
     ui.Card(frame).ninePatchCornerSize = ui.Dp(1.7f);
     avatar = &frame.AddChild("avatar").Place(7, 7, 0.5f, 0.5f).Add<Image>();
@@ -46,7 +46,7 @@ void GuildProfileHolder::OnAvatarTapped() {
          }}};
 }
 
-void GuildProfileHolder::AddName() {
+void GuildProfileHolder::AddGuildName() {
     name = &rect.AddChild("name").Place(31, 3, 6, 12.5f).Add<Label>();
     name->style = ui.Font(18, UiKit::title, Align::Centre, true);
     editButton = &rect.AddChild("edit").Place(4, 4, 0, 12);
@@ -54,7 +54,7 @@ void GuildProfileHolder::AddName() {
     OnTap(*editButton, [this] { EditGuildName(app); });
 }
 
-void GuildProfileHolder::AddRank() {
+void GuildProfileHolder::AddGuildRank() {
     rankHolder = &rect.AddChild("rank");
     rankHolder->Add<Image>("", UiKit::blueLight).cornerRadius = ui.Dp(1.5f);
     rankLabel = &rankHolder->Add<Label>("", ui.Font(13, UiKit::title, Align::Centre));

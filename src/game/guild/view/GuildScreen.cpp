@@ -18,7 +18,7 @@ public:
 private:
     void AddCreateButton();
     Task<> LoadMyGuild();
-    void ShowContent(const std::optional<GuildDetail>& myGuild);
+    void ShowMyGuildOrGuildList(const std::optional<GuildDetail>& myGuild);
     Rect& AddContent(const char* name);
 
     Rect* createButton = nullptr;
@@ -37,7 +37,7 @@ void GuildScreen::Start() {
     });
     app.Get<Data>().account.Watch(
         *this, &MyAccount::myGuild,
-        [this](const std::optional<GuildDetail>& myGuild) { ShowContent(myGuild); });
+        [this](const std::optional<GuildDetail>& myGuild) { ShowMyGuildOrGuildList(myGuild); });
 }
 
 void GuildScreen::AddCreateButton() {
@@ -66,7 +66,7 @@ Rect& GuildScreen::AddContent(const char* name) {
     return newContent;
 }
 
-void GuildScreen::ShowContent(const std::optional<GuildDetail>& myGuild) {
+void GuildScreen::ShowMyGuildOrGuildList(const std::optional<GuildDetail>& myGuild) {
     const Guild guild = myGuild ? myGuild->guild : Guild{};
     guildBar->Show(guild);
     if (std::exchange(shownGuildId, guild.id) == guild.id) return;

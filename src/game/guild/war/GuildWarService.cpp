@@ -44,15 +44,16 @@ Task<Response<>> GuildWarService::GetGuildPkSeasonInfoAsync() {
 // Converts an attack to a battle against the other guild's defenders. Empty places, and defenders
 // at the start of the list who are beaten already, are skipped. The first room has no defender.
 static MatchStoryStruct MakeMatchStory(const Tables& tables, const GuildPkBattle& battle) {
-    constexpr int firstStory = 12, storyCount = 5;  // stories for the guild war: one for each map
+    constexpr int firstStoryNumber = 12,
+                  storyCount = 5;  // stories for the guild war: one for each map
     MatchStoryStruct story{
-        .storyId = firstStory + static_cast<int>(std::random_device{}() % storyCount),
+        .storyId = firstStoryNumber + static_cast<int>(std::random_device{}() % storyCount),
         .bosses = {nullptr},
         .guildWar = {.attackScore = battle.attackScore, .buff = battle.buff, .defenders = {}}};
     for (const GuildPkBoss& boss : battle.boss) {
         const int index = static_cast<int>(story.guildWar.defenders.size());
         story.guildWar.defenders.push_back(boss.profile.user);
-        if (index < story.guildWar.GetFirstUndefeated() || boss.profile.user == 0) continue;
+        if (index < story.guildWar.GetFirstUndefeatedDefender() || boss.profile.user == 0) continue;
         const StructUserRaw user{
             .profile = boss.profile, .item = boss.items, .pvpEnhanceTreasures = boss.treasures};
         story.bosses.push_back(UserDataNormalize(tables, user, 1));
@@ -93,7 +94,7 @@ Task<Response<MatchStoryStruct>> GuildWarService::GuildPkBattleStartAsync() {
     if (IsFinalResponse(response) && data.IsSignedIn(player)) storedStart.Set("");
     Response<MatchStoryStruct> story{response.status, response.code, response.message};
     if (response) {
-        attackToken = response.data.token;
+        attackStartToken = response.data.token;
         story.data = MakeMatchStory(app.Get<Tables>(), response.data);
     }
     co_return story;
@@ -112,8 +113,8 @@ struct AttackReport {
 
 void GuildWarService::SavePendingResult(const GuildWarScore& score, ResultStateReq state,
                                         std::string buff) {
-    const AttackReport report{score.attack, score.defense,   score.defenseDetail,
-                              attackToken,  std::move(buff), std::move(state)};
+    const AttackReport report{score.attack,     score.defense,   score.defenseDetail,
+                              attackStartToken, std::move(buff), std::move(state)};
     app.Get<GPlayerPrefs>().unconfirmedAttackReport.Set(records::ToJson(report));
 }
 

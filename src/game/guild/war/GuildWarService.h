@@ -34,5 +34,5 @@ private:
 
     App& app;
     Data& data;
-    std::string attackToken;  // token of the player's latest attack
+    std::string attackStartToken;  // token of the player's latest attack
 };

@@ -74,7 +74,7 @@ public:
 
 }  // namespace
 
-void OpenAccount(App& app) {
+void OpenAccountScreen(App& app) {
     PlaySFX(app, "tap");
     Open<AccountScreen>(app, "VCAccount").Show();
 }

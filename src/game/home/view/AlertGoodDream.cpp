@@ -14,7 +14,7 @@ struct AlertGoodDream::Chest {
     const char *name, *picture;
     GachaType type;
     int index;
-    const char* moreButtonText;
+    const char* moreChestsText;
     void (Store::*showMore)();
     int (*countReadyChests)(const StructDream& dream);
     int (*countWinsTowardsChest)(const StructDream& dream);
@@ -33,7 +33,7 @@ void AlertGoodDream::Start() {
     AddTitle("胜场奖励", 3.5f);
     Rect& rules = holder.AddChild("titleTip").Place(4, 4, 26.5f, 3);
     rules.Add<Image>("info56");
-    OneClickRx(rules, [this] { ShowRules(); });
+    OneClickRx(rules, [this] { ShowChestRules(); });
     float left = 4;
     for (const Chest& chest : chests) {
         AddChest(chest, left);
@@ -83,14 +83,14 @@ void AlertGoodDream::AddChest(const Chest& chest, float left) {
 
 void AlertGoodDream::AddMoreButton(const Chest& chest, float left) {
     Rect& more = holder.AddChild("more").Place(17, 5, left, 26);
-    ui.Button(more, chest.moreButtonText, ButtonType::BlueLight).style.color = UiKit::blue;
+    ui.Button(more, chest.moreChestsText, ButtonType::BlueLight).style.color = UiKit::blue;
     OneClickRx(more, [this, &chest] {
         (app.Get<MainScene>().GoToStore().*chest.showMore)();
         Dismiss();
     });
 }
 
-void AlertGoodDream::ShowRules() {
+void AlertGoodDream::ShowChestRules() {
     const bool hasCard = app.Get<Data>().me->HasSeasonCard(app.Get<WallClock>().Now());
     ShowAlert(app, GetWinChestRulesText(GetMyLevel(app), hasCard), "胜场奖励");
 }

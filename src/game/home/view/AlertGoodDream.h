@@ -13,5 +13,5 @@ private:
     static const Chest chests[2];
     void AddChest(const Chest& chest, float left);
     void AddMoreButton(const Chest& chest, float left);
-    void ShowRules();
+    void ShowChestRules();
 };

@@ -10,7 +10,7 @@ public:
     explicit CommunityGroup(App& app) : app(app) {}
 
     void FetchGroupLink();  // loads the link to the group from the game server
-    bool Exists() const { return !groupLink.empty(); }
+    bool HasGroupLink() const { return !groupLink.empty(); }
     void Open() const;
 
 private:

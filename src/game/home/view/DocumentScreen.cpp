@@ -97,12 +97,12 @@ Task<> WebScreen::Load() {
     app.loop.Stop(progressTween);
     bar.object.Destroy();
     if (page.Succeeded()) co_return AddTextCard(HtmlToText(page.body), Align::Left);
-    AddRetry(holder, [this] { app.loop.Run(*this, Load()); });
+    AddRetryButton(holder, [this] { app.loop.Run(*this, Load()); });
 }
 
 }  // namespace
 
-void OpenCredits(App& app) {
+void OpenCreditsScreen(App& app) {
     PlaySFX(app, "tap");
     Open<CreditsScreen>(app, "VCCredits").Show();
 }

@@ -53,7 +53,7 @@ void Home::Start() {
     });
     // The loading screen would hide this animation. If it is still open, the buttons therefore
     // appear without an animation.
-    if (LoadingScreen::CanClose(app)) AnimateButtonsIn();
+    if (LoadingScreen::CanCloseLoadingScreen(app)) AnimateButtonsIn();
 }
 
 // Makes an element appear. It grows slightly too large before it gets its final size.
@@ -84,19 +84,19 @@ void Home::AddProgressButtons() {
     homeTask = &page.AddChild("homeTask").Add<HomeButton>(Type::TASK, "homeTask");
     homeGift = &page.AddChild("homeGift").Add<HomeButton>(Type::GIFT, "homeGift");
     homeGift->holder.SetVisible(!data.inReview);
-    OnTap(homeLv->holder, [this] { OpenLevels(); });
+    OnTap(homeLv->holder, [this] { OpenLevelScreenFromHome(); });
     OnTap(homeTask->holder, [this] { Open<AlertGoodDream>(app, "AlertGoodDreams"); });
     OnTap(homeGift->holder, [this] { OpenGiftScreen(app); });
-    UpdateButtons();
+    UpdateHomeButtons();
 }
 
-void Home::UpdateButtons() {
+void Home::UpdateHomeButtons() {
     UpdateLevelButton();
     UpdateTaskButton();
     UpdateGiftButton();
 }
 
-void Home::OpenLevels() {
+void Home::OpenLevelScreenFromHome() {
     OpenLevelScreen(app);
     app.loop.Run(*this, WaitUntilLevelSeen());
 }
@@ -126,9 +126,9 @@ void Home::UpdateTaskButton() {
                          std::to_string(dream.taskCount) + "/" + std::to_string(winsPerChest));
 }
 
-void Home::HoldBackReward(const RunReward& reward) {
+void Home::DelayRewardDisplay(const RunReward& reward) {
     pendingReward = reward;
-    UpdateButtons();
+    UpdateHomeButtons();
 }
 
 void Home::ShowPendingMedals() {

@@ -15,7 +15,7 @@ public:
 
     // The account already contains the reward of the last battle. This page shows the old values
     // until the animation of the reward has reached its buttons.
-    void HoldBackReward(const RunReward& reward);
+    void DelayRewardDisplay(const RunReward& reward);
     void ShowPendingMedals();
     void ShowPendingWins();
     RunReward pendingReward;
@@ -23,7 +23,7 @@ public:
     Rect& GetTaskIcon() { return homeTask->image; }
     glm::vec2 MatchButtonPosition() const { return matchButton->GetScreenBox().Middle(); }
 
-    void UpdateButtons();
+    void UpdateHomeButtons();
 
     Rect& dragArea;  // dragging in this area rotates the player's figure
 
@@ -36,7 +36,7 @@ private:
     void AnimateButtonsIn();
     Rect& AddModeButton(const char* name, const char* icon, const char* text, float width);
     void AddHostButton();
-    void OpenLevels();
+    void OpenLevelScreenFromHome();
     Task<> WaitUntilLevelSeen();
 
     void UpdateLevelButton();

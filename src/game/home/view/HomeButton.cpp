@@ -26,7 +26,7 @@ HomeButton::HomeButton(Object& object, TypeHomeButton type, const char* icon)
       progressHolder(holder.AddChild("progressHolder")),
       progress(progressHolder.AddChild("progress")),
       title(titleRect.Add<Label>("", ui.Font(13, UiKit::black, Align::Left, true))),
-      countText(
+      counterLabel(
           holder.AddChild("count").Add<Label>("", ui.Font(13, UiKit::black, Align::Right, true))) {
     holder.setTransform(ui.Dp(style.width), ui.Dp(8), ui.Dp(style.left) + ui.xPad(), ui.Dp(1));
     image.Add<Image>(icon);
@@ -34,7 +34,7 @@ HomeButton::HomeButton(Object& object, TypeHomeButton type, const char* icon)
     progressHolder.Add<Image>("", UiKit::gray).cornerRadius = ui.Dp(1);
     progress.Add<Image>("", type == TypeHomeButton::TASK ? UiKit::yellowDeep : UiKit::blue)
         .cornerRadius = ui.Dp(1);
-    countText.rect.Place(5, 4, style.width - 6.5f, 0.5f);
+    counterLabel.rect.Place(5, 4, style.width - 6.5f, 0.5f);
 }
 
 void HomeButton::SetFull() {
@@ -48,7 +48,7 @@ void HomeButton::SetFull() {
     titleRect.Place(style.titleWidth + 1, 4, style.iconLeftWhenFull + 3.25f, 1.8f);
     image.Place(2.5f, 2.5f, style.iconLeftWhenFull, 2.55f);
     progressHolder.SetVisible(false);
-    countText.text.clear();
+    counterLabel.text.clear();
 }
 
 void HomeButton::SetNotFull(const std::string& contentTitle, float percent,
@@ -62,11 +62,11 @@ void HomeButton::SetNotFull(const std::string& contentTitle, float percent,
     titleRect.Place(style.titleWidth, 4, 4.5f, 0.5f);
     image.Place(2.5f, 2.5f, 1.5f, 1.25f);
     progressHolder.SetVisible(true);
-    countText.text = count;
-    SetProgress(percent);
+    counterLabel.text = count;
+    SetButtonProgress(percent);
 }
 
-void HomeButton::SetProgress(float percent) {
+void HomeButton::SetButtonProgress(float percent) {
     shownProgress = std::clamp(percent, 0.0f, 1.0f);
     // also the minimum width, because a shorter bar would have no round ends
     const float height = ui.Dp(2);
@@ -83,6 +83,6 @@ void HomeButton::AddAnim(float percent, std::function<void()> callback) {
     };
     scale(1, 1.2f, 0.1, [scale] { scale(1.2f, 1, 0.3, {}); });
     AnimateValue<float>(
-        app.loop, *this, shownProgress, percent, 0.3, [this](float now) { SetProgress(now); },
+        app.loop, *this, shownProgress, percent, 0.3, [this](float now) { SetButtonProgress(now); },
         std::move(callback));
 }

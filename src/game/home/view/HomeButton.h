@@ -19,13 +19,13 @@ public:
 private:
     struct Style;
     static const Style styles[];
-    void SetProgress(float percent);
+    void SetButtonProgress(float percent);
 
     const UiKit& ui;
     const Style& style;
     Image& background;
     UiButton& button;
     Rect &titleRect, &progressHolder, &progress;
-    Label &title, &countText;
+    Label &title, &counterLabel;
     float shownProgress = 0;
 };

@@ -38,7 +38,7 @@ static Task<> SendPendingResults(App& app) {
 }
 
 void HomeEntry::Start() {
-    app.Get<Window>().touched.Listen(*this, [this](const FingerEvent&) { PostponePopups(); });
+    app.Get<Window>().fingerTouched.Listen(*this, [this](const FingerEvent&) { PostponePopups(); });
     app.loop.Run(*this, SendPendingResults(app));
     app.loop.Run(*this, Run());
 }
@@ -73,11 +73,11 @@ static Task<> MainSceneToVC(App& app) {
             return app.loop.clock.time >= deadline || app.Get<Screens>().IsSceneCovered();
         });
     }
-    LoadingScreen::FadeCanvas(app);
+    LoadingScreen::FadeOutLoadingCanvas(app);
 }
 
 Task<> HomeEntry::Run() {
-    co_await Until(app.loop, [this] { return LoadingScreen::CanClose(app); });
+    co_await Until(app.loop, [this] { return LoadingScreen::CanCloseLoadingScreen(app); });
     FirstMain();
     co_await MainSceneToVC(app);
 }
@@ -86,10 +86,10 @@ Task<> HomeEntry::Run() {
 // cover the reward of the last battle or a new achievement, and must not receive a tap that was
 // meant for something else.
 void HomeEntry::Update() {
-    if (data.me) lastShownStar = data.me->star;
+    if (data.me) lastShownStarDust = data.me->star;
     const Object& canvas = app.Get<UiKit>().GetCanvas()->object;
     const auto& touch = app.Get<Touch>();
-    const bool isCovered = app.loop.clock.time < rewardDeadline || touch.IsBlocked() ||
+    const bool isCovered = app.loop.clock.time < rewardWaitDeadline || touch.IsBlocked() ||
                            touch.GetCurrIndex() > 0 || canvas.Child("RewardVFX") ||
                            canvas.Child("Notification");
     if (isCovered) PostponePopups();
@@ -136,19 +136,19 @@ void HomeEntry::FirstMain() {
 void HomeEntry::Reward() {
     const auto* battle = app.Find<BattleData>();
     if (!battle || !std::exchange(data.safeQuitFlag, false) || !battle->Kind().hasReward) return;
-    rewardDeadline = app.loop.clock.time + app.Get<Api>().timeout;
-    lastShownStar.reset();
+    rewardWaitDeadline = app.loop.clock.time + app.Get<Api>().timeout;
+    lastShownStarDust.reset();
     app.Get<AccountNotices>().lastRun.Watch(
         *this, [this, room = app.Get<MatchData>().info.roomId,
                 shown = RunReward{}](const CreditedRun& run) mutable {
             if (run.room != room) return;
-            rewardDeadline = 0;
+            rewardWaitDeadline = 0;
             if (run.brought == RunReward{}) return;
             if (shown == RunReward{}) shown = run.brought;
             // If the home screen has already shown the new amount of star dust, it must not go back
             // to the old one for the animation.
             const bool isAlreadyShown =
-                lastShownStar && data.me->star < *lastShownStar + shown.star;
+                lastShownStarDust && data.me->star < *lastShownStarDust + shown.star;
             // the reward is shown again if a season card doubles it afterwards
             ShowReward(mainScene, shown, isAlreadyShown);
         });

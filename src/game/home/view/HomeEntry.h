@@ -27,7 +27,7 @@ private:
     // earliest time for the next pop-up
     double popupsAllowedAt = std::numeric_limits<double>::infinity();
     // the amount of star dust that the home screen has shown last
-    std::optional<int> lastShownStar;
+    std::optional<int> lastShownStarDust;
     // Until this time, pop-ups wait for the reward of the last battle. 0: no reward is expected.
-    double rewardDeadline = 0;
+    double rewardWaitDeadline = 0;
 };

@@ -35,10 +35,10 @@ void HomeGuildButton::Start() {
 }
 
 void HomeGuildButton::LateUpdate() {
-    if (std::exchange(mustUpdateColors, false)) UpdateColors();
+    if (std::exchange(mustUpdateColors, false)) UpdateGuildButtonColors();
 }
 
-void HomeGuildButton::UpdateColors() {
+void HomeGuildButton::UpdateGuildButtonColors() {
     const bool needsAttention = service.CountUnreadAndClaimable(app.Get<WallClock>().Now()) > 0;
     object.Find<UiButton>()->SetTypeButton(needsAttention ? ButtonType::Red : ButtonType::White);
     Label& text = *object.Child("text")->Find<Label>();

@@ -11,7 +11,7 @@ public:
     void LateUpdate() override;
 
 private:
-    void UpdateColors();
+    void UpdateGuildButtonColors();
     Task<> OpenGuild();
 
     GuildService& service;

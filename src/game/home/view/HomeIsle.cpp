@@ -49,7 +49,7 @@ HomeIsle::HomeIsle(Object& object)
     companion.object.SetActive(false);
     player.idleMode = companion.idleMode = PlayerPortrait::IdleMode::AtHome;
     stage.beforeDrawing.Listen(*this, [this](glm::ivec2 size) { PlaceCamera(size); });
-    pan.moved.Listen(*this, [this] { OnPan(); });
+    pan.moved.Listen(*this, [this] { OnIslePanned(); });
     if (auto* touch = app.Find<Touch>()) touch->Add(pan);
 }
 
@@ -105,7 +105,7 @@ void HomeIsle::PlaceCamera(glm::vec2 imageSize) {
 }
 
 // Rotates the player's figure. Dragging across the whole screen turns it once around.
-void HomeIsle::OnPan() {
+void HomeIsle::OnIslePanned() {
     const bool isInDragArea = !dragArea || dragArea->GetScreenBox().Contains(pan.startPoint);
     if (!object.IsActive() || !stage.showsModels || app.Get<Touch>().GetCurrIndex() != 0 ||
         !isInDragArea)
@@ -127,7 +127,7 @@ void HomeIsle::HideCompanion(bool isAnimated) {
     MovePlayer(0, isAnimated);
 }
 
-void HomeIsle::SetSearching(bool on) {
+void HomeIsle::SetSearchEffect(bool on) {
     player.idleMode = on ? PlayerPortrait::IdleMode::Waiting : PlayerPortrait::IdleMode::AtHome;
     if (on == bool(searchEffect)) return;
     if (on) {
@@ -139,8 +139,8 @@ void HomeIsle::SetSearching(bool on) {
     }
 }
 
-void HomeIsle::Celebrate() {
-    SetSearching(false);
+void HomeIsle::PlayCompanionFoundEffect() {
+    SetSearchEffect(false);
     PlayEffect(isle, "CompanionFound", {});
     for (PlayerPortrait* portrait : {&player, &companion}) portrait->PlayGesture("cheer");
 }

@@ -24,10 +24,10 @@ public:
     void ShowCompanion(const StructUser& user, bool isAnimated = true);
     void HideCompanion(bool isAnimated = true);
 
-    // SetSearching shows or hides the effect of a search for a companion. Celebrate ends it with
+    // SetSearchEffect shows or hides the effect of a search for a companion. Celebrate ends it with
     // the effect of a successful search.
-    void SetSearching(bool on);
-    void Celebrate();
+    void SetSearchEffect(bool on);
+    void PlayCompanionFoundEffect();
 
     Stage& stage;
     Object& isle;  // the parent of everything that floats up and down with the isle
@@ -42,7 +42,7 @@ private:
     void AddClouds();
     void DriftClouds();
     void PlaceCamera(glm::vec2 imageSize);
-    void OnPan();
+    void OnIslePanned();
     void MovePlayer(float x, bool isAnimated);
 
     Transform& playerTransform;

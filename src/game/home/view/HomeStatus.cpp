@@ -32,7 +32,7 @@ HomeStatus::HomeStatus(Object& object, const Home& home)
       star(AddCurrencyCounter("StarDust", "star", AlertStar)),
       moon(AddCurrencyCounter("MoonDust", "moon", AlertMoon)) {
     rect.setTransform(ui.Dp(43), ui.getStatusHeight(), ui.Dp(2) + ui.xPad(), ui.getiPhoneXTop());
-    AddButton("Settings", "settings", 39.5f, 0, OpenSettings);
+    AddButton("Settings", "settings", 39.5f, 0, OpenSettingsScreen);
     AddButton("More", "homeMore", 35.5f, 1, OpenMoreScreen);
     const bool isStoreOpen = !app.Get<Data>().inReview;
     moon.icon.SetVisible(isStoreOpen);

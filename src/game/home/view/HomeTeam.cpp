@@ -55,15 +55,15 @@ void HomeTeam::Start() {
         UpdateCompanion();
         auto& isle = app.Get<MainScene>().isle;
         state == MatchButtonState::UnCancel
-            ? isle.Celebrate()
-            : isle.SetSearching(state == MatchButtonState::Matching);
+            ? isle.PlayCompanionFoundEffect()
+            : isle.SetSearchEffect(state == MatchButtonState::Matching);
     });
     inviteService.pendingInvitation.Watch(
         *this, [this](const auto& invitation) { ShowInvitation(invitation); });
     app.Get<Mini>().teamInviteReceived.Listen(*this, [this](const auto& link) {
         if (!link.Invitor || !link.RoomId) return;
         const bool isSnowballs = link.Mode == "friendsVs";
-        inviteService.InviteAccept({ParseId(*link.Invitor), "", *link.RoomId,
+        inviteService.InviteAccept({ParsePlayerOrGuildId(*link.Invitor), "", *link.RoomId,
                                     isSnowballs ? TeamPlayMode::SNOWBALL : TeamPlayMode::PVE});
     });
 }
@@ -80,20 +80,20 @@ void HomeTeam::UpdateCompanion() {
 }
 
 void HomeTeam::ShowInvitation(const std::optional<Invitation>& invitation) {
-    if (banner) banner->object.Destroy();
+    if (inviteBanner) inviteBanner->object.Destroy();
     if (!invitation) return;
-    banner = Open<Notification>(app, "Notification");
+    inviteBanner = Open<Notification>(app, "Notification");
     const bool isSnowballs = invitation->mode == TeamPlayMode::SNOWBALL;
-    banner->Image = "friends";
-    banner->Title = invitation->name;
-    banner->Description = isSnowballs ? "想和你打雪球！" : "想和你组队！";
-    banner->ButtonText = "加入";
-    banner->seconds = 10;
-    banner->ButtonAction = [this, invitationToAccept = *invitation] {
+    inviteBanner->Image = "friends";
+    inviteBanner->Title = invitation->name;
+    inviteBanner->Description = isSnowballs ? "想和你打雪球！" : "想和你组队！";
+    inviteBanner->ButtonText = "加入";
+    inviteBanner->seconds = 10;
+    inviteBanner->ButtonAction = [this, invitationToAccept = *invitation] {
         inviteService.InviteAccept(invitationToAccept);
     };
-    banner->onIgnored = [this] {
-        banner = {};  // forget the banner now: it still exists while it slides away
+    inviteBanner->onNotificationIgnored = [this] {
+        inviteBanner = {};  // forget the banner now: it still exists while it slides away
         inviteService.pendingInvitation.Set({});
     };
 }

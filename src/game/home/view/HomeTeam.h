@@ -21,5 +21,5 @@ private:
     InviteService& inviteService;
     Rect& page;
     Rect &invite, &inviteOS;
-    WeakRef<Notification> banner;
+    WeakRef<Notification> inviteBanner;
 };

@@ -13,15 +13,21 @@ public:
     void Start() override;
 
 private:
-    int GetProgress() const override { return GetMyLevel(app); }
-    bool IsBought() const override { return Claimed().unlockedPaid != 0; }
+    int GetTrackProgress() const override { return GetMyLevel(app); }
+    bool IsPaidTrackBought() const override { return GetClaimedRewards().unlockedPaid != 0; }
     bool IsClaimed(const Row& row, bool isPaid) const override;
-    int GetFirstVisibleRow() const override { return GetProgress() < 4 ? 0 : GetProgress() - 2; }
+    int GetFirstVisibleRow() const override {
+        return GetTrackProgress() < 4 ? 0 : GetTrackProgress() - 2;
+    }
     Task<Response<BasicClass>> ClaimMoon(int level, bool isPaid) override {
         return app.Get<Account>().Execute<GetLevelMoonRewardRequest>(level, isPaid);
     }
-    void ChooseLegend(int level) override { ShowEquipDex(app, TypeEquipDex::LEVELREWARD, level); }
-    const StructLevelReward& Claimed() const { return app.Get<Data>().account.Get().levelReward; }
+    void ChooseLegendItem(int level) override {
+        ShowEquipDex(app, TypeEquipDex::LEVELREWARD, level);
+    }
+    const StructLevelReward& GetClaimedRewards() const {
+        return app.Get<Data>().account.Get().levelReward;
+    }
 };
 
 LevelRewards::LevelRewards(Object& object)
@@ -47,7 +53,7 @@ void LevelRewards::Start() {
 }
 
 bool LevelRewards::IsClaimed(const Row& row, bool isPaid) const {
-    const StructLevelReward& claimed = Claimed();
+    const StructLevelReward& claimed = GetClaimedRewards();
     if (!isPaid) return claimed.free >= row.number;
     if (!row.isLegend) return claimed.paid >= row.number;
     return (row.number == 5 && claimed.legend5) || (row.number == 15 && claimed.legend15) ||

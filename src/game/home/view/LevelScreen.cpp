@@ -25,22 +25,22 @@ constexpr float rowHeight = 11;  // in layout units
 
 class LevelRow : public TableViewCell<MedalData> {
 public:
-    // `lastUnlockedId` is the id of the last level that is shown as unlocked.
-    LevelRow(Object& object, const int& lastUnlockedId);
+    // `lastUnlockedRowId` is the id of the last level that is shown as unlocked.
+    LevelRow(Object& object, const int& lastUnlockedRowId);
     void UpdateContent(const MedalData& data) override;
-    void AnimateUnlock();  // the animation of a row that becomes unlocked
+    void AnimateLevelUnlock();  // the animation of a row that becomes unlocked
 
 private:
-    void AddFlash();
-    void Highlight(bool on);
-    void ShowExplanation();
-    void ConfirmStory();
+    void AddUnlockFlash();
+    void HighlightLevelRow(bool on);
+    void ExplainLevelUnlock();
+    void AskToPlayStory();
 
     const UiKit& ui;
-    const int& lastUnlockedId;
+    const int& lastUnlockedRowId;
     Rect &bubble, &body, &quality, &picture, &button, &lockIcon;
     Label &level, &title, &category;
-    Image& cardImage;
+    Image& levelCardImage;
     MedalData row;
     LevelUnlock unlock;
     Loop::TweenId fadeTween = 0;
@@ -53,10 +53,10 @@ static Label& AddCategoryLabel(Rect& body) {
     return note.Add<Label>("", ui.Font(13, UiKit::faded, Align::Centre));
 }
 
-LevelRow::LevelRow(Object& object, const int& lastUnlockedId)
+LevelRow::LevelRow(Object& object, const int& lastUnlockedRowId)
     : TableViewCell(object),
       ui(app.Get<UiKit>()),
-      lastUnlockedId(lastUnlockedId),
+      lastUnlockedRowId(lastUnlockedRowId),
       bubble(rect.AddChild("level").Place(3, 3, 0, 3.5f)),
       body(rect.AddChild("body").Place(38, 10, 5, 0)),
       quality(body.AddChild("imageQuality").Place(6, 6, 2, 2)),
@@ -70,13 +70,13 @@ LevelRow::LevelRow(Object& object, const int& lastUnlockedId)
                 .Place(16.5f, 3, 9.5f, 2)
                 .Add<Label>("", ui.Font(15, UiKit::title, Align::Left, true))),
       category(AddCategoryLabel(body)),
-      cardImage(ui.Card(body)) {
+      levelCardImage(ui.Card(body)) {
     bubble.Add<Image>("", UiKit::blue).cornerRadius = ui.Dp(1.5f);
     quality.Add<Image>();
     picture.Add<Image>();
     lockIcon.Add<Image>("attribute/k18");
     ui.Button(button, "查看", ButtonType::BlueLight, 13).style.color = UiKit::blue;
-    button.onClick = [this] { ShowExplanation(); };
+    button.onClick = [this] { ExplainLevelUnlock(); };
 }
 
 void LevelRow::UpdateContent(const MedalData& data) {
@@ -93,7 +93,7 @@ void LevelRow::UpdateContent(const MedalData& data) {
     picture.object.Find<Image>()->picture = unlock.picture;
     picture.SetVisible(!unlock.picture.empty());
 
-    const bool hasUnlock = row.id <= lastUnlockedId;
+    const bool hasUnlock = row.id <= lastUnlockedRowId;
     button.SetVisible(hasUnlock);
     lockIcon.SetVisible(!hasUnlock);
     // Locked rows are paler, but their cards are not transparent.
@@ -102,10 +102,10 @@ void LevelRow::UpdateContent(const MedalData& data) {
     const Color accentColor = hasUnlock ? UiKit::blue : UiKit::faded;
     bubble.object.Find<Image>()->color = accentColor;
     AddOutline(level, accentColor);
-    Highlight(hasUnlock && GetMyLevel(app) == row.level);
+    HighlightLevelRow(hasUnlock && GetMyLevel(app) == row.level);
 }
 
-void LevelRow::AnimateUnlock() {
+void LevelRow::AnimateLevelUnlock() {
     UpdateContent(row);
     bubble.scale = glm::vec2(1);
     AnimateValue<float>(
@@ -113,11 +113,11 @@ void LevelRow::AnimateUnlock() {
         [this](float now) { body.scale = bubble.scale = glm::vec2(now); }, {}, EaseBack);
     AnimateValue<float>(app.loop, *this, 1.8f, 1, 0.5,
                         [this](float now) { picture.scale = glm::vec2(now); });
-    AddFlash();
+    AddUnlockFlash();
 }
 
 // Lets the card flash, and stars fly out of its picture.
-void LevelRow::AddFlash() {
+void LevelRow::AddUnlockFlash() {
     static constexpr int stars = 10;
     static constexpr float bright = 0.6f;
     Rect& flash = body.AddChild("light").Place(38, 10, 0, 0);
@@ -136,7 +136,7 @@ void LevelRow::AddFlash() {
         star.acceptsTouches = false;
         star.Add<Image>("star");
         const glm::vec2 from = star.position;
-        app.loop.Tween(star, 0.7, [=, &star](double progress) {
+        app.loop.StartTween(star, 0.7, [=, &star](double progress) {
             star.position = from + offset * float(EaseOut(progress));
             star.rotation = 160 * float(progress);
             star.scale = glm::vec2(1.2f * float(1 - progress * progress));
@@ -145,19 +145,19 @@ void LevelRow::AddFlash() {
     }
 }
 
-void LevelRow::Highlight(bool on) {
+void LevelRow::HighlightLevelRow(bool on) {
     app.loop.Stop(fadeTween);
-    cardImage.color = on ? UiKit::blueLight : UiKit::white;
+    levelCardImage.color = on ? UiKit::blueLight : UiKit::white;
     if (!on) return;
     fadeTween = app.loop.Delay(*this, 1, [this] {
         fadeTween = AnimateValue<Color>(app.loop, *this, UiKit::blueLight, UiKit::white, 0.3,
-                                        [this](Color color) { cardImage.color = color; });
+                                        [this](Color color) { levelCardImage.color = color; });
     });
 }
 
-void LevelRow::ShowExplanation() {
+void LevelRow::ExplainLevelUnlock() {
     PlaySFX(app, "tap");
-    if (row.type == MedalType::STORY) return ConfirmStory();
+    if (row.type == MedalType::STORY) return AskToPlayStory();
     if (row.type == MedalType::TREASURE) {
         const int first = std::atoi(row.content.c_str());
         Open<TreasureMe>(app, "TreasureMe", "强化列表",
@@ -172,7 +172,7 @@ void LevelRow::ShowExplanation() {
     alert.arg = explanation.hasNarrowText ? 2 : 0;
 }
 
-void LevelRow::ConfirmStory() {
+void LevelRow::AskToPlayStory() {
     const std::string reason = WhyBusy(app, "进入剧情");
     if (!reason.empty()) return ToastPlayer(app, reason);
     const auto enter = [&app = app, story = std::atoi(row.content.c_str())] {
@@ -186,18 +186,19 @@ void LevelRow::ConfirmStory() {
 class LevelList : public TableView<MedalData> {
 public:
     LevelList(Object& object, int seenLevel)
-        : TableView(object), lastUnlockedId(GetLastRowId(std::min(seenLevel, GetMyLevel(app)))) {}
+        : TableView(object),
+          lastUnlockedRowId(GetLastRowId(std::min(seenLevel, GetMyLevel(app)))) {}
     void Start() override;
 
 private:
-    Cell& MakeCell(Object& object) override { return object.Add<LevelRow>(lastUnlockedId); }
+    Cell& MakeCell(Object& object) override { return object.Add<LevelRow>(lastUnlockedRowId); }
     int GetLastRowId(int level) const;
     Task<> AnimateNewUnlocks(int last);
     float CellHeightAtIndex(int) const override { return app.Get<UiKit>().Dp(rowHeight); }
-    void AddLine();
+    void AddConnectingLine();
     void Locate();
 
-    int lastUnlockedId;
+    int lastUnlockedRowId;
 };
 
 int LevelList::GetLastRowId(int level) const {
@@ -211,13 +212,13 @@ Task<> LevelList::AnimateNewUnlocks(int last) {
     static constexpr double slideInSeconds = 0.45, rowDelay = 0.22;
     static constexpr const char* sounds[] = {"piece1", "piece2", "piece3", "piece4"};
     co_await Seconds(app.loop, slideInSeconds);
-    for (std::size_t opened = 0; lastUnlockedId < last;) {
-        ++lastUnlockedId;
+    for (std::size_t opened = 0; lastUnlockedRowId < last;) {
+        ++lastUnlockedRowId;
         const auto cell = std::ranges::find_if(cells, [this](const TableViewCellBase* one) {
-            return one->object.IsSelfActive() && tableData[one->dataIndex].id == lastUnlockedId;
+            return one->object.IsSelfActive() && tableData[one->dataIndex].id == lastUnlockedRowId;
         });
         if (cell == cells.end()) continue;
-        static_cast<LevelRow*>(*cell)->AnimateUnlock();
+        static_cast<LevelRow*>(*cell)->AnimateLevelUnlock();
         PlaySFX(app, sounds[std::min(opened++, std::size(sounds) - 1)]);
         co_await Seconds(app.loop, rowDelay);
     }
@@ -229,15 +230,15 @@ void LevelList::Start() {
         if (row.type != MedalType::NONE) tableData.push_back(row);
     padding = glm::vec2(ui.Dp(1));
     SetScrollView();
-    AddLine();
+    AddConnectingLine();
     UpdateContents();
     Locate();
-    if (const int last = GetLastRowId(GetMyLevel(app)); lastUnlockedId < last)
+    if (const int last = GetLastRowId(GetMyLevel(app)); lastUnlockedRowId < last)
         app.loop.Run(*this, AnimateNewUnlocks(last));
 }
 
 // Adds the vertical line that connects the level numbers.
-void LevelList::AddLine() {
+void LevelList::AddConnectingLine() {
     const UiKit& ui = app.Get<UiKit>();
     rectScroll.content.AddChild("line")
         .setTransform(2 * ui.lineHeight, ui.Dp(rowHeight) * float(tableData.size() - 1),
@@ -254,7 +255,7 @@ void LevelList::Locate() {
     const auto rowsAbove = float(first - tableData.begin()) - 4;
     if (rowsAbove > 0)
         rectScroll.SetOffset(
-            std::min(rowsAbove * app.Get<UiKit>().Dp(rowHeight), rectScroll.MaxOffset()));
+            std::min(rowsAbove * app.Get<UiKit>().Dp(rowHeight), rectScroll.GetMaxScrollOffset()));
 }
 
 class LevelScreen : public Screen {

@@ -45,7 +45,7 @@ static void BuildColumnPage(Rect& page) {
 // no background.
 static constexpr struct {
     const char* name;
-    void (*buildPage)(Rect& page);
+    void (*buildTabPage)(Rect& page);
 } tabs[MainScene::tabCount] = {
     {"Store", [](Rect& page) { page.Add<Store>(); }}, {"Me", BuildColumnPage<Me>},
     {"Home", [](Rect& page) { page.Add<Home>(); }},   {"Message", BuildMessagesPage},
@@ -65,7 +65,7 @@ MainScene::MainScene(Object& scene)
       data(app.Get<Data>()),
       main(AddCanvas(scene).AddChild("main").setTransform(ui.screenWidth, ui.screenHeight, 0, 0)),
       background(main.AddChild("background")),
-      pageRow(main.AddChild("Display")),
+      tabPagesRow(main.AddChild("Display")),
       tabbar(main.AddChild("Tabbar")) {
     // leaves space for the button below the isle
     isle.isleWidthFraction = 0.95f * ui.screenWidthPad() / ui.screenWidth;
@@ -96,11 +96,11 @@ void MainScene::Start() {
     data.me->equipLook.changed.Listen(*this, [this](const auto&) { hasNewEquipment = true; });
     WatchTeam();
     data.account.Watch(*this, &StructMe::dream, [this](const StructDream& dream) {
-        if (data.me) badges[StoreTab]->Set(CountFreeChests(dream, data.me->medal.Get()));
+        if (data.me) tabBadges[StoreTab]->Set(CountFreeChests(dream, data.me->medal.Get()));
     });
-    app.Get<ImClient>().unreadCount.Watch(*this,
-                                          [this](int number) { badges[MessageTab]->Set(number); });
-    object.Add<ProfileBadgeUpdater>(*badges[ProfileTab]);
+    app.Get<ImClient>().unreadCount.Watch(
+        *this, [this](int number) { tabBadges[MessageTab]->Set(number); });
+    object.Add<ProfileBadgeUpdater>(*tabBadges[ProfileTab]);
     app.ProvideIn<LookScoreService>(object);
     object.Add<DailyRefresh>();
     object.Add<HomeEntry>(*this);
@@ -108,7 +108,7 @@ void MainScene::Start() {
 
 // Goes to the home page when the player has joined a friend's team, and closes all open screens.
 // Only a chest that is being opened is shown to the end first.
-static Task<> GoToTeam(MainScene& mainScene, TeamPlayMode mode) {
+static Task<> GoHomeForTeam(MainScene& mainScene, TeamPlayMode mode) {
     App& app = mainScene.app;
     const Object& canvas = app.Get<UiKit>().GetCanvas()->object;
     co_await Until(app.loop, [&canvas] { return !canvas.Child("Gacha"); });
@@ -122,7 +122,7 @@ static Task<> GoToTeam(MainScene& mainScene, TeamPlayMode mode) {
 void MainScene::WatchTeam() {
     auto& invites = app.Get<InviteService>();
     invites.joined.Listen(
-        *this, [this](TeamPlayMode mode) { app.loop.Run(*this, GoToTeam(*this, mode)); });
+        *this, [this](TeamPlayMode mode) { app.loop.Run(*this, GoHomeForTeam(*this, mode)); });
     invites.team.Watch(*this, &TeamModel::id,
                        [this, &invites, known = invites.team.Get().id](int id) {
                            if (id != known && invites.team.Get().isP1)
@@ -135,11 +135,11 @@ void MainScene::WatchTeam() {
 void MainScene::SetDisplay() {
     const float top = ui.getStatusHeight() + ui.getiPhoneXTop();
     const float height = ui.screenHeight - ui.getiPhoneXBottom() - ui.getTabbarHeight() - top;
-    pageRow.setTransform(tabCount * ui.screenWidth, height, 0, top);
+    tabPagesRow.setTransform(tabCount * ui.screenWidth, height, 0, top);
     for (int i = 0; i < tabCount; ++i) {
-        pages[i] = &pageRow.AddChild(tabs[i].name)
+        pages[i] = &tabPagesRow.AddChild(tabs[i].name)
                         .setTransform(ui.screenWidth, height, float(i) * ui.screenWidth, 0);
-        tabs[i].buildPage(*pages[i]);
+        tabs[i].buildTabPage(*pages[i]);
     }
     home = pages[HomeTab]->object.Find<Home>();
     isle.dragArea = home->dragArea;
@@ -163,7 +163,7 @@ void MainScene::SetTabbar() {
         if (i != HomeTab)
             app.Get<Canvas>().pictures.GetSize(std::string("tab") + tabs[i].name + "Selected");
         button.onClick = [this, i] { SwitchTabbar(Tab(i), true); };
-        badges[i] = &button.AddChild("badge").Add<Badge>();
+        tabBadges[i] = &button.AddChild("badge").Add<Badge>();
     }
     // The store tab is at the same position as the back button of screens. After a double tap on
     // that button, the second tap must not open the store while the screen slides away.
@@ -181,7 +181,7 @@ void MainScene::SwitchTabbar(Tab tab, bool playSFX) {
             tabIcons[i]->picture = std::string("tab") + tabs[i].name + (i == tab ? "Selected" : "");
     }
     if (playSFX) app.Get<Audio>().PlayMediumNoDelay("tab", false, AssetGroups::UIType::ALL);
-    pageRow.setXLeft(-float(tab) * ui.screenWidth);
+    tabPagesRow.setXLeft(-float(tab) * ui.screenWidth);
     UpdateVisibility();
     EasterEgg();
 }

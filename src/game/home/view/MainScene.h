@@ -39,10 +39,10 @@ private:
     const UiKit& ui;
     const Data& data;
     Rect& main;  // contains the whole scene, but not the screens and dialogs that open over it
-    Rect &background, &pageRow, &tabbar;
+    Rect &background, &tabPagesRow, &tabbar;
     std::array<Rect*, tabCount> pages{};
     std::array<Image*, tabCount> tabIcons{};
-    std::array<Badge*, tabCount> badges{};
+    std::array<Badge*, tabCount> tabBadges{};
     Tab selectedTab = HomeTab;
     int countTapMe = 0;
     bool isSceneHidden = false;

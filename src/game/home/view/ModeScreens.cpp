@@ -7,14 +7,14 @@
 #include "game/ui/view/RunInScene.h"
 #include "game/ui/view/UiKit.h"
 
-static Task<> OpenSeason(App& app) {
+static Task<> OpenRankedSeason(App& app) {
     if (co_await FetchSeason(app)) ShowSeasonalRank(app);
 }
 
 void OpenSeasonalRank(App& app) {
     const std::string reason = WhyBusy(app, "玩排位赛");
     if (!reason.empty()) return app.Get<MessageDisplay>().Alert(reason);
-    RunInScene(app, OpenSeason(app));
+    RunInScene(app, OpenRankedSeason(app));
 }
 
 void OnHost(App& app) {

@@ -34,7 +34,7 @@ void MoreScreen::Start() {
     if (!app.Get<Data>().inReview) {
         add("searchUser", "搜索玩家", SearchPlayers);
         add("addFriend", "添加好友", AddFriend);
-        if (app.Get<CommunityGroup>().Exists())
+        if (app.Get<CommunityGroup>().HasGroupLink())
             rows.AddButton("group", "玩家 QQ 群", [&app = app] { OnGroup(app); });
         rows.EndRowGroup();
     }

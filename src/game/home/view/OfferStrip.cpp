@@ -67,7 +67,7 @@ std::string OfferStrip::GetOfferPicture(PopupType type) const {
             return "commercializeFestival";
         case PopupType::LEVELREWARDS: {
             const auto& prefs = app.Get<GPlayerPrefs>();
-            const bool isNew = GetMyLevel(app) > prefs.levelRewardLastAccessLevel.Get();
+            const bool isNew = GetMyLevel(app) > prefs.levelAtLastRewardsVisit.Get();
             return isNew ? "commercializeLevelHighlight" : "commercializeLevel";
         }
         default:
@@ -91,7 +91,7 @@ void OfferStrip::OnClick(PopupType type, Image& picture) {
     PlaySFX(app, "tap");
     OpenLevelRewards(app);
     const auto& prefs = app.Get<GPlayerPrefs>();
-    prefs.levelRewardLastAccessLevel.Set(GetMyLevel(app));
+    prefs.levelAtLastRewardsVisit.Set(GetMyLevel(app));
     picture.picture = GetOfferPicture(type);
 }
 
@@ -112,7 +112,7 @@ public:
     void Start() override {
         Alert::Start();
         holder.AddChild("TagValue").Add<TagValue>().Show(valueText, 23, 2);
-        if (hasPictures) holder.AddChild("AlertSeasonCard").Add<AlertSeasonCard>();
+        if (hasOfferPictures) holder.AddChild("AlertSeasonCard").Add<AlertSeasonCard>();
         AddDiscountTag(*button, priceBefore);
         if (endTime == 0) return;
         Rect& countdown = holder.AddChild("CountDown");
@@ -127,8 +127,8 @@ public:
     }
 
     std::string valueText, priceBefore;
-    std::int64_t endTime = 0;  // Unix seconds; 0: the offer does not end
-    bool hasPictures = false;  // whether each line of the text has a picture next to it
+    std::int64_t endTime = 0;       // Unix seconds; 0: the offer does not end
+    bool hasOfferPictures = false;  // whether each line of the text has a picture next to it
 };
 
 OfferAlert& OpenOfferAlert(App& app, const IapProduct& product, bool isAbleToDestroyInAnimShowing) {
@@ -163,7 +163,7 @@ void OpenSeasonCardOffer(App& app, bool canCloseEarly) {
     auto& alert = OpenOfferAlert(app, *GetIapProductById(idSeasonCard), canCloseEarly);
     alert.stringTitle = "闪耀季卡";
     alert.stringImage = "seasonCard";
-    alert.hasPictures = true;
+    alert.hasOfferPictures = true;
     alert.arg = 3;
     for (const std::string& line : seasonCardBenefits)
         alert.stringContent +=

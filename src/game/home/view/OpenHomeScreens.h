@@ -4,9 +4,9 @@
 class App;
 
 // Functions that open the screens behind the buttons of the home screen.
-void OpenSettings(App& app);
-void OpenAccount(App& app);  // the screen on which players can delete their account
-void OpenCredits(App& app);  // the makers of the game and the authors of third-party parts
+void OpenSettingsScreen(App& app);
+void OpenAccountScreen(App& app);  // the screen on which players can delete their account
+void OpenCreditsScreen(App& app);  // the makers of the game and the authors of third-party parts
 // shows a web page of the game server, such as the user agreement
 void OpenWeb(App& app, const std::string& url);
 void OpenMoreScreen(App& app);  // player search, leaderboards and the catalogue of all equipment

@@ -26,17 +26,17 @@ ProfileMini::ProfileMini(Object& object, const BattleDataStruct& battle,
     const float top = ui.getiPhoneXTop() + ui.Dp(19), height = ui.Dp(39);
     const float bottom = ui.screenHeight - ui.getiPhoneXBottom() - ui.Dp(12);
     rect.setTransform(ui.screenWidth, height, ui.xPad(), (top + bottom - height) / 2);
-    AddMap(battle.map, battle.levelMap);
+    AddMapCard(battle.map, battle.levelMap);
     const auto& me = app.Get<Data>().me;
     const bool isP1 = battle.userDataP1 && me && me->userId == battle.userDataP1->userId;
     const auto& other = isP1 ? battle.userDataP2 : battle.userDataP1;
     if (other) AddPlayer(*other);
-    if (me) ShowFigures(*me, other.get());
+    if (me) ShowPlayerFigures(*me, other.get());
 }
 
 // Places the figures on the upper edge of the card. They fill the space above it, up to a maximum
 // height.
-void ProfileMini::ShowFigures(const StructUser& me, const StructUser* other) {
+void ProfileMini::ShowPlayerFigures(const StructUser& me, const StructUser* other) {
     constexpr float cardTop = 2, maxHeight = 30;
     const float room = rect.GetScreenBox().max.y - ui.Dp(cardTop);
     const float freeHeight = ui.screenHeight - room - ui.getiPhoneXTop();
@@ -61,7 +61,7 @@ void ProfileMini::AddLevelTag(Rect& block, float x, float y, int level) {
     tag.Add<Label>(std::to_string(level) + " 级", ui.Font(13, UiKit::blue, Align::Centre));
 }
 
-void ProfileMini::AddMap(int map, int levelMap) {
+void ProfileMini::AddMapCard(int map, int levelMap) {
     Rect& block = AddCard("mapHolder", 13.5f, 2, "梦境");
     auto& name = block.AddChild("mapContent").Add<Label>(GetMapName(map), ui.Font(15));
     const float width = name.GetTextSize().x;

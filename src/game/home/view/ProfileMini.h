@@ -12,8 +12,8 @@ public:
 
 private:
     void AddPlayer(const struct StructUser& user);
-    void ShowFigures(const StructUser& me, const StructUser* other);
-    void AddMap(int map, int levelMap);
+    void ShowPlayerFigures(const StructUser& me, const StructUser* other);
+    void AddMapCard(int map, int levelMap);
     Rect& AddCard(const char* name, float height, float y, const char* title);
     void AddLevelTag(Rect& block, float x, float y, int level);
 

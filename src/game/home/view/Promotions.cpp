@@ -35,7 +35,7 @@ public:
     explicit PromotionRow(Object& object);
     void UpdateContent(const PromotionItem& newItem) override;
 
-    std::function<void(const PromotionItem&)> onClaim;
+    std::function<void(const PromotionItem&)> onPromotionTapped;
 
 private:
     const UiKit& ui;
@@ -63,7 +63,7 @@ PromotionRow::PromotionRow(Object& object)
     body.Add<Image>("corner", UiKit::whiteLight);
     picture.cornerRadius = ui.Dp(1);
     OneClickRx(button, [this] {
-        if (item.hasPurchased == 0) onClaim(item);
+        if (item.hasPurchased == 0) onPromotionTapped(item);
     });
 }
 
@@ -89,7 +89,7 @@ private:
     Cell& MakeCell(Object& object) override;
     float CellHeightAtIndex(int index) const override;
 
-    void OnClaim(const PromotionItem& item);
+    void HandlePromotionTap(const PromotionItem& item);
     Task<> Claim(PromotionItem item);
     void ShowClaimedReward(const PromotionItem& item, const PromotionItemReward& reward);
 };
@@ -105,7 +105,7 @@ void PromotionsList::Start() {
 
 PromotionsList::Cell& PromotionsList::MakeCell(Object& object) {
     auto& row = object.Add<PromotionRow>();
-    row.onClaim = [this](const PromotionItem& item) { OnClaim(item); };
+    row.onPromotionTapped = [this](const PromotionItem& item) { HandlePromotionTap(item); };
     return row;
 }
 
@@ -113,7 +113,7 @@ float PromotionsList::CellHeightAtIndex(int index) const {
     return app.Get<UiKit>().Dp(index + 1 < int(tableData.size()) ? 11 : 10);
 }
 
-void PromotionsList::OnClaim(const PromotionItem& item) {
+void PromotionsList::HandlePromotionTap(const PromotionItem& item) {
     switch (item.type) {
         case PromotionType::PromotionPayMoonChest:
             return Buy(app, *GetIapProductByPackId(PackPromotionActivity));

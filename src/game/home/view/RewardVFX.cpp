@@ -19,7 +19,7 @@ RewardVFX::RewardVFX(Object& object, MainScene& scene, const RunReward& reward, 
       reward(reward) {
     rect.setTransform(ui.screenWidth, ui.screenHeight, 0, 0).acceptsTouches = false;
     if (isAlreadyShown) return;
-    scene.home->HoldBackReward(reward);
+    scene.home->DelayRewardDisplay(reward);
     scene.status->UpdateStatus();
 }
 
@@ -54,7 +54,7 @@ void RewardVFX::EmitParticles(const ParticleGroup& flight) {
     PlaySFX(app, "like");
     const int particles = std::clamp(flight.count, 1, maxParticles);
     for (int i = 0; i < particles; ++i) AddParticle(flight, i, particles);
-    app.loop.Delay(*this, arrivalDelay, flight.onArrival);
+    app.loop.Delay(*this, arrivalDelay, flight.onParticlesArrived);
 }
 
 // Adds one particle. It bursts out of the button, hovers for a moment and then flies to its goal.
@@ -74,7 +74,7 @@ void RewardVFX::AddParticle(const ParticleGroup& flight, int index, int particle
     particle.position = from;
     particle.Add<Image>(flight.picture);
     const double seconds = departureTime + flightDuration;
-    app.loop.Tween(particle, seconds, [=, &particle](double progress) {
+    app.loop.StartTween(particle, seconds, [=, &particle](double progress) {
         const double now = progress * seconds;
         const auto out = float(EaseOut(std::min(now / spreadDuration, 1.0)));
         const auto home = float(std::max((now - departureTime) / flightDuration, 0.0));

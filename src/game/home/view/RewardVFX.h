@@ -17,7 +17,7 @@ private:
         const char* picture;
         int count;
         const Rect& target;
-        std::function<void()> onArrival;
+        std::function<void()> onParticlesArrived;
     };
     Task<> Show();
     void EmitParticles(const ParticleGroup& flight);

@@ -86,7 +86,7 @@ void SettingsRows::AddSwitch(const char* name, const char* text, std::function<b
     };
 }
 
-Rect& SettingsRows::AddText(const char* name, const std::string& text) {
+Rect& SettingsRows::AddSettingsText(const char* name, const std::string& text) {
     Rect& row = content.AddChild(name).setTransform(ui.screenWidth, ui.Dp(rowHeight), 0,
                                                     ui.Dp(nextRowTop - 1));
     row.Add<Label>(text, ui.Font(10, UiKit::faded, Align::Centre));

@@ -4,7 +4,7 @@
 // Builds the rows of a settings screen from top to bottom. The rows of a group share a card.
 //
 //     SettingsRows rows(page);
-//     rows.AddButton("credits", "制作名单", [this] { OpenCredits(app); });
+//     rows.AddButton("credits", "制作名单", [this] { OpenCreditsScreen(app); });
 //     rows.EndRowGroup();
 class SettingsRows {
 public:
@@ -19,7 +19,7 @@ public:
     void EndRowGroup();
 
     // a line of small text below the last group
-    Rect& AddText(const char* name, const std::string& text);
+    Rect& AddSettingsText(const char* name, const std::string& text);
 
 private:
     Rect& AddRow(const char* name, const char* text, Align align);

@@ -77,7 +77,7 @@ void SettingsScreen::AddDocumentRows(SettingsRows& rows) {
                    [this, host] { OpenWeb(app, host + "/userAgreement"); });
     rows.AddButton("privacyPolicy", "隐私政策",
                    [this, host] { OpenWeb(app, host + "/privacyPolicy"); });
-    rows.AddButton("credits", "制作名单", [this] { OpenCredits(app); });
+    rows.AddButton("credits", "制作名单", [this] { OpenCreditsScreen(app); });
     rows.EndRowGroup();
 }
 
@@ -87,11 +87,11 @@ void SettingsScreen::AddAccountRows(SettingsRows& rows) {
         AlertInviteAndFriendsLoadAsync(app, FriendsVsType::Invite);
     });
     // the reward for videos is given out in the players' chat group
-    if (app.Get<CommunityGroup>().Exists())
+    if (app.Get<CommunityGroup>().HasGroupLink())
         rows.AddButton("video", "发视频得月尘", [this] { ShowVideoReward(); });
     if (app.Get<Settings>().Has("ReviewLink"))
         rows.AddButton("review", "给个好评", [this] { OpenReviewPage(); });
-    rows.AddButton("account", "账号管理", [this] { OpenAccount(app); });
+    rows.AddButton("account", "账号管理", [this] { OpenAccountScreen(app); });
     rows.EndRowGroup();
 }
 
@@ -117,8 +117,8 @@ static Task<> AwaitPendingRequests(App& app) {
     const double deadline = app.loop.clock.time + 2 * app.Get<Api>().timeout;
     const auto canStopWaiting = [&app, deadline] {
         const bool isDone = app.Get<Account>().HasNonePending() &&
-                            !app.Get<ImClient>().IsSending() &&
-                            app.Get<GSubjects>().relation.pendingLikes.empty();
+                            !app.Get<ImClient>().IsSendingMessages() &&
+                            app.Get<GSubjects>().relation.unconfirmedLikes.empty();
         return isDone || app.loop.clock.time >= deadline;
     };
     if (!canStopWaiting()) co_await Until(app.loop, canStopWaiting);
@@ -136,8 +136,8 @@ void SettingsScreen::ConfirmLogout() {
 
 void SettingsScreen::AddVersionRow(SettingsRows& rows) {
     const int id = app.Get<Data>().me->userId + displayedIdOffset;
-    Rect& version =
-        rows.AddText("Version", "ID " + std::to_string(id) + "  (" + std::string(appVersion) + ")");
+    Rect& version = rows.AddSettingsText(
+        "Version", "ID " + std::to_string(id) + "  (" + std::string(appVersion) + ")");
     const auto pressedAt = std::make_shared<double>(0);
     version.onDown = [this, pressedAt] { *pressedAt = app.loop.clock.realTime; };
     version.onUp = [this, pressedAt] {
@@ -147,4 +147,4 @@ void SettingsScreen::AddVersionRow(SettingsRows& rows) {
 
 }  // namespace
 
-void OpenSettings(App& app) { Open<SettingsScreen>(app, "VCSettings").Show(); }
+void OpenSettingsScreen(App& app) { Open<SettingsScreen>(app, "VCSettings").Show(); }

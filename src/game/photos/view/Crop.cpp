@@ -41,15 +41,15 @@ void Crop::Start() {
     const glm::vec2 corner = glm::floor((holder.size - side) / 2.0f);
     image = &holder.AddChild("image");
     image->Add<Image>(sourceImageName);
-    AddDarkCovers(corner);
+    DarkenAroundCropFrame(corner);
     border = &holder.AddChild("border").setTransform(side, side, corner.x, corner.y);
     auto& edge = border->Add<Image>("", Color(0));
     edge.outlineWidth = ui.Dp(0.25f);
-    UpdateImage();
+    UpdateCropImage();
     AddGestures();
 }
 
-void Crop::AddDarkCovers(glm::vec2 corner) {
+void Crop::DarkenAroundCropFrame(glm::vec2 corner) {
     const float side = std::floor(ui.Dp(frameSideUnits)), width = holder.size.x,
                 height = holder.size.y;
     const float topInset = std::ceil(ui.getiPhoneXTop());
@@ -70,25 +70,25 @@ void Crop::AddGestures() {
     const auto canEdit = [this] { return IsTopmost() && !isUploading; };
     dragGesture.moved.Listen(*this, [this, canEdit] {
         if (!canEdit()) return;
-        app.loop.Stop(moveTween);
+        app.loop.Stop(cropMoveTween);
         frame.Move(dragGesture.deltaTranslation);
-        UpdateImage();
+        UpdateCropImage();
     });
-    dragGesture.completed.Listen(*this, [this] { AnimateTo(frame); });
+    dragGesture.completed.Listen(*this, [this] { AnimateCropTo(frame); });
     pinch.moved.Listen(*this, [this, canEdit](float factor, glm::vec2 middle, glm::vec2 moved) {
         if (!canEdit()) return;
-        app.loop.Stop(moveTween);
+        app.loop.Stop(cropMoveTween);
         frame.Move(moved);
         frame.Zoom(factor, ToFramePosition(middle));
-        UpdateImage();
+        UpdateCropImage();
     });
-    pinch.completed.Listen(*this, [this] { AnimateTo(frame); });
+    pinch.completed.Listen(*this, [this] { AnimateCropTo(frame); });
     doubleTap.tapped.Listen(*this, [this, canEdit](glm::vec2 tapPosition) {
         if (!canEdit()) return;
         const float newScale = frame.scale == 1 ? CropFrame::maxScale : 1;
         CropFrame next = frame;
         next.Zoom(newScale / frame.scale, ToFramePosition(tapPosition));
-        AnimateTo(next);
+        AnimateCropTo(next);
     });
     auto& touch = app.Get<Touch>();
     touch.Add(dragGesture);
@@ -96,27 +96,27 @@ void Crop::AddGestures() {
     touch.Add(doubleTap);
 }
 
-void Crop::UpdateImage() {
+void Crop::UpdateCropImage() {
     image->size = frame.DisplaySize();
     image->anchor = image->pivot = glm::vec2(0.5f);
     image->position = frame.middle;
 }
 
-void Crop::AnimateTo(CropFrame target) {
-    target.ClampToLimits();
-    app.loop.Stop(moveTween);
-    moveTween =
+void Crop::AnimateCropTo(CropFrame target) {
+    target.ClampCropFrame();
+    app.loop.Stop(cropMoveTween);
+    cropMoveTween =
         AnimateValue<glm::vec3>(app.loop, *this, glm::vec3(frame.middle, frame.scale),
                                 glm::vec3(target.middle, target.scale), 0.2, [this](glm::vec3 now) {
                                     frame.middle = now;
                                     frame.scale = now.z;
-                                    UpdateImage();
+                                    UpdateCropImage();
                                 });
 }
 
 std::string Crop::EncodeCroppedImage() const {
     CropFrame clampedFrame = frame;
-    clampedFrame.ClampToLimits();
+    clampedFrame.ClampCropFrame();
     const auto [topLeft, size] = clampedFrame.GetCropRegion();
     Bitmap croppedImage(size);
     for (int y = 0; y < size.y; ++y)
@@ -133,16 +133,16 @@ Task<> Crop::Upload() {
     co_await NextFrame(app.loop);  // draws the loading overlay before the slow encoding starts
     if (!onCosUploadedSuccess) {
         const bool isUploaded = co_await UploadProfilePhoto(app, EncodeCroppedImage(), position);
-        co_return isUploaded ? HideAnim() : OnUploadFailed();
+        co_return isUploaded ? HideAnim() : OnPhotoUploadFailed();
     }
     const std::string name = co_await app.Get<Cos>().UploadPhoto(EncodeCroppedImage());
-    if (name.empty()) co_return OnUploadFailed();
+    if (name.empty()) co_return OnPhotoUploadFailed();
     onCosUploadedSuccess(name);
     HideAnim();
 }
 
 // Keeps the screen open, so that the player can try again.
-void Crop::OnUploadFailed() {
+void Crop::OnPhotoUploadFailed() {
     isUploading = false;
     ToastPlayer(app, "照片没有传上去，请重试。");
 }

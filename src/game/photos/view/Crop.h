@@ -16,15 +16,15 @@ public:
     std::function<void(const std::string& name)> onCosUploadedSuccess;
 
 private:
-    void AddDarkCovers(glm::vec2 corner);
+    void DarkenAroundCropFrame(glm::vec2 corner);
     void AddGestures();
-    void UpdateImage();
+    void UpdateCropImage();
     // moves the image to `target` with an animation, but keeps the frame covered
-    void AnimateTo(CropFrame target);
+    void AnimateCropTo(CropFrame target);
     glm::vec2 ToFramePosition(glm::vec2 screenPosition) const;
 
     Task<> Upload();
-    void OnUploadFailed();
+    void OnPhotoUploadFailed();
     std::string EncodeCroppedImage() const;  // returns the chosen part as a JPEG file
 
     const Bitmap sourceImage;
@@ -34,6 +34,6 @@ private:
     PanGesture dragGesture;
     PinchGesture pinch;
     TapGesture doubleTap;
-    Loop::TweenId moveTween = 0;
+    Loop::TweenId cropMoveTween = 0;
     bool isUploading = false;
 };

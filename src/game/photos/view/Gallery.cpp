@@ -27,9 +27,9 @@ Gallery::Gallery(Object& object, std::vector<Photo> shownPhotos, int current)
     rect.setTransform(width, ui.screenHeight, 0, 0);
     rect.onClick = [] {};
     // a second tap zooms, so do not close the gallery
-    rect.onDown = [this] { app.loop.Stop(closeTimer); };
+    rect.onDown = [this] { app.loop.Stop(galleryCloseTimer); };
     rect.onDragStart = [] {};
-    AddPages();
+    AddPhotoPages();
     AddGestures();
     AnimateOpen();
     app.loop.Run(*this, LoadLargeImages());
@@ -40,7 +40,7 @@ void Gallery::OnDestroy() {
         if (!page.largeImageName.empty()) app.Get<Canvas>().pictures.Remove(page.largeImageName);
 }
 
-void Gallery::AddPages() {
+void Gallery::AddPhotoPages() {
     for (const Photo& photo : photos) {
         Rect& image = rect.AddChild("GalleryImageHolder");
         image.anchor = image.pivot = glm::vec2(0.5f);
@@ -48,23 +48,23 @@ void Gallery::AddPages() {
         LoadUrlAndInto(image.Add<Image>(), photo.name, ImageType::s256Square);
         pages.push_back({&image});
     }
-    UpdatePages();
+    UpdatePhotoPages();
 }
 
-void Gallery::UpdatePages() {
+void Gallery::UpdatePhotoPages() {
     for (int i = 0; i < std::ssize(pages); ++i) {
         Rect& image = *pages[i].image;
         const bool isCurrent = i == current;
         image.position = {float(i - current) * pageDistance - offset, 0};
-        if (isCurrent) image.position += view.middle;
+        if (isCurrent) image.position += view.imageOffset;
         image.scale = glm::vec2(isCurrent ? view.scale : 1);
     }
 }
 
 // Moves and scales an image from one box on the screen to another. Used to open and close the
 // gallery.
-static void AnimateBetween(Rect& image, const Box& from, const Box& to,
-                           std::function<void()> onFinished) {
+static void AnimateImageBetween(Rect& image, const Box& from, const Box& to,
+                                std::function<void()> onFinished) {
     const auto setBox = [&image](glm::vec4 box) {
         image.position = {box.x, box.y};
         image.size = {box.z, box.w};
@@ -79,11 +79,11 @@ static void AnimateBetween(Rect& image, const Box& from, const Box& to,
 
 void Gallery::AnimateOpen() {
     const glm::vec2 middle = rect.GetScreenBox().Middle();
-    AnimateBetween(*pages[current].image, photos[current].thumbnailBox,
-                   {middle - width / 2, middle + width / 2},
-                   // Taps close the gallery only from now on: otherwise a double tap on the
-                   // thumbnail would open and close it.
-                   [this] { app.Get<Touch>().Add(tap); });
+    AnimateImageBetween(*pages[current].image, photos[current].thumbnailBox,
+                        {middle - width / 2, middle + width / 2},
+                        // Taps close the gallery only from now on: otherwise a double tap on the
+                        // thumbnail would open and close it.
+                        [this] { app.Get<Touch>().Add(tap); });
     AnimateValue<float>(app.loop, *this, 0, 1, 0.3,
                         [this](float alpha) { background.color.a = alpha; });
 }
@@ -91,11 +91,13 @@ void Gallery::AnimateOpen() {
 void Gallery::DestroyGallery() {
     if (std::exchange(isClosing, true)) return;
     layer.Close();
-    for (const Loop::TweenId tween : {pageTween, viewTween, closeTimer}) app.loop.Stop(tween);
+    for (const Loop::TweenId tween : {pageSlideTween, photoZoomTween, galleryCloseTimer})
+        app.loop.Stop(tween);
     Rect& image = *pages[current].image;
     const Box currentBox = image.GetScreenBox();
     image.scale = glm::vec2(1);
-    AnimateBetween(image, currentBox, photos[current].thumbnailBox, [this] { object.Destroy(); });
+    AnimateImageBetween(image, currentBox, photos[current].thumbnailBox,
+                        [this] { object.Destroy(); });
     AnimateValue<float>(app.loop, *this, background.color.a, 0, 0.3,
                         [this](float alpha) { background.color.a = alpha; });
 }
@@ -122,25 +124,26 @@ Task<> Gallery::LoadLargeImage(int pageIndex) {
 void Gallery::AddGestures() {
     layer.Open([this] { DestroyGallery(); });
     app.Get<Screens>().allScreensClosed.Listen(*this, [this] { DestroyGallery(); });
-    pan.moved.Listen(*this, [this] { OnPan(); });
+    pan.moved.Listen(*this, [this] { OnGalleryPanned(); });
     pan.completed.Listen(*this, [this] { OnPanCompleted(); });
     pinch.moved.Listen(*this, [this](float factor, glm::vec2 middle, glm::vec2 moved) {
         if (!layer.IsTopmost()) return;
-        app.loop.Stop(closeTimer);
+        app.loop.Stop(galleryCloseTimer);
         view = GetZoomedView(factor, middle);
-        view.middle += moved;
-        UpdatePages();
+        view.imageOffset += moved;
+        UpdatePhotoPages();
     });
-    pinch.completed.Listen(*this, [this] { AnimateTo(view); });
+    pinch.completed.Listen(*this, [this] { AnimateViewTo(view); });
     tap.tapped.Listen(*this, [this](glm::vec2) {
-        app.loop.Stop(closeTimer);  // the second tap of a double tap also arrives here
+        app.loop.Stop(galleryCloseTimer);  // the second tap of a double tap also arrives here
         if (layer.IsTopmost())
-            closeTimer = app.loop.Delay(*this, 0.3, [this] { DestroyGallery(); });
+            galleryCloseTimer = app.loop.Delay(*this, 0.3, [this] { DestroyGallery(); });
     });
     doubleTap.tapped.Listen(*this, [this](glm::vec2 tapPosition) {
         if (!layer.IsTopmost()) return;
-        app.loop.Stop(closeTimer);
-        AnimateTo(GetZoomedView((view.scale == 1 ? doubleTapScale : 1) / view.scale, tapPosition));
+        app.loop.Stop(galleryCloseTimer);
+        AnimateViewTo(
+            GetZoomedView((view.scale == 1 ? doubleTapScale : 1) / view.scale, tapPosition));
     });
     for (Gesture* gesture : std::initializer_list<Gesture*>{&pan, &pinch, &doubleTap})
         app.Get<Touch>().Add(*gesture);
@@ -150,34 +153,35 @@ void Gallery::AddGestures() {
 Gallery::View Gallery::GetZoomedView(float factor, glm::vec2 fixedPoint) const {
     const float scale = std::max(view.scale * factor, 0.3f);
     const glm::vec2 point = fixedPoint - rect.GetScreenBox().Middle();
-    return {point + (view.middle - point) * (scale / view.scale), scale};
+    return {point + (view.imageOffset - point) * (scale / view.scale), scale};
 }
 
-void Gallery::AnimateTo(View target) {
+void Gallery::AnimateViewTo(View target) {
     const float scale = glm::clamp(target.scale, 1.0f, maxScale);
     const glm::vec2 screen(width, ui.screenHeight);
     const glm::vec2 maxDistance = glm::max((width * scale - screen) / 2.0f, 0.0f);
     const glm::vec2 middle =
-        glm::clamp(target.middle * (scale / target.scale), -maxDistance, maxDistance);
-    app.loop.Stop(viewTween);
-    viewTween = AnimateValue<glm::vec3>(app.loop, *this, glm::vec3(view.middle, view.scale),
-                                        glm::vec3(middle, scale), 0.2, [this](glm::vec3 now) {
-                                            view = {now, now.z};
-                                            UpdatePages();
-                                        });
+        glm::clamp(target.imageOffset * (scale / target.scale), -maxDistance, maxDistance);
+    app.loop.Stop(photoZoomTween);
+    photoZoomTween =
+        AnimateValue<glm::vec3>(app.loop, *this, glm::vec3(view.imageOffset, view.scale),
+                                glm::vec3(middle, scale), 0.2, [this](glm::vec3 now) {
+                                    view = {now, now.z};
+                                    UpdatePhotoPages();
+                                });
 }
 
 float Gallery::GetOverscroll() const {
     const float maxDistance = width * (view.scale - 1) / 2;
-    return view.middle.x - glm::clamp(view.middle.x, -maxDistance, maxDistance);
+    return view.imageOffset.x - glm::clamp(view.imageOffset.x, -maxDistance, maxDistance);
 }
 
-void Gallery::OnPan() {
+void Gallery::OnGalleryPanned() {
     if (!layer.IsTopmost()) return;
-    app.loop.Stop(closeTimer);
-    app.loop.Stop(pageTween);
-    app.loop.Stop(viewTween);
-    if (mode == PanMode::Undecided) {
+    app.loop.Stop(galleryCloseTimer);
+    app.loop.Stop(pageSlideTween);
+    app.loop.Stop(photoZoomTween);
+    if (mode == PanMode::UndecidedPan) {
         const glm::vec2 movement = pan.deltaTranslation;
         const bool isDown = movement.y < 0 && -movement.y > std::abs(movement.x);
         mode = view.scale > 1 ? PanMode::MovingPhoto : isDown ? PanMode::Closing : PanMode::Paging;
@@ -186,18 +190,18 @@ void Gallery::OnPan() {
     }
     distance += pan.deltaTranslation;
     if (mode == PanMode::Paging) offset -= pan.deltaTranslation.x;
-    if (mode == PanMode::MovingPhoto) view.middle += pan.deltaTranslation;
+    if (mode == PanMode::MovingPhoto) view.imageOffset += pan.deltaTranslation;
     if (mode == PanMode::Closing) {
         const float photoScale = glm::clamp(1 + distance.y / ui.screenHeight, 0.3f, 1.0f);
         view = {distance, photoScale};
         background.color.a = photoScale;
     }
-    UpdatePages();
+    UpdatePhotoPages();
 }
 
 void Gallery::OnPanCompleted() {
-    const PanMode endedMode = std::exchange(mode, PanMode::Undecided);
-    if (!layer.IsTopmost() || endedMode == PanMode::Undecided) return;
+    const PanMode endedMode = std::exchange(mode, PanMode::UndecidedPan);
+    if (!layer.IsTopmost() || endedMode == PanMode::UndecidedPan) return;
     if (pan.HasFailed()) {  // a second finger touches the screen: this becomes a pinch
         background.color.a = 1;
         return ScrollAndSelect(current);
@@ -216,7 +220,7 @@ void Gallery::OnPanCompleted() {
     const float overscroll = GetOverscroll();
     if (endedMode == PanMode::MovingPhoto && std::abs(overscroll) > ui.Dp(3))
         return ScrollAndSelect(current + (overscroll < 0 ? 1 : -1));
-    AnimateTo(view);
+    AnimateViewTo(view);
 }
 
 void Gallery::ScrollAndSelect(int pageIndex) {
@@ -228,9 +232,9 @@ void Gallery::ScrollAndSelect(int pageIndex) {
         view = {};
         app.loop.Run(*this, LoadLargeImages());
     }
-    AnimateTo(view);
-    pageTween = AnimateValue<float>(app.loop, *this, offset, 0, 0.2, [this](float now) {
+    AnimateViewTo(view);
+    pageSlideTween = AnimateValue<float>(app.loop, *this, offset, 0, 0.2, [this](float now) {
         offset = now;
-        UpdatePages();
+        UpdatePhotoPages();
     });
 }

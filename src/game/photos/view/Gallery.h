@@ -15,7 +15,7 @@ public:
     void OnDestroy() override;
 
 private:
-    enum class PanMode { Undecided, Paging, MovingPhoto, Closing };
+    enum class PanMode { UndecidedPan, Paging, MovingPhoto, Closing };
     struct PhotoPage {
         Rect* image;
         bool isLargeImageRequested = false;
@@ -23,24 +23,24 @@ private:
         std::string largeImageName;
     };
     struct View {  // position and zoom of the current photo
-        glm::vec2 middle{0};
+        glm::vec2 imageOffset{0};
         float scale = 1;
     };
 
-    void AddPages();
+    void AddPhotoPages();
     void AddGestures();
-    void UpdatePages();
+    void UpdatePhotoPages();
     void AnimateOpen();
     void DestroyGallery();
 
     Task<> LoadLargeImages();
     Task<> LoadLargeImage(int pageIndex);
 
-    void OnPan();
+    void OnGalleryPanned();
     void OnPanCompleted();
     View GetZoomedView(float factor, glm::vec2 fixedPoint) const;
     // moves and zooms the photo to `target` with an animation, within the allowed limits
-    void AnimateTo(View target);
+    void AnimateViewTo(View target);
     void ScrollAndSelect(int pageIndex);
     // Returns how far a zoomed photo was dragged past its edge, in pixels. Negative values lead to
     // the next page, positive ones to the previous page.
@@ -56,7 +56,7 @@ private:
 
     float offset = 0;  // how far the pages are scrolled from the current one, in pixels
     View view;
-    PanMode mode = PanMode::Undecided;
+    PanMode mode = PanMode::UndecidedPan;
     glm::vec2 distance{0};
     double panStartTime = 0;
     bool isClosing = false;
@@ -65,5 +65,5 @@ private:
     PanGesture pan{2, 1};
     PinchGesture pinch;
     TapGesture tap, doubleTap;
-    Loop::TweenId pageTween = 0, viewTween = 0, closeTimer = 0;
+    Loop::TweenId pageSlideTween = 0, photoZoomTween = 0, galleryCloseTimer = 0;
 };

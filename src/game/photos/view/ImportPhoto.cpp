@@ -7,7 +7,7 @@
 #include "game/profile/ProfileChanges.h"
 #include "game/ui/view/NetImage.h"
 
-static Task<bool> UploadAndRegister(App& app, std::string jpeg, int position) {
+static Task<bool> UploadAndAddToProfile(App& app, std::string jpeg, int position) {
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
     const std::string name = co_await app.Get<Cos>().UploadPhoto(std::move(jpeg));
@@ -18,7 +18,7 @@ static Task<bool> UploadAndRegister(App& app, std::string jpeg, int position) {
 
 Task<bool> UploadProfilePhoto(App& app, std::string jpeg, int position) {
     return RunDetached(app.loop, app.Get<Account>(),
-                       UploadAndRegister(app, std::move(jpeg), position));
+                       UploadAndAddToProfile(app, std::move(jpeg), position));
 }
 
 static Task<bool> ImportPhotoFromUrl(App& app, std::string url) {

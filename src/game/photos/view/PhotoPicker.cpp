@@ -46,9 +46,10 @@ public:
     void Start() override {
         Screen::Start();
         auto& scroll = holder.Add<ScrollView>();
-        auto& grid = scroll.content.Add<Grid>(3, glm::vec2(ui.Dp(13.5f)), glm::vec2(ui.Dp(1)));
+        auto& grid =
+            scroll.content.Add<GridLayout>(3, glm::vec2(ui.Dp(13.5f)), glm::vec2(ui.Dp(1)));
         grid.padding = glm::vec2(ui.Dp(2.2f));
-        app.loop.Run(*this, LoadImages(scroll, grid));
+        app.loop.Run(*this, LoadPictureThumbnails(scroll, grid));
     }
 
     void OnDestroy() override {
@@ -60,7 +61,7 @@ private:
     static std::string PictureName(const fs::path& file) { return "folder/" + file.string(); }
 
     // Loads one image per frame, as reading a file takes long.
-    Task<> LoadImages(ScrollView& scroll, Grid& grid) {
+    Task<> LoadPictureThumbnails(ScrollView& scroll, GridLayout& grid) {
         for (const fs::path& file : files) {
             co_await NextFrame(app.loop);
             AddPicture(scroll.content, file);

@@ -18,7 +18,7 @@ static PortraitStage& AddPortrait(Rect& editor) {
     // There is no margin below the player's image: the figure ends at the frame's lower edge.
     Rect& player = frame.AddChild("player").Place(42, 34.5f, 0.5f, 0.5f);
     auto& portrait = player.Add<PortraitStage>(glm::ivec2(player.size));
-    player.Add<Image>().texture = portrait.Texture();
+    player.Add<Image>().texture = portrait.GetTexture();
     return portrait;
 }
 
@@ -34,13 +34,13 @@ ChangeLook::ChangeLook(Object& object, StructAvatar& avatar)
     panel.setTransform(ui.Dp(43), rect.size.y - ui.Dp(37.5f), ui.Dp(2), ui.Dp(37));
     ui.Card(panel).ninePatchCornerSize = ui.Dp(2);
     DressPortrait();
-    pan.moved.Listen(*this, [this] { OnPan(); });
+    pan.moved.Listen(*this, [this] { OnPortraitPanned(); });
     app.Get<Touch>().Add(pan);
     AddCategoryButtons();
     AddColorButtons();
     for (const Category category : {Skin, Hair, Eye})
-        choiceLists.push_back(&AddAppearanceChoices(category));
-    SelectCategory(Skin);
+        appearanceLists.push_back(&AddAppearanceChoices(category));
+    SelectAppearanceCategory(Skin);
 }
 
 // Shows the player's own face and hair, without equipment or a weapon in front of them.
@@ -52,7 +52,7 @@ void ChangeLook::DressPortrait() {
 }
 
 // A drag across the whole screen turns the player around once.
-void ChangeLook::OnPan() {
+void ChangeLook::OnPortraitPanned() {
     if (canTurnPortrait && !canTurnPortrait()) return;
     const Box frame = GetOrAddRect(portrait.object).GetScreenBox();
     if (frame.Contains(pan.startPoint))
@@ -72,7 +72,7 @@ void ChangeLook::AddCategoryButtons() {
         categoryButtons.push_back(&button.Add<Image>());
         button.onClick = [this, category] {
             PlaySFX(app, "tab");
-            SelectCategory(category);
+            SelectAppearanceCategory(category);
         };
     }
 }
@@ -95,12 +95,12 @@ ScrollView& ChangeLook::AddAppearanceChoices(Category category) {
     Rect& list = rect.AddChild("list");
     list.setTransform(ui.screenWidthPad(), rect.size.y - top - ui.Dp(1), 0, top);
     auto& scroll = list.Add<ScrollView>();
-    auto& grid = scroll.content.Add<Grid>(3, glm::vec2(ui.Dp(11)), glm::vec2(ui.Dp(1)));
+    auto& grid = scroll.content.Add<GridLayout>(3, glm::vec2(ui.Dp(11)), glm::vec2(ui.Dp(1)));
     grid.padding = {ui.Dp(6), ui.Dp(0.5f)};
     const int count = int(category == Hair  ? Choices::hair.size()
                           : category == Eye ? Choices::eye.size()
                                             : Choices::skinColor.size());
-    choiceButtons.emplace_back();
+    appearanceButtons.emplace_back();
     for (int item = 0; item < count; ++item) AddAppearanceChoice(category, scroll.content, item);
     scroll.content.setHeight(grid.ArrangeChildren() + ui.Dp(2.5f));
     return scroll;
@@ -115,35 +115,35 @@ void ChangeLook::AddAppearanceChoice(Category category, Rect& list, int item) {
         category == Skin ? UiKit::HexToColor(AddHashSign(Choices::skinColor[item])) : UiKit::white);
     background.cornerRadius = ui.Dp(1.5f);
     background.outlineColor = UiKit::blue;
-    choiceButtons.back().push_back(&background);
+    appearanceButtons.back().push_back(&background);
     if (category != Skin)
         cell.AddChild("picture")
             .Place(10, 10, 0.5f, 0.5f)
             .Add<Image>(category == Hair ? "hair" + std::to_string(Choices::hair[item])
                                          : "eye" + std::to_string(Choices::eye[item]));
-    cell.onClick = [this, category, item] { ChooseItem(category, item); };
+    cell.onClick = [this, category, item] { ChooseAppearanceItem(category, item); };
 }
 
-void ChangeLook::SelectCategory(Category category) {
+void ChangeLook::SelectAppearanceCategory(Category category) {
     static constexpr const char* pictures[] = {"changeLookSkin", "changeLookHair", "changeLookEye"};
     currentCategory = category;
     for (const Category each : {Skin, Hair, Eye}) {
         categoryButtons[each]->picture =
             std::string(pictures[each]) + (each == category ? "Selected" : "");
-        choiceLists[each]->rect.SetVisible(each == category);
+        appearanceLists[each]->rect.SetVisible(each == category);
     }
     colorRow->SetVisible(category != Skin);
     const auto& palette = category == Hair ? Choices::hairColor : Choices::eyeColor;
     for (std::size_t i = 0; i < colorButtons.size(); ++i)
         colorButtons[i]->color = UiKit::HexToColor(AddHashSign(palette[i]));
     HighlightSelection();
-    ZoomCamera(category != Skin);
+    ZoomToFaceOrBody(category != Skin);
 }
 
 // Moves the camera closer: to the whole figure while the player chooses the skin, to the face for
 // hair and eyes. The default camera is further away, to leave room for hats and weapons. For the
 // eyes, the figure also turns to the front.
-void ChangeLook::ZoomCamera(bool showsFace) {
+void ChangeLook::ZoomToFaceOrBody(bool showsFace) {
     const glm::vec2 targetView = showsFace ? glm::vec2(0.55f, 0.1f) : glm::vec2(0.78f, -0.12f);
     const glm::vec2 currentView(camera.fieldOfView / defaultCamera.fieldOfView,
                                 camera.eye.y - defaultCamera.eye.y);
@@ -162,11 +162,11 @@ void ChangeLook::HighlightSelection() {
     const int color = (currentCategory == Hair ? avatar.hairColor : avatar.eyeColor) - 1;
     for (int i = 0; i < int(colorButtons.size()); ++i)
         colorButtons[i]->outlineWidth = i == color ? ui.Dp(0.4f) : 0;
-    for (int i = 0; i < int(choiceButtons[currentCategory].size()); ++i) {
+    for (int i = 0; i < int(appearanceButtons[currentCategory].size()); ++i) {
         const bool isChosen = currentCategory == Skin   ? i + 1 == avatar.skinColor
                               : currentCategory == Hair ? Choices::hair[i] == avatar.hair
                                                         : Choices::eye[i] == avatar.eye;
-        choiceButtons[currentCategory][i]->outlineWidth = isChosen ? ui.Dp(0.5f) : 0;
+        appearanceButtons[currentCategory][i]->outlineWidth = isChosen ? ui.Dp(0.5f) : 0;
     }
 }
 
@@ -177,7 +177,7 @@ void ChangeLook::ChooseColor(int item) {
     HighlightSelection();
 }
 
-void ChangeLook::ChooseItem(Category category, int item) {
+void ChangeLook::ChooseAppearanceItem(Category category, int item) {
     PlaySFX(app, "tap");
     if (category == Skin) avatar.skinColor = item + 1;
     if (category == Hair) avatar.hair = Choices::hair[item];

@@ -17,17 +17,17 @@ private:
     enum Category { Skin, Hair, Eye };
 
     void DressPortrait();
-    void OnPan();
+    void OnPortraitPanned();
     void RotatePortrait(float degrees);
     void AddCategoryButtons();
     void AddColorButtons();
     ScrollView& AddAppearanceChoices(Category category);
     void AddAppearanceChoice(Category category, Rect& list, int item);
 
-    void SelectCategory(Category category);
+    void SelectAppearanceCategory(Category category);
     void ChooseColor(int item);
-    void ChooseItem(Category category, int item);
-    void ZoomCamera(bool showsFace);
+    void ChooseAppearanceItem(Category category, int item);
+    void ZoomToFaceOrBody(bool showsFace);
     void HighlightSelection();
 
     UiKit& ui;
@@ -42,8 +42,8 @@ private:
     Category currentCategory = Skin;
     std::vector<Image*> categoryButtons, colorButtons;
     Rect* colorRow = nullptr;
-    std::vector<ScrollView*> choiceLists;
-    std::vector<std::vector<Image*>> choiceButtons;
+    std::vector<ScrollView*> appearanceLists;
+    std::vector<std::vector<Image*>> appearanceButtons;
 };
 
 // The avatar editor as a page of its own. Its button saves. Leaving with unsaved changes asks

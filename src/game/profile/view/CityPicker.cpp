@@ -11,29 +11,29 @@ public:
 
     void Show(const std::vector<std::string>& entries, int selectedIndex);
     int GetSelectedIndex() const;
-    Event<> selectionChanged;  // another entry has reached the middle
+    Event<> selectedEntryChanged;  // another entry has reached the middle
 
 private:
-    void UpdateRowStyles();
+    void UpdateWheelRowStyles();
 
     const UiKit& ui;
     ScrollView& scroll;
     std::vector<Label*> rows;
-    int reportedIndex = 0;
+    int reportedEntryIndex = 0;
 };
 
 PickerWheel::PickerWheel(Object& object)
     : Component(object), ui(app.Get<UiKit>()), scroll(object.Add<ScrollView>()) {
     scroll.pageSize = std::ceil(ui.Dp(rowHeight));
     scroll.positionChanged.Listen(*this, [this](float) {
-        UpdateRowStyles();
-        if (std::exchange(reportedIndex, GetSelectedIndex()) != GetSelectedIndex())
-            selectionChanged.Emit();
+        UpdateWheelRowStyles();
+        if (std::exchange(reportedEntryIndex, GetSelectedIndex()) != GetSelectedIndex())
+            selectedEntryChanged.Emit();
     });
 }
 
 int PickerWheel::GetSelectedIndex() const {
-    const int row = int(std::round(scroll.Offset() / scroll.pageSize));
+    const int row = int(std::round(scroll.GetScrollOffset() / scroll.pageSize));
     return std::clamp(row, 0, std::max(0, int(rows.size()) - 1));
 }
 
@@ -50,16 +50,16 @@ void PickerWheel::Show(const std::vector<std::string>& entries, int selectedInde
         row.onClick = [this, i] { scroll.ScrollSmoothlyTo(float(i) * scroll.pageSize); };
     }
     scroll.content.size = {width, 2 * margin + float(entries.size()) * scroll.pageSize};
-    scroll.velocity = 0;
+    scroll.scrollVelocity = 0;
     scroll.SetOffset(float(selectedIndex) * scroll.pageSize);
-    reportedIndex = selectedIndex;
-    UpdateRowStyles();
+    reportedEntryIndex = selectedIndex;
+    UpdateWheelRowStyles();
 }
 
 // Rows fade towards the edges of the wheel.
-void PickerWheel::UpdateRowStyles() {
+void PickerWheel::UpdateWheelRowStyles() {
     for (int i = 0; i < std::ssize(rows); ++i) {
-        const float distance = std::abs(float(i) - scroll.Offset() / scroll.pageSize);
+        const float distance = std::abs(float(i) - scroll.GetScrollOffset() / scroll.pageSize);
         rows[i]->rect.alpha = std::clamp(1 - 0.26f * distance, 0.1f, 1.0f);
         rows[i]->style.bold = distance < 0.5f;
     }
@@ -79,15 +79,15 @@ static int FindIndex(const auto& places, int number) {
     return found == places.end() ? 0 : int(found - places.begin());
 }
 
-static PickerWheel& AddWheel(Rect& picker, const char* name, float left) {
+static PickerWheel& AddPickerWheel(Rect& picker, const char* name, float left) {
     return picker.AddChild(name).Place(19.5f, CityPicker::height, left, 0).Add<PickerWheel>();
 }
 
 CityPicker::CityPicker(Object& object, int cityNumber)
     : Component(object),
       provinces(app.Get<Tables>().GetCityDex()),
-      province(AddWheel(GetOrAddRect(object), "CityLevel1", 0)),
-      city(AddWheel(GetOrAddRect(object), "CityLevel2", 19.5f)) {
+      province(AddPickerWheel(GetOrAddRect(object), "CityLevel1", 0)),
+      city(AddPickerWheel(GetOrAddRect(object), "CityLevel2", 19.5f)) {
     const auto& ui = app.Get<UiKit>();
     Rect& band = GetOrAddRect(object).AddChild("band");
     band.setTransform(ui.Dp(39), ui.Dp(rowHeight), 0, ui.Dp((height - rowHeight) / 2));
@@ -96,7 +96,7 @@ CityPicker::CityPicker(Object& object, int cityNumber)
     band.acceptsTouches = false;
     province.Show(GetNames(provinces), FindIndex(provinces, cityNumber / 100));
     ShowCities(FindIndex(provinces[province.GetSelectedIndex()].second.c, cityNumber));
-    province.selectionChanged.Listen(*this, [this] { ShowCities(0); });
+    province.selectedEntryChanged.Listen(*this, [this] { ShowCities(0); });
 }
 
 void CityPicker::ShowCities(int selectedIndex) {

@@ -16,9 +16,9 @@ public:
 };
 
 void Photo::Start() {
-    isSilent = true;
+    opensWithoutSound = true;
     Open(51, BackKeyHandling::Always);
-    close.SetVisible(app.Get<FighterLabels>().AreShown());
+    close.SetVisible(app.Get<FighterLabels>().AreLabelsShown());
     const StructUser* companion = app.Get<BattleData>().GetFriendUserData();
     if (!companion) return;
     Rect& photo = holder.AddChild("image").Place(39, 39, 2, 4);

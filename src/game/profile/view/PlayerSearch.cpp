@@ -18,14 +18,14 @@ public:
 private:
     void OnReturn();
     Task<Pager::PageResult> LoadPage(int page);
-    void ShowHint(const char* text);  // shown while the list is empty
+    void ShowSearchHint(const char* text);  // shown while the list is empty
 
     InfoSimpleList& list;
     Pager& pager;
     Label& hint;
     TextField* field = nullptr;
     std::string keyword;  // the search whose results are shown
-    int searchCount = 0;
+    int startedSearchCount = 0;
 };
 
 constexpr float cardHeight = 68, headerHeight = 9;  // layout units
@@ -55,10 +55,10 @@ void AlertSearchUser::Start() {
                             .autoFocus = true,
                             .onReturn = [this] { OnReturn(); }});
     Open(cardHeight);
-    ShowHint("用昵称或玩家 ID 找到彼此");
+    ShowSearchHint("用昵称或玩家 ID 找到彼此");
 }
 
-void AlertSearchUser::ShowHint(const char* text) {
+void AlertSearchUser::ShowSearchHint(const char* text) {
     hint.text = text;
     hint.rect.SetVisible(list.UserDataList.Get().empty());
 }
@@ -66,25 +66,25 @@ void AlertSearchUser::ShowHint(const char* text) {
 void AlertSearchUser::OnReturn() {
     if (field->Text().empty() || field->Text() == keyword) return;
     keyword = field->Text();
-    ++searchCount;
+    ++startedSearchCount;
     field->Blur();
     list.Reset();
-    ShowHint("");
+    ShowSearchHint("");
     pager.Restart();
 }
 
 // Loads a page of the results. If the player has started another search in the meantime, the
 // results of the older one are ignored.
 Task<Pager::PageResult> AlertSearchUser::LoadPage(int page) {
-    const int searchNumber = searchCount;
+    const int searchNumber = startedSearchCount;
     const Response<Users> response = co_await app.Get<Api>().Call<SearchUserRequest>(keyword, page);
-    if (searchNumber != searchCount) co_return Pager::PageResult::Failed;
+    if (searchNumber != startedSearchCount) co_return Pager::PageResult::Failed;
     if (response.message == "PageExceedTheLimit") co_return Pager::PageResult::Last;
     if (!response) co_return Pager::PageResult::Failed;
     const std::vector<InfoSimple>& users = response.data.users;
     list.UserDataList.Change(
         [&](auto& rows) { rows.insert(rows.end(), users.begin(), users.end()); });
-    ShowHint("没有找到这位玩家");
+    ShowSearchHint("没有找到这位玩家");
     co_return users.size() < listPageSize ? Pager::PageResult::Last : Pager::PageResult::More;
 }
 

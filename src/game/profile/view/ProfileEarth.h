@@ -12,7 +12,7 @@ public:
 
 private:
     Rect& AddCard(const char* name, float height, const char* title = nullptr);
-    void ArrangeCards();
+    void ArrangeProfileCards();
 
     void AddEquipmentCard();
     void AddPhotosCard();
@@ -26,7 +26,8 @@ private:
     void ShowWornAchievement();
     void ExplainWornAchievement();
     void GotoAchievement();
-    void AddText(const char* title, std::string StructProfileAfter::*text, void (*edit)(App& app));
+    void AddProfileText(const char* title, std::string StructProfileAfter::*text,
+                        void (*edit)(App& app));
     void AddEditButton(Rect& card, float left, float top, void (*edit)(App& app));
 
     void SetQtxText();  // updates the name, gender, city and texts

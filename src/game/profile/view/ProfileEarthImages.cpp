@@ -17,14 +17,14 @@ ProfileEarthImages::ProfileEarthImages(Object& object, std::shared_ptr<StructUse
       ui(app.Get<UiKit>()),
       isMe(!shownUser),
       user(isMe ? app.Get<Data>().me : std::move(shownUser)) {
-    for (int i = 0; i < photoCount; ++i) AddCell(i);
+    for (int i = 0; i < photoCount; ++i) AddPhotoCell(i);
     if (!isMe) return;
     app.Get<Data>().account.Watch(*this, &StructMe::profile, [this](const StructProfile&) {
         for (int i = 0; i < std::ssize(cells); ++i) SetTransform(i);
     });
 }
 
-void ProfileEarthImages::AddCell(int index) {
+void ProfileEarthImages::AddPhotoCell(int index) {
     constexpr float cellSize = 12.25f;
     Rect& cell = GetOrAddRect(object).AddChild("ProfileEarthMaskCell");
     cell.Place(cellSize, cellSize, 2 + (1 + cellSize) * float(index % 3),
@@ -33,7 +33,7 @@ void ProfileEarthImages::AddCell(int index) {
     image.cornerRadius = ui.Dp(1.5f);
     cell.onClick = [this, index] { OnPhotoTapped(index); };
     Rect& button = cell.AddChild("Button").Place(3, 3, 8.75f, 8.75f);
-    button.onClick = [this, index] { OnButtonTapped(index); };
+    button.onClick = [this, index] { OnPhotoButtonTapped(index); };
     button.SetVisible(isMe);
     cells.push_back({&cell, &image, &button.Add<Image>()});
     SetTransform(index);
@@ -71,7 +71,7 @@ void ProfileEarthImages::View(int index) {
     Open<Gallery>(app, "Gallery", std::move(photos), current);
 }
 
-void ProfileEarthImages::OnButtonTapped(int index) {
+void ProfileEarthImages::OnPhotoButtonTapped(int index) {
     GetPhotoName(index).empty() ? AddPhoto() : ConfirmDeletePhoto(index);
 }
 

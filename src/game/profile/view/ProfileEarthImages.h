@@ -18,12 +18,12 @@ private:
         Image *image, *button;
     };
 
-    void AddCell(int index);
+    void AddPhotoCell(int index);
     void SetTransform(int index);
     std::string GetPhotoName(int index) const;
 
     void OnPhotoTapped(int index);
-    void OnButtonTapped(int index);
+    void OnPhotoButtonTapped(int index);
     void View(int index);
     void AddPhoto();
     void ConfirmDeletePhoto(int index);

@@ -19,9 +19,9 @@ ProfileFriendButtons::ProfileFriendButtons(Object& object, int userId, std::stri
       starred(starred),
       primaryButton(GetOrAddRect(object).AddChild("buttonPrimary").Place(20, 5, 5.5f, 0)),
       secondaryButton(GetOrAddRect(object).AddChild("buttonSecondary").Place(15, 5, 16, 0)),
-      textPrimary(ui.Button(primaryButton, "")),
-      textSecondary(ui.Button(secondaryButton, "", ButtonType::WhiteLight)) {
-    OneClickRx(primaryButton, [this] { OnPrimaryTapped(); });
+      primaryButtonText(ui.Button(primaryButton, "")),
+      secondaryButtonText(ui.Button(secondaryButton, "", ButtonType::WhiteLight)) {
+    OneClickRx(primaryButton, [this] { OnPrimaryButtonTapped(); });
     OnTap(secondaryButton, [this] { ShowStarDialog(); });
     app.Get<GSubjects>().relation.Get(userId).Watch(*this,
                                                     [this](Relation::OptionalRelationship now) {
@@ -33,20 +33,20 @@ void ProfileFriendButtons::SetUI(RelationshipType now) {
     const bool wasFriend = std::exchange(relationship, now) == RelationshipType::FRIEND;
     const bool isFriend = now == RelationshipType::FRIEND;
     if (wasFriend && !isFriend) starred = false;
-    textPrimary.text = isFriend                          ? "私信"
-                       : now == RelationshipType::MELIKE ? "已赞"
-                       : now == RelationshipType::LIKEME ? "回赞"
-                                                         : "点赞";
+    primaryButtonText.text = isFriend                          ? "私信"
+                             : now == RelationshipType::MELIKE ? "已赞"
+                             : now == RelationshipType::LIKEME ? "回赞"
+                                                               : "点赞";
     const bool isLiked = now == RelationshipType::MELIKE;
     primaryButton.object.Find<UiButton>()->SetTypeButton(isLiked ? ButtonType::WhiteLight
                                                                  : ButtonType::Blue);
-    textPrimary.style.color = isLiked ? UiKit::black : UiKit::white;
+    primaryButtonText.style.color = isLiked ? UiKit::black : UiKit::white;
     primaryButton.Place(isFriend ? 15 : 20, 5, isFriend ? 0 : 5.5f, 0);
     secondaryButton.SetVisible(isFriend);
     ShowStar();
 }
 
-void ProfileFriendButtons::OnPrimaryTapped() {
+void ProfileFriendButtons::OnPrimaryButtonTapped() {
     if (relationship == RelationshipType::MELIKE) return ActionSheetToDislike();
     if (relationship == RelationshipType::FRIEND) {
         PlaySFX(app, "tap");
@@ -75,8 +75,8 @@ Task<> ProfileFriendButtons::Dislike() {
 // --- starring a friend
 
 void ProfileFriendButtons::ShowStar() {
-    textSecondary.text = starred ? "已星标" : "星标";
-    textSecondary.style.color = UiKit::black;
+    secondaryButtonText.text = starred ? "已星标" : "星标";
+    secondaryButtonText.style.color = UiKit::black;
 }
 
 void ProfileFriendButtons::ShowStarDialog() {

@@ -10,7 +10,7 @@ public:
 
 private:
     void SetUI(RelationshipType type);
-    void OnPrimaryTapped();
+    void OnPrimaryButtonTapped();
     Task<> Like();
     void ActionSheetToDislike();
     Task<> Dislike();
@@ -23,6 +23,6 @@ private:
     const std::string name;
     bool starred;
     Rect &primaryButton, &secondaryButton;
-    Label &textPrimary, &textSecondary;
+    Label &primaryButtonText, &secondaryButtonText;
     RelationshipType relationship{};
 };

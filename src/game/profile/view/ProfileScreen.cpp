@@ -82,7 +82,7 @@ Task<> ProfileScreen::Load() {
         if (!userInBattle && IsFinalResponse(response))
             co_return HideAnim();  // the player no longer exists
         if (!userInBattle)
-            AddRetry(holder, [this] {
+            AddRetryButton(holder, [this] {
                 spinner.SetVisible(true);
                 app.loop.Run(*this, Load());
             });

@@ -52,9 +52,9 @@ void NickNameSheet::OnReturn() {
 
 constexpr float textHeight = 23;  // layout units
 
-class TextSheet : public InputSheet {
+class ProfileTextSheet : public InputSheet {
 public:
-    TextSheet(Object& object, ProfileText editedText)
+    ProfileTextSheet(Object& object, ProfileText editedText)
         : InputSheet(object), editedText(editedText) {}
     void Start() override;
 
@@ -65,7 +65,7 @@ private:
     TextField* field = nullptr;
 };
 
-void TextSheet::Start() {
+void ProfileTextSheet::Start() {
     const StructProfileAfter& me = app.Get<Data>().me->profile;
     const bool isMe = editedText == ProfileText::Me, isDaily = editedText == ProfileText::Daily;
     SetUI(isMe ? "关于我" : isDaily ? "我的日常" : "我的梦想", textHeight, [this] { OnReturn(); });
@@ -77,7 +77,7 @@ void TextSheet::Start() {
                        .autoFocus = true});
 }
 
-void TextSheet::OnReturn() {
+void ProfileTextSheet::OnReturn() {
     const std::string text = RemoveEmojis(field->Text());
     if (ContainsSensitiveWord(app.Get<SensitiveWords>(), text))
         return ToastPlayer(app, "内容提交失败，请重试。");
@@ -90,7 +90,7 @@ void TextSheet::OnReturn() {
     Close();
 }
 
-class CitySheet : public InputSheet {
+class CityInputSheet : public InputSheet {
 public:
     using InputSheet::InputSheet;
     void Start() override {
@@ -208,7 +208,7 @@ void EditProfile(App& app, ProfileText editedText) {
     if (editedText == ProfileText::Name)
         Open<NickNameSheet>(app, "InputNickName");
     else
-        Open<TextSheet>(app, "InputText", editedText);
+        Open<ProfileTextSheet>(app, "InputText", editedText);
 }
 
 void SetProfileChoice(App& app, const char* key, int choice) {
@@ -216,7 +216,7 @@ void SetProfileChoice(App& app, const char* key, int choice) {
     (void)app.Get<Api>().WithErrorToast(app.Get<Account>().ExecuteOptimistic(request), notUpdated);
 }
 
-void EditCity(App& app) { Open<CitySheet>(app, "InputCity"); }
+void EditCity(App& app) { Open<CityInputSheet>(app, "InputCity"); }
 
 void EnterInviteCode(App& app, std::function<void()> onSuccess) {
     Open<InviteCodeSheet>(app, "InputDiffuse", std::move(onSuccess));

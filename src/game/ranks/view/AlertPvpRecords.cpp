@@ -11,7 +11,7 @@
 #include "game/ui/view/RunInScene.h"
 
 void AlertPvpRecords::Start() {
-    isSilent = true;
+    opensWithoutSound = true;
     if (pvpRecords.empty()) {
         Open(32);
         Rect& tip = holder.AddChild("emptyImageTip").Place(15, 11, 14, 7.5f);

@@ -14,11 +14,11 @@
 
 void AlertPvpTreasuresEditor::Setup(EditMode newMode, std::vector<TreasureMeta> saved) {
     mode = newMode;
-    savedTreasures = std::move(saved);
+    savedPvpTreasures = std::move(saved);
     const auto& me = app.Get<Data>().me;
     const auto duelTreasures = me ? me->pvpEnhanceTreasures.Get() : std::vector<TreasureMeta>();
-    if (mode == EditMode::Pvp) savedTreasures = duelTreasures;
-    treasures.selected.Set(savedTreasures.empty() ? duelTreasures : savedTreasures);
+    if (mode == EditMode::Pvp) savedPvpTreasures = duelTreasures;
+    treasures.selected.Set(savedPvpTreasures.empty() ? duelTreasures : savedPvpTreasures);
 }
 
 void AlertPvpTreasuresEditor::Start() {
@@ -31,7 +31,7 @@ void AlertPvpTreasuresEditor::Start() {
         .setTransform(ui.Dp(43), ui.lineHeight, 0, ui.Dp(48.75f))
         .Add<Image>("", UiKit::gray);
     AddSelectedTreasuresRow();
-    AddButton("好", 61).onClick = [this] { app.loop.Run(*this, Confirm()); };
+    AddButton("好", 61).onClick = [this] { app.loop.Run(*this, ConfirmTreasures()); };
 }
 
 void AlertPvpTreasuresEditor::AddSelectedTreasuresRow() {
@@ -41,7 +41,7 @@ void AlertPvpTreasuresEditor::AddSelectedTreasuresRow() {
     for (int i = 0; i < int(PvpTreasures::MaxPvpTreasureCount); ++i)
         holder.AddChild("place").Place(5, 5, 3 + 5.5f * float(i), 54).Add<Image>("cornerLine");
     Rect& row = holder.AddChild("treasuresSelectedGridLayout").Place(43, 5, 3, 54);
-    row.Add<Grid>(7, glm::vec2(ui.Dp(5)), glm::vec2(ui.Dp(0.5f), 0));
+    row.Add<GridLayout>(7, glm::vec2(ui.Dp(5)), glm::vec2(ui.Dp(0.5f), 0));
     treasures.selected.Watch(*this, [&](const auto&) { UpdateSelectedTreasuresRow(row, title); });
 }
 
@@ -66,13 +66,14 @@ void AlertPvpTreasuresEditor::UpdateSelectedTreasuresRow(Rect& row, Label& title
 }
 
 bool AlertPvpTreasuresEditor::HasUnchangedTreasures() const {
-    return savedTreasures.size() == treasures.selected.Get().size() &&
-           std::ranges::all_of(savedTreasures, [&](const auto& treasure) {
+    return savedPvpTreasures.size() == treasures.selected.Get().size() &&
+           std::ranges::all_of(savedPvpTreasures, [&](const auto& treasure) {
                return treasures.IsSelected(treasure);
            });
 }
 
-Task<Response<>> AlertPvpTreasuresEditor::SaveTreasures(const std::vector<TreasureMeta>& chosen) {
+Task<Response<>> AlertPvpTreasuresEditor::SavePvpTreasures(
+    const std::vector<TreasureMeta>& chosen) {
     if (mode == EditMode::Pvp) {
         UpdateEnhanceTreasuresRequest request;
         for (const TreasureMeta& treasure : chosen)
@@ -84,13 +85,13 @@ Task<Response<>> AlertPvpTreasuresEditor::SaveTreasures(const std::vector<Treasu
     return app.Get<Api>().Call(request);
 }
 
-Task<> AlertPvpTreasuresEditor::Confirm() {
+Task<> AlertPvpTreasuresEditor::ConfirmTreasures() {
     const std::vector<TreasureMeta> chosen = treasures.selected.Get();
     if (chosen.size() < PvpTreasures::MaxPvpTreasureCount)
         co_return ToastPlayer(app, "需要携带 7 个强化……");
     if (HasUnchangedTreasures()) co_return Dismiss();
 
-    const auto response = co_await WithLoadingOverlay(app, SaveTreasures(chosen));
+    const auto response = co_await WithLoadingOverlay(app, SavePvpTreasures(chosen));
     if (!response) co_return ToastPlayer(app, "更换强化遇到了一些问题……");
     ToastPlayer(app, "强化更新好了！");
     Dismiss();

@@ -19,11 +19,11 @@ public:
 private:
     void AddSelectedTreasuresRow();
     void UpdateSelectedTreasuresRow(Rect& row, Label& title);
-    Task<> Confirm();
-    Task<Response<>> SaveTreasures(const std::vector<TreasureMeta>& chosen);
+    Task<> ConfirmTreasures();
+    Task<Response<>> SavePvpTreasures(const std::vector<TreasureMeta>& chosen);
     bool HasUnchangedTreasures() const;
 
     EditMode mode{};
-    std::vector<TreasureMeta> savedTreasures;
+    std::vector<TreasureMeta> savedPvpTreasures;
     PvpTreasures treasures;
 };

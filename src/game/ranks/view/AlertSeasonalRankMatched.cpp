@@ -17,8 +17,8 @@ static std::string FormatScores(const std::string& rank, const std::string& equi
 }
 
 void AlertSeasonalRankMatched::Start() {
-    isSilent = true;
-    closesAt = TimeStampToEndOfDay(app.Get<WallClock>().Now());
+    opensWithoutSound = true;
+    alertClosesAt = TimeStampToEndOfDay(app.Get<WallClock>().Now());
     card.color = UiKit::page;
     Open(60);
     // Aligns the dialog with the content of the screen below it.
@@ -45,7 +45,7 @@ void AlertSeasonalRankMatched::Start() {
 // has paid for a duel, which has to be fought first.
 void AlertSeasonalRankMatched::Update() {
     const bool hasPaid = app.Get<SeasonalRankService>().PaidDuel().has_value();
-    if (hasPaid || app.Get<WallClock>().Now() >= closesAt) Close();
+    if (hasPaid || app.Get<WallClock>().Now() >= alertClosesAt) Close();
 }
 
 void AlertSeasonalRankMatched::AddEnemy(const SeasonalRankEnemy& enemy, float top) {

@@ -18,5 +18,5 @@ private:
     void AddEnemy(const SeasonalRankEnemy& enemy, float top);
     void AddScoreChanges(Rect& cell, const SeasonalRankEnemy& enemy);
 
-    std::int64_t closesAt = 0;
+    std::int64_t alertClosesAt = 0;
 };

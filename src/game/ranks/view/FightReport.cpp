@@ -73,15 +73,15 @@ void ReportFightOnEnd(Object& scene) {
     auto* attack = scene.Find<StoryGuildWar>();
     if (duel || attack) app.Get<RunEnding>().isResultDelayed = true;
     if (duel)
-        duel->ended.Listen(*duel, [&app, &duel = *duel] {
+        duel->fightEnded.Listen(*duel, [&app, &duel = *duel] {
             if (!app.Get<Data>().me) return;
-            app.Get<SeasonalRankService>().SavePendingResult(duel.hasWon, duel.MakeReport());
+            app.Get<SeasonalRankService>().SavePendingResult(duel.hasWon, duel.MakeResultRequest());
             app.loop.Run(duel, Report(duel, app.Get<Data>().me->medal.Get()));
         });
     if (attack)
-        attack->ended.Listen(*attack, [&app, &attack = *attack] {
+        attack->fightEnded.Listen(*attack, [&app, &attack = *attack] {
             if (!app.Get<Data>().me) return;
-            app.Get<GuildWarService>().SavePendingResult(attack.score, attack.MakeReport(),
+            app.Get<GuildWarService>().SavePendingResult(attack.score, attack.MakeResultRequest(),
                                                          attack.remainingBuffs);
             app.loop.Run(attack, Report(attack));
         });

@@ -16,7 +16,7 @@ struct FightResultTexts {
     std::string reward;  // empty if there is no reward
 };
 
-static FightResultTexts GetResultTexts(const PvpRecord& record) {
+static FightResultTexts GetFightResultTexts(const PvpRecord& record) {
     const bool isLost = record.result == 1;
     if (!record.IsSeasonalRank1v1Mode())
         return isLost
@@ -53,7 +53,7 @@ public:
             top += playerHeight;
         }
         frame.AddChild("line").Place(35, 0.12f, 2, top + 0.8f).Add<Image>("", UiKit::gray);
-        AddResult(frame, record, top + 1.8f);
+        AddFightResult(frame, record, top + 1.8f);
     }
 
     static float GetHeight(const PvpRecord& record) {
@@ -61,7 +61,7 @@ public:
     }
 
 private:
-    PvpRecordsList& GetList() const { return static_cast<PvpRecordsList&>(*tableView); }
+    PvpRecordsList& GetPvpRecordsList() const { return static_cast<PvpRecordsList&>(*tableView); }
 
     void AddPlayer(Rect& frame, const PvpRecord& record, const StructProfile& player,
                    RelationshipType relationship, std::int64_t seasonCard, float top) {
@@ -75,20 +75,20 @@ private:
         const auto loadout =
             record.IsSeasonalRank1v1Mode() ? ItemSchemeType::SeasonRank : ItemSchemeType::Equip;
         OnTap(holder, [this, user = player.user, loadout] {
-            if (GetList().OnUserTap) GetList().OnUserTap(user, loadout);
+            if (GetPvpRecordsList().OnUserTap) GetPvpRecordsList().OnUserTap(user, loadout);
         });
         AddLikeHeart(holder.AddChild("like").Place(4, 4, 33, 0.5f), player.user, relationship);
     }
 
-    void AddResult(Rect& frame, const PvpRecord& record, float top) {
-        const auto& [result, reward] = GetResultTexts(record);
+    void AddFightResult(Rect& frame, const PvpRecord& record, float top) {
+        const auto& [result, reward] = GetFightResultTexts(record);
         const bool isLost = record.result == 1;
         frame.AddChild("result")
             .Place(19, 4, 2, top)
             .Add<Label>(result, ui.Font(15, isLost ? UiKit::red : UiKit::greenDeep))
             .wrapsLines = false;
         const bool canRevenge =
-            GetList().OnRevenge && record.IsSeasonalRank1v1Mode() && record.revengeable;
+            GetPvpRecordsList().OnRevenge && record.IsSeasonalRank1v1Mode() && record.revengeable;
         const float right = canRevenge ? 30 : 37;
         frame.AddChild("reward")
             .Place(14, 4, right - 14, top)
@@ -96,7 +96,7 @@ private:
         if (!canRevenge) return;
         Rect& revenge = frame.AddChild("revenge").Place(6.5f, 4, 31, top);
         ui.Button(revenge, "反击", ButtonType::Red, 13);
-        OneClickRx(revenge, [this, record] { GetList().OnRevenge(record); });
+        OneClickRx(revenge, [this, record] { GetPvpRecordsList().OnRevenge(record); });
     }
 
     const UiKit& ui = app.Get<UiKit>();

@@ -8,7 +8,7 @@
 #include "game/ui/view/OneClick.h"
 
 static void TrySelectTreasure(App& app, PvpTreasures& treasures, const TreasureMeta& treasure) {
-    if (treasures.IsFull()) return ToastPlayer(app, "最多只能携带 7 个强化");
+    if (treasures.HasMaxTreasures()) return ToastPlayer(app, "最多只能携带 7 个强化");
     treasures.Select(treasure);
 }
 
@@ -69,7 +69,7 @@ private:
         treasures.selected.Watch(tile, [&, treasure](const auto&) {
             const bool isSelected = treasures.IsSelected(treasure);
             const bool isEnabled =
-                isSelected || (!treasures.IsFull() && treasures.HasTierBelow(treasure));
+                isSelected || (!treasures.HasMaxTreasures() && treasures.HasTierBelow(treasure));
             box.rect.SetVisible(isEnabled);
             box.picture = isSelected ? "checkboxSelected" : "checkboxNormal";
             icon.color = isEnabled ? UiKit::white : Color(0, 0, 0, 0.1f);

@@ -31,14 +31,14 @@ RankCard::RankCard(Object& object)
       badge(GetOrAddRect(object).AddChild("rank").Place(4, 4, 1.5f, 3).Add<RankBadge>()),
       photo(GetOrAddRect(object).AddChild("head").Place(6, 6, 7, 2).Add<Image>()),
       nickname(GetOrAddRect(object).AddChild("nickname").Add<Label>()),
-      valueLabel(GetOrAddRect(object).AddChild("level").Add<Label>()),
+      levelOrScoreLabel(GetOrAddRect(object).AddChild("level").Add<Label>()),
       subtitleLabel(GetOrAddRect(object).AddChild("me").Place(21, 3, 14.5f, 5).Add<Label>()),
       likeHeart(GetOrAddRect(object).AddChild("button").Place(4, 4, 36.5f, 3).Add<Image>("like")) {
     ui.Card(GetOrAddRect(object));
     photo.cornerRadius = ui.Dp(1.5f);
     nickname.style = ui.Font(15, UiKit::title, Align::Left, true);
-    valueLabel.style = ui.Font(13, UiKit::blue);
-    valueLabel.shrinksToFit = true;
+    levelOrScoreLabel.style = ui.Font(13, UiKit::blue);
+    levelOrScoreLabel.shrinksToFit = true;
     subtitleLabel.style = ui.Font(13, UiKit::faded);
     OneClickRx(likeHeart.rect, [this] { ToggleLike(); });
     OnTap(GetOrAddRect(object), [this] { OpenProfile(app, entry.userId); });
@@ -51,8 +51,8 @@ void RankCard::Show(const RankEntry& newEntry) {
     const float top = entry.subtitle.empty() ? 3.5f : 2;
     nickname.rect.Place(15, 3, 14.5f, top);
     ShowPlayerName(nickname, entry.name, entry.hasSeasonCard);
-    valueLabel.text = entry.valueText;
-    valueLabel.rect.Place(6, 3, 15.5f + nickname.GetTextSize().x / ui.unit, top);
+    levelOrScoreLabel.text = entry.valueText;
+    levelOrScoreLabel.rect.Place(6, 3, 15.5f + nickname.GetTextSize().x / ui.unit, top);
     subtitleLabel.rect.SetVisible(!entry.subtitle.empty());
     ShowPlayerName(subtitleLabel, entry.subtitle);
     likeHeart.rect.SetVisible(entry.isLiked.has_value());

@@ -36,7 +36,7 @@ private:
     const UiKit& ui;
     RankBadge& badge;
     Image& photo;
-    Label &nickname, &valueLabel, &subtitleLabel;
+    Label &nickname, &levelOrScoreLabel, &subtitleLabel;
     Image& likeHeart;
     RankEntry entry;
 };

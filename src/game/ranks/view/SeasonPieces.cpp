@@ -24,7 +24,7 @@ ScoreCard::ScoreCard(Object& object)
     });
 }
 
-void ScoreCard::Show(const ScoreRow& row) {
+void ScoreCard::Show(const SeasonLeaderboardRow& row) {
     badge.Show(row.rank, true);
     LoadUrlAndInto(image, row.image, ImageType::s256Square);
     ShowPlayerName(name, row.name, row.isNameHighlighted);

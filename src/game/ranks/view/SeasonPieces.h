@@ -7,7 +7,7 @@ class RankBadge;
 
 // A row on a season's leaderboard, and the card that shows it. The card fills its rectangle, which
 // must be 43 layout units wide.
-struct ScoreRow {
+struct SeasonLeaderboardRow {
     int rank = 0;
     std::string image, name;
     bool isNameHighlighted = false;
@@ -16,7 +16,7 @@ struct ScoreRow {
 class ScoreCard : public Component {
 public:
     explicit ScoreCard(Object& object);
-    void Show(const ScoreRow& row);
+    void Show(const SeasonLeaderboardRow& row);
 
     std::function<void()> onClick;
 

@@ -16,24 +16,28 @@ public:
     void Start() override;
 
 private:
-    int GetProgress() const override { return Status().battleTotal; }
-    bool IsBought() const override { return Status().unlockedPaid != 0; }
+    int GetTrackProgress() const override { return GetSeasonStatus().battleTotal; }
+    bool IsPaidTrackBought() const override { return GetSeasonStatus().unlockedPaid != 0; }
     bool IsClaimed(const Row& row, bool isPaid) const override;
     std::string GetStatusText() const override;
     // Players can only buy the season pass after their first ranked duel: without duels it would
     // bring no rewards.
-    bool IsOnSale() const override { return !IsBought() && GetDaysLeft() > 0 && GetProgress() > 0; }
+    bool CanBuyPaidTrack() const override {
+        return !IsPaidTrackBought() && GetDaysLeft() > 0 && GetTrackProgress() > 0;
+    }
     int GetFirstVisibleRow() const override {
-        return GetProgress() < 25 ? 0 : GetProgress() / 5 - 3;
+        return GetTrackProgress() < 25 ? 0 : GetTrackProgress() / 5 - 3;
     }
     Task<Response<BasicClass>> ClaimMoon(int battle, bool isPaid) override {
         return app.Get<Account>().Execute<GetSeasonalRankMoonRewardRequest>(battle, isPaid);
     }
-    void ChooseLegend(int battle) override {
+    void ChooseLegendItem(int battle) override {
         ShowEquipDex(app, TypeEquipDex::SEASONALRANKREWARD, 0, battle);
     }
 
-    const SeasonalRankStatus& Status() const { return app.Get<Data>().account.Get().season; }
+    const SeasonalRankStatus& GetSeasonStatus() const {
+        return app.Get<Data>().account.Get().season;
+    }
     int GetDaysLeft() const { return rankService.GetSeasonDaysLeft(app.Get<WallClock>().Now()); }
 
     SeasonalRankService& rankService;
@@ -71,14 +75,14 @@ void SeasonRewards::Start() {
 }
 
 bool SeasonRewards::IsClaimed(const Row& row, bool isPaid) const {
-    if (!isPaid) return Status().free >= row.number;
-    return row.isLegend ? Status().legend5 != 0 : Status().paid >= row.number;
+    if (!isPaid) return GetSeasonStatus().free >= row.number;
+    return row.isLegend ? GetSeasonStatus().legend5 != 0 : GetSeasonStatus().paid >= row.number;
 }
 
 std::string SeasonRewards::GetStatusText() const {
     const int days = GetDaysLeft();
-    if (IsBought()) return days > 0 ? std::to_string(days) + " 天后到期" : "即将到期";
-    if (days > 0 && GetProgress() == 0) return "打过排位赛就能开通";
+    if (IsPaidTrackBought()) return days > 0 ? std::to_string(days) + " 天后到期" : "即将到期";
+    if (days > 0 && GetTrackProgress() == 0) return "打过排位赛就能开通";
     if (days > 1) return std::to_string(days - 1) + " 天后停售";
     return days == 1 ? "赛季最后一天" : "已停售";
 }

@@ -12,7 +12,7 @@
 #include "game/ui/view/Alert.h"
 #include "game/ui/view/OneClick.h"
 
-static void ShowRewards(App& app) { ShowAlert(app, std::string(rankedRewardsText), "奖励"); }
+static void ShowRankedRewards(App& app) { ShowAlert(app, std::string(rankedRewardsText), "奖励"); }
 
 SeasonalRankHeader::SeasonalRankHeader(Object& object)
     : Component(object),
@@ -20,16 +20,16 @@ SeasonalRankHeader::SeasonalRankHeader(Object& object)
       barWidth(app.Get<UiKit>().Dp(33)) {
     Rect& rect = GetOrAddRect(object);
     Label& line = AddSeasonHeader(rect, "排位赛", "");
-    AddProgress(rect.AddChild("progressHolder").Place(39, 8, 2, 8));
+    AddDuelProgress(rect.AddChild("progressHolder").Place(39, 8, 2, 8));
     const auto show = [this, &line](const auto&) {
         const std::int64_t now = app.Get<WallClock>().Now();
         line.text =
             FormatSeason(rankService.season.Get().season, rankService.GetSeasonDaysLeft(now), now);
-        ShowProgress();
+        ShowDuelProgress();
     };
     app.Get<Data>().account.Watch(*this, &StructMe::timestamp, show);
     rankService.season.Watch(*this, show);
-    AddSeasonButton(rect, 0, "pkReward", "奖励", [&app = app] { ShowRewards(app); });
+    AddSeasonButton(rect, 0, "pkReward", "奖励", [&app = app] { ShowRankedRewards(app); });
     AddSeasonButton(rect, 1, "rankLook", "装备",
                     [&app = app] { ChooseLoadout(app, ItemSchemeType::SeasonRank); });
     AddSeasonButton(rect, 2, "rankTreasures", "强化", [&app = app] {
@@ -39,7 +39,7 @@ SeasonalRankHeader::SeasonalRankHeader(Object& object)
     AddSeasonButton(rect, 3, "pkReport", "战绩", [&app = app] { OpenPvpRecords(app); });
 }
 
-void SeasonalRankHeader::AddProgress(Rect& block) {
+void SeasonalRankHeader::AddDuelProgress(Rect& block) {
     const auto& ui = app.Get<UiKit>();
     block.Add<Image>("corner", UiKit::whiteLight);
     block.AddChild("titleIcon").Place(2.5f, 2.5f, 3, 1.2f).Add<Image>("moon");
@@ -55,16 +55,16 @@ void SeasonalRankHeader::AddProgress(Rect& block) {
     progressBar->Add<Image>("", UiKit::purple).cornerRadius = ui.Dp(0.9f);
     OnTap(block, [this] { OpenSeasonRewards(app); });
     app.Get<Data>().account.Watch(*this, &MyAccount::season,
-                                  [this](const auto&) { ShowProgress(); });
+                                  [this](const auto&) { ShowDuelProgress(); });
 }
 
-void SeasonalRankHeader::ShowProgress() {
+void SeasonalRankHeader::ShowDuelProgress() {
     const int days = rankService.GetSeasonDaysLeft(app.Get<WallClock>().Now());
     const DuelReward next = GetNextDuelReward(app.Get<Data>().account.Get().season, days);
     title->text = next.isRewardReady ? "领取奖励" : "对局奖励";
     count->text =
-        std::to_string(next.duelsDone) + " / " + std::to_string(DuelReward::duelsPerReward);
-    progressBar->SetVisible(next.duelsDone > 0);
-    progressBar->setTransform(barWidth * float(next.duelsDone) / DuelReward::duelsPerReward,
+        std::to_string(next.duelsSinceReward) + " / " + std::to_string(DuelReward::duelsPerReward);
+    progressBar->SetVisible(next.duelsSinceReward > 0);
+    progressBar->setTransform(barWidth * float(next.duelsSinceReward) / DuelReward::duelsPerReward,
                               app.Get<UiKit>().Dp(1.8f), 0, 0);
 }

@@ -10,8 +10,8 @@ public:
     explicit SeasonalRankHeader(Object& object);
 
 private:
-    void AddProgress(Rect& block);
-    void ShowProgress();
+    void AddDuelProgress(Rect& block);
+    void ShowDuelProgress();
 
     SeasonalRankService& rankService;
     const float barWidth;

@@ -24,9 +24,9 @@ void ShowPlayerRow(ScoreCard& card, const SeasonalRankInfo& player) {
     };
 }
 
-class PlayerRow : public TableViewCell<SeasonalRankInfo> {
+class RankedPlayerRow : public TableViewCell<SeasonalRankInfo> {
 public:
-    explicit PlayerRow(Object& object)
+    explicit RankedPlayerRow(Object& object)
         : TableViewCell(object),
           card(rect.AddChild("holder").Place(43, 6.5f, 2, 0).Add<ScoreCard>()) {}
     void UpdateContent(const SeasonalRankInfo& player) override { ShowPlayerRow(card, player); }
@@ -45,7 +45,7 @@ public:
 private:
     static constexpr float rowHeight = 7.5f;  // in layout units
 
-    Cell& MakeCell(Object& object) override { return object.Add<PlayerRow>(); }
+    Cell& MakeCell(Object& object) override { return object.Add<RankedPlayerRow>(); }
     float CellHeightAtIndex(int) const override { return app.Get<UiKit>().Dp(rowHeight); }
     void Show(std::vector<SeasonalRankInfo> players);
     Task<Pager::PageResult> Load();
@@ -68,7 +68,8 @@ SeasonLeaderboard::SeasonLeaderboard(Object& object, bool isGroupLeaderboard)
 
 void SeasonLeaderboard::Start() {
     if (isGroupLeaderboard)
-        return rankService.groupPlayers.Watch(*this, [this](const auto& group) { Show(group); });
+        return rankService.rankedGroupPlayers.Watch(*this,
+                                                    [this](const auto& group) { Show(group); });
     const float preloadDistance = app.Get<UiKit>().Dp(3 * rowHeight);
     auto& pager = object.Add<Pager>(preloadDistance, [this](int) { return Load(); });
     rankService.season.Watch(*this, [this, &pager](const SeasonalRankTime&) {
@@ -105,9 +106,9 @@ public:
     void Start() override;
 
 private:
-    SeasonalRankInfo GetMyRow() const;
+    SeasonalRankInfo GetMyLeaderboardRow() const;
     int GetDaysLeft() const { return season.GetSeasonDaysLeft(app.Get<WallClock>().Now()); }
-    void UpdateButton();
+    void UpdateFightButton();
     Task<> FindOpponents();
 
     SeasonalRankService& season;
@@ -126,8 +127,8 @@ void SeasonalRankScreen::Start() {
     leaderboards.allLeaderboardRect.Add<SeasonLeaderboard>(false);
     auto& myRow = leaderboards.myRowRect.Add<ScoreCard>();
     const auto show = [this, &myRow](const auto&) {
-        ShowPlayerRow(myRow, GetMyRow());
-        UpdateButton();
+        ShowPlayerRow(myRow, GetMyLeaderboardRow());
+        UpdateFightButton();
     };
     app.Get<Data>().account.Watch(*this, &StructMe::timestamp, show);
     app.Get<Data>().account.Watch(*this, &MyAccount::season, show);
@@ -135,7 +136,7 @@ void SeasonalRankScreen::Start() {
     onButton.Listen(*this, [this] { app.loop.Run(*this, FindOpponents()); });
 }
 
-SeasonalRankInfo SeasonalRankScreen::GetMyRow() const {
+SeasonalRankInfo SeasonalRankScreen::GetMyLeaderboardRow() const {
     const Data& data = app.Get<Data>();
     const SeasonalRankStatus& status = data.account.Get().season;
     const auto& profile = data.me->profile;
@@ -144,7 +145,7 @@ SeasonalRankInfo SeasonalRankScreen::GetMyRow() const {
             status.myScore,  data.me->HasSeasonCard(app.Get<WallClock>().Now())};
 }
 
-void SeasonalRankScreen::UpdateButton() {
+void SeasonalRankScreen::UpdateFightButton() {
     const int duelsToday = season.CountDuelsToday(), price = GetStarCostByBattleTimes(duelsToday);
     if (GetDaysLeft() < 1) return SetFightButton(navigationBar, "赛季已结束", false);
     if (season.PaidDuel()) return SetFightButton(navigationBar, "开始排位", true);

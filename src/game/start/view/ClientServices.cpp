@@ -83,7 +83,7 @@ void AddClientServices(App& app, const ClientOptions& options) {
     SetTimeZone(app.Provide<Settings>());
     auto& storage = app.Provide<Storage>(options.dataFolder, app.log);
     auto& data = app.Provide<Data>();
-    if (IsVivo(GetDeviceName())) data.welcomeStepCount = 3;
+    if (IsVivoPhone(GetDeviceName())) data.welcomeStepCount = 3;
     app.Provide<GPlayerPrefs>(storage, data);
     app.Provide<GSubjects>();
     app.Provide<Vibration>(storage);
@@ -95,6 +95,6 @@ void AddClientServices(App& app, const ClientOptions& options) {
     app.Provide<Canvas>(app);
     AddUiServices(app);
     ReloadDamagedAssets(app);
-    app.Provide<PhotoPicker, FolderPhotoPicker>(app, options.pictureFolder);
+    app.Provide<PhotoPicker, FolderPhotoPicker>(app, options.playerPictureFolder);
     RegisterScenes(app, options);
 }

@@ -12,7 +12,7 @@ struct ClientOptions {
     std::filesystem::path dataFolder = "saves/client";  // the folder for all stored values
     std::string serverAddress;  // address of the game server; empty: the one in the settings
     // folder with the player's own pictures; empty: the system's folder for pictures
-    std::filesystem::path pictureFolder;
+    std::filesystem::path playerPictureFolder;
     bool hasNetwork = true;  // false simulates a phone in flight mode
     // The name of the player whom the simulated host app signs in. If it is empty, this machine
     // always uses the same player.

@@ -34,7 +34,7 @@ LoadScene::LoadScene(Object& scene, std::function<void()> prepareGame)
     app.Get<Canvas>().coveringElement = canvas;
     SetupUI(!app.Get<Data>().isFirstLaunch);
     app.Get<AssetGroups>().archiveOpened.Listen(*this, [this] { AddFillAmount(0.1f); });
-    if (auto* fade = app.Find<SceneFade>()) fade->FadeOut();
+    if (auto* fade = app.Find<SceneFade>()) fade->FadeOutScene();
 }
 
 void LoadScene::Start() { app.loop.Run(*this, StartAsync()); }
@@ -44,7 +44,7 @@ Task<> LoadScene::StartAsync() {
     if (std::exchange(data.isFirstLaunch, false)) {
         ShowLegalNotices(*canvas.object.Child("background")->Find<Rect>());
         co_await NextFrame(app.loop);  // shows a first frame before the slow part starts
-        noticeEndTime = app.loop.clock.realTime + noticeSeconds;
+        legalNoticeEndTime = app.loop.clock.realTime + noticeSeconds;
         co_await RunWithRetries(app, [this] { app.Get<AssetGroups>().InitDependence(); });
         co_await RunWithRetries(app, prepareGame);
     }
@@ -68,8 +68,8 @@ Task<> LoadScene::LoadClient() {
     if (AlertIfAccountBlocked()) co_return;
     LoadType target = data.me ? data.nextScene : LoadType::LOGIN;
 
-    if (target != LoadType::LOGIN && noticeEndTime > 0)
-        canvas.object.Find<LoadingScreen>()->closableAt = noticeEndTime;
+    if (target != LoadType::LOGIN && legalNoticeEndTime > 0)
+        canvas.object.Find<LoadingScreen>()->loadingClosableAt = legalNoticeEndTime;
     if (target == LoadType::BATTLE && app.Get<BattleData>().info.role.IsClient()) ShowCompanion();
     const double deadline = app.loop.clock.realTime + reloadTimeout;
     co_await LoadAssets(target);
@@ -104,7 +104,8 @@ void LoadScene::ShowCompanion() {
     canvas.object.Child("background")->Child("logo")->SetActive(false);
     const auto goHome = [&app = app] { app.Get<Scenes>().GoScene(LoadType::MAIN); };
     canvas.AddChild("ProfileMini").Add<ProfileMini>(app.Get<BattleData>().info, goHome);
-    canvas.object.Find<LoadingScreen>()->closableAt = app.loop.clock.realTime + companionSeconds;
+    canvas.object.Find<LoadingScreen>()->loadingClosableAt =
+        app.loop.clock.realTime + companionSeconds;
 }
 
 // Loads the signed-in player's account. Repeats that until it succeeds, or until the game server no

@@ -33,6 +33,6 @@ private:
     const float widthProgress;
     float fillAmount = 0;
     // real time until which the required notices stay visible after the app's start
-    double noticeEndTime = 0;
+    double legalNoticeEndTime = 0;
     Loop::TweenId progressTween = 0;
 };

@@ -25,11 +25,11 @@ LoginScene::LoginScene(Object& scene)
       canvas(scene.AddChild("LoginScene").Add<Rect>()) {
     ui.SetCanvas(canvas);
     ShowExampleFigures();
-    ArrangeElements();
+    ArrangeLoginElements();
 }
 
 void LoginScene::Start() {
-    LoadingScreen::FadeCanvas(app);
+    LoadingScreen::FadeOutLoadingCanvas(app);
     if (!app.Get<Reachability>().HasNetwork()) AlertNoNetwork();
     app.Get<Music>().Play(Music::Track::MAIN);
     // Players who return from the other app without having signed in there can choose again how to
@@ -82,7 +82,7 @@ void LoginScene::ShowExampleFigures() {
     isle.isleVerticalOffset = 0.62f;
 }
 
-void LoginScene::ArrangeElements() {
+void LoginScene::ArrangeLoginElements() {
     const float bottom = ui.screenHeight - ui.getiPhoneXBottom();
     Rect& background = canvas.AddChild("background");
     background.setTransform(ui.screenWidthPad(), ui.screenHeight, ui.xPad(), 0);

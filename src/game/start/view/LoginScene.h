@@ -24,7 +24,7 @@ private:
 
     void AlertNoNetwork();
     void ShowExampleFigures();
-    void ArrangeElements();
+    void ArrangeLoginElements();
     Rect& AddSignInButton(Rect& holder, const char* name, const char* icon, const char* text,
                           float top, ButtonType type, SignInMethod method);
     void AddConsentRow(Rect& holder);

@@ -5,6 +5,6 @@ SceneFade::SceneFade(App& app) : app(app) {
         *this, [this](LoadType) { lastFrame = CaptureScreen(this->app); });
 }
 
-void SceneFade::FadeOut() {
+void SceneFade::FadeOutScene() {
     if (lastFrame) FadeOutCapture(app, std::move(lastFrame), 0.25);
 }

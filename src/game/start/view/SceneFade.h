@@ -6,7 +6,7 @@
 class SceneFade : public WeakRefTarget {
 public:
     explicit SceneFade(App& app);
-    void FadeOut();  // called once the loading screen is complete
+    void FadeOutScene();  // called once the loading screen is complete
 
 private:
     App& app;

@@ -36,7 +36,7 @@ static std::string GetGiftText(const SevenGiftItem& gift) {
 }
 
 // Adds a bar that shows the number of wins, or that the player can claim the gift.
-static void AddProgress(Rect& bar, const SevenGiftItem& gift) {
+static void AddGiftProgress(Rect& bar, const SevenGiftItem& gift) {
     const auto& ui = bar.app.Get<UiKit>();
     const bool isReady = gift.state == GiftState::UnlockPendingClaimed;
     bar.Add<Image>("", UiKit::gray).cornerRadius = bar.size.y / 2;
@@ -72,7 +72,7 @@ static void ShowNormalGift(Rect& cell, const SevenGiftItem& gift) {
     const auto& ui = cell.app.Get<UiKit>();
     cell.AddChild("image").Place(12.25f, 11, 0, 0).Add<Image>(GetGiftPicture(gift));
     if (HasGiftProgress(gift.state))
-        AddProgress(cell.AddChild("progress").Place(10.25f, 2.4f, 1, 11.8f), gift);
+        AddGiftProgress(cell.AddChild("progress").Place(10.25f, 2.4f, 1, 11.8f), gift);
     else if (gift.state == GiftState::Locked)
         cell.AddChild("lock").Place(3, 3, 4.625f, 11.5f).Add<Image>("attribute/k18");
     else
@@ -94,7 +94,7 @@ static void ShowFinalGift(Rect& cell, const SevenGiftItem& gift) {
                                                     ui.Font(15, UiKit::title, align, true));
     isLocked ? title.rect.Place(22, 3, 15.25f, 2) : title.rect.Place(26.5f, 3, 12.25f, 3);
     if (HasGiftProgress(gift.state)) {
-        AddProgress(cell.AddChild("progress").Place(16, 2.4f, 17.5f, 7), gift);
+        AddGiftProgress(cell.AddChild("progress").Place(16, 2.4f, 17.5f, 7), gift);
     } else {
         Rect& subtitle = cell.AddChild("subtitle");
         isLocked ? subtitle.Place(22, 5, 15.25f, 5.25f) : subtitle.Place(7, 2, 22, 7);

@@ -25,13 +25,13 @@ public:
     void UpdateContent(const int& sum) override;
 
 private:
-    void HandleButtonClick();
+    void HandleRechargeRewardClick();
 
     const UiKit& ui;
     const Data& data;
     Rect& holder;
     Label *title, *progress, *content, *buttonText;
-    Image* bar;
+    Image* progressBar;
     UiButton* button;
     int sum = 0;  // total payment for this reward, in fen
 };
@@ -47,9 +47,9 @@ RechargeRow::RechargeRow(Object& object)
                  .Add<Label>("", ui.Font(18, UiKit::title, Align::Centre, true));
     Rect& track = holder.AddChild("progressHolder").Place(20, 2, 9.5f, 9);
     track.Add<Image>("", UiKit::gray).cornerRadius = ui.Dp(1);
-    bar = &track.AddChild("progressCurrent").Place(20, 2, 0, 0).Add<Image>("", UiKit::blue);
-    bar->cornerRadius = ui.Dp(1);
-    bar->fillMode = Image::FillMode::FromLeft;
+    progressBar = &track.AddChild("progressCurrent").Place(20, 2, 0, 0).Add<Image>("", UiKit::blue);
+    progressBar->cornerRadius = ui.Dp(1);
+    progressBar->fillMode = Image::FillMode::FromLeft;
     progress = &track.AddChild("progressText")
                     .Place(20, 2, 0, 0)
                     .Add<Label>("", ui.Font(13, UiKit::title, Align::Centre, true));
@@ -59,7 +59,7 @@ RechargeRow::RechargeRow(Object& object)
     Rect& action = holder.AddChild("textButton").Place(15, 5, 12, 18);
     buttonText = &ui.Button(action, "");
     button = action.object.Find<UiButton>();
-    OneClickRx(action, [this] { HandleButtonClick(); });
+    OneClickRx(action, [this] { HandleRechargeRewardClick(); });
 }
 
 void RechargeRow::UpdateContent(const int& next) {
@@ -68,7 +68,7 @@ void RechargeRow::UpdateContent(const int& next) {
     const bool isReached = total >= sum, isClaimed = isReached && received >= sum;
     const int paid = std::min(total, sum);
     title->text = "累充 ￥" + FenToYuan(sum);
-    bar->fillAmount = float(paid) / float(sum);
+    progressBar->fillAmount = float(paid) / float(sum);
     progress->text = FenToYuan(paid) + "/" + FenToYuan(sum);
     content->text = isReached ? "已解锁 <color=#FFA867>自选传说</color>"
                               : "还差 ￥" + FenToYuan(sum - total) +
@@ -77,7 +77,7 @@ void RechargeRow::UpdateContent(const int& next) {
     button->SetTypeButton(isClaimed ? ButtonType::Dark : ButtonType::Blue);
 }
 
-void RechargeRow::HandleButtonClick() {
+void RechargeRow::HandleRechargeRewardClick() {
     const auto [total, received] = data.account.Get().recharge;
     PlaySFX(app, "tap");
     if (total < sum) {
@@ -85,7 +85,7 @@ void RechargeRow::HandleButtonClick() {
         return;
     }
     if (received >= sum) return ToastPlayer(app, "已经领过啦");
-    if (sum != GetNextRecharge(received)) return ToastPlayer(app, "先领取上方的奖励！");
+    if (sum != GetNextRechargeReward(received)) return ToastPlayer(app, "先领取上方的奖励！");
     ShowEquipDex(app, TypeEquipDex::CUMULATIVE);
 }
 
@@ -105,7 +105,7 @@ RechargeList::RechargeList(Object& object) : TableView(object), ui(app.Get<UiKit
     padding = glm::vec2(ui.Dp(2));
     app.Get<Data>().account.Watch(*this, &StructMe::recharge,
                                   [this](const StructRecharge& recharge) {
-                                      tableData = GetVisibleRecharges(recharge.total);
+                                      tableData = GetShownRechargeRewards(recharge.total);
                                       UpdateContents();
                                   });
 }
@@ -116,7 +116,7 @@ void RechargeList::Start() {
         std::ranges::find(tableData, app.Get<Data>().account.Get().recharge.received);
     if (lastClaimed == tableData.end()) return;
     rectScroll.SetOffset(std::min(CellHeightAtIndex(0) * float(lastClaimed - tableData.begin()),
-                                  rectScroll.MaxOffset()));
+                                  rectScroll.GetMaxScrollOffset()));
 }
 
 }  // namespace

@@ -36,26 +36,26 @@ private:
     Task<> ShowItemCards();
     void HandleTap();
     void AddSkipButton();
-    void ShowRays(int quality);
+    void ShowLightRays(int quality);
     void ShowItemOverview();
     void AddItemCells(Rect& list);
     void AddItem(Rect& content, const LookItem& item);
     void ShowItemDetails(const LookItem& drawn);
 
-    static constexpr int columnCount = 5;  // in the overview of all items
+    static constexpr int overviewColumnCount = 5;  // in the overview of all items
 
     const UiKit& ui;
     const ChestToOpen chest;
     Rect &rect, &sky;
     GachaChest& chestView;
-    Rect& rays;  // light behind epic and legendary items
+    Rect& lightRays;  // light behind epic and legendary items
     TouchLayer layer{app};
     GachaResult result;
     // The items to show: those from this chest, or unseen ones from earlier chests.
     std::vector<LookItem> itemsToShow;
     WeakRef<GachaCard> card;
     Rect* skip = nullptr;
-    bool isTapped = false, isSkipped = false;
+    bool isScreenTapped = false, isAnimationSkipped = false;
     Loop::TweenId fadeTween = 0;
     float speed = 30;  // rotation of the sky in degrees per second
 };
@@ -97,7 +97,7 @@ Gacha::Gacha(Object& object, const ChestToOpen& chest)
       rect(GetOrAddRect(object).setTransform(ui.screenWidth, ui.screenHeight, 0, 0)),
       sky(rect.AddChild("sky")),
       chestView(AddFullSizeChild(rect, "chest").Add<GachaChest>(ChooseChestModel(app, chest))),
-      rays(rect.AddChild("rays")) {
+      lightRays(rect.AddChild("rays")) {
     rect.alpha = 0;
     rect.onClick = [this] { HandleTap(); };
     // large enough to cover the screen at any rotation
@@ -105,11 +105,11 @@ Gacha::Gacha(Object& object, const ChestToOpen& chest)
     sky.setTransform(side, side, (rect.size.x - side) / 2, (rect.size.y - side) / 2);
     sky.Add<Image>("gachaSky");
     const float raysSize = ui.Dp(74);
-    rays.setTransform(raysSize, raysSize, (rect.size.x - raysSize) / 2,
-                      (rect.size.y - raysSize) / 2);
-    rays.Add<Image>("gachaRays");
-    rays.acceptsTouches = false;
-    rays.alpha = 0;
+    lightRays.setTransform(raysSize, raysSize, (rect.size.x - raysSize) / 2,
+                           (rect.size.y - raysSize) / 2);
+    lightRays.Add<Image>("gachaRays");
+    lightRays.acceptsTouches = false;
+    lightRays.alpha = 0;
     layer.Open([this] { HandleTap(); }, false);
     app.Get<Audio>().PlayMedium("store", false, AssetGroups::UIType::ALL);
 }
@@ -118,7 +118,7 @@ void Gacha::Update() {
     constexpr float finalSpeed = 6;
     speed += (finalSpeed - speed) * 0.03f;
     sky.rotation += speed * float(app.loop.clock.DeltaTime());
-    rays.rotation -= 2 * speed * float(app.loop.clock.DeltaTime());
+    lightRays.rotation -= 2 * speed * float(app.loop.clock.DeltaTime());
 }
 
 Task<> Gacha::RunChestAnimation() {
@@ -134,8 +134,8 @@ Task<> Gacha::RunChestAnimation() {
         co_await chestView.Open(std::ranges::max(itemsToShow, {}, &LookItem::quality).quality);
         co_await ShowItemCards();
         ShowItemOverview();
-        isTapped = false;
-        co_await Until(app.loop, [this] { return isTapped; });
+        isScreenTapped = false;
+        co_await Until(app.loop, [this] { return isScreenTapped; });
         RemoveSeenItems(app, itemsToShow.size());
     }
     HideMainScene(app, false);
@@ -151,32 +151,33 @@ void Gacha::Fade(float to, std::function<void()> then) {
 
 Task<> Gacha::ShowItemCards() {
     AddSkipButton();
-    for (std::size_t i = 0; i < result.listDelta.size() && !isSkipped; ++i) {
+    for (std::size_t i = 0; i < result.listDelta.size() && !isAnimationSkipped; ++i) {
         card = rect.AddChild("card").Add<GachaCard>(
-            GachaCard::DrawnItem{result.listDelta[i], result.fromItems[i], result.toItems[i]},
+            GachaCard::ItemFromChest{result.listDelta[i], result.fromItems[i], result.toItems[i]},
             chestView);
-        ShowRays(result.listDelta[i].quality);
-        isTapped = false;
-        co_await Until(app.loop, [this] { return isSkipped || (isTapped && card->IsDone()); });
+        ShowLightRays(result.listDelta[i].quality);
+        isScreenTapped = false;
+        co_await Until(app.loop,
+                       [this] { return isAnimationSkipped || (isScreenTapped && card->IsDone()); });
         card->object.Destroy();
     }
     skip->object.Destroy();
-    ShowRays(0);
+    ShowLightRays(0);
 }
 
-void Gacha::ShowRays(int quality) {
-    const float from = rays.alpha, to = quality > Quality::Epic    ? 0.9f
-                                        : quality == Quality::Epic ? 0.5f
-                                                                   : 0;
-    if (to > 0) rays.object.Find<Image>()->color = UiKit::GetColorQuality(quality);
+void Gacha::ShowLightRays(int quality) {
+    const float from = lightRays.alpha, to = quality > Quality::Epic    ? 0.9f
+                                             : quality == Quality::Epic ? 0.5f
+                                                                        : 0;
+    if (to > 0) lightRays.object.Find<Image>()->color = UiKit::GetColorQuality(quality);
     AnimateValue<float>(app.loop, *this, from, to, 0.6,
-                        [this](float alpha) { rays.alpha = alpha; });
+                        [this](float alpha) { lightRays.alpha = alpha; });
 }
 
 void Gacha::HandleTap() {
     PlaySFX(app, "tap");
-    if (card && !card->IsDone()) return card->SpeedUpAnimation();
-    isTapped = true;
+    if (card && !card->IsDone()) return card->SpeedUpCardAnimation();
+    isScreenTapped = true;
 }
 
 void Gacha::AddSkipButton() {
@@ -186,7 +187,7 @@ void Gacha::AddSkipButton() {
     skip->Add<Label>("跳过", ui.Font(15, UiKit::white, Align::Right, true));
     skip->onClick = [this] {
         PlaySFX(app, "tap");
-        isSkipped = true;
+        isAnimationSkipped = true;
     };
 }
 
@@ -207,7 +208,7 @@ static std::string GetRefundText(const std::vector<LookItem>& drawn) {
 void Gacha::ShowItemOverview() {
     // Ignore taps at first: the second tap of a double tap on "跳过" must not close the overview.
     OnBackdropClick(rect, [this] { HandleTap(); });
-    const int rows = (int(itemsToShow.size()) + columnCount - 1) / columnCount;
+    const int rows = (int(itemsToShow.size()) + overviewColumnCount - 1) / overviewColumnCount;
     const std::string refund = GetRefundText(itemsToShow);
     const float list = std::min(8 * float(rows) - 1, 39.0f);
     const float buttonTop = 11 + list + (refund.empty() ? 0 : 5), height = buttonTop + 9;
@@ -228,7 +229,7 @@ void Gacha::ShowItemOverview() {
     ui.Button(button, "收下");
     button.onClick = [this] {
         PlaySFX(app, "confirm");
-        isTapped = true;
+        isScreenTapped = true;
     };
     AnimateValue<float>(
         app.loop, panel, 0.9f, 1, 0.2, [&panel](float scale) { panel.scale = glm::vec2(scale); },
@@ -238,8 +239,10 @@ void Gacha::ShowItemOverview() {
 void Gacha::AddItemCells(Rect& list) {
     Rect& content = list.Add<ScrollView>().content;
     for (const LookItem& item : itemsToShow) AddItem(content, item);
-    auto& grid = content.Add<Grid>(columnCount, glm::vec2(ui.Dp(7)), glm::vec2(ui.Dp(1)));
-    const int emptyColumns = columnCount - std::min(int(itemsToShow.size()), columnCount);
+    auto& grid =
+        content.Add<GridLayout>(overviewColumnCount, glm::vec2(ui.Dp(7)), glm::vec2(ui.Dp(1)));
+    const int emptyColumns =
+        overviewColumnCount - std::min(int(itemsToShow.size()), overviewColumnCount);
     // Centre the items if they need only one row. The padding also makes space for the edges of the
     // cells, which the list would otherwise cut off.
     grid.padding = {ui.Dp(1 + 4 * float(emptyColumns)), ui.Dp(0.5f)};

@@ -12,35 +12,37 @@
 #include "game/ui/view/TextOutline.h"
 
 // What a card shows of an item or of a gem.
-struct ItemInfo {
+struct GachaCardContent {
     std::string title, picture;
     int quality = 0;
     AttrsWrapper::TextColumns attributes;
 };
 
 // Shown for an item that this version of the game does not know yet, although the game server does.
-static const ItemInfo unknownItem{"神秘装备", "empty", 1, {}};
+static const GachaCardContent unknownItem{"神秘装备", "empty", 1, {}};
 
-static ItemInfo GetItemInfo(const App& app, const LookItem& item) {
+static GachaCardContent GetItemInfo(const App& app, const LookItem& item) {
     const Tables& tables = app.Get<Tables>();
     const Data& data = app.Get<Data>();
     if (item.IsGem()) {
         const auto gem = ToGemFacade(tables, item, data.account.Get().itemScheme.scheme);
-        return gem ? ItemInfo{gem->title + "碎片", gem->imageUri, gem->quality, {}} : unknownItem;
+        return gem ? GachaCardContent{gem->title + "碎片", gem->imageUri, gem->quality, {}}
+                   : unknownItem;
     }
     const auto piece = ToLookFacade(tables, item, true, GetMyLevel(app));
-    return piece ? ItemInfo{piece->title, piece->imageUri, piece->quality, piece->attributes}
-                 : unknownItem;
+    return piece
+               ? GachaCardContent{piece->title, piece->imageUri, piece->quality, piece->attributes}
+               : unknownItem;
 }
 
-GachaCard::GachaCard(Object& object, const DrawnItem& drawn, GachaChest& chest)
+GachaCard::GachaCard(Object& object, const ItemFromChest& drawn, GachaChest& chest)
     : Component(object),
       ui(app.Get<UiKit>()),
       drawn(drawn),
       chest(chest),
-      oldLevel(GetItemLevel(drawn.before)),
-      next(GetItemLevel(drawn.after)),
-      hasLevelUp(oldLevel.level != next.level),
+      levelBeforeDraw(GetItemLevel(drawn.before)),
+      levelAfterDraw(GetItemLevel(drawn.after)),
+      hasLevelUp(levelBeforeDraw.level != levelAfterDraw.level),
       holder(GetOrAddRect(object)),
       glowImage(holder.AddChild("light").Place(43, 15, 0, 0).Add<Image>("light")),
       itemPicture(holder.AddChild("piece")),
@@ -62,7 +64,7 @@ GachaCard::Level GachaCard::GetItemLevel(const LookItem& item) const {
 }
 
 void GachaCard::AddItemPicture() {
-    const ItemInfo info = GetItemInfo(app, drawn.delta);
+    const GachaCardContent info = GetItemInfo(app, drawn.delta);
     ui.Card(holder).ninePatchCornerSize = ui.Dp(1.5f);
     glowColor = UiKit::GetGlowColor(info.quality);
     itemPicture.setTransform(ui.Dp(7.8f), ui.Dp(7.8f), ui.Dp(17.6f),
@@ -90,22 +92,22 @@ void GachaCard::AddProgressBar() {
     result = &holder.AddChild("content")
                   .Place(43, 3, 0, 21)
                   .Add<Label>("", ui.Font(15, UiKit::black, Align::Centre));
-    ShowProgress(oldLevel);
+    ShowItemProgress(levelBeforeDraw);
 }
 
-void GachaCard::ShowProgress(const Level& level) {
+void GachaCard::ShowItemProgress(const Level& level) {
     const bool isFull = level.copiesForNextLevel == 0;
     progress->text =
         isFull ? "满级"
                : std::to_string(level.count) + " / " + std::to_string(level.copiesForNextLevel);
     progress->style.color = isFull ? UiKit::white : UiKit::title;
     AddOutline(*progress, isFull ? UiKit::blue : Color(0));
-    progressFill->fillAmount = level.Share();
+    progressFill->fillAmount = level.GetFractionOfNextLevel();
 }
 
 void GachaCard::AddLevelPanels() {
-    AddLevelPanel(drawn.before, oldLevel.level, 2);
-    AddLevelPanel(drawn.after, next.level, 22);
+    AddLevelPanel(drawn.before, levelBeforeDraw.level, 2);
+    AddLevelPanel(drawn.after, levelAfterDraw.level, 22);
     const float height = std::max(levelPanels[0]->size.y, levelPanels[1]->size.y);
     for (Rect* panel : levelPanels) panel->setHeight(height);
 }
@@ -149,7 +151,7 @@ Task<> GachaCard::Show() {
     for (Rect* hidden : {&title, &progressBar, &result->rect}) hidden->alpha = 0;
     for (Rect* panel : levelPanels) panel->alpha = 0;
     SetBackgroundAlpha(0);
-    co_await AnimateFlyIn();
+    co_await AnimateItemFlyIn();
     co_await Animate(0.3, [=, this](float animationProgress) {
         SetBackgroundAlpha(animationProgress);
         itemPicture.position = glm::mix(middle, above, float(EaseOut(animationProgress)));
@@ -172,17 +174,17 @@ Task<> GachaCard::Show() {
 }
 
 // Moves the item from the chest to the middle of the card, at first a little too far.
-Task<> GachaCard::AnimateFlyIn() {
+Task<> GachaCard::AnimateItemFlyIn() {
     const glm::vec2 middle = itemPicture.position;
-    const glm::vec2 offset = chest.GetOpeningPosition() - itemPicture.GetScreenBox().Middle();
-    chest.PlayItemOut(drawn.delta.quality);
+    const glm::vec2 offset = chest.GetChestOpeningPosition() - itemPicture.GetScreenBox().Middle();
+    chest.PlayItemLeavesChestEffect(drawn.delta.quality);
     co_await Animate(0.45, [=, this](float animationProgress) {
         const auto eased = float(EaseBack(animationProgress));
         itemPicture.position = middle + offset * (1 - eased);
         itemPicture.scale = glm::vec2(0.2f + 0.8f * eased);
         itemPicture.rotation = 200 * (1 - float(EaseOut(animationProgress)));
     });
-    chest.PlayItemLanding(drawn.delta.quality);
+    chest.PlayItemLandingEffect(drawn.delta.quality);
 }
 
 void GachaCard::SetBackgroundAlpha(float alpha) {
@@ -192,25 +194,27 @@ void GachaCard::SetBackgroundAlpha(float alpha) {
 
 Task<> GachaCard::AnimateProgressBar() {
     constexpr double fullDuration = 0.8;
-    if (oldLevel.copiesForNextLevel == 0) co_return;
+    if (levelBeforeDraw.copiesForNextLevel == 0) co_return;
     const auto fillTo = [this](float from, float to) {
         return Animate(fullDuration * std::max(to - from, 0.0f),
                        [=, this](float animationProgress) {
                            progressFill->fillAmount = std::lerp(from, to, animationProgress);
                        });
     };
-    co_await fillTo(oldLevel.Share(), hasLevelUp ? 1 : next.Share());
-    if (hasLevelUp) co_await fillTo(0, next.Share());
-    ShowProgress(next);
+    co_await fillTo(levelBeforeDraw.GetFractionOfNextLevel(),
+                    hasLevelUp ? 1 : levelAfterDraw.GetFractionOfNextLevel());
+    if (hasLevelUp) co_await fillTo(0, levelAfterDraw.GetFractionOfNextLevel());
+    ShowItemProgress(levelAfterDraw);
 }
 
 std::string GachaCard::GetDrawResultText() const {
     const bool isGem = drawn.delta.IsGem();
-    const std::string left = std::to_string(next.copiesForNextLevel - next.count);
-    const std::string level = std::to_string(next.level),
-                      after = std::to_string(oldLevel.level + 1);
+    const std::string left =
+        std::to_string(levelAfterDraw.copiesForNextLevel - levelAfterDraw.count);
+    const std::string level = std::to_string(levelAfterDraw.level),
+                      after = std::to_string(levelBeforeDraw.level + 1);
     if (drawn.delta.quality < 1) return "更新游戏后就能看到它了";
-    if (oldLevel.copiesForNextLevel == 0)
+    if (levelBeforeDraw.copiesForNextLevel == 0)
         return drawn.delta.moon > 0 ? "已满级，返还 <sprite name=\"moon\">" +
                                           std::to_string(drawn.delta.moon) + " 月尘"
                                     : "已满级，返还 <sprite name=\"star\">" +

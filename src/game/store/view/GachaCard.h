@@ -8,20 +8,20 @@ class GachaChest;
 // and how they change the level of the player's item.
 class GachaCard : public Component {
 public:
-    struct DrawnItem {
+    struct ItemFromChest {
         LookItem delta, before, after;
     };
-    GachaCard(Object& object, const DrawnItem& drawn, GachaChest& chest);
+    GachaCard(Object& object, const ItemFromChest& drawn, GachaChest& chest);
     void Start() override;
 
     bool IsDone() const { return isAnimationDone; }
-    void SpeedUpAnimation() { timeScale = 5; }
+    void SpeedUpCardAnimation() { timeScale = 5; }
 
 private:
     struct Level {
         // `copiesForNextLevel` is the number of copies for the next level; 0 at the highest level
         int level = 0, count = 0, copiesForNextLevel = 0;
-        float Share() const {
+        float GetFractionOfNextLevel() const {
             return copiesForNextLevel > 0 ? float(count) / float(copiesForNextLevel) : 1;
         }
     };
@@ -33,7 +33,7 @@ private:
     void AddLevelPanel(const LookItem& item, int level, float left);
 
     Task<> Show();
-    Task<> AnimateFlyIn();
+    Task<> AnimateItemFlyIn();
     void SetBackgroundAlpha(float alpha);
     Task<> AnimateProgressBar();
     Task<> Animate(double seconds, std::function<void(float)> step);
@@ -41,12 +41,12 @@ private:
         return Animate(seconds, [](float) {});
     }
     std::string GetDrawResultText() const;
-    void ShowProgress(const Level& shown);
+    void ShowItemProgress(const Level& shown);
 
     const UiKit& ui;
-    const DrawnItem drawn;
+    const ItemFromChest drawn;
     GachaChest& chest;
-    const Level oldLevel, next;
+    const Level levelBeforeDraw, levelAfterDraw;
     const bool hasLevelUp;
     Rect& holder;
     Image& glowImage;

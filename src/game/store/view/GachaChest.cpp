@@ -40,14 +40,14 @@ GachaChest::GachaChest(Object& object, const std::string& model)
     image.texture = renderTarget.texture;
     image.acceptsTouches = false;
     PlayEffect(chest, "PortraitShade", {}, 0, 1.5f);
-    LookAtChest();
-    AnimateAppearing();
+    PointCameraAtChest();
+    AnimateChestAppearing();
     app.Get<Canvas>().drawingBackground.Listen(*this, [this](glm::ivec2) {
         if (this->object.IsActive()) stage.Draw(renderTarget);
     });
 }
 
-void GachaChest::LookAtChest() {
+void GachaChest::PointCameraAtChest() {
     constexpr float distance = 26, pitchDegrees = 20;
     const float pitch = glm::radians(pitchDegrees);
     const float halfHeight =
@@ -57,7 +57,7 @@ void GachaChest::LookAtChest() {
     stage.camera.fieldOfView = glm::degrees(2 * std::atan(halfHeight / distance));
 }
 
-void GachaChest::AnimateAppearing() {
+void GachaChest::AnimateChestAppearing() {
     AnimateValue<float>(
         app.loop, *this, 0, 1, 0.35, [this](float size) { transform.scale = glm::vec3(size); }, {},
         EaseBack);
@@ -92,17 +92,17 @@ Task<> GachaChest::Open(int quality) {
     co_await Seconds(app.loop, 0.25);
 }
 
-void GachaChest::PlayItemOut(int quality) {
+void GachaChest::PlayItemLeavesChestEffect(int quality) {
     animator.Set("next", 1);
     PlayEffect(chest, GetNameForQuality(quality, "PieceSparks"), {0, openingHeight, 0});
     PlaySound(GetNameForQuality(quality, "piece"));
 }
 
-void GachaChest::PlayItemLanding(int quality) {
+void GachaChest::PlayItemLandingEffect(int quality) {
     PlayEffect(stage.object, GetNameForQuality(quality, "PieceLanding"), {});
 }
 
-glm::vec2 GachaChest::GetOpeningPosition() const {
+glm::vec2 GachaChest::GetChestOpeningPosition() const {
     return stage.camera.ToScreenPoint(transform.position + glm::vec3(0, openingHeight, 0),
                                       renderTarget.size);
 }

@@ -14,14 +14,14 @@ public:
     // Opens the chest with effects for this quality, and then moves it down to make space for the
     // cards.
     Task<> Open(int quality);
-    void PlayItemOut(int quality);  // shows the effect when an item leaves the chest
+    void PlayItemLeavesChestEffect(int quality);  // shows the effect when an item leaves the chest
     // shows the effect when an item reaches the middle of the screen
-    void PlayItemLanding(int quality);
-    glm::vec2 GetOpeningPosition() const;  // screen position of the chest's opening
+    void PlayItemLandingEffect(int quality);
+    glm::vec2 GetChestOpeningPosition() const;  // screen position of the chest's opening
 
 private:
-    void AnimateAppearing();
-    void LookAtChest();
+    void AnimateChestAppearing();
+    void PointCameraAtChest();
     void PlaySound(const std::string& name);
 
     Stage& stage;

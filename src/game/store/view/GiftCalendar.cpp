@@ -16,12 +16,12 @@ static constexpr int days = 14;
 static constexpr float firstRow = 41.5f, rowHeight = 14.5f;  // layout units
 
 GiftCalendar::GiftCalendar(Object& object, const IapProduct& product, GiftCalendarTexts texts,
-                           GachaType chest, int moonWeekday)
+                           GachaType chest, int extraGiftWeekday)
     : Screen(object),
       product(product),
       texts(std::move(texts)),
       chest(chest),
-      moonWeekday(moonWeekday) {
+      extraGiftWeekday(extraGiftWeekday) {
     titleContent = "每日礼物";
     showMore = true;
     moreContent = "info56";
@@ -35,22 +35,22 @@ void GiftCalendar::Start() {
                        .Add<ScrollView>();
     Rect& content = scroll.content;
     content.size = {ui.screenWidthPad(), ui.Dp(firstRow + days * rowHeight + 2.5f)};
-    AddHeader(content);
+    AddCalendarHeader(content);
     AddColumnTitles(content);
     list = &content.AddChild("days").setTransform(content.size.x, ui.Dp(days * rowHeight), 0,
                                                   ui.Dp(firstRow));
-    ShowDays();
+    ShowGiftDays();
 }
 
 // Moves the gifts of the current day to the top when a new game day begins, at 06:00.
 void GiftCalendar::Update() {
     if (app.loop.clock.IsFirstFrameOfSecond() && firstDayStartTime != TimeStampToStartOfDay(Now()))
-        ShowDays();
+        ShowGiftDays();
 }
 
 // --- the benefits of the card
 
-void GiftCalendar::AddHeader(Rect& content) {
+void GiftCalendar::AddCalendarHeader(Rect& content) {
     Rect& header = content.AddChild("GiftHeader").Place(43, 30, 2, 1);
     ui.Card(header).ninePatchCornerSize = ui.Dp(1.5f);
     header.AddChild("title")
@@ -104,17 +104,18 @@ std::tm GiftCalendar::GetDate(int day) const {
 }
 
 const char* GiftCalendar::GetGiftPicture(Gift gift, int day) const {
-    return gift == CardGift || GetDate(day).tm_wday == moonWeekday ? "giftMoon" : "giftStar";
+    return gift == MonthlyCardGift || GetDate(day).tm_wday == extraGiftWeekday ? "giftMoon"
+                                                                               : "giftStar";
 }
 
-void GiftCalendar::ShowDays() {
+void GiftCalendar::ShowGiftDays() {
     firstDayStartTime = TimeStampToStartOfDay(Now());
     for (const auto& old : list->object.Children()) old->Destroy();
-    for (int day = 0; day < days; ++day) AddDay(day);
+    for (int day = 0; day < days; ++day) AddGiftDay(day);
     Refresh();
 }
 
-void GiftCalendar::AddDay(int day) {
+void GiftCalendar::AddGiftDay(int day) {
     static constexpr const char* months[] = {"一月", "二月", "三月", "四月", "五月",   "六月",
                                              "七月", "八月", "九月", "十月", "十一月", "十二月"};
     const float top = rowHeight * float(day);
@@ -134,7 +135,7 @@ void GiftCalendar::AddDay(int day) {
         month.Add<Image>("", UiKit::page);  // hides the line that connects the days
         month.Add<Label>(months[date.tm_mon], ui.Font(13, UiKit::blue, Align::Centre));
     }
-    for (const Gift gift : {CardGift, FreeGift}) {
+    for (const Gift gift : {MonthlyCardGift, FreeGift}) {
         const GiftCell cell = AddGift(day, gift);
         if (day == 0) today[gift] = cell;
     }
@@ -159,7 +160,7 @@ void GiftCalendar::Refresh() {
     if (!statusLabel) return;
     const auto left = int((GetCardEndTime() - Now()) / secondsPerDay);
     statusLabel->text =
-        HasMonthlyCard() ? std::to_string(left) + " 天后到期" : texts.textWithoutCard;
+        HasMonthlyCard() ? std::to_string(left) + " 天后到期" : texts.subtitleWithoutCard;
     cardGiftsLabel->text = HasMonthlyCard() ? "已解锁" : texts.unlockInstructions;
     SetButtonState(*buyButton,
                    IsAlreadyBought() ? texts.alreadyBoughtText
@@ -167,11 +168,11 @@ void GiftCalendar::Refresh() {
                    !IsAlreadyBought());
     buyButton->object.Child("Discount")->Find<Rect>()->SetVisible(!IsAlreadyBought());
     value->SetVisible(!IsAlreadyBought());
-    ShowToday(CardGift);
-    ShowToday(FreeGift);
+    ShowTodaysGift(MonthlyCardGift);
+    ShowTodaysGift(FreeGift);
 }
 
-void GiftCalendar::ShowToday(Gift gift) {
+void GiftCalendar::ShowTodaysGift(Gift gift) {
     const GiftCell& cell = today[gift];
     const bool isUnlocked = gift == FreeGift || HasMonthlyCard();
     const bool isClaimed = isUnlocked && !IsGiftNotClaimed(GetLastClaimTime(gift), Now());
@@ -185,7 +186,8 @@ void GiftCalendar::ShowToday(Gift gift) {
 // server has confirmed it.
 void GiftCalendar::TryClaimGift(int day, Gift gift) {
     PlaySFX(app, "tap");
-    if (gift == CardGift && !HasMonthlyCard()) return ToastPlayer(app, texts.needsCardText);
+    if (gift == MonthlyCardGift && !HasMonthlyCard())
+        return ToastPlayer(app, texts.cardRequiredText);
     if (day > 0) return ToastPlayer(app, "过阵子再来领！");
     if (!IsGiftNotClaimed(GetLastClaimTime(gift), Now())) return ToastPlayer(app, "已经领过了……");
     if (const char* reason = GetUnavailableReason(gift)) return ToastPlayer(app, reason);

@@ -11,24 +11,24 @@
 // which card and gifts these are.
 class GiftCalendar : public Screen {
 public:
-    enum Gift { CardGift, FreeGift };  // the value is also the index of the chest
+    enum Gift { MonthlyCardGift, FreeGift };  // the value is also the index of the chest
     struct GiftCalendarTexts {
         std::string title;
-        const char* textWithoutCard;  // shown below the title without a card
+        const char* subtitleWithoutCard;  // shown below the title without a card
         // Image beside `benefits`. Empty if these lines contain their own images.
         const char* benefitsImage;
         std::array<std::string, 5> benefits;
         const char *priceBefore, *value;
         const char *cardGiftsTitle, *unlockInstructions, *moonGiftText;  // texts above the columns
         // Shown if a player without a card taps a gift for its owners.
-        const char* needsCardText;
+        const char* cardRequiredText;
         // Shown instead of the price while the player has a card. Null if another card can be
         // bought then.
         const char* alreadyBoughtText = nullptr;
     };
 
     GiftCalendar(Object& object, const IapProduct& product, GiftCalendarTexts texts,
-                 GachaType chest, int moonWeekday);
+                 GachaType chest, int extraGiftWeekday);
     void Start() override;
     void Update() override;
 
@@ -50,12 +50,12 @@ private:
         Rect* lockIcon = nullptr;
     };
 
-    void AddHeader(Rect& content);
+    void AddCalendarHeader(Rect& content);
     void AddColumnTitles(Rect& content);
-    void ShowDays();
-    void AddDay(int day);
+    void ShowGiftDays();
+    void AddGiftDay(int day);
     GiftCell AddGift(int day, Gift gift);
-    void ShowToday(Gift gift);
+    void ShowTodaysGift(Gift gift);
     void TryClaimGift(int day, Gift gift);
 
     bool HasMonthlyCard() const { return Now() < GetCardEndTime(); }
@@ -67,7 +67,7 @@ private:
     const GiftCalendarTexts texts;
     const GachaType chest;
     // Weekday on which the free gift is a moon chest; 0 is Sunday.
-    const int moonWeekday;
+    const int extraGiftWeekday;
     Rect* list = nullptr;  // parent of all days
     // Start of the first day that is shown, in Unix seconds.
     std::int64_t firstDayStartTime = 0;

@@ -12,17 +12,17 @@ public:
     void Start() override;
 
 private:
-    std::int64_t GetCardEndTime() const override { return Dream().card; }
+    std::int64_t GetCardEndTime() const override { return GetDreamCounters().card; }
     std::int64_t GetLastClaimTime(Gift gift) const override {
-        return gift == FreeGift ? Dream().giftStar : Dream().giftMoon;
+        return gift == FreeGift ? GetDreamCounters().giftStar : GetDreamCounters().giftMoon;
     }
-    const StructDream& Dream() const { return app.Get<Data>().account.Get().dream; }
+    const StructDream& GetDreamCounters() const { return app.Get<Data>().account.Get().dream; }
 };
 
 GiftScreen::GiftScreen(Object& object)
     : GiftCalendar(object, *GetIapProductById(idSeasonCard),
                    {.title = "闪耀季卡",
-                    .textWithoutCard = "全澄屿最优惠",
+                    .subtitleWithoutCard = "全澄屿最优惠",
                     .benefitsImage = "AlertSeasonCard",
                     .benefits = seasonCardBenefits,
                     .priceBefore = "650",
@@ -30,7 +30,7 @@ GiftScreen::GiftScreen(Object& object)
                     .cardGiftsTitle = "季卡礼物",
                     .unlockInstructions = "开通季卡解锁",
                     .moonGiftText = "每周二送月尘宝箱",
-                    .needsCardText = "开通季卡来解锁吧！"},
+                    .cardRequiredText = "开通季卡来解锁吧！"},
                    GachaType::DAILYGIFT, moonGiftWeekday) {}
 
 void GiftScreen::Start() {

@@ -34,7 +34,7 @@ public:
         itemGrid = holder.AddChild("gridLayout").Place(38, 6, 0, 4);
         for (const LookItem& item : suit->Items()) AddItemCell(item);
         const auto& ui = app.Get<UiKit>();
-        itemGrid->Add<Grid>(7, glm::vec2(ui.Dp(6)), glm::vec2(ui.Dp(1), 0)).ArrangeChildren();
+        itemGrid->Add<GridLayout>(7, glm::vec2(ui.Dp(6)), glm::vec2(ui.Dp(1), 0)).ArrangeChildren();
 
         const int suitId = suit->suitId;
         list.SelectedSuitIdRx.Watch(*itemGrid, [this, suitId](int selected) {
@@ -43,7 +43,7 @@ public:
                 isSelected ? "checkboxSelected" : "checkboxNormal";
             card.color = isSelected ? selectedColor : UiKit::white;
         });
-        OneClickRx(checkbox, [&list, suitId] { list.Toggle(suitId); });
+        OneClickRx(checkbox, [&list, suitId] { list.ToggleWishedSuit(suitId); });
     }
 
 private:

@@ -9,7 +9,9 @@ public:
     explicit LegendWishList(Object& object);
 
     Property<int> SelectedSuitIdRx;  // 0: no suit is selected
-    void Toggle(int suitId) { SelectedSuitIdRx.Set(SelectedSuitIdRx.Get() == suitId ? 0 : suitId); }
+    void ToggleWishedSuit(int suitId) {
+        SelectedSuitIdRx.Set(SelectedSuitIdRx.Get() == suitId ? 0 : suitId);
+    }
 
 private:
     Cell& MakeCell(Object& object) override;

@@ -24,7 +24,7 @@ private:
         Image& picture;
         Label& text;
     };
-    Label& AddNumber();
+    Label& AddNumberLabel();
     Reward AddReward(const char* name, float left, bool isPaid);
     void Show(const Reward& reward, bool isPaid);
 
@@ -39,11 +39,11 @@ RewardTrack::Cell::Cell(Object& object, RewardTrack& track)
     : TableViewCell(object),
       ui(app.Get<UiKit>()),
       track(track),
-      number(AddNumber()),
+      number(AddNumberLabel()),
       paid(AddReward("special", 9, true)),
       free(AddReward("general", 27, false)) {}
 
-Label& RewardTrack::Cell::AddNumber() {
+Label& RewardTrack::Cell::AddNumberLabel() {
     const bool isWide = track.rows.back().number >= 100;
     Rect& bubble = rect.AddChild("level").Place(isWide ? 4 : 3, 3, isWide ? 3 : 3.5f, 4);
     bubble.Add<Image>("", UiKit::blue).cornerRadius = ui.Dp(1.5f);
@@ -57,7 +57,7 @@ RewardTrack::Cell::Reward RewardTrack::Cell::AddReward(const char* name, float l
     auto& text = reward.AddChild("text")
                      .Place(17, 3, 0, 7.3f)
                      .Add<Label>("", ui.Font(15, UiKit::title, Align::Centre, true));
-    OneClickRx(reward, [this, isPaid] { track.TryClaim(row, isPaid); });
+    OneClickRx(reward, [this, isPaid] { track.TryClaimReward(row, isPaid); });
     return {picture, text};
 }
 
@@ -75,13 +75,15 @@ void RewardTrack::Cell::Show(const Reward& reward, bool isPaid) {
         return;
     }
     const bool isLegend = isPaid && row.isLegend;
-    const bool isOpen = track.GetProgress() >= row.number && (!isPaid || track.IsBought());
+    const bool isOpen =
+        track.GetTrackProgress() >= row.number && (!isPaid || track.IsPaidTrackBought());
     reward.picture.picture = isLegend ? "levelRewardPaidLegend"
                              : isPaid ? "levelRewardPaidMoon"
                                       : "levelRewardFreeMoon";
     reward.text.text = isOpen ? "" : "<sprite=\"attribute\" name=\"k18\"> ";
     reward.text.text +=
-        isLegend ? "自选传说" : std::to_string(isPaid ? row.paidMoon : row.freeMoon) + " 月尘";
+        isLegend ? "自选传说"
+                 : std::to_string(isPaid ? row.paidMoonDust : row.freeMoonDust) + " 月尘";
 }
 
 class RewardTrack::List : public TableView<Row> {
@@ -108,7 +110,7 @@ void RewardTrack::List::Start() {
     UpdateContents();
     if (const int firstVisibleRow = track.GetFirstVisibleRow(); firstVisibleRow > 0)
         rectScroll.SetOffset(
-            std::min(ui.Dp(rowHeight) * float(firstVisibleRow), rectScroll.MaxOffset()));
+            std::min(ui.Dp(rowHeight) * float(firstVisibleRow), rectScroll.GetMaxScrollOffset()));
 }
 
 // --- the screen
@@ -119,7 +121,7 @@ RewardTrack::RewardTrack(Object& object, const IapProduct& product, RewardTrackT
 
 void RewardTrack::Start() {
     Screen::Start();
-    AddHeader();
+    AddTrackHeader();
     AddColumnTitles();
     const float top = ui.Dp(headerHeight + 4);
     list = &holder.AddChild("TVC")
@@ -128,7 +130,7 @@ void RewardTrack::Start() {
     Refresh();
 }
 
-void RewardTrack::AddHeader() {
+void RewardTrack::AddTrackHeader() {
     Rect& header = holder.AddChild("header").Place(43, 19, 2, 1);
     ui.Card(header).ninePatchCornerSize = ui.Dp(1.5f);
     header.AddChild("image").Place(6, 6, 2.5f, 2.2f).Add<Image>(texts.picture);
@@ -148,7 +150,7 @@ void RewardTrack::AddHeader() {
         top += 3.4f;
     }
     OneClickRx(header, [this] {
-        if (IsOnSale()) Buy(app, product);
+        if (CanBuyPaidTrack()) Buy(app, product);
     });
 }
 
@@ -166,19 +168,19 @@ void RewardTrack::AddColumnTitles() {
 void RewardTrack::Refresh() {
     if (!list) return;
     statusLabel->text = GetStatusText();
-    buyButton->SetVisible(IsOnSale());
-    IsOnSale() ? discountTag->Show(texts.value, 39, -1) : discountTag->Hide();
+    buyButton->SetVisible(CanBuyPaidTrack());
+    CanBuyPaidTrack() ? discountTag->Show(texts.value, 39, -1) : discountTag->Hide();
     list->UpdateContents();
 }
 
 // --- claims
 
-void RewardTrack::TryClaim(const Row& row, bool isPaid) {
+void RewardTrack::TryClaimReward(const Row& row, bool isPaid) {
     PlaySFX(app, "tap");
-    if (isPaid && !IsBought()) return ToastPlayer(app, texts.notBoughtText);
-    if (GetProgress() < row.number) return ToastPlayer(app, texts.notReachedText);
+    if (isPaid && !IsPaidTrackBought()) return ToastPlayer(app, texts.notBoughtText);
+    if (GetTrackProgress() < row.number) return ToastPlayer(app, texts.notReachedText);
     if (IsClaimed(row, isPaid)) return ToastPlayer(app, "已经领过了……");
-    if (isPaid && row.isLegend) return ChooseLegend(row.number);
+    if (isPaid && row.isLegend) return ChooseLegendItem(row.number);
     app.loop.Run(*this, Claim(row.number, isPaid));
 }
 

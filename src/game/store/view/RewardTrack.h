@@ -14,7 +14,7 @@ class TagValue;
 class RewardTrack : public Screen {
 public:
     struct Row {
-        int number = 0, paidMoon = 0, freeMoon = 0;
+        int number = 0, paidMoonDust = 0, freeMoonDust = 0;
         // true: the paid reward is a legendary item that the player can choose
         bool isLegend = false;
     };
@@ -31,28 +31,28 @@ public:
                 std::vector<Row> rows);
     void Start() override;
 
-    virtual int GetProgress() const = 0;
-    virtual bool IsBought() const = 0;
+    virtual int GetTrackProgress() const = 0;
+    virtual bool IsPaidTrackBought() const = 0;
     virtual bool IsClaimed(const Row& row, bool isPaid) const = 0;
-    void TryClaim(const Row& row, bool isPaid);
+    void TryClaimReward(const Row& row, bool isPaid);
 
 protected:
     Label* title = nullptr;  // null before Start
     // Updates the screen. Derived classes call it when the result of a function below has changed.
     void Refresh();
 
-    virtual std::string GetStatusText() const { return IsBought() ? "已解锁" : "未解锁"; }
-    virtual bool IsOnSale() const { return !IsBought(); }
+    virtual std::string GetStatusText() const { return IsPaidTrackBought() ? "已解锁" : "未解锁"; }
+    virtual bool CanBuyPaidTrack() const { return !IsPaidTrackBought(); }
     // The list is scrolled to this row when the screen opens.
     virtual int GetFirstVisibleRow() const = 0;
     virtual Task<Response<BasicClass>> ClaimMoon(int number, bool isPaid) = 0;
-    virtual void ChooseLegend(int number) = 0;
+    virtual void ChooseLegendItem(int number) = 0;
 
 private:
     class List;
     class Cell;
 
-    void AddHeader();
+    void AddTrackHeader();
     void AddColumnTitles();
     Task<> Claim(int number, bool isPaid);
 

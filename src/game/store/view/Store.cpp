@@ -44,7 +44,7 @@ private:
     void AddCountDown();
     void AddStoreCells();
     void AddMoonChest();
-    Label& AddDescription(float height);
+    Label& AddStoreDescription(float height);
 
     const UiKit& ui;
     const StoreSection& section;
@@ -58,7 +58,7 @@ StoreHolder::StoreHolder(Object& object, const StoreSection& section)
         .Place(25, 4, 9, 2)
         .Add<Label>(section.title, ui.Font(18, UiKit::title, Align::Centre, true));
     if (section.getRulesText) AddInfoButton();
-    if (*section.content) AddDescription(3).text = section.content;
+    if (*section.content) AddStoreDescription(3).text = section.content;
     if (section.type == TypeStore::PROMO) AddCountDown();
     section.cells > 0 ? AddStoreCells() : AddMoonChest();
 }
@@ -74,7 +74,7 @@ void StoreHolder::AddInfoButton() {
 
 // Adds a countdown to the end of the game day, when the offers change.
 void StoreHolder::AddCountDown() {
-    Label& text = AddDescription(3);
+    Label& text = AddStoreDescription(3);
     auto& account = app.Get<Data>().account;
     const auto end = [](const StructDream& dream) { return dream.timeStamp + secondsPerDay; };
     auto& left = text.object.Add<CountDown>(end(account.Get().dream));
@@ -82,7 +82,7 @@ void StoreHolder::AddCountDown() {
                   [=, &left](const StructDream& dream) { left.endTime = end(dream); });
 }
 
-Label& StoreHolder::AddDescription(float height) {
+Label& StoreHolder::AddStoreDescription(float height) {
     auto& content = holder.AddChild("content")
                         .Place(43, height, 0, 6)
                         .Add<Label>("", ui.Font(13, UiKit::black, Align::Centre));
@@ -102,7 +102,7 @@ void StoreHolder::AddStoreCells() {
 // Adds the moon chest, with a text that says when the next guaranteed item comes. A link in the
 // text opens the selection of the wished suit.
 void StoreHolder::AddMoonChest() {
-    Label& guaranteeText = AddDescription(6);
+    Label& guaranteeText = AddStoreDescription(6);
     app.Get<Data>().account.Watch(guaranteeText, &StructMe::dream,
                                   [&guaranteeText](const StructDream& dream) {
                                       guaranteeText.text = GetMoonChestGuaranteeText(dream);
@@ -129,12 +129,12 @@ Store::Store(Object& page) : Component(page), scroll(page.Add<ScrollView>()) {
     scroll.content.size = {ui.screenWidth, std::max(ui.Dp(top), scroll.rect.size.y)};
 }
 
-void Store::ScrollTo(TypeStore type) {
+void Store::ScrollToSection(TypeStore type) {
     float top = 0;
     for (const StoreSection& section : sections) {
         if (section.type == type) break;
         top += section.height + sectionGap;
     }
-    scroll.velocity = 0;
-    scroll.SetOffset(std::min(app.Get<UiKit>().Dp(top), scroll.MaxOffset()));
+    scroll.scrollVelocity = 0;
+    scroll.SetOffset(std::min(app.Get<UiKit>().Dp(top), scroll.GetMaxScrollOffset()));
 }

@@ -7,13 +7,13 @@ class Store : public Component {
 public:
     explicit Store(Object& page);
 
-    void ScrollToTop() { ScrollTo(TypeStore::PROMO); }
-    void ScrollToStarChests() { ScrollTo(TypeStore::STARDREAM); }
-    void ScrollToMoonChest() { ScrollTo(TypeStore::MOONDREAM); }
-    void ScrollToBottom() { ScrollTo(TypeStore::GEMCASE); }
+    void ScrollToTop() { ScrollToSection(TypeStore::PROMO); }
+    void ScrollToStarChests() { ScrollToSection(TypeStore::STARDREAM); }
+    void ScrollToMoonChest() { ScrollToSection(TypeStore::MOONDREAM); }
+    void ScrollToBottom() { ScrollToSection(TypeStore::GEMCASE); }
 
 private:
-    void ScrollTo(TypeStore section);
+    void ScrollToSection(TypeStore section);
 
     ScrollView& scroll;
 };

@@ -61,7 +61,7 @@ StoreCell::StoreCell(Object& object, TypeStore type, int index)
     data.account.Watch(*this, &StructMe::dream, [this](const StructDream&) { Refresh(); });
     data.account.Watch(*this, &StructMe::promoList, [this](const auto&) { Refresh(); });
     data.account.Watch(*this, &StructMe::item, [this](const auto&) { Refresh(); });
-    OnTap(cell, [this] { HandleCellClick(); });
+    OnTap(cell, [this] { HandleStoreCellClick(); });
 }
 
 // Adds the item that is on offer and its former price.
@@ -98,13 +98,13 @@ void StoreCell::SetPriceColor(Color color) {
     AddOutline(*priceText, color);
 }
 
-void StoreCell::ShowAsBought() {
+void StoreCell::MarkProductAsBought() {
     amount->rect.SetVisible(false);
     top->picture = "StarDreamDone";
     SetPriceColor(UiKit::no);
 }
 
-void StoreCell::ShowTag(const std::string& text, float width) {
+void StoreCell::ShowCornerTag(const std::string& text, float width) {
     textNote->text = text;
     textNote->rect.Place(width, 2.5f, 13 - width, -0.5f).SetVisible(true);
 }
@@ -116,7 +116,7 @@ void StoreCell::RefreshPromotion() {
     if (index >= std::ssize(offers)) return;
     const StructPromo& offer = offers[index];
     imageEquip->rect.SetVisible(!offer.hasPurchased);
-    if (offer.hasPurchased) return ShowAsBought();
+    if (offer.hasPurchased) return MarkProductAsBought();
     top->picture = index == 2 ? "promoOrange" : "promoPurple";
     imageEquip->picture = GetImageUri({.id = offer.itemId, .typeItem = offer.type});
     const bool isMaxLevel =
@@ -128,9 +128,9 @@ void StoreCell::RefreshPromotion() {
 void StoreCell::RefreshStarChest() {
     const auto& data = app.Get<Data>();
     const bool isOpened = IsOpenedToday(data.account.Get().dream, starChests[index]);
-    if (isOpened) return ShowAsBought();
+    if (isOpened) return MarkProductAsBought();
     top->picture = "StarDream";
-    if (index == 0 && data.me && data.me->medal.Get() >= 1) ShowTag("1", 3);
+    if (index == 0 && data.me && data.me->medal.Get() >= 1) ShowCornerTag("1", 3);
 }
 
 void StoreCell::RefreshMoonPack() {
@@ -141,16 +141,16 @@ void StoreCell::RefreshMoonPack() {
     if (isDouble) {
         amount->text = "共 " + std::to_string(listMoonDustDouble[index]);
         SetPriceColor(firstPurchaseColor);
-        return ShowTag("双倍", 6);
+        return ShowCornerTag("双倍", 6);
     }
     if (!dream.HasAllPurchaseDouble()) return;
-    if (index == 2) ShowTag("畅销", 6);
-    if (index == 5) ShowTag("最超值", 7);
+    if (index == 2) ShowCornerTag("畅销", 6);
+    if (index == 5) ShowCornerTag("最超值", 7);
 }
 
 // --- purchases
 
-void StoreCell::HandleCellClick() {
+void StoreCell::HandleStoreCellClick() {
     switch (type) {
         case TypeStore::PROMO:
             return HandlePromotionClick();

@@ -16,10 +16,10 @@ private:
     void RefreshStarChest();
     void RefreshMoonPack();
     void SetPriceColor(Color color);
-    void ShowAsBought();
-    void ShowTag(const std::string& text, float width);
+    void MarkProductAsBought();
+    void ShowCornerTag(const std::string& text, float width);
 
-    void HandleCellClick();
+    void HandleStoreCellClick();
     void HandlePromotionClick();
     void HandleStarChestClick();
     Task<> BuyStar();

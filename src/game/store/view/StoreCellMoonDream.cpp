@@ -18,7 +18,7 @@ StoreCellMoonDream::StoreCellMoonDream(Object& object)
     cell.AddChild("image").Place(39, 12, 0, 0).Add<Image>("moonChest");
     AddButton(true, 2);
     AddButton(false, 20);
-    AddTickets();
+    AddTicketCountLabel();
 }
 
 void StoreCellMoonDream::AddButton(bool isOneTime, float left) {
@@ -37,7 +37,7 @@ void StoreCellMoonDream::AddButton(bool isOneTime, float left) {
     OnTap(button, [this, isOneTime] { Buy(isOneTime); });
 }
 
-void StoreCellMoonDream::AddTickets() {
+void StoreCellMoonDream::AddTicketCountLabel() {
     Label& tickets = AddRedTag(cell.AddChild("note"));
     app.Get<Data>().account.Watch(tickets, &StructMe::dream, [&tickets](const StructDream& dream) {
         const int ticketCount = dream.moonChest0;

@@ -9,7 +9,7 @@ public:
 
 private:
     void AddButton(bool isOneTime, float left);
-    void AddTickets();
+    void AddTicketCountLabel();
     void Buy(bool isOneTime);
 
     const UiKit& ui;

@@ -13,7 +13,7 @@ void ActionSheet::Start() {
 
     PlaySFX(app, "alert");
     Rect& rect = GetOrAddRect(object);
-    ui.Dim(rect);
+    ui.DimScreenBehind(rect);
     const auto count = float(actions.size());
     const float inset = ui.getiPhoneXBottom(), gap = inset > 0 ? 0 : ui.Dp(2);
     const float cancelTop = ui.screenHeight - inset - gap - ui.Dp(rowHeight);
@@ -63,7 +63,7 @@ void ActionSheet::Close(const std::function<void()>& then) {
     if (object.IsDestroyed()) return;
     PlaySFX(app, "confirm");
     layer.Close();
-    ui.Undim(GetOrAddRect(object));
+    ui.UndimScreen(GetOrAddRect(object));
     object.Destroy();
     if (then) then();
 }

@@ -38,7 +38,7 @@ void Alert::Start() {
 
     text.setTransform(size.x, size.y, (ui.Dp(43) - size.x) / 2, ui.Dp(contentTop));
     if (hasTitle) UiKit::QualityTitle(AddTitle(stringTitle, titleTop), quality);
-    if (hasPicture) AddPicture();
+    if (hasPicture) AddAlertPicture();
 
     button = &AddButton(stringButton, buttonTop);
     textButton = button->object.Find<Label>();
@@ -50,7 +50,7 @@ void Alert::AddLight() {
     holder.AddChild("light").Place(43, 15, 0, 0).Add<Image>("light", UiKit::GetGlowColor(quality));
 }
 
-void Alert::AddPicture() {
+void Alert::AddAlertPicture() {
     ui.Card(holder.AddChild("edge").Place(7.8f, 7.8f, 17.6f, 3.6f));
     Rect& frame = holder.AddChild("imageQuality").Place(7, 7, 18, 4);
     UiKit::QualityImage(frame.Add<Image>(), quality);

@@ -4,21 +4,22 @@
 
 #include "game/ui/view/ItemLink.h"
 
-int AlertDetails::ShowColumns(const Columns& columns) {
+int AlertDetails::ShowAttributeColumns(const AttributeColumns& columns) {
     if (!contentValue) {
         contentValue = &holder.AddChild("contentValue").Add<Label>();
-        changeLabel = &holder.AddChild("contentChange").Add<Label>();
+        attributeChangesLabel = &holder.AddChild("contentChange").Add<Label>();
     }
     const auto lines = float(1 + std::ranges::count(textContentValue, '\n'));
     const float height = columns.line * lines;
-    content->rect.Place(columns.namesWidth, height, columns.x + columns.namesIndent, columns.top);
-    contentValue->rect.Place(columns.valuesWidth, height, 43 - columns.x - columns.valuesWidth,
-                             columns.top);
-    changeLabel->rect.Place(columns.x - 1, height, 43.8f - columns.x, columns.top);
+    content->rect.Place(columns.namesColumnWidth, height, columns.x + columns.namesColumnIndent,
+                        columns.top);
+    contentValue->rect.Place(columns.valuesColumnWidth, height,
+                             43 - columns.x - columns.valuesColumnWidth, columns.top);
+    attributeChangesLabel->rect.Place(columns.x - 1, height, 43.8f - columns.x, columns.top);
     content->text = stringContent;
     contentValue->text = textContentValue;
-    changeLabel->text = changeLabelText;
-    for (Label* column : {content, contentValue, changeLabel}) {
+    attributeChangesLabel->text = attributeChangesText;
+    for (Label* column : {content, contentValue, attributeChangesLabel}) {
         column->style = ui.Font(15, UiKit::black);
         column->spacing = {ui.Dp(columns.lineSpacing), ui.Dp(columns.lineSpacing)};
         column->verticalAlign = 0;

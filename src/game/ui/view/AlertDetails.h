@@ -11,25 +11,25 @@ public:
     std::string textContentValue;
     // For each value, how much better or worse it is than the value of the equipped item. May be
     // empty.
-    std::string changeLabelText;
+    std::string attributeChangesText;
     std::string textStory;  // the item's story; empty or "0" if there is none
     // Called when the player taps the row of gems; the parameter is the link that was tapped.
     std::function<void(const std::string&)> OnGemCommand;
 
 protected:
-    struct Columns {
+    struct AttributeColumns {
         // Distance of the columns from both edges of the card. All values are in layout units.
         float x;
-        float namesWidth, valuesWidth;
+        float namesColumnWidth, valuesColumnWidth;
         float top, line, lineSpacing;
-        float namesIndent = 0;  // additional indent of the names
+        float namesColumnIndent = 0;  // additional indent of the names
     };
-    int ShowColumns(const Columns& columns);  // returns the number of lines
+    int ShowAttributeColumns(const AttributeColumns& columns);  // returns the number of lines
     // Shows the story at `y` and returns the position below it, in layout units.
     float SetStory(const std::string& text, float y);
 
 private:
     Label* contentValue = nullptr;
-    Label* changeLabel = nullptr;
+    Label* attributeChangesLabel = nullptr;
     Label* story = nullptr;
 };

@@ -32,14 +32,14 @@ void AlertProgress::ShowProgress() {
 int AlertProgress::RefreshContent() {
     const int gems = GetGemsDisplayCount(lookItem, myself);
     const bool isWide = !lookItem.IsGem() && (gems == 4 || gems > 6);
-    Columns columns = {.x = 11, .namesWidth = 16, .valuesWidth = 12};
-    if (isWide) columns = {.x = 9, .namesWidth = 16, .valuesWidth = 16};
-    if (lookItem.IsGem()) columns = {.x = 15, .namesWidth = 12, .valuesWidth = 12};
+    AttributeColumns columns = {.x = 11, .namesColumnWidth = 16, .valuesColumnWidth = 12};
+    if (isWide) columns = {.x = 9, .namesColumnWidth = 16, .valuesColumnWidth = 16};
+    if (lookItem.IsGem()) columns = {.x = 15, .namesColumnWidth = 12, .valuesColumnWidth = 12};
     columns.top = 22;
     columns.line = 3.2f;
     columns.lineSpacing = 0.6f;
-    columns.namesIndent = 1.5f;
-    const int lines = ShowColumns(columns);
+    columns.namesColumnIndent = 1.5f;
+    const int lines = ShowAttributeColumns(columns);
 
     const float y = SetStory(Story(), 23.5f + columns.line * float(lines));
     button->Place(15, 5, 14, y);

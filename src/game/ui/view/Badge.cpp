@@ -19,11 +19,11 @@ void Badge::Set(int number) {
     // Wait before showing the number: if it changes several times in a row, only the last one
     // appears.
     app.loop.Delay(*this, 0.3, [this] {
-        if (numberReal > 0) ShowNumber();
+        if (numberReal > 0) ShowBadgeNumber();
     });
 }
 
-void Badge::ShowNumber() {
+void Badge::ShowBadgeNumber() {
     badgeNumber->text = std::to_string(numberReal);
     rect.SetVisible(true);
     const auto scale = [this](glm::vec2 from, glm::vec2 to, std::function<void()> then) {

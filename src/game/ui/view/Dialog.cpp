@@ -36,8 +36,8 @@ void Dialog::SetLeft(float pixels) {
 }
 
 void Dialog::Appear(BackKeyHandling back) {
-    if (!isSilent) PlaySFX(app, "alert");
-    ui.Dim(rect);
+    if (!opensWithoutSound) PlaySFX(app, "alert");
+    ui.DimScreenBehind(rect);
     OnBackdropClick(rect, [this] { AlertBackgroundClick(); });
     close.onClick = [this] { AlertBackgroundClick(); };
     ExpandHitArea(close);
@@ -87,7 +87,7 @@ void Dialog::Dismiss() {
 
 void Dialog::Close() {
     if (object.IsDestroyed()) return;
-    ui.Undim(rect);
+    ui.UndimScreen(rect);
     object.Destroy();
 }
 

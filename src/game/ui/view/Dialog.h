@@ -20,21 +20,25 @@ public:
     // false: the player cannot close the dialog in its first 0.6 seconds
     bool isAbleToDestroyInAnimShowing = true;
     // true: stays open when the game closes all other dialogs, until the player closes it
-    bool isPersistent = false;
+    bool staysOpenOnCloseAll = false;
     std::function<void()> OnAlertDismiss;  // called after the dialog was closed in any way
 
     void Dismiss();
     void Close();  // closes the dialog immediately, even if the player is not allowed to
 
 protected:
-    enum class BackKeyHandling { Topmost, Always, Never };  // when the back key closes the dialog
+    enum class BackKeyHandling {
+        WhenTopmost,
+        Always,
+        Never
+    };  // when the back key closes the dialog
 
     // Opens a card of this height, in layout units, in the middle of the screen.
-    void Open(float height, BackKeyHandling back = BackKeyHandling::Topmost);
+    void Open(float height, BackKeyHandling back = BackKeyHandling::WhenTopmost);
     // Like Open, but in two steps: for dialogs whose height is calculated later or changes.
     void SetHeight(float height);
     void SetLeft(float pixels);
-    void Appear(BackKeyHandling back = BackKeyHandling::Topmost);
+    void Appear(BackKeyHandling back = BackKeyHandling::WhenTopmost);
 
     // Positions are in layout units from the top left corner of the card.
     Label& AddTitle(const std::string& text, float top);
@@ -48,7 +52,7 @@ protected:
     Rect& holder;
     Image& card;  // background of `holder`
     Rect& close;  // the close button; drawn over the content of the card
-    bool isSilent = false;
+    bool opensWithoutSound = false;
 
 private:
     TouchLayer layer{app};

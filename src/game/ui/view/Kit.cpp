@@ -14,6 +14,6 @@ void AddUiServices(App& app) {
     app.Provide<KeyboardAvoidance>(app);
     app.Provide<PhotoCache>(app);
     auto& screen = app.Provide<MessageDisplay, ScreenFeedback>(app);
-    app.Get<Canvas>().charactersRejected.Listen(
+    app.Get<Canvas>().unsupportedCharactersRejected.Listen(
         app, [&screen] { screen.Toast("有些字这里显示不出来……"); });
 }

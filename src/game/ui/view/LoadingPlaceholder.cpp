@@ -13,6 +13,6 @@ void LoadingPlaceholder::ShowSpinner() {
     Rect& spinner = AddSpinner(rect);
     app.loop.Delay(*this, timeout, [this, &spinner] {
         spinner.object.Destroy();
-        AddRetry(rect, [this] { ShowSpinner(); });
+        AddRetryButton(rect, [this] { ShowSpinner(); });
     });
 }

@@ -16,12 +16,12 @@ void LoadingScreen::DestroyCanvas(App& app) {
     if (Object* canvas = app.root.Child(canvasName)) canvas->Destroy();
 }
 
-bool LoadingScreen::CanClose(const App& app) {
+bool LoadingScreen::CanCloseLoadingScreen(const App& app) {
     const Object* canvas = app.root.Child(canvasName);
-    return !canvas || app.loop.clock.realTime >= canvas->Find<LoadingScreen>()->closableAt;
+    return !canvas || app.loop.clock.realTime >= canvas->Find<LoadingScreen>()->loadingClosableAt;
 }
 
-void LoadingScreen::FadeCanvas(App& app) {
+void LoadingScreen::FadeOutLoadingCanvas(App& app) {
     static constexpr double fadeSeconds = 0.3;
     Object* canvas = app.root.Child(canvasName);
     if (!canvas) return;

@@ -2,16 +2,17 @@
 #include "game/ui/view/UiKit.h"
 
 // The loading screen between two scenes, which LoadScene fills. It stays above the next scene until
-// that scene calls DestroyCanvas or FadeCanvas. The scene should do so when it is ready and
-// CanClose returns true, which means that players had enough time to read the loading screen.
+// that scene calls DestroyCanvas or FadeOutLoadingCanvas. The scene should do so when it is ready
+// and CanCloseLoadingScreen returns true, which means that players had enough time to read the
+// loading screen.
 struct LoadingScreen : Component {
     using Component::Component;
-    double closableAt = 0;  // real time
+    double loadingClosableAt = 0;  // real time
 
     static Rect& AddCanvas(App& app);
     static void DestroyCanvas(App& app);
-    static void FadeCanvas(App& app);  // fades out, then destroys the canvas
-    static bool CanClose(const App& app);
+    static void FadeOutLoadingCanvas(App& app);  // fades out, then destroys the canvas
+    static bool CanCloseLoadingScreen(const App& app);
     // Returns the canvas on which new alerts are visible. This is the loading screen as long as it
     // covers the next scene, and otherwise the canvas of the current scene.
     static Rect& GetTopCanvas(App& app);

@@ -9,7 +9,7 @@ namespace {
 
 // Keeps the photos of a page in memory until the page closes. A row that scrolls back into view can
 // then show its photo immediately.
-class PagePhotos : public Component {
+class PagePhotoCache : public Component {
 public:
     using Component::Component;
 
@@ -49,7 +49,7 @@ private:
 }  // namespace
 
 template <class C>
-static C& FindOrAdd(Object& object) {
+static C& FindOrAddComponent(Object& object) {
     C* existing = object.Find<C>();
     return existing ? *existing : object.Add<C>();
 }
@@ -63,10 +63,10 @@ static Object& FindPhotoPage(Rect& rect) {
 }
 
 void LoadUrlAndInto(Image& image, const std::string& fileName, ImageType type) {
-    auto& netImage = FindOrAdd<NetImage>(image.object);
+    auto& netImage = FindOrAddComponent<NetImage>(image.object);
     if (fileName.empty()) return netImage.Show(image, nullptr);
     const std::shared_ptr<SharedPhoto> photo = image.app.Get<PhotoCache>().Get(fileName, type);
-    FindOrAdd<PagePhotos>(FindPhotoPage(image.rect)).Add(photo);
+    FindOrAddComponent<PagePhotoCache>(FindPhotoPage(image.rect)).Add(photo);
     netImage.Show(image, photo);
 }
 

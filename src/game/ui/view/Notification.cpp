@@ -14,7 +14,7 @@ Notification::Notification(Object& object)
 
 // Returns whether no other notification is open. Only the first of several notifications plays a
 // sound.
-static bool IsOnlyNotification(const Object& banner) {
+static bool IsFirstOpenNotification(const Object& banner) {
     return std::ranges::none_of(banner.parent->Children(), [&banner](const auto& other) {
         return other.get() != &banner && other->name == name;
     });
@@ -32,7 +32,7 @@ void Notification::Start() {
     OneClickRx(button, [this] {
         PlaySFX(app, "confirm");
         const auto action = ButtonAction;
-        onIgnored = {};
+        onNotificationIgnored = {};
         SlideUp();
         if (action) action();
     });
@@ -42,10 +42,10 @@ void Notification::Start() {
         if (dragDistance.y > 5 && dragDistance.y > std::abs(dragDistance.x)) SlideUp();
     };
     SlideDown();
-    if (IsOnlyNotification(object)) PlaySFX(app, "photo");
+    if (IsFirstOpenNotification(object)) PlaySFX(app, "photo");
 }
 
-void Notification::SlideTo(float top, std::function<void()> then) {
+void Notification::SlideNotificationTo(float top, std::function<void()> then) {
     app.loop.Stop(slideTween);
     const float before = holder.position.y;
     holder.setYTop(top);
@@ -58,7 +58,7 @@ void Notification::SlideTo(float top, std::function<void()> then) {
 // Touches pass through the card until it stops moving: they were meant for the elements below it.
 void Notification::SlideDown() {
     holder.acceptsTouches = false;
-    SlideTo(ui.getiPhoneXTop() + ui.Dp(1), [this] {
+    SlideNotificationTo(ui.getiPhoneXTop() + ui.Dp(1), [this] {
         holder.acceptsTouches = true;
         hideTimer = app.loop.Delay(*this, seconds, [this] { SlideUp(); });
     });
@@ -67,6 +67,6 @@ void Notification::SlideDown() {
 void Notification::SlideUp() {
     if (std::exchange(isClosing, true)) return;
     app.loop.Stop(hideTimer);
-    if (onIgnored) onIgnored();
-    SlideTo(-ui.Dp(10), [this] { object.Destroy(); });
+    if (onNotificationIgnored) onNotificationIgnored();
+    SlideNotificationTo(-ui.Dp(10), [this] { object.Destroy(); });
 }

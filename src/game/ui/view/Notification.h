@@ -12,13 +12,13 @@ public:
     std::string Image, Title, Description, ButtonText;
     std::function<void()> ButtonAction;
     // called if the notification closes without a tap on its button
-    std::function<void()> onIgnored;
+    std::function<void()> onNotificationIgnored;
     double seconds = 3;  // how long the notification stays open
 
 private:
     void SlideDown();
     void SlideUp();
-    void SlideTo(float top, std::function<void()> then);
+    void SlideNotificationTo(float top, std::function<void()> then);
 
     const UiKit& ui;
     Rect& holder;

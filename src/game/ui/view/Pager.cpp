@@ -14,7 +14,7 @@ Pager::Pager(Object& object, float preloadDistance, Load load)
 
 void Pager::Restart() {
     RemovePlaceholder();
-    ++restartCount;
+    ++pagerRestartCount;
     page = 0;
     isLoading = hasLoadedAll = false;
     retryAllowedAt = 0;
@@ -22,7 +22,7 @@ void Pager::Restart() {
 }
 
 void Pager::LoadIfNearEnd() {
-    const bool isNear = scroll.MaxOffset() - scroll.Offset() < preloadDistance;
+    const bool isNear = scroll.GetMaxScrollOffset() - scroll.GetScrollOffset() < preloadDistance;
     if (!isNear || isLoading || hasLoadedAll || app.loop.clock.realTime < retryAllowedAt) return;
     isLoading = true;
     if (IsEmpty() && !placeholder) placeholder = AddSpinner(scroll.rect);
@@ -40,19 +40,19 @@ void Pager::RemovePlaceholder() {
 Task<> Pager::LoadNextPage() {
     // Seconds before the next attempt after a failure, however fast the player scrolls.
     constexpr double retryDelay = 1;
-    const int startGeneration = restartCount;
+    const int startGeneration = pagerRestartCount;
     const PageResult result = co_await load(page);
-    if (startGeneration != restartCount) co_return;
+    if (startGeneration != pagerRestartCount) co_return;
     isLoading = false;
     hasLoadedAll = result == PageResult::Last;
     RemovePlaceholder();
     if (result == PageResult::Failed) {
         retryAllowedAt = app.loop.clock.realTime + retryDelay;
-        if (IsEmpty()) placeholder = AddRetry(scroll.rect, [this] { Restart(); });
+        if (IsEmpty()) placeholder = AddRetryButton(scroll.rect, [this] { Restart(); });
         co_return;
     }
     ++page;
     // In the next frame the new rows exist. If they do not fill the screen, another page is needed.
     co_await NextFrame(app.loop);
-    if (startGeneration == restartCount) LoadIfNearEnd();
+    if (startGeneration == pagerRestartCount) LoadIfNearEnd();
 }

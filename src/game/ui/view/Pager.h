@@ -29,7 +29,7 @@ private:
     const float preloadDistance;
     const Load load;
     WeakRef<Rect> placeholder;  // spinner or retry button while the list is empty
-    int page = 0, restartCount = 0;
+    int page = 0, pagerRestartCount = 0;
     bool isLoading = false, hasLoadedAll = true;
     double retryAllowedAt = 0;
 };

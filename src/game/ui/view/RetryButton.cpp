@@ -3,7 +3,7 @@
 #include "game/account/IsFinalResponse.h"
 #include "game/ui/view/PlaySFX.h"
 
-Rect& AddRetry(Rect& parent, std::function<void()> onRetry) {
+Rect& AddRetryButton(Rect& parent, std::function<void()> onRetry) {
     const UiKit& ui = parent.app.Get<UiKit>();
     const glm::vec2 size{ui.Dp(25), ui.Dp(10)};
     const glm::vec2 corner = (parent.size - size) / 2.0f;

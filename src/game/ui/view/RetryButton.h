@@ -2,4 +2,4 @@
 #include "game/ui/view/UiKit.h"
 
 // Shows an error message with a retry button in place of content that could not be loaded.
-Rect& AddRetry(Rect& parent, std::function<void()> onRetry);
+Rect& AddRetryButton(Rect& parent, std::function<void()> onRetry);

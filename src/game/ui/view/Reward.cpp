@@ -42,7 +42,7 @@ void Confetti::ThrowConfettiPiece(int index) {
     piece.acceptsTouches = false;
     piece.Add<Image>(isStar ? "star" : "", isStar ? UiKit::white : paperColors[index % 4]);
     const double seconds = 1.1 + 0.1 * (index % 4);
-    app.loop.Tween(piece, seconds, [=, &piece](double progress) {
+    app.loop.StartTween(piece, seconds, [=, &piece](double progress) {
         const auto time = float(progress * seconds);
         piece.position = velocity * time - glm::vec2(0, gravity * time * time / 2);
         piece.rotation = (index % 2 == 0 ? 300.0f : -260.0f) * time;
@@ -55,7 +55,7 @@ void Confetti::ThrowConfettiPiece(int index) {
 
 Alert& ShowRewardAlert(App& app, std::string content, std::string title) {
     Alert& alert = ShowAlert(app, std::move(content), std::move(title));
-    alert.isPersistent = true;
+    alert.staysOpenOnCloseAll = true;
     alert.object.Add<Confetti>();
     return alert;
 }

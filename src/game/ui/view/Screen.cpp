@@ -11,7 +11,8 @@
 static constexpr double timeAnimate = 0.3;
 
 static void CloseDialog(Object& object) {
-    if (auto* dialog = object.Find<Dialog>(); dialog && !dialog->isPersistent) dialog->Close();
+    if (auto* dialog = object.Find<Dialog>(); dialog && !dialog->staysOpenOnCloseAll)
+        dialog->Close();
     if (object.Find<ActionSheet>()) object.Destroy();
 }
 
@@ -60,8 +61,8 @@ Screen::Screen(Object& object)
       back(navigationBar.AddChild("back")),
       inputBlocker(rect.AddChild("guard")),
       pan(app.Get<Window>().PixelsPerCentimetre() * 0.01f, 1) {
-    pan.moved.Listen(*this, [this] { HandleSwipe(); });
-    pan.completed.Listen(*this, [this] { HandleSwipeEnd(); });
+    pan.moved.Listen(*this, [this] { HandleBackSwipe(); });
+    pan.completed.Listen(*this, [this] { HandleBackSwipeEnd(); });
 }
 
 void Screen::Start() { app.Get<Screens>().ActiveVcRefs.push_back(*this); }
@@ -78,7 +79,7 @@ void Screen::SetState(VCState next) {
 }
 
 void Screen::Show() {
-    CreateLayout();
+    CreateScreenLayout();
     more.SetVisible(showMore);
     more.onClick = [this] { onMore.Emit(); };
     back.onClick = [this] { OnBackClick(); };
@@ -89,7 +90,7 @@ void Screen::Show() {
     if (isEasyToBeBack) app.Get<Touch>().Add(pan);
 }
 
-void Screen::CreateLayout() {
+void Screen::CreateScreenLayout() {
     const float line = ui.lineHeight, bar = ui.getTabbarHeight(), width = ui.screenWidth;
     const float top = ui.getiPhoneXTop(), bottom = ui.getiPhoneXBottom(), height = ui.screenHeight;
     // A thin strip at the left edge of the screen is only visible while the screen slides in.
@@ -99,7 +100,7 @@ void Screen::CreateLayout() {
     // the shadow falls on the screen below
     auto& shadow = rect.Add<Image>("shadow", Color(1, 1, 1, 0.6f));
     shadow.outwardMargin = {{-ui.Dp(1.1f), -ui.Dp(4)}, {0, ui.Dp(4)}};
-    shadow.omitsMiddle = true;
+    shadow.omitsNinePatchMiddle = true;
     rect.Add<Image>("", UiKit::page);
     holder.setTransform(width, height - top - bottom - bar, 2 * line + ui.xPad(), top);
     navigationBar.setTransform(width, bar + bottom, 2 * line, height - bottom - bar);
@@ -113,10 +114,10 @@ void Screen::CreateLayout() {
     navigationBar.AddChild("line").setTransform(width, 2 * line, 0, 0).Add<Image>("", UiKit::gray);
     rect.AddChild("lineVertical").setTransform(2 * line, height, 0, 0).Add<Image>("", UiKit::page);
     inputBlocker.setTransform(2 * width, height, -width, 0).onClick = [] {};
-    ShowTitle(bar);
+    ShowScreenTitle(bar);
 }
 
-void Screen::ShowTitle(float barHeight) {
+void Screen::ShowScreenTitle(float barHeight) {
     const float width = ui.screenWidth;
     if (titleType == TitleType::TEXT) {
         Rect& title = navigationBar.AddChild("title").setTransform(width - 2 * barHeight, barHeight,
@@ -176,7 +177,7 @@ static void CloseDialogsAbove(const Object& screen) {
 }
 
 // Closes the dialogs above the screen, and stops handling touches and the back key.
-void Screen::BeginClosing() {
+void Screen::BeginClosingScreen() {
     isClosing = true;
     CloseDialogsAbove(object);
     rect.acceptsTouches = false;
@@ -188,7 +189,7 @@ void Screen::BeginClosing() {
 
 void Screen::HideAnim() {
     if (isClosing) return;
-    BeginClosing();
+    BeginClosingScreen();
     const float x = rect.position.x;
     slideTween = AnimateValue<float>(
         app.loop, *this, x, x + ui.screenWidth, timeAnimate,
@@ -196,11 +197,11 @@ void Screen::HideAnim() {
 }
 
 void Screen::Dismiss() {
-    if (!isClosing) BeginClosing();
+    if (!isClosing) BeginClosingScreen();
     object.Destroy();
 }
 
-void Screen::HandleSwipe() {
+void Screen::HandleBackSwipe() {
     if (state == VCState::SHOWING || !layer.IsTopmost()) return;
     if (!swipeStartedAt) swipeStartedAt = app.loop.clock.realTime;
     distance += pan.deltaTranslation;
@@ -224,7 +225,7 @@ void Screen::HandleSwipe() {
         rect.position.x = ui.screenWidth / 2 + std::max(0.0f, distance.x - tapTolerance);
 }
 
-void Screen::HandleSwipeEnd() {
+void Screen::HandleBackSwipeEnd() {
     if (!swipeStartedAt) return;
     const double seconds = std::max(app.loop.clock.realTime - *swipeStartedAt, minFlickSeconds);
     const glm::vec2 moved = std::exchange(distance, {});

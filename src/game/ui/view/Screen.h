@@ -81,13 +81,13 @@ protected:
 private:
     void SetState(VCState next);
     void SlideIn();
-    void BeginClosing();
-    void CreateLayout();
-    void ShowTitle(float barHeight);
+    void BeginClosingScreen();
+    void CreateScreenLayout();
+    void ShowScreenTitle(float barHeight);
     void ShowTabs(float barHeight);
 
-    void HandleSwipe();
-    void HandleSwipeEnd();
+    void HandleBackSwipe();
+    void HandleBackSwipeEnd();
 
     Rect& back;
     // Blocks touches on this screen and on the one below while this one slides in.

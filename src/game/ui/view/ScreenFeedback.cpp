@@ -28,10 +28,10 @@ namespace {
 class ToastLifetime : public Component {
 public:
     explicit ToastLifetime(Object& object) : Component(object), toast(GetOrAddRect(object)) {
-        app.Get<Window>().touched.Listen(*this, [this](const FingerEvent& finger) {
+        app.Get<Window>().fingerTouched.Listen(*this, [this](const FingerEvent& finger) {
             wasTouched |= finger.phase == FingerEvent::Down && !IsFighting(app);
         });
-        app.loop.Run(*this, RunLifetime());
+        app.loop.Run(*this, ShowAndRemoveToast());
     }
 
 private:
@@ -41,7 +41,7 @@ private:
         return Seconds(app.loop, 0.2);
     }
 
-    Task<> RunLifetime() {
+    Task<> ShowAndRemoveToast() {
         co_await Fade(0, 1);
         co_await Seconds(app.loop, 0.8);
         const double closeTime = app.loop.clock.time + 1.2;

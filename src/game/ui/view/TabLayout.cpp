@@ -7,7 +7,7 @@ TabLayout::TabLayout(Object& object, const std::vector<std::string>& titles)
     : Component(object), tabBar(GetOrAddRect(object)) {
     tabBar.Add<Image>("corner", UiKit::gray);
     SetTabTitles(titles);
-    currentTab.Watch(*this, [this](int) { UpdateColors(); });
+    currentTab.Watch(*this, [this](int) { UpdateTabColors(); });
 }
 
 void TabLayout::SetTabTitles(const std::vector<std::string>& titles) {
@@ -23,15 +23,15 @@ void TabLayout::SetTabTitles(const std::vector<std::string>& titles) {
         OneClickRx(tab, [this, i] { SetCurrentTab(i); });
     }
     ArrangeTabs();
-    UpdateColors();
+    UpdateTabColors();
 }
 
 void TabLayout::LateUpdate() {
-    if (tabBar.size != arrangedSize) ArrangeTabs();
+    if (tabBar.size != lastArrangedSize) ArrangeTabs();
 }
 
 void TabLayout::ArrangeTabs() {
-    arrangedSize = tabBar.size;
+    lastArrangedSize = tabBar.size;
     const float margin = app.Get<UiKit>().Dp(0.5f);
     const glm::vec2 room = tabBar.size - 2 * margin;
     for (int i = 0; i < int(tabs.size()); ++i) {
@@ -40,7 +40,7 @@ void TabLayout::ArrangeTabs() {
     }
 }
 
-void TabLayout::UpdateColors() const {
+void TabLayout::UpdateTabColors() const {
     for (int i = 0; i < int(tabs.size()); ++i) {
         const bool isSelected = i == currentTab.Get();
         tabs[i].background.color = isSelected ? UiKit::white : UiKit::gray;

@@ -20,9 +20,9 @@ private:
         Label& title;
     };
     void ArrangeTabs();
-    void UpdateColors() const;
+    void UpdateTabColors() const;
 
     Rect& tabBar;
     std::vector<Tab> tabs;
-    glm::vec2 arrangedSize{0};
+    glm::vec2 lastArrangedSize{0};
 };

@@ -20,17 +20,17 @@ UiButton::UiButton(Object& object, ButtonType type)
     rect.onUp = [this] {
         if (std::exchange(isFingerDown, false)) SetPressed(false);
     };
-    UpdateColors(false);
+    UpdateButtonColors(false);
 }
 
 void UiButton::SetTypeButton(ButtonType type) {
     typeButton = type;
-    UpdateColors(false);
+    UpdateButtonColors(false);
 }
 
 void UiButton::SetPressed(bool isPressed) {
     if (!enabled) return;
-    UpdateColors(isPressed);
+    UpdateButtonColors(isPressed);
     app.loop.Stop(bounceTween);
     if (isPressed)
         rect.scale = glm::vec2(0.95f);
@@ -67,7 +67,7 @@ Color UiButton::OutlineColor(ButtonType type) {
     return colors.hasWhiteText ? Darken(colors.normalColor) : Color(0);
 }
 
-void UiButton::UpdateColors(bool isPressed) {
+void UiButton::UpdateButtonColors(bool isPressed) {
     if (typeButton == ButtonType::None) return;
     for (Graphic* graphic : rect.Graphics())
         if (auto* label = dynamic_cast<Label*>(graphic)) {

@@ -21,7 +21,7 @@ public:
 
 private:
     void SetPressed(bool isPressed);
-    void UpdateColors(bool isPressed);
+    void UpdateButtonColors(bool isPressed);
 
     Rect& rect;
     ButtonType typeButton;

@@ -105,7 +105,7 @@ Image& UiKit::Shadow(Rect& rect, float strength) const {
 Image& UiKit::Card(Rect& rect, Color color) const {
     // Do not draw the middle of the shadow, because the card covers it. Round buttons would not
     // cover all of it.
-    Shadow(rect, 0.3f).omitsMiddle = true;
+    Shadow(rect, 0.3f).omitsNinePatchMiddle = true;
     return rect.Add<Image>("corner", color);
 }
 
@@ -120,14 +120,14 @@ Label& UiKit::Button(Rect& rect, std::string text, ButtonType type, int fontSize
     return label;
 }
 
-void UiKit::Dim(Rect& rect) const {
+void UiKit::DimScreenBehind(Rect& rect) const {
     rect.setTransform(screenWidth, screenHeight, 0, 0);
     auto& overlay = rect.Add<Image>("", Color(0, 0, 0, 0));
     AnimateValue<float>(rect.app.loop, overlay, 0, 0.5f, 0.3,
                         [&overlay](float alpha) { overlay.color.a = alpha; });
 }
 
-void UiKit::Undim(const Rect& dimmed) const {
+void UiKit::UndimScreen(const Rect& dimmed) const {
     const auto* dimOverlay = dimmed.object.Find<Image>();
     if (!dimOverlay) return;  // the dialog was closed before it was visible
     Rect& screen = dimmed.app.root.AddChild("brightening").Add<Rect>();

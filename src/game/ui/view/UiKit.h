@@ -74,8 +74,8 @@ public:
                   int fontSize = 15) const;
 
     // Darkens the screen behind a dialog. `rect` becomes as large as the screen.
-    void Dim(Rect& rect) const;
-    void Undim(const Rect& dimmed) const;  // removes the darkening when the dialog closes
+    void DimScreenBehind(Rect& rect) const;
+    void UndimScreen(const Rect& dimmed) const;  // removes the darkening when the dialog closes
 
 private:
     Image& Shadow(Rect& rect, float strength) const;

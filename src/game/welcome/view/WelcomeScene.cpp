@@ -28,7 +28,7 @@ void WelcomeScene::Start() {
 }
 
 Task<> WelcomeScene::StartWelcomeSteps() {
-    co_await Until(app.loop, [this] { return LoadingScreen::CanClose(app); });
+    co_await Until(app.loop, [this] { return LoadingScreen::CanCloseLoadingScreen(app); });
     if (currentStep < app.Get<Data>().welcomeStepCount) LoadingScreen::DestroyCanvas(app);
     NextStep();
 }
@@ -42,17 +42,17 @@ void WelcomeScene::NextStep() {
     isle.player.Show(*data.me);
     isle.FaceCamera(isle.stage.showsModels);
     isle.stage.showsModels = true;
-    isle.isleVerticalOffset = step.isleOffset;
+    isle.isleVerticalOffset = step.homeIsleOffset;
 
     Rect& next = canvas.AddChild(step.name);
-    step.addScreen(next.object);
-    if (currentScreen) {
+    step.addStepScreen(next.object);
+    if (currentStepScreen) {
         SlideStep(next, ui.screenWidth, 0);
-        SlideStep(*currentScreen, 0, -ui.screenWidth);
+        SlideStep(*currentStepScreen, 0, -ui.screenWidth);
     }
-    app.loop.Delay(*this, 0.4, [this, before = std::exchange(currentScreen, next), &step] {
+    app.loop.Delay(*this, 0.4, [this, before = std::exchange(currentStepScreen, next), &step] {
         if (before) before->object.Destroy();
-        isle.stage.showsModels = !step.hidesIsle;
+        isle.stage.showsModels = !step.hidesHomeIsle;
     });
 }
 

@@ -22,5 +22,5 @@ private:
     HomeIsle& isle;
     Rect& canvas;
     int currentStep;
-    WeakRef<Rect> currentScreen;
+    WeakRef<Rect> currentStepScreen;
 };

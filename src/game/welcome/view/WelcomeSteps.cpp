@@ -35,7 +35,7 @@ protected:
     // Shows the loading overlay until the game server has answered, and then the next step or an
     // error.
     Task<> Submit(Task<Response<>> request, std::string errorText);
-    void ShowNextStep() { app.Get<WelcomeScene>().NextStep(); }
+    void ShowNextWelcomeStep() { app.Get<WelcomeScene>().NextStep(); }
 
     UiKit& ui;
     Rect& rect;
@@ -97,7 +97,7 @@ TextField& StepScreen::AddField(const char* name, const char* placeholder, float
 
 Task<> StepScreen::Submit(Task<Response<>> request, std::string errorText) {
     const auto response = co_await WithLoadingOverlay(app, std::move(request));
-    if (response) co_return ShowNextStep();
+    if (response) co_return ShowNextWelcomeStep();
     ToastPlayer(app, response.status == RequestStatus::NoResponse ? noNetworkText : errorText);
 }
 
@@ -111,7 +111,7 @@ public:
     void Start() override { name.Focus(); }
 
 private:
-    void ValidateInput();
+    void ValidateRealName();
     Task<> Submit(std::string id);
     void ShowError(const Response<>& response);
     void AskToUseOtherAccount();
@@ -128,7 +128,7 @@ WelcomeRealName::WelcomeRealName(Object& object)
     name.acceptsUnsupportedCharacters = true;
     AddTitle("实名认证");
     AddContent("按国家规定核验，姓名和号码不会保存", 9);
-    AddButton("提交", 26, [this] { ValidateInput(); });
+    AddButton("提交", 26, [this] { ValidateRealName(); });
     Rect& quit = page.AddChild("buttonQuit");
     quit.setTransform(ui.Dp(20), ui.Dp(3), (page.size.x - ui.Dp(20)) / 2,
                       ui.Dp(32) + ui.getiPhoneXTop());
@@ -136,7 +136,7 @@ WelcomeRealName::WelcomeRealName(Object& object)
     quit.onClick = [this] { AskToUseOtherAccount(); };
     ExpandHitArea(quit);
     for (TextField* field : {&name, &number})
-        field->submitted.Listen(*this, [this] { ValidateInput(); });
+        field->submitted.Listen(*this, [this] { ValidateRealName(); });
 }
 
 void WelcomeRealName::Blur() {
@@ -150,7 +150,7 @@ void WelcomeRealName::AskToUseOtherAccount() {
     Open<ActionSheet>(app, "ActionSheet").actions = {{"切换账号", [&app = app] { Logout(app); }}};
 }
 
-void WelcomeRealName::ValidateInput() {
+void WelcomeRealName::ValidateRealName() {
     PlaySFX(app, "confirm");
     std::string id = number.Text();
     if (id.ends_with('x')) id.back() = 'X';
@@ -166,7 +166,7 @@ Task<> WelcomeRealName::Submit(std::string id) {
     if (!response) co_return ShowError(response);
     name.SetText("");
     number.SetText("");
-    ShowNextStep();
+    ShowNextWelcomeStep();
 }
 
 void WelcomeRealName::ShowError(const Response<>& response) {
@@ -258,14 +258,14 @@ public:
 };
 
 template <class Screen>
-void AddScreen(Object& object) {
+void AddStepScreen(Object& object) {
     object.Add<Screen>();
 }
 
-constexpr WelcomeStep steps[] = {{"WelcomeRealName", AddScreen<WelcomeRealName>},
-                                 {"WelcomeName", AddScreen<WelcomeName>},
-                                 {"WelcomeChangeLook", AddScreen<WelcomeChangeLook>, true},
-                                 {"WelcomeImage", AddScreen<WelcomeImage>, false, -0.82f}};
+constexpr WelcomeStep steps[] = {{"WelcomeRealName", AddStepScreen<WelcomeRealName>},
+                                 {"WelcomeName", AddStepScreen<WelcomeName>},
+                                 {"WelcomeChangeLook", AddStepScreen<WelcomeChangeLook>, true},
+                                 {"WelcomeImage", AddStepScreen<WelcomeImage>, false, -0.82f}};
 
 }  // namespace
 

@@ -7,10 +7,10 @@ class Object;
 // starts the next one by calling WelcomeScene::NextStep().
 struct WelcomeStep {
     const char* name;
-    void (*addScreen)(Object& object);
-    bool hidesIsle = false;
+    void (*addStepScreen)(Object& object);
+    bool hidesHomeIsle = false;
     // HomeIsle::isleVerticalOffset during this step: moves the isle up, so that the card does not
     // hide it
-    float isleOffset = -0.42f;
+    float homeIsleOffset = -0.42f;
 };
 std::span<const WelcomeStep> GetWelcomeSteps();

@@ -25,19 +25,19 @@ struct GuildAttackFight {
         host.app.Get<MatchData>().infoStory.guildWar = std::move(attack);
         host.JoinBattle({});
         Play(0.1);
-        Scene().fighters.isBotControlled = true;
+        GetScene().fighters.isBotControlled = true;
     }
 
-    BattleScene& Scene() const { return host.app.Get<BattleScene>(); }
-    StoryGuildWar& GetStory() const { return *Scene().object.Find<StoryGuildWar>(); }
+    BattleScene& GetScene() const { return host.app.Get<BattleScene>(); }
+    StoryGuildWar& GetStory() const { return *GetScene().object.Find<StoryGuildWar>(); }
     void Play(double seconds) {
         for (int frame = 0; frame < std::lround(seconds * 60); ++frame) host.app.RunFrame();
     }
     Character& MeetDefender(int pass) {
         host.app.Get<BattleNetManager>().GoToRoom(pass);
         Play(2);
-        REQUIRE(Scene().fighters.HasLiveEnemy());
-        Character& defender = *Scene().fighters.listEnemy[0];
+        REQUIRE(GetScene().fighters.HasLiveEnemy());
+        Character& defender = *GetScene().fighters.listEnemy[0];
         defender.object.SetActive(false);  // so that the defender attacks nobody
         return defender;
     }
@@ -58,22 +58,22 @@ TEST_CASE("in a guild attack, defenders keep the damage and the debuffs from ear
     CHECK(firstDefender.buffs.Find(BuffNameType::DEFENSEDOWN));
     fight.DefeatFighter(firstDefender);
     fight.Play(2);
-    CHECK(fight.Scene().data.info.resultClient == ResultUIType::NONE);
+    CHECK(fight.GetScene().data.info.resultClient == ResultUIType::NONE);
 
     Character& secondDefender = fight.MeetDefender(2);
     CHECK(secondDefender.hpState.Get().hp == secondDefender.attribute.final.HPMax);
-    CHECK(secondDefender.buffs.GetAll().empty());
+    CHECK(secondDefender.buffs.GetAllBuffs().empty());
     secondDefender.TakeDamage(secondDefender.attribute.final.HPMax / 4, fight.host.Me()->net.Id());
     secondDefender.buffs.Add(BuffNameType::DEFENSEDOWN, 1, *fight.host.Me());
     fight.Play(50);
-    CHECK(fight.Scene().toast.Get().isRed);
+    CHECK(fight.GetScene().toast.Get().isRed);
     fight.Play(10);  // the time limit of one minute is over
     CHECK(fight.GetStory().score.attack == 2250 - 1600);
     CHECK(fight.GetStory().score.defense == 1000);
     CHECK(fight.GetStory().score.defenseDetail == "0+1000");
     CHECK(fight.GetStory().remainingBuffs ==
           "4:1");  // the next attacker finds the defender with this debuff
-    CHECK(fight.Scene().data.info.resultClient == ResultUIType::WINGUILDWAR);
+    CHECK(fight.GetScene().data.info.resultClient == ResultUIType::WINGUILDWAR);
     CHECK(fight.host.errorLog == "");
 }
 
@@ -94,9 +94,9 @@ TEST_CASE("the weakening effect of the halo suit does not add up over several gu
 
 TEST_CASE("an attack on a guild ends when the last defender is defeated, and its countdown stops") {
     GuildAttackFight fight({4000, "", {5, 6, 7, 8, 9}}, {9});
-    fight.Scene().runEnding.isResultDelayed = true;
+    fight.GetScene().runEnding.isResultDelayed = true;
     int endCount = 0;
-    fight.GetStory().ended.Listen(fight.host.app, [&] { ++endCount; });
+    fight.GetStory().fightEnded.Listen(fight.host.app, [&] { ++endCount; });
     Character& lastDefender = fight.MeetDefender(1);
     Player& me = *fight.host.Me();
     me.TakeDamage(me.attribute.final.HPMax / 2, me.net.Id());
@@ -107,7 +107,7 @@ TEST_CASE("an attack on a guild ends when the last defender is defeated, and its
     CHECK(fight.GetStory().score.attack == 1000);
     CHECK(std::abs(fight.GetStory().score.defense - 500) < 10);
     // The client shows no result before the game server has received it.
-    CHECK(fight.Scene().data.info.resultClient == ResultUIType::NONE);
+    CHECK(fight.GetScene().data.info.resultClient == ResultUIType::NONE);
 }
 
 TEST_CASE(

@@ -16,7 +16,7 @@ struct RankedDuel {
         : host(ModeType::HOSTSTORY, 1, MakeOptions(std::move(boss))) {
         host.JoinBattle({});
         Play(0.1);
-        Scene().fighters.isBotControlled = true;
+        GetScene().fighters.isBotControlled = true;
     }
     static SimOptions MakeOptions(StructUserRaw boss) {
         return {.boss = SimOptions::SimPlayer{std::move(boss)},
@@ -25,10 +25,10 @@ struct RankedDuel {
                 .killsEnemies = false};
     }
 
-    BattleScene& Scene() const { return host.app.Get<BattleScene>(); }
-    StorySeasonRank& GetStory() const { return *Scene().object.Find<StorySeasonRank>(); }
+    BattleScene& GetScene() const { return host.app.Get<BattleScene>(); }
+    StorySeasonRank& GetStory() const { return *GetScene().object.Find<StorySeasonRank>(); }
     TimedFight& GetTimedFight() const { return GetStory().fight; }
-    ResultUIType GetResult() const { return Scene().data.info.resultClient; }
+    ResultUIType GetResult() const { return GetScene().data.info.resultClient; }
     const std::vector<std::int32_t>& GetTreasures() {
         return host.Me()->treasures.state.treasureList;
     }
@@ -39,8 +39,9 @@ struct RankedDuel {
     void GoToBoss() {
         host.app.Get<BattleNetManager>().GoToRoom(1);
         Play(2);
-        REQUIRE(Scene().fighters.HasLiveEnemy());
-        Scene().fighters.listEnemy[0]->object.SetActive(false);  // so that the boss attacks nobody
+        REQUIRE(GetScene().fighters.HasLiveEnemy());
+        GetScene().fighters.listEnemy[0]->object.SetActive(
+            false);  // so that the boss attacks nobody
     }
 
     SimPeer host;
@@ -67,19 +68,19 @@ TEST_CASE("in a ranked duel, players choose one of three treasure families from 
 
     duel.GetTimedFight().ChooseTreasureFamily(1, secondOffer[0]);
     const int secondId = GetBattleTables().GetTreasureByTag(secondOffer[0], 1)->id;
-    CHECK(duel.GetStory().MakeReport().treasure ==
+    CHECK(duel.GetStory().MakeResultRequest().treasure ==
           std::to_string(id) + "+" + std::to_string(secondId));
 }
 
 TEST_CASE("a player who defeats the boss in time wins the ranked duel") {
     RankedDuel duel;
     duel.GoToBoss();
-    Character& boss = *duel.Scene().fighters.listEnemy[0];
+    Character& boss = *duel.GetScene().fighters.listEnemy[0];
     OnHitReaction({*duel.host.Me(), boss, AttackType::NORMAL});
     duel.Play(87);
-    CHECK(duel.Scene().toast.Get() == BattleToast{"00:31", false});
+    CHECK(duel.GetScene().toast.Get() == BattleToast{"00:31", false});
     duel.Play(1);
-    CHECK(duel.Scene().toast.Get() == BattleToast{"00:30", true});
+    CHECK(duel.GetScene().toast.Get() == BattleToast{"00:30", true});
 
     boss.TakeDamage(boss.hpState.Get().hp, duel.host.Me()->net.Id());
     duel.Play(0.9);
@@ -87,7 +88,7 @@ TEST_CASE("a player who defeats the boss in time wins the ranked duel") {
     duel.Play(0.2);
     CHECK(duel.GetResult() == ResultUIType::WINRANK);
     CHECK(duel.GetStory().hasWon);
-    const ResultStateReq report = duel.GetStory().MakeReport();
+    const ResultStateReq report = duel.GetStory().MakeResultRequest();
     CHECK(report.boss == "True+1");
     CHECK(report.time == "91");
     duel.Play(40);
@@ -98,18 +99,18 @@ TEST_CASE(
     "a player whose time is up loses the ranked duel, and sees the result once it is reported") {
     RankedDuel duel;
     duel.GoToBoss();
-    duel.Scene().runEnding.isResultDelayed = true;
+    duel.GetScene().runEnding.isResultDelayed = true;
     duel.Play(117);
     CHECK(!duel.host.Me()->IsDead());
     duel.Play(1);
     CHECK(duel.host.Me()->IsDead());
     int endCount = 0;
-    duel.GetStory().ended.Listen(duel.host.app, [&] { ++endCount; });
+    duel.GetStory().fightEnded.Listen(duel.host.app, [&] { ++endCount; });
     duel.Play(5);
     CHECK(endCount == 1);
     CHECK(!duel.GetStory().hasWon);
     CHECK(duel.GetResult() == ResultUIType::NONE);
-    duel.Scene().runEnding.GetResult();
+    duel.GetScene().runEnding.GetResult();
     CHECK(duel.GetResult() == ResultUIType::LOSERANK);
     CHECK(duel.host.errorLog == "");
 }
@@ -122,6 +123,6 @@ TEST_CASE(
     boss.pvpEnhanceTreasures = {{9999}};
     RankedDuel duel(boss);
     duel.GoToBoss();
-    CHECK(duel.Scene().fighters.listEnemy[0]->hpState.Get().hp > 0);
+    CHECK(duel.GetScene().fighters.listEnemy[0]->hpState.Get().hp > 0);
     CHECK(duel.host.errorLog == "");
 }

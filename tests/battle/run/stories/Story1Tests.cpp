@@ -15,7 +15,7 @@ namespace {
 // A bot plays the first story, except where a test controls the player.
 struct FirstStoryPlayer {
     FirstStoryPlayer() {
-        scene.runEnding.resultShown.Listen(host.app, [this] { isOver = true; });
+        scene.runEnding.resultShown.Listen(host.app, [this] { isResultShown = true; });
     }
 
     bool PlayUntil(const std::function<bool()>& condition, double timeout) {
@@ -37,8 +37,8 @@ struct FirstStoryPlayer {
         ModeType::HOSTSTORY, 1, {.players = {SimOptions::MakeDefaultPlayer(1)}, .story = 1}};
     BattleScene& scene = JoinStory(host);
     Story1& story = *scene.object.Find<Story1>();
-    glm::vec3& stick = Bot::GetOrCreate(host.app).joystickOverride;
-    bool isOver = false;
+    glm::vec3& joystick = Bot::GetOrCreate(host.app).joystickOverride;
+    bool isResultShown = false;
 };
 
 }  // namespace
@@ -46,11 +46,11 @@ struct FirstStoryPlayer {
 TEST_CASE("the first story can be played from the start to the end") {
     FirstStoryPlayer player;
     const float startX = player.GetX();
-    player.stick = {1, 0, 0};
+    player.joystick = {1, 0, 0};
     player.PlayUntil([] { return false; }, 5);
     CHECK(player.GetX() == startX);  // the player's character is still asleep and cannot move
     REQUIRE(player.ReachesPass(1, 45));
-    player.stick = {};
+    player.joystick = {};
 
     REQUIRE(player.ReachesPass(2, 15));
     const Character& firstEnemy = *player.scene.fighters.listEnemy.at(0);
@@ -62,13 +62,13 @@ TEST_CASE("the first story can be played from the start to the end") {
 
     // The door opens only after the cat has been revived.
     REQUIRE(player.PlayUntil(
-        [&] { return player.story.act.Get() == Story1::Act::PlayerReceivesStar; }, 30));
+        [&] { return player.story.storyAct.Get() == Story1::Act::PlayerReceivesStar; }, 30));
     player.PlayUntil([] { return false; }, 3);
     CHECK(!player.scene.fighters.level->door->willTransfer.Get());
     player.story.FinishStarScene();
     player.story.ReviveCat();
     REQUIRE(player.ReachesPass(5, 20));
-    REQUIRE(player.PlayUntil([&] { return player.isOver; }, 20));
+    REQUIRE(player.PlayUntil([&] { return player.isResultShown; }, 20));
     CHECK(player.scene.data.info.resultClient == ResultUIType::WINHOST);
     CHECK(player.host.errorLog == "");
 }

@@ -31,7 +31,7 @@ EnemyView::EnemyView(Object& object)
     enemy.brain.forcedMoveStarted.Listen(
         *this, [this](const ForcedMove& forcedMove) { MoveDestinationEffect(forcedMove); });
     enemy.fighters.hitLanded.Listen(*this, [this](const HitInfo& hit) {
-        if (&hit.defender == &enemy && enemy.Blocks(hit))
+        if (&hit.defender == &enemy && enemy.BlocksHit(hit))
             app.Get<Audio>().PlayShort("normal9", battleSounds);
     });
     object.AddChild("marks").Add<AttackTelegraph>(enemy);
@@ -63,7 +63,7 @@ void EnemyView::OnClipEvent(const ClipEvent& event) {
     } else if (event.handler == "SFXMediumStop")
         audio.Hide(object);
     else if (event.handler == "VFX")
-        ShowEffect(arguments);
+        ShowAttackEffect(arguments);
     else if (event.handler == "ShowWeaponSlash")
         ShowSlash(static_cast<int>(arguments.NextNumber()));
     else if (event.handler == "ChangeSlashColor")
@@ -107,7 +107,7 @@ std::string EnemyView::ResolveEffectName(const std::string& effect) const {
     return app.Get<Effects>().Find(effect) ? effect : effect + appearance.effectSuffix;
 }
 
-void EnemyView::ShowEffect(Tokenizer& arguments) {
+void EnemyView::ShowAttackEffect(Tokenizer& arguments) {
     const std::string name = ResolveEffectName(arguments.Next());
     glm::vec3 offset(0);
     float scale = 1;
@@ -140,34 +140,36 @@ void EnemyView::MoveDestinationEffect(const ForcedMove& forcedMove) {
     if (!destinationEffect || forcedMove.after == 0) return;
     auto& effectTransform = *destinationEffect->object.Find<Transform>();
     const glm::vec3 from = effectTransform.position, to(forcedMove.x, from.y, forcedMove.z);
-    app.loop.Tween(*destinationEffect, forcedMove.after,
-                   [effect = destinationEffect, &effectTransform, from, to](double progress) {
-                       effectTransform.position = glm::mix(from, to, static_cast<float>(progress));
-                       if (progress == 1) effect->Stop();
-                   });
+    app.loop.StartTween(*destinationEffect, forcedMove.after,
+                        [effect = destinationEffect, &effectTransform, from, to](double progress) {
+                            effectTransform.position =
+                                glm::mix(from, to, static_cast<float>(progress));
+                            if (progress == 1) effect->Stop();
+                        });
 }
 
 void EnemyView::ShowSlash(int slashType) {
     if (!slash) slash = object.AddChild("Slash").Add<Slash>(slashColour);
-    slash->AdjustHeight(enemy.mount.Get() != MountType::None);
+    slash->AdjustHeightForRiding(enemy.mount.Get() != MountType::None);
     slash->colour = slashColour;
     const Skill* skill = enemy.brain.GetCurrentSkill();
-    const float reach = skill && !skill->areas.empty() ? skill->areas.front().radiusOrLength : 2;
+    const float reach =
+        skill && !skill->hitAreas.empty() ? skill->hitAreas.front().radiusOrLength : 2;
     slash->Show(slashType, reach, enemy.attribute.final.attackSpeed);
 }
 
 // Returns the scale at which an effect covers the hazard's area. Effects of projectiles are
 // designed for a width of 1 unit, all others for the size of their own warning zone.
 static float GetEffectScale(const Effect& effect, const Hazard& hazard) {
-    if (hazard.isProjectile) return 2 * hazard.areas.front().radiusOrLength;
+    if (hazard.isProjectile) return 2 * hazard.hitAreas.front().radiusOrLength;
     const bool isRound = !effect.zones.empty() && effect.zones.front().kind == WarningZone::Circle;
-    const float size = hazard.areas.empty() ? 0 : hazard.areas.front().radiusOrLength;
+    const float size = hazard.hitAreas.empty() ? 0 : hazard.hitAreas.front().radiusOrLength;
     return isRound && size > 0 ? size / effect.zones.front().radiusOrLength : 1;
 }
 
 // Plays the sounds of a hazard. Hazards that are cast together play them only once. If the caster
 // dies, the remaining sounds are skipped.
-static void PlaySounds(const Enemy& enemy, ActiveHazard& activeHazard) {
+static void PlayHazardSounds(const Enemy& enemy, ActiveHazard& activeHazard) {
     if (!activeHazard.playsSound) return;
     for (const HazardSound& sound : activeHazard.hazard.sounds)
         activeHazard.app.loop.Delay(
@@ -179,16 +181,16 @@ static void PlaySounds(const Enemy& enemy, ActiveHazard& activeHazard) {
 
 // Plays the effect that remains after the first hit. If the hazard lasts longer, the effect shrinks
 // when the hazard ends; that can be early, because the caster has died.
-static void PlayLingeringEffects(ActiveHazard& activeHazard) {
+static void PlayLingeringHazardEffects(ActiveHazard& activeHazard) {
     static constexpr double shrinkSeconds = 0.5;
     const Hazard& hazard = activeHazard.hazard;
-    for (const HitArea& area : hazard.areas) {
+    for (const HitArea& area : hazard.hitAreas) {
         RunningEffect* lingeringEffect = PlayEffect(
             activeHazard.object, hazard.hitEffect, {area.x, 0, area.z}, 0, 2 * area.radiusOrLength);
         if (!lingeringEffect || hazard.lastHitTime <= hazard.firstHitTime) continue;
-        activeHazard.ended.Listen(
+        activeHazard.hazardEnded.Listen(
             *lingeringEffect, [lingeringEffect, fullScale = lingeringEffect->effectState.scale] {
-                lingeringEffect->app.loop.Tween(
+                lingeringEffect->app.loop.StartTween(
                     *lingeringEffect, shrinkSeconds, [lingeringEffect, fullScale](double progress) {
                         lingeringEffect->effectState.scale =
                             fullScale * static_cast<float>(1 - progress);
@@ -200,38 +202,39 @@ static void PlayLingeringEffects(ActiveHazard& activeHazard) {
 
 void EnemyView::ShowHazard(ActiveHazard& activeHazard) {
     const Hazard& hazard = activeHazard.hazard;
-    PlaySounds(enemy, activeHazard);
+    PlayHazardSounds(enemy, activeHazard);
     const std::string name = ResolveEffectName(hazard.effect);
     RunningEffect* effect = PlayEffect(activeHazard.object, name, {});
     if (!effect) return;
     const float scale = GetEffectScale(*app.Get<Effects>().Find(name), hazard);
     effect->effectState.scale = scale;
     effect->effectState.firstHitTime = hazard.firstHitTime;
-    effect->effectState.age = activeHazard.Age();
+    effect->effectState.age = activeHazard.GetAge();
     effect->effectState.showsWarningZones = false;
     if (hazard.isProjectile)
         PlayProjectileLaunchSound(app, name);
     else
         activeHazard.object.Add<HazardTelegraph>(activeHazard);
-    if (hazard.endsWithAttack) effect->effectState.beamLength = hazard.areas.front().radiusOrLength;
+    if (hazard.endsWithAttack)
+        effect->effectState.beamLength = hazard.hitAreas.front().radiusOrLength;
     if (hazard.isBlockedByObstacles)
-        app.loop.Tween(*effect, hazard.lastHitTime, [effect, &activeHazard](double) {
+        app.loop.StartTween(*effect, hazard.lastHitTime, [effect, &activeHazard](double) {
             if (activeHazard.beamLength > 0)
                 effect->effectState.beamLength = activeHazard.beamLength;
         });
-    activeHazard.ended.Listen(*effect, [effect, &activeHazard, name, scale,
-                                        caster = WeakRef(enemy)] {
+    activeHazard.hazardEnded.Listen(*effect, [effect, &activeHazard, name, scale,
+                                              caster = WeakRef(enemy)] {
         const bool isInterrupted =
             !caster || caster->IsDead() || caster->brain.State() == SkillStates::INTERRUPT;
         if (activeHazard.hazard.endsWithAttack && isInterrupted) return effect->object.Destroy();
         if (!activeHazard.hazard.isProjectile) return effect->Stop();
-        PlayProjectileHitSound(activeHazard.app, name, activeHazard.HasHit());
+        PlayProjectileHitSound(activeHazard.app, name, activeHazard.HasProjectileHit());
         effect->object.Destroy();
         PlayEffect(activeHazard.object, name + "Hit", {}, 0, std::min(scale, maxHitEffectScale));
     });
     if (hazard.hitEffect.empty()) return;
-    app.loop.Delay(activeHazard, hazard.firstHitTime - activeHazard.Age(),
+    app.loop.Delay(activeHazard, hazard.firstHitTime - activeHazard.GetAge(),
                    [&activeHazard, caster = WeakRef(enemy)] {
-                       if (caster && !caster->IsDead()) PlayLingeringEffects(activeHazard);
+                       if (caster && !caster->IsDead()) PlayLingeringHazardEffects(activeHazard);
                    });
 }

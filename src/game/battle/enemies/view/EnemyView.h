@@ -24,7 +24,7 @@ private:
     void ShowHealthBar(bool willShow);
     void PlaySoundFromList(const std::string& list, std::size_t soundIndex);
     void PlaySharedSound(const std::string& sound);
-    void ShowEffect(Tokenizer& arguments);
+    void ShowAttackEffect(Tokenizer& arguments);
     void ShowSlash(int slashType);
     void MoveDestinationEffect(const ForcedMove& forcedMove);
     void ShowHazard(ActiveHazard& activeHazard);

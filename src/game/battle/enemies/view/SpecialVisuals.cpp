@@ -19,7 +19,7 @@ public:
 
     void Update() override {
         const Character* target = giant.brain.Target();
-        if (target && !giant.IsDead() && !giant.InLoseControlState())
+        if (target && !giant.IsDead() && !giant.HasLostControl())
             gaze.LookAt(target->transform.WorldPosition());
     }
 

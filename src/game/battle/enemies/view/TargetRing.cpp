@@ -10,6 +10,6 @@ void TargetRing::AddToFrame(VisibleObjects& frame) {
     const auto* target = me.session.Find<Character>(me.targetNetId);
     if (me.IsDead() || !target) return;
     const glm::vec3 position = target->transform.WorldPosition() + glm::vec3(0, height, 0);
-    frame.particles.push_back({position, target->BodyRadius(), 0, 1, colour,
+    frame.particles.push_back({position, target->GetBodyRadius(), 0, 1, colour,
                                static_cast<float>(FindParticlePicture("ring")), 1});
 }

@@ -25,12 +25,12 @@ AttackView::AttackView(Object& object)
     object.Find<Animator>()->clipEventFired.Listen(
         *this, [this](const ClipEvent& event) { OnClipEvent(event); });
     object.Find<Player>()->anim.weaponDrawn.Listen(*this, [this](AttackType type) {
-        if (GetAttackTraits(type).isStaff) PlayStaffCharge();
+        if (GetAttackTraits(type).isStaffAttack) PlayStaffCharge();
     });
 }
 
 void AttackView::AdjustSlashHeight(bool isRiding) {
-    if (slash) slash->AdjustHeight(isRiding);
+    if (slash) slash->AdjustHeightForRiding(isRiding);
 }
 
 // The clip of an interrupted attack still sends events while it fades out: they are ignored.
@@ -73,8 +73,8 @@ void AttackView::AnimAudioPlay(bool isCritical) {
     static constexpr double hitDelay = 0.13;
     const double skippedSeconds = hitDelay - hitDelay / player.attribute.final.attackSpeed;
     static constexpr const char* soundNames[] = {"lightSword", "sword", "heavySword"};
-    const WeaponWeight weight = weapon ? GetWeaponWeight(weapon->id) : WeaponWeight::Medium;
-    const std::string soundName = soundNames[int(weight)] + std::to_string(swordCount);
+    const WeaponWeight weaponWeight = weapon ? GetWeaponWeight(weapon->id) : WeaponWeight::Medium;
+    const std::string soundName = soundNames[int(weaponWeight)] + std::to_string(swordCount);
     if (skippedSeconds >= 0)
         audio.PlayShort(soundName, battleSounds, skippedSeconds);
     else

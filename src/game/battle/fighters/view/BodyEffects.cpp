@@ -18,22 +18,22 @@ BodyEffects::BodyEffects(Object& object)
       joltedAt(neverTime),
       squashHeldUntil(neverTime) {}
 
-void BodyEffects::Flash(glm::vec3 colour) {
+void BodyEffects::FlashBody(glm::vec3 colour) {
     flash = glm::vec4(colour, maxFlashStrength);
     flashedAt = app.loop.clock.time;
-    Squash(0.13f, 0);
+    SquashBody(0.13f, 0);
 }
 
-void BodyEffects::Jolt(float distance, double seconds) {
+void BodyEffects::JoltBody(float distance, double seconds) {
     joltDistance = distance;
     joltSeconds = seconds;
     joltedAt = app.loop.clock.time;
 }
 
-void BodyEffects::Squash(float fraction, double seconds) {
+void BodyEffects::SquashBody(float fraction, double seconds) {
     const auto* fighter = object.Find<Character>();
     // Large fighters are squashed less.
-    squashAmount = fraction / std::max(1.0f, fighter ? fighter->Height() / 2 : 1);
+    squashAmount = fraction / std::max(1.0f, fighter ? fighter->GetHeight() / 2 : 1);
     squashHeldUntil = app.loop.clock.time + seconds;
 }
 
@@ -46,8 +46,8 @@ void BodyEffects::Update() {
     if (isBoss) figure.extraBrightness = bossHighlightStrength * remaining * remaining;
 
     const glm::vec3 newJolt = GetJoltOffset();
-    figure.offset += newJolt - jolt;
-    jolt = newJolt;
+    figure.offset += newJolt - joltOffset;
+    joltOffset = newJolt;
     figure.squashAmount = GetSquashFraction();
 }
 

@@ -8,12 +8,12 @@ public:
     explicit BodyEffects(Object& object);  // the object must already have its ModelRenderer
     void Update() override;
 
-    void Flash(glm::vec3 colour);
+    void FlashBody(glm::vec3 colour);
     // Moves the body aside and back while the attacker's animation pauses.
-    void Jolt(float distance, double seconds);
+    void JoltBody(float distance, double seconds);
     // Squashes the body by this fraction, keeps it squashed for some seconds and lets it spring
     // back.
-    void Squash(float fraction, double seconds);
+    void SquashBody(float fraction, double seconds);
 
     glm::vec4 glow{0};  // lasting colour; alpha is its strength
     glm::vec4 tint{0};  // another lasting colour; `glow` hides it
@@ -28,7 +28,7 @@ private:
     double flashedAt, joltedAt;
     float joltDistance = 0;
     double joltSeconds = 0;
-    glm::vec3 jolt{0};  // current offset of the body
+    glm::vec3 joltOffset{0};  // current offset of the body
     float squashAmount = 0;
     double squashHeldUntil;
 };

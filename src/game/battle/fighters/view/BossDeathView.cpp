@@ -34,7 +34,7 @@ BossDeathView::BossDeathView(Object& object, DeathView& deathView)
       boss(*object.Find<Character>()),
       deathView(deathView),
       finalBossRoom(FindFinalBossRoom(boss)),
-      effectScale(GetEffectScale(object)) {}
+      deathEffectScale(GetEffectScale(object)) {}
 
 void BossDeathView::Start() { app.loop.Run(*this, Show()); }
 
@@ -45,19 +45,19 @@ void BossDeathView::SetGlow(glm::vec3 colour, float strength) {
 Task<> BossDeathView::Show() {
     Object& room = boss.fighters.level->object;
     const glm::vec3 position = boss.transform.WorldPosition() * glm::vec3(1, 0, 1);
-    const double remainingSeconds = boss.DissolveSeconds() - freezeSeconds;
+    const double remainingSeconds = boss.GetDissolveSeconds() - freezeSeconds;
 
     boss.anim.Speed(0);
     SetGlow(white, 0.8f);
-    PlayEffect(room, "BossBreath", position, 0, effectScale);
+    PlayEffect(room, "BossBreath", position, 0, deathEffectScale);
     if (finalBossRoom)
         finalBossRoom->PlayFinalBossDeath(position, freezeSeconds + 0.8 * remainingSeconds);
     co_await Seconds(app.loop, freezeSeconds);
 
     boss.anim.Speed(slowMotionSpeed);
     SetGlow(golden, 0.42f);
-    app.Get<CameraManager>().Quake();
+    app.Get<CameraManager>().ShakeLikeEarthquake();
     app.Get<Audio>().PlayMedium("bossFalls", false, AssetGroups::UIType::BATTLE);
-    PlayEffect(room, "BossFalls", position, 0, effectScale);
+    PlayEffect(room, "BossFalls", position, 0, deathEffectScale);
     deathView.Dissolve(remainingSeconds);
 }

@@ -20,5 +20,5 @@ private:
     Character& boss;
     DeathView& deathView;
     RoomView* const finalBossRoom;  // null unless it is the last boss of the battle
-    const float effectScale;
+    const float deathEffectScale;
 };

@@ -9,8 +9,8 @@ using enum BuffNameType;
 
 // The latest buff colours the body, but petrification always has priority.
 static glm::vec4 GetBuffTint(const Buffs& buffs) {
-    if (buffs.GetAll().empty()) return glm::vec4(0);
-    const int latestBuff = buffs.GetAll().back().id;
+    if (buffs.GetAllBuffs().empty()) return glm::vec4(0);
+    const int latestBuff = buffs.GetAllBuffs().back().id;
     switch (buffs.Find(STONE) ? STONE : static_cast<BuffNameType>(latestBuff)) {
         case FIRE:
             return {1, 0.45f, 0.15f, 0.35f};
@@ -37,7 +37,7 @@ void BuffView::Start() {
     Refresh();
     character.buffs.changed.Listen(*this, [this] { Refresh(); });
     character.buffs.StoneImmuneClientRpc.Listen(
-        *this, [this](NetId enemy) { health.ShowNumber(0, NumberType::HURT, enemy); });
+        *this, [this](NetId enemy) { health.ShowHealthChange(0, NumberType::HURT, enemy); });
 }
 
 void BuffView::Refresh() {
@@ -46,7 +46,7 @@ void BuffView::Refresh() {
     if (std::exchange(isPetrified, buffs.Find(STONE) != nullptr) != isPetrified && isPetrified)
         app.Get<Audio>().PlayShort("ice6", AssetGroups::UIType::BATTLE);
     for (const BuffNameType buff : {FIRE, POISON}) {
-        WeakRef<RunningEffect>& effect = effects[buff];
+        WeakRef<RunningEffect>& effect = buffEffects[buff];
         if (bool(effect) == (buffs.Find(buff) != nullptr)) continue;
         if (effect)
             effect->Stop(), effect = {};
@@ -54,19 +54,19 @@ void BuffView::Refresh() {
             effect = PlayEffect(object, buff == FIRE ? "Burning" : "Poisoned", {});
     }
 
-    if (iconList) iconList->object.Destroy();
-    if (!health.statusBar || buffs.GetAll().empty()) return;
+    if (buffIconList) buffIconList->object.Destroy();
+    if (!health.statusBar || buffs.GetAllBuffs().empty()) return;
     const auto& ui = app.Get<UiKit>();
     const bool isBoss = character.IsBoss();
-    iconList = GetOrAddRect(health.statusBar->object).AddChild("BuffTVC");
+    buffIconList = GetOrAddRect(health.statusBar->object).AddChild("BuffTVC");
     // The icons are below the health bar, or below the rage bar of the player boss.
     const float top = !isBoss ? 1.5f : character.FightsAsPlayer() ? 10 : 8.3f;
-    iconList->setTransform(ui.Dp(2), ui.Dp(20), isBoss ? 0 : ui.Dp(8.4f), ui.Dp(top));
+    buffIconList->setTransform(ui.Dp(2), ui.Dp(20), isBoss ? 0 : ui.Dp(8.4f), ui.Dp(top));
     // Icons of bosses are side by side, because another boss's bar can be below. Others are one
     // below the other.
     static constexpr float spacing = 2.5f, numberWidth = 3;  // units
     glm::vec2 position(0);
-    for (const BuffState& buff : buffs.GetAll()) {
+    for (const BuffState& buff : buffs.GetAllBuffs()) {
         AddBuffIcon(buff, position);
         position += isBoss ? glm::vec2(spacing + (buff.count == 1 ? 0 : numberWidth), 0)
                            : glm::vec2(0, spacing);
@@ -75,7 +75,7 @@ void BuffView::Refresh() {
 
 // Adds the icon of a buff, with its amount: a number, or for poison a ring that fills up.
 void BuffView::AddBuffIcon(const BuffState& buff, glm::vec2 position) {
-    Rect& icon = iconList->AddChild("Cell").Place(2, 2, position.x, position.y);
+    Rect& icon = buffIconList->AddChild("Cell").Place(2, 2, position.x, position.y);
     icon.Add<Image>("Buff" + std::to_string(buff.id));
     if (buff.count == 1) return;
     if (buff.id == static_cast<int>(POISON)) {

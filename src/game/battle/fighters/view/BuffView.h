@@ -22,7 +22,7 @@ private:
 
     Character& character;
     HealthView& health;
-    WeakRef<Rect> iconList;
-    std::map<BuffNameType, WeakRef<RunningEffect>> effects;
+    WeakRef<Rect> buffIconList;
+    std::map<BuffNameType, WeakRef<RunningEffect>> buffEffects;
     bool isPetrified = false;
 };

@@ -26,8 +26,8 @@ static Rect& GetPooledLabel(FighterLabels& labels) {
     static constexpr std::size_t maxPooledLabels = 30;
     auto& pool = labels.pools.CreatGameObjectPool<Pool>("DamageNumber");
     pool.maxCount = maxPooledLabels;
-    if (!pool.prefab)
-        pool.prefab = [](Object& copy) {
+    if (!pool.addPrefabComponents)
+        pool.addPrefabComponents = [](Object& copy) {
             Label& text = copy.Add<Label>();
             AddDarkOutline(text);
             text.wrapsLines = false;
@@ -42,10 +42,10 @@ DamageNumber::DamageNumber(Object& object, const Character& character, int numbe
       labels(app.Get<FighterLabels>()),
       label(GetPooledLabel(labels)),
       character(character),
-      startHeight(type == NumberType::DOT ? character.Height() : 0),
+      anchorHeight(type == NumberType::DOT ? character.GetHeight() : 0),
       lineHeight(0.11f * float(GetNumberFontSize(type))),
       offset(type == NumberType::DOT ? glm::vec2(0, 4.6f) : glm::vec2(isOdd ? 4.6f : 4.1f, 5.9f)),
-      startOffset(offset.y) {
+      initialOffsetY(offset.y) {
     if (character.IsPlayer()) offset.x = -offset.x;
     const auto& ui = app.Get<UiKit>();
     static constexpr float labelWidth = 8;
@@ -63,8 +63,8 @@ DamageNumber::DamageNumber(Object& object, const Character& character, int numbe
     digits.style = ui.Font(GetNumberFontSize(type), color, align, true);
     width = digits.GetTextSize().x / ui.unit;
     if (align != Align::Centre)
-        centerOffset = (labelWidth - width) / (align == Align::Left ? -2 : 2);
-    labels.Place(rect, character, startHeight, offset, false);
+        centeringOffset = (labelWidth - width) / (align == Align::Left ? -2 : 2);
+    labels.Place(rect, character, anchorHeight, offset, false);
 
     const auto scaleTo = [this, &rect](float from, float to, double seconds,
                                        std::function<void()> then) {
@@ -80,8 +80,8 @@ DamageNumber::DamageNumber(Object& object, const Character& character, int numbe
 }
 
 Box DamageNumber::GetScreenBounds() const {
-    const glm::vec2 middle =
-        label->position / app.Get<UiKit>().unit + glm::vec2(centerOffset, targetLift - currentLift);
+    const glm::vec2 middle = label->position / app.Get<UiKit>().unit +
+                             glm::vec2(centeringOffset, targetLift - currentLift);
     const glm::vec2 half = glm::vec2(width, lineHeight) / 2.0f;
     return {middle - half, middle + half};
 }
@@ -100,7 +100,7 @@ void DamageNumber::ResolveOverlaps() {
              (box = std::ranges::find_if(occupied, overlaps)) != occupied.end();)
             other->targetLift += box->max.y - other->GetScreenBounds().min.y + gap;
         occupied.push_back(other->GetScreenBounds());
-        const float totalRise = other->offset.y - other->startOffset + other->targetLift;
+        const float totalRise = other->offset.y - other->initialOffsetY + other->targetLift;
         if (totalRise + other->lineHeight / 2 > maxRise) number->Destroy();
     }
 }
@@ -114,5 +114,5 @@ void DamageNumber::LateUpdate() {
     currentLift = glm::mix(currentLift, targetLift,
                            std::min(liftSpeed * float(app.loop.clock.DeltaTime()), 1.0f));
     if (character)
-        labels.Place(*label, *character, startHeight, offset + glm::vec2(0, currentLift), true);
+        labels.Place(*label, *character, anchorHeight, offset + glm::vec2(0, currentLift), true);
 }

@@ -24,12 +24,12 @@ private:
     const WeakRef<Rect> label;  // belongs to a pool and is returned to it
     const WeakRef<const Character> character;
     // Height above the ground, in units of the room, at which the number starts.
-    const float startHeight;
+    const float anchorHeight;
     const float lineHeight;  // in dp of the screen, like all following values and Bounds
     // Width of the digits, and distance of their centre from the label's centre.
-    float width = 0, centerOffset = 0;
+    float width = 0, centeringOffset = 0;
     glm::vec2 offset;
-    const float startOffset;
+    const float initialOffsetY;
     // How far newer numbers push this one up: the target, and the current value.
     float targetLift = 0, currentLift = 0;
 };

@@ -24,7 +24,7 @@ void DeathView::PlayDeath(bool isAnimated) {
         return;
     }
     deathTween = AnimateValue<float>(
-        app.loop, *this, 0, fighter.Height() + dissolveEdgeHeight, fighter.DissolveSeconds(),
+        app.loop, *this, 0, fighter.GetHeight() + dissolveEdgeHeight, fighter.GetDissolveSeconds(),
         [this](float now) { figure.dissolveHeight = now; }, [this] { HideBody(); });
 }
 

@@ -18,8 +18,8 @@ void Dust::Update() {
     const glm::vec3 position = player.transform.WorldPosition();
     const auto elapsed = static_cast<float>(app.loop.clock.DeltaTime());
     if (effect && elapsed > 0)
-        effect->effectState.velocity = (position - previousPosition) / elapsed;
-    previousPosition = position;
+        effect->effectState.velocity = (position - lastDustPosition) / elapsed;
+    lastDustPosition = position;
 
     const bool isWalking = player.anim.IsWalking() && !player.IsDead();
     if (isWalking == bool(effect)) return;

@@ -17,5 +17,5 @@ public:
 private:
     const Player& player;
     WeakRef<RunningEffect> effect;
-    glm::vec3 previousPosition{0};
+    glm::vec3 lastDustPosition{0};
 };

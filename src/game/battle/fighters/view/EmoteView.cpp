@@ -49,7 +49,7 @@ void EmoteView::PlayWithAnimal(std::int32_t animalId) {
 void EmoteView::EnableFlowerTrails() {
     for (const Player* each : player.fighters.listPlayer)
         if (auto* dust = each->object.Find<Dust>()) dust->effectName = "StepFlower";
-    player.fighters.messageShown.Emit("大家都获得了小花的祝福！");
+    player.fighters.toastRequested.Emit("大家都获得了小花的祝福！");
 }
 
 void EmoteView::OnClipEvent(const ClipEvent& event) {
@@ -71,7 +71,7 @@ void EmoteView::ShowFlower() {
     RunningEffect* flower =
         PlayEffect(dressedFigure.figure.GetBoneSocket("R_WepPos"), "FlowerGift", {});
     if (!flower) return;
-    app.loop.Tween(*flower, staySeconds + 2 * growSeconds, [flower](double progress) {
+    app.loop.StartTween(*flower, staySeconds + 2 * growSeconds, [flower](double progress) {
         const double age = progress * (staySeconds + 2 * growSeconds),
                      remaining = staySeconds + 2 * growSeconds - age;
         const double size = std::min({age / growSeconds, remaining / growSeconds, 1.0});

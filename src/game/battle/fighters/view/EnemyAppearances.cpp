@@ -36,8 +36,8 @@ static void ReadAppearanceTrait(Tokenizer& line, EnemyAppearance& appearance) {
     const std::string keyword = line.Next();
     if (keyword == "wears") {
         appearance.suitId = static_cast<int>(line.NextNumber());
-        appearance.hasBottom = line.SkipIfNext("bottom");
-        appearance.hasWeapon = line.SkipIfNext("weapon");
+        appearance.hasBottomClothes = line.SkipIfNext("bottom");
+        appearance.wieldsWeapon = line.SkipIfNext("weapon");
     } else if (keyword == "face") {
         appearance.avatar = ReadAvatar(line);
     } else if (keyword == "bar") {
@@ -84,13 +84,13 @@ bool TryAddDressedFigure(Object& object) {
     };
     equip(ItemType::HEAD);
     equip(ItemType::TOP);
-    if (appearance.hasBottom) equip(ItemType::BOTTOM);
-    if (appearance.hasWeapon) equip(ItemType::WEAPON);
+    if (appearance.hasBottomClothes) equip(ItemType::BOTTOM);
+    if (appearance.wieldsWeapon) equip(ItemType::WEAPON);
     std::optional<EquippedItems> equipped = GetEquippedItems(user, object.app.Get<Tables>());
     if (!equipped)
         throw ContentError("enemy or NPC " + object.name +
                            " wears an item that is not in the tables");
-    if (!appearance.hasWeapon) equipped->weapon = 0;
+    if (!appearance.wieldsWeapon) equipped->weapon = 0;
     auto& figure = object.Add<DressedFigure>(Models::Character, object.name);
     if (!figure.Dress(*equipped, appearance.avatar ? &*appearance.avatar : nullptr))
         throw ContentError("enemy or NPC " + object.name + " wears an item that has no model");

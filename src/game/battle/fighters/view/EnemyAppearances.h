@@ -18,7 +18,7 @@ ENUM(SpecialVisual, NONE, HeadOfGiant, StarOfBull, FaceOfDragon, BreathOfDreamer
 // The appearance of a kind of enemy or NPC. content/looks/enemies.txt explains the values.
 struct EnemyAppearance {
     int suitId = 0;  // id of a player's suit that it wears; 0 if it has a model of its own
-    bool hasBottom = false, hasWeapon = false;
+    bool hasBottomClothes = false, wieldsWeapon = false;
     std::optional<StructAvatar> avatar;  // empty if the face is covered
     int healthBarPosition = 1, healthBarCount = 1;
     float cameraHeight = 50;

@@ -17,7 +17,9 @@ public:
     void Place(Rect& label, const Character& fighter, float height, glm::vec2 offset,
                bool isSmoothed) const;
 
-    bool AreShown() const { return rect.object.IsSelfActive(); }  // false while videos are recorded
+    bool AreLabelsShown() const {
+        return rect.object.IsSelfActive();
+    }  // false while videos are recorded
 
     Rect& rect;
     Rect &enemyLayer, &playerLayer, &numberLayer, &ownPlayerLayer;  // the last one is on top

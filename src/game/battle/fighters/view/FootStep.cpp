@@ -15,8 +15,8 @@ FootStep::FootStep(Object& object) : Component(object) {
 
 void FootStep::Play() {
     int sound = 1 + static_cast<int>(random() % soundCount);
-    if (sound == lastSound) sound = sound % soundCount + 1;
-    lastSound = sound;
+    if (sound == lastStepSoundIndex) sound = sound % soundCount + 1;
+    lastStepSoundIndex = sound;
     const int map = app.Get<BattleData>().info.map;
     app.Get<Audio>().PlayShortDown(
         "step" + std::to_string(map == 6 ? 3 : map) + "_" + std::to_string(sound),

@@ -12,5 +12,5 @@ private:
     void Play();
 
     std::minstd_rand random;
-    int lastSound = 0;  // number of the last sound, which is not played twice in a row
+    int lastStepSoundIndex = 0;  // number of the last sound, which is not played twice in a row
 };

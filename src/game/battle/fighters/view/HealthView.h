@@ -19,7 +19,7 @@ public:
 
     // Shows a number if the local player has caused or received the damage. 0 means that the
     // fighter was immune.
-    void ShowNumber(int number, NumberType type, NetId attackerId);
+    void ShowHealthChange(int number, NumberType type, NetId attackerId);
 
     WeakRef<StatusBar> statusBar;  // null after the death of an enemy
 
@@ -36,7 +36,7 @@ private:
     DeathView& deathView;
     int damageNumberCount = 0;
     // Healing of both players at the same time plays only one sound.
-    double healShownUntil = 0, healSoundUntil = 0;
+    double healEffectShownUntil = 0, healSoundUntil = 0;
 
     struct PendingHit {
         bool isCritical = false;

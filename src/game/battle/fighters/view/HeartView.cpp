@@ -23,7 +23,7 @@ HeartView::HeartView(Object& object, const Player& sender)
       target(sender.Companion()),
       transform(AddTransform(object, sender.transform)),
       effect(PlayEffect(object, "Heart", {})),
-      burstsAt(app.loop.clock.time + maxFlightSeconds) {
+      heartBurstsAt(app.loop.clock.time + maxFlightSeconds) {
     app.Get<Audio>().PlayShort("staff1", battleSounds);
 }
 
@@ -33,10 +33,11 @@ void HeartView::Update() {
     transform.position += step * transform.Forward();
     if (effect) effect->effectState.velocity = speed * transform.Forward();
     const bool hasArrived =
-        target && glm::distance(glm::vec2(transform.position.x, transform.position.z),
-                                glm::vec2(target->transform.position.x,
-                                          target->transform.position.z)) < 1 + target->BodyRadius();
-    if (hasArrived || app.loop.clock.time >= burstsAt) Burst();
+        target &&
+        glm::distance(glm::vec2(transform.position.x, transform.position.z),
+                      glm::vec2(target->transform.position.x, target->transform.position.z)) <
+            1 + target->GetBodyRadius();
+    if (hasArrived || app.loop.clock.time >= heartBurstsAt) Burst();
 }
 
 void HeartView::Burst() {

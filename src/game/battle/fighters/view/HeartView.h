@@ -17,5 +17,5 @@ private:
     const WeakRef<const Player> target;
     Transform& transform;
     const WeakRef<RunningEffect> effect;
-    const double burstsAt;
+    const double heartBurstsAt;
 };

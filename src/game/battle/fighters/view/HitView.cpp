@@ -23,10 +23,10 @@ void HitView::Show(const HitInfo& hit) {
     ShowLightAndBlood(defender, attacker.transform.WorldPosition());
     if (!attacker.IsPlayer()) return;
     const AttackTraits traits = GetAttackTraits(type);
-    if (!traits.isPet && !traits.isSummon && attacker.net.IsOwnedLocally())
+    if (!traits.isPetAttack && !traits.isSummonAttack && attacker.net.IsOwnedLocally())
         app.Get<CameraManager>().Shake(traits.isCritical ? CameraManager::ShakeType::VeryStrong
                                                          : CameraManager::ShakeType::Strong);
-    if (!traits.isMelee) return;
+    if (!traits.isMeleeAttack) return;
     ShowFreezeFrame(hit);
     app.loop.Delay(defender, sparkDelay,
                    [this, player = WeakRef(attacker), enemy = WeakRef(defender)] {
@@ -45,7 +45,7 @@ static float GetYawBetween(const Character& from, const Character& to) {
 void ShowLightAndBlood(Character& defender, glm::vec3 from) {
     const glm::vec3 position = defender.transform.WorldPosition();
     if (auto* bodyEffects = defender.object.Find<BodyEffects>())
-        bodyEffects->Flash(defender.IsPlayer() ? playerFlash : enemyFlash);
+        bodyEffects->FlashBody(defender.IsPlayer() ? playerFlash : enemyFlash);
     PlayEffect(defender.fighters.level->object, "Blood", position, GetYaw(position - from));
     if (defender.IsPlayer())
         defender.app.Get<Audio>().PlayShort("hurt", AssetGroups::UIType::BATTLE);
@@ -57,9 +57,9 @@ void HitView::ShowFreezeFrame(const HitInfo& hit) {
     const bool isCritical = hit.type == AttackType::CRITICAL;
     const double seconds = isCritical ? 0.3 : 0.2;
     auto* bodyEffects = hit.defender.object.Find<BodyEffects>();
-    if (bodyEffects) bodyEffects->Squash(isCritical ? 0.3f : 0.2f, seconds);
+    if (bodyEffects) bodyEffects->SquashBody(isCritical ? 0.3f : 0.2f, seconds);
     if (bodyEffects && hit.attacker.net.IsOwnedLocally())
-        bodyEffects->Jolt(isCritical ? 0.2f : 0.1f, seconds);
+        bodyEffects->JoltBody(isCritical ? 0.2f : 0.1f, seconds);
     if (const Object* slashObject = hit.attacker.object.Child("Slash"))
         slashObject->Find<Slash>()->Freeze(seconds);
 }

@@ -18,8 +18,8 @@ static Box GetScreenBounds(const Character& enemy) {
         return glm::vec2(
             camera.ToScreenPoint(enemy.transform.WorldPosition() + offset, screenSize));
     };
-    const glm::vec2 foot = toScreen({}), head = toScreen({0, enemy.Height(), 0});
-    const float body = std::abs(toScreen({enemy.BodyRadius(), 0, 0}).x - foot.x);
+    const glm::vec2 foot = toScreen({}), head = toScreen({0, enemy.GetHeight(), 0});
+    const float body = std::abs(toScreen({enemy.GetBodyRadius(), 0, 0}).x - foot.x);
     const float halfWidth = std::max(body, ui.Dp(barHalfWidth));
     return {{head.x - halfWidth, foot.y - body / 2},
             {head.x + halfWidth, head.y + ui.Dp(barHeight)}};

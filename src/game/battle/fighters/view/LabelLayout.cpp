@@ -6,14 +6,14 @@
 #include "game/ui/view/UiKit.h"
 
 // Like std::clamp, but returns `min` if `max` is smaller than `min`.
-static float Clamped(float value, float min, float max) {
+static float ClampToRange(float value, float min, float max) {
     return value < min ? min : std::max(min, std::min(value, max));
 }
 
 glm::vec3 ComputeLabelPosition(const ScreenArea& screen, glm::vec3 characterPosition,
                                glm::vec2 offset) {
     characterPosition += glm::vec3(offset * screen.width / UiKit::gameWidth, 0);
-    if (!screen.isTall) characterPosition.y += 5 * screen.unit;
+    if (!screen.isTallScreen) characterPosition.y += 5 * screen.unit;
     return characterPosition;
 }
 
@@ -21,22 +21,23 @@ glm::vec3 ComputeBubblePosition(const ScreenArea& screen, glm::vec3 talkerPositi
                                 glm::vec2 offset, glm::vec2 size) {
     glm::vec3 position = ComputeLabelPosition(screen, talkerPosition, offset);
     const float minX = screen.unit + size.x / 2;
-    position.x = Clamped(position.x, minX, screen.width - minX);
-    position.y = Clamped(position.y, screen.bottomInset + 30 * screen.unit,
-                         screen.height - screen.topInset - 7 * screen.unit - size.y);
+    position.x = ClampToRange(position.x, minX, screen.width - minX);
+    position.y = ClampToRange(position.y, screen.bottomInset + 30 * screen.unit,
+                              screen.height - screen.topInset - 7 * screen.unit - size.y);
     return position;
 }
 
 void SeparateBubbles(const ScreenArea& screen, BubbleLayout& left, BubbleLayout& right) {
     const float minDistance = (left.size.x + right.size.x) / 2 + screen.unit;
-    const float overlap = minDistance - (right.bottomCentre.x - left.bottomCentre.x);
-    const bool isAtSameHeight = left.bottomCentre.y < right.bottomCentre.y + right.size.y &&
-                                right.bottomCentre.y < left.bottomCentre.y + left.size.y;
+    const float overlap = minDistance - (right.bubbleBottomCentre.x - left.bubbleBottomCentre.x);
+    const bool isAtSameHeight =
+        left.bubbleBottomCentre.y < right.bubbleBottomCentre.y + right.size.y &&
+        right.bubbleBottomCentre.y < left.bubbleBottomCentre.y + left.size.y;
     if (!isAtSameHeight || overlap <= 0) return;
     const float minX = screen.unit + left.size.x / 2;
     const float maxX = screen.width - screen.unit - right.size.x / 2 - minDistance;
-    left.bottomCentre.x = Clamped(left.bottomCentre.x - overlap / 2, minX, maxX);
-    right.bottomCentre.x = left.bottomCentre.x + minDistance;
+    left.bubbleBottomCentre.x = ClampToRange(left.bubbleBottomCentre.x - overlap / 2, minX, maxX);
+    right.bubbleBottomCentre.x = left.bubbleBottomCentre.x + minDistance;
 }
 
 glm::vec3 SmoothLabelPosition(glm::vec3 current, glm::vec3 position, float seconds) {

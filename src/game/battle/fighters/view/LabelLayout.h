@@ -8,7 +8,7 @@ struct ScreenArea {
     float width = 0, height = 0;
     float unit = 0;                       // size of one dp in pixels
     float topInset = 0, bottomInset = 0;  // pixels at the edges that the phone itself uses
-    bool isTall = false;
+    bool isTallScreen = false;
 };
 
 glm::vec3 ComputeLabelPosition(const ScreenArea& screen, glm::vec3 characterPosition,
@@ -21,7 +21,7 @@ glm::vec3 ComputeBubblePosition(const ScreenArea& screen, glm::vec3 talkerPositi
 
 // Moves two bubbles apart if they overlap. Both stay on the screen.
 struct BubbleLayout {
-    glm::vec3 bottomCentre;
+    glm::vec3 bubbleBottomCentre;
     glm::vec2 size;
 };
 void SeparateBubbles(const ScreenArea& screen, BubbleLayout& left, BubbleLayout& right);

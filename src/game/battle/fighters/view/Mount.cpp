@@ -41,7 +41,7 @@ Mount::~Mount() {
 void Mount::Update() {
     animator.Set("isWalking", owner.anim.IsWalking());
     animator.Set("multiSpeed", owner.anim.SpeedMultiplier());
-    animator.speed = owner.InLoseControlState() && owner.IsDead() ? 0 : 1;
+    animator.speed = owner.HasLostControl() && owner.IsDead() ? 0 : 1;
 }
 
 void Mount::LateUpdate() {

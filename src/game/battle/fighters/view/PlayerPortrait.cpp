@@ -2,7 +2,7 @@
 
 #include "engine/anim/StateMachines.h"
 
-static Animator* AddAnimator(Object& object) {
+static Animator* AddPortraitAnimator(Object& object) {
     const auto* machines = object.app.Find<StateMachines>();
     return machines ? &object.Add<Animator>(machines->Get("portrait")) : nullptr;
 }
@@ -10,7 +10,7 @@ static Animator* AddAnimator(Object& object) {
 PlayerPortrait::PlayerPortrait(Object& object)
     : Component(object),
       figure(object.Add<DressedFigure>(Models::Look, "PortraitPlayer")),
-      animator(AddAnimator(object)),
+      animator(AddPortraitAnimator(object)),
       nextGestureAt(app.loop.clock.time + 2.5) {}
 
 void PlayerPortrait::Update() {

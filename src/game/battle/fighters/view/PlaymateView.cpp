@@ -40,19 +40,19 @@ void PlaymateView::PlayCatCloud() {
     static constexpr double smileDelay = 0.3, leaveDelay = 2.5, moveSeconds = 0.5;
     auto& figure = *animal.Find<ModelRenderer>();
     auto& models = app.Get<Models>();
-    LowerAndTurn(yawToPlayer, loweredDistance);
+    LowerAndTurnAnimal(yawToPlayer, loweredDistance);
     app.loop.Delay(*this, smileDelay, [&figure, smile = models.Get(Models::Character, "505Smile")] {
         if (smile) figure.SetModel(smile);
     });
     app.loop.Delay(*this, leaveDelay, [this, &figure, normalShape = figure.GetModel()] {
         figure.SetModel(normalShape);
         ShowThanks("cat2");
-        LowerAndTurn(idleYaw, 0);
+        LowerAndTurnAnimal(idleYaw, 0);
     });
     app.loop.Delay(*this, leaveDelay + moveSeconds, [this] { object.Destroy(); });
 }
 
-void PlaymateView::LowerAndTurn(float toYaw, float distance) {
+void PlaymateView::LowerAndTurnAnimal(float toYaw, float distance) {
     static constexpr double seconds = 0.5;
     const float fromYaw = transform.Yaw(), yawDifference = std::remainder(toYaw - fromYaw, 360.0f);
     // Moves only the model. The position of the object must not change, because players start the

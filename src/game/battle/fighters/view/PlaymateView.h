@@ -12,7 +12,7 @@ public:
 private:
     void PlayCorgi();
     void PlayCatCloud();
-    void LowerAndTurn(float yaw, float distance);
+    void LowerAndTurnAnimal(float yaw, float distance);
     void ShowThanks(const char* sound);
 
     Object& animal;

@@ -6,13 +6,13 @@
 //
 //     auto& portrait = holder.AddChild("portrait").Add<PortraitStage>(size);
 //     portrait.player.Show(user);
-//     image.texture = portrait.Texture();
+//     image.texture = portrait.GetTexture();
 class PortraitStage final : public Component {
 public:
     PortraitStage(Object& object, glm::ivec2 size);  // in pixels
 
     // The texture is valid until this object is destroyed.
-    unsigned Texture() const { return renderTarget.texture; }
+    unsigned GetTexture() const { return renderTarget.texture; }
     void Turn(float degrees);  // positive values turn the figure to its left
 
     PlayerPortrait& player;

@@ -6,7 +6,7 @@ RotatablePortrait::RotatablePortrait(Object& object)
     : Component(object),
       stage(object.AddChild("stage").Add<PortraitStage>(glm::ivec2(GetOrAddRect(object).size))) {
     Rect& rect = GetOrAddRect(object);
-    rect.Add<Image>().texture = stage.Texture();
+    rect.Add<Image>().texture = stage.GetTexture();
     AddDragArea(rect);
 }
 

@@ -8,9 +8,9 @@ WeaponWeight GetWeaponWeight(int weaponId);
 // The visual trail of a fighter's weapon during an attack. It is on a child object of the fighter.
 class Slash final : public Component {
 public:
-    Slash(Object& object, glm::vec3 colour, WeaponWeight weight = WeaponWeight::Medium);
+    Slash(Object& object, glm::vec3 colour, WeaponWeight weaponWeight = WeaponWeight::Medium);
 
-    void AdjustHeight(bool isRiding);  // moves the trail to the height of the weapon
+    void AdjustHeightForRiding(bool isRiding);  // moves the trail to the height of the weapon
 
     // Shows one trail. `direction`: 0 from side to side, 1 from above, 2 back again; 3 to 5 mean
     // the same as 0 to 2. `reach` is the size, and `attackSpeed` the speed of the effect.
@@ -21,6 +21,6 @@ public:
 
 private:
     Transform& transform;
-    const WeaponWeight weight;
-    WeakRef<RunningEffect> currentEffect;
+    const WeaponWeight weaponWeight;
+    WeakRef<RunningEffect> slashEffect;
 };

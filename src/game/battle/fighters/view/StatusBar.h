@@ -13,18 +13,18 @@ public:
 
     void Show(bool isAnimated);
     void Hide(bool isAnimated);
-    bool IsOfBoss() const { return isOfBoss; }
+    bool IsBossStatusBar() const { return isBossStatusBar; }
     // Shows an icon beside the bar for two seconds: a treasure that the player has just received,
     // or the contents of a red envelope.
     void ShowTreasure(int treasureId, bool isHongbao);
 
 private:
-    enum Part { HPBack, HPDelta, HPCurrent, MPBack, MPCurrent, partCount };
+    enum BarPart { HPBack, HPDelta, HPCurrent, MPBack, MPCurrent, barPartCount };
 
-    void LayOutFloating();
-    void LayOutBoss();
+    void LayOutFloatingBar();
+    void LayOutBossBar();
     Rect& AddName(Rect& holder, glm::vec2 corner);
-    void PlaceBarParts(Part first, Part last, float width, float height, float y);
+    void PlaceBarParts(BarPart first, BarPart last, float width, float height, float y);
     void AddHealthTint(const char* picture);
     void AddTreasureIcon();
     void FollowFighter(bool isSmoothed);
@@ -37,9 +37,9 @@ private:
     const FighterLabels& labels;
     const UiKit& ui;
     const WeakRef<Character> character;
-    const bool isOfBoss;
+    const bool isBossStatusBar;
     Rect& rect;
-    Image* barImages[partCount];
+    Image* barImages[barPartCount];
     Image* healthTint = nullptr;  // colours the health bar of the other player; otherwise null
     std::int32_t hpMax = 0;       // the maximum health for which the bar was last drawn
     Rect* treasureHolder = nullptr;

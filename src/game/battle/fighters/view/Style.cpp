@@ -22,7 +22,7 @@ constexpr Style styles[] = {{StyleType::DEFAULT, 0, 0, 0, 0},
 
 }  // namespace
 
-void ChangeStyle(Character& fighter, StyleType type, bool isDoctor) {
+void ChangeCostume(Character& fighter, StyleType type, bool isDoctor) {
     if (type == StyleType::FISHMANFRIEND) type = StyleType::FISHMAN;
     const auto* found = std::ranges::find(styles, type, &Style::type);
     const Style& style = found == std::end(styles) ? styles[0] : *found;

@@ -16,4 +16,4 @@ enum class StyleType : std::int32_t {
 // Shows a player in a costume instead of their own clothes, until they are dressed again. The
 // player boss keeps its weapon, and its own items where the costume has none. Also works for dead
 // players. Only for clients.
-void ChangeStyle(Character& fighter, StyleType type, bool isDoctor = false);
+void ChangeCostume(Character& fighter, StyleType type, bool isDoctor = false);

@@ -25,7 +25,7 @@ TalkBubble::TalkBubble(Object& object, const Character& talker, const std::strin
              .unit = ui.unit,
              .topInset = ui.getiPhoneXTop(),
              .bottomInset = ui.getiPhoneXBottom(),
-             .isTall = true},
+             .isTallScreen = true},
       talker(talker),
       rect(GetOrAddRect(object)),
       card(rect.AddChild("card")),
@@ -56,14 +56,14 @@ TalkBubble::TalkBubble(Object& object, const Character& talker, const std::strin
 
 void TalkBubble::LateUpdate() { UpdatePosition(); }
 
-glm::vec3 TalkBubble::GetHeadOnScreen() const {
+glm::vec3 TalkBubble::GetHeadScreenPosition() const {
     const glm::vec3 head =
-        talker->transform.WorldPosition() + glm::vec3(0, talker->Height() + heightAboveHead, 0);
+        talker->transform.WorldPosition() + glm::vec3(0, talker->GetHeight() + heightAboveHead, 0);
     return app.Get<Stage>().camera.ToScreenPoint(head, glm::ivec2(ui.screenWidth, ui.screenHeight));
 }
 
 BubbleLayout TalkBubble::ComputeLayout() const {
-    return {ComputeBubblePosition(screen, GetHeadOnScreen(), {0, 0}, rect.size), rect.size};
+    return {ComputeBubblePosition(screen, GetHeadScreenPosition(), {0, 0}, rect.size), rect.size};
 }
 
 TalkBubble* TalkBubble::FindOtherBubble() const {
@@ -76,21 +76,22 @@ TalkBubble* TalkBubble::FindOtherBubble() const {
 
 void TalkBubble::UpdatePosition() {
     if (!talker) return object.Destroy();
-    const glm::vec3 head = GetHeadOnScreen();
+    const glm::vec3 head = GetHeadScreenPosition();
     BubbleLayout layout = ComputeLayout();
     if (const TalkBubble* other = FindOtherBubble()) {
         BubbleLayout otherLayout = other->ComputeLayout();
-        const float headDistance = other->GetHeadOnScreen().x - head.x;
+        const float headDistance = other->GetHeadScreenPosition().x - head.x;
         const bool isLeft =
             headDistance != 0 ? headDistance > 0 : talker->net.Id() < other->talker->net.Id();
         isLeft ? SeparateBubbles(screen, layout, otherLayout)
                : SeparateBubbles(screen, otherLayout, layout);
     }
-    const float left = layout.bottomCentre.x - rect.size.x / 2, cornerRadius = ui.Dp(1);
+    const float left = layout.bubbleBottomCentre.x - rect.size.x / 2, cornerRadius = ui.Dp(1);
     const float tailX = head.x - left - tail.size.x / 2,
                 maxTailX = rect.size.x - tail.size.x - cornerRadius;
-    tail.SetVisible(layout.bottomCentre.y == head.y && tailX > -tail.size.x && tailX < rect.size.x);
+    tail.SetVisible(layout.bubbleBottomCentre.y == head.y && tailX > -tail.size.x &&
+                    tailX < rect.size.x);
     tail.setXLeft(std::clamp(tailX, cornerRadius, std::max(cornerRadius, maxTailX)));
     rect.setTransform(rect.size.x, rect.size.y, left,
-                      ui.screenHeight - layout.bottomCentre.y - rect.size.y);
+                      ui.screenHeight - layout.bubbleBottomCentre.y - rect.size.y);
 }

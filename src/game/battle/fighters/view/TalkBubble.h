@@ -16,7 +16,7 @@ public:
 private:
     void UpdatePosition();
     // Screen position of the point above the head to which the bubble belongs.
-    glm::vec3 GetHeadOnScreen() const;
+    glm::vec3 GetHeadScreenPosition() const;
     BubbleLayout ComputeLayout() const;
     TalkBubble* FindOtherBubble() const;
 

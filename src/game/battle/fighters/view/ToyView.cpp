@@ -69,8 +69,9 @@ static std::string GetSoundName(ToyType type, std::int32_t key) {
 
 void ToyView::Update() {
     // Loads one sound per frame.
-    if (loadedSounds < ToyNet::pianoKeyCount)
-        app.Get<Audio>().Preload(GetSoundName(type, loadedSounds++), AssetGroups::UIType::BATTLE);
+    if (loadedSoundCount < ToyNet::pianoKeyCount)
+        app.Get<Audio>().PreloadSound(GetSoundName(type, loadedSoundCount++),
+                                      AssetGroups::UIType::BATTLE);
     MoveDucks();
 }
 
@@ -80,14 +81,14 @@ void ToyView::MoveDucks() {
     static constexpr double singSeconds = 0.28;
     for (Duck& duck : ducks) {
         const double progress =
-            std::clamp((app.loop.clock.time - duck.lastSangAt) / singSeconds, 0.0, 1.0);
+            std::clamp((app.loop.clock.time - duck.duckLastSangAt) / singSeconds, 0.0, 1.0);
         const float amplitude = static_cast<float>(std::sin(progress * std::numbers::pi));
         duck.transform.position.y = hopHeight * amplitude;
         if (!player) continue;
         const glm::vec3 offset = player->WorldPosition() - duck.transform.WorldPosition();
         duck.transform.rotation =
             glm::angleAxis(std::atan2(offset.x, offset.z), glm::vec3(0, 1, 0)) *
-            glm::angleAxis(glm::radians(duck.leanDirection * swayDegrees * amplitude),
+            glm::angleAxis(glm::radians(duck.duckLeanDirection * swayDegrees * amplitude),
                            glm::vec3(0, 0, 1));
     }
 }
@@ -107,8 +108,8 @@ void ToyView::Sing(std::int32_t key) {
     static constexpr double delayPerDuck = 0.04;
     for (std::size_t i = 0; i < ducks.size(); ++i) {
         const int distance = std::abs(int(i) - key % int(ducks.size()));
-        ducks[i].lastSangAt = app.loop.clock.time + delayPerDuck * distance;
-        ducks[i].leanDirection = -ducks[i].leanDirection;
+        ducks[i].duckLastSangAt = app.loop.clock.time + delayPerDuck * distance;
+        ducks[i].duckLeanDirection = -ducks[i].duckLeanDirection;
     }
 }
 

@@ -22,11 +22,11 @@ private:
     Transform& transform;
     struct Duck {
         Transform& transform;
-        double lastSangAt = -1;
-        float leanDirection = 1;
+        double duckLastSangAt = -1;
+        float duckLeanDirection = 1;
     };
     std::vector<Duck> ducks;
-    std::int32_t loadedSounds = 0;  // number of sounds that have been loaded
+    std::int32_t loadedSoundCount = 0;  // number of sounds that have been loaded
 };
 
 glm::vec3 GetPianoKeyColour(std::int32_t key);  // colours of the rainbow, in the order of the keys

@@ -67,7 +67,7 @@ void WeaponCharacter::AddWeaponLeft() {
     Object& weapon = AddWeapon(slotLeft, Models::Look, "Weapon15");
     auto& transform = *weapon.Find<Transform>();
     transform.position = {0, 0, -0.29f};
-    transform.rotation = FromEuler({270, -90, 90});
+    transform.rotation = QuaternionFromEuler({270, -90, 90});
     weapon.SetActive(!isPlayer && weaponType != WeaponType::DUALSWORD);
     weaponThunder = weapon;
 }
@@ -84,14 +84,14 @@ void WeaponCharacter::AddWeaponRight2() {
     weaponNothung = weapon;
 }
 
-void WeaponCharacter::AddRPG() {
-    if (weaponRpg) return;
+void WeaponCharacter::AddRocketLauncher() {
+    if (rocketLauncher) return;
     Object& weapon = AddWeapon(slotRight, Models::Effect, "RPG");
     auto& transform = *weapon.Find<Transform>();
     SetHandWeaponTransform(transform, false);
     transform.scale = glm::vec3(scaleMin);
     weapon.SetActive(false);
-    weaponRpg = weapon.Add<RPG>();
+    rocketLauncher = weapon.Add<RPG>();
 }
 
 void WeaponCharacter::HoldSnowBall(bool isBig) {
@@ -131,10 +131,10 @@ void WeaponCharacter::Show(WeaponShowType showType) {
               showType == ONLYBACK || showType == ONLYNOTHUNG || showType == MAINRIGHTANDBACKLEFT);
     setActive(weaponThunder, showType == MAINWEAPONANDTHUNDER ||
                                  (showType == ONLYMAINWEAPON && !isPlayer && !isDual));
-    if (hasNothung) SetVisibleAnimated(*weaponNothung, showType == ONLYNOTHUNG);
-    if (!weaponRpg) return;
-    weaponRpg->object.Find<Transform>()->scale = glm::vec3(scaleMin);
-    SetVisibleAnimated(weaponRpg->object, showType == ONLYRPG);
+    if (hasNothung) AnimateWeaponVisibility(*weaponNothung, showType == ONLYNOTHUNG);
+    if (!rocketLauncher) return;
+    rocketLauncher->object.Find<Transform>()->scale = glm::vec3(scaleMin);
+    AnimateWeaponVisibility(rocketLauncher->object, showType == ONLYRPG);
 }
 
 static bool IsOneOf(AttackType type, std::initializer_list<int> types) {
@@ -150,7 +150,7 @@ void WeaponCharacter::ShowForAttack(AttackType type) {
     if (type == AttackType::RPG) Show(ONLYRPG);
 }
 
-void WeaponCharacter::SetVisibleAnimated(Object& weapon, bool isShown) {
+void WeaponCharacter::AnimateWeaponVisibility(Object& weapon, bool isShown) {
     Loop::TweenId& tween = scaleTweens[&weapon];
     app.loop.Stop(tween);
     auto& transform = *weapon.Find<Transform>();

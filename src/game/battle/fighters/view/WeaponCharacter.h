@@ -38,7 +38,7 @@ public:
     void AddWeaponLeft();  // an additional sword for thunder attacks, in the left hand
     // The weapon of the treasure Nothung: a sword, or a staff for players who use one.
     void AddWeaponRight2();
-    void AddRPG();
+    void AddRocketLauncher();
     void HoldSnowBall(bool isBig);  // replaces all weapons
     void Enchant();                 // sets the equipped weapons on fire
     void ClearWeapon();
@@ -51,11 +51,11 @@ public:
     WeakRef<Object> weaponBackRight, weaponBackLeft;  // on the back
     WeakRef<Object> weaponMainRight, weaponMainLeft;  // in the hands
     WeakRef<Object> weaponThunder, weaponNothung;
-    WeakRef<RPG> weaponRpg;
+    WeakRef<RPG> rocketLauncher;
 
 private:
     Object& AddWeapon(std::string_view bone, Models::Group group, const std::string& model);
-    void SetVisibleAnimated(Object& weapon, bool isShown);
+    void AnimateWeaponVisibility(Object& weapon, bool isShown);
 
     ModelRenderer& figure;
     const bool isPlayer;

@@ -4,7 +4,7 @@
 
 static constexpr int crossedSwordsId = 25;  // id of the weapon pair that is crossed on the back
 
-glm::quat FromEuler(glm::vec3 degrees) {
+glm::quat QuaternionFromEuler(glm::vec3 degrees) {
     const glm::vec3 angles = radians(degrees);
     return angleAxis(angles.y, glm::vec3(0, 1, 0)) * angleAxis(angles.x, glm::vec3(1, 0, 0)) *
            angleAxis(angles.z, glm::vec3(0, 0, 1));
@@ -12,23 +12,23 @@ glm::quat FromEuler(glm::vec3 degrees) {
 
 void SetHandWeaponTransform(Transform& weapon, bool isStaff) {
     weapon.position = {0, 0, isStaff ? -0.6f : 0.29f};
-    weapon.rotation = FromEuler({270, 90, 90});
+    weapon.rotation = QuaternionFromEuler({270, 90, 90});
 }
 
 namespace {
 
-struct ItemValue {
+struct ItemSpecificValue {
     int id;
     float value;
 };
-constexpr ItemValue heightsByWeapon[] = {{13, 0.22f}, {14, -0.3f}, {15, 0.22f},
-                                         {17, -0.7f}, {24, 0.3f},  {crossedSwordsId, -0.75f}};
-constexpr ItemValue depthsByTop[] = {{10, -0.8f}, {11, -0.7f}, {14, -0.7f}, {16, -0.8f},
-                                     {17, -0.7f}, {19, -0.8f}, {22, -0.7f}, {24, -0.7f}};
+constexpr ItemSpecificValue heightsByWeapon[] = {
+    {13, 0.22f}, {14, -0.3f}, {15, 0.22f}, {17, -0.7f}, {24, 0.3f}, {crossedSwordsId, -0.75f}};
+constexpr ItemSpecificValue depthsByTop[] = {{10, -0.8f}, {11, -0.7f}, {14, -0.7f}, {16, -0.8f},
+                                             {17, -0.7f}, {19, -0.8f}, {22, -0.7f}, {24, -0.7f}};
 
 template <std::size_t count>
-float FindValue(const ItemValue (&values)[count], int id, float defaultValue) {
-    const auto found = std::ranges::find(values, id, &ItemValue::id);
+float FindItemValue(const ItemSpecificValue (&values)[count], int id, float defaultValue) {
+    const auto found = std::ranges::find(values, id, &ItemSpecificValue::id);
     return found == std::end(values) ? defaultValue : found->value;
 }
 
@@ -45,20 +45,20 @@ float GetWeaponBackX(int weapon, bool isLeft) {
 float GetWeaponBackY(const EquippedItems& equipped, bool isLeft) {
     if (equipped.weaponType == WeaponType::STAFF) return 0.84f;
     if (equipped.weapon == crossedSwordsId && isLeft) return 0.23f;
-    return FindValue(heightsByWeapon, equipped.weapon, -0.5f);
+    return FindItemValue(heightsByWeapon, equipped.weapon, -0.5f);
 }
 
 float GetWeaponBackZ(const EquippedItems& equipped, bool isLeft) {
     const float defaultDepth = IsOneOf(equipped.head, 16, 21) ? -0.7f : -0.42f;
-    float depth = FindValue(depthsByTop, equipped.top, defaultDepth);
+    float depth = FindItemValue(depthsByTop, equipped.top, defaultDepth);
     if (IsOneOf(equipped.weapon, 5, 13, 14, 24)) depth -= 0.2f;
     if (isLeft) depth -= 0.1f;
     return depth;
 }
 
 glm::quat GetWeaponBackRotation(int weapon, bool isLeft) {
-    if (IsOneOf(weapon, 7, 19, 24)) return FromEuler({0, 180, -180});
-    if (weapon == crossedSwordsId) return FromEuler({0, 0, isLeft ? 117.474f : 15.0f});
+    if (IsOneOf(weapon, 7, 19, 24)) return QuaternionFromEuler({0, 180, -180});
+    if (weapon == crossedSwordsId) return QuaternionFromEuler({0, 0, isLeft ? 117.474f : 15.0f});
     return {1, 0, 0, 0};
 }
 

@@ -9,4 +9,4 @@ void SetHandWeaponTransform(Transform& weapon, bool isStaff);
 // Long tops, capes and helmets move the weapon away from the back.
 void SetBackWeaponTransform(Transform& weapon, const EquippedItems& equipped, bool isLeft);
 
-glm::quat FromEuler(glm::vec3 degrees);  // rotates about z first, then x, then y
+glm::quat QuaternionFromEuler(glm::vec3 degrees);  // rotates about z first, then x, then y

@@ -16,17 +16,17 @@ BattleChat::BattleChat(Object& object) : Component(object), fighters(app.Get<Fig
 
 void BattleChat::Update() {
     if (const Player* player = fighters.Me(); player && !me)
-        me = *player, ListenToMessages(*player, true);
+        me = *player, ListenToChatMessages(*player, true);
     if (const Player* player = fighters.Friend(); player && !companion)
-        companion = *player, ListenToMessages(*player, false);
+        companion = *player, ListenToChatMessages(*player, false);
     GetOrAddRect(object).alpha = companion ? 1 : 0;  // hidden when the player is alone
     GetOrAddRect(object).acceptsTouches = bool(companion);
 }
 
-void BattleChat::ListenToMessages(const Player& player, bool isMine) {
-    player.talk.messageReceived.Listen(*this, [this, isMine](const std::string& text) {
+void BattleChat::ListenToChatMessages(const Player& player, bool isOwnMessage) {
+    player.talk.messageReceived.Listen(*this, [this, isOwnMessage](const std::string& text) {
         if (messages.size() == maxMessages) messages.erase(messages.begin());
-        messages.push_back({isMine, text, app.Get<WallClock>().NowInMilliseconds()});
+        messages.push_back({isOwnMessage, text, app.Get<WallClock>().NowInMilliseconds()});
     });
 }
 
@@ -45,7 +45,7 @@ MessageBattle::MessageBattle(Object& object, const std::vector<BattleMessage>& m
       rect(GetOrAddRect(object)),
       input(AddInputBar(rect, ui).Add<MessageInputField>(true)) {
     rect.setTransform(ui.screenWidth, ui.screenHeight, 0, 0);
-    ui.Dim(rect);
+    ui.DimScreenBehind(rect);
     rect.onClick = [this] { HideAnim(); };
     float top = ui.getiPhoneXTop() + ui.Dp(8);
     for (const BattleMessage& message : messages) top = AddMessage(message, top);
@@ -64,13 +64,14 @@ float MessageBattle::AddMessage(const BattleMessage& message, float top) {
     Rect& bubble = rect.AddChild("line");
     Rect& content = bubble.AddChild("content");
     const std::optional<std::string> emoji = ParseLargeEmoji(message.text);
-    auto& text =
-        content.Add<Label>(emoji.value_or(message.text),
-                           ui.Font(emoji ? 32 : 15, message.isMine ? UiKit::white : UiKit::black));
+    auto& text = content.Add<Label>(
+        emoji.value_or(message.text),
+        ui.Font(emoji ? 32 : 15, message.isOwnMessage ? UiKit::white : UiKit::black));
     text.usesMarkup = false;
     const glm::vec2 size = text.GetTextSize(ui.Dp(25));
     const float width = std::min(size.x, ui.Dp(25)), height = std::max(size.y, ui.Dp(3));
-    bubble.Add<Image>("", message.isMine ? UiKit::blue : UiKit::white).cornerRadius = ui.Dp(2);
+    bubble.Add<Image>("", message.isOwnMessage ? UiKit::blue : UiKit::white).cornerRadius =
+        ui.Dp(2);
     bubble.setTransform(width + ui.Dp(4), height + ui.Dp(2), ui.Dp(2) + ui.xPad(), top);
     content.setTransform(width, height, ui.Dp(2), ui.Dp(1));
     rect.AddChild("time")
@@ -87,8 +88,8 @@ void MessageBattle::HideAnim() {
     input.EmojiHide();
     layer.Close();
     rect.acceptsTouches = false;
-    ui.Undim(rect);
-    app.loop.Tween(*this, 0.3, [this](double progress) {
+    ui.UndimScreen(rect);
+    app.loop.StartTween(*this, 0.3, [this](double progress) {
         rect.alpha = 1 - float(progress);
         if (progress >= 1) object.Destroy();
     });

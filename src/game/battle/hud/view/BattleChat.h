@@ -6,7 +6,7 @@ class Fighters;
 class Player;
 
 struct BattleMessage {
-    bool isMine;
+    bool isOwnMessage;
     std::string text;
     std::int64_t time;  // milliseconds since 1970
 };
@@ -18,7 +18,7 @@ public:
     void Update() override;
 
 private:
-    void ListenToMessages(const Player& player, bool isMine);
+    void ListenToChatMessages(const Player& player, bool isOwnMessage);
 
     Fighters& fighters;
     WeakRef<const Player> me, companion;

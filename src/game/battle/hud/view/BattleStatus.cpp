@@ -68,7 +68,7 @@ void BattleStatus::AddSocialButtons() {
     if (!GetOwnedToys(app).empty()) {
         Rect& toy = addButton("Toy");
         toy.Add<Image>("hudToy");
-        toy.onClick = [this] { PickToy(app); };
+        toy.onClick = [this] { ChooseAndOpenToy(app); };
     }
     // The chat button is the last one: it is hidden if the player is alone, and must not leave a
     // gap.
@@ -81,14 +81,14 @@ void BattleStatus::PlaceSocialButtons() {
     if (std::exchange(areSocialButtonsBelowBossBar, hasBar) == hasBar) return;
     const bool isStory = scene.fighters.role.IsHostStory();
     socialButtons.SetVisible(!hasBar ||
-                             scene.data.Kind().timeLimit != BattleKind::TimeLimit::Fight);
+                             scene.data.Kind().timeLimit != BattleKind::TimeLimitScope::Fight);
     socialButtons.setTransform(ui.Dp(4), ui.Dp(12), rect.size.x - ui.Dp(4),
                                ui.Dp(!hasBar   ? 6
                                      : isStory ? 10
                                                : 16));
 }
 
-BattleStatus::Counter BattleStatus::AddCounter(const char* name, const char* imageName) {
+BattleStatus::HudCounter BattleStatus::AddCounter(const char* name, const char* imageName) {
     Rect& icon = rect.AddChild(name);
     icon.Add<Image>(imageName);
     icon.SetVisible(false);
@@ -110,8 +110,8 @@ void BattleStatus::Update() {
     if (!me || me->snowballer) return;  // a snowball fight has no coins and no treasures to count
     const CounterValues values{int(me->treasures.state.treasureList.size()),
                                me->attribute.final.coin, !IsInBossRoom(scene.data)};
-    if (shownValues != values) UpdateNumber(values);
-    shownValues = values;
+    if (shownCounterValues != values) UpdateNumber(values);
+    shownCounterValues = values;
     PlaceSocialButtons();
     FadeOverEnemies(scene.fighters, {&treasure.icon, &treasure.number});
     FadeOverEnemies(scene.fighters, {&coinDream.icon, &coinDream.number});
@@ -129,13 +129,13 @@ void BattleStatus::UpdateNumber(const CounterValues& values) {
     float rightEdge = ui.screenWidth - ui.Dp(4 + 5);
     coinDream.icon.SetVisible(values.hasCoins);
     coinDream.number.SetVisible(values.hasCoins);
-    if (values.hasCoins) SetCounter(coinDream, values.coins, rightEdge);
+    if (values.hasCoins) SetCounter(coinDream, values.coinCount, rightEdge);
     treasure.icon.SetVisible(true);
     treasure.number.SetVisible(true);
     SetCounter(treasure, values.treasures, rightEdge);
 }
 
-void BattleStatus::SetCounter(Counter& counter, int count, float& rightEdge) {
+void BattleStatus::SetCounter(HudCounter& counter, int count, float& rightEdge) {
     counter.text.text = std::to_string(count);
     const float width = counter.text.GetTextSize().x;
     counter.number.setTransform(width, ui.Dp(4), rightEdge - width, ui.Dp(1));
@@ -151,7 +151,7 @@ void BattleStatus::SetToastBattle(const BattleToast& toast) {
     toastText.wrapsLines = false;
     const float width = std::max(toastText.GetTextSize().x, ui.Dp(5)) + ui.Dp(2);
     const bool isBelowBossName =
-        HasBossHealthBar(scene) && scene.data.Kind().timeLimit != BattleKind::TimeLimit::Fight;
+        HasBossHealthBar(scene) && scene.data.Kind().timeLimit != BattleKind::TimeLimitScope::Fight;
     toastBattle.setTransform(width, ui.Dp(3), isBelowBossName ? (rect.size.x - width) / 2 : 0,
                              ui.Dp(isBelowBossName ? 16 : 1.5f));
     toastText.rect.setTransform(width, ui.Dp(3), 0, 0);
@@ -159,7 +159,7 @@ void BattleStatus::SetToastBattle(const BattleToast& toast) {
 }
 
 void BattleStatus::SetEquipScore(int score) {
-    const bool isBesideToast = scene.data.Kind().timeLimit == BattleKind::TimeLimit::Fight;
+    const bool isBesideToast = scene.data.Kind().timeLimit == BattleKind::TimeLimitScope::Fight;
     const std::string number = std::to_string(score);
     if (Object* oldScore = object.Child("Score")) oldScore->Destroy();
     Rect& button = rect.AddChild("Score");

@@ -16,17 +16,17 @@ public:
     void SetToastBattle(const BattleToast& toast);
 
 private:
-    struct Counter {
+    struct HudCounter {
         Rect &icon, &number;
         Label& text;
     };
     struct CounterValues {
-        int treasures = 0, coins = 0;
+        int treasures = 0, coinCount = 0;
         bool hasCoins = false;  // false in rooms with a boss, where the coins are hidden
         bool operator==(const CounterValues&) const = default;
     };
-    Counter AddCounter(const char* name, const char* imageName);
-    void SetCounter(Counter& counter, int count, float& rightEdge);
+    HudCounter AddCounter(const char* name, const char* imageName);
+    void SetCounter(HudCounter& counter, int count, float& rightEdge);
     void UpdateNumber(const CounterValues& values);
     void SetEquipScore(int score);
     void AddSocialButtons();
@@ -42,10 +42,10 @@ private:
     Rect& toastBattle;
     Image& toastImage;
     Label& toastText;
-    Counter treasure, coinDream;
+    HudCounter treasure, coinDream;
     Rect& socialButtons;  // emojis, toys and chat
     std::optional<bool> areSocialButtonsBelowBossBar;
-    std::optional<CounterValues> shownValues;
+    std::optional<CounterValues> shownCounterValues;
     const StructUser* bossWithShownScore = nullptr;  // the boss whose equipment score is shown
     TouchLayer layer{app};
 };

@@ -8,16 +8,16 @@ void ConnectionLost::Update() {
     auto& client = app.Get<BattleNetClient>();
     if (std::exchange(isReconnecting, client.IsReconnecting()) != client.IsReconnecting())
         isReconnecting ? ShowLoading(LoadingScreen::GetTopCanvas(app), "重连中") : HideLoading(app);
-    const std::optional<BattleAlert> clientAlert = client.GetAlert();
-    if (clientAlert && alert && alert->stringContent == clientAlert->text)
-        return alert->UpdateButtonText(clientAlert->buttonText);
-    if (alert) alert->object.Destroy();
+    const std::optional<BattleAlert> clientAlert = client.GetConnectionAlert();
+    if (clientAlert && connectionAlert && connectionAlert->stringContent == clientAlert->text)
+        return connectionAlert->UpdateButtonText(clientAlert->buttonText);
+    if (connectionAlert) connectionAlert->object.Destroy();
     if (!clientAlert) return;
-    alert = LoadingScreen::GetTopCanvas(app).AddChild("Alert").Add<Alert>();
-    alert->stringContent = clientAlert->text;
-    alert->stringButton = clientAlert->buttonText;
-    alert->OnClick = [this, &client] {
-        alert = {};  // the alert closes itself
+    connectionAlert = LoadingScreen::GetTopCanvas(app).AddChild("Alert").Add<Alert>();
+    connectionAlert->stringContent = clientAlert->text;
+    connectionAlert->stringButton = clientAlert->buttonText;
+    connectionAlert->OnClick = [this, &client] {
+        connectionAlert = {};  // the alert closes itself
         client.PressAlertButton();
     };
 }

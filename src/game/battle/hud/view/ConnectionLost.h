@@ -9,6 +9,6 @@ public:
     void Update() override;
 
 private:
-    WeakRef<Alert> alert;         // null if none is shown
-    bool isReconnecting = false;  // whether the loading overlay is open
+    WeakRef<Alert> connectionAlert;  // null if none is shown
+    bool isReconnecting = false;     // whether the loading overlay is open
 };

@@ -18,7 +18,7 @@ static constexpr float cellSize = 6, margin = 2;
 
 EmojiBattle::EmojiBattle(Object& object)
     : Component(object), ui(app.Get<UiKit>()), rect(GetOrAddRect(object)) {
-    ui.Dim(rect);
+    ui.DimScreenBehind(rect);
     rect.onClick = [this] {
         PlaySFX(app, "close");
         Hide();
@@ -59,6 +59,6 @@ void EmojiBattle::SendEmoji(int emoji) {
 void EmojiBattle::Hide() {
     if (std::exchange(isClosing, true)) return;
     layer.Close();
-    ui.Undim(rect);
+    ui.UndimScreen(rect);
     object.Destroy();
 }

@@ -48,7 +48,7 @@ void Guide::Update() {
     const std::optional<glm::vec3> target = FindGuideTarget(fighters);
     if (!target) return;
     const glm::ivec2 screen(ui.screenWidth, ui.screenHeight);
-    PointAt(glm::vec2(app.Get<Stage>().camera.ToScreenPoint(*target, screen)));
+    PointArrowAt(glm::vec2(app.Get<Stage>().camera.ToScreenPoint(*target, screen)));
 }
 
 static std::optional<glm::vec3> FindNearestClosedChest(const Fighters& fighters) {
@@ -80,7 +80,7 @@ std::optional<glm::vec3> FindGuideTarget(const Fighters& fighters) {
     return {};
 }
 
-void Guide::PointAt(glm::vec2 target) {
+void Guide::PointArrowAt(glm::vec2 target) {
     const glm::vec2 desiredPosition(target.x - ui.Dp(4), ui.screenHeight - target.y - ui.Dp(10));
     // Below the counters for coins and treasures.
     const glm::vec2 minPosition(-ui.Dp(1), ui.Dp(5.5f));
@@ -96,12 +96,12 @@ void Guide::PointAt(glm::vec2 target) {
     const glm::vec2 direction = target - rect.GetScreenBox().Middle();
     rect.rotation = glm::degrees(std::atan2(direction.y, direction.x)) - 90;
     arrow.picture = fighters.HasLiveEnemy() ? "hudGuide" : "hudGuideDoor";
-    arrow.rect.alpha = ArrowAlpha();
+    arrow.rect.alpha = GetArrowAlpha();
     AnimateArrow();
 }
 
 // The arrow is more transparent when it is close to an NPC or a chest on the screen.
-float Guide::ArrowAlpha() const {
+float Guide::GetArrowAlpha() const {
     const glm::ivec2 screen(ui.screenWidth, ui.screenHeight);
     float nearestDistance = ui.screenHeight;
     for (const Object* npc : fighters.level->listNPC) {

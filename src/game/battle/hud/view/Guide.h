@@ -24,8 +24,8 @@ public:
     void Update() override;
 
 private:
-    void PointAt(glm::vec2 target);
-    float ArrowAlpha() const;
+    void PointArrowAt(glm::vec2 target);
+    float GetArrowAlpha() const;
     void AnimateArrow();
     void Fade(bool willShow);
 

@@ -13,7 +13,7 @@ Joystick::Joystick(Object& object)
     : Component(object),
       ui(app.Get<UiKit>()),
       originalPosition(ui.screenWidth / 2, ui.Dp(6 + joystickSize / 2) + ui.getiPhoneXBottom()),
-      pressedRadius(ui.Dp(9)),
+      joystickPressedRadius(ui.Dp(9)),
       ring(GetOrAddRect(object).AddChild("ring")),
       direction(GetOrAddRect(object).AddChild("direction")),
       touchShade(ring.Add<RingMesh>(0, 0, shadeColor)),
@@ -26,9 +26,9 @@ Joystick::Joystick(Object& object)
     Rect& touchArea = rect.AddChild("touchArea")
                           .setTransform(ui.screenWidth, ui.screenHeight - bandTop, 0, bandTop);
     touchArea.Add<Image>("", Color(0));
-    touchArea.onDown = [this](const TouchEvent& event) { Press(event); };
+    touchArea.onDown = [this](const TouchEvent& event) { HandlePress(event); };
     // At the start of a drag onUp is sent first, which releases the joystick. So press it again.
-    touchArea.onDragStart = [this](const TouchEvent& event) { Press(event); };
+    touchArea.onDragStart = [this](const TouchEvent& event) { HandlePress(event); };
     touchArea.onDrag = [this](const TouchEvent& event) {
         if (event.fingerId == activePointerId) SetTargetPosition(event.position);
     };
@@ -44,10 +44,10 @@ Joystick::Joystick(Object& object)
     Rect& outerRing =
         ring.AddChild("reach").setTransform(ui.Dp(joystickSize), ui.Dp(joystickSize), 0, 0);
     const float edge = ui.Dp(shadeWidth);
-    outerRing.Add<RingMesh>(pressedRadius + edge / 2, 2 * edge, shadeColor);
-    outerRing.Add<RingMesh>(pressedRadius, edge, Color(1, 1, 1, 0.45f));
+    outerRing.Add<RingMesh>(joystickPressedRadius + edge / 2, 2 * edge, shadeColor);
+    outerRing.Add<RingMesh>(joystickPressedRadius, edge, Color(1, 1, 1, 0.45f));
     touchCircle.color.a = 0.9f;
-    SetRadius(idleFraction * pressedRadius);
+    SetJoystickRadius(idleFraction * joystickPressedRadius);
     direction.Add<Image>("joystick");
     direction.alpha = 0;
 
@@ -67,10 +67,10 @@ void Joystick::Update() {
 }
 
 // A second finger is ignored while the first one holds the joystick.
-void Joystick::Press(const TouchEvent& event) {
+void Joystick::HandlePress(const TouchEvent& event) {
     if (activePointerId) return;
     activePointerId = event.fingerId;
-    CircleScale(pressedRadius);
+    CircleScale(joystickPressedRadius);
 }
 
 void Joystick::SetTargetPosition(glm::vec2 touchPosition) {
@@ -82,24 +82,26 @@ void Joystick::SetTargetPosition(glm::vec2 touchPosition) {
 void Joystick::ResetPointer() {
     activePointerId.reset();
     targetPosition = glm::vec3(0);
-    CircleScale(idleFraction * pressedRadius);
+    CircleScale(idleFraction * joystickPressedRadius);
 }
 
 void Joystick::CircleScale(float radius) {
     app.loop.Stop(tween);
     tween =
         AnimateValue<float>(app.loop, *this, touchCircle.radiusOut, radius, 0.2, [this](float now) {
-            SetRadius(now);
+            SetJoystickRadius(now);
             ShowArrow();
         });
     ShowArrow();
 }
 
-void Joystick::SetRadius(float radius) {
+void Joystick::SetJoystickRadius(float radius) {
     const float edge = ui.Dp(shadeWidth);
     touchCircle.radiusOut = radius;
     touchShade.radiusOut = radius + edge;
     touchShade.width = touchCircle.width + 2 * edge;
 }
 
-void Joystick::ShowArrow() { direction.alpha = touchCircle.radiusOut == pressedRadius ? 1 : 0; }
+void Joystick::ShowArrow() {
+    direction.alpha = touchCircle.radiusOut == joystickPressedRadius ? 1 : 0;
+}

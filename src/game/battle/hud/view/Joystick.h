@@ -14,16 +14,16 @@ public:
     Event<> tappedOutside;   // sent for taps on the rest of the screen
 
 private:
-    void Press(const TouchEvent& event);
+    void HandlePress(const TouchEvent& event);
     void SetTargetPosition(glm::vec2 touchPosition);
     void ResetPointer();
     void CircleScale(float radius);
-    void SetRadius(float radius);
+    void SetJoystickRadius(float radius);
     void ShowArrow();
 
     UiKit& ui;
     const glm::vec2 originalPosition;  // centre of the ring, from the bottom left of the screen
-    const float pressedRadius;
+    const float joystickPressedRadius;
     Rect& ring;
     Rect& direction;
     RingMesh &touchShade, &touchCircle;

@@ -47,7 +47,7 @@ static void OnOneToy(App& app, ToyType type) {
     Open<PianoUI>(app, "PianoUI", *me);
 }
 
-void PickToy(App& app) {
+void ChooseAndOpenToy(App& app) {
     const std::vector<ToyType> owned = GetOwnedToys(app);
     if (owned.size() == 1) return OnOneToy(app, owned[0]);
     auto& sheet = Open<ActionSheet>(app, "ActionSheet");
@@ -68,7 +68,7 @@ PianoUI::PianoUI(Object& object, Player& player)
                         ui.screenHeight - ui.Dp(height + 2) - ui.getiPhoneXBottom());
     ui.Card(holder);
     holder.onClick = [] {};
-    unrotatedY = holder.position.y;
+    uprightKeyboardY = holder.position.y;
 
     const Toy& toy = toys[player.toyNet.toy.Get() == ToyType::DUCK];
     holder.AddChild("toy").Place(5, 5, 15, 2).Add<Image>(toy.imageName);
@@ -132,7 +132,7 @@ Loop::TweenId PianoUI::AnimateKeyPress(Image& keyImage, bool isRootNote) {
     static constexpr double seconds = 0.2;
     static constexpr float pressedScale = 0.92f;
     keyImage.color = isRootNote ? UiKit::blueLightDeep : UiKit::grayDeep;
-    return app.loop.Tween(keyImage, seconds, [&keyImage, isRootNote](double progress) {
+    return app.loop.StartTween(keyImage, seconds, [&keyImage, isRootNote](double progress) {
         keyImage.rect.scale = glm::vec2(std::lerp(pressedScale, 1, float(EaseBack(progress))));
         if (progress == 1) keyImage.color = isRootNote ? UiKit::blueLight : UiKit::gray;
     });
@@ -148,9 +148,9 @@ void PianoUI::PressPianoKey(std::int32_t key) {
 // The first five keys are compared with a secret tune, which triggers a surprise.
 void PianoUI::AddNumberInput(std::int32_t key) {
     static constexpr std::int32_t secretTune[] = {5, 2, 7, 4, 6};
-    if (comparedKeyCount == std::size(secretTune)) return;
-    matchesSecretTune = matchesSecretTune && secretTune[comparedKeyCount] == key + 1;
-    if (++comparedKeyCount < std::size(secretTune) || !matchesSecretTune) return;
+    if (tuneKeysPlayed == std::size(secretTune)) return;
+    matchesSecretTune = matchesSecretTune && secretTune[tuneKeysPlayed] == key + 1;
+    if (++tuneKeysPlayed < std::size(secretTune) || !matchesSecretTune) return;
     ToastPlayer(app, "你触发了一个彩蛋！");
     player->toyNet.TurkeyServerRpc();
 }
@@ -161,7 +161,7 @@ void PianoUI::FullScreen() {
     PlaySFX(app, "tap");
     isVertical = !isVertical;
     holder.rotation = isVertical ? -90 : 0;
-    holder.position.y = isVertical ? -ui.screenHeight / 2 : unrotatedY;
+    holder.position.y = isVertical ? -ui.screenHeight / 2 : uprightKeyboardY;
     holder.scale = glm::vec2(isVertical ? 1.2f : 1);
 }
 

@@ -5,10 +5,10 @@
 
 class Player;
 
-// GetOwnedToys returns the toys that the signed-in player owns. PickToy opens the keyboard for one
-// of them, after a selection if there are several.
+// GetOwnedToys returns the toys that the signed-in player owns. ChooseAndOpenToy opens the keyboard
+// for one of them, after a selection if there are several.
 std::vector<ToyType> GetOwnedToys(const App& app);
-void PickToy(App& app);
+void ChooseAndOpenToy(App& app);
 
 // A keyboard for a toy instrument, with three rows of five keys. The toy stands in the room as long
 // as the keyboard is open.
@@ -30,8 +30,8 @@ private:
     const WeakRef<Player> player;
     Rect& holder;
     TouchLayer layer{app};
-    float unrotatedY = 0;  // y position when the keyboard is not turned
+    float uprightKeyboardY = 0;  // y position when the keyboard is not turned
     bool isVertical = false;
-    std::size_t comparedKeyCount = 0;  // number of keys compared with the secret tune
+    std::size_t tuneKeysPlayed = 0;  // number of keys compared with the secret tune
     bool matchesSecretTune = true;
 };

@@ -22,10 +22,11 @@ void ReviveButton::Update() {
     const bool canRevive = me && me->revival.FindRevivableCompanion();
     rect.alpha = canRevive;
     rect.acceptsTouches = canRevive;
-    if (canRevive) MoveAbove(me->transform.WorldPosition() + glm::vec3(0, me->Height() + 0.5f, 0));
+    if (canRevive)
+        MoveButtonAbove(me->transform.WorldPosition() + glm::vec3(0, me->GetHeight() + 0.5f, 0));
 }
 
-void ReviveButton::MoveAbove(glm::vec3 worldPosition) {
+void ReviveButton::MoveButtonAbove(glm::vec3 worldPosition) {
     const glm::ivec2 screen(ui.screenWidth, ui.screenHeight);
     const glm::vec2 screenPosition(app.Get<Stage>().camera.ToScreenPoint(worldPosition, screen));
     const Box parentBox = GetOrAddRect(*object.parent).GetScreenBox();

@@ -11,7 +11,7 @@ public:
     void Update() override;
 
 private:
-    void MoveAbove(glm::vec3 worldPosition);
+    void MoveButtonAbove(glm::vec3 worldPosition);
 
     UiKit& ui;
     const Fighters& fighters;

@@ -34,7 +34,7 @@ SettingsBattle::SettingsBattle(Object& object)
       timeLastUpdateShow(app.loop.clock.realTime) {
     Rect& rect = GetOrAddRect(object);
     rect.setTransform(ui.screenWidth, ui.screenHeight, 0, 0);
-    ui.Dim(rect);
+    ui.DimScreenBehind(rect);
     rect.onClick = [this] { Hide(); };
     holder.setTransform(ui.Dp(43), ui.Dp(31), ui.Dp(2) + ui.xPad(),
                         (ui.screenHeight - ui.Dp(31)) / 2);
@@ -131,7 +131,7 @@ void SettingsBattle::Quit() {
         me->snowballer->GiveUpServerRpc();
         return Hide();
     }
-    if (me && scene.data.Kind().timeLimit == BattleKind::TimeLimit::Fight) {
+    if (me && scene.data.Kind().timeLimit == BattleKind::TimeLimitScope::Fight) {
         me->TakeDamage(me->hpState.Get().hp, me->net.Id());
         return Hide();
     }

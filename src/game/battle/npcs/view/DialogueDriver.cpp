@@ -32,10 +32,12 @@ DialogueDriver::DialogueDriver(Object& object)
       ui(app.Get<UiKit>()),
       scene(app.Get<BattleScene>()),
       dialogues(ResourceFolder() / "Dialogues"),
-      runner(dialogues, [this](const std::vector<std::string>& command) { RunCommand(command); }),
-      bubble(GetOrAddRect(object).AddChild("DialogueLineView")) {
-    ui.Card(bubble);
-    bubble.SetVisible(false);
+      dialogueRunner(
+          dialogues,
+          [this](const std::vector<std::string>& command) { RunDialogueCommand(command); }),
+      dialogueBubble(GetOrAddRect(object).AddChild("DialogueLineView")) {
+    ui.Card(dialogueBubble);
+    dialogueBubble.SetVisible(false);
 }
 
 void DialogueDriver::Start() {
@@ -47,11 +49,11 @@ void DialogueDriver::Start() {
 }
 
 void DialogueDriver::CountNPCVisit(const NPCData& npcData, bool isTest) {
-    runner.numberVariables[std::string("$") + npcData.visitCountKey] =
+    dialogueRunner.dialogueNumberVariables[std::string("$") + npcData.visitCountStorageKey] =
         SetDialogLoopCount(app.Get<Storage>(), npcData, isTest);
 }
 
-bool DialogueDriver::TryNextVisit() {
+bool DialogueDriver::SimulateNextNPCVisit() {
     static constexpr std::int32_t npcsWithVisits[] = {NPCData::Merchant,       NPCData::Isil,
                                                       NPCData::Prophet,        NPCData::DarkKnight,
                                                       NPCData::UniverseKnight, NPCData::Vahaya};
@@ -80,8 +82,9 @@ void DialogueDriver::CountNPCVisits() {
 
 // On some visits the valkyrie talks in her sleep; she must not turn to the player then.
 bool DialogueDriver::IsNPCAsleep(const NPCData& npcData) const {
-    const auto visits = runner.numberVariables.find("$Vahaya");
-    return npcData.id == NPCData::Vahaya && visits != runner.numberVariables.end() &&
+    const auto visits = dialogueRunner.dialogueNumberVariables.find("$Vahaya");
+    return npcData.id == NPCData::Vahaya &&
+           visits != dialogueRunner.dialogueNumberVariables.end() &&
            (visits->second == 3 || visits->second == 10);
 }
 
@@ -127,8 +130,8 @@ void DialogueDriver::Update() {
 void DialogueDriver::StartDialogue(const NearbyNPC& newNPC) {
     npc = newNPC;
     const StructUser& user = *app.Get<Data>().me;
-    runner.textVariables["$name"] = user.profile.name;
-    runner.Start(GetStartDialogueNode(newNPC));
+    dialogueRunner.dialogueTextVariables["$name"] = user.profile.name;
+    dialogueRunner.Start(GetStartDialogueNode(newNPC));
     ShowCurrentLine();
 }
 
@@ -141,9 +144,9 @@ std::string DialogueDriver::GetStartDialogueNode(const NearbyNPC& nearbyNPC) con
 }
 
 void DialogueDriver::Next() {
-    if (!runner.CurrentLine() || !runner.CurrentLine()->options.empty())
+    if (!dialogueRunner.CurrentLine() || !dialogueRunner.CurrentLine()->options.empty())
         return;  // the player must choose an option
-    runner.Next();
+    dialogueRunner.Next();
     ShowCurrentLine();
 }
 
@@ -152,8 +155,8 @@ void DialogueDriver::Stop() {
         gaze && npc.npcData->willLookAtPlayer == NPCData::LookAtPlayerType::HEAD)
         gaze->Turn(0, 0.5);
     npc = {};
-    runner.Stop();
-    bubble.SetVisible(false);
+    dialogueRunner.Stop();
+    dialogueBubble.SetVisible(false);
 }
 
 void DialogueDriver::LookAtPlayer(const Player& me) {
@@ -172,7 +175,7 @@ void DialogueDriver::LookAtPlayer(const Player& me) {
 }
 
 void DialogueDriver::TurnNPC(float angle) {
-    app.loop.Tween(
+    app.loop.StartTween(
         *npc.transform, 0.2,
         [transform = npc.transform.Get(), from = npc.transform->Yaw(), angle](double progress) {
             transform->SetYaw(from + angle * static_cast<float>(EaseOut(progress)));
@@ -181,7 +184,7 @@ void DialogueDriver::TurnNPC(float angle) {
 
 // --- Commands in dialogue files
 
-void DialogueDriver::RunCommand(const std::vector<std::string>& command) {
+void DialogueDriver::RunDialogueCommand(const std::vector<std::string>& command) {
     if (command[0] == "SFXShort")
         return app.Get<Audio>().PlayShort(command[1], AssetGroups::UIType::BATTLE);
     Player* me = scene.fighters.Me();
@@ -197,12 +200,12 @@ void DialogueDriver::RunCommand(const std::vector<std::string>& command) {
     if (command[1] == "PlayCatCloud") PlayWithAnimal(*me, EmoteType::CATCLOUD, "暂时不能玩大猫……");
     if (command[1] == "SetParagraph") listParagraph.at(npc.index) = std::atoi(command[2].c_str());
     if (command[1] == "Enemy")
-        runner.numberVariables["$enemy"] = double(scene.fighters.listEnemy.size());
+        dialogueRunner.dialogueNumberVariables["$enemy"] = double(scene.fighters.listEnemy.size());
     if (command[1] == "Alert") ShowScriptAlert(command);
     if (auto* animator = npc.transform->object.Find<Animator>();
         animator && command[1] == "JumpNPC")
         animator->Set("jump", 1);
-    commandReceived.Emit(command);
+    dialogueCommandReceived.Emit(command);
 }
 
 // Shows a popup. `command` holds its title, text and image, and the dialogue node that starts when
@@ -214,7 +217,7 @@ void DialogueDriver::ShowScriptAlert(const std::vector<std::string>& command) {
     alert.showCloseButton = true;
     alert.OnAlertDismiss = [this, self = WeakRef(*this), node = command.at(5)] {
         if (!self || !npc.transform) return;  // the player has walked away
-        runner.Start(node);
+        dialogueRunner.Start(node);
         ShowCurrentLine();
     };
 }
@@ -222,7 +225,7 @@ void DialogueDriver::ShowScriptAlert(const std::vector<std::string>& command) {
 void DialogueDriver::PlayWithAnimal(Player& me, EmoteType emote, const char* refusalText) {
     static constexpr float distanceToAnimal = 1.5f;
     static constexpr double turnSeconds = 0.2;
-    if (!me.emote.CheckClient(emote)) return scene.fighters.messageShown.Emit(refusalText);
+    if (!me.emote.CheckClient(emote)) return scene.fighters.toastRequested.Emit(refusalText);
     const glm::vec3 animalPosition = npc.transform->WorldPosition(),
                     playerPosition = me.transform.WorldPosition();
     me.LookAt(animalPosition, turnSeconds);
@@ -244,7 +247,7 @@ void DialogueDriver::ShowGift(std::int32_t treasureId) {
 // Makes the arrow hop up and down, with a short pause between hops.
 static void AnimateArrow(Rect& arrow, float height) {
     constexpr double totalSeconds = 10800, hopSeconds = 0.4, cycleSeconds = 0.9;
-    arrow.app.loop.Tween(
+    arrow.app.loop.StartTween(
         arrow, totalSeconds, [&arrow, baseY = arrow.position.y, height](double progress) {
             const double hopProgress =
                 std::fmod(progress * totalSeconds, cycleSeconds) / hopSeconds;
@@ -274,7 +277,7 @@ static void AnimateTyping(Label& label) {
     static constexpr double lettersPerSecond = 35;
     const auto letters =
         std::ranges::count_if(label.text, [](char c) { return (c & 0xc0) != 0x80; });
-    label.app.loop.Tween(
+    label.app.loop.StartTween(
         label, double(letters) / lettersPerSecond,
         [&label, text = label.text, letters](double progress) {
             label.text =
@@ -283,11 +286,11 @@ static void AnimateTyping(Label& label) {
 }
 
 void DialogueDriver::ShowCurrentLine() {
-    const auto& currentLine = runner.CurrentLine();
-    bubble.SetVisible(currentLine.has_value());
+    const auto& currentLine = dialogueRunner.CurrentLine();
+    dialogueBubble.SetVisible(currentLine.has_value());
     if (!currentLine) return;
     if (bubbleContent) bubbleContent->object.Destroy();
-    bubbleContent = bubble.AddChild("content");
+    bubbleContent = dialogueBubble.AddChild("content");
     app.Get<Audio>().PlayShortNoDelay("os", false, AssetGroups::UIType::BATTLE);
 
     const float width = currentLine->options.empty() ? lineWidth : optionsWidth;
@@ -315,10 +318,10 @@ void DialogueDriver::ShowCurrentLine() {
             AddDialogueOption(i, currentLine->options[i], top);
         top += 1;
     }
-    bubble.setTransform(ui.Dp(width), ui.Dp(top), 0, 0);
-    bubble.onClick = [this] { Next(); };
-    AnimateValue<float>(app.loop, bubble, 0, 1, 0.25,
-                        [this](float alpha) { bubble.alpha = alpha; });
+    dialogueBubble.setTransform(ui.Dp(width), ui.Dp(top), 0, 0);
+    dialogueBubble.onClick = [this] { Next(); };
+    AnimateValue<float>(app.loop, dialogueBubble, 0, 1, 0.25,
+                        [this](float alpha) { dialogueBubble.alpha = alpha; });
 }
 
 void DialogueDriver::AddDialogueOption(std::size_t optionIndex, const std::string& text,
@@ -330,7 +333,7 @@ void DialogueDriver::AddDialogueOption(std::size_t optionIndex, const std::strin
         .Add<Label>(text, ui.Font(15, UiKit::title, Align::Left, true));
     row.onClick = [this, optionIndex] {
         PlaySFX(app, "tap");
-        runner.ChooseOption(optionIndex);
+        dialogueRunner.ChooseDialogueOption(optionIndex);
         ShowCurrentLine();
     };
 }
@@ -340,14 +343,14 @@ float DialogueDriver::GetBubbleHeight(const NPCData& npcData) const {
 }
 
 void DialogueDriver::LateUpdate() {
-    if (!npc.transform || !runner.CurrentLine()) return;
+    if (!npc.transform || !dialogueRunner.CurrentLine()) return;
     const glm::vec2 feetOnScreen(app.Get<Stage>().camera.ToScreenPoint(
         npc.transform->WorldPosition(), glm::ivec2(ui.screenWidth, ui.screenHeight)));
     const float margin = ui.Dp(1), top = ui.getiPhoneXTop() + ui.Dp(7);
-    const glm::vec2 size = bubble.size;
+    const glm::vec2 size = dialogueBubble.size;
     const float left =
         std::clamp(feetOnScreen.x - size.x / 2, margin, ui.screenWidth - size.x - margin);
     const float bubbleBottom =
         ui.screenHeight - feetOnScreen.y - ui.Dp(GetBubbleHeight(*npc.npcData));
-    bubble.setTransform(size.x, size.y, left, std::max(bubbleBottom - size.y, top));
+    dialogueBubble.setTransform(size.x, size.y, left, std::max(bubbleBottom - size.y, top));
 }

@@ -20,11 +20,11 @@ public:
     void Next();  // shows the next line
     // Test helper: switches the NPCs of the room that have several dialogues to their next one.
     // Returns whether there are any.
-    bool TryNextVisit();
+    bool SimulateNextNPCVisit();
     bool willSearchNPC = true;
     // Emitted when a dialogue runs a command. The words are "Story", "Dialogue" or the id of an
     // NPC, then the command and its arguments.
-    Event<const std::vector<std::string>&> commandReceived;
+    Event<const std::vector<std::string>&> dialogueCommandReceived;
 
 private:
     struct NearbyNPC {
@@ -42,7 +42,7 @@ private:
     void LookAtPlayer(const Player& me);
     void TurnNPC(float angle);
 
-    void RunCommand(const std::vector<std::string>& command);
+    void RunDialogueCommand(const std::vector<std::string>& command);
     void PlayWithAnimal(Player& me, EmoteType emote, const char* refusalText);
     void ShowScriptAlert(const std::vector<std::string>& command);
     void ShowGift(std::int32_t treasureId);
@@ -54,12 +54,12 @@ private:
     const UiKit& ui;
     BattleScene& scene;
     const Dialogues dialogues;
-    DialogueRunner runner;
+    DialogueRunner dialogueRunner;
     NearbyNPC npc;
     // for each NPC of the room: which part of a story's dialogue comes next
     std::vector<int> listParagraph;
     // the player whose `gained` event this object listens to, to show gifts
     WeakRef<const Player> subscribedPlayer;
-    Rect& bubble;
+    Rect& dialogueBubble;
     WeakRef<Rect> bubbleContent;
 };

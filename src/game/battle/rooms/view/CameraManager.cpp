@@ -6,7 +6,7 @@
 #include "game/ui/view/UiKit.h"
 
 CameraManager::CameraManager(Object& object) : Component(object), stage(*object.Find<Stage>()) {
-    stage.beforeDrawing.Listen(*this, [this](glm::ivec2 size) { FitScreen(size); });
+    stage.beforeDrawing.Listen(*this, [this](glm::ivec2 size) { AdaptToScreenSize(size); });
 }
 
 void CameraManager::Start() {
@@ -20,7 +20,7 @@ void CameraManager::SetOffset() {
     const auto& battle = app.Get<BattleData>();
     const int pass = battle.GetCurrentPassID();
     float height = 40;
-    const bool hasRandomRooms = battle.Kind().rooms == BattleKind::Rooms::Random;
+    const bool hasRandomRooms = battle.Kind().rooms == BattleKind::RoomSelection::Random;
     if (battle.IsMap(3) && battle.indexPass.Get() == 0 && hasRandomRooms) height = 50;
     if (battle.IsMap(2) && pass == 42) height = 60;
     if (battle.IsMap(1) && pass == 39) height = 30;
@@ -34,16 +34,16 @@ void CameraManager::LookAtPlayer() {
     else if (companion && !companion->IsDead())
         player = companion;
     if (previousPlayer && player.Get() != previousPlayer.Get())
-        blendEndsAt = app.loop.clock.time + 1;
+        glideToPlayerEndsAt = app.loop.clock.time + 1;
 }
 
 bool CameraManager::IsFollowing(const Character& fighter) const {
-    return player.Get() == &fighter && app.loop.clock.time >= blendEndsAt;
+    return player.Get() == &fighter && app.loop.clock.time >= glideToPlayerEndsAt;
 }
 
 void CameraManager::LateUpdate() {
-    if (!player || isDetached) return;
-    const bool isGliding = app.loop.clock.time < blendEndsAt;
+    if (!player || hasStoppedFollowing) return;
+    const bool isGliding = app.loop.clock.time < glideToPlayerEndsAt;
     const float speed = isGliding ? 10 : 1000;
     const float blendFactor = std::min(speed * float(app.loop.clock.DeltaTime()), 1.0f);
     stage.camera.eye = Slerp(stage.camera.eye, GetTargetPosition() + offset, blendFactor);
@@ -65,8 +65,8 @@ void CameraManager::DirectFollow() {
 
 // Sets the field of view: 20 degrees on the screen for which the game was designed. Other screens
 // show the same width of the room.
-void CameraManager::FitScreen(glm::vec2 screen) {
-    if (isDetached) return;
+void CameraManager::AdaptToScreenSize(glm::vec2 screen) {
+    if (hasStoppedFollowing) return;
     // on tablets, which are wider, only a part of the width counts
     const float width = std::min(screen.x, screen.y * 9 / 16);
     stage.camera.fieldOfView = screen.y * UiKit::gameWidth / (width * UiKit::gameHeight) * 20;
@@ -92,11 +92,11 @@ void CameraManager::Shake(ShakeType type) {
         });
 }
 
-void CameraManager::Quake() {
+void CameraManager::ShakeLikeEarthquake() {
     static constexpr double seconds = 0.9, swingCount = 9;
     static constexpr glm::vec3 strength(0.45f, 0.3f, 0.5f);  // degrees
     app.loop.Stop(shakeTween);
-    shakeTween = app.loop.Tween(*this, seconds, [this](double progress) {
+    shakeTween = app.loop.StartTween(*this, seconds, [this](double progress) {
         const double angle = 2 * std::numbers::pi * swingCount * progress,
                      strengthFactor = 1 - EaseOut(progress);
         const glm::vec3 swing(std::sin(angle), std::cos(0.7 * angle), std::sin(1.3 * angle));
@@ -131,6 +131,6 @@ void CameraManager::SetForFriendPKMode() {
     offset = {0, 60, 60};
 }
 
-void CameraManager::Detach() { isDetached = true; }
+void CameraManager::StopFollowingPlayer() { hasStoppedFollowing = true; }
 
 void CameraManager::CameraOn(bool willOn) { stage.showsModels = willOn; }

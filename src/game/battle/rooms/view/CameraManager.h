@@ -23,7 +23,7 @@ public:
 
     enum class ShakeType { Weak, Strong, VeryStrong };
     void Shake(ShakeType type);
-    void Quake();  // shakes the camera to and fro, as in an earthquake
+    void ShakeLikeEarthquake();  // shakes the camera to and fro, as in an earthquake
 
     // Set the camera's position relative to the followed player: to the default of the room, or
     // gradually to another one.
@@ -34,7 +34,7 @@ public:
     // shows the field from the other side to the second player of a snowball fight
     void SetForFriendPKMode();
 
-    void Detach();  // stops following; from now on other code moves the stage's camera
+    void StopFollowingPlayer();  // stops following; from now on other code moves the stage's camera
 
     // while it is off, only the sky is visible; used while a room is being built
     void CameraOn(bool willOn);
@@ -42,13 +42,13 @@ public:
 private:
     glm::vec3 GetTargetPosition() const;
     glm::vec3 GetDefaultRotation() const;
-    void FitScreen(glm::vec2 screen);
+    void AdaptToScreenSize(glm::vec2 screen);
     Loop::TweenId AnimateOffset(glm::vec3 target, double duration);
 
     Stage& stage;
     glm::vec3 offset{0, 40, -40};
-    WeakRef<Character> player;  // the player that the camera follows
-    double blendEndsAt = 0;     // until this time the camera glides to the followed player
-    bool isOnOppositeSide = false, isDetached = false;
+    WeakRef<Character> player;       // the player that the camera follows
+    double glideToPlayerEndsAt = 0;  // until this time the camera glides to the followed player
+    bool isOnOppositeSide = false, hasStoppedFollowing = false;
     Loop::TweenId shakeTween = 0;
 };

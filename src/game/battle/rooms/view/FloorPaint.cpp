@@ -11,30 +11,30 @@ static vec2 GetCellCentre(ivec2 cell) { return {3 * cell.x, -3 * cell.y}; }
 
 FloorPaint::FloorPaint(const RoomDefinition& definition, const RoomTheme& theme)
     : definition(definition), theme(theme) {
-    if (theme.path.strength > 0) FindPath();
+    if (theme.path.tintStrength > 0) FindPathToDoor();
 }
 
 static bool IsWalkable(const RoomDefinition& definition, ivec2 cell) {
-    const int code = definition.grid.At(cell.x, cell.y);
+    const int code = definition.grid.GetCellCode(cell.x, cell.y);
     return code == Cell::Floor || code == Cell::StartP1 || code == Cell::StartP2 ||
-           code == Cell::Door || (Cell::IsEnemy(code) && !definition.HasNoFloor(code));
+           code == Cell::Door || (Cell::IsEnemy(code) && !definition.IsCellWithoutFloor(code));
 }
 
 // Finds the shortest path from the first player's start to the door.
-void FloorPaint::FindPath() {
+void FloorPaint::FindPathToDoor() {
     const PassGrid& grid = definition.grid;
-    const int width = grid.Width();
-    std::vector<int> previousCell(std::size_t(width) * grid.Height(), -1);
+    const int width = grid.GetColumnCount();
+    std::vector<int> previousCell(std::size_t(width) * grid.GetRowCount(), -1);
     std::queue<ivec2> openCells;
-    for (int y = 0; y < grid.Height(); ++y)
+    for (int y = 0; y < grid.GetRowCount(); ++y)
         for (int x = 0; x < width; ++x)
-            if (grid.At(x, y) == Cell::StartP1) openCells.push({x, y});
+            if (grid.GetCellCode(x, y) == Cell::StartP1) openCells.push({x, y});
     if (openCells.empty()) return;
     const int start = openCells.front().y * width + openCells.front().x;
     previousCell[start] = start;
     for (; !openCells.empty(); openCells.pop()) {
         const ivec2 current = openCells.front();
-        if (grid.At(current.x, current.y) == Cell::Door) {
+        if (grid.GetCellCode(current.x, current.y) == Cell::Door) {
             for (int cell = current.y * width + current.x;; cell = previousCell[cell]) {
                 path.push_back(GetCellCentre({cell % width, cell / width}));
                 if (cell == start) return;
@@ -76,11 +76,11 @@ float FloorPaint::GetOcclusionAt(vec2 position) const {
     for (int dy = -1; dy <= 1; ++dy)
         for (int dx = -1; dx <= 1; ++dx) {
             const ivec2 neighbour = cell + ivec2(dx, dy);
-            const int code = definition.grid.At(neighbour.x, neighbour.y);
+            const int code = definition.grid.GetCellCode(neighbour.x, neighbour.y);
             const vec2 distanceToCentre = abs(position - GetCellCentre(neighbour));
             // on these maps the water continues below a floating enemy
-            const bool isOverLake = definition.IsFloating(code) && !definition.IsSquareMap();
-            if (definition.HasNoFloor(code) && !isOverLake)
+            const bool isOverLake = definition.IsFloatingCell(code) && !definition.IsSquareMap();
+            if (definition.IsCellWithoutFloor(code) && !isOverLake)
                 occlusion = std::max(
                     occlusion,
                     glm::smoothstep(1.1f, 0.0f, length(max(distanceToCentre - 1.5f, vec2(0)))));
@@ -97,11 +97,11 @@ vec3 FloorPaint::GetColourAt(vec3 position, vec3 colour) const {
     for (const RoomTheme::FloorTint& tone : theme.floorTints) {
         const float visibility =
             glm::smoothstep(-0.1f, 0.75f, GetWavePattern(point / tone.size, phase));
-        colour = mix(colour, tone.colour, visibility * tone.strength);
+        colour = mix(colour, tone.colour, visibility * tone.tintStrength);
         phase += 1.9f;
     }
     if (!path.empty())
-        colour = mix(colour, theme.path.colour, GetPathStrengthAt(point) * theme.path.strength);
+        colour = mix(colour, theme.path.colour, GetPathStrengthAt(point) * theme.path.tintStrength);
     if (theme.ambientOcclusion > 0) colour *= 1 - theme.ambientOcclusion * GetOcclusionAt(point);
     return colour;
 }

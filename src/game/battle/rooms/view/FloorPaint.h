@@ -10,7 +10,7 @@ public:
     glm::vec3 GetColourAt(glm::vec3 position, glm::vec3 colour) const;
 
 private:
-    void FindPath();
+    void FindPathToDoor();
     // Returns how much of the path's colour is visible at this position, from 0 to 1.
     float GetPathStrengthAt(glm::vec2 position) const;
     float GetOcclusionAt(glm::vec2 position) const;

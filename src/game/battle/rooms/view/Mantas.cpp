@@ -18,11 +18,11 @@ Mantas::Mantas(Object& room, const RoomDefinition& definition) : Component(room)
             .SetYaw(float(random.Next(360)));
         manta.Add<ModelRenderer>(app.Get<Models>().Get(Models::Environment, "Manta")).kind =
             ModelInstance::Prop;
-        SwimAway(manta, 1 + random.Next(4));
+        AnimateSwimmingAway(manta, 1 + random.Next(4));
     }
 }
 
-void Mantas::SwimAway(Object& manta, double delay) {
+void Mantas::AnimateSwimmingAway(Object& manta, double delay) {
     app.loop.Delay(manta, delay, [&manta] {
         auto& transform = *manta.Find<Transform>();
         const glm::vec3 from = transform.position, to = from + swimDistance * transform.Forward();

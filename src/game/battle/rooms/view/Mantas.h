@@ -10,5 +10,5 @@ public:
     Mantas(Object& room, const RoomDefinition& definition);
 
 private:
-    void SwimAway(Object& manta, double delay);
+    void AnimateSwimmingAway(Object& manta, double delay);
 };

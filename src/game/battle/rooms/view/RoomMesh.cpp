@@ -15,8 +15,8 @@ RoomMesh::RoomMesh(const RoomDefinition& definition, const RoomTheme& theme, Mod
       floorPaint(definition, theme),
       loadModel(std::move(loadModel)),
       randomEngine(unsigned(definition.seed)),
-      rows(definition.grid.Height()),
-      columns(definition.grid.Width() / 3 + 1) {
+      rows(definition.grid.GetRowCount()),
+      columns(definition.grid.GetColumnCount() / 3 + 1) {
     for (std::vector<Model>* blocks : {&floor, &water, &props, &backdrop})
         blocks->resize(std::size_t(rows) * columns);
 }
@@ -24,7 +24,7 @@ RoomMesh::RoomMesh(const RoomDefinition& definition, const RoomTheme& theme, Mod
 float RoomMesh::RandomFraction() { return float(randomEngine() % 1000) / 1000; }
 
 // Returns the mesh of the block at this position. A block is one cell deep and three cells wide.
-Mesh& RoomMesh::GetBlockAt(std::vector<Model>& blocks, vec3 position) const {
+Mesh& RoomMesh::GetModelBlockAt(std::vector<Model>& blocks, vec3 position) const {
     const int row = glm::clamp(int(0.5f - position.z / 3), 0, rows - 1);
     const int column = glm::clamp(int(position.x / 9 + 0.5f), 0, columns - 1);
     Model& block = blocks[row * columns + column];
@@ -32,11 +32,11 @@ Mesh& RoomMesh::GetBlockAt(std::vector<Model>& blocks, vec3 position) const {
     return block.subMeshes[0].mesh;
 }
 
-void RoomMesh::AddPiece(const PlacedPiece& placedPiece) {
+void RoomMesh::AddRoomPiece(const PlacedPiece& placedPiece) {
     if (placedPiece.name.starts_with("level")) return AddTile(placedPiece);
     const bool isFar =
         placedPiece.name.starts_with("Level") || placedPiece.name.starts_with("PlaneWater");
-    AddModel(placedPiece.name, placedPiece.ToWorld(), isFar);
+    AddModel(placedPiece.name, placedPiece.GetWorldMatrix(), isFar);
 }
 
 static void AppendTriangles(const std::vector<Vertex>& vertices,
@@ -71,7 +71,8 @@ void RoomMesh::AddModel(const std::string& name, const glm::mat4& toWorld, bool 
                 std::swap(indices[i + 1], indices[i + 2]);
 
         if (distance(minCorner, maxCorner) < maxUncutSize) {
-            AppendTriangles(vertices, indices, GetBlockAt(blocks, (minCorner + maxCorner) * 0.5f));
+            AppendTriangles(vertices, indices,
+                            GetModelBlockAt(blocks, (minCorner + maxCorner) * 0.5f));
             continue;
         }
         for (std::size_t i = 0; i < indices.size(); i += 3) {
@@ -82,7 +83,8 @@ void RoomMesh::AddModel(const std::string& name, const glm::mat4& toWorld, bool 
             if (subMesh.material == "ground" || subMesh.material == "water")
                 AddFloorTriangle(triangle, blocks);
             else
-                AppendTriangles({triangle, triangle + 3}, {0, 1, 2}, GetBlockAt(blocks, middle));
+                AppendTriangles({triangle, triangle + 3}, {0, 1, 2},
+                                GetModelBlockAt(blocks, middle));
         }
     }
 }
@@ -106,7 +108,7 @@ void RoomMesh::AddFloorTriangle(const Vertex* triangle, std::vector<Model>& bloc
         if (sideLength > maxLength) longestSide = side;
         maxLength = std::max(maxLength, sideLength);
     }
-    const vec3 size(1.5f * float(definition.grid.Width()), 0, 1.5f * float(rows));
+    const vec3 size(1.5f * float(definition.grid.GetColumnCount()), 0, 1.5f * float(rows));
     const vec3 distanceOutside = abs(middle - size * vec3(1, 0, -1)) - size - maxLength;
     if (maxLength > maxTriangleSide && std::max(distanceOutside.x, distanceOutside.z) < 9) {
         const Vertex &a = triangle[longestSide], &b = triangle[(longestSide + 1) % 3],
@@ -121,7 +123,7 @@ void RoomMesh::AddFloorTriangle(const Vertex* triangle, std::vector<Model>& bloc
     for (Vertex& v : painted)
         if (v.colour.a == 0)
             v.colour = glm::vec4(floorPaint.GetColourAt(v.position, vec3(v.colour)), 0);
-    AppendTriangles(painted, {0, 1, 2}, GetBlockAt(blocks, middle));
+    AppendTriangles(painted, {0, 1, 2}, GetModelBlockAt(blocks, middle));
 }
 
 // Adds a floor tile as a small grid of vertices, with darker seams and soft patches of colour.
@@ -140,19 +142,20 @@ void RoomMesh::AddTile(const PlacedPiece& placedPiece) {
             const float patch =
                 std::sin(p.x * 0.9f + p.z * 0.4f) * std::sin(p.z * 0.75f - p.x * 0.3f);
             const bool isSeam = i % last == 0 || j % last == 0;
-            const float light =
-                1 + 0.045f * patch + 0.02f * RandomFraction() - (isSeam ? theme.seamDarkness : 0);
+            const float light = 1 + 0.045f * patch + 0.02f * RandomFraction() -
+                                (isSeam ? theme.tileSeamDarkness : 0);
             v.colour = glm::vec4(floorPaint.GetColourAt(p, tile->second.colour) * light, 0);
             vertices.push_back(v);
             if (i == last || j == last) continue;
             const std::uint32_t a = j * count + i, b = a + count;
             indices.insert(indices.end(), {a, a + 1, b, b, a + 1, b + 1});
         }
-    AppendTriangles(vertices, indices, GetBlockAt(floor, placedPiece.position));
+    AppendTriangles(vertices, indices, GetModelBlockAt(floor, placedPiece.position));
 
     if (!tile->second.decorModel.empty())
-        AddModel(tile->second.decorModel, PlacedPiece{"", placedPiece.position}.ToWorld(), false);
-    if (definition.grid.At(placedPiece.x, placedPiece.y) == Cell::Floor)
+        AddModel(tile->second.decorModel, PlacedPiece{"", placedPiece.position}.GetWorldMatrix(),
+                 false);
+    if (definition.grid.GetCellCode(placedPiece.x, placedPiece.y) == Cell::Floor)
         ScatterModels(placedPiece.position);
     AddEdgeModels(placedPiece);
 }
@@ -162,9 +165,9 @@ void RoomMesh::ScatterModels(vec3 position) {
         const float randomFraction = RandomFraction(), x = 2 * RandomFraction() - 1,
                     z = 2 * RandomFraction() - 1;
         const float yaw = 360 * RandomFraction();
-        if (randomFraction < scattered.chance)
-            AddModel(scattered.model, PlacedPiece{"", position + vec3(x, 0, z), yaw}.ToWorld(),
-                     false);
+        if (randomFraction < scattered.spawnChance)
+            AddModel(scattered.model,
+                     PlacedPiece{"", position + vec3(x, 0, z), yaw}.GetWorldMatrix(), false);
     }
 }
 
@@ -172,17 +175,19 @@ void RoomMesh::ScatterModels(vec3 position) {
 // hide the fighters.
 void RoomMesh::AddEdgeModels(const PlacedPiece& tile) {
     static constexpr glm::ivec2 sides[] = {{0, -1}, {1, 0}, {-1, 0}};
-    if (definition.grid.At(tile.x, tile.y) == Cell::Door) return;
+    if (definition.grid.GetCellCode(tile.x, tile.y) == Cell::Door) return;
     for (const glm::ivec2 side : sides) {
-        if (!definition.HasNoFloor(definition.grid.At(tile.x + side.x, tile.y + side.y))) continue;
+        if (!definition.IsCellWithoutFloor(
+                definition.grid.GetCellCode(tile.x + side.x, tile.y + side.y)))
+            continue;
         for (const RoomTheme::ScatteredModel& edgeModel : theme.edgeModels) {
             const float randomFraction = RandomFraction(),
                         edgeOffset = 2.4f * RandomFraction() - 1.2f, yaw = 360 * RandomFraction();
-            if (randomFraction >= edgeModel.chance) continue;
+            if (randomFraction >= edgeModel.spawnChance) continue;
             const vec3 outward(side.x, 0, -side.y), alongEdge(side.y, 0, side.x);
             AddModel(edgeModel.model,
                      PlacedPiece{"", tile.position + 1.45f * outward + edgeOffset * alongEdge, yaw}
-                         .ToWorld(),
+                         .GetWorldMatrix(),
                      false);
         }
     }

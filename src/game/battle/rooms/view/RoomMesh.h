@@ -14,12 +14,12 @@ public:
     using ModelLoader = std::function<const Model*(const std::string& name)>;
     RoomMesh(const RoomDefinition& definition, const RoomTheme& theme, ModelLoader loadModel);
 
-    void AddPiece(const PlacedPiece& placedPiece);
+    void AddRoomPiece(const PlacedPiece& placedPiece);
 
     std::vector<Model> floor, water, props, backdrop;  // the blocks; some are empty
 
 private:
-    Mesh& GetBlockAt(std::vector<Model>& blocks, glm::vec3 position) const;
+    Mesh& GetModelBlockAt(std::vector<Model>& blocks, glm::vec3 position) const;
     void AddTile(const PlacedPiece& placedPiece);
     void AddModel(const std::string& name, const glm::mat4& toWorld, bool isFar);
     void AddFloorTriangle(const Vertex* triangle, std::vector<Model>& blocks) const;

@@ -24,22 +24,22 @@ static void ReadThemeLine(Tokenizer& line, const Palette& palette, RoomTheme& th
     } else if (keyword == "lens") {
         atmosphere.vignette = line.NextFloat();
     } else if (keyword == "seam") {
-        theme.seamDarkness = line.NextFloat();
+        theme.tileSeamDarkness = line.NextFloat();
     } else if (keyword == "tile") {
-        RoomTheme::Tile& tile = theme.tiles[int(line.NextNumber())];
+        RoomTheme::TileTheme& tile = theme.tiles[int(line.NextNumber())];
         tile.colour = palette[line.Next()];
         tile.decorModel = line.IsAtEnd() ? "" : line.Next();
     } else if (keyword == "scatter") {
-        const float chance = line.NextFloat();
-        theme.scattered.push_back({chance, line.Next()});
+        const float spawnChance = line.NextFloat();
+        theme.scattered.push_back({spawnChance, line.Next()});
     } else if (keyword == "fringe") {
-        const float chance = line.NextFloat();
-        theme.edgeModels.push_back({chance, line.Next()});
+        const float spawnChance = line.NextFloat();
+        theme.edgeModels.push_back({spawnChance, line.Next()});
     } else if (keyword == "tone" || keyword == "way") {
         RoomTheme::FloorTint& tone =
             keyword == "way" ? theme.path : theme.floorTints.emplace_back();
         tone.colour = palette[line.Next()];
-        tone.strength = line.NextFloat();
+        tone.tintStrength = line.NextFloat();
         if (!line.IsAtEnd()) tone.size = line.NextFloat();
     } else if (keyword == "hollow") {
         theme.ambientOcclusion = line.NextFloat();

@@ -10,29 +10,29 @@
 
 // The appearance of a map, apart from its models.
 struct RoomTheme {
-    struct Tile {
+    struct TileTheme {
         glm::vec3 colour{1};
         std::string decorModel;  // name of a flat model on top of the tile; can be empty
     };
     struct ScatteredModel {
-        float chance;  // 0 to 1, for each free tile
+        float spawnChance;  // 0 to 1, for each free tile
         std::string model;
     };
     struct FloorTint {  // a colour that is mixed into the floor's colour
         glm::vec3 colour{1};
-        float strength = 0, size = 1;  // `size`: size of the soft patches, in units
+        float tintStrength = 0, size = 1;  // `size`: size of the soft patches, in units
     };
 
     Atmosphere atmosphere;
-    std::map<int, Tile> tiles;  // by the number in the name of the floor tile's model
+    std::map<int, TileTheme> tiles;  // by the number in the name of the floor tile's model
     // models placed at random: `scattered` on free tiles, `edgeModels` along the edges of the floor
     std::vector<ScatteredModel> scattered, edgeModels;
     std::vector<FloorTint> floorTints;
-    FloorTint path;               // worn path from the start to the door
-    float ambientOcclusion = 0;   // how much darker the floor is beside edges and obstacles, 0 to 1
-    float seamDarkness = 0.07f;   // how much darker the lines between the tiles are, 0 to 1
-    std::string ambientEffect;    // endless effect around the players; can be empty
-    std::string finalBossEffect;  // effect that is played when the last boss of the map dies
+    FloorTint path;              // worn path from the start to the door
+    float ambientOcclusion = 0;  // how much darker the floor is beside edges and obstacles, 0 to 1
+    float tileSeamDarkness = 0.07f;  // how much darker the lines between the tiles are, 0 to 1
+    std::string ambientEffect;       // endless effect around the players; can be empty
+    std::string finalBossEffect;     // effect that is played when the last boss of the map dies
 };
 
 class RoomThemes {

@@ -26,7 +26,7 @@ RoomView::RoomView(Object& object, const RoomDefinition& definition)
         if (model && model->skeleton.FindClip("idle"))
             AddAnimatedPiece(placedPiece, models.Get(Models::Environment, placedPiece.name));
         else if (isTile || model)
-            mesh.AddPiece(placedPiece);
+            mesh.AddRoomPiece(placedPiece);
     }
     const std::pair<std::vector<Model>*, ModelInstance::Kind> kinds[] = {
         {&mesh.floor, ModelInstance::Ground},
@@ -48,8 +48,8 @@ RoomView::RoomView(Object& object, const RoomDefinition& definition)
 void RoomView::AddAmbientEffects(const RoomDefinition& definition) {
     constexpr float spacing = 14;
     if (theme.ambientEffect.empty()) return;
-    const float middle = 1.5f * float(definition.grid.Width() - 1),
-                depth = 3 * float(definition.grid.Height());
+    const float middle = 1.5f * float(definition.grid.GetColumnCount() - 1),
+                depth = 3 * float(definition.grid.GetRowCount());
     const int count = std::max(1, int(std::round(depth / spacing)));
     for (int i = 0; i < count; ++i)
         PlayEffect(object, theme.ambientEffect,
@@ -75,7 +75,7 @@ void RoomView::AddEffects(const PlacedPiece& placedPiece) {
     if (!piece) return;
     const bool isUniformlyScaled = placedPiece.scale.x == placedPiece.scale.z;
     for (const PieceEffect& effect : piece->effects) {
-        const glm::vec3 position(placedPiece.ToWorld() * glm::vec4(effect.position, 1));
+        const glm::vec3 position(placedPiece.GetWorldMatrix() * glm::vec4(effect.position, 1));
         PlayEffect(object, effect.name, position, placedPiece.yaw + effect.yaw,
                    effect.scale * (isUniformlyScaled ? placedPiece.scale.x : 1));
     }
@@ -86,15 +86,15 @@ void RoomView::PlayFinalBossDeath(glm::vec3 position, double seconds) {
     static constexpr float darkBrightness = 0.42f, peakBrightness = 1.1f;
     static constexpr double fadeSeconds = 0.15, recoverySeconds = 1.4;
     AnimateValue<float>(app.loop, *this, 1, darkBrightness, fadeSeconds,
-                        [this](float brightness) { SetBrightness(brightness); });
+                        [this](float brightness) { SetRoomBrightness(brightness); });
     app.loop.Delay(*this, seconds, [this, position] {
         PlayEffect(object, theme.finalBossEffect, position);
         AnimateValue<float>(
             app.loop, *this, darkBrightness, peakBrightness, fadeSeconds,
-            [this](float brightness) { SetBrightness(brightness); },
+            [this](float brightness) { SetRoomBrightness(brightness); },
             [this] {
                 AnimateValue<float>(app.loop, *this, peakBrightness, 1, recoverySeconds,
-                                    [this](float brightness) { SetBrightness(brightness); });
+                                    [this](float brightness) { SetRoomBrightness(brightness); });
             });
     });
 }
@@ -103,14 +103,14 @@ void RoomView::DimRoom(double seconds) {
     static constexpr float dimmedBrightness = 0.62f;
     static constexpr double fadeSeconds = 0.3, recoverySeconds = 0.8;
     AnimateValue<float>(app.loop, *this, 1, dimmedBrightness, fadeSeconds,
-                        [this](float brightness) { SetBrightness(brightness); });
+                        [this](float brightness) { SetRoomBrightness(brightness); });
     app.loop.Delay(*this, seconds, [this] {
         AnimateValue<float>(app.loop, *this, dimmedBrightness, 1, recoverySeconds,
-                            [this](float brightness) { SetBrightness(brightness); });
+                            [this](float brightness) { SetRoomBrightness(brightness); });
     });
 }
 
-void RoomView::SetBrightness(float brightness) {
+void RoomView::SetRoomBrightness(float brightness) {
     if (object.parent->IsDestroyed()) return;  // the next room has already set its own atmosphere
     Atmosphere& atmosphere = stage.atmosphere;
     atmosphere.lightColour = theme.atmosphere.lightColour * brightness;

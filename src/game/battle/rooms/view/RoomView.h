@@ -28,7 +28,7 @@ private:
     void AddAnimatedPiece(const PlacedPiece& placedPiece, std::shared_ptr<const GpuModel> model);
     void AddEffects(const PlacedPiece& placedPiece);
     void AddAmbientEffects(const RoomDefinition& definition);
-    void SetBrightness(float brightness);
+    void SetRoomBrightness(float brightness);
 
     std::vector<std::unique_ptr<const ModelBlock>> modelBlocks;
 };

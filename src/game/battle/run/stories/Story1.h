@@ -22,8 +22,8 @@ public:
         PlayerLooksUp,  // the player looks up at the giant
         GiantGrabsPlayer,
         ScreenTurnsBlack,
-        ShowsProbability,  // the screen shows a percentage that counts down
-        PlayerArrives,     // the player arrives in the meadow
+        ScreenShowsProbability,  // the screen shows a percentage that counts down
+        PlayerArrives,           // the player arrives in the meadow
         PlayerGetsUp,
         PlayerWalksToDoor,
         PlayerFights,
@@ -37,7 +37,7 @@ public:
         PlayerRevivesCat,
         PlayerReturnsHome,  // the player is back home, where the stars are kept
     };
-    Property<Act> act;
+    Property<Act> storyAct;
     // Whether the joystick is disabled during a cutscene.
     bool IsControlLocked() const { return isControlLocked; }
 
@@ -61,7 +61,7 @@ private:
     void SetControlLocked(bool isLocked);  // stops the player and disables the joystick
     void SpawnGiant();
     void DropStar(const Character& warder);
-    Loop::Wait UntilPlayerReaches(float z);
+    Loop::Wait WaitUntilPlayerReaches(float z);
 
     BattleScene& scene;
     bool isControlLocked = false;

@@ -36,11 +36,11 @@ void StoryGuildWar::StartDefenderFight() {
     if (!boss || found == guildWar.defenders.end() || scene.fighters.listEnemy.empty()) return;
     progress.defender = static_cast<int>(found - guildWar.defenders.begin());
     defender = scene.fighters.listEnemy.front();
-    scene.fighters.messageShown.Emit("防守成员 " + std::to_string(*progress.defender + 1) + " / " +
-                                     std::to_string(guildWar.defenders.size()));
+    scene.fighters.toastRequested.Emit("防守成员 " + std::to_string(*progress.defender + 1) +
+                                       " / " + std::to_string(guildWar.defenders.size()));
     if (defender) defender->buffs.changed.Listen(*this, [this] { SaveBuffs(); });
     SaveBuffs();
-    if (defender && progress.defender == guildWar.GetFirstUndefeated())
+    if (defender && progress.defender == guildWar.GetFirstUndefeatedDefender())
         ApplyEarlierAttacks(*defender);
 }
 
@@ -64,7 +64,7 @@ void StoryGuildWar::SaveBuffs() {
     const Player* me = scene.fighters.Me();
     if (!defender || !me || me->IsDead()) return;
     std::vector<std::pair<int, int>> buffs;
-    for (const BuffState& buffState : defender->buffs.GetAll())
+    for (const BuffState& buffState : defender->buffs.GetAllBuffs())
         buffs.emplace_back(buffState.id, buffState.count);
     remainingBuffs = FormatBuffs(buffs);
 }
@@ -86,14 +86,14 @@ void StoryGuildWar::EndFight() {
     progress.defenderHealth = defender ? GetHealthFraction(*defender) : 0;
     score = CalculateGuildWarScore(guildWar, progress);
     fight.RemoveAllBuffs();
-    ended.Emit();
+    fightEnded.Emit();
     if (!scene.runEnding.isResultDelayed) scene.runEnding.GetResult();
 }
 
-ResultStateReq StoryGuildWar::MakeReport() const {
+ResultStateReq StoryGuildWar::MakeResultRequest() const {
     const Player* me = scene.fighters.Me();
     return {.attribute = me ? TimedFight::FormatAttributes(*me) : "",
             .treasure = fight.FormatTreasures(),
-            .time = std::to_string(fight.SecondsPlayed()),
+            .time = std::to_string(fight.GetSecondsPlayed()),
             .boss = std::to_string(fight.hitTime)};
 }

@@ -16,10 +16,10 @@ public:
 
     // After this event the result screen opens at once, unless RunEnding::isResultDelayed is set
     // until the game server has responded.
-    Event<> ended;
+    Event<> fightEnded;
     GuildWarScore score;
-    std::string remainingBuffs;         // status effects on a defender who is still alive
-    ResultStateReq MakeReport() const;  // statistics of the fight for the game server
+    std::string remainingBuffs;                // status effects on a defender who is still alive
+    ResultStateReq MakeResultRequest() const;  // statistics of the fight for the game server
 
 private:
     void StartDefenderFight();

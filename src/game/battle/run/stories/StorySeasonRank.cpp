@@ -26,7 +26,7 @@ void StorySeasonRank::EndFight() {
     if (std::exchange(isOver, true)) return;
     hasWon = scene.data.IsInLastPass() && !scene.fighters.HasLiveEnemy();
     fight.RemoveAllBuffs();
-    ended.Emit();
+    fightEnded.Emit();
     if (!scene.runEnding.isResultDelayed) scene.runEnding.GetResult();
 }
 
@@ -35,7 +35,7 @@ static std::string GetEquippedItemId(const StructUser* user, ItemType slot) {
     return std::to_string(equipped && *equipped ? (*equipped)->id : 0);
 }
 
-ResultStateReq StorySeasonRank::MakeReport() const {
+ResultStateReq StorySeasonRank::MakeResultRequest() const {
     std::string itemIds;
     const StructUser *mine = scene.data.info.userDataP1.get(), *boss = scene.data.GetPlayerBoss();
     for (const StructUser* user : {mine, boss})
@@ -44,7 +44,7 @@ ResultStateReq StorySeasonRank::MakeReport() const {
     const Player* me = scene.fighters.Me();
     return {.attribute = itemIds + (me ? TimedFight::FormatAttributes(*me) : ""),
             .treasure = fight.FormatTreasures(),
-            .time = std::to_string(fight.SecondsPlayed()),
+            .time = std::to_string(fight.GetSecondsPlayed()),
             .boss = (scene.fighters.HasLiveEnemy() ? "False+" : "True+") +
                     std::to_string(fight.hitTime)};
 }

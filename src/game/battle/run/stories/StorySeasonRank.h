@@ -12,9 +12,9 @@ public:
 
     // After this event the result screen opens at once, unless RunEnding::isResultDelayed is set
     // until the game server has responded.
-    Event<> ended;
+    Event<> fightEnded;
     bool hasWon = false;
-    ResultStateReq MakeReport() const;  // statistics of the fight for the game server
+    ResultStateReq MakeResultRequest() const;  // statistics of the fight for the game server
 
     // What the duel changes for the player, from the game server's response. The result screen
     // shows it.

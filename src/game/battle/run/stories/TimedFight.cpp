@@ -11,10 +11,10 @@
 
 static constexpr int tierCount = 4;
 
-TimedFight::TimedFight(Object& object, int timeLimit, int warningSeconds)
+TimedFight::TimedFight(Object& object, int timeLimitSeconds, int warningSeconds)
     : Component(object),
       scene(app.Get<BattleScene>()),
-      timeLimit(timeLimit),
+      timeLimitSeconds(timeLimitSeconds),
       warningSeconds(warningSeconds),
       startedAt(app.loop.clock.time),
       listTreasure(GetShuffledFamilies(app.Get<Tables>(), app.Get<MatchData>().info.seed, false)) {
@@ -22,16 +22,16 @@ TimedFight::TimedFight(Object& object, int timeLimit, int warningSeconds)
         *this, [this](const HitInfo& hit) { hitTime += !hit.defender.IsPlayer(); });
 }
 
-int TimedFight::SecondsPlayed() const {
+int TimedFight::GetSecondsPlayed() const {
     return static_cast<int>(app.loop.clock.time - startedAt + 1e-6);
 }
 
 // Kills the player when the time is up. That ends the fight like any other death.
 void TimedFight::Update() {
-    const bool isOver = isStopped || scene.data.info.resultClient != ResultUIType::NONE;
+    const bool isOver = isClockStopped || scene.data.info.resultClient != ResultUIType::NONE;
     if (isOver || !app.loop.clock.IsEveryFifthFrame()) return;
-    const int secondsLeft = std::max(timeLimit - SecondsPlayed(), 0);
-    ShowTime(secondsLeft);
+    const int secondsLeft = std::max(timeLimitSeconds - GetSecondsPlayed(), 0);
+    ShowSecondsLeft(secondsLeft);
     Player* me = scene.fighters.Me();
     if (secondsLeft == 0 && me && scene.fighters.readyToBattle)
         me->TakeDamage(me->hpState.Get().hp, me->net.Id());
@@ -43,7 +43,7 @@ void TimedFight::RemoveAllBuffs() {
     if (Player* me = scene.fighters.Me()) me->buffs.Clear();
 }
 
-void TimedFight::ShowTime(int secondsLeft) {
+void TimedFight::ShowSecondsLeft(int secondsLeft) {
     char text[16];
     std::snprintf(text, sizeof text, "%02d:%02d", secondsLeft / 60, secondsLeft % 60);
     scene.toast.Set({text, secondsLeft < warningSeconds});

@@ -12,13 +12,13 @@ class Player;
 // recorded players, and with treasures from the chests of the first room.
 class TimedFight final : public Component {
 public:
-    // `timeLimit`: seconds after which the player loses the fight. The remaining time is shown in
-    // red when it is below `warningSeconds` seconds.
-    TimedFight(Object& scene, int timeLimit, int warningSeconds);
+    // `timeLimitSeconds`: seconds after which the player loses the fight. The remaining time is
+    // shown in red when it is below `warningSeconds` seconds.
+    TimedFight(Object& scene, int timeLimitSeconds, int warningSeconds);
     void Update() override;
 
-    bool IsTimeUp() const { return !isStopped && SecondsPlayed() >= timeLimit; }
-    void StopClock() { isStopped = true; }  // called when the player has won
+    bool IsTimeUp() const { return !isClockStopped && GetSecondsPlayed() >= timeLimitSeconds; }
+    void StopClock() { isClockStopped = true; }  // called when the player has won
 
     // Removes all buffs, so that nobody loses health while the result is reported.
     void RemoveAllBuffs();
@@ -29,19 +29,19 @@ public:
     void ChooseTreasureFamily(int chest, std::int32_t family);
 
     // Statistics of the fight, which are reported to the game server.
-    int SecondsPlayed() const;
+    int GetSecondsPlayed() const;
     std::string FormatTreasures() const;  // the ids of the first treasure of each chosen family
     static std::string FormatAttributes(const Player& player);
     int hitTime = 0;  // number of hits on enemies
 
 private:
-    void ShowTime(int secondsLeft);
+    void ShowSecondsLeft(int secondsLeft);
     Task<> GrantTreasureFamily(std::int32_t family);
 
     BattleScene& scene;
-    const int timeLimit, warningSeconds;
+    const int timeLimitSeconds, warningSeconds;
     const double startedAt;
-    bool isStopped = false;
+    bool isClockStopped = false;
     const std::vector<std::int32_t> listTreasure;
     std::vector<std::pair<int, std::int32_t>>
         chosenTreasureFamilies;  // chest index and treasure family

@@ -9,19 +9,19 @@ static constexpr double openSeconds = 1;
 DoorView::DoorView(Object& object) : Component(object), door(*object.Find<Door>()) {}
 
 void DoorView::Start() {
-    door.willTransfer.Watch(*this, [this](bool isOpen) { SetOpen(isOpen); });
+    door.willTransfer.Watch(*this, [this](bool isOpen) { SetDoorOpen(isOpen); });
 }
 
-void DoorView::SetOpen(bool isOpen) {
-    if (isOpen == bool(light)) return;
+void DoorView::SetDoorOpen(bool isOpen) {
+    if (isOpen == bool(doorLight)) return;
     if (!isOpen) {
-        light->Stop();
-        light = {};
+        doorLight->Stop();
+        doorLight = {};
         return;
     }
-    light = PlayEffect(object, "DoorLight", {}, 0, 0);
-    if (!light) return;
-    EffectState& effectState = light->effectState;
-    AnimateValue<float>(app.loop, *light, 0, door.GetWidth() / effectDoorWidth, openSeconds,
+    doorLight = PlayEffect(object, "DoorLight", {}, 0, 0);
+    if (!doorLight) return;
+    EffectState& effectState = doorLight->effectState;
+    AnimateValue<float>(app.loop, *doorLight, 0, door.GetWidth() / effectDoorWidth, openSeconds,
                         [&effectState](float now) { effectState.scale = now; });
 }

@@ -9,8 +9,8 @@ public:
     void Start() override;
 
 private:
-    void SetOpen(bool isOpen);
+    void SetDoorOpen(bool isOpen);
 
     Door& door;
-    WeakRef<RunningEffect> light;
+    WeakRef<RunningEffect> doorLight;
 };

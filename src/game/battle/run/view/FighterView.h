@@ -17,7 +17,7 @@ public:
     void Start() override;
 
 private:
-    void CreateView();
+    void CreateFighterView();
     void ShowEnemy();
     void ShowBoss();
     DressedFigure& AddDressedFigure(const StructUser& user);
@@ -27,15 +27,15 @@ private:
     void FollowByCamera(Player& player);
     void WatchTransfers(Player& player);
     void ShowRage(bool isRaging);
-    void OnTalk(const Player& player, const std::string& content);
+    void ShowTalkMessage(const Player& player, const std::string& content);
 
     void PlayLeaveEffect();
     void PlayArriveEffect();
     void AnimateScale(float from, float to, double seconds);
 
-    bool isShown = false;
-    float normalScale = 1;
+    bool isFighterShown = false;
+    float normalFighterScale = 1;
     WeakRef<Mount> mount;
     WeakRef<RunningEffect> rageEffect;
-    WeakRef<TalkBubble> bubble;
+    WeakRef<TalkBubble> talkBubble;
 };

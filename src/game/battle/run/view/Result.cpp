@@ -34,20 +34,20 @@ static bool HasRewards(ResultUIType type) {
     return type != NONE && type != WINHOST && type != LOSE && type != LOSEFRIENDPK;
 }
 
-Result::Result(Object& object, const RunSummary& summary)
+Result::Result(Object& object, const RunSummary& runSummary)
     : Component(object),
       ui(app.Get<UiKit>()),
       battle(app.Get<BattleData>()),
-      summary(summary),
+      runSummary(runSummary),
       holder(GetOrAddRect(object).AddChild("holder")) {
     Rect& rect = GetOrAddRect(object);
-    ui.Dim(rect);
+    ui.DimScreenBehind(rect);
     rect.onClick = [] {};
     layer.Open([] {});  // the back button does nothing
     // Closes the keyboard if the player was typing.
     if (const auto field = app.Get<Canvas>().focusedField) field->Blur();
     app.Get<Audio>().PlayMediumNoDelay("photo", false, AssetGroups::UIType::ALL);
-    AddEmoji();
+    AddResultEmoji();
 
     float height = 36, top = 27;  // units
     if (HasRewards(battle.info.resultClient)) {
@@ -68,7 +68,7 @@ Result::Result(Object& object, const RunSummary& summary)
         }
         height = top + 9;
     }
-    SetButtons(top);
+    AddResultButtons(top);
     holder.setTransform(ui.Dp(43), ui.Dp(height), ui.Dp(2) + ui.xPad(),
                         (ui.screenHeight - ui.Dp(height)) / 2);
     ui.Card(holder).ninePatchCornerSize = ui.Dp(1.5f);
@@ -81,7 +81,7 @@ Result::PlayerCount Result::WillShowPlayers() const {
     return static_cast<PlayerCount>(count);
 }
 
-void Result::AddEmoji() {
+void Result::AddResultEmoji() {
     const bool isGood = IsVictory(battle.info.resultClient);
     Rect& emoji = holder.AddChild("emoji").Place(21, 15, 11, 4);
     emoji.Add<Image>(isGood ? "win" : "lose");
@@ -94,7 +94,7 @@ void Result::AddEmoji() {
         .verticalAlign = 0.2f;
     title.AddChild("story")
         .Place(43, 2, 0, 3.5f)
-        .Add<Label>(summary.Summarize(), ui.Font(13, UiKit::black, Align::Centre));
+        .Add<Label>(runSummary.SummarizeRun(), ui.Font(13, UiKit::black, Align::Centre));
     animatedElements = {&emoji, &title};
 }
 
@@ -108,7 +108,7 @@ void Result::AddRewards() {
                     .Place(19, 4, 0, 1)
                     .Add<Label>("", ui.Font(15, UiKit::title, Align::Centre, true));
     };
-    starDust = addRewardLabel("starDustHolder", 2);
+    starDustLabel = addRewardLabel("starDustHolder", 2);
     medal = addRewardLabel("medalHolder", 22);
     SetStarAndMedal();
 }
@@ -124,26 +124,28 @@ void Result::Update() {
 void Result::SetStarAndMedal() {
     const Object& scene = app.Get<BattleScene>().object;
     if (const auto* duel = scene.Find<StorySeasonRank>()) {
-        starDust->text = "<size=120%>" + AttributeIcon(19) + "</size>" +
-                         (duel->myScoreAdd < 0 ? " - " : " + ") +
-                         std::to_string(std::abs(duel->myScoreAdd));
+        starDustLabel->text = "<size=120%>" + AttributeIcon(19) + "</size>" +
+                              (duel->myScoreAdd < 0 ? " - " : " + ") +
+                              std::to_string(std::abs(duel->myScoreAdd));
         medal->text =
             "<size=120%><sprite name=\"medal\"></size> + " + std::to_string(duel->willMedalAdd);
         return;
     }
     if (const auto* attack = scene.Find<StoryGuildWar>()) {
-        starDust->text = "我方 " + AttributeIcon(35) + "+ " + std::to_string(attack->score.attack);
+        starDustLabel->text =
+            "我方 " + AttributeIcon(35) + "+ " + std::to_string(attack->score.attack);
         medal->text = "敌方 " + AttributeIcon(36) + "+ " + std::to_string(attack->score.defense);
         return;
     }
     const RunReward& reward = battle.info.reward;
-    starDust->rect.SetVisible(reward.star > 0);
+    starDustLabel->rect.SetVisible(reward.star > 0);
     // The medal is centred if there is no stardust.
     medal->rect.setXLeft(reward.star > 0 ? 0 : -ui.Dp(10));
-    starDust->text = "<size=120%><sprite name=\"star\"></size> + " + std::to_string(reward.star);
+    starDustLabel->text =
+        "<size=120%><sprite name=\"star\"></size> + " + std::to_string(reward.star);
     if (battle.Kind().isSnowballFight)
         medal->text = "<size=120%><sprite name=\"moon\"></size> + " +
-                      std::to_string(summary.GetMoonDustWon());
+                      std::to_string(runSummary.GetMoonDustWon());
     else
         medal->text = "<size=120%><sprite name=\"medal\"></size> + " + std::to_string(reward.medal);
 }
@@ -219,8 +221,8 @@ bool Result::WillShowDoubleWinButton() const {
            !battle.Kind().isSnowballFight;
 }
 
-void Result::SetButtons(float top) {
-    buttonTop = top;
+void Result::AddResultButtons(float top) {
+    resultButtonTop = top;
     const bool hasDoubleButton = WillShowDoubleWinButton();
     if (hasDoubleButton) {
         btnDoubleWinHolder = &holder.AddChild("btnDoubleWinHolder").Place(15, 5, 6, top);
@@ -242,7 +244,7 @@ void Result::DoubleRewards() {
     if (!btnDoubleWinHolder) return;
     btnDoubleWinHolder->SetVisible(false);
     btnDoubleWinHolder = nullptr;
-    btnHolder->Place(15, 5, 14, buttonTop);
+    btnHolder->Place(15, 5, 14, resultButtonTop);
     battle.info.reward = GetDoubledReward(battle.info.reward);
     SetStarAndMedal();
 }

@@ -10,7 +10,7 @@ class BattleData;
 // screen.
 class Result final : public Component {
 public:
-    Result(Object& object, const RunSummary& summary);
+    Result(Object& object, const RunSummary& runSummary);
     void Update() override;
 
 private:
@@ -18,26 +18,26 @@ private:
     PlayerCount WillShowPlayers() const;
     bool WillShowDoubleWinButton() const;
 
-    void AddEmoji();
+    void AddResultEmoji();
     void AddRewards();
     void SetStarAndMedal();
     void AddOnePlayer(const StructUser& user);
     void AddTwoPlayers(const StructUser& companion, const StructUser& boss);
     void AddPlayerRow(Rect& card, const StructUser& user, const char* role, float top);
     void AddPlayerImage(Rect& block, const StructUser& user, float size, float top);
-    void SetButtons(float top);
+    void AddResultButtons(float top);
     void DoubleRewards();
     void ShowAll();
     void Transfer();
 
     UiKit& ui;
     BattleData& battle;
-    const RunSummary& summary;
+    const RunSummary& runSummary;
     Rect& holder;
-    Label *starDust = nullptr, *medal = nullptr;
+    Label *starDustLabel = nullptr, *medal = nullptr;
     Rect* moon = nullptr;  // shown after a win
     Rect *btnHolder = nullptr, *btnDoubleWinHolder = nullptr;
-    float buttonTop = 0;
+    float resultButtonTop = 0;
     std::vector<Rect*> animatedElements;  // in the order in which they appear
     TouchLayer layer{app};
     bool isButtonClicked = false;

@@ -32,7 +32,7 @@ void RunSummary::Update() {
     lastAttackerName = recordedPlayer ? recordedPlayer->profile.name : enemy->kind->chinese;
 }
 
-std::string RunSummary::Summarize() const {
+std::string RunSummary::SummarizeRun() const {
     const BattleData& battle = scene.data;
     switch (battle.info.resultClient) {
         case ResultUIType::WIN:
@@ -60,7 +60,7 @@ std::string RunSummary::Summarize() const {
 std::string RunSummary::SummarizeGuildWar() const {
     const bool isEnemyLeft = scene.fighters.HasLiveEnemy();
     if (!isEnemyLeft && !scene.data.HasLaterBoss()) return "防守的首领，都被你哄睡着了。";
-    if (const int defeatedCount = scene.fighters.builtPass - isEnemyLeft; defeatedCount > 0)
+    if (const int defeatedCount = scene.fighters.builtPassIndex - isEnemyLeft; defeatedCount > 0)
         return std::to_string(defeatedCount) + " 位防守的首领，被你哄睡着了。";
     const auto& attack = *scene.object.Find<StoryGuildWar>();
     return attack.score.attack > 0 ? "首领打起了哈欠，离睡着又近了一点。"
@@ -82,6 +82,6 @@ std::string RunSummary::SummarizeDefeat() const {
     if (scene.data.IsInLastPass())
         return IsNearlyWon() ? "差一点点！" + lastAttackerName + "也累坏了。"
                              : "被" + lastAttackerName + "吵醒了。";
-    return "在第 " + std::to_string(scene.fighters.builtPass) + " 个房间，被" + lastAttackerName +
-           "吵醒了。";
+    return "在第 " + std::to_string(scene.fighters.builtPassIndex) + " 个房间，被" +
+           lastAttackerName + "吵醒了。";
 }

@@ -13,7 +13,7 @@ public:
     explicit RunSummary(Object& object);
     void Update() override;
 
-    std::string Summarize() const;
+    std::string SummarizeRun() const;
     // Moon dust won in a snowball fight; 0 until the game server has sent the new balance.
     std::int32_t GetMoonDustWon() const;
 

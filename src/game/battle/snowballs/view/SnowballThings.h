@@ -10,14 +10,14 @@ class EnvelopeView final : public Component {
 public:
     EnvelopeView(Object& object, glm::vec3 spawnPosition);
     void Update() override;
-    void FlyTo(const Transform& player);
+    void FlyToPlayer(const Transform& player);
 
 private:
     Transform& transform;
     const glm::vec3 spawnPosition;
-    const double spawnedAt;
+    const double envelopeSpawnedAt;
     std::optional<glm::vec3> flightTarget;  // set when it is picked up
-    double pickedAt = 0;
+    double envelopePickedAt = 0;
     const WeakRef<RunningEffect> effect;
 };
 
@@ -28,7 +28,7 @@ public:
 
 private:
     const Firework& firework;
-    const double launchedAt;
+    const double fireworkLaunchedAt;
     WeakRef<RunningEffect> rocketEffect, cloudEffect;
 };
 
@@ -42,9 +42,9 @@ private:
 
     Transform& transform;
     const CatThrow catThrow;
-    const double thrownAt;
+    const double catThrownAt;
     // 1 or -1, depending on the side from which this client's player sees the field; reverses the
     // rotation
-    const float rotationSign;
+    const float catRotationSign;
     const WeakRef<RunningEffect> effect;
 };

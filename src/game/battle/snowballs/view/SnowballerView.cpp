@@ -10,7 +10,7 @@ static constexpr auto battleSounds = AssetGroups::UIType::BATTLE;
 
 SnowballerView::SnowballerView(Object& object)
     : Component(object), snowballer(*object.Find<Snowballer>()) {
-    object.Find<WeaponCharacter>()->AddRPG();
+    object.Find<WeaponCharacter>()->AddRocketLauncher();
     for (int i = 0; i < Snowballer::maxEnvelopes; ++i)
         snowballer.localEnvelopes[i].Watch(
             *this, [this, i](const Envelope& newEnvelope) { ShowEnvelope(i, newEnvelope); });
@@ -27,7 +27,7 @@ SnowballerView::SnowballerView(Object& object)
 
 void SnowballerView::ShowEnvelope(int slot, const Envelope& newEnvelope) {
     constexpr float height = 1.8f;
-    if (envelopeViews[slot]) envelopeViews[slot]->FlyTo(*object.Find<Transform>());
+    if (envelopeViews[slot]) envelopeViews[slot]->FlyToPlayer(*object.Find<Transform>());
     envelopeViews[slot] = {};
     if (newEnvelope.number == 0) return ShowPickedAbility();
     Object& envelope = app.Get<Fighters>().level->object.AddChild("Hongbao");
@@ -45,7 +45,8 @@ void SnowballerView::ShowPickedAbility() {
 
 void SnowballerView::OnClipEvent(const ClipEvent& event) {
     auto& weapons = *object.Find<WeaponCharacter>();
-    if (event.handler == "RPGShowChild" && weapons.weaponRpg) weapons.weaponRpg->ShowProjectile();
+    if (event.handler == "RPGShowChild" && weapons.rocketLauncher)
+        weapons.rocketLauncher->ShowProjectile();
     if (event.handler != "AudioThrow") return;
     const HongbaoType nextAbility = snowballer.GetNextAbility();
     if (nextAbility == HongbaoType::SNOWBALLBIG)
@@ -59,7 +60,7 @@ void SnowballerView::OnClipEvent(const ClipEvent& event) {
 void SnowballerView::ShowThrow(HongbaoType ability) {
     auto& weapons = *object.Find<WeaponCharacter>();
     if (ability != HongbaoType::RPG) return PutSnowballInHand();
-    if (weapons.weaponRpg) weapons.weaponRpg->HideProjectile();
+    if (weapons.rocketLauncher) weapons.rocketLauncher->HideProjectile();
 }
 
 // Puts the next snowball into the player's hand. It is visible when the player takes aim.

@@ -40,7 +40,7 @@ SnowballsView::SnowballsView(Object& object)
 }
 
 void SnowballsView::Start() {
-    fighters.level->object.Find<SnowBallMap>()->ended.Listen(
+    fighters.level->object.Find<SnowBallMap>()->fightEnded.Listen(
         *this, [this](bool hasWon) { OnFightEnds(hasWon); });
     app.loop.Run(*this, ShowCountdown());
 }

@@ -20,7 +20,7 @@ static constexpr struct {
 static_assert(HasRowForEachTrap(sounds));
 
 TrapView::TrapView(Object& object) : Renderable(object), trap(*object.Find<Trap>()) {
-    trap.breathedFire.Listen(*this, [this] { ShowFireBreath(); });
+    trap.trapBreathedFire.Listen(*this, [this] { ShowFireBreath(); });
     trap.projectileSpawned.Listen(
         *this, [this](TrapProjectile& projectile) { ShowProjectile(projectile); });
     trap.fighterBurnt.Listen(
@@ -58,7 +58,7 @@ void TrapView::ShowFireBreath() {
 void TrapView::ShowProjectile(TrapProjectile& projectile) {
     const WeakRef<RunningEffect> fireball =
         PlayEffect(projectile.object, "ArrowMeteor", {}, 0, TrapProjectile::width);
-    projectile.ended.Listen(projectile, [&projectile, fireball] {
+    projectile.projectileEnded.Listen(projectile, [&projectile, fireball] {
         if (fireball) fireball->object.Destroy();
         PlayEffect(projectile.object, "ArrowMeteorHit", {}, 0, TrapProjectile::width);
     });

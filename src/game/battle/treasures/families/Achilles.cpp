@@ -9,7 +9,7 @@ static void AddBonusForKill(Treasures& treasures, TriggerContext& kill) {
 }
 
 static void BoostHitsOnDebuffed(Treasures&, TriggerContext& hit) {
-    if (!hit.target->buffs.GetAll().empty()) hit.bonusFraction += 0.4f;
+    if (!hit.target->buffs.GetAllBuffs().empty()) hit.bonusFraction += 0.4f;
 }
 
 static void BoostHitsOnWounded(Treasures&, TriggerContext& hit) {

@@ -25,11 +25,11 @@ static Task<> AnimateBlackHole(Summon& hole) {
                                                           : hole.ChooseForPlayerOrBoss(0.7f, 1);
     hole.transform.position.y = 1.4f;
     hole.soundRequested.Emit("dark21");
-    while (hole.Age() < maxSeconds) {
-        hole.size = fullSize * static_cast<float>(std::min(1.0, hole.Age() / growSeconds));
+    while (hole.GetAge() < maxSeconds) {
+        hole.size = fullSize * static_cast<float>(std::min(1.0, hole.GetAge() / growSeconds));
         hole.transform.position += hole.transform.Forward() * stepPerFrame;
         if (hole.target) RotateToFollow(hole.transform, hole.target->transform, homing);
-        if (hole.Age() >= growSeconds &&
+        if (hole.GetAge() >= growSeconds &&
             !hole.FindFoes(hole.ChooseForPlayerOrBoss(hole.size, bossRadius)).empty())
             break;
         co_await NextFrame(hole.app.loop);
@@ -38,7 +38,7 @@ static Task<> AnimateBlackHole(Summon& hole) {
     co_await hole.ScaleTo(1.5f * hole.size, 0.3);
     hole.soundRequested.Emit("dark22");
     co_await hole.ScaleTo(0, 0.2);
-    hole.owner->object.Find<Summons>()->SpawnLocally("BlackHoleBurst", hole.transform);
+    hole.owner->object.Find<Summons>()->SpawnSummonLocally("BlackHoleBurst", hole.transform);
 }
 
 static Task<> AnimateBlackHoleBurst(Summon& burst) {
@@ -58,8 +58,8 @@ static Task<> AnimateBlackHoleBurst(Summon& burst) {
     }
 }
 
-static constexpr NamedScript summons[] = {{"BlackHole", AnimateBlackHole},
-                                          {"BlackHoleBurst", AnimateBlackHoleBurst}};
+static constexpr NamedSummonScript summons[] = {{"BlackHole", AnimateBlackHole},
+                                                {"BlackHoleBurst", AnimateBlackHoleBurst}};
 
 static constexpr TreasureEffect rows[] = {{PocketHole, TreasureTrigger::RageBegins, SpawnBlackHole},
                                           {HoleSeries, TreasureTrigger::RageTicks, SpawnBlackHole}};

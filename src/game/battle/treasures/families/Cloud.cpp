@@ -5,12 +5,13 @@
 
 static constexpr double firstBubbleDelay = 1.5, nextBubbleDelay = 10;  // seconds
 
-static void SetBubble(Treasures& treasures, bool hasBubble) {
+static void SetShieldBubble(Treasures& treasures, bool hasShieldBubble) {
     const double now = treasures.app.loop.clock.time;
     treasures.state.SetTreasureValue(
-        NextBubble, !hasBubble && treasures.Has(NextBubble) ? now + nextBubbleDelay : 0);
-    treasures.SyncTreasureValue(BubbleCloud, hasBubble);
-    if (hasBubble && treasures.Has(CloudWalk))
+        NextBubble,
+        !hasShieldBubble && treasures.OwnsTreasure(NextBubble) ? now + nextBubbleDelay : 0);
+    treasures.SyncTreasureValue(BubbleCloud, hasShieldBubble);
+    if (hasShieldBubble && treasures.OwnsTreasure(CloudWalk))
         treasures.SetBonus(CloudWalk, {.speed = 0.15f, .attackSpeed = 0.3f});
     else
         treasures.ClearBonus(CloudWalk);
@@ -27,16 +28,19 @@ static void ScheduleNextBubble(Treasures& treasures, TriggerContext&) {
                                          treasures.app.loop.clock.time + nextBubbleDelay);
 }
 
-static void CreateBubble(Treasures& treasures, TriggerContext&) { SetBubble(treasures, true); }
+static void CreateBubble(Treasures& treasures, TriggerContext&) {
+    SetShieldBubble(treasures, true);
+}
 
 static void CreateScheduledBubble(Treasures& treasures, TriggerContext&) {
     const double bubbleTime = treasures.state.GetTreasureValue(NextBubble);
-    if (bubbleTime != 0 && treasures.app.loop.clock.time >= bubbleTime) SetBubble(treasures, true);
+    if (bubbleTime != 0 && treasures.app.loop.clock.time >= bubbleTime)
+        SetShieldBubble(treasures, true);
 }
 
 static void AbsorbHitWithBubble(Treasures& treasures, TriggerContext& hit) {
-    hit.isAbsorbed = treasures.state.GetTreasureValue(BubbleCloud);
-    if (hit.isAbsorbed) SetBubble(treasures, false);
+    hit.isHitAbsorbed = treasures.state.GetTreasureValue(BubbleCloud);
+    if (hit.isHitAbsorbed) SetShieldBubble(treasures, false);
 }
 
 static void HealOnceAtHalfHealth(Treasures& treasures, TriggerContext&) {
@@ -45,7 +49,7 @@ static void HealOnceAtHalfHealth(Treasures& treasures, TriggerContext&) {
         return;
     treasures.state.SetTreasureValue(LastBubble, true);
     treasures.fighter.Heal(treasures.fighter.attribute.final.HPMax, treasures.fighter.net.Id());
-    SetBubble(treasures, true);
+    SetShieldBubble(treasures, true);
 }
 
 static constexpr TreasureEffect rows[] = {

@@ -19,7 +19,7 @@ static Task<> AnimateDeathWave(Summon& wave) {
     co_await HitAllFoesAround(wave, 8, 0.2f, "water5", AttackType::PETDEATH);
 }
 
-static constexpr NamedScript summons[] = {{"DeathWave", AnimateDeathWave}};
+static constexpr NamedSummonScript summons[] = {{"DeathWave", AnimateDeathWave}};
 
 static constexpr TreasureEffect rows[] = {
     {YoungDeath, TreasureTrigger::TreasureGained, ReduceOwnerHealth},

@@ -20,9 +20,9 @@ static void ResetCombo(Treasures& treasures, TriggerContext&) {
 
 // During a rage, normal attacks become the steps of a combo.
 static void ReplaceWithComboStep(Treasures& treasures, TriggerContext& attack) {
-    if (!GetAttackTraits(attack.type).isNormal || !attack.attackContext.isRaging) return;
+    if (!GetAttackTraits(attack.type).isNormalAttack || !attack.attackContext.isRaging) return;
     const int lastStep = static_cast<int>(treasures.state.GetTreasureValue(DevilDance));
-    const int step = lastStep % (treasures.Has(ThirdHorn) ? 3 : 2);
+    const int step = lastStep % (treasures.OwnsTreasure(ThirdHorn) ? 3 : 2);
     const AttackType first =
         attack.type == AttackType::RANGE ? AttackType::RANGEDEVIL1 : AttackType::DEVIL1;
     attack.type = static_cast<AttackType>(static_cast<int>(first) + step);
@@ -34,14 +34,14 @@ static void ReduceTargetDefense(Treasures& treasures, TriggerContext& hit) {
 }
 
 static void FillRage(Treasures& treasures, TriggerContext&) {
-    treasures.fighter.rage.AddPoints(100);
+    treasures.fighter.rage.AddRagePoints(100);
 }
 
 static float GetComboStepMultiplier(const Treasures& treasures) {
-    return treasures.Has(DevilKing) ? 1.7f : 1.4f;
+    return treasures.OwnsTreasure(DevilKing) ? 1.7f : 1.4f;
 }
 static float GetLastComboStepMultiplier(const Treasures& treasures) {
-    return treasures.Has(DevilKing) ? 2.15f : 1.4f;
+    return treasures.OwnsTreasure(DevilKing) ? 2.15f : 1.4f;
 }
 
 static constexpr DamageMultiplier damageMultipliers[] = {

@@ -1,7 +1,7 @@
 #include "game/battle/treasures/TreasureEffects.h"
 
 static void BurnTarget(Treasures& treasures, TriggerContext& hit) {
-    const float attackFraction = treasures.Has(Bonfire) ? 0.035f : 0.02f;
+    const float attackFraction = treasures.OwnsTreasure(Bonfire) ? 0.035f : 0.02f;
     const std::int32_t minStrength = treasures.IsBoss() ? 1 : 0;
     const std::int32_t burnStrength =
         ScaleRounded(treasures.fighter.attribute.final.attack, attackFraction);

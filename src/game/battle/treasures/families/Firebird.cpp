@@ -3,15 +3,15 @@
 // Adds charges. Each of them absorbs nearly all damage of one hit.
 static void AddShieldCharges(Treasures& treasures, TriggerContext&) {
     const int addedCharges = treasures.IsBoss() ? 2 : 1;
-    if (treasures.Has(AngryTurkey))
+    if (treasures.OwnsTreasure(AngryTurkey))
         treasures.state.SetTreasureValue(
             ThickSkin, treasures.state.GetTreasureValue(ThickSkin) + addedCharges);
 }
 
 static void UseShieldCharge(Treasures& treasures, TriggerContext& hit) {
     const double charges = treasures.state.GetTreasureValue(ThickSkin);
-    hit.isAbsorbed = charges > 0;
-    if (hit.isAbsorbed) treasures.state.SetTreasureValue(ThickSkin, charges - 1);
+    hit.isHitAbsorbed = charges > 0;
+    if (hit.isHitAbsorbed) treasures.state.SetTreasureValue(ThickSkin, charges - 1);
 }
 
 static void SpawnFireBreath(Treasures& treasures, TriggerContext&) {
@@ -57,7 +57,7 @@ static Task<> AnimateFireBirdBreath(Summon& breath) {
     breath.dangerAreas = {{HitArea::Sector, reach, angle}};
     breath.firstHitTime = 1;
     breath.soundRequested.Emit("dark2");
-    for (; breath.Age() < 0.5; co_await NextFrame(breath.app.loop)) {
+    for (; breath.GetAge() < 0.5; co_await NextFrame(breath.app.loop)) {
         breath.transform.position = breath.owner->transform.WorldPosition();
         breath.transform.SetYaw(breath.owner->transform.Yaw());
     }
@@ -65,12 +65,12 @@ static Task<> AnimateFireBirdBreath(Summon& breath) {
     co_await breath.Wait(0.5);
     const int extraDefense = breath.owner->attribute.final.defense - 100;
     for (Character* foe : breath.FindFoes(reach))
-        if (IsInUmbrella(breath.transform, *foe, angle, reach))
+        if (IsInSector(breath.transform, *foe, angle, reach))
             breath.ApplyDebuff(*foe, BuffNameType::FIRE,
                                std::max(RoundToDecimals(extraDefense * 0.6), 10));
 }
 
-static constexpr NamedScript summons[] = {{"FireBirdBreath", AnimateFireBirdBreath}};
+static constexpr NamedSummonScript summons[] = {{"FireBirdBreath", AnimateFireBirdBreath}};
 
 static constexpr TreasureEffect rows[] = {
     {AngryTurkey, TreasureTrigger::RageBegins, SpawnFireBreath},

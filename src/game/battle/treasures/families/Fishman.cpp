@@ -34,7 +34,7 @@ template <std::int32_t id>
 static void UpdateSharedBonus(Treasures& treasures, TriggerContext& context) {
     GiveBonusToCompanion<id>(treasures, context);
     const Player* companion = treasures.Companion();
-    if (!companion || !treasures.Has(FishmanFriend)) return;
+    if (!companion || !treasures.OwnsTreasure(FishmanFriend)) return;
     const glm::vec3 offset =
         companion->GetNetworkPosition() - treasures.fighter.GetNetworkPosition();
     if (IsWithinDistance(offset, closeDistance))

@@ -2,8 +2,8 @@
 
 // Lays an egg after a certain walking distance. It explodes a second later.
 static void LayEgg(Treasures& treasures, TriggerContext&) {
-    const double nextEggDistance =
-        treasures.state.GetTreasureValue(WalkingEggs) + (treasures.Has(DoubleYolk) ? 7.15 : 14.3);
+    const double nextEggDistance = treasures.state.GetTreasureValue(WalkingEggs) +
+                                   (treasures.OwnsTreasure(DoubleYolk) ? 7.15 : 14.3);
     if (treasures.state.walkDistance <= nextEggDistance) return;
     treasures.state.SetTreasureValue(WalkingEggs, treasures.state.walkDistance);
     treasures.summons.Spawn("Egg", treasures.fighter.GetNetworkPosition());
@@ -26,7 +26,7 @@ static Task<> AnimateEgg(Summon& egg) {
     egg.HitAllFoes(1.5f * egg.size, AttackType::MOUNTEGG);
 }
 
-static constexpr NamedScript summons[] = {{"Egg", AnimateEgg}};
+static constexpr NamedSummonScript summons[] = {{"Egg", AnimateEgg}};
 
 static float GetEggMultiplier(const Treasures&) { return 1.15f; }
 

@@ -6,7 +6,9 @@ static void ReduceTargetDefense(Treasures& treasures, TriggerContext& hit) {
 }
 
 static float GetBiteMultiplier(const Treasures& treasures) {
-    return treasures.Has(BigMasks) ? 0.65f : treasures.Has(FourMasks) ? 0.4f : 0.3f;
+    return treasures.OwnsTreasure(BigMasks)    ? 0.65f
+           : treasures.OwnsTreasure(FourMasks) ? 0.4f
+                                               : 0.3f;
 }
 
 static constexpr DamageMultiplier damageMultipliers[] = {{AttackType::HANNYA, GetBiteMultiplier}};

@@ -10,15 +10,15 @@ static void GainRageByWalking(Treasures& treasures, TriggerContext&) {
         treasures.state.GetTreasureValue(MoonWolf) + distancePerGain)
         return;
     treasures.state.SetTreasureValue(MoonWolf, treasures.state.walkDistance);
-    treasures.fighter.rage.AddPoints(20);
+    treasures.fighter.rage.AddRagePoints(20);
 }
 
 static void FillRage(Treasures& treasures, TriggerContext&) {
-    treasures.fighter.rage.AddPoints(100);
+    treasures.fighter.rage.AddRagePoints(100);
 }
 
 static void ProlongRage(Treasures& treasures, TriggerContext&) {
-    treasures.fighter.rage.Extend(treasures.ChooseForPlayerOrBoss(5, 10));
+    treasures.fighter.rage.ExtendRage(treasures.ChooseForPlayerOrBoss(5, 10));
     treasures.SetBonus(LateMoon, {.attackSpeed = treasures.ChooseForPlayerOrBoss(0.2f, 0.05f)});
 }
 

@@ -1,7 +1,7 @@
 #include "game/battle/treasures/TreasureEffects.h"
 
 static void MakeFirstHitCritical(Treasures&, TriggerContext& attack) {
-    if (!GetAttackTraits(attack.type).isNormal || !attack.attackContext.isTargetAtFullHealth)
+    if (!GetAttackTraits(attack.type).isNormalAttack || !attack.attackContext.isTargetAtFullHealth)
         return;
     attack.type =
         attack.type == AttackType::RANGE ? AttackType::RANGECRITICAL : AttackType::CRITICAL;

@@ -4,14 +4,14 @@ static void HealByDamageDealt(Treasures& treasures, TriggerContext& hit) {
     static constexpr double healDelay = 0.2;  // seconds
     if (hit.type != AttackType::PETSICKLE || hit.target->IsSummonedEnemy()) return;
     const std::int32_t healAmount =
-        std::max(ScaleRounded(hit.damage, treasures.Has(Harvest) ? 0.2f : 0.15f), 1);
+        std::max(ScaleRounded(hit.damage, treasures.OwnsTreasure(Harvest) ? 0.2f : 0.15f), 1);
     treasures.app.loop.Delay(treasures, healDelay, [&fighter = treasures.fighter, healAmount] {
         fighter.Heal(healAmount, fighter.net.Id());
     });
 }
 
 static void BoostHitsOnDebuffed(Treasures&, TriggerContext& hit) {
-    if (hit.type == AttackType::PETSICKLE && !hit.target->buffs.GetAll().empty())
+    if (hit.type == AttackType::PETSICKLE && !hit.target->buffs.GetAllBuffs().empty())
         hit.bonusFraction += 0.9f;
 }
 
@@ -20,7 +20,7 @@ static Task<> AnimateSickleSlash(Summon& slash) {
     if (hasHit) slash.hitPauseRequested.Emit(0.3);
 }
 
-static constexpr NamedScript summons[] = {{"SickleSlash", AnimateSickleSlash}};
+static constexpr NamedSummonScript summons[] = {{"SickleSlash", AnimateSickleSlash}};
 
 static constexpr TreasureEffect rows[] = {
     {SmallSickle, TreasureTrigger::DamageDealt, HealByDamageDealt},

@@ -10,7 +10,7 @@
 // belong to the equipment.
 
 // Creates a summon at the nearest enemy that is close enough. Returns whether there was one.
-static bool SpawnAtNearestFoe(Treasures& treasures, const char* summonName) {
+static bool SpawnSummonAtNearestFoe(Treasures& treasures, const char* summonName) {
     static constexpr float maxDistance = 20;
     const Character& fighter = treasures.fighter;
     const auto* target = fighter.session.Find<Character>(FindNearestFoe(fighter, maxDistance));
@@ -23,7 +23,7 @@ static void SpawnMoonlight(Treasures& treasures, TriggerContext&) {
     const double now = treasures.app.loop.clock.time,
                  next = treasures.state.GetTreasureValue(SuitOfMoon);
     if (!treasures.fighter.fighters.readyToBattle || now < next) return;
-    if (SpawnAtNearestFoe(treasures, "Moonlight"))
+    if (SpawnSummonAtNearestFoe(treasures, "Moonlight"))
         treasures.state.SetTreasureValue(SuitOfMoon, now + interval);
 }
 
@@ -41,10 +41,10 @@ static void AddWingsBonus(Treasures& treasures, TriggerContext& hit) {
 
 static void CountHitForSlash(Treasures& treasures, TriggerContext& hit) {
     static constexpr double hitsPerSlash = 5;
-    if (!GetAttackTraits(hit.type).isMelee && !treasures.IsBoss()) return;
+    if (!GetAttackTraits(hit.type).isMeleeAttack && !treasures.IsBoss()) return;
     const double count = treasures.state.GetTreasureValue(SuitOfKnight) + 1;
     const bool hasSpawned =
-        count >= hitsPerSlash && SpawnAtNearestFoe(treasures, "DarkKnightSlash");
+        count >= hitsPerSlash && SpawnSummonAtNearestFoe(treasures, "DarkKnightSlash");
     treasures.state.SetTreasureValue(SuitOfKnight, hasSpawned ? 0 : count);
 }
 
@@ -57,13 +57,13 @@ static void ApplyRotToNearbyFoes(Treasures& treasures, TriggerContext&) {
     const float radius = 4.8f * fighter.transform.scale.x;
     ForEachFoe(treasures, [&](Character& foe) {
         if (IsWithinDistance(foe.GetNetworkPosition() - fighter.GetNetworkPosition(),
-                             radius + foe.BodyRadius()))
+                             radius + foe.GetBodyRadius()))
             foe.buffs.Add(BuffNameType::ROT, 1, fighter);
     });
 }
 
 static void SpawnSunlight(Treasures& treasures, TriggerContext&) {
-    SpawnAtNearestFoe(treasures, "Sunlight");
+    SpawnSummonAtNearestFoe(treasures, "Sunlight");
 }
 
 static SuitInfo GetSuitInfo(const Summon& summon) {
@@ -130,22 +130,22 @@ static Task<> AnimateLinneaPetBeam(Summon& beam) {
     beam.soundRequested.Emit("light12");
     const HitArea lane{HitArea::Box, height, width};
     co_await beam.TelegraphArea(lane, timePreAttack);
-    for (; beam.Age() <= timePreAttack + timeAttacking; co_await NextFrame(beam.app.loop))
+    for (; beam.GetAge() <= timePreAttack + timeAttacking; co_await NextFrame(beam.app.loop))
         for (Character* foe : beam.FindFoes(height)) {
             const auto hit = lastHitTime.find(foe);
             const bool canHit =
-                hit == lastHitTime.end() || beam.Age() >= hit->second + damageInterval;
+                hit == lastHitTime.end() || beam.GetAge() >= hit->second + damageInterval;
             if (!canHit || !IsInRectangle(width, height, beam.transform, *foe)) continue;
-            lastHitTime[foe] = beam.Age();
+            lastHitTime[foe] = beam.GetAge();
             beam.Hit(*foe, AttackType::PETLINNEA);
         }
 }
 
-static constexpr NamedScript summons[] = {{"Moonlight", AnimateMoonlight},
-                                          {"DarkKnightSlash", AnimateDarkKnightSlash},
-                                          {"Sunlight", AnimateSunlight},
-                                          {"MoonPetCircle", AnimateMoonPetCircle},
-                                          {"BeamLinneaPet", AnimateLinneaPetBeam}};
+static constexpr NamedSummonScript summons[] = {{"Moonlight", AnimateMoonlight},
+                                                {"DarkKnightSlash", AnimateDarkKnightSlash},
+                                                {"Sunlight", AnimateSunlight},
+                                                {"MoonPetCircle", AnimateMoonPetCircle},
+                                                {"BeamLinneaPet", AnimateLinneaPetBeam}};
 
 static float GetSlashMultiplier(const Treasures& treasures) {
     return treasures.setBonusInfo.value1 / 100;

@@ -28,7 +28,7 @@ static void SpawnThunderAtAllFoes(Treasures& treasures, TriggerContext&) {
     ForEachFoe(treasures, [&](Character& foe) { SpawnThunder(treasures, foe); });
 }
 
-static void CountAttack(Treasures& treasures, TriggerContext& attack) {
+static void CountAttackForThunder(Treasures& treasures, TriggerContext& attack) {
     const bool isThunder =
         attack.type == AttackType::THUNDERDUAL || attack.type == AttackType::RANGETHUNDER;
     treasures.state.SetTreasureValue(
@@ -38,13 +38,13 @@ static void CountAttack(Treasures& treasures, TriggerContext& attack) {
 // The thunder at the start of a room must not wake a boss that players cannot see yet. Other
 // thunder always follows a hit, which has woken the PlayerBoss already.
 static void KeepBossAsleep(Treasures&, TriggerContext& hit) {
-    if (hit.type == AttackType::THUNDER) hit.target->nonWakingDamage += hit.damage;
+    if (hit.type == AttackType::THUNDER) hit.target->bossDamageBeforeFight += hit.damage;
 }
 
 // Every third attack of the owner becomes a thunder attack. If the third is not a normal attack, it
 // stays as it is and the next normal one is changed.
 static void MakeThirdAttackThunder(Treasures& treasures, TriggerContext& attack) {
-    if (!GetAttackTraits(attack.type).isNormal ||
+    if (!GetAttackTraits(attack.type).isNormalAttack ||
         treasures.state.GetTreasureValue(ThunderBlade) + 1 < attacksPerThunder)
         return;
     attack.type =
@@ -85,17 +85,17 @@ static Task<> AnimateThunder(Summon& bolt) {
     if (bolt.target && !bolt.target->IsDead()) bolt.Hit(*bolt.target, AttackType::THUNDER);
 }
 
-static constexpr NamedScript summons[] = {{"VFXThunderPlayerBoss", AnimateBossThunder},
-                                          {"ThunderVFX", AnimateThunder}};
+static constexpr NamedSummonScript summons[] = {{"VFXThunderPlayerBoss", AnimateBossThunder},
+                                                {"ThunderVFX", AnimateThunder}};
 
 static float GetBoltMultiplier(const Treasures& treasures) {
-    return treasures.Has(ClearSkyBolt) ? 2.7f : 0.8f;
+    return treasures.OwnsTreasure(ClearSkyBolt) ? 2.7f : 0.8f;
 }
 
 static constexpr DamageMultiplier damageMultipliers[] = {{AttackType::THUNDER, GetBoltMultiplier}};
 
 static constexpr TreasureEffect rows[] = {
-    {anyTreasure, TreasureTrigger::AttackBegins, CountAttack},
+    {anyTreasure, TreasureTrigger::AttackBegins, CountAttackForThunder},
     {ThunderBlade, TreasureTrigger::AttackTypeChosen, MakeThirdAttackThunder, TriggerOrder::Late},
     {ThunderBlade, TreasureTrigger::Hit, SpawnThunderAfterHit, OwnerFilter::Players},
     {ThunderBlade, TreasureTrigger::BossAttackLands, SpawnBossThunder, OwnerFilter::Boss},

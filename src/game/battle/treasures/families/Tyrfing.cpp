@@ -13,13 +13,14 @@ static void DropSwordOnOtherPlayer(Treasures& treasures, TriggerContext& hit) {
     const Character* target = hit.target;
     for (const Character* foe : GetFoes(treasures.fighter))
         if (foe->net.Id() != treasures.fighter.targetNetId) target = foe;
-    treasures.summons.Spawn(treasures.Has(TripleSword) ? "DevilSword" : "DevilSwordShort",
+    treasures.summons.Spawn(treasures.OwnsTreasure(TripleSword) ? "DevilSword" : "DevilSwordShort",
                             target->GetNetworkPosition());
 }
 
 static void BurnTarget(Treasures& treasures, TriggerContext& hit) {
-    const bool hasBurningSword =
-        treasures.Has(GlowingSword) || treasures.Has(TripleSword) || treasures.Has(ThroneSword);
+    const bool hasBurningSword = treasures.OwnsTreasure(GlowingSword) ||
+                                 treasures.OwnsTreasure(TripleSword) ||
+                                 treasures.OwnsTreasure(ThroneSword);
     if (hit.type != AttackType::TYRFING || !hasBurningSword) return;
     const std::int32_t burnStrength =
         ScaleRounded(treasures.fighter.attribute.final.attack, 0.015f);
@@ -53,12 +54,12 @@ static Task<> AnimateDevilSword(Summon& sword) {
     }
 }
 
-static constexpr NamedScript summons[] = {{"Tyrfing", AnimateTyrfing},
-                                          {"DevilSword", AnimateDevilSword},
-                                          {"DevilSwordShort", AnimateDevilSword}};
+static constexpr NamedSummonScript summons[] = {{"Tyrfing", AnimateTyrfing},
+                                                {"DevilSword", AnimateDevilSword},
+                                                {"DevilSwordShort", AnimateDevilSword}};
 
 static float GetSwordMultiplier(const Treasures& treasures) {
-    return treasures.Has(ThroneSword) ? 1.5f : 0.8f;
+    return treasures.OwnsTreasure(ThroneSword) ? 1.5f : 0.8f;
 }
 
 static constexpr DamageMultiplier damageMultipliers[] = {{AttackType::TYRFING, GetSwordMultiplier}};

@@ -8,24 +8,24 @@ static Task<> AnimatePetCloud(Summon& cloud) {
     const float width = cloud.HasTreasure(WideRainbow) ? cloud.ChooseForPlayerOrBoss(12, 16)
                                                        : cloud.ChooseForPlayerOrBoss(8, 12);
     double nextPoisonAt = poisonInterval, nextHealAt = cloud.HasTreasure(RoseScent) ? 1 : duration;
-    cloud.soundRequested.Emit("fart" + std::to_string(cloud.cloudIndex % 3 + 1));
-    for (; cloud.Age() < duration; co_await NextFrame(cloud.app.loop)) {
+    cloud.soundRequested.Emit("fart" + std::to_string(cloud.petCloudIndex % 3 + 1));
+    for (; cloud.GetAge() < duration; co_await NextFrame(cloud.app.loop)) {
         const float missingGrowth =
-            1 - static_cast<float>(std::min(1.0, cloud.Age() / growSeconds));
+            1 - static_cast<float>(std::min(1.0, cloud.GetAge() / growSeconds));
         cloud.size = width * (1 - missingGrowth * missingGrowth);
         cloud.dangerAreas = {{HitArea::Circle, cloud.size / 2}};
-        if (cloud.Age() >= nextPoisonAt) {
+        if (cloud.GetAge() >= nextPoisonAt) {
             nextPoisonAt += poisonInterval;
             for (Character* foe : cloud.FindFoes(cloud.size / 2))
                 cloud.ApplyDebuff(*foe, BuffNameType::POISON, poison);
         }
-        if (cloud.Age() < nextHealAt) continue;
+        if (cloud.GetAge() < nextHealAt) continue;
         nextHealAt += healInterval;
         for (Character* ally : cloud.FindAllies(width / 2)) cloud.HealByFraction(*ally, 0.005f);
     }
 }
 
-static constexpr NamedScript summons[] = {{"UnicornPetCloud", AnimatePetCloud}};
+static constexpr NamedSummonScript summons[] = {{"UnicornPetCloud", AnimatePetCloud}};
 
 static constexpr TreasureEffect rows[] = {{LightStomach,
                                            {.weapon = 0.1f, .petAttackSpeed = 0.12f},

@@ -26,14 +26,14 @@ ChestView::ChestView(Object& chest)
       timedFight(app.Get<BattleScene>().object.Find<TimedFight>()),
       chestIndex(GetChestIndex(chest)) {}
 
-bool ChestView::HasPhoto() const {
-    return !hasTakenPhoto && app.Get<BattleData>().GetFriendUserData();
+bool ChestView::IsPhotoInChest() const {
+    return !hasCollectedPhoto && app.Get<BattleData>().GetFriendUserData();
 }
 
 bool ChestView::IsEmpty() const {
     if (timedFight) return GetOfferedFamilies().empty();
     const Player* me = app.Get<Fighters>().Me();
-    return me && me->goods.state.left.empty() && !HasPhoto();
+    return me && me->goods.state.left.empty() && !IsPhotoInChest();
 }
 
 void ChestView::Open() {

@@ -12,8 +12,8 @@ public:
     void Close();  // closes the lid; called when the panel is closed
 
     // whether it contains a photo of the companion; always false without a companion
-    bool HasPhoto() const;
-    void TakePhoto() { hasTakenPhoto = true; }
+    bool IsPhotoInChest() const;
+    void CollectPhoto() { hasCollectedPhoto = true; }
     bool IsEmpty() const;
 
     // Only for chests of a timed fight: ids of the treasure families that it offers.
@@ -27,5 +27,5 @@ public:
 private:
     TimedFight* const timedFight;
     const int chestIndex;  // position of the chest in Level::listNPC
-    bool isOpening = false, hasTakenPhoto = false;
+    bool isOpening = false, hasCollectedPhoto = false;
 };

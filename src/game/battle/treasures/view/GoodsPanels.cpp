@@ -54,8 +54,8 @@ void ShopPanel::OnDestroy() { SetBrowsingShop(app, false); }
 
 void ShopPanel::AddShopItem(std::int32_t id) {
     const UiKit& ui = panel.ui;
-    Rect& card = panel.AddCard(GetCardContent(app.Get<Tables>().GetTreasure(id)),
-                               [this, id](Rect& tapped) { Buy(id, tapped); });
+    Rect& card = panel.AddTreasureCard(GetCardContent(app.Get<Tables>().GetTreasure(id)),
+                                       [this, id](Rect& tapped) { Buy(id, tapped); });
     const std::string priceText = std::to_string(GetMyGoods(app)->GetPrice(id));
     const float width = 1.2f * static_cast<float>(priceText.size());
     Rect& price = card.AddChild("price").Place(4 + width, 3, 34.5f - width, 0.5f);
@@ -81,12 +81,13 @@ void ShopPanel::Buy(std::int32_t id, Rect& card) {
 void ShopPanel::Update() {
     const Player* me = app.Get<Fighters>().Me();
     if (!me || me->goods.state.left.empty()) return panel.Close();
-    const std::int32_t pendingPrice =
-        me->goods.GetPendingRequest() ? me->goods.GetPrice(me->goods.GetPendingRequest()) : 0;
+    const std::int32_t pendingPrice = me->goods.GetRequestedTreasureId()
+                                          ? me->goods.GetPrice(me->goods.GetRequestedTreasureId())
+                                          : 0;
     coinLabel.text = std::to_string(me->attribute.final.coin - pendingPrice);
     for (const ShopItem& item : items) {
         const bool isAvailable = std::ranges::count(me->goods.state.left, item.id) > 0;
-        SetCardAvailable(item.card, isAvailable && me->goods.GetPendingRequest() != item.id);
+        SetCardAvailable(item.card, isAvailable && me->goods.GetRequestedTreasureId() != item.id);
         item.priceBackground.color = me->goods.CanAfford(item.id) ? UiKit::yellowDeep : UiKit::red;
         AddOutline(item.priceLabel, item.priceBackground.color);
     }
@@ -94,11 +95,12 @@ void ShopPanel::Update() {
 
 ChestPanel::ChestPanel(Object& object, ChestView& chest)
     : Component(object),
-      panel(object.Add<TreasurePanel>("宝箱", int(RemainingGoods(app).size()) + chest.HasPhoto())),
+      panel(object.Add<TreasurePanel>("宝箱",
+                                      int(RemainingGoods(app).size()) + chest.IsPhotoInChest())),
       chest(chest) {
     for (const std::int32_t remainingId : RemainingGoods(app)) AddTreasure(remainingId);
-    if (chest.HasPhoto()) AddPhoto();
-    panel.EnableClosing(app.Get<FighterLabels>().AreShown());
+    if (chest.IsPhotoInChest()) AddPhotoCard();
+    panel.EnableClosing(app.Get<FighterLabels>().AreLabelsShown());
     SetBrowsingShop(app, true);
 }
 
@@ -110,22 +112,23 @@ void ChestPanel::OnDestroy() {
 void ChestPanel::AddTreasure(std::int32_t newId) {
     treasureId = newId;
     const TreasureMeta& treasure = app.Get<Tables>().GetTreasure(treasureId);
-    treasureCard = &panel.AddCard(GetCardContent(treasure), [this, &treasure](Rect& card) {
+    treasureCard = &panel.AddTreasureCard(GetCardContent(treasure), [this, &treasure](Rect& card) {
         Goods* goods = GetMyGoods(app);
-        if (!goods || goods->GetPendingRequest()) return;
+        if (!goods || goods->GetRequestedTreasureId()) return;
         PlaySFX(app, "confirm");
         ShowFlightToPlayer(app, card, treasure.icon);
         goods->RequestTreasure(treasureId);
     });
 }
 
-void ChestPanel::AddPhoto() {
-    panel.AddCard({"_1", 4, "", "同伴的照片", "太好了！解锁了一张新照片"}, [this](Rect& card) {
-        PlaySFX(app, "tap");
-        if (chest) chest->TakePhoto();
-        SetCardAvailable(card, false);
-        ShowPhotoOfCompanion(app);
-    });
+void ChestPanel::AddPhotoCard() {
+    panel.AddTreasureCard({"_1", 4, "", "同伴的照片", "太好了！解锁了一张新照片"},
+                          [this](Rect& card) {
+                              PlaySFX(app, "tap");
+                              if (chest) chest->CollectPhoto();
+                              SetCardAvailable(card, false);
+                              ShowPhotoOfCompanion(app);
+                          });
 }
 
 void ChestPanel::Update() {
@@ -133,7 +136,7 @@ void ChestPanel::Update() {
     if (!goods || !chest || chest->IsEmpty()) return panel.Close();
     if (treasureCard)
         SetCardAvailable(*treasureCard, std::ranges::count(goods->state.left, treasureId) > 0 &&
-                                            !goods->GetPendingRequest());
+                                            !goods->GetRequestedTreasureId());
 }
 
 ChestPanelSeasonRank::ChestPanelSeasonRank(Object& object, ChestView& chest)
@@ -178,7 +181,8 @@ void ChestPanelSeasonRank::AddTreasureFamily(std::int32_t familyId) {
         }
         card.AddChild("more").Place(3.6f, 3.6f, 33.5f, 4.7f).Add<Image>("check");
     };
-    panel.AddCard(fill, [this, familyId](Rect& card) { ChooseTreasureFamily(familyId, card); });
+    panel.AddTreasureCard(fill,
+                          [this, familyId](Rect& card) { ChooseTreasureFamily(familyId, card); });
 }
 
 void ChestPanelSeasonRank::ChooseTreasureFamily(std::int32_t familyId, const Rect& card) {

@@ -37,7 +37,7 @@ public:
 
 private:
     void AddTreasure(std::int32_t id);
-    void AddPhoto();
+    void AddPhotoCard();
 
     TreasurePanel& panel;
     WeakRef<ChestView> chest;

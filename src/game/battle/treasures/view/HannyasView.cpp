@@ -10,26 +10,26 @@ static constexpr glm::vec4 violet(0.635f, 0.467f, 1, 0.75f);
 static constexpr float growth = 0.1f;  // fraction of the missing size that is added per frame
 
 HannyasView::HannyasView(Object& object, Character& owner)
-    : Component(object), owner(owner), hannyas(*owner.object.Find<Hannyas>()) {
-    hannyas.foeBitten.Listen(
+    : Component(object), owner(owner), hannyaMasks(*owner.object.Find<Hannyas>()) {
+    hannyaMasks.foeBitten.Listen(
         *this, [this] { app.Get<Audio>().PlayShort("dark17", AssetGroups::UIType::BATTLE); });
     app.Get<Audio>().PlayShort("wind4", AssetGroups::UIType::BATTLE);
 }
 
 void HannyasView::LateUpdate() {
     if (!owner) return object.Destroy();
-    while (masks.size() < hannyas.GetMaskCount()) {
+    while (masks.size() < hannyaMasks.GetMaskCount()) {
         Object& mask = object.AddChild("Hannya");
         mask.Add<Transform>();
         masks.push_back(
             &mask.Add<ModelRenderer>(app.Get<Models>().Get(Models::Effect, "DemonMask")));
     }
-    size += growth * ((owner->IsDead() ? 0 : hannyas.GetMaskSize()) - size);
+    size += growth * ((owner->IsDead() ? 0 : hannyaMasks.GetMaskSize()) - size);
     for (std::size_t i = 0; i < masks.size(); ++i) {
         auto& transform = *masks[i]->object.Find<Transform>();
-        transform.position = hannyas.GetMaskPosition(i);
-        transform.SetYaw(hannyas.GetMaskYaw(i));
+        transform.position = hannyaMasks.GetMaskPosition(i);
+        transform.SetYaw(hannyaMasks.GetMaskYaw(i));
         transform.scale = glm::vec3(size);
-        masks[i]->flashColour = hannyas.IsOnCooldown(i) ? violet : glm::vec4(0);
+        masks[i]->flashColour = hannyaMasks.IsMaskOnCooldown(i) ? violet : glm::vec4(0);
     }
 }

@@ -14,7 +14,7 @@ public:
 
 private:
     const WeakRef<Character> owner;
-    Hannyas& hannyas;
+    Hannyas& hannyaMasks;
     std::vector<ModelRenderer*> masks;
     float size = 0;
 };

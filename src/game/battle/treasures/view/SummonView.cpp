@@ -24,13 +24,13 @@ SummonView::SummonView(Object& object)
     : Component(object), summon(*object.Find<Summon>()), effectName(GetEffectName(summon)) {
     summon.soundRequested.Listen(*this, [this](const std::string& name) {
         // sounds of pets are quieter, because they are played often
-        const bool isQuiet =
+        const bool playsQuietly =
             name == "water5" || (name == "normal7" && summon.object.name != "DarkKnightSlash");
-        app.Get<Audio>().PlayShortNoDelay(name, isQuiet, AssetGroups::UIType::BATTLE);
+        app.Get<Audio>().PlayShortNoDelay(name, playsQuietly, AssetGroups::UIType::BATTLE);
     });
-    summon.effectRestartRequested.Listen(*this, [this] { StartEffect(); });
+    summon.effectRestartRequested.Listen(*this, [this] { StartSummonEffect(); });
     summon.hitPauseRequested.Listen(*this, [this](double seconds) {
-        if (runningEffect) runningEffect->PauseFor(seconds);
+        if (summonEffect) summonEffect->PauseFor(seconds);
     });
     summon.screenShakeRequested.Listen(*this, [this] {
         if (summon.owner->IsPlayer() && summon.owner->net.IsOwnedLocally())
@@ -39,19 +39,19 @@ SummonView::SummonView(Object& object)
 }
 
 void SummonView::Start() {
-    if (!runningEffect && summon.owner)
-        StartEffect();  // the owner may have left the battle already
+    if (!summonEffect && summon.owner)
+        StartSummonEffect();  // the owner may have left the battle already
 }
 
-void SummonView::StartEffect() {
-    runningEffect = PlayEffect(object, effectName, {}, 0, summon.size);
-    if (!runningEffect) return;
-    if (summon.beamLength > 0) runningEffect->effectState.beamLength = summon.beamLength;
-    if (!summon.owner->IsPlayer()) runningEffect->effectState.firstHitTime = summon.firstHitTime;
+void SummonView::StartSummonEffect() {
+    summonEffect = PlayEffect(object, effectName, {}, 0, summon.size);
+    if (!summonEffect) return;
+    if (summon.beamLength > 0) summonEffect->effectState.beamLength = summon.beamLength;
+    if (!summon.owner->IsPlayer()) summonEffect->effectState.firstHitTime = summon.firstHitTime;
 }
 
 void SummonView::LateUpdate() {
-    if (!runningEffect) return;
-    runningEffect->effectState.scale = summon.size;
-    if (summon.IsOver()) runningEffect->Stop();
+    if (!summonEffect) return;
+    summonEffect->effectState.scale = summon.size;
+    if (summon.IsOver()) summonEffect->Stop();
 }

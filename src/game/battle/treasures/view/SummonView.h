@@ -10,9 +10,9 @@ public:
     void LateUpdate() override;
 
 private:
-    void StartEffect();
+    void StartSummonEffect();
 
     Summon& summon;
     const std::string effectName;
-    WeakRef<RunningEffect> runningEffect;
+    WeakRef<RunningEffect> summonEffect;
 };

@@ -10,9 +10,9 @@ public:
 
 private:
     void Open();
-    void Pick(const TreasureMeta& treasure, const Rect& card);
+    void ChooseTreasure(const TreasureMeta& treasure, const Rect& card);
 
-    std::vector<std::int32_t> offeredIds;
+    std::vector<std::int32_t> offeredTreasureIds;
     double panelOpensAt = 0;
     WeakRef<TreasurePanel> panel;
 };

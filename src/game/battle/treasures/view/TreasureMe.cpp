@@ -6,7 +6,7 @@
 
 namespace {
 
-class TreasureMeCell final : public TableViewCell<const TreasureMeta*> {
+class OwnedTreasureCell final : public TableViewCell<const TreasureMeta*> {
 public:
     using TableViewCell::TableViewCell;
 
@@ -26,15 +26,15 @@ private:
 
 }  // namespace
 
-TreasureMeList::Cell& TreasureMeList::MakeCell(Object& object) {
-    return object.Add<TreasureMeCell>();
+OwnedTreasureList::Cell& OwnedTreasureList::MakeCell(Object& object) {
+    return object.Add<OwnedTreasureCell>();
 }
 
 TreasureMe::TreasureMe(Object& object, std::string title, const std::vector<std::int32_t>& ids)
     : Dialog(object),
       title(std::move(title)),
       height(8.5f + 11 * std::clamp(static_cast<float>(ids.size()), 1.0f, 5.0f)),
-      tvc(holder.AddChild("TableView").Place(43, height - 8, 0, 7).Add<TreasureMeList>()) {
+      tvc(holder.AddChild("TableView").Place(43, height - 8, 0, 7).Add<OwnedTreasureList>()) {
     for (const std::int32_t id : ids)
         if (const TreasureMeta* treasure = app.Get<Tables>().FindTreasure(id))
             tvc.tableData.push_back(treasure);

@@ -4,7 +4,7 @@
 
 struct TreasureMeta;
 
-class TreasureMeList final : public TableView<const TreasureMeta*> {
+class OwnedTreasureList final : public TableView<const TreasureMeta*> {
 public:
     using TableView::TableView;
 
@@ -25,5 +25,5 @@ public:
 private:
     const std::string title;
     const float height;  // layout units; longer lists scroll
-    TreasureMeList& tvc;
+    OwnedTreasureList& tvc;
 };

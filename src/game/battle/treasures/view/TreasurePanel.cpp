@@ -26,7 +26,7 @@ TreasurePanel::TreasurePanel(Object& object, const std::string& titleText, int c
       titleArea(GetOrAddRect(object).AddChild("title")),
       cardList(GetOrAddRect(object).AddChild("TableView")) {
     Rect& rect = GetOrAddRect(object);
-    ui.Dim(rect);
+    ui.DimScreenBehind(rect);
     rect.onClick = [] {};  // the panel catches all taps, so that they do not reach the battle below
     app.Get<Audio>().PlayMediumNoDelay("photo", false, AssetGroups::UIType::ALL);
 
@@ -40,15 +40,17 @@ TreasurePanel::TreasurePanel(Object& object, const std::string& titleText, int c
 }
 
 void TreasurePanel::Close() {
-    ui.Undim(GetOrAddRect(object));
+    ui.UndimScreen(GetOrAddRect(object));
     object.Destroy();
 }
 
-Rect& TreasurePanel::AddCard(const TreasureCardContent& card, ChooseHandler onChosen) {
-    return AddCard([&card](Rect& cardRect) { ShowTreasure(cardRect, card); }, std::move(onChosen));
+Rect& TreasurePanel::AddTreasureCard(const TreasureCardContent& card, ChooseHandler onChosen) {
+    return AddTreasureCard([&card](Rect& cardRect) { ShowTreasure(cardRect, card); },
+                           std::move(onChosen));
 }
 
-Rect& TreasurePanel::AddCard(const std::function<void(Rect&)>& fill, ChooseHandler onChosen) {
+Rect& TreasurePanel::AddTreasureCard(const std::function<void(Rect&)>& fill,
+                                     ChooseHandler onChosen) {
     const int cardIndex = addedCardCount++;
     Rect& card =
         cardList.AddChild("Cell").Place(39, 10, 2, rowHeight * static_cast<float>(cardIndex));
@@ -96,11 +98,11 @@ void ShowFlightToPlayer(App& app, const Rect& card, const std::string& picture) 
     flyingIcon.acceptsTouches = false;
     flyingIcon.anchor = {0, 0};
     flyingIcon.position = from;
-    app.loop.Tween(flyingIcon, flightSeconds, [&app, &ui, &flyingIcon, from](double progress) {
+    app.loop.StartTween(flyingIcon, flightSeconds, [&app, &ui, &flyingIcon, from](double progress) {
         const Player* me = app.Get<Fighters>().Me();
         if (progress == 1 || !me) return flyingIcon.object.Destroy();
         const glm::vec3 bodyCentre =
-            me->transform.WorldPosition() + glm::vec3(0, me->Height() / 2, 0);
+            me->transform.WorldPosition() + glm::vec3(0, me->GetHeight() / 2, 0);
         const glm::vec2 to = app.Get<Stage>().camera.ToScreenPoint(
             bodyCentre, glm::ivec2(ui.screenWidth, ui.screenHeight));
         const auto easedProgress = static_cast<float>(EaseInOut(progress));

@@ -12,9 +12,9 @@ public:
     void Close();
 
     using ChooseHandler = std::function<void(Rect& card)>;
-    Rect& AddCard(const TreasureCardContent& card, ChooseHandler onChosen);
+    Rect& AddTreasureCard(const TreasureCardContent& card, ChooseHandler onChosen);
     // `fill` draws the contents of a card of 39 x 10 layout units
-    Rect& AddCard(const std::function<void(Rect& card)>& fill, ChooseHandler onChosen);
+    Rect& AddTreasureCard(const std::function<void(Rect& card)>& fill, ChooseHandler onChosen);
 
     // Lets the player close the panel with its button, the back key or a tap beside the cards. This
     // is possible only after a moment, so that a tap for the battle does not close the panel.

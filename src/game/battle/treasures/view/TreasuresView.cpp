@@ -41,30 +41,31 @@ void TreasuresView::Update() {
     if (wings) UpdateWings();
     ScalePets();
     if (!app.loop.clock.IsEveryFifthFrame()) return;
-    if (const VisualState now = ComputeVisualState(); now != visualState) ApplyVisualState(now);
+    if (const TreasureVisuals now = ComputeTreasureVisuals(); now != treasureVisuals)
+        ApplyTreasureVisuals(now);
 }
 
-TreasuresView::VisualState TreasuresView::ComputeVisualState() const {
+TreasuresView::TreasureVisuals TreasuresView::ComputeTreasureVisuals() const {
     const Treasures& ownTreasures = treasures;
     const auto hasCategory = [&](TreasureCategory category) {
         return std::ranges::any_of(ownTreasures.state.treasureList, [&](std::int32_t id) {
             return app.Get<Tables>().GetTreasure(id).category == category;
         });
     };
-    VisualState newState{
+    TreasureVisuals newState{
         .hasBurningWeapon = hasCategory(TreasureCategory::ENCHANT),
         .hasThunderBlade = hasCategory(TreasureCategory::WEAPONLEFT),
         .hasNothungSword = hasCategory(TreasureCategory::WEAPONRIGHT),
         .hasMasks = hasCategory(TreasureCategory::SURROUNDING),
-        .hasHalo = ownTreasures.Has(TreasureId::SuitOfHalo),
-        .hasWings = ownTreasures.Has(TreasureId::SuitOfWings),
-        .hasBubble = treasures.state.GetTreasureValue(TreasureId::BubbleCloud) != 0,
-        .bananaRipeness = ownTreasures.Has(TreasureId::GoldenBanana) ? 4
-                          : ownTreasures.Has(TreasureId::BananaPeel) ? 3
-                          : ownTreasures.Has(TreasureId::RipeBanana) ? 2
-                                                                     : 1};
+        .hasHalo = ownTreasures.OwnsTreasure(TreasureId::SuitOfHalo),
+        .hasWings = ownTreasures.OwnsTreasure(TreasureId::SuitOfWings),
+        .hasShieldBubble = treasures.state.GetTreasureValue(TreasureId::BubbleCloud) != 0,
+        .bananaRipeness = ownTreasures.OwnsTreasure(TreasureId::GoldenBanana) ? 4
+                          : ownTreasures.OwnsTreasure(TreasureId::BananaPeel) ? 3
+                          : ownTreasures.OwnsTreasure(TreasureId::RipeBanana) ? 2
+                                                                              : 1};
     const Player* companion = treasures.Companion();
-    newState.hasCircleEffect = companion && companion->treasures.Has(fishmanCostume);
+    newState.hasCircleEffect = companion && companion->treasures.OwnsTreasure(fishmanCostume);
     if (newState.hasCircleEffect) newState.costume = fishmanCostume;
     for (const std::int32_t id : ownTreasures.state.treasureList) {
         const TreasureCategory category = app.Get<Tables>().GetTreasure(id).category;
@@ -76,35 +77,39 @@ TreasuresView::VisualState TreasuresView::ComputeVisualState() const {
     const auto* player = object.Find<Player>();
     if (player && player->toyNet.hasTurkeyCostume.Get()) newState.costume = turkeyCostume;
     const Treasures* giver = companion ? &companion->treasures : &treasures;
-    newState.isDoctor = newState.costume == fishmanCostume && giver->Has(TreasureId::FishmanDoctor);
+    newState.isDoctor =
+        newState.costume == fishmanCostume && giver->OwnsTreasure(TreasureId::FishmanDoctor);
     return newState;
 }
 
-void TreasuresView::ApplyVisualState(const VisualState& newState) {
-    if (newState.costume != visualState.costume || newState.isDoctor != visualState.isDoctor) {
+void TreasuresView::ApplyTreasureVisuals(const TreasureVisuals& newState) {
+    if (newState.costume != treasureVisuals.costume ||
+        newState.isDoctor != treasureVisuals.isDoctor) {
         ApplyCostume(newState);
         // The new costume has new weapons, which need the burning effect again.
-        visualState.hasBurningWeapon = false;
+        treasureVisuals.hasBurningWeapon = false;
     }
     if ((newState.hasCircleEffect || newState.costume == fishmanCostume) && !circle)
         circle = PlayEffect(object, "FishmanCircle", {});
-    if (newState.hasBurningWeapon && !visualState.hasBurningWeapon) dressedFigure.weapons.Enchant();
+    if (newState.hasBurningWeapon && !treasureVisuals.hasBurningWeapon)
+        dressedFigure.weapons.Enchant();
     if (newState.hasThunderBlade) dressedFigure.weapons.AddWeaponLeft();
     if (newState.hasNothungSword) dressedFigure.weapons.AddWeaponRight2();
-    if (newState.hasMasks && !visualState.hasMasks)
+    if (newState.hasMasks && !treasureVisuals.hasMasks)
         fighter.fighters.object.AddChild("Hannyas").Add<HannyasView>(fighter);
-    if (newState.hasHalo && !visualState.hasHalo) PlayEffect(object, "HaloEmperor", {});
+    if (newState.hasHalo && !treasureVisuals.hasHalo) PlayEffect(object, "HaloEmperor", {});
     if (newState.hasWings && !wings) {
         Object& wingsObject = object.AddChild("ValkyrjaWing");
         wings = wingsObject.Add<Transform>();
         wings->scale = glm::vec3(0);
         wingsObject.Add<ModelRenderer>(app.Get<Models>().Get(Models::Effect, "ValkyrjaWing"));
     }
-    if (newState.hasBubble != visualState.hasBubble) ShowBubble(newState.hasBubble);
-    if (newState.bananaRipeness != visualState.bananaRipeness)
+    if (newState.hasShieldBubble != treasureVisuals.hasShieldBubble)
+        ShowShieldBubble(newState.hasShieldBubble);
+    if (newState.bananaRipeness != treasureVisuals.bananaRipeness)
         for (const WeakRef<Pet>& pet : pets.listPets)
-            if (pet->type == PetType::BANANA) SetRipeness(*pet, newState.bananaRipeness);
-    visualState = newState;
+            if (pet->type == PetType::BANANA) SetBananaRipeness(*pet, newState.bananaRipeness);
+    treasureVisuals = newState;
 }
 
 // Places the wings on the player's back, higher on a mount. Each critical hit makes them larger.
@@ -118,9 +123,9 @@ void TreasuresView::UpdateWings() {
     wings->scale += approachFactor * (glm::vec3(size) - wings->scale);
 }
 
-void TreasuresView::ApplyCostume(const VisualState& newState) {
+void TreasuresView::ApplyCostume(const TreasureVisuals& newState) {
     if (newState.costume == 0) return;
-    ChangeStyle(fighter, static_cast<StyleType>(newState.costume), newState.isDoctor);
+    ChangeCostume(fighter, static_cast<StyleType>(newState.costume), newState.isDoctor);
 }
 
 // Scales the pets: new ones grow, and all of them shrink and grow with their owner when it changes
@@ -128,7 +133,7 @@ void TreasuresView::ApplyCostume(const VisualState& newState) {
 void TreasuresView::ScalePets() {
     const float baseScale = treasures.IsBoss() ? 0.8f : 1;
     const float visibleScale =
-        baseScale * fighter.transform.scale.x / object.Find<Animator>()->machine.scale;
+        baseScale * fighter.transform.scale.x / object.Find<Animator>()->stateMachine.scale;
     if (treasures.IsBoss() && fighter.IsDead()) {
         for (const WeakRef<Pet>& pet : pets.listPets)
             pet->object.Find<Transform>()->scale *= glm::vec3(0.93f);
@@ -152,26 +157,26 @@ void TreasuresView::ShowPet(Pet& pet) {
         app.loop.Delay(pet, soundDelay, [&app = app] {
             app.Get<Audio>().PlayShort("wind4", AssetGroups::UIType::BATTLE);
         });
-    if (pet.type == PetType::BANANA && visualState.bananaRipeness > 1)
-        SetRipeness(pet, visualState.bananaRipeness);
+    if (pet.type == PetType::BANANA && treasureVisuals.bananaRipeness > 1)
+        SetBananaRipeness(pet, treasureVisuals.bananaRipeness);
     if (pet.type == PetType::CLOUD)  // a new cloud pet shows at once how it blows bubbles
         app.loop.Delay(pet, growSeconds,
                        [&pet] { pet.object.Find<Animator>()->Set("attacking", 1); });
 }
 
-void TreasuresView::SetRipeness(Pet& banana, int ripeness) {
+void TreasuresView::SetBananaRipeness(Pet& banana, int ripeness) {
     auto model = app.Get<Models>().Get(Models::Character, "Banana" + std::to_string(ripeness));
     if (model) banana.object.Find<ModelRenderer>()->SetModel(model);
-    if (sparkles) sparkles->object.Destroy();
-    if (ripeness == 3) sparkles = PlayEffect(banana.object, "BananaShine", {});
+    if (sparkleEffect) sparkleEffect->object.Destroy();
+    if (ripeness == 3) sparkleEffect = PlayEffect(banana.object, "BananaShine", {});
 }
 
-void TreasuresView::ShowBubble(bool isVisible) {
-    const bool hasBurst = bubble && !isVisible;
-    if (bubble) bubble->object.Destroy();
-    bubble = isVisible ? PlayEffect(object, "bubbleCloud", {}) : nullptr;
+void TreasuresView::ShowShieldBubble(bool isVisible) {
+    const bool hasBurst = shieldBubbleEffect && !isVisible;
+    if (shieldBubbleEffect) shieldBubbleEffect->object.Destroy();
+    shieldBubbleEffect = isVisible ? PlayEffect(object, "bubbleCloud", {}) : nullptr;
     if (isVisible) app.Get<Audio>().PlayMedium("store", false, AssetGroups::UIType::ALL);
     if (!hasBurst || fighter.IsDead()) return;
     PlayEffect(object, "bubbleCloudBurst", {});
-    object.Find<HealthView>()->ShowNumber(0, NumberType::HURT, 0);
+    object.Find<HealthView>()->ShowHealthChange(0, NumberType::HURT, 0);
 }

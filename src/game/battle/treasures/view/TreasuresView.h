@@ -16,32 +16,32 @@ public:
     void Update() override;
 
 private:
-    struct VisualState {
+    struct TreasureVisuals {
         std::int32_t costume = 0;  // id of the treasure that gives the costume; 0: none
         bool isDoctor = false;     // wears the doctor's variant of the fishman costume
         // circle on the ground, from the companion's fishman treasure; independent of the costume
         bool hasCircleEffect = false;
         bool hasBurningWeapon = false, hasThunderBlade = false, hasNothungSword = false,
              hasMasks = false;
-        bool hasHalo = false, hasWings = false, hasBubble = false;
+        bool hasHalo = false, hasWings = false, hasShieldBubble = false;
         int bananaRipeness = 1;  // colour of the banana pet, 1 to 4
-        bool operator==(const VisualState&) const = default;
+        bool operator==(const TreasureVisuals&) const = default;
     };
-    VisualState ComputeVisualState() const;
-    void ApplyVisualState(const VisualState& newState);
-    void ApplyCostume(const VisualState& newState);
+    TreasureVisuals ComputeTreasureVisuals() const;
+    void ApplyTreasureVisuals(const TreasureVisuals& newState);
+    void ApplyCostume(const TreasureVisuals& newState);
     void UpdateWings();
     void ShowPet(Pet& pet);
     void ScalePets();
-    void SetRipeness(Pet& banana, int ripeness);
-    void ShowBubble(bool isVisible);
+    void SetBananaRipeness(Pet& banana, int ripeness);
+    void ShowShieldBubble(bool isVisible);
 
     Character& fighter;
     Treasures& treasures;
     Pets& pets;
     DressedFigure& dressedFigure;
-    VisualState visualState;
+    TreasureVisuals treasureVisuals;
     std::vector<double> petsAddedAt;
-    WeakRef<RunningEffect> circle, bubble, sparkles;
+    WeakRef<RunningEffect> circle, shieldBubbleEffect, sparkleEffect;
     WeakRef<Transform> wings;
 };

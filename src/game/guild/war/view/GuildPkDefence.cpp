@@ -106,7 +106,7 @@ private:
 
     GuildPkDefenceList& list;
     Label& title;
-    std::vector<std::int32_t> savedSelection;
+    std::vector<std::int32_t> savedDefenderIds;
 };
 
 AlertGuildPkDefenceEditor::AlertGuildPkDefenceEditor(Object& object, GuildPkDefenceResponse defence)
@@ -122,7 +122,7 @@ AlertGuildPkDefenceEditor::AlertGuildPkDefenceEditor(Object& object, GuildPkDefe
     list.tableData = std::move(defence.members);
     list.padding = {ui.Dp(1), 0};
     if (list.isLeader && !defence.tomorrow.empty()) ShowTomorrowsDefenders(defence.tomorrow);
-    savedSelection = GetSelectedIds();
+    savedDefenderIds = GetSelectedIds();
 }
 
 void AlertGuildPkDefenceEditor::ShowTomorrowsDefenders(const std::vector<std::int32_t>& tomorrow) {
@@ -140,7 +140,7 @@ void AlertGuildPkDefenceEditor::Start() {
         if (list.CountSelectedDefenders() != MaxDefenceMemberCount)
             return ToastPlayer(app,
                                "要选择 " + std::to_string(MaxDefenceMemberCount) + " 名防守成员……");
-        if (GetSelectedIds() == savedSelection) return Dismiss();
+        if (GetSelectedIds() == savedDefenderIds) return Dismiss();
         app.loop.Run(*this, ConfirmDefenders());
     };
 }

@@ -29,7 +29,7 @@ GuildPkProgress::GuildPkProgress(Object& object)
         OnTap(side->icon.rect, [this, side] { ShowGuild(app, side->guild); });
 }
 
-Label& GuildPkProgress::AddName(bool isMine) {
+Label& GuildPkProgress::AddGuildName(bool isMine) {
     auto& name = GetOrAddRect(object)
                      .AddChild(isMine ? "guildNameA" : "guildNameB")
                      .Place(14.5f, 3, isMine ? 2 : width - 16.5f, 0)
@@ -43,7 +43,7 @@ GuildPkProgress::GuildSide GuildPkProgress::AddSide(bool isMine) {
                      .Place(5, 5, isMine ? 2 : width - 7, 0)
                      .Add<Image>();
     icon.cornerRadius = ui.Dp(1);
-    return {AddName(isMine), icon, AddPointsBar(isMine, true), AddPointsBar(isMine, false)};
+    return {AddGuildName(isMine), icon, AddPointsBar(isMine, true), AddPointsBar(isMine, false)};
 }
 
 // Adds the attack points or the defence points of one guild, as a number and a bar. The bars of

@@ -20,7 +20,7 @@ private:
         PointsBar attack, defense;
         std::int32_t guild = 0;
     };
-    Label& AddName(bool isMine);
+    Label& AddGuildName(bool isMine);
     GuildSide AddSide(bool isMine);
     PointsBar AddPointsBar(bool isMine, bool isAttack);
     static void Show(GuildSide& side, const WarSide& values);

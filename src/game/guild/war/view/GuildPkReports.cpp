@@ -26,17 +26,17 @@ static std::string FormatPoints(int icon, int points) {
 namespace {
 
 // A row in the list of reports: the matchup of a day, or a single attack.
-struct ReportRow {
+struct WarReportRow {
     std::optional<WarMatchup> matchup;
     GuildPkReportItem attack;
     std::int64_t time = 0;
 };
 
-class GuildPkReportRow : public TableViewCell<ReportRow> {
+class GuildPkReportRow : public TableViewCell<WarReportRow> {
 public:
     explicit GuildPkReportRow(Object& object) : TableViewCell(object) {}
 
-    void UpdateContent(const ReportRow& row) override {
+    void UpdateContent(const WarReportRow& row) override {
         if (content) content->object.Destroy();
         content = rect.AddChild("report").Place(39, GetHeight(row), 2, 0);
         const std::int64_t now = app.Get<WallClock>().Now();
@@ -54,7 +54,7 @@ public:
             ShowForfeit(frame, row.matchup->ownSide);
     }
 
-    static float GetHeight(const ReportRow& row) {
+    static float GetHeight(const WarReportRow& row) {
         return !row.matchup ? 19 : row.matchup->opponent.guildId > 0 ? 21 : 18;
     }
 
@@ -63,15 +63,15 @@ private:
     void ShowForfeit(Rect& frame, const WarSide& ownSide);
     void ShowAttack(Rect& frame, const GuildPkReportItem& attack);
     void AddFighter(Rect& frame, bool isMine, bool isAttacker, const GuildPkReportItem& attack);
-    void AddResultText(Rect& frame, float top, const std::string& text, bool isPositive,
-                       const std::string& reward = "");
+    void AddWarResultText(Rect& frame, float top, const std::string& text, bool isPositive,
+                          const std::string& reward = "");
 
     const UiKit& ui = app.Get<UiKit>();
     WeakRef<Rect> content{};
 };
 
-void GuildPkReportRow::AddResultText(Rect& frame, float top, const std::string& text,
-                                     bool isPositive, const std::string& reward) {
+void GuildPkReportRow::AddWarResultText(Rect& frame, float top, const std::string& text,
+                                        bool isPositive, const std::string& reward) {
     frame.AddChild("line").Place(35, 0.12f, 2, top).Add<Image>("", UiKit::gray);
     frame.AddChild("resultText")
         .Place(reward.empty() ? 35 : 25, 3, 2, top + 0.9f)
@@ -88,13 +88,13 @@ void GuildPkReportRow::ShowMatchup(Rect& frame, const WarMatchup& matchup) {
         FormatPoints(19, matchup.ownSide.scoreDelta, matchup.result == GuildSeasonResult::LOSE);
     switch (matchup.result) {
         case GuildSeasonResult::NONE:
-            return AddResultText(frame, 11.2f, "公会战进行中", true);
+            return AddWarResultText(frame, 11.2f, "公会战进行中", true);
         case GuildSeasonResult::WIN:
-            return AddResultText(frame, 11.2f, "你的公会获得了胜利", true, points);
+            return AddWarResultText(frame, 11.2f, "你的公会获得了胜利", true, points);
         case GuildSeasonResult::LOSE:
-            return AddResultText(frame, 11.2f, "你的公会被打败了", false, points);
+            return AddWarResultText(frame, 11.2f, "你的公会被打败了", false, points);
         case GuildSeasonResult::DRAW:
-            return AddResultText(frame, 11.2f, "你的公会与对方战成了平局", true, points);
+            return AddWarResultText(frame, 11.2f, "你的公会与对方战成了平局", true, points);
     }
 }
 
@@ -105,8 +105,8 @@ void GuildPkReportRow::ShowForfeit(Rect& frame, const WarSide& ownSide) {
     auto& name = frame.AddChild("pkNoOpponentGuildName").Place(28, 3, 8.5f, 2.6f).Add<Label>();
     name.style = ui.Font(15, UiKit::title, Align::Left, true);
     ShowPlayerName(name, ownSide.name);
-    AddResultText(frame, 8.2f, "成员不足，本轮自动弃权", false,
-                  FormatPoints(19, ownSide.scoreDelta, true));
+    AddWarResultText(frame, 8.2f, "成员不足，本轮自动弃权", false,
+                     FormatPoints(19, ownSide.scoreDelta, true));
 }
 
 void GuildPkReportRow::AddFighter(Rect& frame, bool isMine, bool isAttacker,
@@ -142,17 +142,17 @@ void GuildPkReportRow::ShowAttack(Rect& frame, const GuildPkReportItem& attack) 
     const std::string& ownFighter = isOwnAttack ? attacker : defender;
     const std::string& otherFighter = isOwnAttack ? defender : attacker;
     const bool hasWon = attack.isSuccess == isOwnAttack;
-    AddResultText(
+    AddWarResultText(
         frame, 8.8f,
         hasWon ? ownFighter + "打败了" + otherFighter : ownFighter + "被" + otherFighter + "打败了",
         hasWon);
 }
 
-class GuildPkReportList : public TableView<ReportRow> {
+class GuildPkReportList : public TableView<WarReportRow> {
 public:
     explicit GuildPkReportList(Object& object);
     void Start() override;
-    void AddReport(const GuildPkReport& report);
+    void AddWarReport(const GuildPkReport& report);
 
 private:
     Cell& MakeCell(Object& object) override { return object.Add<GuildPkReportRow>(); }
@@ -176,7 +176,7 @@ void GuildPkReportList::Start() {
     pager.Restart();
 }
 
-void GuildPkReportList::AddReport(const GuildPkReport& report) {
+void GuildPkReportList::AddWarReport(const GuildPkReport& report) {
     const std::int32_t myGuildId = app.Get<GuildWarService>().MyGuildId();
     if (report.daily)
         tableData.push_back({GetWarMatchup(*report.daily, myGuildId), {}, report.daily->time});
@@ -191,7 +191,7 @@ Task<Pager::PageResult> GuildPkReportList::LoadPage(int page) {
     if (!report)
         co_return report.message == "NoValidLog" ? Pager::PageResult::Last
                                                  : Pager::PageResult::Failed;
-    AddReport(report.data);
+    AddWarReport(report.data);
     UpdateContents();
     co_return page + 1 >= GuildPkReportGetRequest::maxOffset ? Pager::PageResult::Last
                                                              : Pager::PageResult::More;
@@ -202,7 +202,7 @@ public:
     AlertGuildPkReport(Object& object, const GuildPkReport& latestReport)
         : Dialog(object),
           list(holder.AddChild("reportsListView").Place(43, 68, 0, 0).Add<GuildPkReportList>()) {
-        list.AddReport(latestReport);
+        list.AddWarReport(latestReport);
     }
 
     void Start() override {

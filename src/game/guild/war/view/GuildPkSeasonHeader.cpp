@@ -15,7 +15,7 @@
 #include "game/ui/view/OneClick.h"
 #include "game/ui/view/RunInScene.h"
 
-static void ShowRewards(App& app) {
+static void ShowWarRewards(App& app) {
     const std::string text =
         "每日奖励\n"
         "完成所有进攻，所有成员获得 50 公会奖励\n"
@@ -33,7 +33,7 @@ static void ShowRewards(App& app) {
 
 // Opens the editor for the treasures of the player's boss in the guild war. If that boss does not
 // have a complete set yet, the editor starts with the treasures for ranked duels.
-static Task<> ChooseTreasures(App& app) {
+static Task<> ChooseWarTreasures(App& app) {
     const auto saved =
         co_await WithLoadingOverlay(app, app.Get<Api>().Call<GetGuildWarTreasureRequest>());
     if (!saved) co_return ToastPlayer(app, noNetworkText);
@@ -49,7 +49,7 @@ static Task<> ChooseTreasures(App& app) {
 static void ShowPreparationMenu(App& app) {
     Open<ActionSheet>(app, "ActionSheet").actions = {
         {"首领装备", [&app] { ChooseLoadout(app, ItemSchemeType::GuildWar); }},
-        {"首领强化", [&app] { RunInScene(app, ChooseTreasures(app)); }}};
+        {"首领强化", [&app] { RunInScene(app, ChooseWarTreasures(app)); }}};
 }
 
 float GuildPkSeasonHeader::GetHeight(GuildPkState state) { return HasOpponent(state) ? 29.5f : 17; }
@@ -67,7 +67,7 @@ GuildPkSeasonHeader::GuildPkSeasonHeader(Object& object) : Component(object) {
             .Show(war.GetTodaysMatchup());
         OneClickRx(progress, [this] { ShowReport(app); });
     }
-    AddSeasonButton(rect, 0, "pkReward", "奖励", [&app = app] { ShowRewards(app); });
+    AddSeasonButton(rect, 0, "pkReward", "奖励", [&app = app] { ShowWarRewards(app); });
     AddSeasonButton(rect, 1, "pkDefence", "防守", [&app = app] { ShowGuildWarDefence(app); });
     AddSeasonButton(rect, 2, "pkPrepare", "备战", [&app = app] { ShowPreparationMenu(app); });
     AddSeasonButton(rect, 3, "pkReport", "战报", [&app = app] { ShowReport(app); });

@@ -17,7 +17,7 @@
 #include "game/ui/view/RunInScene.h"
 #include "game/ui/view/Screen.h"
 
-static void ShowRules(App& app) {
+static void ShowWarRules(App& app) {
     const std::string points = AttributeIcon(19), attack = AttributeIcon(35),
                       defence = AttributeIcon(36);
     auto& alert =
@@ -92,20 +92,22 @@ public:
     void Update() override;
 
 private:
-    bool IsNight() const;
+    bool IsNightNow() const;
     bool IsResultPending() const;
     Task<> Reload();
-    void ShowSeason();
+    void ShowWarSeason();
     void ShowAttackButton();
-    void ConfirmAttack();
+    void ConfirmWarAttack();
 
     GuildWarService& war;
-    bool wasNight;                   // whether it was night at the last check
+    bool wasNightAtLastCheck;        // whether it was night at the last check
     std::string shownSeasonContent;  // text and data on the screen, to detect changes
 };
 
 GuildPkSeasonScreen::GuildPkSeasonScreen(Object& object)
-    : Screen(object), war(app.Get<GuildWarService>()), wasNight(IsNight() && !IsResultPending()) {
+    : Screen(object),
+      war(app.Get<GuildWarService>()),
+      wasNightAtLastCheck(IsNightNow() && !IsResultPending()) {
     titleType = TitleType::BUTTON;
     showMore = true;
     moreContent = "info56";
@@ -113,10 +115,10 @@ GuildPkSeasonScreen::GuildPkSeasonScreen(Object& object)
 
 void GuildPkSeasonScreen::Start() {
     Screen::Start();
-    onMore.Listen(*this, [this] { ShowRules(app); });
-    onButton.Listen(*this, [this] { ConfirmAttack(); });
-    ShowSeason();
-    war.seasonUpdated.Listen(*this, [this] { ShowSeason(); });
+    onMore.Listen(*this, [this] { ShowWarRules(app); });
+    onButton.Listen(*this, [this] { ConfirmWarAttack(); });
+    ShowWarSeason();
+    war.seasonUpdated.Listen(*this, [this] { ShowWarSeason(); });
     auto& account = app.Get<Data>().account;
     account.Watch(*this, &StructMe::timestamp, [this, day = account.Get().timestamp](auto now) {
         if (now != day) app.loop.Run(*this, Reload());
@@ -126,20 +128,22 @@ void GuildPkSeasonScreen::Start() {
 
 // Returns whether the guild war pauses for the night. Subtracts three seconds, because the game
 // server's clock may be slightly behind this phone's.
-bool GuildPkSeasonScreen::IsNight() const { return IsNightlyPause(app.Get<WallClock>().Now() - 3); }
+bool GuildPkSeasonScreen::IsNightNow() const {
+    return IsNightlyPause(app.Get<WallClock>().Now() - 3);
+}
 
 // Returns whether the screen still waits for the result of the day. It arrives after midnight, once
 // the last attack of that day is over.
 bool GuildPkSeasonScreen::IsResultPending() const {
-    return IsNight() && HasOpponent(war.GetMyGuildSeasonState()) &&
+    return IsNightNow() && HasOpponent(war.GetMyGuildSeasonState()) &&
            war.GetTodaysMatchup().result == GuildSeasonResult::NONE;
 }
 
 // Loads the day's result when its war ends at midnight. The next war starts with the new game day.
 void GuildPkSeasonScreen::Update() {
-    if (!app.loop.clock.IsFirstFrameOfSecond() || wasNight == IsNight()) return;
-    wasNight = !wasNight;
-    if (wasNight) app.loop.Run(*this, Reload());
+    if (!app.loop.clock.IsFirstFrameOfSecond() || wasNightAtLastCheck == IsNightNow()) return;
+    wasNightAtLastCheck = !wasNightAtLastCheck;
+    if (wasNightAtLastCheck) app.loop.Run(*this, Reload());
 }
 
 Task<> GuildPkSeasonScreen::Reload() {
@@ -157,7 +161,7 @@ Task<> GuildPkSeasonScreen::Reload() {
 }
 
 // Rebuilds the screen only if something has changed, because the player may have scrolled down.
-void GuildPkSeasonScreen::ShowSeason() {
+void GuildPkSeasonScreen::ShowWarSeason() {
     std::string newContent =
         FormatSeason(war.season, app.Get<WallClock>().Now()) + records::ToJson(war.season);
     if (newContent == shownSeasonContent) return;
@@ -189,7 +193,7 @@ void GuildPkSeasonScreen::ShowAttackButton() {
     SetFightButton(navigationBar, text, canTap);
 }
 
-void GuildPkSeasonScreen::ConfirmAttack() {
+void GuildPkSeasonScreen::ConfirmWarAttack() {
     const GuildPkState state = war.GetMyGuildSeasonState();
     if (state != GuildPkState::Normal && state != GuildPkState::NoOpponent) return;
     if (!CheckCanAttack(app)) return;

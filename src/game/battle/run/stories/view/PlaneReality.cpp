@@ -104,7 +104,7 @@ void PlaneReality::MovePods(float playerX) {
 void PlaneReality::ShowNightmare() {
     app.Get<Audio>().PlayShort("dark8", AssetGroups::UIType::BATTLE);
     // One of the sleeping people has a nightmare and glows red three times.
-    app.loop.Tween(*this, 6, [pod = pods[0]](double progress) {
+    app.loop.StartTween(*this, 6, [pod = pods[0]](double progress) {
         const double strength = std::pow(std::sin(progress * 3 * std::numbers::pi), 2);
         pod->flashColour = glm::vec4(1, 0.16f, 0.1f, 0.6f * float(strength));
     });

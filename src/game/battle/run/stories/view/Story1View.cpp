@@ -37,11 +37,12 @@ Story1View::Story1View(Object& object, Story1& story, DialogueDriver& dialogue)
 
 void Story1View::Start() {
     dialogue.willSearchNPC = false;
-    dialogue.commandReceived.Listen(*this, [this](const auto& words) { RunCommand(words); });
+    dialogue.dialogueCommandReceived.Listen(
+        *this, [this](const auto& words) { RunDialogueCommand(words); });
     const auto clearFirstDream = [&firstDream = app.Get<GPlayerPrefs>().firstDreamStartCount] {
         firstDream.Set(0);
     };
-    app.Get<BattleNetClient>().battleLeft.Listen(*this, clearFirstDream);
+    app.Get<BattleNetClient>().battleExited.Listen(*this, clearFirstDream);
     app.Get<RunEnding>().resultShown.Listen(*this, [this, clearFirstDream] {
         if (app.Get<RunEnding>().GetOutcome() == RunOutcome::Won) clearFirstDream();
     });
@@ -49,7 +50,8 @@ void Story1View::Start() {
     app.loop.Run(*this, [](Story1View& view) -> Task<> {
         co_await Until(view.app.loop, [&view] { return view.FindPlayerModel(); });
         view.ListenForFirstEvents();
-        view.story.act.Watch(view, [&view](Story1::Act act) { view.ShowStoryAct(act); });
+        view.story.storyAct.Watch(view,
+                                  [&view](Story1::Act storyAct) { view.ShowStoryAct(storyAct); });
     }(*this));
 }
 
@@ -66,7 +68,7 @@ static void SetAnimatorParameter(Object* target, std::string_view parameter, flo
         animator->Set(parameter, value);
 }
 
-void Story1View::PlayPose(int pose) {
+void Story1View::PlayPlayerPose(int pose) {
     SetAnimatorParameter(&fighters.Me()->object, "story", float(pose));
 }
 
@@ -79,9 +81,9 @@ void Story1View::ShowJoystick(bool isShown) {
                         [&stick](float now) { stick.alpha = now; });
 }
 
-void Story1View::ShowStoryAct(Story1::Act act) {
+void Story1View::ShowStoryAct(Story1::Act storyAct) {
     ShowJoystick(!story.IsControlLocked());
-    switch (act) {
+    switch (storyAct) {
         case None:
         case GiantGrabsPlayer:
         case PlayerMeetsWarder:
@@ -92,14 +94,14 @@ void Story1View::ShowStoryAct(Story1::Act act) {
             if (planeReality) planeReality->ShowNightmare();
             return;
         case PlayerStandsUp:
-            return PlayPose(2);
+            return PlayPlayerPose(2);
         case PlayerSleepwalks:
             return text.Show(StoryText::ChooseForPlatform("按住下方圆圈移动", "按住 A S D W 移动"));
         case PlayerLooksUp:
             return ShowGiant();
         case ScreenTurnsBlack:
             return screen.Show(2);
-        case ShowsProbability:
+        case ScreenShowsProbability:
             GetOrAddRect(object).AddChild("Probability").Add<Probability>();
             return;
         case PlayerArrives:
@@ -107,7 +109,7 @@ void Story1View::ShowStoryAct(Story1::Act act) {
             camera.SetOffset();
             return screen.Hide(1);
         case PlayerGetsUp:
-            return PlayPose(4);
+            return PlayPlayerPose(4);
         case PlayerWalksToDoor:
             return text.Show(StoryText::ChooseForPlatform("按住下方圆圈移动\n穿过传送门",
                                                           "按住 A S D W 移动\n穿过传送门"));
@@ -174,7 +176,7 @@ void Story1View::ShowSleepingPlayer() {
         dressedFigure.weapons.weaponBackLeft->SetActive(false);
     dressedFigure.Dress(nightgown, &me.userData->avatar);
     me.transform.SetYaw(180);
-    PlayPose(1);
+    PlayPlayerPose(1);
 }
 
 void Story1View::ShowGiant() {
@@ -190,7 +192,7 @@ void Story1View::ShowGiant() {
         }
         if (event.handler == "RedEye") PlayEffect(figure.GetBoneSocket("head"), "RedEye", {});
         if (event.handler == "Grip") {
-            giantHand = figure.GetBoneSocket("hand");
+            grabbingGiantHand = figure.GetBoneSocket("hand");
             fighters.Me()->anim.Speed(0);
         }
     });
@@ -202,27 +204,27 @@ void Story1View::LateUpdate() {
     const Player* me = fighters.Me();
     ModelRenderer* figure = FindPlayerModel();
     if (!me || !figure) return;
-    if (giantHand)
+    if (grabbingGiantHand)
         figure->offset =
-            giantHand->Find<Transform>()->WorldPosition() - me->transform.WorldPosition();
+            grabbingGiantHand->Find<Transform>()->WorldPosition() - me->transform.WorldPosition();
     if (planeReality && !isCameraFar && me->transform.WorldPosition().x > 6) {
         isCameraFar = true;
         camera.SetOffsetAnimated(50, 1.5);
         text.Hide();
     }
-    if (story.act.Get() == PlayerReturnsHome && app.loop.clock.IsEveryFifthFrame())
+    if (story.storyAct.Get() == PlayerReturnsHome && app.loop.clock.IsEveryFifthFrame())
         UpdateCameraTilt();
 }
 
 void Story1View::PrepareArrivedPlayer() {
     Player& me = *fighters.Me();
-    giantHand = {};
+    grabbingGiantHand = {};
     FindPlayerModel()->offset = glm::vec3(0);
-    ChangeStyle(me, StyleType::PATIENT);
+    ChangeCostume(me, StyleType::PATIENT);
     me.anim.Speed(1);
     me.transform.SetYaw(180);
     app.Get<FighterLabels>().rect.SetVisible(true);
-    PlayPose(3);
+    PlayPlayerPose(3);
 }
 
 // --- the star and the cat
@@ -243,7 +245,7 @@ void Story1View::ShowStarFound() {
     };
 }
 
-void Story1View::RunCommand(const std::vector<std::string>& words) {
+void Story1View::RunDialogueCommand(const std::vector<std::string>& words) {
     if (words[1] == "ReviveCat") ReviveCat();
     if (words[1] == "CatMove") app.loop.Run(*fighters.level, MoveCat());
     if (words[1] == "ShowText" && !std::exchange(hasShowText, true))
@@ -294,17 +296,17 @@ void Story1View::UpdateCameraTilt() {
 
 void Story1View::TiltCamera(bool isDown) {
     isCameraTilted = isDown;
-    app.loop.Stop(tiltTween);
-    app.loop.Stop(heightTween);
+    app.loop.Stop(cameraTiltTween);
+    app.loop.Stop(cameraHeightTween);
     glm::vec3& cameraRotation = app.Get<Stage>().camera.rotation;
     const double seconds = isDown ? 2.5 : 1.5;
-    tiltTween = AnimateValue<float>(
+    cameraTiltTween = AnimateValue<float>(
         app.loop, camera, cameraRotation.x, isDown ? 25 : 45, seconds,
         [&cameraRotation](float pitch) {
             cameraRotation = {pitch, 0, 0};
         },
         {}, EaseInOut);
-    heightTween = camera.SetOffsetAnimatedY(isDown ? 30 : 60, seconds);
+    cameraHeightTween = camera.SetOffsetAnimatedY(isDown ? 30 : 60, seconds);
     if (!isDown) text.Hide();
 }
 

@@ -21,15 +21,15 @@ public:
     void LateUpdate() override;
 
 private:
-    void ShowStoryAct(Story1::Act act);
+    void ShowStoryAct(Story1::Act storyAct);
     void ShowJoystick(bool isShown);
-    void RunCommand(const std::vector<std::string>& words);
+    void RunDialogueCommand(const std::vector<std::string>& words);
 
     void ShowSleepingPlayer();
     void ShowCat();
     void PlayAttackOnCat(Character& warder);
     void PrepareArrivedPlayer();
-    void PlayPose(int pose);  // plays a pose of the player's character
+    void PlayPlayerPose(int pose);  // plays a pose of the player's character
     void ShowGiant();
     void ShowStar();
     void ShowStarFound();
@@ -51,7 +51,7 @@ private:
     StoryText& text;
     StoryScreen& screen;
     WeakRef<PlaneReality> planeReality;
-    WeakRef<Object> giantHand;  // the giant's hand, while it holds the player
+    WeakRef<Object> grabbingGiantHand;  // the giant's hand, while it holds the player
     bool isCameraFar = false, isCameraTilted = false, hasHitEnemy = false, hasShowText = false;
-    Loop::TweenId tiltTween = 0, heightTween = 0;
+    Loop::TweenId cameraTiltTween = 0, cameraHeightTween = 0;
 };
