@@ -15,7 +15,6 @@ std::span<const ConsoleCommand> GetBattleCommands();
 // Commands with the names that designers and testers use, such as DieEnemy and AddCoinP1.
 std::span<const ConsoleCommand> GetDeveloperCommands();
 
-// Further commands that a client provides, for features that need a screen.
-struct ClientCommands {
+struct ClientCommands {  // console commands that only clients provide, as they need a screen
     std::vector<std::span<const ConsoleCommand>> commandLists;
 };

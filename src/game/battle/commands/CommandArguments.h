@@ -12,8 +12,8 @@ class BattleScene;
 // A fighter as commands name it: p1, p2, or e1, e2, ... in the order in which the enemies of the
 // room appeared.
 struct FighterName {
-    std::string text;
-    NetId id = 0;
+    std::string text;  // such as "p1" or "e2"
+    NetId id = 0;      // network id of this fighter
 };
 
 // Reads the arguments of a command and finds the peers and fighters that they name. All functions
@@ -51,7 +51,7 @@ public:
 
 private:
     FighterName FindFighter(const std::string& text) const;
-    std::deque<std::string> arguments;
+    std::deque<std::string> arguments;  // those that have not been read yet
 };
 
 Character& GetFighterOnPeer(const App& peer, const FighterName& fighterName);

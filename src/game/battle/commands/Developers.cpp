@@ -41,14 +41,14 @@ static std::string FormatAttributeTable(const char* title, const Character& figh
     return sheet;
 }
 
-static CommandResult GetAttributeEnemy(CommandArguments& arguments) {
+static CommandResult GetAttributeEnemy(CommandArguments& arguments) {  // prints its attributes
     arguments.ExpectNoMoreArguments();
     const auto& enemies = arguments.GetAnyPeer().Get<Fighters>().listEnemy;
     if (enemies.empty() || !enemies.front()) return {};
     return {FormatAttributeTable("Enemy", *enemies.front()), {}};
 }
 
-static CommandResult GetAttributePlayer(CommandArguments& arguments) {
+static CommandResult GetAttributePlayer(CommandArguments& arguments) {  // prints their attributes
     arguments.ExpectNoMoreArguments();
     std::string attributeText;
     if (const Player* player = FindPlayer(arguments, &Fighters::P1))
@@ -70,7 +70,8 @@ static CommandResult AddCoinP2(CommandArguments& arguments) {
     return {"P2 已添加金币", {}};
 }
 
-static CommandResult TreasureList(CommandArguments& arguments, const char* title,
+static CommandResult TreasureList(CommandArguments& arguments,
+                                  const char* title,  // prints the list
                                   const Player* player) {
     arguments.ExpectNoMoreArguments();
     if (!player) return {};
@@ -81,24 +82,24 @@ static CommandResult TreasureList(CommandArguments& arguments, const char* title
     return {list, {}};
 }
 
-static CommandResult TreasureListP1(CommandArguments& arguments) {
+static CommandResult TreasureListP1(CommandArguments& arguments) {  // prints player 1's treasures
     return TreasureList(arguments, "P1 遗物列表：", FindPlayer(arguments, &Fighters::P1));
 }
 
-static CommandResult TreasureListP2(CommandArguments& arguments) {
+static CommandResult TreasureListP2(CommandArguments& arguments) {  // prints player 2's treasures
     return TreasureList(arguments, "P2 遗物列表：", FindPlayer(arguments, &Fighters::P2));
 }
 
 static constexpr std::int32_t deadlyDamage = 10000;
 
-static CommandResult DiePlayer(CommandArguments& arguments) {
+static CommandResult DiePlayer(CommandArguments& arguments) {  // kills player 1
     arguments.ExpectNoMoreArguments();
     if (Player* player = arguments.GetServer().Get<Fighters>().P1)
         player->TakeDamage(deadlyDamage, player->net.Id());
     return {};
 }
 
-static CommandResult DieEnemy(CommandArguments& arguments) {
+static CommandResult DieEnemy(CommandArguments& arguments) {  // kills all enemies
     arguments.ExpectNoMoreArguments();
     const Fighters& fighters = arguments.GetServer().Get<Fighters>();
     const Player* killer = fighters.Me() ? fighters.Me() : fighters.P1;
@@ -109,7 +110,7 @@ static CommandResult DieEnemy(CommandArguments& arguments) {
     return {};
 }
 
-static CommandResult HurtPlayerLocal(CommandArguments& arguments) {
+static CommandResult HurtPlayerLocal(CommandArguments& arguments) {  // hurts player 1
     arguments.ExpectNoMoreArguments();
     Player* player = arguments.GetServer().Get<Fighters>().P1;
     if (!player) return {};
@@ -123,7 +124,7 @@ static CommandResult AddTreasure(CommandArguments& arguments) {
     return ExecuteCommand(arguments.peers, "treasure " + arguments.ReadRemainingText());
 }
 
-static CommandResult AddSpeed(CommandArguments& arguments) {
+static CommandResult AddSpeed(CommandArguments& arguments) {  // makes a player walk faster
     const FighterName playerName = arguments.ReadPlayerName();
     arguments.ExpectNoMoreArguments();
     Bonuses& bonuses = arguments.GetServerFighter(playerName).bonuses;

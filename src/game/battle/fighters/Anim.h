@@ -17,16 +17,15 @@ public:
 
     void Walk(bool isWalking) { Set("isWalking", isWalking); }
     bool IsWalking() const { return Get("isWalking") != 0; }
-    // Sets the playback speed of the walking animation.
     void SpeedMultiplier(float factor) { Set("multiSpeed", factor); }
-    float SpeedMultiplier() const { return Get("multiSpeed"); }
-    void Speed(float speed);  // playback speed of all animations; 0 pauses them
-    void Hurt();
-    void Interrupt() { Set("interrupt", 1); }
-    void Death(bool isDead);
-    void Mount(int type) { Set("mount", static_cast<float>(type)); }
-    // True while the clip of an interrupted attack fades out: events of that clip must be ignored.
-    bool IsInterruptedTransition() const;
+    float SpeedMultiplier() const { return Get("multiSpeed"); }  // speed of the walking animation
+    void Speed(float speed);                   // playback speed of all animations; 0 pauses them
+    void Hurt();                               // plays the reaction to a hit
+    void Interrupt() { Set("interrupt", 1); }  // ends the current attack animation
+    void Death(bool isDead);                   // starts or ends the death animation of an enemy
+    void Mount(int type) { Set("mount", static_cast<float>(type)); }  // selects riding animations
+    // Events of the clip that fades out must be ignored.
+    bool IsInterruptedTransition() const;  // whether an interrupted attack is fading out
 
     // For players and the player boss, which attacks like a player:
     void Attack(bool isAttacking);  // each call with true restarts the clip
@@ -37,22 +36,21 @@ public:
     // Emitted after the attacks; views then show the weapons on the back again.
     Event<> weaponSheathed;
     void AttackWeaponType(WeaponType type) { Set("weaponType", static_cast<float>(type)); }
-    void AttackSpeed(float factor) { Set("speedAttack", factor); }
-    // `style`: treasure id of a costume; some costumes have their own way of walking.
-    void Shape(int style);
-    void PlayType(int emote) { Set("playType", static_cast<float>(emote)); }
+    void AttackSpeed(float factor) { Set("speedAttack", factor); }  // speed of attack animations
+    void Shape(int style);  // selects the walk of a costume; `style` is its treasure id
+    void PlayType(int emote) { Set("playType", static_cast<float>(emote)); }  // for Play()
     void Play(bool isPlaying);  // each call with true restarts the emote
     // For story chapters in which a player wakes up in bed:
     void Sleep(bool isSleeping) { Set("sleeping", isSleeping); }
     void GetUp(bool isGettingUp) { Set("gettingup", isGettingUp); }
 
-    // For enemies: wind-up and strike of a skill such as "Dash", and their durations in seconds.
-    void AttackEnemyPre(std::string_view skill, int indexAnim, bool isOn);
-    void AttackEnemyIng(std::string_view skill, int indexAnim, bool isOn);
+    // For enemies; `skill` is a name such as "Dash".
+    void AttackEnemyPre(std::string_view skill, int indexAnim, bool isOn);  // wind-up of a skill
+    void AttackEnemyIng(std::string_view skill, int indexAnim, bool isOn);  // strike of a skill
     // True during the wind-up and the strike of any skill.
     void SetAttacking(bool isOn) { Set("attacking", isOn); }
-    void AttackEnemyPreMultiplier(float preAttackTime);
-    void AttackEnemyIngMultiplier(float attackTime);
+    void AttackEnemyPreMultiplier(float preAttackTime);  // seconds that the wind-up takes
+    void AttackEnemyIngMultiplier(float attackTime);     // seconds that the strike takes
 
 private:
     void Set(std::string_view parameter, float value);

@@ -23,8 +23,8 @@ public:
     void AttackClient(NetId target);  // starts an attack unless one is still running
     // On the server: checks a reported hit by a melee weapon.
     bool IsPlausibleHit(const HitInfo& hit);
-    // On the server: returns whether the current attack may shoot this projectile, and counts it.
-    bool TryConsumeProjectile(ProjectileId id);
+    // On the server: also counts the projectile.
+    bool TryConsumeProjectile(ProjectileId id);  // whether the current attack may shoot it
 
 private:
     AttackType RollAttackType(int roll, float chance, const AttackContext& context) const;
@@ -32,12 +32,12 @@ private:
     void HandleAttack(NetId target, AttackType type, bool isNewRoll);
     void RollCriticalHit();
     void ShowAttack(NetId target, AttackType type);
-    void FinalAttack(NetId target, AttackType type);
+    void FinalAttack(NetId target, AttackType type);  // starts the attack on this peer
     void UpdateCriticalChance();
 
     void OnClipEvent(const ClipEvent& event);
-    void Damage(AttackType type);
-    void Shoot();
+    void Damage(AttackType type);  // hits all enemies in reach of the melee weapon
+    void Shoot();                  // shoots from the staff, or throws in a snowball fight
     ProjectileId GetProjectileId(AttackType type) const;
     bool PassesAttackRateLimit();
 

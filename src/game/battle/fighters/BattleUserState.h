@@ -9,7 +9,7 @@
 struct BattleUserState {
     TransformNetworkData transformState;
     HPNetworkData hpState;
-    MPNetworkData mpState;
+    MPNetworkData mpState;  // rage points
     Bonuses::BonusMap bonuses;
     Buffs::SavedBuffState buffs;
     TreasureState treasures;

@@ -23,7 +23,7 @@ public:
     // rot depends on the caster's suit. Nothing is added after the fight.
     void Add(BuffNameType id, std::int32_t count, Character& caster);
     void Remove(BuffNameType id);
-    void Clear();
+    void Clear();  // removes all buffs
 
     // Saved when a player leaves and restored when they rejoin.
     struct SavedBuffState {
@@ -35,10 +35,9 @@ public:
     }
     void Restore(SavedBuffState saved);
 
-    Event<> changed;  // emitted on the server and on clients
-    // Informs clients that the fighter resisted petrification by this enemy. Sent at most once
-    // after each petrification.
-    ClientRpc<NetId> StoneImmuneClientRpc{*this};
+    Event<> changed;  // the list of buffs has changed; emitted on the server and on clients
+    // Sent at most once after each petrification.
+    ClientRpc<NetId> StoneImmuneClientRpc{*this};  // the fighter resisted petrification by an enemy
 
 private:
     bool IsFighting() const;

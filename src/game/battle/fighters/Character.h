@@ -47,10 +47,9 @@ public:
     // hit at once and reports it to the server; other clients do nothing. A dedicated server notes
     // that it expects the report. `areas`: the defender must be in all of these areas; if empty,
     // the hit does not depend on the position.
-    void ClientDamage(Character& defender, AttackType type,
+    void ClientDamage(Character& defender, AttackType type,  // applies a hit that a client sees
                       const std::vector<PlacedHitArea>& areas = {});
-    // Applies a hit that the server decides alone, without a client's report.
-    void ServerDamage(Character& defender, AttackType type);
+    void ServerDamage(Character& defender, AttackType type);  // a hit that needs no client's report
     // Applies a hit by something that is simulated on all peers, such as a pet. Call this on each
     // peer; the damage is applied only once.
     void DealSummonDamage(Character& defender, AttackType type,
@@ -127,13 +126,13 @@ private:
 
     ClientRpc<DamageNetworkData> ClientDamageClientRpc{*this, &Character::ShowHit};
 
-    void RefreshAttribute();
-    void ApplyAttribute();
+    void RefreshAttribute();  // on the server: recalculates the attributes with all bonuses
+    void ApplyAttribute();    // applies changed attributes to movement and animation
     void ApplyDeathState(bool isDead);
     void UpdateAnimSpeed();
     void UpdateYaw();
 
-    unsigned controlLockReasonBits = 0, freezeReasonBits = 0;  // one bit for each ControlLock
+    unsigned controlLockReasonBits = 0, freezeReasonBits = 0;  // one bit for each reason
     bool wantsToWalk = false;
     double lastMovedAt = 0;  // on a client: when it last received a new position
     float targetYaw = 0;

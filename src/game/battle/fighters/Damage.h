@@ -17,9 +17,7 @@ bool CanHitDefender(const HitInfo& hit);
 // Returns for how many seconds a melee attack pauses after it has hit.
 double GetHitPause(AttackType type);
 
-// Returns the damage to the defender, at least 1.
-std::int32_t CalDamageNumber(const HitInfo& hit);
+std::int32_t CalDamageNumber(const HitInfo& hit);  // returns the damage to the defender, at least 1
 
-// Shows the effects of a hit besides damage: the defender is pushed back, and the attacker's
-// animation pauses for a moment. Called once per hit on each peer.
-void OnHitReaction(const HitInfo& hit);
+// Called once per hit on each peer.
+void OnHitReaction(const HitInfo& hit);  // pushes the defender back and pauses the attacker briefly

@@ -21,16 +21,15 @@ public:
     Emote(Object& object, Player& player);
     void Update() override;
 
-    // Starts a gesture on the player's own client and shows it to others. Returns false if the
-    // player cannot make one now. For toys, it only checks this.
-    bool CheckClient(EmoteType gesture);
+    // Called on the player's own client. For toys, it only checks whether a gesture is possible.
+    bool CheckClient(EmoteType gesture);  // starts a gesture; returns false if it is impossible now
 
     // Only for clients:
-    void PlayClient(EmoteType newType, ToyType toy = ToyType::NONE);
-    void StopClient();
+    void PlayClient(EmoteType newType, ToyType toy = ToyType::NONE);  // starts a gesture
+    void StopClient();                                                // ends the current gesture
     void CancelAsEasyCancel();  // ends the gesture unless the player still cannot move
 
-    Property<EmoteType> type{EmoteType::NONE};
+    Property<EmoteType> type{EmoteType::NONE};  // the current gesture
 
 private:
     bool CanMakeGestures() const;

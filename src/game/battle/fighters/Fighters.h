@@ -20,15 +20,14 @@ public:
     explicit Fighters(Object& object);
 
     BattleData& data;
-    NetRandom netRandom;
-    const Role role;  // role of this peer; does not change during a battle
+    NetRandom netRandom;  // random numbers that are the same on all peers
+    const Role role;      // role of this peer; does not change during a battle
 
-    // Players are added when they spawn. `Me` is the player of this client; null on a dedicated
-    // server and while the connection is lost.
+    // Players are added when they spawn.
     void AddPlayer(Player& player);
     void RemovePlayer(Player& player);
-    Player* Me() const;
-    Player* Friend() const;
+    Player* Me() const;  // this client's player; null on a dedicated server and while disconnected
+    Player* Friend() const;  // the other player of the battle
     // Returns the players whose hits this peer checks: a client its own player, a dedicated server
     // all players.
     std::vector<Player*> GetPlayersToHitTest() const;
@@ -40,8 +39,7 @@ public:
     std::vector<WeakRef<Character>> listEnemy;
     bool HasLiveEnemy() const;  // also true while `isEnemyAboutToSpawn` is set
 
-    // The current room. On a client whose players are still leaving a room, this is the old one.
-    WeakRef<Level> level;
+    WeakRef<Level> level;        // the current room; the old one while players are leaving it
     int builtPassIndex = 0;      // index of this room in the run
     Event<> passBuilt;           // the next room has been built
     bool readyToBattle = false;  // whether the room has started and fighters can act

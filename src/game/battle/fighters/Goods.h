@@ -8,9 +8,8 @@ class Player;
 struct GoodsState {
     std::int32_t pass = -1;          // index of the room in the run
     std::vector<std::int32_t> left;  // ids of the treasures that the player has not taken yet
-    // Whether the player has received the gift of the first, second and third NPC of a room. Each
-    // gift can be received once in a battle.
-    std::vector<std::uint8_t> gifts = {0, 0, 0};
+    // Each gift can be received once in a battle.
+    std::vector<std::uint8_t> gifts = {0, 0, 0};  // 1 if NPC 1, 2 or 3 has given its gift
     RECORD(GoodsState, pass, left, gifts)
 };
 
@@ -19,7 +18,7 @@ struct GoodsState {
 // request it sends what is left, whether or not it has granted the request.
 class Goods final : public NetComponent {
 public:
-    Goods(Object& object, Player& player);
+    Goods(Object& object, Player& player);  // treasures from merchants, chests and NPCs
     void OnSpawn() override;
 
     std::vector<std::int32_t> GetOfferedTreasures() const;  // ids; empty while a request is pending

@@ -8,8 +8,7 @@
 
 class SeededRandom;
 
-// The special throws that a red envelope can contain.
-ENUM(HongbaoType, NONE, CAT, RPG, FIREWORK, SNOWBALLBIG)
+ENUM(HongbaoType, NONE, CAT, RPG, FIREWORK, SNOWBALLBIG)  // special throws in red envelopes
 
 // Returns the contents of the envelopes that a player picks up, in this order; after the last one
 // they start again. All peers compute the same list from the seed of the battle; the two players

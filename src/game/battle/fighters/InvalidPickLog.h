@@ -2,9 +2,9 @@
 #include "engine/core/App.h"
 #include "game/battle/fighters/LagCompensation.h"
 
-// Logs when a client requests a treasure that it was not offered. A faulty client could do so all
-// the time, so at most one message per minute is written.
-struct InvalidPickLog {
+// A faulty client could make such requests all the time, so at most one message per minute is
+// written.
+struct InvalidPickLog {  // logs when a client requests a treasure that it was not offered
     static void LogInvalidPickOnceAMinute(App& app) {
         InvalidPickLog& pickLog =
             app.Find<InvalidPickLog>() ? app.Get<InvalidPickLog>() : app.Provide<InvalidPickLog>();

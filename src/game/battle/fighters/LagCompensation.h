@@ -46,7 +46,8 @@ public:
 
 private:
     std::array<glm::vec2, 84> recentPositions{};
-    std::size_t nextPositionIndex = 0, count = 0;
+    std::size_t nextPositionIndex = 0;
+    std::size_t count = 0;  // number of stored positions
 };
 
 // Limits how far a player can walk, based on the time since their last reported position. After an

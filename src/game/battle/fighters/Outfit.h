@@ -6,8 +6,8 @@
 
 // The equipment that a user wears, and the models that it consists of. Used by battles and menus.
 
-struct EquippedItems {  // item ids, and the types of these items from the tables
-    std::int32_t head = 0, top = 1, bottom = 1, weapon = 1;  // 0: none
+struct EquippedItems {
+    std::int32_t head = 0, top = 1, bottom = 1, weapon = 1;  // item ids; 0: none
     HeadType headType{};
     TopType topType{};
     WeaponType weaponType{};
@@ -25,8 +25,7 @@ struct Outfit {
 struct OutfitOptions {
     bool forceShowFace = false;   // shows the avatar's face and hair instead of the head item
     bool inPortraitMode = false;  // some tops show the bottom item only in portraits
-    // Selects an alternative model, such as "Doctor", for items that have one.
-    std::string variant;
+    std::string variant;          // selects other models of some items, such as "Doctor"
 };
 
 // Without an avatar, only the equipment is shown. Returns nothing if the avatar has a style or

@@ -29,32 +29,28 @@ public:
     void Update() override;
 
     NetVariable<std::int32_t> userIdCS{*this, -1};  // id of the user; set before the player spawns
-    SlotType slot{};
+    SlotType slot{};                                // whether this is player 1 or 2
     std::shared_ptr<const StructUser> userData;
 
     const StructUser* GetEquipmentOwner() const override { return userData.get(); }
 
     Player* Companion() const;  // the other player; null while disconnected
 
-    // Called each frame on the user's own client. `joystick` is the direction of the joystick in x
-    // and z; zero if it is released.
-    void SkillMoveOrAttack(glm::vec3 joystick);
+    // Called each frame on the user's own client. `joystick` is the direction in x and z.
+    void SkillMoveOrAttack(glm::vec3 joystick);  // walks, or attacks if the joystick is released
 
-    // Chooses the target of the next attack and returns it. Also stores the nearest enemy, which
-    // the interface points at.
-    NetId FoundEnemy();
-    NetId enemyNearest = 0;
+    NetId FoundEnemy();      // chooses the next target, updates `enemyNearest`, returns the target
+    NetId enemyNearest = 0;  // the interface points at this enemy
 
-    // Current action, set by the user's own client and copied to the other peers.
-    Property<PlayerActionTypeClient> typeClient{PlayerActionTypeClient::STOPMOVE};
-    void HandleAction(PlayerActionTypeClient action) { typeServer.Set(action); }  // server only
+    // Set by the user's own client and copied to the other peers.
+    Property<PlayerActionTypeClient> typeClient{PlayerActionTypeClient::STOPMOVE};  // its action
+    void HandleAction(PlayerActionTypeClient action) { typeServer.Set(action); }    // server only
     void StopFighter() override;  // stops walking; other actions continue
 
     static constexpr double invincibleSeconds = 0.3;  // after each hit on the player
     void OnHitBy(Character& attacker) override;
 
-    // Moves the player to the last known position in the current room, or else to the room's start.
-    void EndSetPosition();
+    void EndSetPosition();  // moves the player to the last known position, or to the room's start
 
     // On the server: saves the state when the player leaves, and restores it before the user's next
     // player object spawns.
@@ -72,11 +68,11 @@ public:
     Summons& summons;
     Treasures& treasures;
     Pets& pets;
-    Hannyas& hannyaMasks;
-    Goods& goods;
-    Talk& talk;
+    Hannyas& hannyaMasks;  // masks that circle around the player and bite enemies
+    Goods& goods;          // treasures from merchants, chests and NPCs
+    Talk& talk;            // chat messages to the companion
     Emote& emote;
-    ToyNet& toyNet;
+    ToyNet& toyNet;                // the piano or ducks that the player can play
     Snowballer* const snowballer;  // null except in snowball fights
 
 protected:
@@ -91,7 +87,7 @@ private:
     std::vector<glm::vec3> FindPathTo(glm::vec3 from,
                                       const TransformNetworkData& destination) const;
     void ApplyEquipmentAbilities();
-    void FinalAction(PlayerActionTypeClient action);
+    void FinalAction(PlayerActionTypeClient action);  // animates walking or standing
 
     // On the server: the last position that the client has reported, until the player can have
     // walked there.

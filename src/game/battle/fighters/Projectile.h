@@ -33,7 +33,7 @@ const ProjectileData& GetProjectileData(ProjectileId id);
 struct ProjectileLaunch {
     ProjectileId id{};
     NetId target = 0;
-    float x = 0, z = 0, yaw = 0;
+    float x = 0, z = 0, yaw = 0;  // start position and direction
     RECORD(ProjectileLaunch, id, target, x, z, yaw)
 };
 
@@ -44,7 +44,7 @@ void SpawnProjectile(Character& attacker, const ProjectileLaunch& launch);  // o
 // The object is destroyed a moment after the projectile has ended.
 class Projectile final : public Component {
 public:
-    static constexpr float distanceMax = 25;
+    static constexpr float distanceMax = 25;  // units that a projectile flies at most
     static double GetMaxFlightSeconds(const ProjectileData& projectileData) {
         return distanceMax / projectileData.moveSpeed;
     }
@@ -61,12 +61,11 @@ public:
 private:
     bool CanHit(const Character& defender);
     void HitTargets();
-    void End(bool isCollision);
+    void End(bool isCollision);  // ends the flight
 
     const WeakRef<Character> defender;
     const double flightEndsAt;
     const bool isSnowball;
     bool isFlying = true;
-    // For piercing projectiles: time until which they cannot hit a fighter again.
-    std::map<NetId, double> fatigueMap;
+    std::map<NetId, double> fatigueMap;  // until when a piercing projectile cannot hit each fighter
 };

@@ -19,7 +19,7 @@ public:
     Property<bool> isReviving;  // on each peer, from the companion's tap until the player stands up
 
 private:
-    void Revive();
+    void Revive();  // starts the revival of this player
     void RestoreHealth();
     void HandleRevive();
     bool IsBattleLost() const;

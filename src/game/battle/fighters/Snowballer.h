@@ -10,21 +10,18 @@
 enum class ProjectileId : std::int32_t;
 class Player;
 
-// A red envelope on the ground that only one player can pick up.
-struct Envelope {
+struct Envelope {             // a red envelope on the ground that only one player can pick up
     std::int32_t number = 0;  // counts the envelopes of this player from 1; 0: there is no envelope
     float x = 0, z = 0;
     RECORD(Envelope, number, x, z)
     bool operator==(const Envelope&) const = default;
 };
 
-// A throw, as the thrower's client has sent it.
-struct Throw {
+struct Throw {  // one throw in a snowball fight, as the thrower's client has sent it
     static constexpr std::int32_t noAbility = -1;
-    // index of the envelope that contained the ability; `noAbility` for a normal snowball
-    std::int32_t ability = noAbility;
-    float x = 0, z = 0, yaw = 0;  // start position and direction
-    float toX = 0, toZ = 0;       // target of the throw: the other player's position
+    std::int32_t ability = noAbility;  // index of the envelope that contained it, or `noAbility`
+    float x = 0, z = 0, yaw = 0;       // start position and direction
+    float toX = 0, toZ = 0;            // target of the throw: the other player's position
     RECORD(Throw, ability, x, z, yaw, toX, toZ)
 };
 
@@ -32,7 +29,7 @@ struct Throw {
 struct CatThrow {
     glm::vec3 startPosition, targetPosition;
     double flightSeconds;
-    static constexpr double secondsBeforeSpin = 1, spinSeconds = 1.6;
+    static constexpr double secondsBeforeSpin = 1, spinSeconds = 1.6;  // of the cat
 };
 
 // The state and actions of a player in a snowball fight: the player waits for the countdown, picks

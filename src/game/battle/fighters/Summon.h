@@ -12,7 +12,7 @@ class Character;
 
 // The message that makes clients create a summon: its name, position and target.
 struct SummonRequest {
-    std::string name;
+    std::string name;  // of its script and visual effect
     NetId target = 0;
     float x = 0, z = 0, yaw = 0;
     RECORD(SummonRequest, name, target, x, z, yaw)
@@ -59,10 +59,9 @@ public:
 
     const WeakRef<Character> owner, target;
     Transform& transform;
-    float size = 1;        // scale of the visual effect
-    float beamLength = 0;  // units; 0 for summons without a beam
-    // Number of earlier summons of this kind, for those that play different sounds in turn.
-    int petCloudIndex = 0;
+    float size = 1;         // scale of the visual effect
+    float beamLength = 0;   // units; 0 for summons without a beam
+    int petCloudIndex = 0;  // number of earlier clouds of this pet, which have different sounds
     std::vector<HitArea> dangerAreas;  // areas that hurt after `firstHitTime`
     float firstHitTime = 0;
     bool IsOver() const { return isOver; }

@@ -12,8 +12,7 @@ std::string FormatLargeEmoji(const std::string& emoji);
 // Returns the emoji, or nothing for all other messages.
 std::optional<std::string> ParseLargeEmoji(const std::string& content);
 
-// Chat messages of a player to the companion during a battle.
-class Talk final : public NetComponent {
+class Talk final : public NetComponent {  // chat between the players during a battle
 public:
     using NetComponent::NetComponent;
 

@@ -17,9 +17,9 @@ constexpr float unlimitedRange = 1000;  // units; larger than any room
 
 // Return the nearest enemy or player within a distance. Large fighters are preferred: a candidate
 // replaces the previous choice even if it is farther away by less than its own radius.
-std::uint64_t FoundEnemy(const Character& player, float minDistance);
-std::uint64_t FoundPlayerNearest(const Character& enemy, float minDistance);
-std::uint64_t FoundPlayerFarthest(const Character& enemy);
+std::uint64_t FoundEnemy(const Character& player, float minDistance);         // nearest enemy
+std::uint64_t FoundPlayerNearest(const Character& enemy, float minDistance);  // nearest player
+std::uint64_t FoundPlayerFarthest(const Character& enemy);                    // farthest player
 
 // Returns the nearest opponent. For the player boss the distance is unlimited.
 std::uint64_t FindNearestFoe(const Character& fighter, float minDistance);

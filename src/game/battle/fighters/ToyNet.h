@@ -6,7 +6,7 @@
 // changes it first. A client that joins later receives the current toy.
 class ToyNet final : public NetComponent {
 public:
-    ToyNet(Object& object, Player& player);
+    ToyNet(Object& object, Player& player);  // for the piano or ducks that `player` can play
     void Update() override;
 
     // Only called on the player's own client:
@@ -16,12 +16,12 @@ public:
     static constexpr std::int32_t pianoKeyCount = 15;
 
     // Only for clients, so that views can show the toy:
-    Property<ToyType> toy{ToyType::NONE};
+    Property<ToyType> toy{ToyType::NONE};  // the piano or ducks beside the player
     Event<std::int32_t> notePlayed;
 
     // Set when the player has found the hidden melody, which gives them a turkey costume.
     NetVariable<bool> hasTurkeyCostume{*this};
-    ServerRpc<> TurkeyServerRpc{*this, &ToyNet::HandleTurkeyFound};
+    ServerRpc<> TurkeyServerRpc{*this, &ToyNet::HandleTurkeyFound};  // requests the costume
 
 private:
     void SetToy(ToyType newToy);
@@ -31,7 +31,7 @@ private:
     void ShowPianoKey(std::int32_t key);
     void HandleTurkeyFound();
 
-    NetVariable<ToyType> sharedToy{*this, ToyType::NONE};
+    NetVariable<ToyType> sharedToy{*this, ToyType::NONE};  // for clients that join later
     ServerRpc<ToyType> ToyServerRpc{*this, &ToyNet::HandleToy};
     ServerRpc<std::int32_t> PianoKeyServerRpc{*this, &ToyNet::HandlePianoKey};
     ClientRpc<std::int32_t> PianoKeyClientRpc{*this, &ToyNet::ShowPianoKey};

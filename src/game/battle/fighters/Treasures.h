@@ -53,9 +53,8 @@ struct AttackContext {
 struct TriggerContext {
     Character* target = nullptr;  // the fighter who was hit or killed
     AttackType type{};
-    // sum of the effects: added to the damage as a fraction, or to the chance of a critical hit
-    float bonusFraction = 0;
-    std::int32_t damage = 0;     // damage of this hit
+    float bonusFraction = 0;  // effects add this to the damage or to the chance of a critical hit
+    std::int32_t damage = 0;  // damage of this hit
     bool isHitAbsorbed = false;  // a treasure has absorbed the hit
     AttackContext attackContext{};
 };
@@ -64,11 +63,10 @@ struct TriggerContext {
 // reconnects gets the same state back.
 struct TreasureState {
     std::vector<std::int32_t> treasureList;  // ids, in the order in which they were gained
-    // index of the last room in which the player has picked a treasure
-    std::int32_t pickedPass = 0;
-    double walkDistance = 0;
-    // values that treasures store, by treasure id; the treasure's family defines their meaning
-    std::vector<std::pair<std::int32_t, double>> notes;
+    std::int32_t pickedPass = 0;  // index of the last room where the player has picked a treasure
+    double walkDistance = 0;      // units that the player has walked
+    // The treasure's family defines what its value means.
+    std::vector<std::pair<std::int32_t, double>> notes;  // values that treasures store, by their id
     RECORD(TreasureState, treasureList, pickedPass, walkDistance, notes)
 
     double GetTreasureValue(std::int32_t id) const;  // 0 if nothing is stored
@@ -101,8 +99,7 @@ public:
     void SendTreasuresTo(ClientId client) { RestoreTreasuresClientRpc.CallOnClient(client, state); }
 
     Event<std::int32_t> treasureGained;  // emitted on each peer
-    // the list of treasures has changed, because one was gained or the server has sent the list
-    Event<> changed;
+    Event<> changed;  // the list of treasures has changed: one was gained, or the list has arrived
 
     // These let treasures change a fight.
     // returns what treasures add to the chance of a critical hit, as a fraction
@@ -146,7 +143,7 @@ private:
     void RunGainEffects(std::int32_t id);
     void UpdateMount();
     void HandleTreasurePick(std::int32_t id);
-    void FinalTreasure(std::int32_t id, std::int32_t pickedPass);
+    void FinalTreasure(std::int32_t id, std::int32_t pickedPass);  // adds a treasure
     void HandleState(TreasureState received);
     void HandleTreasureValue(std::int32_t id, double value) { state.SetTreasureValue(id, value); }
     void HandlePickRefusal() { isAwaitingPickResponse = false; }

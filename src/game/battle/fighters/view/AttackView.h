@@ -18,12 +18,12 @@ private:
     void OnClipEvent(const ClipEvent& event);
     void PlayStaffCharge();
     void ShowSlash(int direction);
-    void AnimAudioPlay(bool isCritical);
-    void AnimAudioPlayStaff(bool isCritical);
-    void ComboDevil(int step);
+    void AnimAudioPlay(bool isCritical);       // plays the sound of a melee attack
+    void AnimAudioPlayStaff(bool isCritical);  // plays the sound of a staff attack
+    void ComboDevil(int step);                 // shows the effect of one step of a combo attack
 
     const Player& player;
-    const LookMeta* const weapon;
-    WeakRef<Slash> slash;  // has the colour of the weapon
-    int swordCount = 1, staffCount = 1;
+    const LookMeta* const weapon;        // data of the equipped weapon
+    WeakRef<Slash> slash;                // has the colour of the weapon
+    int swordCount = 1, staffCount = 1;  // numbers of the next sounds, which are played in turn
 };

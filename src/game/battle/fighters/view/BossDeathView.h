@@ -14,7 +14,7 @@ public:
     void Start() override;
 
 private:
-    Task<> Show();
+    Task<> Show();  // shows the death of the boss
     void SetGlow(glm::vec3 colour, float strength);
 
     Character& boss;

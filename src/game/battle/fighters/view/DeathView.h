@@ -11,7 +11,7 @@ public:
     void PlayDeath(bool isAnimated);
     void Dissolve(double seconds);  // dissolves the whole body, from the feet up
     void ShowReviving();            // colours the statue gold while the player is being revived
-    void Revive();
+    void Revive();                  // removes the statue and shows the body again
     // Call this after the player's clothes have changed, so that the statue has them, too.
     void UpdateStatue();
 

@@ -15,7 +15,7 @@ public:
     bool Dress(const EquippedItems& nextItems, const StructAvatar* avatar,
                OutfitOptions options = {});
     bool SetAvatar(const StructAvatar& avatar);  // keeps the clothes
-    void Clear();
+    void Clear();                                // removes the body and its weapons
     void Blink();
     // Changes the eyes until the next call; "" restores the avatar's eyes.
     void SetEyes(const std::string& eyes);
@@ -33,7 +33,7 @@ private:
     const std::string skeletonName;
     EquippedItems equippedItems;
     std::optional<StructAvatar> avatar;
-    OutfitOptions options;
+    OutfitOptions options;  // how the items are worn
     std::vector<std::string> modelNames;
     // Models with open and with closed eyes.
     std::shared_ptr<const GpuModel> openEyesModel, closedEyesModel;

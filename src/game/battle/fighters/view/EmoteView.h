@@ -22,5 +22,5 @@ private:
     Player& player;
     DressedFigure& dressedFigure;
     WeakRef<RunningEffect> tears;
-    WeakRef<ToyView> toy;
+    WeakRef<ToyView> toy;  // the piano or ducks beside the player
 };

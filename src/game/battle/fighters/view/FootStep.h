@@ -9,7 +9,7 @@ public:
     explicit FootStep(Object& object);  // the object must already have its Animator
 
 private:
-    void Play();
+    void Play();  // plays the sound of a step
 
     std::minstd_rand random;
     int lastStepSoundIndex = 0;  // number of the last sound, which is not played twice in a row

@@ -30,7 +30,7 @@ private:
     void OnDeath(bool isAnimated);
     void ShowRevival();
     void OnRevived();
-    void LookAtPlayer(double delay);
+    void LookAtPlayer(double delay);  // the camera then follows a living player
 
     Character& character;
     DeathView& deathView;

@@ -16,8 +16,7 @@ public:
     void Update() override;
     void LateUpdate() override;
 
-    // Shows or hides the mount. While it is hidden, its owner stands on the ground.
-    void Visible(bool isVisible);
+    void Visible(bool isVisible);  // while the mount is hidden, its owner stands on the ground
 
 private:
     Character& owner;

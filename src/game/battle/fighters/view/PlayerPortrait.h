@@ -18,7 +18,7 @@ public:
     void PlayGesture(std::string_view gesture);
 
     DressedFigure& figure;
-    bool hasDressed = false;
+    bool hasDressed = false;  // whether the figure already has its clothes
     // Gestures that the figure makes by itself every few seconds.
     enum class IdleMode { Still, AtHome, Waiting };
     IdleMode idleMode = IdleMode::Still;

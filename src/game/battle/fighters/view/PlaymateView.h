@@ -10,8 +10,8 @@ public:
     PlaymateView(Object& object, Object& animal, const Player& player);
 
 private:
-    void PlayCorgi();
-    void PlayCatCloud();
+    void PlayCorgi();     // animates the corgi
+    void PlayCatCloud();  // animates the cloud cat
     void LowerAndTurnAnimal(float yaw, float distance);
     void ShowThanks(const char* sound);
 

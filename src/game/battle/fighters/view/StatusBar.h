@@ -19,7 +19,7 @@ public:
     void ShowTreasure(int treasureId, bool isHongbao);
 
 private:
-    enum BarPart { HPBack, HPDelta, HPCurrent, MPBack, MPCurrent, barPartCount };
+    enum BarPart { HPBack, HPDelta, HPCurrent, MPBack, MPCurrent, barPartCount };  // MP: rage
 
     void LayOutFloatingBar();
     void LayOutBossBar();
@@ -40,9 +40,10 @@ private:
     const bool isBossStatusBar;
     Rect& rect;
     Image* barImages[barPartCount];
-    Image* healthTint = nullptr;  // colours the health bar of the other player; otherwise null
-    std::int32_t hpMax = 0;       // the maximum health for which the bar was last drawn
-    Rect* treasureHolder = nullptr;
-    Loop::TweenId tween = 0, tweenTreasure = 0;
+    Image* healthTint = nullptr;      // colours the health bar of the other player; otherwise null
+    std::int32_t hpMax = 0;           // the maximum health for which the bar was last drawn
+    Rect* treasureHolder = nullptr;   // contains the treasure icon
+    Loop::TweenId tween = 0;          // animates the health that was just lost
+    Loop::TweenId tweenTreasure = 0;  // shows and hides the treasure icon
     std::map<const Rect*, Loop::TweenId> scaleTweens;
 };

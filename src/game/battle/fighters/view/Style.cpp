@@ -9,10 +9,9 @@
 
 namespace {
 
-// Item ids of a costume. 0: no item, or for `weapon` the player's own one.
-struct Style {
+struct Style {  // a costume
     StyleType type;
-    std::int32_t head, top, bottom, weapon;
+    std::int32_t head, top, bottom, weapon;  // item ids; 0: none, or the player's own weapon
 };
 constexpr Style styles[] = {{StyleType::DEFAULT, 0, 0, 0, 0},
                             {StyleType::FISHMAN, 11, 11, 11, 0},

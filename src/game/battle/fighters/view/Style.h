@@ -3,8 +3,8 @@
 
 class Character;
 
-// Costumes. Most values are the id of the treasure that gives the costume.
-enum class StyleType : std::int32_t {
+// Most values are the id of the treasure that gives the costume.
+enum class StyleType : std::int32_t {  // costumes
     PATIENT = -1,
     DEFAULT = 0,  // no costume, and no clothes either
     FISHMANFRIEND = TreasureId::FishmanFriend,

@@ -23,5 +23,5 @@ private:
     const UiKit& ui;
     const ScreenArea screen;
     const WeakRef<const Character> talker;
-    Rect &rect, &card, &tail;
+    Rect &rect, &card, &tail;  // the whole bubble, its body and its tip
 };

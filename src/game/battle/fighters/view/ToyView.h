@@ -15,7 +15,7 @@ private:
     void AddPiano();
     void AddDucks();
     void MoveDucks();
-    void Sing(std::int32_t key);
+    void Sing(std::int32_t key);  // lets one of the ducks sing this note
 
     const WeakRef<const Transform> player;
     const ToyType type;

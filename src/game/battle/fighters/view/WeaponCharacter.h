@@ -5,7 +5,7 @@
 #include "game/battle/fighters/AttackType.h"
 #include "game/battle/fighters/Outfit.h"
 
-enum class WeaponShowType {
+enum class WeaponShowType {  // which weapons of a figure are visible
     ONLYBACK,
     ONLYMAINWEAPON,
     MAINWEAPONANDTHUNDER,
@@ -17,13 +17,13 @@ enum class WeaponShowType {
 // A rocket launcher, and the rocket that is visible in it while it is loaded.
 class RPG final : public Component {
 public:
-    explicit RPG(Object& launcher);
+    explicit RPG(Object& launcher);  // adds the rocket to a rocket launcher
 
     void ShowProjectile() { projectile.SetActive(true); }
     void HideProjectile() { projectile.SetActive(false); }
 
 private:
-    Object& projectile;
+    Object& projectile;  // the rocket in the launcher
 };
 
 // The weapons of a dressed figure, and which of them are visible during an attack. The equipped
@@ -31,17 +31,16 @@ private:
 class WeaponCharacter final : public Component {
 public:
     // Players carry their weapon on the back and only hold it in the hand during attacks.
-    WeaponCharacter(Object& object, bool isPlayer);
+    WeaponCharacter(Object& object, bool isPlayer);  // the weapons of a figure
 
-    void AddWeaponBack(const EquippedItems& equipped);
-    void AddWeaponEquip(const EquippedItems& equipped);
-    void AddWeaponLeft();  // an additional sword for thunder attacks, in the left hand
-    // The weapon of the treasure Nothung: a sword, or a staff for players who use one.
-    void AddWeaponRight2();
+    void AddWeaponBack(const EquippedItems& equipped);   // on the back
+    void AddWeaponEquip(const EquippedItems& equipped);  // in the hands
+    void AddWeaponLeft();    // an additional sword for thunder attacks, in the left hand
+    void AddWeaponRight2();  // the weapon of the treasure Nothung, a sword or a staff
     void AddRocketLauncher();
     void HoldSnowBall(bool isBig);  // replaces all weapons
     void Enchant();                 // sets the equipped weapons on fire
-    void ClearWeapon();
+    void ClearWeapon();             // removes the equipped weapon
 
     void Show(WeaponShowType type);
     void ShowForAttack(AttackType type);  // shows the weapons that an attack needs
@@ -50,7 +49,7 @@ public:
 
     WeakRef<Object> weaponBackRight, weaponBackLeft;  // on the back
     WeakRef<Object> weaponMainRight, weaponMainLeft;  // in the hands
-    WeakRef<Object> weaponThunder, weaponNothung;
+    WeakRef<Object> weaponThunder, weaponNothung;     // additional weapons from treasures
     WeakRef<RPG> rocketLauncher;
 
 private:
@@ -60,6 +59,6 @@ private:
     ModelRenderer& figure;
     const bool isPlayer;
     WeaponType weaponType = WeaponType::SWORD;
-    bool isNothungShown = false;
+    bool isNothungShown = false;  // whether the weapon of the treasure Nothung is visible
     std::map<const Object*, Loop::TweenId> scaleTweens;
 };
