@@ -27,15 +27,15 @@ public:
     operator unsigned() const { return id; }
 
 private:
-    unsigned id = 0;
+    unsigned id = 0;  // OpenGL's number for the object; 0: none
 };
 
 void DeleteTexture(unsigned id);
-void DeleteBuffer(unsigned id);
+void DeleteBuffer(unsigned id);  // deletes an OpenGL buffer
 void DeleteVertexArray(unsigned id);
 void DeleteFramebuffer(unsigned id);
 void DeleteRenderbuffer(unsigned id);
-void DeleteProgram(unsigned id);
+void DeleteProgram(unsigned id);  // deletes a shader program
 
 using GlTexture = GlObject<DeleteTexture>;
 using GlBuffer = GlObject<DeleteBuffer>;
@@ -44,7 +44,7 @@ using GlFramebuffer = GlObject<DeleteFramebuffer>;
 using GlRenderbuffer = GlObject<DeleteRenderbuffer>;
 using GlProgram = GlObject<DeleteProgram>;
 
-GlBuffer MakeBuffer();
+GlBuffer MakeBuffer();  // creates an OpenGL buffer
 GlVertexArray MakeVertexArray();
 GlFramebuffer MakeFramebuffer();
 GlRenderbuffer MakeRenderbuffer();

@@ -17,12 +17,13 @@ public:
     void CopyToCurrentTarget(glm::ivec2 minCorner, glm::ivec2 maxCorner) const;
     std::vector<glm::u8vec4> ReadPixels() const;  // the top row comes first
 
-    const glm::ivec2 size;
-    const GlTexture texture;
+    const glm::ivec2 size;    // width and height in pixels
+    const GlTexture texture;  // contains the drawn image
 
 private:
     // `multisampleFramebuffer` is used only with several samples per pixel.
     GlFramebuffer framebuffer, multisampleFramebuffer;
-    GlRenderbuffer colourBuffer, depthBuffer;
+    GlRenderbuffer colourBuffer;  // used only with several samples per pixel
+    GlRenderbuffer depthBuffer;
     int previousFramebuffer = 0;  // the framebuffer that OpenGL drew into before BeginDrawing
 };

@@ -11,12 +11,13 @@ public:
     ~Vibration();
     Vibration(const Vibration&) = delete;
 
-    void Vibrate();
+    void Vibrate();                 // vibrates the phone briefly
     void SetEnabled(bool enabled);  // switches vibration on or off and saves this setting
     bool IsEnabled() const { return isEnabled; }
 
 private:
     Storage& storage;
-    bool isEnabled, isInitialized = false;
+    bool isEnabled;              // the player's setting
+    bool isInitialized = false;  // true after the first search for a vibration motor
     _SDL_Haptic* vibrationMotor = nullptr;
 };

@@ -370,7 +370,7 @@ void Window::HandleWindowEvent(const SDL_Event& event) {
     }
 }
 
-static int ToKey(SDL_Keycode code) {
+static int ToKey(SDL_Keycode code) {  // returns a value for KeyEvent::key
     switch (code) {
         case SDLK_AC_BACK:
             return KeyEvent::Back;

@@ -16,10 +16,10 @@ union SDL_Event;
 // OpenGL.
 struct FingerEvent {
     // Cancelled: the system took the touch away from the game.
-    enum Phase { Down, Move, Up, Cancelled };
-    int id;  // 0 to 9: a new finger gets the lowest free number
+    enum Phase { Down, Move, Up, Cancelled };  // what a finger does on the screen
+    int id;                                    // 0 to 9: a new finger gets the lowest free number
     Phase phase;
-    glm::vec2 position;
+    glm::vec2 position;  // pixels from the bottom left corner of the screen
 };
 
 struct KeyEvent {
@@ -37,8 +37,8 @@ struct KeyEvent {
 
 // Text that an input method is composing and has not committed yet. Empty when there is none.
 struct TextComposition {
-    std::string text;
-    int caret = 0;  // position of the caret in `text`, in characters
+    std::string text;  // text that an input method has not committed yet
+    int caret = 0;     // position of the caret in `text`, in characters
 };
 
 // The phone's screen, or a desktop window of the same shape, with an OpenGL ES 3 context. It emits
@@ -46,9 +46,9 @@ struct TextComposition {
 class Window : public WeakRefTarget {
 public:
     struct Settings {
-        std::string title;
-        glm::ivec2 size{540, 960};
-        bool isOffscreen = false;  // true: draws into memory and needs no display
+        std::string title;          // title of the window
+        glm::ivec2 size{540, 960};  // width and height in pixels
+        bool isOffscreen = false;   // true: draws into memory and needs no display
         // On a desktop: height in pixels of a simulated phone keyboard; 0: no keyboard.
         float simulatedKeyboardHeight = 0;
     };
@@ -64,7 +64,7 @@ public:
     void Close() { isOpen = false; }
 
     // Makes this window's OpenGL context current. Needed before drawing outside of Run.
-    void MakeCurrent();
+    void MakeCurrent();  // makes this window's OpenGL context current
     void SaveScreenshot(const std::string& file) const;  // saves the last drawn image as PNG or JPG
 
     float PixelsPerCentimetre() const {
@@ -87,8 +87,8 @@ public:
     Event<const FingerEvent&> fingerTouched;
     Event<glm::vec2 /*at*/, float /*pixels up*/> mouseWheelScrolled;  // the mouse wheel was turned
     Event<const KeyEvent&> keyPressed;
-    Event<const std::string&> textTyped;
-    Event<const TextComposition&> textCompositionChanged;
+    Event<const std::string&> textTyped;                   // the player has typed this text
+    Event<const TextComposition&> textCompositionChanged;  // text that is not committed yet
     // Size in pixels of the image that the game draws. It never changes: when the window is
     // resized, the same image is scaled to fit.
     Property<glm::ivec2> size;
@@ -97,12 +97,12 @@ public:
     Property<bool> isFocused{true};  // false while the player uses another window
     Property<bool> isPaused{false};  // true while the window is hidden; nothing is drawn then
 
-    const bool isOffscreen;
+    const bool isOffscreen;  // true: draws into memory and needs no display
 
 private:
     // Centimetres; desktop windows are treated like a phone of this width.
     static constexpr float phoneWidthInCentimetres = 6.8f;
-    static constexpr int maxFingers = 10;
+    static constexpr int maxFingers = 10;  // max number of fingers on the screen
 
     void HandlePendingEvents();
     void HandleSdlEvent(const SDL_Event& event);
@@ -114,14 +114,14 @@ private:
     // `windowFraction` is the position as a fraction of the window's size, from the top left.
     void HandleTouch(std::int64_t platformId, FingerEvent::Phase phase, glm::vec2 windowFraction);
     glm::vec2 ToGamePixel(glm::vec2 windowFraction) const;
-    void Pause();
-    void UpdateScreenSaver() const;
+    void Pause();                    // called when the window is hidden
+    void UpdateScreenSaver() const;  // allows it after three minutes without a touch
     bool HasSixtyHertzDisplay() const;
     float GetKeyboardHeight() const;
 
     // The part of the window that shows the game, in pixels from the bottom left.
-    struct Viewport {
-        glm::vec2 minCorner, maxCorner;
+    struct Viewport {                    // the part of the window that shows the game
+        glm::vec2 minCorner, maxCorner;  // pixels from the bottom left
     };
     Viewport ComputeViewport() const;
     void DrawFrame(const std::function<void()>& draw);
@@ -129,13 +129,14 @@ private:
     App& app;
     SDL_Window* window = nullptr;
     void* glContext = nullptr;
-    bool isOpen = true;
+    bool isOpen = true;          // false: the game ends after this frame
     glm::ivec2 drawableSize{0};  // current size of the window in pixels
     // Used only while the window's size differs from `size`: the game is drawn here and then
     // scaled.
     std::unique_ptr<RenderTarget> gameRenderTarget;
     const float simulatedKeyboardHeight;
-    static constexpr std::int64_t unusedFingerSlotId = -1, mouseId = -2;
+    static constexpr std::int64_t unusedFingerSlotId = -1;  // no finger has this number
+    static constexpr std::int64_t mouseId = -2;             // the mouse counts as a finger
     // Index: the finger's id in the game. Value: the id that the platform uses for the same finger.
     std::array<std::int64_t, maxFingers> platformFingerIds;
     double lastTouchTime = 0;  // Clock::realTime of the last touch

@@ -7,9 +7,9 @@
 
 namespace {
 
-constexpr float volumeSFX = 0.8f;
+constexpr float volumeSFX = 0.8f;  // volume of sound effects
 
-float GetVolume(bool volumeDown) { return volumeDown ? volumeSFX / 2 : volumeSFX; }
+float GetVolume(bool volumeDown) { return volumeDown ? volumeSFX / 2 : volumeSFX; }  // of effects
 
 // The sound source that belongs to one object.
 class ObjectSoundSource : public Component {
@@ -31,8 +31,8 @@ public:
     }
 
 private:
-    std::shared_ptr<SoundSource> soundSource;
-    Loop::TweenId fadeTween = 0;
+    std::shared_ptr<SoundSource> soundSource;  // plays the sounds of one object
+    Loop::TweenId fadeTween = 0;               // the animation that changes the volume
 };
 
 SoundSource& GetOrAddSoundSource(Object& go, AudioMixer& mixer, bool volumeDown) {

@@ -24,7 +24,9 @@ public:
     void PlayShort(std::string_view name, UIType type, double startSeconds = 0) {
         Play(name, false, type, startSeconds);
     }
-    void PlayShortDown(std::string_view name, UIType type) { Play(name, true, type); }
+    void PlayShortDown(std::string_view name, UIType type) {  // plays it at half volume
+        Play(name, true, type);
+    }
     void PlayShortNoDelay(std::string_view name, bool volumeDown, UIType type) {
         Play(name, volumeDown, type);
     }
@@ -45,22 +47,23 @@ public:
     void PlayMediumLoop(Object& go, std::string_view name, bool volumeDown, UIType type);
     // Fades out the object's sound source within half a second, unless it starts another effect
     // meanwhile.
-    void Hide(Object& go);
+    void Hide(Object& go);  // fades out the sounds of this object
 
     // While the app is paused, no effects are played. Effects that were playing do not continue
     // afterwards.
-    void Pause(bool pausing);
+    void Pause(bool pausing);  // true: no sound effects until it is called with false
 
     bool sfxOn = true;  // the player's setting; effects that are already playing continue
 
 private:
     void Play(std::string_view name, bool volumeDown, UIType type, double startSeconds = 0);
-    SoundClip Load(std::string_view name, UIType type);
+    SoundClip Load(std::string_view name, UIType type);  // decodes a sound effect
 
     AudioMixer& mixer;
     const AssetGroups& assets;
     // Decoded sound effects by name. If all of them were used, they would take about 12 MB.
-    std::unordered_map<std::string, SoundClip> clips;
-    std::shared_ptr<SoundSource> sfx, sfxDown;
-    bool isPaused = false;
+    std::unordered_map<std::string, SoundClip> clips;  // decoded sound effects by name
+    std::shared_ptr<SoundSource> sfx;                  // plays sound effects at normal volume
+    std::shared_ptr<SoundSource> sfxDown;              // plays sound effects at half volume
+    bool isPaused = false;                             // true: no sound effects are played
 };

@@ -19,8 +19,8 @@ public:
     // Fades out the current track within a second, then starts the new one. Does nothing if this
     // track is already playing or while another change is in progress.
     void Play(Track track);
-    void Stop(double seconds = 1);
-    void Mute(bool willMute);
+    void Stop(double seconds = 1);  // fades out the music in this time
+    void Mute(bool willMute);       // true: the music continues without sound
 
     bool musicOn = true;  // the player's setting; code that changes it must also call Mute
 
@@ -28,8 +28,8 @@ public:
 
 private:
     struct MusicChannel {
-        std::shared_ptr<TrackPlayer> trackPlayer;
-        Loop::TweenId fadeTween = 0;
+        std::shared_ptr<TrackPlayer> trackPlayer;  // plays the music file
+        Loop::TweenId fadeTween = 0;               // the animation that changes the volume
     };
 
     void StartMusicTrack(std::string_view name, SoundBytes file);
@@ -38,12 +38,12 @@ private:
                       std::function<void()> onFinished = {});
 
     const AssetGroups& assets;
-    std::string_view nameMusicCurrent;
-    MusicChannel musicChannels[2];
-    MusicChannel* musicCurrent = &musicChannels[0];
-    // Start and end of the loop in seconds; 0 if the track has no loop.
-    double loopTimeStart = 0, loopTimeEnd = 0;
+    std::string_view nameMusicCurrent;               // name of the track that is playing
+    MusicChannel musicChannels[2];                   // one fades out while the other one starts
+    MusicChannel* musicCurrent = &musicChannels[0];  // the channel that is playing
+    double loopTimeStart = 0, loopTimeEnd = 0;       // seconds; 0 if the track has no loop
     // True: the loop starts at full volume while the end of the track still fades out.
     bool loopStartsAtFullVolume = false;
-    bool isChanging = false, isLooping = false;
+    bool isChanging = false;  // true while one track fades out before the next one starts
+    bool isLooping = false;   // true while the end of the track fades into its repetition
 };

@@ -11,7 +11,8 @@ public:
     void CountFrame(double now);  // called for each frame; `now` is the real time in seconds
 
 private:
-    Stage& stage;
-    double lastFrameTime = 0, totalFrameSeconds = 0;
-    int measuredFrameCount = 0;
+    Stage& stage;                  // the 3D scene whose antialiasing is reduced
+    double lastFrameTime = 0;      // real time of the last frame in seconds
+    double totalFrameSeconds = 0;  // duration of all frames since the last check
+    int measuredFrameCount = 0;    // number of frames since the last check
 };

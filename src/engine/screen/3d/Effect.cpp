@@ -179,15 +179,20 @@ private:
         return {&emitter.model, scale(worldMatrix, vec3(size)), age / lifetime, dissolveHeight};
     }
 
-    const ParticleEmitter& emitter;
+    const ParticleEmitter& emitter;  // defines how the particles look and move
     const EffectState& effectState;
-    const float effectTime, beamLength;
-    const std::uint32_t seed;
+    const float effectTime;    // seconds since the start of the effect
+    const float beamLength;    // length of the effect if it is a beam
+    const std::uint32_t seed;  // seed for the random values of the particles
 
     // Values of the particle that is being computed.
     ParticleRandom particleRandom{1};
-    float lifetime = 0, age = 0, progress = 0, direction = 0, speed = 0;
-    bool isPermanent = false;
+    float lifetime = 0;        // seconds from its appearance to its end
+    float age = 0;             // seconds since it appeared
+    float progress = 0;        // part of its life that is over, from 0 to 1
+    float direction = 0;       // horizontal direction in which it flies, in radians
+    float speed = 0;           // speed at which it flies
+    bool isPermanent = false;  // it never ends but changes back and forth
 };
 
 }  // namespace

@@ -11,9 +11,9 @@ namespace {
 
 // Changes the colours and models of an effect, for example to turn a player's effect into that of
 // an enemy.
-struct EffectStyle {
-    std::vector<std::pair<glm::vec3, glm::vec3>> replacedColours;
-    std::map<std::string, std::string> replacedModels;
+struct EffectStyle {  // other colours and models for an effect
+    std::vector<std::pair<glm::vec3, glm::vec3>> replacedColours;  // old and new colour
+    std::map<std::string, std::string> replacedModels;             // key: old name, value: new name
     float glow = 1;  // factor for the glow of all emitters
 
     void ApplyEffectStyle(Effect& effect) const {

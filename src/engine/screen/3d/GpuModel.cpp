@@ -8,13 +8,16 @@
 
 namespace {
 
-struct PackedVertex {  // a vertex on the graphics card, 40 bytes
-    glm::vec3 position;
-    glm::vec2 uv;
-    // `outlineDirection` is the direction in which outlines are moved. All vertices at the same
-    // position have the same one, so that outlines have no gaps at hard edges.
-    std::int8_t normal[4], outlineDirection[4];
-    std::uint8_t colour[4], joints[4], weights[4];
+struct PackedVertex {       // a vertex on the graphics card, 40 bytes
+    glm::vec3 position;     // position of the vertex in the model
+    glm::vec2 uv;           // texture coordinates
+    std::int8_t normal[4];  // direction in which the surface faces
+    // All vertices at the same position have the same one, so that outlines have no gaps at hard
+    // edges.
+    std::int8_t outlineDirection[4];  // direction in which the outline is moved away
+    std::uint8_t colour[4];
+    std::uint8_t joints[4];   // indexes of the bones that move the vertex
+    std::uint8_t weights[4];  // how strongly each of these bones moves the vertex
 };
 
 struct PositionHash {

@@ -6,22 +6,24 @@
 // same model.
 class GpuModel {
 public:
-    static constexpr std::size_t maxBones = 64;
+    static constexpr std::size_t maxBones = 64;  // max number of bones in a model
 
     // What the model is used for. Only figures have outlines, and flat models cast no shadow:
     // leaving these out saves time when the model is loaded.
     enum ModelPurpose { Actor, Prop, FlatSurface };
     explicit GpuModel(Model model, ModelPurpose use = Actor);  // throws ContentError
 
-    struct ModelSection {  // a part of the model that is drawn with one call
-        int firstIndex = 0, indexCount = 0;
-        int textureIndex = -1;
+    struct ModelSection {       // a part of the model that is drawn with one call
+        int firstIndex = 0;     // position of its first vertex index in the index buffer
+        int indexCount = 0;     // number of its vertex indices, three for each triangle
+        int textureIndex = -1;  // index in `textures`; -1: no texture
     };
 
     const Skeleton skeleton;
-    glm::vec3 middle{0}, halfSize{0};  // middle and half size of the box around the model
-    std::vector<ModelSection> sections;
-    ModelSection shadowSection;   // the whole model with few triangles, for shadows
+    glm::vec3 middle{0};                 // middle of the box around the model
+    glm::vec3 halfSize{0};               // half the size of the box around the model
+    std::vector<ModelSection> sections;  // parts of the model, one for each draw call
+    ModelSection shadowSection;          // the whole model with few triangles, for shadows
     ModelSection outlineSection;  // the whole model with more triangles than in `shadowSection`
     std::vector<GlTexture> textures;
     GlVertexArray vertexArray;

@@ -134,8 +134,8 @@ private:
         }
     }
 
-    json gltfJson;
-    ByteView bytes;
+    json gltfJson;   // the JSON part of the file: bones, meshes, animations
+    ByteView bytes;  // the binary part of the file
 };
 
 std::vector<float> ToFloats(const json& list) { return list.get<std::vector<float>>(); }
@@ -161,9 +161,11 @@ BonePose ReadPose(const json& node) {
 
 // The keyframes for the position, rotation or scale of one bone.
 struct KeyframeTrack {
-    int bone;
-    std::string animatedProperty, interpolation;
-    std::vector<glm::vec4> keyframeTimes, keyframeValues;
+    int bone;                               // index of the bone
+    std::string animatedProperty;           // "translation", "rotation" or "scale"
+    std::string interpolation;              // "LINEAR", "STEP" or "CUBICSPLINE"
+    std::vector<glm::vec4> keyframeTimes;   // x: seconds since the start of the clip
+    std::vector<glm::vec4> keyframeValues;  // positions, rotations or scales
 
     glm::vec4 GetValueAt(float time) const {
         std::size_t nextKey = 0;
@@ -246,8 +248,8 @@ private:
     }
 
     struct MaterialColour {
-        glm::vec3 colour{1};
-        float glow = 0;
+        glm::vec3 colour{1};  // colour of the material
+        float glow = 0;       // how much the material glows by itself
     };
 
     MaterialColour ReadMaterial(const json& primitive, SubMesh& subMesh) {
@@ -362,9 +364,9 @@ private:
 
     GlbFile glbFile;
     Model model;
-    std::vector<int> boneByNode, nodeByBone;
-    // Matrix of each bone in the rest pose, in the coordinates of the model.
-    std::vector<glm::mat4> restPoseMatrices;
+    std::vector<int> boneByNode;              // index: node of the file, value: bone of the model
+    std::vector<int> nodeByBone;              // index: bone of the model, value: node of the file
+    std::vector<glm::mat4> restPoseMatrices;  // for each bone, in the coordinates of the model
 };
 
 }  // namespace

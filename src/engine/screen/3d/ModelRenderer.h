@@ -20,8 +20,8 @@ public:
     // holds. Creates it if it does not exist.
     Object& GetBoneSocket(std::string_view boneName);
 
-    WeakRef<const Animator> animator;
-    ModelInstance::Kind kind = ModelInstance::Actor;
+    WeakRef<const Animator> animator;                 // plays the animations that move the model
+    ModelInstance::Kind kind = ModelInstance::Actor;  // what the model is in the scene
     glm::vec3 offset{0};     // distance from the object's position, such as up to a saddle
     float squashAmount = 0;  // how much lower and wider the model is; 0: normal
     float headYaw = 0;  // degrees by which the head is turned to the side, in addition to its clip
@@ -40,8 +40,7 @@ private:
 
     std::shared_ptr<const GpuModel> gpuModel;
     const Transform& transform;
-    std::int64_t lastPosedFrame = -1;  // the frame in which `boneMatrices` was computed
-    // Current matrix of each bone, in the coordinates of the model.
-    std::vector<glm::mat4> boneMatrices;
-    std::vector<Transform*> boneSockets;
+    std::int64_t lastPosedFrame = -1;     // the frame in which `boneMatrices` was computed
+    std::vector<glm::mat4> boneMatrices;  // current matrix of each bone in the model's coordinates
+    std::vector<Transform*> boneSockets;  // objects that move with a bone, such as a held weapon
 };

@@ -10,7 +10,7 @@
 // battle's assets are closed. Both functions return nothing if there is no such model.
 class Models : public WeakRefTarget {
 public:
-    enum Group { Character, Look, Environment, Effect };
+    enum Group { Character, Look, Environment, Effect };  // kinds of 3D models; Look: clothes
 
     explicit Models(const AssetGroups& assets);
 

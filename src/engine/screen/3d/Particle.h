@@ -5,16 +5,18 @@
 #include "engine/screen/Gl.h"
 
 struct Particle {
-    glm::vec3 position;
-    float size, rotation, stretch;
+    glm::vec3 position;  // position in the world
+    float size;
+    float rotation;      // radians
+    float stretch;       // width divided by length
     glm::vec4 colour;    // alpha 0: adds light to the background; 1: covers it
     float pictureIndex;  // index from FindParticlePicture
     float orientation;   // 0 faces the camera, 1 lies on the ground, 2 stands upright
 };
 
 // The pictures of particles are computed by formulas and stored in one texture, 16 in a row.
-inline constexpr int particlePictureRows = 2;
-GlTexture MakeParticleTexture();
+inline constexpr int particlePictureRows = 2;  // rows of pictures in the texture
+GlTexture MakeParticleTexture();               // draws the pictures of all particles
 
 // Returns the index of a picture, such as "ring" or "petal", or -1 if there is none.
 int FindParticlePicture(std::string_view name);

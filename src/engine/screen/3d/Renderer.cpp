@@ -30,17 +30,21 @@ struct Renderer::View {
 
     const Atmosphere& atmosphere;
     // Particles, in three lists. The first list is drawn first, so the others cover it.
-    std::vector<Particle> warningZoneFills, largeFloorParticles, otherParticles;
+    std::vector<Particle> warningZoneFills;     // filled areas where attacks will hit
+    std::vector<Particle> largeFloorParticles;  // large particles that lie on the floor
+    std::vector<Particle> otherParticles;
     bool hasManyLargeFloorParticles = false;
-    ModelList visibleModels;
-    ModelList propModels, transparentActors, actorModels, backdropModels;
+    ModelList visibleModels;  // all models in the picture; the lists below are parts of it
+    ModelList propModels;
+    ModelList transparentActors;  // actors that turn half transparent where they hide others
+    ModelList actorModels;
+    ModelList backdropModels;
     ModelList possiblyHiddenActors;  // actors that may be hidden by something, and are then visible
                                      // through it
-    const float aspectRatio;
+    const float aspectRatio;         // width of the picture divided by its height
     const glm::mat4 viewMatrix, worldToScreenMatrix;
-    const glm::vec3 cameraRight, cameraUp, cameraForward;
-    // Converts points of the world to -1 ... 1 between the edges of the shadow map.
-    glm::mat4 worldToShadowMap{0};
+    const glm::vec3 cameraRight, cameraUp, cameraForward;  // directions in the world
+    glm::mat4 worldToShadowMap{0};  // from the world to -1 ... 1 between the map's edges
 
     // True if the model is so large in the picture that its outline needs details.
     bool NeedsDetailedOutline(const ModelInstance& model) const;

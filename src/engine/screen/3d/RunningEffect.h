@@ -18,14 +18,14 @@ public:
     bool IsOver() const;
 
     EffectState effectState;
-    float speed = 1;
+    float speed = 1;                  // speed at which the effect plays; 1: normal
     bool destroysObjectAtEnd = true;  // destroys the object when the last particle is gone
 
 private:
-    const Effect& effect;
+    const Effect& effect;  // definition of the effect
     const Transform& transform;
     std::map<std::string, std::shared_ptr<const GpuModel>> gpuModels;
-    std::vector<EffectModel> effectModels;
+    std::vector<EffectModel> effectModels;  // 3D models that the effect shows in this frame
 };
 
 // Plays an effect on a new object below `parent`. The object is destroyed when the effect has

@@ -16,11 +16,10 @@ public:
     // Draws into the window. Call it before the interface is drawn.
     void Draw(glm::ivec2 windowSize);
     void Draw(RenderTarget& renderTarget);
-    // Emitted before a picture of this size is drawn, so that cameras can adapt to it.
-    Event<glm::ivec2> beforeDrawing;
 
+    Event<glm::ivec2> beforeDrawing;  // lets cameras adapt to the size of the next picture
     Camera camera;
-    Atmosphere atmosphere;
+    Atmosphere atmosphere;    // the sky, light, fog and water of the scene
     bool showsModels = true;  // false: only the sky is drawn
     Renderer& renderer;
     // How edges are smoothed in the window; at first Multisample. Without a graphics card,
@@ -31,14 +30,12 @@ public:
 
 private:
     friend Renderable;
-    void DrawFrame(glm::ivec2 size);
+    void DrawFrame(glm::ivec2 size);  // draws the 3D scene into the current framebuffer
 
-    std::vector<WeakRef<Renderable>> renderables;
-    VisibleObjects frame;
-    // The frame is drawn here first and then copied to the window.
-    std::optional<RenderTarget> renderTarget;
-    // The kind of antialiasing for which `renderTarget` was made.
-    AntiAliasing renderTargetAntiAliasing{};
+    std::vector<WeakRef<Renderable>> renderables;  // everything visible in the scene
+    VisibleObjects frame;                          // what is visible in the current frame
+    std::optional<RenderTarget> renderTarget;      // the frame before it is copied to the window
+    AntiAliasing renderTargetAntiAliasing{};  // the antialiasing for which `renderTarget` was made
 };
 
 // Something visible in a 3D scene. The nearest stage above its object draws it.
@@ -49,5 +46,5 @@ public:
     // Adds what is visible to the frame. Called for each frame while the object is active.
     virtual void AddToFrame(VisibleObjects& frame) = 0;
 
-    Stage& stage;
+    Stage& stage;  // the 3D scene in which the object is drawn
 };

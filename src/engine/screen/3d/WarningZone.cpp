@@ -164,10 +164,13 @@ private:
     }
 
     const WarningZone::Kind kind;
-    const float radiusOrLength, widthOrAngle, yaw;
-    const vec2 zoneOrigin;
+    const float radiusOrLength;  // radius of a circle or fan, or length of a box
+    const float widthOrAngle;    // width of a box, or angle of a fan in degrees
+    const float yaw;             // direction of the zone in radians
+    const vec2 zoneOrigin;       // position on the floor: middle of a circle, tip of a fan
     const vec3 colour;
-    const float progress, opacity;
+    const float progress;  // 0: warning starts, 1: attack hits, then 1 + seconds since the hit
+    const float opacity;
 };
 
 }  // namespace

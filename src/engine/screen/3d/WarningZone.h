@@ -9,17 +9,15 @@
 // hurt players, blue ones hurt enemies, and green ones heal. A zone can have any shape that a hit
 // test has.
 struct WarningZone {
-    enum Kind { Circle, Box, Sector };
-    static constexpr glm::vec3 dangerColour{1, 0.16f, 0.24f};
+    enum Kind { Circle, Box, Sector };                         // shapes of warnings on the floor
+    static constexpr glm::vec3 dangerColour{1, 0.16f, 0.24f};  // for attacks on players
 
     Kind kind = Circle;
-    // `radiusOrLength` is the radius of a circle or fan, or the length of a box. `widthOrAngle` is
-    // the width of a box, or the angle of a fan in degrees.
-    float radiusOrLength = 1, widthOrAngle = 1;
-    glm::vec3 offset{0};
-    float yawDegrees = 0;
-    float visibleSecondsAfterHit =
-        0;  // seconds for which the zone continues to hurt after the first hit
+    float radiusOrLength = 1;          // radius of a circle or fan, or length of a box
+    float widthOrAngle = 1;            // width of a box, or angle of a fan in degrees
+    glm::vec3 offset{0};               // position relative to the attack's effect
+    float yawDegrees = 0;              // direction relative to the attack's effect
+    float visibleSecondsAfterHit = 0;  // while the zone continues to hurt
     glm::vec3 colour = dangerColour;
 };
 
@@ -27,11 +25,10 @@ struct WarningZone {
 // its dashes.
 struct ActiveWarningZone {
     WarningZone zone;
-    glm::vec3 position{0};
-    float yaw = 0;  // radians
-    float scale = 1;
-    // 0 when the warning starts, 1 when the attack hits, then 1 + seconds since the hit.
-    float progress = 0;
+    glm::vec3 position{0};  // position of the attack's effect in the world
+    float yaw = 0;          // radians
+    float scale = 1;        // size of the zone; 1: as defined
+    float progress = 0;     // 0: warning starts, 1: attack hits, then 1 + seconds since the hit
 };
 
 // Adds the particles for all warning zones of a frame. Overlapping zones of the same colour get one

@@ -10,7 +10,7 @@
 // An image in memory. Pixels are RGBA, colours are multiplied by alpha, and the top row comes
 // first.
 struct Bitmap {
-    glm::ivec2 size{0};
+    glm::ivec2 size{0};   // width and height in pixels
     glm::vec2 offset{0};  // glyphs only: from the pen position to the top left corner
     std::vector<std::uint32_t> pixels;
 
@@ -20,9 +20,10 @@ struct Bitmap {
 
 // The part of a texture that contains an image.
 struct TextureRegion {
-    unsigned texture = 0;
-    Box uv;  // texture coordinates; min is the top left corner
-    glm::vec2 size{0}, offset{0};
+    unsigned texture = 0;  // OpenGL's number for the texture
+    Box uv;                // texture coordinates; min is the top left corner
+    glm::vec2 size{0};     // size of the image in pixels
+    glm::vec2 offset{0};   // glyphs only: from the pen position to the top left corner
 };
 
 // One texture for all glyphs and small images, so that a whole screen needs only a few draw calls.
@@ -37,36 +38,37 @@ public:
         const auto found = textureRegionsByKey.find(key);
         return found != textureRegionsByKey.end() ? found->second : AddImage(key, createBitmap());
     }
-    // A plain white region, for shapes without an image.
-    TextureRegion GetWhiteRegion() const { return whiteRegion; }
-    int GetSideLength() const { return sideLength; }
+    TextureRegion GetWhiteRegion() const { return whiteRegion; }  // for shapes without an image
+    int GetSideLength() const { return sideLength; }              // in pixels
 
     void UploadNewImages();  // copies new images to the graphics card; call it before drawing
 
     // Called before the atlas is cleared, so that triangles that still use its old content can be
     // drawn.
     std::function<void()> beforeClearingAtlas;
-    int atlasClearCount = 0;
+    int atlasClearCount = 0;  // how often the atlas was full and was cleared
 
 private:
-    struct AtlasShelf {
-        int shelfTop, height, usedWidth;
+    struct AtlasShelf {  // a row of images in the atlas
+        int shelfTop;    // distance from the top of the atlas in pixels
+        int height;      // height in pixels
+        int usedWidth;   // width in pixels that images already occupy
     };
-    struct PendingUpload {
-        glm::ivec2 position;
+    struct PendingUpload {    // an image that is not on the graphics card yet
+        glm::ivec2 position;  // position in the atlas in pixels
         Bitmap bitmap;
     };
 
     TextureRegion AddImage(std::uint64_t key, const Bitmap& bitmap);
     bool AllocateSpace(glm::ivec2 size, glm::ivec2& position);
-    void Clear();
+    void Clear();  // removes all images from the atlas
 
-    int sideLength;
+    int sideLength;  // width and height of the atlas in pixels
     GlTexture texture;
-    TextureRegion whiteRegion;
-    int nextShelfTop = 0;
-    int uploadsSinceClear = 0;
-    std::vector<AtlasShelf> shelves;
+    TextureRegion whiteRegion;        // plain white, for shapes without an image
+    int nextShelfTop = 0;             // distance of the next row of images from the top
+    int uploadsSinceClear = 0;        // number of frames since the atlas was cleared
+    std::vector<AtlasShelf> shelves;  // rows of images in the atlas
     std::vector<PendingUpload> pendingUploads;
     std::unordered_map<std::uint64_t, TextureRegion> textureRegionsByKey;
 };

@@ -23,13 +23,12 @@ public:
     // An element that is currently visible. GetVisibleElements() returns all of them in drawing
     // order.
     struct VisibleElement {
-        Rect* rect;
+        Rect* rect;      // the element
         Box visibleBox;  // the part of the element that is on the screen and not clipped
-        float alpha;
+        float alpha;     // opacity of the element, from 0 to 1
     };
     std::vector<VisibleElement> GetVisibleElements() const;
-    // While this element exists, all elements below it count as invisible.
-    WeakRef<Rect> coveringElement;
+    WeakRef<Rect> coveringElement;  // while it exists, all elements below it count as invisible
 
     Painter painter;
     Pictures pictures;
@@ -42,8 +41,7 @@ public:
     std::string committedInputText;
     Event<> unsupportedCharactersRejected;  // a text field has left out characters that the game's
                                             // fonts lack
-    // Pixels per layout unit; positions and sizes on screens are given in this unit.
-    float unit = 10;
+    float unit = 10;  // pixels per layout unit, in which positions and sizes on screens are given
 
 private:
     void DrawElementTree(const Object& object, AffineTransform parentTransform, float alpha);
@@ -55,5 +53,5 @@ private:
     App& app;
     Window& window;
     const Rect* pressedButton = nullptr;  // the button under a finger; it gets darker
-    float pressedButtonDarkness = 0;
+    float pressedButtonDarkness = 0;      // how much darker the pressed button is
 };

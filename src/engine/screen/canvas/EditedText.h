@@ -10,7 +10,7 @@ class EditedText {
 public:
     void Set(std::u32string text);           // moves the caret to the end of the text
     bool Insert(std::u32string_view added);  // replaces the selection; cuts what exceeds the limit
-    bool Erase(std::size_t start, std::size_t end);
+    bool Erase(std::size_t start, std::size_t end);  // erases the text between two positions
     bool EraseSelection() { return Erase(GetSelectionStart(), GetSelectionEnd()); }
 
     void MoveCaretTo(std::size_t position, bool extendsSelection);
@@ -35,5 +35,6 @@ public:
 
 private:
     std::u32string text;
-    std::size_t caret = 0, selectionAnchor = 0;  // the text between these two positions is selected
+    std::size_t caret = 0;            // position of the caret, in characters
+    std::size_t selectionAnchor = 0;  // the text between this position and the caret is selected
 };

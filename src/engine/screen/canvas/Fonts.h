@@ -8,11 +8,11 @@
 
 class AssetGroups;
 
-struct ShapedGlyph {
-    std::uint16_t fontFaceIndex, glyphIndex;
-    std::uint32_t characterIndex;  // index of the first character that the glyph shows
-    float advanceWidth;
-    glm::vec2 offset;
+struct ShapedGlyph {                          // a letter or symbol of a font, ready to be drawn
+    std::uint16_t fontFaceIndex, glyphIndex;  // the font, and the glyph in this font
+    std::uint32_t characterIndex;             // index of the first character that the glyph shows
+    float advanceWidth;                       // distance in pixels to the next glyph
+    glm::vec2 offset;                         // distance in pixels from the normal position
 };
 
 // The fonts of the game. Finds the font for each character, arranges the glyphs of a text and draws
@@ -30,7 +30,7 @@ public:
     void ShapeText(std::u32string_view text, int size, bool isBold,
                    std::vector<ShapedGlyph>& shapedGlyphs);
     Bitmap DrawGlyph(int fontFaceIndex, int glyphIndex, int size, int outlineWidth);
-    bool IsColourFont(int fontFaceIndex) const;
+    bool IsColourFont(int fontFaceIndex) const;  // true for fonts with emoji
 
 private:
     struct FreetypeLibrary;

@@ -7,8 +7,8 @@
 
 // A finger that is touching the screen.
 struct TouchState {
-    glm::vec2 startPosition, position;
-    glm::vec2 movement;  // movement since the last event of any finger
+    glm::vec2 startPosition, position;  // where the finger touched the screen, and where it is now
+    glm::vec2 movement;                 // movement since the last event of any finger
 };
 using TouchStates = std::array<std::optional<TouchState>, 10>;
 
@@ -34,21 +34,22 @@ public:
     PanGesture(float minMovementPixels, int maxTouches)
         : minMovementPixels(minMovementPixels), maxTouches(maxTouches) {}
 
-    Event<> moved, completed;
+    Event<> moved, completed;       // emitted when the fingers move, and when the gesture ends
     glm::vec2 deltaTranslation{0};  // movement since the last event, as the average of all fingers
-    glm::vec2 startPoint{0};
+    glm::vec2 startPoint{0};        // where the gesture started on the screen
 
     void HandleTouches(const TouchStates& fingers, FingerEvent::Phase phase, double time) override;
     void Cancel() override;
-    // True if the gesture was ended because one more finger touched the screen.
-    bool HasFailed() const { return state == State::Failed; }
+    bool HasFailed() const {
+        return state == State::Failed;
+    }  // too many fingers touched the screen
 
 private:
     // Failed: too many fingers touched the screen. The gesture waits until all are gone.
     enum class State { Waiting, Panning, Failed };
 
-    const float minMovementPixels;
-    const int maxTouches;
+    const float minMovementPixels;  // the gesture starts after this movement
+    const int maxTouches;           // max number of fingers
     State state = State::Waiting;
 };
 
@@ -79,9 +80,9 @@ public:
     void Cancel() override { tapCount = 0; }
 
 private:
-    const int requiredTaps;  // 2 for a double tap
-    const float maxDistancePixels;
-    int tapCount = 0;
-    double lastTapTime = 0;
-    std::optional<TouchState> lastTouch;
+    const int requiredTaps;               // 2 for a double tap
+    const float maxDistancePixels;        // max movement during a tap and between taps
+    int tapCount = 0;                     // number of taps so far
+    double lastTapTime = 0;               // time of the last tap in seconds
+    std::optional<TouchState> lastTouch;  // the finger of the last touch
 };

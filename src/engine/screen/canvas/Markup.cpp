@@ -21,8 +21,10 @@ bool ExtendsGrapheme(std::u32string_view text, std::size_t index) {
 namespace {
 
 struct MarkupTag {
-    std::string_view name, value, pictureName;
-    bool isClosing = false;
+    std::string_view name;         // such as "color"
+    std::string_view value;        // what follows the "=" after the name
+    std::string_view pictureName;  // folder of the image that the tag shows; often empty
+    bool isClosing = false;        // true for a tag such as </color>
 };
 
 float ParseNumber(std::string_view text) {  // ignores a unit at the end, as in "200%" or "1em"
@@ -153,7 +155,7 @@ private:
     }
 
     const TextStyle& baseStyle;
-    std::vector<MarkupTag> openMarkupTags;
+    std::vector<MarkupTag> openMarkupTags;  // tags that have not been closed yet
 };
 
 }  // namespace

@@ -27,11 +27,10 @@ struct TextStyle {
 
 constexpr char32_t picturePlaceholder = 0xfffc;  // stands in a text where an image is shown
 
-struct StyledText {
+struct StyledText {  // a text without tags, and the style of each character
     std::u32string characters;
-    // For each character: the index of its style in `styles`.
-    std::vector<std::uint16_t> styleIndexes;
-    std::vector<TextStyle> styles;
+    std::vector<std::uint16_t> styleIndexes;  // for each character: the index of its style
+    std::vector<TextStyle> styles;            // the different styles of the text
 };
 
 // Reads a text with these tags: color, size (pixels or %), b, br, align, line-height, rainb, link,

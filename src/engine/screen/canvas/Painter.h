@@ -10,8 +10,8 @@ class Painter {
 public:
     explicit Painter(int atlasSideLength);
 
-    void BeginFrame(glm::ivec2 screenSize);
-    void EndFrame();
+    void BeginFrame(glm::ivec2 screenSize);  // call it before drawing a frame
+    void EndFrame();                         // draws all collected triangles
 
     void DrawQuad(const Box& box, const TextureRegion& picture, Color color);
     void FillBox(const Box& box, Color color);
@@ -23,7 +23,7 @@ public:
     // rings.
     void DrawRing(std::span<const glm::vec2> inner, std::span<const glm::vec2> outer, Color color);
 
-    TextureAtlas atlas;
+    TextureAtlas atlas;         // contains all glyphs and small images
     AffineTransform transform;  // transformation of everything that is drawn next
     float brightness = 1;       // brightness of everything that is drawn next; 1: normal
     Box clipBox;                // nothing is drawn outside of this box, in pixels of the screen
@@ -32,13 +32,14 @@ public:
 
 private:
     struct Vertex {
-        glm::vec2 position, uv;
-        std::uint32_t color;
+        glm::vec2 position;   // position on the screen in pixels
+        glm::vec2 uv;         // texture coordinates
+        std::uint32_t color;  // red, green, blue and alpha, 8 bits each
     };
-    struct DrawBatch {
-        unsigned texture;
-        Box clipBox;
-        std::uint32_t endVertexIndex;
+    struct DrawBatch {                 // triangles that are drawn with one call
+        unsigned texture;              // OpenGL's number for the texture
+        Box clipBox;                   // nothing is drawn outside of this part of the screen
+        std::uint32_t endVertexIndex;  // end of its triangles in `indices`
     };
 
     // Multiplies the colour by `brightness` and packs it into 32 bits.
@@ -51,7 +52,7 @@ private:
     GlVertexArray vertexArray;
     GlBuffer vertexBuffer, indexBuffer;
     std::vector<Vertex> vertices;
-    std::vector<std::uint32_t> indices;
+    std::vector<std::uint32_t> indices;  // three indexes of vertices for each triangle
     std::vector<DrawBatch> drawBatches;
     // Colour that fills the whole screen before the triangles are drawn; empty: the screen keeps
     // its content.

@@ -72,10 +72,10 @@ namespace {
 // each.
 struct ShrinkWeights {
     struct PixelWeight {
-        int pixel;
-        float weight;
+        int pixel;     // index of the original pixel
+        float weight;  // how much of it the shrunk pixel covers, from 0 to 1
     };
-    std::vector<std::vector<PixelWeight>> weightsByPixel;
+    std::vector<std::vector<PixelWeight>> weightsByPixel;  // index: pixel of the shrunk image
 
     ShrinkWeights(int oldLength, int newLength) : weightsByPixel(newLength) {
         const float step = float(oldLength) / float(newLength);

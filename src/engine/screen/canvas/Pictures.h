@@ -31,25 +31,24 @@ public:
 
     // Adds an image that was created while the game runs, such as a player's photo.
     void Add(const std::string& name, Bitmap bitmap);
-    void Remove(const std::string& name);
+    void Remove(const std::string& name);  // removes an image that was added with Add
 
     void DeleteUnusedTextures();  // deletes unused textures; call it after each frame
 
 private:
     struct PictureInfo {
-        std::uint32_t id = 0;
-        // Name of the asset; empty if the image was added with Put or is missing.
-        std::string assetName;
-        glm::ivec2 size{0};
-        Bitmap addedBitmap;
+        std::uint32_t id = 0;   // number of the image
+        std::string assetName;  // empty if the image was added with Add or is missing
+        glm::ivec2 size{0};     // width and height of the image in pixels
+        Bitmap addedBitmap;     // only if the image was added with Add
     };
     struct DecodedPicture {
-        std::uint32_t id;
+        std::uint32_t id;  // number of the image
         Bitmap bitmap;
     };
-    struct LargeTexture {
+    struct LargeTexture {  // the texture of an image that is too large for the atlas
         GlTexture texture;
-        bool hasMipmaps = false;
+        bool hasMipmaps = false;   // the texture also has smaller versions of the image
         int framesSinceShown = 0;  // number of frames since the image was last shown
     };
 
@@ -59,11 +58,11 @@ private:
 
     AssetGroups& assets;
     const Logger& log;
-    TextureAtlas& atlas;
+    TextureAtlas& atlas;  // contains all small images
     std::map<std::string, PictureInfo, std::less<>> pictureInfos;
     std::map<std::uint32_t, LargeTexture> largeTextures;  // key: the image's id
     std::list<DecodedPicture> recentlyDecodedPictures;    // the most recently used one first
-    std::uint32_t lastId = 0;
+    std::uint32_t lastId = 0;                             // number of the newest image
     int decodedPixelCount = 0;  // number of pixels of new images that were decoded in this frame
 };
 

@@ -14,7 +14,7 @@ struct TouchEvent {
     glm::vec2 position;    // position on the screen in pixels
     // Movement since the last event. For a click: since the finger touched the screen.
     glm::vec2 movement;
-    int fingerId;
+    int fingerId;  // 0 to 9
 };
 
 // A function that is called on a touch. It can have a TouchEvent as parameter or none.
@@ -71,45 +71,43 @@ public:
                        bool alignBottom);
     Rect& setWidth(float width);
     Rect& setHeight(float height);
-    Rect& setXLeft(float left);
-    Rect& setXRight(float right);
-    Rect& setYTop(float top);
+    Rect& setXLeft(float left);    // distance from the parent's left edge
+    Rect& setXRight(float right);  // distance from the parent's right edge
+    Rect& setYTop(float top);      // distance from the parent's top edge
 
     // In the rectangle's own coordinates, its pivot is the origin and y grows upward.
     Box GetLocalBox() const { return {-pivot * size, (1.0f - pivot) * size}; }
-    AffineTransform GetTransformToParent() const;
-    AffineTransform GetTransformToScreen() const;
+    AffineTransform GetTransformToParent() const;  // converts points to the parent's coordinates
+    AffineTransform GetTransformToScreen() const;  // converts points to positions on the screen
     Box GetScreenBox() const;  // the smallest box on the screen that contains the rectangle
 
-    glm::vec2 size{0};
+    glm::vec2 size{0};       // width and height in pixels
     glm::vec2 position{0};   // position of the pivot, relative to the anchor
     glm::vec2 anchor{0, 1};  // point in the parent, as a fraction of its size from the bottom left
     glm::vec2 pivot{0.5f};   // point in this rectangle, as a fraction of its size
-    glm::vec2 scale{1};
-    float rotation = 0;          // degrees, counterclockwise
-    float alpha = 1;             // opacity of this rectangle and everything in it
+    glm::vec2 scale{1};      // factor for the size of the rectangle and everything in it
+    float rotation = 0;      // degrees, counterclockwise
+    float alpha = 1;         // opacity of this rectangle and everything in it
     bool clipsChildren = false;  // true: hides the parts of its children that are outside of it
     bool acceptsTouches = true;  // false: touches pass through this rectangle and everything in it
 
     // An event goes to the nearest element with a handler for it: the touched element or one of its
     // parents.
     TouchHandler onClick, onDown, onUp;
-    // A finger that pressed this element moves back onto it, or off it.
-    TouchHandler onEnter, onExit;
-    // A finger touches the screen; it is not known yet whether it will drag.
-    TouchHandler onPossibleDrag;
+    TouchHandler onEnter;         // the finger that pressed this element moves back onto it
+    TouchHandler onExit;          // the finger that pressed this element moves off it
+    TouchHandler onPossibleDrag;  // a finger touches the screen and may or may not start to drag
     TouchHandler onDragStart, onDrag, onDragEnd;
-    // The mouse wheel was turned. `movement.y` is above 0 if it was turned up, toward the start of
-    // the content.
-    TouchHandler onScroll;
-    DragAxis dragAxis = DragAxis::Any;
+    // `movement.y` is above 0 if the wheel was turned up, toward the start of the content.
+    TouchHandler onScroll;              // the mouse wheel was turned
+    DragAxis dragAxis = DragAxis::Any;  // direction in which the element can be dragged
 
     Rect* const parent;  // null if this rectangle covers the screen
     const std::vector<Graphic*>& Graphics() const { return graphics; }  // in drawing order
 
 private:
     friend Graphic;
-    std::vector<Graphic*> graphics;
+    std::vector<Graphic*> graphics;  // images and texts in this rectangle, in drawing order
 };
 
 Rect& GetOrAddRect(Object& object);  // adds a Rect if the object has none
@@ -123,6 +121,6 @@ public:
     virtual void Draw(class Painter& painter, float alpha) = 0;
     virtual std::string GetShownText() { return ""; }  // the visible text, without tags
 
-    Rect& rect;
+    Rect& rect;                  // the rectangle in which it is shown
     bool acceptsTouches = true;  // false: touches reach the elements below
 };

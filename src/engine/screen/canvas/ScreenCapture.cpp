@@ -27,7 +27,7 @@ std::unique_ptr<RenderTarget> CaptureScreen(App& app) {
 
 namespace {
 
-class CaptureOwner : public Component {
+class CaptureOwner : public Component {  // keeps a picture of the screen until it has faded out
 public:
     CaptureOwner(Object& object, std::unique_ptr<RenderTarget> picture)
         : Component(object), picture(std::move(picture)) {}

@@ -247,13 +247,12 @@ Task<> ScriptRunner::TakeScreenshot(std::string file) {
     co_await Until(app.loop, [this] { return pendingScreenshot.empty(); });
 }
 
-struct ElementLine {
-    std::string path;
+struct ElementLine {                 // a visible element, as the script command `dump` writes it
+    std::string path;                // names of the element and its parents
     std::vector<std::int32_t> rect;  // left, top, width, height
     std::string text;
     float alpha = 0;
-    // A point (x, y) where a touch clicks the element; empty if there is none.
-    std::vector<std::int32_t> press;
+    std::vector<std::int32_t> press;  // point (x, y) where a touch clicks it; empty: none
     RECORD(ElementLine, path, rect, text, alpha, press)
 };
 

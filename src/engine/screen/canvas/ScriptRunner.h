@@ -58,7 +58,7 @@ private:
     Task<> DragAndHold(std::string points);
     Task<> ReleaseFinger(std::string);
     Task<> PinchFingers(std::string numbers);
-    Task<> Wait(std::string arguments);
+    Task<> Wait(std::string arguments);  // waits for an element or for some seconds
     Task<> TakeScreenshot(std::string file);
     Task<> DumpElements(std::string file);
     Task<> PrintText(std::string text);

@@ -12,14 +12,14 @@ public:
     // How far the content has been scrolled, in pixels: 0 at its start, GetMaxScrollOffset() at its
     // end.
     float GetScrollOffset() const;
-    void SetOffset(float offset);
+    void SetOffset(float offset);  // scrolls at once to this distance from the start
     float GetMaxScrollOffset() const;
     // Position as a fraction: 1 at the start of the content, 0 at its end.
     float GetNormalisedScrollPosition() const;
     void ScrollSmoothlyTo(float offset);
 
-    Rect& rect;
-    Rect& content;
+    Rect& rect;                // the visible area
+    Rect& content;             // everything that can be scrolled; it moves within `rect`
     float scrollVelocity = 0;  // pixels per second
     float pageSize = 0;  // page size in pixels; if above 0, the list stops only at multiples of it
     bool isEnabled = true;  // false: the player cannot scroll
@@ -34,9 +34,9 @@ private:
     float GetOverscroll() const;
     float FindTargetPageOffset() const;  // position of the page at which the list will stop
 
-    bool isDragged = false;
-    float pendingDragMovement = 0;  // movement of the finger since the last frame
-    float lastOffset = 0, lastMaxOffset = 0;
-    std::optional<float> targetOffset;  // position of the page that the list is moving to
-    Loop::TweenId scrollTween = 0;
+    bool isDragged = false;                   // true while a finger moves the content
+    float pendingDragMovement = 0;            // movement of the finger since the last frame
+    float lastOffset = 0, lastMaxOffset = 0;  // scroll position and its maximum in the last frame
+    std::optional<float> targetOffset;        // position of the page that the list is moving to
+    Loop::TweenId scrollTween = 0;            // the animation that moves the content
 };

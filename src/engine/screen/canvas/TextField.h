@@ -19,18 +19,17 @@ public:
     void SetText(std::string_view text);
     void Insert(std::string_view text);  // replaces the selection
     void Focus();
-    void Blur();
+    void Blur();  // ends editing: the field loses the focus
 
-    Property<bool> hasFocus;
-    // Emitted when the player has changed the text, not when code has.
-    Event<const std::string&> changed;
+    Property<bool> hasFocus;            // true while the player edits this field
+    Event<const std::string&> changed;  // the player, not the code, has changed the text
     Event<> submitted;  // the player has pressed the enter key; it does not add a line
 
     TextStyle style;
-    std::string placeholder;
+    std::string placeholder;  // text that is shown while the field is empty
     Color placeholderColor{0.714f, 0.714f, 0.714f, 1};
-    std::size_t characterLimit = 0;  // 0: unlimited
-    std::size_t lineLimit = 0;       // for fields with several lines; 0: unlimited
+    std::size_t characterLimit = 0;  // max length of the text; 0: unlimited
+    std::size_t lineLimit = 0;  // max number of lines in a field with several lines; 0: unlimited
     // True: also accepts characters that the game cannot show, for names as they are in identity
     // papers.
     bool acceptsUnsupportedCharacters = false;
@@ -39,7 +38,7 @@ private:
     // Returns the text without the characters that this field does not accept.
     std::u32string RemoveRefusedCharacters(std::string_view text) const;
     void HandleKey(const KeyEvent& press);
-    void HandleCommandKey(int key);
+    void HandleCommandKey(int key);  // handles Ctrl or Cmd with a key, such as "copy"
     void SetComposition(const TextComposition& newComposition);
     void CommitComposition();
     void HandleTap(const TouchEvent& touch);
@@ -66,10 +65,11 @@ private:
     // Some input methods send the same text again later, which must be ignored. All text fields
     // share this variable.
     std::string& committedInputText;
-    double lastTapTime = -1, lastChangeTime = 0;
-    WeakRef<Rect> editMenu;
+    double lastTapTime = -1;    // when the player last tapped the field, in seconds
+    double lastChangeTime = 0;  // when the text or the caret last changed, in seconds
+    WeakRef<Rect> editMenu;     // the menu with cut, copy and paste
 
-    std::u32string shownText;  // the text, including the part that is being composed
-    TextLayout layout;         // layout of `shownText`
-    glm::vec2 scrollOffset{0};
+    std::u32string shownText;   // the text, including the part that is being composed
+    TextLayout layout;          // layout of `shownText`
+    glm::vec2 scrollOffset{0};  // pixels by which a long text is scrolled
 };

@@ -4,25 +4,26 @@
 
 // Extra pixels below a line that was wrapped, and below the last line of a paragraph.
 struct LineSpacing {
-    float spaceBelowLine = 0, spaceBelowParagraph = 0;
+    float spaceBelowLine = 0, spaceBelowParagraph = 0;  // pixels
     bool operator==(const LineSpacing&) const = default;
 };
 
 // A text that was broken into lines. Positions are relative to its top left corner; x grows to the
 // right and y grows downward.
 struct TextLayout {
-    struct Glyph {
-        std::uint16_t fontFaceIndex, glyphIndex, fontSize, styleIndex;
+    struct Glyph {  // a letter or symbol, and where it is drawn
+        std::uint16_t fontFaceIndex, glyphIndex, fontSize, styleIndex;  // font size in pixels
         glm::vec2 position;  // the glyph's position on the baseline
     };
-    struct TextLink {
-        std::string id;
-        Box box;
+    struct TextLink {    // a part of the text that can be clicked
+        std::string id;  // what the link refers to
+        Box box;         // area of the link in the text
     };
     struct TextLine {
-        // Indexes of the first character, and of the one after the last character.
-        std::uint32_t firstCharacter, endCharacter;
-        float top, height, right;
+        std::uint32_t firstCharacter;  // index of the line's first character in the text
+        std::uint32_t endCharacter;    // index of the character after the line's last one
+        float top, height;             // pixels
+        float right;                   // position of the line's right end in pixels
     };
 
     // GetCaretBox returns where a caret before this character is drawn. FindNearestCharacter
@@ -30,13 +31,12 @@ struct TextLayout {
     Box GetCaretBox(std::uint32_t characterIndex) const;
     std::uint32_t FindNearestCharacter(glm::vec2 point) const;
 
-    glm::vec2 size{0};
+    glm::vec2 size{0};  // width and height of the whole text in pixels
     std::vector<Glyph> glyphs;
-    std::vector<TextLink> links;  // one entry for each line on which a link appears
-    std::vector<TextStyle> styles;
+    std::vector<TextLink> links;    // one entry for each line on which a link appears
+    std::vector<TextStyle> styles;  // the different styles of the text
     std::vector<TextLine> lines;
-    // Left edge of each character, and the right edge of the last one.
-    std::vector<float> characterPositions;
+    std::vector<float> characterPositions;  // left edge of each character, right edge of the last
 };
 
 TextLayout LayOutText(const StyledText& text, float width, LineSpacing spacing, Fonts& fonts);

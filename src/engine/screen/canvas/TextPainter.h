@@ -10,7 +10,7 @@ public:
     TextPainter(Canvas& canvas, Painter& painter, const TextLayout& layout, glm::vec2 textTopLeft)
         : canvas(canvas), painter(painter), layout(layout), textTopLeft(textTopLeft) {}
 
-    void Draw(float alpha, double time);
+    void Draw(float alpha, double time);  // the time moves the colours of rainbow texts
     // Call it before Draw, because the outline is below the text.
     void DrawOutline(int pixels, Color color);
 
@@ -20,6 +20,6 @@ private:
 
     Canvas& canvas;
     Painter& painter;
-    const TextLayout& layout;
-    const glm::vec2 textTopLeft;
+    const TextLayout& layout;     // where each letter of the text is drawn
+    const glm::vec2 textTopLeft;  // position of the text on the screen
 };

@@ -26,7 +26,7 @@ public:
 
     // While touches are blocked, all gestures and the back key are ignored.
     void SetBlocked(bool isBlocked);
-    bool IsBlocked() const { return globalBlocked; }
+    bool IsBlocked() const { return globalBlocked; }  // gestures and the back key are ignored
 
 private:
     friend TouchLayer;
@@ -34,10 +34,10 @@ private:
     void HandleBackKey();
 
     App& app;
-    std::vector<TouchLayer*> touchLayers;  // the topmost layer is the last one
-    std::vector<WeakRef<Gesture>> gestureRecognizers;
-    TouchStates touchesByFinger;
-    bool globalBlocked = false;
+    std::vector<TouchLayer*> touchLayers;              // the topmost layer is the last one
+    std::vector<WeakRef<Gesture>> gestureRecognizers;  // gestures that receive touches
+    TouchStates touchesByFinger;                       // index: the finger's id
+    bool globalBlocked = false;  // true: all gestures and the back key are ignored
 };
 
 // The layer of something that is open over the screen, such as a dialog. Call Open when it appears.
@@ -52,12 +52,12 @@ public:
     void Open(std::function<void()> onBack, bool handlesBackWhenCovered = false);
     void Close();
 
-    bool IsTopmost() const;
+    bool IsTopmost() const;  // true if no other layer is above this one
 
 private:
     friend Touch;
     App& app;
-    int zIndex = 0;  // 0 while the layer is not open
-    std::function<void()> onBack;
-    bool handlesBackWhenCovered = false;
+    int zIndex = 0;                       // 0 while the layer is not open
+    std::function<void()> onBack;         // called when the player presses the back key
+    bool handlesBackWhenCovered = false;  // true: also while other layers are above this one
 };

@@ -24,11 +24,15 @@ public:
 
 private:
     using Handler = TouchHandler Rect::*;
-    struct FingerPress {
+    struct FingerPress {  // a finger on the screen, and the elements that it touches
         // Weak references, because each of these elements can be destroyed during the touch.
-        WeakRef<Rect> touchedElement, clickTarget{}, onDownTarget{}, dragTarget{};
-        glm::vec2 startPosition, lastPosition;
-        bool hasFingerMoved = false, isFingerInsideElement = true;
+        WeakRef<Rect> touchedElement;  // the topmost element where the finger touched the screen
+        WeakRef<Rect> clickTarget{};   // the element that is clicked when the finger is lifted
+        WeakRef<Rect> onDownTarget{};  // the element whose onDown handler was called
+        WeakRef<Rect> dragTarget{};    // the element that the finger drags
+        glm::vec2 startPosition, lastPosition;  // where the finger landed, and where it is now
+        bool hasFingerMoved = false;            // the finger has moved too far for a tap
+        bool isFingerInsideElement = true;  // the finger is still on the element that it pressed
 
         // Returns the point that the player wants to click. A thumb drifts during a tap, so this is
         // normally the point where it touched the screen. Elements with an onDown handler show
@@ -48,8 +52,7 @@ private:
 
     const Canvas& canvas;
     const Logger& log;
-    const float pixelsPerCentimetre;
-    std::array<std::optional<FingerPress>, 10> pressByFinger;
-    // The element that was clicked last, and the frame of that click.
-    std::pair<const Rect*, std::int64_t> lastClick;
+    const float pixelsPerCentimetre;                           // of the phone's screen
+    std::array<std::optional<FingerPress>, 10> pressByFinger;  // index: the finger's id
+    std::pair<const Rect*, std::int64_t> lastClick;            // the clicked element, and the frame
 };
