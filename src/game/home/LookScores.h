@@ -16,7 +16,7 @@ public:
 private:
     struct LoadoutScores {
         std::array<int, 4> loadoutScores;
-        int scheme;
+        int scheme;  // number of the equipped loadout
         bool operator==(const LoadoutScores&) const = default;
     };
     LoadoutScores ComputeLoadoutScores() const;

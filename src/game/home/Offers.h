@@ -24,9 +24,9 @@ enum class PopupType {
     NONE,
 };
 
-// The occasions on which an offer can open by itself: the first visit to the home screen after a
-// start or a sign-in, and the return from a won or a lost battle.
-enum class PopupTrigger { LAUNCH, GOODDREAM, BADDREAM };
+// The occasions on which an offer can open by itself. LAUNCH is the first visit to the home screen
+// after a start or a sign-in.
+enum class PopupTrigger { LAUNCH, GOODDREAM, BADDREAM };  // good dream: victory, bad dream: defeat
 
 // The result of the last battle. It is empty if there was no battle, or if the player did not leave
 // it regularly, but through a lost connection for example.
@@ -47,10 +47,9 @@ public:
     bool WillPopUp(bool isFirstTimeHome, const LastBattleResult& lastBattle, std::int64_t now);
     std::optional<PopupType> ChooseOffer(std::int64_t now) const;
 
-    // how long an account counts as new
-    static constexpr std::int64_t newPlayerSeconds = secondsPerDay;
-    bool WillShowLimitTimeNewPlayer(std::int64_t now) const;
-    bool WillShowLimitTimeOldPlayer(std::int64_t now) const;
+    static constexpr std::int64_t newPlayerSeconds = secondsPerDay;  // age of a new account
+    bool WillShowLimitTimeNewPlayer(std::int64_t now) const;         // the pack for new players
+    bool WillShowLimitTimeOldPlayer(std::int64_t now) const;         // the pack for others
     void OnNewPlayerPackPurchased();
     // Stores that the player has bought today's pack for older accounts. `purchasedAt` is passed in
     // because the confirmation can arrive on the day after the purchase.
@@ -62,6 +61,7 @@ private:
 
     Storage& storage;
     const Data& data;
-    int countGoodDream = 0, countBadDream = 0;
+    int countGoodDream = 0;         // won battles since the app was started
+    int countBadDream = 0;          // lost battles since the app was started
     bool isFirstDayLaunch = false;  // the app was started on this phone for the first time
 };

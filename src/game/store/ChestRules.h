@@ -6,7 +6,7 @@
 // Texts that explain to players what chests contain. They are created from the numbers that the
 // game server uses to draw items.
 
-std::string GetLegendOddsText();  // probability of a legendary item in a moon chest, such as "6.8%"
+std::string GetLegendOddsText();  // for legendary items in moon chests, such as "6.8%"
 // two lines with the probability of epic items in star chests, which depends on the player's level
 std::string GetEpicOddsText(int playerLevel);
 

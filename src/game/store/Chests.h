@@ -18,7 +18,7 @@ int GetEpicPercent(int playerLevel);  // percentage of epic items in star chests
 // The star chests of the store. Each can be opened once per game day; the first one is free.
 struct StarChest {
     int itemCount;
-    std::int64_t StructDream::*openedAt;
+    std::int64_t StructDream::*openedAt;  // field with the time of the last opening
 };
 inline constexpr StarChest starChests[] = {
     {2, &StructDream::dream0}, {4, &StructDream::dream1},  {6, &StructDream::dream2},
@@ -47,9 +47,10 @@ double GetLegendPercent();
 int GetChestsUntilLegend(const StructDream& dream);
 int GetChestsUntilWish(const StructDream& dream);
 
-// The price of one or ten moon chests. Each ticket that the player owns pays for one chest.
+// The price of one or ten moon chests.
 struct MoonChestPrice {
-    int moon = 0, tickets = 0;
+    int moon = 0;     // moon dust
+    int tickets = 0;  // tickets, each of which pays for one chest
     bool operator==(const MoonChestPrice&) const = default;
 };
 MoonChestPrice GetMoonChestPrice(bool isOneTime, int ticketsHeld);
@@ -61,12 +62,13 @@ bool IsMaxLevel(int count, int quality);
 bool HasMaxLevelItem(const Tables& tables, const std::vector<StructItem>& items, int id,
                      ItemType type);
 
-// A draw of gem fragments: between `min` and `max` hundredths of a gem of this quality. Each draw
-// of a gem chest can give another gem.
+// A draw of gem fragments. Each draw of a gem chest can give another gem.
 struct GemDraw {
-    int quality, min, max;
+    int quality;  // quality of the gem, 1 to 4
+    int min;      // fewest fragments, in hundredths of a gem
+    int max;      // most fragments, in hundredths of a gem
 };
-struct GemCase {
+struct GemCase {  // a chest with gem fragments
     int drawCount;
     GemDraw draw;
 };

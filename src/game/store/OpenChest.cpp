@@ -22,7 +22,8 @@ static const std::string moonChestLimitText = "每天最多只能买 " +
                                               " 次……\n<sprite name=\"moon\">月尘已返还啦。";
 
 struct RefusalMessage {
-    std::string_view refusal, text;
+    std::string_view refusal;  // reason that the game server returns
+    std::string_view text;     // message for the player
     bool isShownAsAlert = false;
 };
 

@@ -6,15 +6,16 @@ enum class GachaType { NONE = -1, STARCHEST, MOONCHEST, PROMO, DAILYGIFT, GEM, P
 
 struct ChestToOpen {
     GachaType type{};
-    int index = 0;  // for GachaType::PROMO, the offer's idReceipt
-    bool allOpen = false;
-    int guildId = 0;
+    int index = 0;         // which chest of this type; for GachaType::PROMO, the offer's idReceipt
+    bool allOpen = false;  // opens all chests of this kind that the player has
+    int guildId = 0;       // the guild that gives the chest; 0: none
 };
 
-// The items or gems that came out of chests: what was drawn (`listDelta`), and the player's total
-// before and after each one.
+// The items or gems that came out of chests.
 struct GachaResult {
-    std::vector<LookItem> listDelta, fromItems, toItems;
+    std::vector<LookItem> listDelta;  // what was drawn
+    std::vector<LookItem> fromItems;  // the player's total before each drawn item
+    std::vector<LookItem> toItems;    // the player's total after each drawn item
 };
 
 // Opens a chest, a gift or a gem chest. If it fails, the player sees the reason.

@@ -38,13 +38,13 @@ public:
     // Emitted when the account contains a new purchase. The number is the time of the order, in
     // Unix seconds.
     Event<const IapProduct&, std::int64_t> purchaseCompleted;
-    // Emitted on the home screen for each purchase, until RemovePurchase is called for it.
-    Event<const Purchase&> purchaseFound;
+    // Emitted again on each visit to the home screen, until RemovePurchase is called.
+    Event<const Purchase&> purchaseFound;  // a purchase that the player has not seen yet
 
     App& app;
 
 private:
-    enum class State {
+    enum class State {  // of an order
         // The game server has not answered, or it may not know of the payment yet.
         Pending,
         OrderUnpaid,  // the game server knows of no payment so far

@@ -6,9 +6,9 @@
 #include "game/store/PayService.h"
 
 struct PlacedOrder {
-    std::string number, sessionKey;
-    // Opens the payment app. The result is 0 if the player has paid.
-    std::function<Task<int>()> startPayment;
+    std::string number;                       // the order's number
+    std::string sessionKey;                   // key for asking about an order from a mini game
+    std::function<Task<int>()> startPayment;  // opens the payment app; returns 0 if paid
 };
 
 // Places an order on the game server. `channel` is the payment method that the player has chosen.

@@ -20,7 +20,7 @@ inline constexpr std::array listMoonDust{60, 360, 900, 1800, 5000, 10500, 680};
 // Moon dust in each pack if the player buys it for the first time.
 inline constexpr std::array listMoonDustDouble{120, 600, 1360, 2560, 6560, 12960, 680};
 
-int StoreCost(int index, TypeStore type);
+int StoreCost(int index, TypeStore type);  // price of an offer in this section of the store
 int StoreGain(int index);                  // amount of star dust in a pack
 Price GetGemSlotUnlockPrice(int quality);  // `quality` is that of the item
 
@@ -30,4 +30,4 @@ constexpr auto SignMultiplication = "×";
 
 std::string GetRichTextByMoneyType(MoneyType type);
 std::string GetPriceText(const Price& price);
-std::string ShowPrice(int amountCNY);
+std::string ShowPrice(int amountCNY);  // returns a text such as "￥6"

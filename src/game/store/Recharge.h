@@ -1,9 +1,9 @@
 #pragma once
 #include <vector>
 
-// Returns the total payments, in fen, for which players get a legendary item of their choice. The
-// rewards must be claimed in this order.
-std::vector<int> CumulativeRechargeList();
+// Players get a legendary item of their choice for each total. The rewards must be claimed in this
+// order.
+std::vector<int> CumulativeRechargeList();  // total payments that bring a reward, in fen
 
 // Returns the total payments to show in the list of rewards: all that the player has reached, and
 // those that need less than 2400 yuan more. `total` is what the player has paid so far.

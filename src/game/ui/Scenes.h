@@ -23,9 +23,8 @@ public:
     Event<LoadType> sceneWillUnload;
     bool isLoading = false;  // true until "LoadScene" has finished the scene change
 
-    // Replaces the current scene without "LoadScene". Only "LoadScene" itself and the start of the
-    // program use it.
-    void Load(std::string name);
+    // Does not show "LoadScene". Only "LoadScene" itself and the start of the program use it.
+    void Load(std::string name);  // replaces the current scene
 
     // Returns false for a scene that is not loaded yet.
     bool IsCurrent(std::string_view name) const;
@@ -40,6 +39,6 @@ private:
     // later, such as the picture that is shown during a scene change.
     Object& sceneRoot;
     std::map<std::string, std::function<void(Object&)>> sceneBuilders;
-    WeakRef<Object> current;
-    std::string next;
+    WeakRef<Object> current;  // the active scene
+    std::string next;         // name of the scene to build next
 };

@@ -10,12 +10,12 @@
 #include "game/ui/view/OneClick.h"
 #include "game/ui/view/RedTag.h"
 
-struct AlertGoodDream::Chest {
+struct AlertGoodDream::Chest {  // a kind of chest that players get for won battles
     const char *name, *picture;
     GachaType type;
-    int index;
+    int index;  // which chest of this type
     const char* moreChestsText;
-    void (Store::*showMore)();
+    void (Store::*showMore)();  // scrolls the store to more chests of this kind
     int (*countReadyChests)(const StructDream& dream);
     int (*countWinsTowardsChest)(const StructDream& dream);
 };

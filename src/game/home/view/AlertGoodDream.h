@@ -1,9 +1,8 @@
 #pragma once
 #include "game/ui/view/Dialog.h"
 
-// A dialog with the two kinds of chests that players get for won battles: one contains equipment,
-// the other gems. Players open them here.
-class AlertGoodDream : public Dialog {
+// There are two kinds of chests: one contains equipment, the other gems. Players open them here.
+class AlertGoodDream : public Dialog {  // shows the chests that players get for won battles
 public:
     using Dialog::Dialog;
     void Start() override;

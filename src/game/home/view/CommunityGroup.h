@@ -9,9 +9,9 @@ class CommunityGroup : public WeakRefTarget {
 public:
     explicit CommunityGroup(App& app) : app(app) {}
 
-    void FetchGroupLink();  // loads the link to the group from the game server
+    void FetchGroupLink();  // from the game server
     bool HasGroupLink() const { return !groupLink.empty(); }
-    void Open() const;
+    void Open() const;  // opens the players' chat group in another app
 
 private:
     Task<> FetchGroupLinkAsync();

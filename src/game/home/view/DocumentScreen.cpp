@@ -80,7 +80,7 @@ public:
     std::string url;
 
 private:
-    Task<> Load();
+    Task<> Load();  // loads and shows the web page
 };
 
 Task<> WebScreen::Load() {

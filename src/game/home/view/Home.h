@@ -18,7 +18,7 @@ public:
     void DelayRewardDisplay(const RunReward& reward);
     void ShowPendingMedals();
     void ShowPendingWins();
-    RunReward pendingReward;
+    RunReward pendingReward;  // part of the reward that the buttons do not show yet
     Rect& GetLevelIcon() { return homeLv->image; }
     Rect& GetTaskIcon() { return homeTask->image; }
     glm::vec2 MatchButtonPosition() const { return matchButton->GetScreenBox().Middle(); }
@@ -52,7 +52,9 @@ private:
     Data& data;
     const Tables& tables;
     Rect& page;
-    HomeButton *homeLv = nullptr, *homeTask = nullptr, *homeGift = nullptr;
+    HomeButton* homeLv = nullptr;    // the player's level
+    HomeButton* homeTask = nullptr;  // wins until the next chest
+    HomeButton* homeGift = nullptr;  // daily gifts
     Rect *buttonGuild = nullptr, *buttonRank = nullptr, *buttonFriendsVs = nullptr;
     Rect *matchButton = nullptr, *offerStrip = nullptr;
 };

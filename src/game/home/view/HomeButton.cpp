@@ -6,7 +6,7 @@ struct HomeButton::Style {
     float width, left, barWidth, titleWidth;
     const char* textWhenFull;
     ButtonType buttonTypeWhenFull;
-    float iconLeftWhenFull;
+    float iconLeftWhenFull;  // position of the icon once a reward can be claimed
 };
 const HomeButton::Style HomeButton::styles[] = {
     {11, 2, 8, 5, "升级！", ButtonType::Blue, 1.25f},

@@ -9,10 +9,10 @@ public:
 
     HomeButton(Object& object, TypeHomeButton type, const char* icon);
 
-    void SetFull();
+    void SetFull();  // shows that a reward can be claimed
     // `count` is shown to the right of the title.
     void SetNotFull(const std::string& contentTitle, float percent, const std::string& count = "");
-    void AddAnim(float percent, std::function<void()> callback);
+    void AddAnim(float percent, std::function<void()> callback);  // fills the bar up to `percent`
 
     Rect &holder, &image;
 

@@ -43,9 +43,8 @@ void HomeEntry::Start() {
     app.loop.Run(*this, Run());
 }
 
-// Reopens the screen from which the last battle was started, if there was one. The loading screen
-// stays until the new screen covers the scene.
-static Task<> MainSceneToVC(App& app) {
+// The loading screen stays until the new screen covers the scene.
+static Task<> MainSceneToVC(App& app) {  // reopens the screen that started the last battle
     auto* battle = app.Find<BattleData>();
     // After a snowball fight between two friends, their screen reopens even for a player who has
     // lost the connection, so that both friends see the same button again.

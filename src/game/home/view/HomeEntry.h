@@ -17,17 +17,15 @@ public:
 
 private:
     Task<> Run();
-    void FirstMain();
-    void Reward();
+    void FirstMain();  // prepares reward and offers when the home screen opens
+    void Reward();     // shows the reward of the last battle
     void PostponePopups();
 
     MainScene& mainScene;
     Data& data;
     bool isOfferPending = false;
-    // earliest time for the next pop-up
-    double popupsAllowedAt = std::numeric_limits<double>::infinity();
-    // the amount of star dust that the home screen has shown last
-    std::optional<int> lastShownStarDust;
+    double popupsAllowedAt = std::numeric_limits<double>::infinity();  // earliest next pop-up
+    std::optional<int> lastShownStarDust;  // amount of star dust on the home screen
     // Until this time, pop-ups wait for the reward of the last battle. 0: no reward is expected.
     double rewardWaitDeadline = 0;
 };

@@ -24,8 +24,8 @@ public:
     void ShowCompanion(const StructUser& user, bool isAnimated = true);
     void HideCompanion(bool isAnimated = true);
 
-    // SetSearchEffect shows or hides the effect of a search for a companion. Celebrate ends it with
-    // the effect of a successful search.
+    // `SetSearchEffect` shows or hides the effect of a search for a companion.
+    // `PlayCompanionFoundEffect` ends it with the effect of a successful search.
     void SetSearchEffect(bool on);
     void PlayCompanionFoundEffect();
 

@@ -9,9 +9,8 @@ class HomeStatus : public Component {
 public:
     HomeStatus(Object& object, const Home& home);
 
-    void UpdateStatus();  // updates the shown amounts of star dust and moon dust
-    // shows this amount of star dust, for the animation that counts up
-    void SetStarNumber(int number);
+    void UpdateStatus();             // updates the shown amounts of star dust and moon dust
+    void SetStarNumber(int number);  // shows this amount of star dust while it counts up
     const Rect& GetStarIcon() const { return star.icon; }
 
 private:
@@ -23,10 +22,10 @@ private:
                                        void (*onClick)(App& app));
     void AddButton(const char* name, const char* picture, float x, float pivot,
                    void (*open)(App& app));
-    void SetStarAndMoon();
+    void SetStarAndMoon();  // shows the player's star dust and moon dust
 
     const UiKit& ui;
     const Home& home;
     Rect& rect;
-    const CurrencyCounter star, moon;
+    const CurrencyCounter star, moon;  // star dust and moon dust, the two currencies
 };

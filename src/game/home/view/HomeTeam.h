@@ -20,6 +20,7 @@ private:
     const UiKit& ui;
     InviteService& inviteService;
     Rect& page;
-    Rect &invite, &inviteOS;
+    Rect& invite;    // button for inviting a friend
+    Rect& inviteOS;  // bubble that promises moon dust for inviting
     WeakRef<Notification> inviteBanner;
 };

@@ -38,10 +38,13 @@ private:
 
     const UiKit& ui;
     const int& lastUnlockedRowId;
-    Rect &bubble, &body, &quality, &picture, &button, &lockIcon;
+    Rect& bubble;   // circle with the level's number
+    Rect& body;     // card with what the level unlocks
+    Rect& quality;  // frame in the colour of the item's quality
+    Rect &picture, &button, &lockIcon;
     Label &level, &title, &category;
     Image& levelCardImage;
-    MedalData row;
+    MedalData row;  // the shown row of the level table
     LevelUnlock unlock;
     Loop::TweenId fadeTween = 0;
 };
@@ -196,7 +199,7 @@ private:
     Task<> AnimateNewUnlocks(int last);
     float CellHeightAtIndex(int) const override { return app.Get<UiKit>().Dp(rowHeight); }
     void AddConnectingLine();
-    void Locate();
+    void Locate();  // scrolls to the player's level
 
     int lastUnlockedRowId;
 };

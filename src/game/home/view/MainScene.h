@@ -25,13 +25,13 @@ public:
 
     HomeIsle& isle;
     Home* home = nullptr;
-    HomeStatus* status = nullptr;
+    HomeStatus* status = nullptr;  // the bar above the pages
 
 private:
     friend void HideMainScene(App& app, bool isSceneHidden);
-    void SetDisplay();
-    void SetTabbar();
-    void EasterEgg();
+    void SetDisplay();  // creates the pages
+    void SetTabbar();   // creates the tabs
+    void EasterEgg();   // opens a hidden alert after five taps on the profile tab
     void WatchTeam();
     void UpdatePlayerFigure();  // updates the player's figure on the isle
     void UpdateVisibility();    // hides the scene while a screen covers it
@@ -44,7 +44,7 @@ private:
     std::array<Image*, tabCount> tabIcons{};
     std::array<Badge*, tabCount> tabBadges{};
     Tab selectedTab = HomeTab;
-    int countTapMe = 0;
+    int countTapMe = 0;  // successive taps on the profile tab
     bool isSceneHidden = false;
     StructAvatar shownAvatar;  // the avatar that the figure on the isle has now
     bool hasNewEquipment = false;

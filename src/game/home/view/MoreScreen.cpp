@@ -10,7 +10,7 @@
 #include "game/ui/view/PlaySFX.h"
 #include "game/ui/view/Screen.h"
 
-static void OnGroup(App& app) {
+static void OnGroup(App& app) {  // asks whether to open the players' chat group
     ShowQuestion(app, "要打开 QQ 吗？", [&app] { app.Get<CommunityGroup>().Open(); });
 }
 

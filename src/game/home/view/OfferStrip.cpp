@@ -99,7 +99,10 @@ namespace {
 
 struct PackOffer {
     Pack pack;
-    const char *chests, *picture, *priceBefore, *valueText;
+    const char* chests;  // number of moon chests in the pack
+    const char* picture;
+    const char* priceBefore;  // former price in yuan
+    const char* valueText;    // tag that advertises the price, such as "450%"
 };
 constexpr PackOffer packs[] = {
     {PackNewPlayer, "5", "commercialChest5", "27", "450%\n超值"},

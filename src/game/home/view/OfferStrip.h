@@ -9,7 +9,7 @@ public:
 
 private:
     void AddOfferCell(PopupType type, int index);
-    void OnClick(PopupType type, Image& picture);
+    void OnClick(PopupType type, Image& picture);  // opens the offer
     std::string GetOfferPicture(PopupType type) const;
 
     const UiKit& ui;

@@ -13,7 +13,7 @@ namespace {
 
 struct OnboardingTask {
     const char *title, *icon, *reward;
-    int indexServer;  // index of the task's character in the account's `onboarding` text
+    int indexServer;  // number of the task on the game server
 };
 
 constexpr OnboardingTask subscribe{"收藏小程序", "onboardingSubscribe", "<sprite name=moon>100", 0},
@@ -27,10 +27,10 @@ public:
     void UpdateContent(const OnboardingTask& newTask) override;
 
 private:
-    void OnButton();
-    void Share();
-    void Notification();
-    Task<> Claim();
+    void OnButton();      // starts the task
+    void Share();         // copies a link for inviting others
+    void Notification();  // explains how to allow notifications
+    Task<> Claim();       // claims the reward of the task
 
     const Data& data;
     Label *title, *content, *buttonText;

@@ -8,11 +8,11 @@ class OnlineVisible : public Component {
 public:
     explicit OnlineVisible(Object& object);
 
-    void Alert();
+    void Alert();  // asks whether friends can see that the player is online
     void TrySetVisible(bool visible);
 
 private:
-    void SetUI();
+    void SetUI();  // shows the current setting
     Task<> SendOnlineVisibility(bool visible);
 
     const std::shared_ptr<StructUser> me;

@@ -7,8 +7,7 @@ class App;
 void OpenSettingsScreen(App& app);
 void OpenAccountScreen(App& app);  // the screen on which players can delete their account
 void OpenCreditsScreen(App& app);  // the makers of the game and the authors of third-party parts
-// shows a web page of the game server, such as the user agreement
-void OpenWeb(App& app, const std::string& url);
+void OpenWeb(App& app, const std::string& url);  // shows a page such as the user agreement
 void OpenMoreScreen(App& app);  // player search, leaderboards and the catalogue of all equipment
 void ShowPromotions(App& app);  // the gifts and packs of the current festival
 
@@ -21,9 +20,9 @@ void OpenLevelScreen(App& app);
 void OpenLevelRewards(App& app);
 
 // OpenOnboarding shows four tasks for players of the mini game, each of which brings 100 moon dust
-// once. UnableToNotify explains how to allow notifications after the player has refused them.
+// once.
 void OpenOnboarding(App& app);
-void UnableToNotify(App& app);
+void UnableToNotify(App& app);  // explains how to allow notifications after a refusal
 
 // Open other game modes. Players who are searching for a battle are told to wait.
 void OpenSeasonalRank(App& app);

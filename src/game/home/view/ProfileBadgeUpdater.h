@@ -10,7 +10,7 @@ public:
 
 private:
     void UpdateBadge();
-    Task<> NewAchievement(int id);
+    Task<> NewAchievement(int id);  // announces an achievement that the player has earned
 
     Badge& badge;
 };

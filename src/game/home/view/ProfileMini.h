@@ -17,10 +17,10 @@ private:
     Rect& AddCard(const char* name, float height, float y, const char* title);
     void AddLevelTag(Rect& block, float x, float y, int level);
 
-    static constexpr double timeout = 30;  // seconds
+    static constexpr double timeout = 30;  // seconds until an alert offers to go home
     const UiKit& ui;
     Rect& rect;
     const std::function<void()> onQuit;
     const double timeEnterLoadScene;
-    bool wasServerTimeOut = false;
+    bool wasServerTimeOut = false;  // whether that alert was shown
 };

@@ -15,11 +15,11 @@ public:
 private:
     struct ParticleGroup {
         const char* picture;
-        int count;
-        const Rect& target;
+        int count;           // number of particles
+        const Rect& target;  // where the particles fly to
         std::function<void()> onParticlesArrived;
     };
-    Task<> Show();
+    Task<> Show();  // runs the animation
     void EmitParticles(const ParticleGroup& flight);
     void AddParticle(const ParticleGroup& flight, int index, int particles);
     void AnimateStarCounter();

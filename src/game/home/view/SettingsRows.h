@@ -26,8 +26,7 @@ private:
 
     const UiKit& ui;
     Rect& content;
-    Rect* card = nullptr;
-    // `nextRowTop` is where the next group starts, in layout units; `rowCount` counts the rows of
-    // the current card.
-    float nextRowTop = 1, rowCount = 0;
+    Rect* card = nullptr;  // background of the current group of rows
+    float nextRowTop = 1;  // where the next group starts, in layout units
+    float rowCount = 0;    // rows of the current card
 };

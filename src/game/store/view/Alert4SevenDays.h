@@ -2,8 +2,8 @@
 #include "game/store/SevenDays.h"
 #include "game/ui/view/Dialog.h"
 
-// Shows the gifts of a player's first week. The player claims the available gift by tapping it.
-class Alert4SevenDays : public Dialog {
+// The player claims the available gift by tapping it.
+class Alert4SevenDays : public Dialog {  // shows the gifts of a player's first week
 public:
     using Dialog::Dialog;
     void Start() override;

@@ -13,5 +13,5 @@ public:
 private:
     Task<> SaveWish();
 
-    LegendWishList* legendSuitTVC = nullptr;
+    LegendWishList* legendSuitTVC = nullptr;  // list of the legendary suits
 };

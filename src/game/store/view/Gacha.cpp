@@ -32,7 +32,7 @@ public:
 
 private:
     Task<> RunChestAnimation();
-    void Fade(float to, std::function<void()> then);
+    void Fade(float to, std::function<void()> then);  // changes the transparency
     Task<> ShowItemCards();
     void HandleTap();
     void AddSkipButton();
@@ -46,7 +46,8 @@ private:
 
     const UiKit& ui;
     const ChestToOpen chest;
-    Rect &rect, &sky;
+    Rect& rect;
+    Rect& sky;  // rotating background
     GachaChest& chestView;
     Rect& lightRays;  // light behind epic and legendary items
     TouchLayer layer{app};
@@ -54,7 +55,7 @@ private:
     // The items to show: those from this chest, or unseen ones from earlier chests.
     std::vector<LookItem> itemsToShow;
     WeakRef<GachaCard> card;
-    Rect* skip = nullptr;
+    Rect* skip = nullptr;  // button that skips the animation
     bool isScreenTapped = false, isAnimationSkipped = false;
     Loop::TweenId fadeTween = 0;
     float speed = 30;  // rotation of the sky in degrees per second

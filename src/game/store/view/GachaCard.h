@@ -9,7 +9,9 @@ class GachaChest;
 class GachaCard : public Component {
 public:
     struct ItemFromChest {
-        LookItem delta, before, after;
+        LookItem delta;   // what came out of the chest
+        LookItem before;  // the player's total before
+        LookItem after;   // the player's total after
     };
     GachaCard(Object& object, const ItemFromChest& drawn, GachaChest& chest);
     void Start() override;
@@ -18,9 +20,10 @@ public:
     void SpeedUpCardAnimation() { timeScale = 5; }
 
 private:
-    struct Level {
-        // `copiesForNextLevel` is the number of copies for the next level; 0 at the highest level
-        int level = 0, count = 0, copiesForNextLevel = 0;
+    struct Level {  // level of an item
+        int level = 0;
+        int count = 0;               // collected copies towards the next level
+        int copiesForNextLevel = 0;  // 0 at the highest level
         float GetFractionOfNextLevel() const {
             return copiesForNextLevel > 0 ? float(count) / float(copiesForNextLevel) : 1;
         }
@@ -32,7 +35,7 @@ private:
     void AddLevelPanels();
     void AddLevelPanel(const LookItem& item, int level, float left);
 
-    Task<> Show();
+    Task<> Show();  // runs the whole animation
     Task<> AnimateItemFlyIn();
     void SetBackgroundAlpha(float alpha);
     Task<> AnimateProgressBar();
@@ -53,9 +56,10 @@ private:
     Color glowColor;  // colour of `glowImage` after it has faded in
     Rect &itemPicture, &title, &progressBar;
     Image* progressFill = nullptr;
-    Label *progress = nullptr, *result = nullptr;
+    Label* progress = nullptr;  // collected and missing copies
+    Label* result = nullptr;    // how the item has changed
     // Panels with the attributes before and after a level-up. Empty if the level stays the same.
     std::vector<Rect*> levelPanels;
-    double timeScale = 1;
+    double timeScale = 1;  // speed of the animation
     bool isAnimationDone = false;
 };

@@ -27,6 +27,6 @@ private:
     Stage& stage;
     RenderTarget renderTarget;
     Object& chest;
-    Transform& transform;
-    Animator& animator;
+    Transform& transform;  // position of the chest
+    Animator& animator;    // plays the chest's animations
 };

@@ -15,10 +15,10 @@ public:
     struct GiftCalendarTexts {
         std::string title;
         const char* subtitleWithoutCard;  // shown below the title without a card
-        // Image beside `benefits`. Empty if these lines contain their own images.
-        const char* benefitsImage;
+        const char* benefitsImage;        // beside `benefits`; empty if these contain images
         std::array<std::string, 5> benefits;
-        const char *priceBefore, *value;
+        const char* priceBefore;  // former price of the card, in yuan
+        const char* value;        // tag that advertises the price
         const char *cardGiftsTitle, *unlockInstructions, *moonGiftText;  // texts above the columns
         // Shown if a player without a card taps a gift for its owners.
         const char* cardRequiredText;
@@ -33,14 +33,14 @@ public:
     void Update() override;
 
 protected:
-    // Updates the screen. Derived classes call it when the result of a function below has changed.
-    void Refresh();
+    // Derived classes call this when the result of a function below has changed.
+    void Refresh();  // updates the whole screen
 
-    virtual std::int64_t GetCardEndTime() const = 0;
+    virtual std::int64_t GetCardEndTime() const = 0;  // of the card that unlocks more gifts
     virtual std::int64_t GetLastClaimTime(Gift gift) const = 0;
     // Returns why an unlocked gift cannot be claimed yet, or null.
     virtual const char* GetUnavailableReason(Gift) const { return nullptr; }
-    virtual int GuildId() const { return 0; }
+    virtual int GuildId() const { return 0; }  // the guild that gives the gifts; 0: none
     std::int64_t Now() const;
 
 private:
@@ -65,15 +65,13 @@ private:
 
     const IapProduct& product;
     const GiftCalendarTexts texts;
-    const GachaType chest;
-    // Weekday on which the free gift is a moon chest; 0 is Sunday.
-    const int extraGiftWeekday;
-    Rect* list = nullptr;  // parent of all days
-    // Start of the first day that is shown, in Unix seconds.
-    std::int64_t firstDayStartTime = 0;
-    std::array<GiftCell, 2> today;
-    // The button that buys the card, and the tag that advertises its price.
-    Rect *buyButton = nullptr, *value = nullptr;
-    // Texts that say how long the card is valid, and whether its gifts are unlocked.
-    Label *statusLabel = nullptr, *cardGiftsLabel = nullptr;
+    const GachaType chest;               // kind of chest in the gifts
+    const int extraGiftWeekday;          // the free gift is then a moon chest; 0 is Sunday
+    Rect* list = nullptr;                // parent of all days
+    std::int64_t firstDayStartTime = 0;  // first day on the screen, in Unix seconds
+    std::array<GiftCell, 2> today;       // today's two gifts
+    Rect* buyButton = nullptr;           // buys the card
+    Rect* value = nullptr;               // tag that advertises the card's price
+    Label* statusLabel = nullptr;        // how long the card is valid
+    Label* cardGiftsLabel = nullptr;     // whether the card's gifts are unlocked
 };

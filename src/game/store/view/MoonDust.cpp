@@ -6,7 +6,7 @@
 namespace {
 
 // The first purchase of each pack contains more of it.
-struct MoonDust : Dialog {
+struct MoonDust : Dialog {  // sells packs of moon dust, a currency
     using Dialog::Dialog;
     void Start() override;
 };

@@ -26,7 +26,7 @@ private:
     };
     Label& AddNumberLabel();
     Reward AddReward(const char* name, float left, bool isPaid);
-    void Show(const Reward& reward, bool isPaid);
+    void Show(const Reward& reward, bool isPaid);  // updates the picture and text of a reward
 
     const UiKit& ui;
     RewardTrack& track;

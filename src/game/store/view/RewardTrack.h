@@ -14,13 +14,15 @@ class TagValue;
 class RewardTrack : public Screen {
 public:
     struct Row {
-        int number = 0, paidMoonDust = 0, freeMoonDust = 0;
-        // true: the paid reward is a legendary item that the player can choose
-        bool isLegend = false;
+        int number = 0;  // progress that unlocks the reward, such as a level
+        int paidMoonDust = 0, freeMoonDust = 0;
+        bool isLegend = false;  // true: the paid reward is a legendary item of choice
     };
     struct RewardTrackTexts {
         const char* picture;
-        const char *title, *priceBefore, *value;
+        const char* title;
+        const char* priceBefore;  // former price of the paid rewards, in yuan
+        const char* value;        // tag that advertises the price
         std::array<const char*, 2> benefits;
         const char *numberColumnTitle, *paidColumnTitle;  // texts above the columns
         // shown after a tap on a reward that is not bought or not reached yet
@@ -38,13 +40,12 @@ public:
 
 protected:
     Label* title = nullptr;  // null before Start
-    // Updates the screen. Derived classes call it when the result of a function below has changed.
-    void Refresh();
+    // Derived classes call this when the result of a function below has changed.
+    void Refresh();  // updates the whole screen
 
     virtual std::string GetStatusText() const { return IsPaidTrackBought() ? "已解锁" : "未解锁"; }
     virtual bool CanBuyPaidTrack() const { return !IsPaidTrackBought(); }
-    // The list is scrolled to this row when the screen opens.
-    virtual int GetFirstVisibleRow() const = 0;
+    virtual int GetFirstVisibleRow() const = 0;  // row at the top when the screen opens
     virtual Task<Response<BasicClass>> ClaimMoon(int number, bool isPaid) = 0;
     virtual void ChooseLegendItem(int number) = 0;
 

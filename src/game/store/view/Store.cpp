@@ -16,9 +16,9 @@ namespace {
 struct StoreSection {
     TypeStore type;
     const char* title;
-    float height;  // layout units
-    int cells;     // number of offers; 0 for the moon chest
-    const char* content;
+    float height;         // layout units
+    int cells;            // number of offers; 0 for the moon chest
+    const char* content;  // note below the title; may be empty
     std::string (*getRulesText)(const App& app);
 };
 constexpr StoreSection sections[] = {

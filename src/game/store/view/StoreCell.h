@@ -11,7 +11,7 @@ public:
 private:
     void AddPromotion();
 
-    void Refresh();
+    void Refresh();  // shows the current state of the offer
     void RefreshPromotion();
     void RefreshStarChest();
     void RefreshMoonPack();
@@ -22,13 +22,17 @@ private:
     void HandleStoreCellClick();
     void HandlePromotionClick();
     void HandleStarChestClick();
-    Task<> BuyStar();
+    Task<> BuyStar();  // buys a pack of star dust
 
     const UiKit& ui;
-    const TypeStore type;
-    const int index;
-    const Price price;  // in dust, or in yuan for packs of moon dust
+    const TypeStore type;  // section of the store
+    const int index;       // number of the offer in its section
+    const Price price;     // in dust, or in yuan for packs of moon dust
     Rect& cell;
-    Image *top = nullptr, *bottom = nullptr, *imageEquip = nullptr;
-    Label *priceText = nullptr, *amount = nullptr, *textNote = nullptr;
+    Image* top = nullptr;         // picture of the offer
+    Image* bottom = nullptr;      // coloured bar behind the price
+    Image* imageEquip = nullptr;  // picture of an item on promotion
+    Label* priceText = nullptr;
+    Label* amount = nullptr;    // how much the offer contains
+    Label* textNote = nullptr;  // red tag in the corner
 };

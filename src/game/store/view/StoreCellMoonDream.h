@@ -8,9 +8,9 @@ public:
     explicit StoreCellMoonDream(Object& object);
 
 private:
-    void AddButton(bool isOneTime, float left);
+    void AddButton(bool isOneTime, float left);  // for opening one chest or ten
     void AddTicketCountLabel();
-    void Buy(bool isOneTime);
+    void Buy(bool isOneTime);  // buys one moon chest or ten
 
     const UiKit& ui;
     Rect& cell;

@@ -10,11 +10,11 @@ public:
     void Start() override;
 
     struct Action {
-        std::string content;
+        std::string content;  // the button's text
         std::function<void()> onClick;
     };
     std::vector<Action> actions;
-    std::function<void()> ActionCancel;
+    std::function<void()> ActionCancel;  // called when the player chooses none of the actions
 
 private:
     void SlideIn(std::initializer_list<Rect*> cards);

@@ -17,10 +17,8 @@ public:
     std::string stringTitle, stringContent, stringButton;
     // Image above the title, in a frame that shows `quality`. Empty if there is none.
     std::string stringImage;
-    // Quality of the item that the alert is about, 1 to 4. It sets the colours of title and image.
-    int quality = 0;
-    // 1 to 3: the text is aligned left; with 1 and 2 it is also narrower.
-    int arg = 0;
+    int quality = 0;  // quality of the shown item, 1 to 4; colours title and image
+    int arg = 0;      // text layout; 1 to 3: aligned left; 1 and 2: also narrower
     bool dismissWhenClickAlert = true;  // false: its button does not close the alert
 
     std::function<void()> OnClick, OnClickBackground;
@@ -31,7 +29,7 @@ public:
     }  // position of the button on the screen
 
 protected:
-    void AlertClick();
+    void AlertClick();  // handles a tap on the alert's button
     void AlertBackgroundClick() override;
     glm::vec2 GetContentSize();
 
@@ -40,7 +38,7 @@ protected:
     float buttonTop = 0;  // layout units from the top of the card
 
 private:
-    void AddLight();
+    void AddLight();  // adds a glow in the colour of the item's quality
     void AddAlertPicture();
 
     Label* textButton = nullptr;

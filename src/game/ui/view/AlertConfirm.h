@@ -8,8 +8,8 @@ public:
     explicit AlertConfirm(Object& object) : Alert(object) { stringButton = "确定"; }
     void Start() override;
 
-    std::string stringButtonVice = "取消";
-    std::function<void()> OnClickVice;
+    std::string stringButtonVice = "取消";  // text of the second button
+    std::function<void()> OnClickVice;      // called when the second button is tapped
 
 protected:
     void OnBackPressed() override;

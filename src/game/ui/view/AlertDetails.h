@@ -8,20 +8,21 @@ class AlertDetails : public Alert {
 public:
     using Alert::Alert;
 
-    std::string textContentValue;
+    std::string textContentValue;  // values of the attributes, one per line
     // For each value, how much better or worse it is than the value of the equipped item. May be
     // empty.
     std::string attributeChangesText;
     std::string textStory;  // the item's story; empty or "0" if there is none
-    // Called when the player taps the row of gems; the parameter is the link that was tapped.
-    std::function<void(const std::string&)> OnGemCommand;
+    std::function<void(const std::string&)> OnGemCommand;  // called with the tapped gem link
 
 protected:
     struct AttributeColumns {
-        // Distance of the columns from both edges of the card. All values are in layout units.
-        float x;
+        // All values are in layout units.
+        float x;  // distance of the columns from both edges of the card
         float namesColumnWidth, valuesColumnWidth;
-        float top, line, lineSpacing;
+        float top;   // of the first line
+        float line;  // height of a line
+        float lineSpacing;
         float namesColumnIndent = 0;  // additional indent of the names
     };
     int ShowAttributeColumns(const AttributeColumns& columns);  // returns the number of lines
@@ -29,7 +30,7 @@ protected:
     float SetStory(const std::string& text, float y);
 
 private:
-    Label* contentValue = nullptr;
+    Label* contentValue = nullptr;  // column with the values of the attributes
     Label* attributeChangesLabel = nullptr;
     Label* story = nullptr;
 };

@@ -14,8 +14,7 @@ public:
     void Start() override;
 
     LookItem lookItem;
-    // true: the item belongs to the signed-in player
-    bool myself = false;
+    bool myself = false;  // true: the item belongs to the signed-in player
 
     // Sets the names and values of the item's attributes.
     void SetTexts(const LookFacade& lookFacade, const ItemAlertOptions& info);
@@ -24,13 +23,14 @@ public:
 
 private:
     void ShowProgress();
-    std::string Story() const;
+    std::string Story() const;  // returns the item's story and a hint
 };
 
-// Options for an alert about a player's item. If `fromCell` is true, the line about its suit also
-// says whether the suit is active.
+// Options for an alert about a player's item.
 struct ItemAlertOptions {
-    bool attrsWithGem = false, myself = false, fromCell = true;
+    bool attrsWithGem = false;  // true: the attributes include those of its gems
+    bool myself = false;        // true: the item belongs to the signed-in player
+    bool fromCell = true;       // true: also says whether the item's suit is active
     SuitState suit{};
     std::string buttonText = "好";
 };

@@ -6,13 +6,13 @@ class Badge : public Component {
 public:
     explicit Badge(Object& object);
 
-    void Set(int number);
+    void Set(int number);  // shows this number; 0 hides the badge
 
 private:
     void ShowBadgeNumber();
 
     Rect& rect;
     Label* badgeNumber;
-    int numberReal = 0;
+    int numberReal = 0;  // the shown number, at most 99
     Loop::TweenId scaleTween = 0;
 };

@@ -1,7 +1,7 @@
 #pragma once
 #include <functional>
 
-// Opens the developers' console. Only development builds provide this service.
+// Only development builds provide this service.
 struct DevelopersConsole {
-    std::function<void()> open;
+    std::function<void()> open;  // opens the console
 };

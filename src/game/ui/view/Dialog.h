@@ -16,15 +16,14 @@ public:
     explicit Dialog(Object& object);
     void OnDestroy() override;
 
-    bool showCloseButton = true;  // false: only the dialog's own buttons close it
-    // false: the player cannot close the dialog in its first 0.6 seconds
-    bool isAbleToDestroyInAnimShowing = true;
+    bool showCloseButton = true;               // false: only the dialog's own buttons close it
+    bool isAbleToDestroyInAnimShowing = true;  // false: stays open for at least 0.6 seconds
     // true: stays open when the game closes all other dialogs, until the player closes it
     bool staysOpenOnCloseAll = false;
     std::function<void()> OnAlertDismiss;  // called after the dialog was closed in any way
 
-    void Dismiss();
-    void Close();  // closes the dialog immediately, even if the player is not allowed to
+    void Dismiss();  // closes the dialog, if the player is allowed to
+    void Close();    // closes the dialog immediately, even if the player is not allowed to
 
 protected:
     enum class BackKeyHandling {
@@ -44,8 +43,8 @@ protected:
     Label& AddTitle(const std::string& text, float top);
     Rect& AddButton(const std::string& text, float top);
 
-    virtual void AlertBackgroundClick();
-    virtual void OnBackPressed();  // called when the player presses the back key
+    virtual void AlertBackgroundClick();  // handles a tap outside of the card
+    virtual void OnBackPressed();         // called when the player presses the back key
 
     UiKit& ui;
     Rect& rect;
@@ -56,5 +55,5 @@ protected:
 
 private:
     TouchLayer layer{app};
-    bool willDestroyInAnimShow = false;
+    bool willDestroyInAnimShow = false;  // whether the player can close the dialog now
 };

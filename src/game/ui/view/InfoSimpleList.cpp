@@ -36,7 +36,7 @@ public:
     }
 
 private:
-    Image& head;
+    Image& head;  // the player's photo
     Label& nickname;
     Rect& button;
 };

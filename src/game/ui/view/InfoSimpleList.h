@@ -10,7 +10,7 @@ public:
     void Update() override;
     void Reset() override;
 
-    Property<std::vector<InfoSimple>> UserDataList;
+    Property<std::vector<InfoSimple>> UserDataList;    // the players to show
     std::function<void(const InfoSimple&)> OnUserTap;  // called when a row or its button is tapped
 
 private:

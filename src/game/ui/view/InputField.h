@@ -10,7 +10,7 @@ struct InputStyle {
     std::size_t characterLimit = 0;  // 0: no limit
     std::string placeholder, text;
     bool autoFocus = false;  // true: selects the field and opens the keyboard in the next frame
-    std::function<void()> onReturn;
+    std::function<void()> onReturn;  // called when the player presses the return key
 };
 
 // Turns a rectangle into a text field. The text has a margin of one layout unit on the left and on

@@ -19,5 +19,6 @@ private:
     Window& window;
     UiKit& ui;
     double keyboardMovedAt = 0;
-    float keyboardLift = 0, speed = 0;
+    float keyboardLift = 0;  // how far the page is lifted, in pixels
+    float speed = 0;         // of this movement, in pixels per second
 };

@@ -10,7 +10,7 @@ public:
 
 private:
     bool IsLiked() const;
-    void Like();
+    void Like();  // likes the user, or removes the like
 
     Property<Relation::OptionalRelationship>& relation;
     const std::int32_t userId;

@@ -16,7 +16,7 @@ private:
     const bool isFullScreen;
     Rect& holder;
     Rect& image;
-    const double start;
+    const double start;  // time at which the spinner was added
 };
 
 Spinner::Spinner(Object& object, const std::string& text, bool isFullScreen)

@@ -16,26 +16,26 @@ public:
     std::function<void(const std::string&)> OnSubmit;  // called with the text that the player sends
     TextField& inputField;
 
-    void EmojiHide();
-    KeyboardType Type() const { return keyboardType; }
+    void EmojiHide();                                   // closes the emoji keyboard
+    KeyboardType Type() const { return keyboardType; }  // which keyboard is open
 
     static constexpr float barHeight = 7, emojiHeight = 29;  // layout units
 
 private:
-    void OnReturn();
+    void OnReturn();  // sends the message
     void OnInputFocus();
     void OnEmojiClick();
     void OnKeyboardHeightChanged(float pixels);
     void SetKeyboardType(KeyboardType type);
     void LoadEmoji();
-    void EmojiClick(const std::string& emoji);
+    void EmojiClick(const std::string& emoji);  // appends the emoji to the text
 
     UiKit& ui;
     KeyboardHeight& keyboard;
     Rect& holder;
     Rect& emojiHolder;
-    Image* inputEmoji = nullptr;
-    float preHolderY = 0;
+    Image* inputEmoji = nullptr;  // button that opens the emoji keyboard
+    float preHolderY = 0;         // position of the bar without a keyboard
     KeyboardType keyboardType = KeyboardType::NONE;
     bool isKeyboardUp = false;  // whether the phone's own keyboard is open
     Loop::TweenId heightChangeTimer = 0;

@@ -1,9 +1,8 @@
 #pragma once
 #include "engine/screen/canvas/Rect.h"
 
-// Sets a click handler that ignores further clicks for 300 ms after each click.
-void OneClickRx(Rect& rect, TouchHandler action);
-void OnTap(Rect& rect, TouchHandler action);  // same as OneClickRx, with a tap sound
+void OneClickRx(Rect& rect, TouchHandler action);  // ignores clicks for 300 ms after each one
+void OnTap(Rect& rect, TouchHandler action);       // same as OneClickRx, with a tap sound
 
 // Handles clicks on the dimmed background of a dialog or menu that was just opened. The second of
 // two quick taps would close it, or press a button that the player has not read yet. All clicks in

@@ -16,8 +16,8 @@ public:
     // than `preloadDistance`, in pixels.
     Pager(Object& object, float preloadDistance, Load load);
 
-    // Loads the list again from the first page, and ignores responses to earlier requests.
-    void Restart();
+    // Also ignores responses to earlier requests.
+    void Restart();  // loads the list again from the first page
 
 private:
     void LoadIfNearEnd();
@@ -27,7 +27,7 @@ private:
 
     ScrollView& scroll;
     const float preloadDistance;
-    const Load load;
+    const Load load;            // loads one page of the list
     WeakRef<Rect> placeholder;  // spinner or retry button while the list is empty
     int page = 0, pagerRestartCount = 0;
     bool isLoading = false, hasLoadedAll = true;

@@ -13,7 +13,7 @@ public:
     Property<std::string> picture{"empty"};  // name of the picture to show at the moment
 
 private:
-    Task<> Download();
+    Task<> Download();  // downloads the photo
 
     App& app;
     const std::string fileName, url;

@@ -4,7 +4,7 @@
 #include "engine/screen/canvas/Touch.h"
 #include "game/ui/view/UiKit.h"
 
-enum class VCState { NONE, SHOWING, ACTIVE, HIDING, DESTROYED };
+enum class VCState { NONE, SHOWING, ACTIVE, HIDING, DESTROYED };  // state of a screen
 
 class Screen;
 
@@ -13,9 +13,9 @@ class Screens : public WeakRefTarget {
 public:
     explicit Screens(App& app) : app(app) {}
 
-    std::vector<WeakRef<Screen>> ActiveVcRefs;  // the oldest screen is the first one
-    // Emitted when a screen changes its state. Scenes use it to hide while a screen covers them.
-    Event<VCState> vcState;
+    std::vector<WeakRef<Screen>> ActiveVcRefs;  // the open screens, the oldest first
+    // Scenes use this event to hide while a screen covers them.
+    Event<VCState> vcState;  // emitted when a screen changes its state
     bool IsSceneCovered() const;
 
     // Closes all screens and dialogs over the scene, except for persistent dialogs.
@@ -55,18 +55,20 @@ public:
     TitleType titleType = TitleType::TEXT;
     std::string titleContent;
     std::vector<std::string> tabTitles;
-    bool showMore = false;
+    bool showMore = false;             // adds one more button to the bar
     std::string moreContent = "more";  // image of the additional button
-    // false: going back does not close the screen, but emits onBackNotEasy
-    bool isEasyToBeBack = true;
+    bool isEasyToBeBack = true;        // false: going back only emits onBackNotEasy
 
     void Show();
     void OnBackClick();
-    void HideAnim();
-    void Dismiss();  // closes the screen without an animation
+    void HideAnim();  // closes the screen with an animation
+    void Dismiss();   // closes the screen without an animation
 
-    Event<> onButton, onMore, onBackNotEasy, onBackEasy;
-    Property<int> TabBarSelectIndexRx;
+    Event<> onButton;                   // the button in place of the title was tapped
+    Event<> onMore;                     // the additional button was tapped
+    Event<> onBackNotEasy;              // the player tries to go back, but the screen stays open
+    Event<> onBackEasy;                 // the player goes back, and the screen closes
+    Property<int> TabBarSelectIndexRx;  // the selected tab
 
     VCState State() const { return state; }
     bool IsTopmost() const { return state == VCState::ACTIVE && layer.IsTopmost(); }
@@ -76,7 +78,8 @@ public:
 
 protected:
     UiKit& ui;
-    Rect &navigationBar, &more;
+    Rect& navigationBar;
+    Rect& more;  // the additional button
 
 private:
     void SetState(VCState next);
@@ -89,7 +92,7 @@ private:
     void HandleBackSwipe();
     void HandleBackSwipeEnd();
 
-    Rect& back;
+    Rect& back;  // the back button
     // Blocks touches on this screen and on the one below while this one slides in.
     Rect& inputBlocker;
 

@@ -9,9 +9,9 @@ public:
 
     // Shows a toast at the top of the screen, where it does not cover what it refers to; in battle,
     // below the elements at the top. It closes by itself, even after a change of the scene.
-    void Toast(std::string_view text) override;
+    void Toast(std::string_view text) override;  // shows a short message that closes by itself
     void HideToast() override;
-    void Alert(std::string_view text) override;
+    void Alert(std::string_view text) override;  // shows a message that the player closes
     void ShowLoading(std::string_view text) override;
     void HideLoading() override;
 

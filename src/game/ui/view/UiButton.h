@@ -11,13 +11,12 @@ public:
 
     void SetTypeButton(ButtonType type);
 
-    // Returns the colour of the outline around the button's text: a darker shade of the button for
-    // white text, transparent for dark text.
-    static Color OutlineColor(ButtonType type);
+    // A darker shade of the button for white text, transparent for dark text.
+    static Color OutlineColor(ButtonType type);   // outline of the button's text
     static constexpr float outlineWidth = 0.13f;  // layout units
 
-    Image* Background() const;
-    bool enabled = true;  // false: the button does not change when it is pressed
+    Image* Background() const;  // the background image of the button
+    bool enabled = true;        // false: the button does not change when it is pressed
 
 private:
     void SetPressed(bool isPressed);
