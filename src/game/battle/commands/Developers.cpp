@@ -70,8 +70,7 @@ static CommandResult AddCoinP2(CommandArguments& arguments) {
     return {"P2 已添加金币", {}};
 }
 
-static CommandResult TreasureList(CommandArguments& arguments,
-                                  const char* title,  // prints the list
+static CommandResult TreasureList(CommandArguments& arguments, const char* title,
                                   const Player* player) {
     arguments.ExpectNoMoreArguments();
     if (!player) return {};

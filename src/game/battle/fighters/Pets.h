@@ -57,7 +57,7 @@ public:
 private:
     void AddMissingPets();
     void Attack(std::size_t index, Character* target);
-    void ShowAttack(std::int32_t index, NetId target);
+    void ShowAttack(std::int32_t index, NetId target);  // by the pet with this index
     void CastMoonPetHealing();
 
     ClientRpc<std::int32_t, NetId> AttackClientRpc{*this, &Pets::ShowAttack};

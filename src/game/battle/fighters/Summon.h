@@ -39,9 +39,8 @@ public:
     bool HasTreasure(std::int32_t treasureId) const;  // whether the owner has this treasure
     double GetAge() const;                            // seconds since the summon was created
     Loop::Wait Wait(double seconds) const { return Seconds(app.loop, seconds); }
-    // Waits until the summon hits this area. Until then, players who are in danger see the area
-    // marked.
-    Loop::Wait TelegraphArea(const HitArea& area, float seconds);
+    // Waits until the summon hits this area.
+    Loop::Wait TelegraphArea(const HitArea& area, float seconds);  // marks it for players in danger
     Loop::Wait TelegraphArea(float reach, float seconds) {
         return TelegraphArea(HitArea{.radiusOrLength = reach}, seconds);
     }

@@ -12,7 +12,7 @@ public:
     // Only called on the player's own client:
     bool ShowToy(ToyType newToy);  // returns false if the player cannot use a toy now
     void PlayNote(std::int32_t key);
-    void HideToy();
+    void HideToy();  // removes the piano or ducks
     static constexpr std::int32_t pianoKeyCount = 15;
 
     // Only for clients, so that views can show the toy:
@@ -24,7 +24,7 @@ public:
     ServerRpc<> TurkeyServerRpc{*this, &ToyNet::HandleTurkeyFound};  // requests the costume
 
 private:
-    void SetToy(ToyType newToy);
+    void SetToy(ToyType newToy);  // shows a piano or ducks on this peer
     void PlayNoteLocally(std::int32_t key);
     void HandleToy(ToyType newToy);
     void HandlePianoKey(std::int32_t key);

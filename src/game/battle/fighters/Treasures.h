@@ -126,7 +126,7 @@ public:
     float ChooseForPlayerOrBoss(float playerValue, float bossValue) const {
         return player ? playerValue : bossValue;
     }
-    Player* Companion() const;
+    Player* Companion() const;  // the other player
     bool IsWalking() const;
 
     Character& fighter;
@@ -139,8 +139,8 @@ private:
     void ListenForEvents();
     void OnFightBegins();
     void RunEffects(TreasureTrigger trigger, TriggerContext& context);
-    void ApplyTreasure(std::int32_t id);
-    void RunGainEffects(std::int32_t id);
+    void ApplyTreasure(std::int32_t id);   // adds its bonus and runs its effects
+    void RunGainEffects(std::int32_t id);  // what happens when this treasure is gained
     void UpdateMount();
     void HandleTreasurePick(std::int32_t id);
     void FinalTreasure(std::int32_t id, std::int32_t pickedPass);  // adds a treasure

@@ -8,12 +8,10 @@
 
 class Player;
 
-// How much the server trusts a client that may not report all hits on its player.
-struct HitReportTrust {
+struct HitReportTrust {  // how far the server trusts a client to report all hits on its player
     OutageTracker outageTracker;
-    // Number of hits that were not reported; decreases over time and with each report.
-    double missingReportCount = 0;
-    int enforcedHitCount = 0;  // number of hits that the server has applied without a report
+    double missingReportCount = 0;  // unreported hits; decreases over time and with each report
+    int enforcedHitCount = 0;       // number of hits that the server has applied without a report
 };
 
 // Prevents clients from hiding hits on their player. Clients report these hits themselves, and the
@@ -24,7 +22,7 @@ struct HitReportTrust {
 // checked, because a dash has a slightly different position on each peer.
 class UnreportedHits final : public Component {
 public:
-    UnreportedHits(Object& object, Player& player);
+    UnreportedHits(Object& object, Player& player);  // detects hidden hits on `player`
     void Update() override;
 
     // Called when the server sees a hit on the player. `hitAreas`: the player must be in all of

@@ -17,7 +17,7 @@ private:
     void PlayWithAnimal(std::int32_t animalId);
     void OnClipEvent(const ClipEvent& event);
     void ShowFlower();
-    void UpdateToy(ToyType toy);
+    void UpdateToy(ToyType toy);  // shows a piano or ducks, or removes them
 
     Player& player;
     DressedFigure& dressedFigure;

@@ -12,7 +12,7 @@ public:
     void Update() override;
 
 private:
-    void Burst();
+    void Burst();  // ends the flight of the heart
 
     const WeakRef<const Player> target;
     Transform& transform;

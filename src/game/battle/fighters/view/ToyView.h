@@ -9,7 +9,7 @@ public:
     void Update() override;
 
     void PlayNote(std::int32_t key);
-    void Hide();
+    void Hide();  // removes the piano or ducks
 
 private:
     void AddPiano();
@@ -18,9 +18,9 @@ private:
     void Sing(std::int32_t key);  // lets one of the ducks sing this note
 
     const WeakRef<const Transform> player;
-    const ToyType type;
+    const ToyType type;  // piano or ducks
     Transform& transform;
-    struct Duck {
+    struct Duck {  // a toy duck that sings
         Transform& transform;
         double duckLastSangAt = -1;
         float duckLeanDirection = 1;
