@@ -12,9 +12,8 @@ public:
     explicit AccountNotices(App& app);  // the app needs ImClient and GuildService
 
     Event<std::size_t> photoBanned;  // the photo's index in the profile
-    // Another player likes this one; the text is that player's name. During a battle, the event is
-    // delayed.
-    Event<const std::string&> liked;
+    // During a battle, this event is delayed.
+    Event<const std::string&> liked;  // another player likes this one; the text is their name
     Event<int> moonDustReceived;  // moon dust earned because somebody used the player's invite code
     Property<CreditedRun> lastRun;  // the latest run whose reward the account already includes
 

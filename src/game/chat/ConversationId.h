@@ -4,7 +4,7 @@
 #include <string_view>
 
 // Returns the same id for both players: their ids are sorted as text, so 7 and 10 give si_10_7.
-std::string GenConversationIDForSingle(std::int32_t sendID, std::int32_t recvID);
+std::string GenConversationIDForSingle(std::int32_t sendID, std::int32_t recvID);  // two players
 std::string GetGroupConversationId(std::string_view groupId);
 
 struct ChatMessage;

@@ -54,9 +54,8 @@ private:
     std::vector<Conversation> guildConversations,
         privateConversations;              // only the pages loaded so far
     ConversationsRequest nextPageRequest;  // requests the conversations below the loaded ones
-    // The chat of a guild to which the player does not belong, as far as this phone knows. The
-    // player may just have joined it.
-    std::vector<Conversation> otherGuildConversations;
+    // The player may just have joined such a guild: this phone does not know it yet.
+    std::vector<Conversation> otherGuildConversations;  // chats of guilds the player is not in
     // changes that arrive while a page is loading: the page may lack them
     std::vector<Conversation> changesDuringPageLoad;
     bool hasLoadedOnce = false, hasMore = true, isLoading = false, isUpdateScheduled = false;

@@ -12,8 +12,8 @@ class ImClient final : public WeakRefTarget {
 public:
     explicit ImClient(App& app);
 
-    enum class IMStatus { NONE, LOADING, SUCCESS };
-    Property<IMStatus> hasLoginChat;
+    enum class IMStatus { NONE, LOADING, SUCCESS };  // state of the sign-in to the chat
+    Property<IMStatus> hasLoginChat;                 // SUCCESS: the player is signed in to the chat
     bool HasLogin() const { return hasLoginChat.Get() == IMStatus::SUCCESS; }
 
     // Notices from the game server to the player, about the chat or anything else.
@@ -94,9 +94,10 @@ private:
     App& app;
     const Data& data;
     Api& api;
-    Api pollingApi;  // sends the requests for notices, which need a longer timeout
-    std::string token;
-    std::int64_t lastNoticeNumber = 0, lastChatChangeNumber = 0;
+    Api pollingApi;     // sends the requests for notices, which need a longer timeout
+    std::string token;  // identifies this sign-in to the chat
+    std::int64_t lastNoticeNumber = 0;      // number of the latest notice that was received
+    std::int64_t lastChatChangeNumber = 0;  // number of the latest chat change that was received
     std::list<std::string>
         unsentMessageIds;             // ids of messages in sending order: one is sent at a time
     std::vector<OutboxEntry> outbox;  // of all players who signed in since the app started

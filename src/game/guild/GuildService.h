@@ -49,13 +49,13 @@ public:
     void MarkAppliesRead(int newestId);
 
 private:
-    Task<bool> LoadMyGuild(bool slimMode);
+    Task<bool> LoadMyGuild(bool slimMode);  // `slimMode`: without the members
     const std::optional<GuildDetail>& GetMyGuild() const;
     void ClearMyGuild();
     Task<RequestStatus> FetchUnreadCounts();
-    void Reset();
-    bool HasApplyLimit() const;
-    void IncreaseApplyCount() const;
+    void Reset();                     // clears the data of the player who was signed in
+    bool HasApplyLimit() const;       // no more applications are allowed today
+    void IncreaseApplyCount() const;  // counts the applications of today
     void EmitApplyStatus(int guildId, GuildApplyStatus status) const;
     void ShowApplyError(const std::string& refusal);
     Task<bool> LeaveGuild(Task<Response<GuildResponse>> request, const char* successText);

@@ -12,11 +12,10 @@
 // and how it has ended.
 class BattleRooms {
 public:
-    struct Options {
+    struct Options {  // where battles accept players
         std::string
             listenIpAddress{};  // IP address of this machine at which battles listen; "" means all
-        // First and last port for battles; 0 means any free port.
-        std::pair<std::uint16_t, std::uint16_t> ports{};
+        std::pair<std::uint16_t, std::uint16_t> ports{};  // first and last; 0: any free port
         bool isLocal = false;  // only for clients on this machine, with one battle at a time
     };
     // Throws if the content for battles is missing or invalid.
@@ -44,7 +43,7 @@ private:
     void ForgetPlayersOfBattle(const BattleSetup& setup);
     class LeaverCheck;
 
-    const BattleContent content;
+    const BattleContent content;  // tables and other content that all battles read
     const Net::ProtocolVersion protocolVersion;
     const Options options;
     const Net::Address address;
@@ -52,5 +51,5 @@ private:
     std::vector<BattleReport> reports;
     // The latest battle for which each player was matched; the keys are user ids.
     std::map<std::int32_t, std::string> latestMatchRoomIdByPlayer;
-    BattleHost host;
+    BattleHost host;  // runs the battles on its threads
 };

@@ -14,8 +14,8 @@ struct ExpectedPlayer {
 
 struct BattleSetup {
     std::string matchRoomId;
-    StructInfos room;
-    std::vector<ExpectedPlayer> guests;
+    StructInfos room;                    // players, mode and random seed of the battle
+    std::vector<ExpectedPlayer> guests;  // players who may connect to the battle
     RECORD(BattleSetup, matchRoomId, room, guests)
 };
 
@@ -25,7 +25,7 @@ std::string FormatBattleForLog(const StructInfos& room);
 
 struct PlayerOutcome {
     std::int32_t userId = 0;
-    RunOutcome end{};
+    RunOutcome end{};  // how the run has ended for this player
     RECORD(PlayerOutcome, userId, end)
 };
 
@@ -33,11 +33,9 @@ struct PlayerOutcome {
 struct BattleReport {
     std::string matchRoomId;
     std::uint16_t port = 0;  // port for players; 0 once the battle has ended or failed
-    // Results of the players who have left the run. Contains all players once the run is won or
-    // lost.
-    std::vector<PlayerOutcome> ends;
-    // User id of a player who did not connect in time, although the other one did.
-    std::int32_t missing = 0;
+    // Once the run is won or lost, this contains all players.
+    std::vector<PlayerOutcome> ends;  // results of the players who have left the run
+    std::int32_t missing = 0;  // id of a player who did not connect, although the other one did
     RECORD(BattleReport, matchRoomId, port, ends, missing)
 };
 
@@ -52,8 +50,8 @@ struct BattleSetupRequest {
     // Only set by a battle server for clients on its own machine: the port that all its battles
     // use. 0 for all other battle servers.
     std::uint16_t port = 0;
-    // Version of the battle server's rules and tables. Clients need the same version to play there.
-    std::string edition;
+    // Clients need the same version to play there.
+    std::string edition;  // version of the battle server's rules and tables
     RECORD(BattleSetupRequest, key, address, port, edition)
 };
 

@@ -6,7 +6,7 @@
 // reports their state. The app must provide Data, Web and WallClock.
 class BattleWorker final : public WeakRefTarget {
 public:
-    struct Options {
+    struct Options {          // addresses and key of a battle server
         std::string server;   // address of the game server
         std::string key;      // authenticates this process at the game server
         std::string address;  // address at which players reach the battles
@@ -14,8 +14,8 @@ public:
     };
     BattleWorker(App& app, const Tables& tables, Options options);
 
-    // Call this 60 times a second. The battles have threads of their own and do not wait for it.
-    void Frame();
+    // The battles have threads of their own and do not wait for this.
+    void Frame();  // sends battle reports and runs timers; call it 60 times a second
 
     void Drain();  // asks for no more battles; those that are running continue
     // Returns whether all battles have ended and the game server has received all reports. The last
@@ -32,7 +32,7 @@ private:
     App& app;
     const Options options;
     std::optional<Api> setupApi;  // asks for battles; empty after Drain()
-    Api reportApi;
+    Api reportApi;                // sends reports about the battles
     BattleRooms rooms;
     // Descriptions of the running battles for the log; the keys are their match room ids.
     std::map<std::string, std::string> battleDescriptions;

@@ -1,8 +1,7 @@
 #pragma once
 #include "game/account/Api.h"
 
-// the numbers are the length of the image's sides in pixels
-enum class ImageType { l1024Square, s256Square };
+enum class ImageType { l1024Square, s256Square };  // length of the image's sides in pixels
 
 // Players' photos, which are kept in an object storage. Everybody can download them. To upload one,
 // the client needs a URL that the game server has signed.
@@ -12,7 +11,7 @@ public:
 
     // `file` is the photo's name with ".JPG"
     std::string GetUrl(std::string_view file, ImageType type) const;
-    Task<bool> PutUrlAsync(std::string file, std::string jpeg);
+    Task<bool> PutUrlAsync(std::string file, std::string jpeg);  // uploads a photo
 
     // Uploads a photo under a new name, and returns that name without ".JPG", or an empty text on
     // failure. The caller must then send an ImageUploadRequest to the game server.

@@ -30,6 +30,6 @@ public:
 
 private:
     const glm::ivec2 imageSize;
-    const float side;
+    const float side;  // width and height of the frame on the screen, in pixels
     const glm::vec2 minImageDisplaySize;
 };

@@ -12,14 +12,12 @@ public:
     // Parameters of the link that opened the game.
     using Query = std::map<std::string, std::string>;
 
-    explicit Mini(App& app) : app(app) {}
+    explicit Mini(App& app) : app(app) {}  // the game as a mini game inside another app
 
-    // Returns the address from which container apps download the assets of this version. Throws if
-    // the setting MiniHost is missing.
-    std::string GetURL() const;
+    // Throws if the setting MiniHost is missing.
+    std::string GetURL() const;  // address from which mini games download their assets
 
-    // Returns the parameters of the link that players share to invite others to the game.
-    std::string GetNormalShareQuery() const;
+    std::string GetNormalShareQuery() const;  // parameters of the link that invites new players
 
     // The container app calls this when the player returns to the game. `parameters` is a JSON
     // object. If the player has opened a link, it contains the parameters of the link.
@@ -28,10 +26,10 @@ public:
 
     // When a link has opened the game, these functions do what the link asks for, such as joining a
     // team.
-    void CheckAppLaunchOptions(const Query& query);
-    void CheckIsTeamPlayerShare(const Query& query);
-    void CheckShareFriendParams(const Query& query);
-    void CheckShareTeamPlayParams(const Query& query);
+    void CheckAppLaunchOptions(const Query& query);     // handles the link that has opened the game
+    void CheckIsTeamPlayerShare(const Query& query);    // sets `wasLaunchedByTeamInvite`
+    void CheckShareFriendParams(const Query& query);    // sets `friendInviteUserId`
+    void CheckShareTeamPlayParams(const Query& query);  // emits `teamInviteReceived`
 
     struct ShareTeamPlayParams {
         std::optional<std::string> Action, Invitor, RoomId, Mode;
@@ -40,20 +38,19 @@ public:
     Property<int> friendInviteUserId;  // user id of the player who has shared the link
     Event<const ShareTeamPlayParams&> teamInviteReceived;
 
-    // True for new players who have found the game in the feed of the container app. They can
-    // play before they have an account: they choose their appearance first, and skip the steps for
-    // the real name and the nickname.
-    bool isFeedNewUser = false;
+    // Such players can play before they have an account: they choose their appearance first, and
+    // skip the steps for the real name and the nickname.
+    bool isFeedNewUser = false;  // new player who found the game in the container app's feed
 
     // If the game runs in a container app, these functions download assets for the next scene while
     // the player is still busy in the current one. On phones they do nothing, because all assets
     // are installed.
-    void MainToBattle();
-    void WelcomeBattleToMain();
-    void WelcomeChangeLookToBattle();
-    Task<> Download(std::string bundle);
+    void MainToBattle();                  // downloads what battles need
+    void WelcomeBattleToMain();           // downloads what the home screen needs
+    void WelcomeChangeLookToBattle();     // downloads what the first battle needs
+    Task<> Download(std::string bundle);  // downloads a group of assets
 
-    bool IsLiveMode() const;
+    bool IsLiveMode() const;  // the player streams the game live
     // Returns whether the company behind the container app is still reviewing this version of the
     // game. Always false here: only builds for container apps compare the versions.
     bool InReview(const std::string& /*versionReviewedMini*/) const { return false; }

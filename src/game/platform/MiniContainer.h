@@ -14,14 +14,15 @@ struct SignData {
 };
 
 struct MiniPayment {
-    std::string signData, paySig, signature;
+    std::string signData;           // SignData as JSON
+    std::string paySig, signature;  // from the game server
 };
 
 // The app in which a mini game runs. It signs players in and handles payments itself. It is only
 // available if the game runs in a container, so never on phones.
 class MiniContainer {
 public:
-    enum class Kind { Wechat, Douyin };
+    enum class Kind { Wechat, Douyin };  // the app in which the mini game runs
 
     explicit MiniContainer(Kind kind) : kind(kind) {}
     virtual ~MiniContainer() = default;

@@ -6,8 +6,9 @@
 // response has the id of its request or an id of its own. If its `param1` is 0, the request
 // succeeded.
 struct PlatformMessage {
-    std::int32_t messageId = 0, param1 = 0, param2 = 0, param3 = 0;
-    std::string stringParam1, stringParam2, stringParam3;
+    std::int32_t messageId = 0;                            // a PlatformMessageId
+    std::int32_t param1 = 0, param2 = 0, param3 = 0;       // their meaning depends on `messageId`
+    std::string stringParam1, stringParam2, stringParam3;  // the same for texts
 };
 
 // The ids of the messages. Parameters that the comments do not mention are 0 or empty.
@@ -80,7 +81,7 @@ public:
 
     // Passes the game's messages to the host app. Without it, they are dropped.
     std::function<void(const PlatformMessage&)> sendToHost;
-    void SendMessageToHost(const PlatformMessage& message) const;
+    void SendMessageToHost(const PlatformMessage& message) const;  // to the phone's native app
     // Sends a message and returns the first message that arrives with the id `responseId`. There is
     // no timeout. If there is no host app, the request fails at once.
     Task<PlatformMessage> SendRequest(PlatformMessage request, std::int32_t responseId);

@@ -66,10 +66,10 @@ public:
 
     void InitPush() { pushBinding.initPush(*this); }
     // Sends the id once for each sign-in: now, or as soon as the device has one.
-    void SubmitClientId();
+    void SubmitClientId();  // for notifications
 
     // The push service of the phone calls these functions through PushBinding.
-    void OnReceiveClientId(const std::string& id);
+    void OnReceiveClientId(const std::string& id);  // the device's id for notifications
     void OnReceiveMessage(const std::string& payload) const;
     void OnNotificationMessageArrived(const std::string& notification) const;
     void OnNotificationMessageClicked(const std::string& notification) const;
@@ -79,8 +79,9 @@ private:
 
     App& app;
     PushBinding& pushBinding;
-    std::string clientId;
-    bool isClientIdRequested = false, hasUpdateClientId = false;
+    std::string clientId;              // the device's id for notifications
+    bool isClientIdRequested = false;  // SubmitClientId was called
+    bool hasUpdateClientId = false;    // the id was sent to the game server
 };
 
 // Starts the SDKs, including those of the host app, once the player has accepted the privacy

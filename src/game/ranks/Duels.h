@@ -5,5 +5,4 @@ constexpr int freeDuelsEachDay = 5, maxDuelsEachDay = 10;
 constexpr int duelTimeout = 3600;  // seconds until a duel without a reported result counts as lost
 constexpr auto noDuelsLeftText = "今天的挑战次数已达上限了……";
 
-// returns the price of the next duel; `times` is the number of today's duels so far
-int GetStarCostByBattleTimes(int times);
+int GetStarCostByBattleTimes(int times);  // price of a duel after `times` other duels today

@@ -7,8 +7,8 @@
 struct DuelReport {
     std::int32_t enemy = 0;
     bool hasWon = false;
-    std::string token;
-    ResultStateReq state;
+    std::string token;     // the game server's token for this duel
+    ResultStateReq state;  // details of the duel
     RECORD(DuelReport, enemy, hasWon, token, state)
 };
 
@@ -31,20 +31,19 @@ public:
     // after the season.
     int GetSeasonDaysLeft(std::int64_t now) const;
 
-    // A duel against the boss that copies the player `enemy`. `revengeRecordId` is the lost fight
-    // for which this is the rematch, or 0.
-    struct Duel {
-        int enemy, revengeRecordId;
+    struct Duel {             // a duel against a boss that copies another player
+        int enemy;            // user id of that player
+        int revengeRecordId;  // the lost fight for which this is the rematch, or 0
         bool operator==(const Duel&) const = default;
     };
     // Starts a duel. The player pays for it as soon as the game server accepts it. If the battle
     // does not start after that, the duel stays paid: the player can start it again for free, but
     // cannot start another one before it.
     Task<Response<SeasonalRankBossRsp>> StartSeasonalRankMatch(int enemy, int revengeRecordId);
-    std::optional<Duel> PaidDuel() const;
-    void ClearPaidDuel();                 // call this when the battle has started
-    std::string SeasonalRankBattleToken;  // the game server's token for the latest duel
-    int CountDuelsToday() const;          // how many duels the game server has counted today
+    std::optional<Duel> PaidDuel() const;  // the duel that is paid but has not started
+    void ClearPaidDuel();                  // call this when the battle has started
+    std::string SeasonalRankBattleToken;   // the game server's token for the latest duel
+    int CountDuelsToday() const;           // how many duels the game server has counted today
     Task<Response<SeasonalRankEnemyRsp>> FindOpponents();
 
     // The result of a duel is stored on this phone until the game server has answered, even if the

@@ -4,8 +4,7 @@
 
 // Rules for what new players enter. The client checks them before it asks the game server.
 
-// returns whether the check character of an identity card number is right
-bool isRightID(std::string_view id);
+bool isRightID(std::string_view id);  // checks the last character of an identity card number
 
 // Returns a text that explains what is wrong with the real name or the identity card number, or an
 // empty text if both seem right.

@@ -33,12 +33,14 @@ public:
 
 private:
     void UpdateWearButton();
-    void OnButton();
+    void OnButton();  // the player taps the button to wear the achievement
     Task<> ToggleWornAchievement();
 
     const UiKit& ui;
     const AchievementsList& list;
-    Rect &holder, &buttonCheck, &iconLocked;
+    Rect& holder;
+    Rect& buttonCheck;  // button to wear the achievement or take it off
+    Rect& iconLocked;   // shown if the achievement is not earned yet
     Image& icon;
     Label &title, &description, &buttonCheckText;
     AchievementItem item;

@@ -32,7 +32,7 @@ private:
     Label& content;
     Label& time;
     Image& sendingStateIcon;  // icon for "sending" or "failed"
-    Rect& button;
+    Rect& button;             // accepts an invitation, or shows the text of a system message
     Label& buttonText;
     Loop::TweenId longPressTimer = 0;
     bool hasCopiedText =

@@ -15,7 +15,9 @@ public:
     void OnDestroy() override;
 
     // Set before Show. Either `toUserId` or `groupId` is empty.
-    std::string toUserId, groupId, name;
+    std::string toUserId;  // the other player; empty in a guild chat
+    std::string groupId;   // the guild; empty in a chat between two players
+    std::string name;      // name of the player or the guild
 
 private:
     void AddTitle();
@@ -25,7 +27,7 @@ private:
     Task<> LoadChatHistory();
     void ShowLoadError();
     void SendReadReceipt();
-    void Submit(const std::string& text);
+    void Submit(const std::string& text);  // sends a text that the player has entered
     void QueueMessage(ChatMessage message);
     void AcceptInvitation(const ChatMessage& message);
     void HideKeyboards();

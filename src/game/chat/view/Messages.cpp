@@ -27,7 +27,7 @@ public:
     void UpdateContent(const Conversation& conversation) override;
 
 private:
-    void Open();
+    void Open();  // opens the chat of this row
     void StartLongPress();
 
     const UiKit& ui;
@@ -36,7 +36,7 @@ private:
     Image& pinIcon;
     Label &nickname, &content, &time;
     Image& unreadHolder;
-    Label& unread;
+    Label& unread;  // number of unread messages
     Loop::TweenId longPressTimer = 0;
     bool wasLongPressed = false;
 };

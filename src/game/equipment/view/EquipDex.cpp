@@ -90,7 +90,8 @@ private:
     const char* GetErrorText(const std::string& refusal) const;
 
     const TypeEquipDex type;
-    const int level, seasonalBattle;
+    const int level;           // level whose reward the player claims; 0 for other rewards
+    const int seasonalBattle;  // number of duels whose reward the player claims; 0 for others
 };
 
 EquipDex::EquipDex(Object& object, TypeEquipDex type, int level, int seasonalBattle)

@@ -8,7 +8,7 @@
 // or gems, five in a row. The page is updated when the account changes.
 class Me : public TableView<std::vector<LookItem>> {
 public:
-    explicit Me(Object& object);
+    explicit Me(Object& object);  // page with the player's own items and gems
     void Start() override;
     void LateUpdate() override;
 
@@ -28,9 +28,9 @@ private:
 
     InventoryTabButton AddInventoryTab(const char* name, float width, float left, Tab tabType);
     Rect& AddButton(const char* name, float left, TouchHandler action);
-    void Refresh();
+    void Refresh();  // updates the tabs and the list of items
     void ShowTabs();
-    std::vector<LookItem> Items() const;
+    std::vector<LookItem> Items() const;  // items or gems of the open tab
     void ToggleSortOrder();
 
     Data& data;
@@ -38,7 +38,9 @@ private:
     MeEquip& meEquip;
     Rect &titleAndCellsBackground, &title;
     InventoryTabButton collectTab, gemsTab;
-    Rect &sort, &scheme, &codexButton;
+    Rect& sort;    // button that changes the order of the items
+    Rect& scheme;  // button to choose another loadout
+    Rect& codexButton;
     Label &loadoutName, &emptyTip;
     Tab tab = Collection;
     StructAvatar avatar;  // the avatar that is currently shown

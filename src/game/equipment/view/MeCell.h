@@ -5,7 +5,7 @@
 // A cell with an item or a gem of a player. A tap shows its details.
 class MeCell : public Component {
 public:
-    explicit MeCell(Object& object);
+    explicit MeCell(Object& object);  // cell that shows a piece of equipment
 
     // Shows an item of the signed-in player, or an empty cell.
     void Show(const std::optional<LookItem>& item);

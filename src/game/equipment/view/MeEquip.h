@@ -8,7 +8,7 @@
 // which can be rotated by dragging, and the total score. Its size is 43 x 35 layout units.
 class MeEquip : public Component {
 public:
-    explicit MeEquip(Object& object);
+    explicit MeEquip(Object& object);  // shows a player's avatar and equipped items
 
     void Show(std::shared_ptr<const StructUser> user);  // call it again after each change
 
@@ -20,10 +20,10 @@ private:
     Rect& rect;
     Rect& avatarBackground;
     RotatablePortrait& portrait;
-    std::array<MeCell*, itemSlotCount> arrLooks;
-    Rect& badge;
+    std::array<MeCell*, itemSlotCount> arrLooks;  // cells of the equipped items
+    Rect& badge;                                  // area of the equipment score
     Image& scoreBackground;
     Label& equipmentScoreLabel;
     std::shared_ptr<const StructUser> user;
-    int score = -1;
+    int score = -1;  // equipment score that is shown; -1: none yet
 };

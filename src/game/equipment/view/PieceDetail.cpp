@@ -75,12 +75,12 @@ public:
 private:
     const LookItem* FindOwnItem() const;  // the current state of the item
     bool IsEquipped() const;
-    void SetTexts();
+    void SetTexts();  // updates the texts about the item
     void EquipOrUnequipItem();
 
     void HandleGemCommand(const GemLinkCommand& command);
     void AskToUnlockGemSlots();
-    Task<> UnLockLookSlot(Price price);
+    Task<> UnLockLookSlot(Price price);  // unlocks the gem slots of the item
     void OpenGemSelector(std::optional<int> gemSlot);
     Task<> InlaySelectedGem(WeakRef<AlertGemsSelector> selector, int gem,
                             std::optional<int> gemSlot);

@@ -20,7 +20,7 @@ namespace {
 // The applications to join the player's guild, newest first.
 class GuildAppliesTVC : public TableView<GuildApplyDetail> {
 public:
-    GuildAppliesTVC(Object& object, int guildId, Rect& emptyHint);
+    GuildAppliesTVC(Object& object, int guildId, Rect& emptyHint);  // list of applicants
     void Start() override;
     void SetStatus(int applyId, GuildApplyStatus status);
 
@@ -36,7 +36,7 @@ private:
 
 class GuildApplyTVCCell : public TableViewCell<GuildApplyDetail> {
 public:
-    explicit GuildApplyTVCCell(Object& object);
+    explicit GuildApplyTVCCell(Object& object);  // row with an applicant
     void UpdateContent(const GuildApplyDetail& newDetail) override;
 
 private:

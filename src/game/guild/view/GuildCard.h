@@ -67,7 +67,7 @@ public:
     void Show(const GuildDetail& detail, GuildRole role) override;
 
 private:
-    Label* content = nullptr;
+    Label* content = nullptr;  // text of the announcement
     Rect* editButton = nullptr;
 };
 

@@ -152,7 +152,7 @@ public:
 
 private:
     void OnGuildChanged(const std::optional<Guild>& myGuild);
-    void OnReturn();
+    void OnReturn();  // called when the player has entered the text
 
     const bool isNameStep;
     TextField* field = nullptr;

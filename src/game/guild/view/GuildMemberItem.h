@@ -19,6 +19,6 @@ private:
     Image& photo;
     Label &name, &memberStatsLabel;
     Rect& leaderTag;
-    WeakRef<Rect> button{};
+    WeakRef<Rect> button{};  // likes the member or opens a menu
     Action shownMemberAction = Action::Nothing;
 };

@@ -17,7 +17,7 @@ public:
     void Start() override;
 
 private:
-    void OnReturn();
+    void OnReturn();  // called when the player has entered the text
     TextField* field = nullptr;
 };
 

@@ -27,6 +27,5 @@ void OpenGuildWar(App& app);
 void ShowGuildWarDefence(App& app);
 void ShowGuildWarDefence(App& app, GuildPkDefenceResponse defence);
 
-// Shows the last matchups of the player's guild, and the attacks of each.
-void ShowReport(App& app);
+void ShowReport(App& app);  // shows the guild's last wars and the attacks in each of them
 void ShowReport(App& app, const GuildPkReport& latest);

@@ -23,9 +23,9 @@ struct WarMatchup {
 WarMatchup GetWarMatchup(const GuildPkStatus& today, std::int32_t myGuildId);
 WarMatchup GetWarMatchup(const GuildPkReportDaily& day, std::int32_t myGuildId);
 
-enum class GuildPkState {
-    NotStarted,     // the season has not started, or it is over
-    NoAttackTimes,  // the player has attacked today, or enough other members have
+enum class GuildPkState {  // state of the guild war on a day
+    NotStarted,            // the season has not started, or it is over
+    NoAttackTimes,         // the player has attacked today, or enough other members have
     HasResult,
     NoOpponent,
     Normal,  // the player can attack

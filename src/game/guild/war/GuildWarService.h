@@ -19,9 +19,8 @@ public:
     WarMatchup GetTodaysMatchup() const { return GetWarMatchup(season.status, MyGuildId()); }
     Guild4Pk GetMyGuild4Pk() const;  // the guild's own row in the ranking
 
-    // Starts an attack and returns it as a story. A second call soon afterwards returns the same
-    // attack.
-    Task<Response<MatchStoryStruct>> GuildPkBattleStartAsync();
+    // A second call soon afterwards returns the same attack.
+    Task<Response<MatchStoryStruct>> GuildPkBattleStartAsync();  // starts an attack
 
     // Stores the result of an attack on this phone until the game server has responded, even if the
     // app restarts. Every request for the season sends the stored result first.

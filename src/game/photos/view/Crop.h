@@ -7,13 +7,13 @@
 // frame. The photo is uploaded and added to the player's profile.
 class Crop : public Screen {
 public:
-    Crop(Object& object, Bitmap original);
+    Crop(Object& object, Bitmap original);  // screen to cut out a part of a photo
     void Start() override;
     void OnDestroy() override;
 
     // Set this for photos that do not belong to the profile, such as that of a guild. The photo is
-    // then only uploaded to the storage, and this function gets its name.
-    std::function<void(const std::string& name)> onCosUploadedSuccess;
+    // then only uploaded to the storage.
+    std::function<void(const std::string& name)> onCosUploadedSuccess;  // gets the photo's name
 
 private:
     void DarkenAroundCropFrame(glm::vec2 corner);

@@ -51,17 +51,17 @@ private:
     Image& background;
     const std::vector<Photo> photos;
     std::vector<PhotoPage> pages;
-    int current;
+    int current;  // index of the photo that is shown
     const float width, pageDistance;
 
     float offset = 0;  // how far the pages are scrolled from the current one, in pixels
     View view;
     PanMode mode = PanMode::UndecidedPan;
-    glm::vec2 distance{0};
+    glm::vec2 distance{0};  // how far the finger has moved since it touched, in pixels
     double panStartTime = 0;
     bool isClosing = false;
 
-    TouchLayer layer{app};
+    TouchLayer layer{app};  // blocks touches of the screen below
     PanGesture pan{2, 1};
     PinchGesture pinch;
     TapGesture tap, doubleTap;

@@ -8,8 +8,8 @@
 // failure.
 Task<bool> UploadProfilePhoto(App& app, std::string jpeg, int position);
 
-// Downloads an image from the web, and adds it to the player's profile like UploadProfilePhoto.
-Task<bool> DownloadAndUpload(App& app, std::string url);
+// Returns false on failure.
+Task<bool> DownloadAndUpload(App& app, std::string url);  // adds an image to the profile
 
 // Adds the player's photo from the platform where they have signed in. The platform provides the
 // URL of a small image, and this function downloads the large version. Only builds for mini-game

@@ -7,7 +7,7 @@
 // at once. Choices are written to `avatar`, which the caller must save.
 class ChangeLook : public Component {
 public:
-    ChangeLook(Object& object, StructAvatar& avatar);
+    ChangeLook(Object& object, StructAvatar& avatar);  // editor for the avatar's appearance
 
     // Returns whether the player can turn the portrait by dragging now. If this is not set, they
     // always can.

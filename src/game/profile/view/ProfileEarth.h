@@ -8,7 +8,7 @@
 class ProfileEarth : public Component {
 public:
     // Without `user`, it shows the signed-in player. It fills its rectangle and scrolls.
-    explicit ProfileEarth(Object& object, std::shared_ptr<StructUser> user = {});
+    explicit ProfileEarth(Object& object, std::shared_ptr<StructUser> user = {});  // profile page
 
 private:
     Rect& AddCard(const char* name, float height, const char* title = nullptr);
@@ -38,7 +38,7 @@ private:
     Rect& content;
     std::vector<Rect*> cards;
     Label *nickname = nullptr, *gender = nullptr, *city = nullptr;
-    struct Text {
+    struct Text {  // a text that the player has written about themselves
         Rect* card;
         Label* label;
         std::string StructProfileAfter::*text;

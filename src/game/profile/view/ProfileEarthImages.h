@@ -13,24 +13,24 @@ public:
     static constexpr float width = 43, height = 29.5f;
 
 private:
-    struct Cell {
+    struct Cell {  // a photo with the button to add or delete it
         Rect* rect;
         Image *image, *button;
     };
 
     void AddPhotoCell(int index);
-    void SetTransform(int index);
+    void SetTransform(int index);  // moves a photo to its place
     std::string GetPhotoName(int index) const;
 
     void OnPhotoTapped(int index);
     void OnPhotoButtonTapped(int index);
-    void View(int index);
+    void View(int index);  // shows a photo in full size
     void AddPhoto();
     void ConfirmDeletePhoto(int index);
     Task<> DeletePhoto(std::string name);
 
     UiKit& ui;
-    const bool isMe;
+    const bool isMe;  // these are photos of the signed-in player
     const std::shared_ptr<StructUser> user;
     std::vector<Cell> cells;
 };

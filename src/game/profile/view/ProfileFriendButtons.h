@@ -9,10 +9,10 @@ public:
     ProfileFriendButtons(Object& object, int userId, std::string name, bool starred);
 
 private:
-    void SetUI(RelationshipType type);
+    void SetUI(RelationshipType type);  // updates the buttons for this relationship
     void OnPrimaryButtonTapped();
     Task<> Like();
-    void ActionSheetToDislike();
+    void ActionSheetToDislike();  // opens a menu to take the like back
     Task<> Dislike();
     void ShowStarDialog();
     void ShowStar();
@@ -21,7 +21,7 @@ private:
     const UiKit& ui;
     const int userId;
     const std::string name;
-    bool starred;
+    bool starred;  // the player has marked this friend with a star
     Rect &primaryButton, &secondaryButton;
     Label &primaryButtonText, &secondaryButtonText;
     RelationshipType relationship{};

@@ -29,15 +29,16 @@ private:
     Task<> Load();
     void ShowProfile(std::shared_ptr<StructUser> user);
 
-    void OnMore();
+    void OnMore();  // opens a menu to report or remove the player
     void DeleteFriend();
-    void ActionSheetToKickMember();
+    void ActionSheetToKickMember();  // asks before removing a guild member
     Task<> KickFromGuild();
     RelationshipType Relationship() const;
 
     const int userId;
     const ItemSchemeType loadout;
-    std::shared_ptr<StructUser> userInBattle, user;
+    std::shared_ptr<StructUser> userInBattle;  // the player as in the current battle; can be null
+    std::shared_ptr<StructUser> user;          // the loaded player; null until then
     Rect& spinner;
     const bool isInBattle;
 };

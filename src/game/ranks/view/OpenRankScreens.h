@@ -10,7 +10,7 @@ void OpenLeaderboard(App& app, bool isLevel);
 // Loads the ranked season. Returns false if the game server does not answer, and tells the player.
 Task<bool> FetchSeason(App& app);
 
-// These screens need the data that FetchSeason has loaded. ShowSeasonalRank opens the screen for
+// These screens need the data that `FetchSeason` has loaded. ShowSeasonalRank opens the screen for
 // ranked duels, with leaderboards and the search for opponents. OpenSeasonRewards opens the rewards
 // for duels, some of which need the season pass.
 void ShowSeasonalRank(App& app);

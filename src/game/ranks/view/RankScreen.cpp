@@ -23,7 +23,7 @@ public:
 private:
     Task<Pager::PageResult> Load(int page);
     RankEntry MakeRankEntry(const pantheonData& player, int rank) const;
-    void UpdateMe(const pantheonsData& leaderboard);
+    void UpdateMe(const pantheonsData& leaderboard);  // updates the player's own row
     std::string FormatLevelOrScore(int value) const;
 
     const bool isLevel, isCity;

@@ -15,6 +15,7 @@ private:
 
     SeasonalRankService& rankService;
     const float barWidth;
-    Label *title = nullptr, *count = nullptr;
+    Label* title = nullptr;
+    Label* count = nullptr;  // number of duels towards the next reward
     Rect* progressBar = nullptr;
 };

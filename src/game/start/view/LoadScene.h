@@ -22,16 +22,16 @@ private:
     // returns true if the player must not play, and opens an alert that says why
     bool AlertIfAccountBlocked();
 
-    void ShowCompanion();
+    void ShowCompanion();  // shows both players before a battle
     void SetupUI(bool isProgressOnBottom);
-    void AddFillAmount(float amount);
+    void AddFillAmount(float amount);  // advances the progress bar
 
     const std::function<void()> prepareGame;
     UiKit& ui;
     Rect& canvas;
-    Rect* progressCurrent = nullptr;
+    Rect* progressCurrent = nullptr;  // filled part of the progress bar
     const float widthProgress;
-    float fillAmount = 0;
+    float fillAmount = 0;  // loading progress from 0 to 1
     // real time until which the required notices stay visible after the app's start
     double legalNoticeEndTime = 0;
     Loop::TweenId progressTween = 0;

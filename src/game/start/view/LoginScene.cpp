@@ -57,7 +57,7 @@ void LoginScene::AlertNoNetwork() {
 
 struct ExampleFigure {
     StructAvatar avatar;
-    std::int32_t head, top, weapon;
+    std::int32_t head, top, weapon;  // ids of the items that the figure wears
 
     void Equip(StructUser& user) const {
         user.avatar = avatar;

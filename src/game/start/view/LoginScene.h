@@ -29,15 +29,15 @@ private:
                           float top, ButtonType type, SignInMethod method);
     void AddConsentRow(Rect& holder);
 
-    void Accept(bool playSound);
-    void ShowAcceptPanel(std::function<void()> onAccepted);
+    void Accept(bool playSound);                             // accepts the terms of use
+    void ShowAcceptPanel(std::function<void()> onAccepted);  // asks to accept the terms
     void StartSignIn(SignInMethod method);
     Task<> SignIn(SignInMethod method);
 
     UiKit& ui;
-    HomeIsle& isle;
+    HomeIsle& isle;  // 3D background with figures on a floating island
     Rect& canvas;
-    Image* imageCheck = nullptr;
+    Image* imageCheck = nullptr;    // check mark for accepted terms
     bool hasAcceptedTerms = false;  // not stored, so players accept the terms again at each sign-in
     WeakRef<Alert> consentAlert;
 };

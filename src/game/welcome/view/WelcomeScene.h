@@ -19,8 +19,8 @@ private:
     void SlideStep(Rect& step, float from, float to);
 
     UiKit& ui;
-    HomeIsle& isle;
+    HomeIsle& isle;  // 3D background with the player on a floating island
     Rect& canvas;
-    int currentStep;
+    int currentStep;  // number of the next step for a new player
     WeakRef<Rect> currentStepScreen;
 };

@@ -115,10 +115,10 @@ private:
     Task<> Submit(std::string id);
     void ShowError(const Response<>& response);
     void AskToUseOtherAccount();
-    void Blur();
+    void Blur();  // closes the keyboard
 
     TextField& name;
-    TextField& number;
+    TextField& number;  // identity card number
 };
 
 WelcomeRealName::WelcomeRealName(Object& object)
@@ -194,7 +194,7 @@ public:
     void Start() override { name.Focus(); }
 
 private:
-    void OnButton() {
+    void OnButton() {  // saves the nickname
         const std::string nickname = name.Text();
         const std::string error = FindNameError("昵称", nickname, app.Get<SensitiveWords>());
         if (!error.empty()) return ToastPlayer(app, error);

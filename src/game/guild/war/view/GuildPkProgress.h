@@ -6,7 +6,7 @@
 // guild on the left. A tap on a guild's picture opens its page.
 class GuildPkProgress : public Component {
 public:
-    explicit GuildPkProgress(Object& object);
+    explicit GuildPkProgress(Object& object);  // shows the points of two guilds at war
     void Show(const WarMatchup& matchup);
 
 private:
@@ -14,11 +14,11 @@ private:
         Label& text;
         Image& bar;
     };
-    struct GuildSide {
+    struct GuildSide {  // what is shown about one of the two guilds
         Label& name;
         Image& icon;
         PointsBar attack, defense;
-        std::int32_t guild = 0;
+        std::int32_t guild = 0;  // id of the guild
     };
     Label& AddGuildName(bool isMine);
     GuildSide AddSide(bool isMine);

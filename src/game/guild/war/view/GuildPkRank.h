@@ -22,6 +22,6 @@ private:
 
     Task<Pager::PageResult> LoadPage();
 
-    const int lastRank;
+    const int lastRank;  // the list ends at this rank
     Pager& pager;
 };

@@ -28,8 +28,8 @@ namespace {
 // A row in the list of reports: the matchup of a day, or a single attack.
 struct WarReportRow {
     std::optional<WarMatchup> matchup;
-    GuildPkReportItem attack;
-    std::int64_t time = 0;
+    GuildPkReportItem attack;  // only used if `matchup` is empty
+    std::int64_t time = 0;     // Unix time in seconds
 };
 
 class GuildPkReportRow : public TableViewCell<WarReportRow> {
