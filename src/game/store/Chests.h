@@ -16,7 +16,7 @@ constexpr int rarePercent = 16;       // percentage of rare items in star chests
 int GetEpicPercent(int playerLevel);  // percentage of epic items in star chests
 
 // The star chests of the store. Each can be opened once per game day; the first one is free.
-struct StarChest {
+struct StarChest {  // a chest that costs star dust
     int itemCount;
     std::int64_t StructDream::*openedAt;  // field with the time of the last opening
 };

@@ -1,8 +1,8 @@
 #pragma once
 #include <vector>
 
-// Players get a legendary item of their choice for each total. The rewards must be claimed in this
-// order.
+// Players get a legendary item of their choice for each of the returned totals. The rewards must be
+// claimed in this order.
 std::vector<int> CumulativeRechargeList();  // total payments that bring a reward, in fen
 
 // Returns the total payments to show in the list of rewards: all that the player has reached, and

@@ -17,17 +17,16 @@ public:
     // but are already drawn in the current one.
     void Register(std::string name, std::function<void(Object& scene)> build);
 
-    // Starts a scene change. It first shows the scene "LoadScene", which prepares what the target
-    // needs and then loads the target. Calls are ignored while a scene change is in progress.
-    void GoScene(LoadType target);
+    // The scene "LoadScene" is shown first. It prepares what the target needs and then loads the
+    // target. Calls are ignored while a scene change is in progress.
+    void GoScene(LoadType target);  // starts a scene change
     Event<LoadType> sceneWillUnload;
     bool isLoading = false;  // true until "LoadScene" has finished the scene change
 
     // Does not show "LoadScene". Only "LoadScene" itself and the start of the program use it.
     void Load(std::string name);  // replaces the current scene
 
-    // Returns false for a scene that is not loaded yet.
-    bool IsCurrent(std::string_view name) const;
+    bool IsCurrent(std::string_view name) const;  // false for a scene that is not loaded yet
     bool IsHome() const { return IsCurrent("MainScene"); }
     Object* GetCurrentScene() const { return current.Get(); }
 

@@ -16,7 +16,7 @@ public:
     void Update() override;
 
 private:
-    Task<> Run();
+    Task<> Run();      // waits for the loading screen, then opens everything
     void FirstMain();  // prepares reward and offers when the home screen opens
     void Reward();     // shows the reward of the last battle
     void PostponePopups();

@@ -22,5 +22,5 @@ private:
     Rect& rect;
     const std::function<void()> onQuit;
     const double timeEnterLoadScene;
-    bool wasServerTimeOut = false;  // whether that alert was shown
+    bool wasServerTimeOut = false;  // whether the alert about the timeout was shown
 };

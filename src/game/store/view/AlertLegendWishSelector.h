@@ -3,9 +3,8 @@
 
 class LegendWishList;
 
-// A dialog in which the player wishes for a legendary suit. Moon chests are guaranteed to contain
-// an item of that suit after a certain number of chests.
-class AlertLegendWishSelector : public Dialog {
+// After a certain number of moon chests, the player is guaranteed to get an item of the suit.
+class AlertLegendWishSelector : public Dialog {  // lets the player wish for a legendary suit
 public:
     using Dialog::Dialog;
     void Start() override;

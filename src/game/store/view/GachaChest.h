@@ -11,9 +11,8 @@ public:
     // `model` is the name of the chest's 3D model.
     GachaChest(Object& object, const std::string& model);
 
-    // Opens the chest with effects for this quality, and then moves it down to make space for the
-    // cards.
-    Task<> Open(int quality);
+    // After the opening, the chest moves down to make space for the cards.
+    Task<> Open(int quality);                     // opens the chest with effects for this quality
     void PlayItemLeavesChestEffect(int quality);  // shows the effect when an item leaves the chest
     // shows the effect when an item reaches the middle of the screen
     void PlayItemLandingEffect(int quality);

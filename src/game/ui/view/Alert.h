@@ -15,10 +15,9 @@ public:
     void Start() override;  // creates the layout; derived classes call this first
 
     std::string stringTitle, stringContent, stringButton;
-    // Image above the title, in a frame that shows `quality`. Empty if there is none.
-    std::string stringImage;
-    int quality = 0;  // quality of the shown item, 1 to 4; colours title and image
-    int arg = 0;      // text layout; 1 to 3: aligned left; 1 and 2: also narrower
+    std::string stringImage;  // image above the title, in a frame that shows `quality`; optional
+    int quality = 0;          // quality of the shown item, 1 to 4; colours title and image
+    int arg = 0;              // text layout; 1 to 3: aligned left; 1 and 2: also narrower
     bool dismissWhenClickAlert = true;  // false: its button does not close the alert
 
     std::function<void()> OnClick, OnClickBackground;

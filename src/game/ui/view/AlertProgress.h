@@ -13,13 +13,12 @@ public:
     using AlertDetails::AlertDetails;
     void Start() override;
 
-    LookItem lookItem;
+    LookItem lookItem;    // the item or gem that is described
     bool myself = false;  // true: the item belongs to the signed-in player
 
     // Sets the names and values of the item's attributes.
     void SetTexts(const LookFacade& lookFacade, const ItemAlertOptions& info);
-    // Updates the alert after its texts have changed. Returns the number of attributes.
-    int RefreshContent();
+    int RefreshContent();  // shows changed texts and returns the number of attributes
 
 private:
     void ShowProgress();

@@ -37,7 +37,7 @@ protected:
     // Like Open, but in two steps: for dialogs whose height is calculated later or changes.
     void SetHeight(float height);
     void SetLeft(float pixels);
-    void Appear(BackKeyHandling back = BackKeyHandling::WhenTopmost);
+    void Appear(BackKeyHandling back = BackKeyHandling::WhenTopmost);  // shows the card
 
     // Positions are in layout units from the top left corner of the card.
     Label& AddTitle(const std::string& text, float top);

@@ -20,5 +20,5 @@ private:
     UiKit& ui;
     double keyboardMovedAt = 0;
     float keyboardLift = 0;  // how far the page is lifted, in pixels
-    float speed = 0;         // of this movement, in pixels per second
+    float speed = 0;         // speed of the page, in pixels per second
 };

@@ -12,6 +12,6 @@ private:
     bool IsLiked() const;
     void Like();  // likes the user, or removes the like
 
-    Property<Relation::OptionalRelationship>& relation;
+    Property<Relation::OptionalRelationship>& relation;  // between player and `userId`
     const std::int32_t userId;
 };

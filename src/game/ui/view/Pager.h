@@ -22,7 +22,7 @@ public:
 private:
     void LoadIfNearEnd();
     Task<> LoadNextPage();
-    bool IsEmpty() const;
+    bool IsEmpty() const;  // whether the list has no content yet
     void RemovePlaceholder();
 
     ScrollView& scroll;

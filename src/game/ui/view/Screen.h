@@ -59,7 +59,7 @@ public:
     std::string moreContent = "more";  // image of the additional button
     bool isEasyToBeBack = true;        // false: going back only emits onBackNotEasy
 
-    void Show();
+    void Show();  // opens the screen
     void OnBackClick();
     void HideAnim();  // closes the screen with an animation
     void Dismiss();   // closes the screen without an animation

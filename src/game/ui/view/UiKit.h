@@ -14,9 +14,8 @@ public:
     const float screenWidth, screenHeight;
     static constexpr float gameWidth = 1242, gameHeight = 2688;  // size of the portrait design
 
-    // true on screens that are wider than 9:16, such as tablets. The game then uses a 9:16 column
-    // in the middle of the screen.
-    bool isPad() const;
+    // On wide screens, the game uses a 9:16 column in the middle.
+    bool isPad() const;              // true on screens wider than 9:16, such as tablets
     float screenWidthPad() const;    // width of the 9:16 column
     float xPad() const;              // space to the left of the 9:16 column
     bool isiPhoneX() const;          // true on tall screens with rounded corners and system bars
@@ -62,9 +61,9 @@ public:
     // Converts "#6CC5EE" or "#6CC5EEFF" to a colour. Invalid texts become white.
     static Color HexToColor(std::string_view hex);
 
-    // The parent of the active scene's screens, alerts and toasts; null between two scenes. Each
-    // scene sets its canvas when it starts. The latest canvas that still exists is the active one.
-    Rect* GetCanvas();
+    // Each scene sets its canvas when it starts. The latest canvas that still exists is the active
+    // one.
+    Rect* GetCanvas();  // parent of all screens, alerts and toasts; null between two scenes
     void SetCanvas(Rect& root) { canvases.push_back(root); }
 
     // Cards and buttons have a soft shadow. Button turns a rectangle into a button with a text.
