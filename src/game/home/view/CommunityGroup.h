@@ -4,10 +4,10 @@
 #include "engine/core/App.h"
 
 // The players' chat group in another app. The game server provides the link to it. Without a link,
-// no screen shows a button for the group. A service of the app.
+// no screen shows a button for the group.
 class CommunityGroup : public WeakRefTarget {
 public:
-    explicit CommunityGroup(App& app) : app(app) {}
+    explicit CommunityGroup(App& app) : app(app) {}  // a service of the app, for the chat group
 
     void FetchGroupLink();  // from the game server
     bool HasGroupLink() const { return !groupLink.empty(); }

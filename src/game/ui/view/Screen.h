@@ -104,6 +104,6 @@ private:
 
     enum class GestureMode { None, Quit, Other };  // Quit: the finger drags the screen aside
     GestureMode gestureMode = GestureMode::None;
-    glm::vec2 distance{0};
+    glm::vec2 distance{0};  // how far the finger has moved during a gesture
     std::optional<double> swipeStartedAt;
 };
