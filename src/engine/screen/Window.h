@@ -24,7 +24,7 @@ struct FingerEvent {
 
 struct KeyEvent {
     // Back: the phone's back key, or Escape.
-    static constexpr int Back = 27, Enter = 13, Backspace = 8, Delete = 127;
+    static constexpr int Back = 27, Enter = 13, Backspace = 8, Delete = 127;  // key codes
     static constexpr int Left = 256, Right = 257, Up = 258, Down = 259, Home = 260, End = 261;
 
     int key;  // one of the constants above, or the character on the key in lower case, such as 'a'
@@ -45,7 +45,7 @@ struct TextComposition {
 // its events at the start of each logic frame, before anything else runs.
 class Window : public WeakRefTarget {
 public:
-    struct Settings {
+    struct Settings {               // how the window is opened
         std::string title;          // title of the window
         glm::ivec2 size{540, 960};  // width and height in pixels
         bool isOffscreen = false;   // true: draws into memory and needs no display
@@ -61,7 +61,7 @@ public:
     // Offscreen, one image is drawn after each logic frame: a slow machine then plays the same
     // game, only more slowly.
     void Run(const std::function<void()>& draw);
-    void Close() { isOpen = false; }
+    void Close() { isOpen = false; }  // ends the game
 
     // Makes this window's OpenGL context current. Needed before drawing outside of Run.
     void MakeCurrent();  // makes this window's OpenGL context current
@@ -131,9 +131,8 @@ private:
     void* glContext = nullptr;
     bool isOpen = true;          // false: the game ends after this frame
     glm::ivec2 drawableSize{0};  // current size of the window in pixels
-    // Used only while the window's size differs from `size`: the game is drawn here and then
-    // scaled.
-    std::unique_ptr<RenderTarget> gameRenderTarget;
+    // Used only while the window's size differs from `size`.
+    std::unique_ptr<RenderTarget> gameRenderTarget;  // the game's image before it is scaled
     const float simulatedKeyboardHeight;
     static constexpr std::int64_t unusedFingerSlotId = -1;  // no finger has this number
     static constexpr std::int64_t mouseId = -2;             // the mouse counts as a finger

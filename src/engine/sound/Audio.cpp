@@ -23,7 +23,7 @@ public:
         return *soundSource;
     }
 
-    void FadeOut() {
+    void FadeOut() {  // within half a second
         fadeTween = AnimateValue<float>(
             app.loop, *this, soundSource->GetCurrentVolume(), 0, 0.5,
             [this](float volume) { soundSource->SetVolume(volume); },

@@ -18,7 +18,7 @@ public:
 
     // Fades out the current track within a second, then starts the new one. Does nothing if this
     // track is already playing or while another change is in progress.
-    void Play(Track track);
+    void Play(Track track);         // changes the background music
     void Stop(double seconds = 1);  // fades out the music in this time
     void Mute(bool willMute);       // true: the music continues without sound
 
@@ -27,7 +27,7 @@ public:
     void Update() override;
 
 private:
-    struct MusicChannel {
+    struct MusicChannel {                          // one of two players, so that tracks can overlap
         std::shared_ptr<TrackPlayer> trackPlayer;  // plays the music file
         Loop::TweenId fadeTween = 0;               // the animation that changes the volume
     };

@@ -57,7 +57,7 @@ struct ParticleEmitter {
     bool isOnFloor = false;  // the particles are on the floor, however high the effect is
 };
 
-struct Effect {
+struct Effect {  // a visual effect, such as an explosion or a healing light
     std::vector<ParticleEmitter> particleEmitters;
     std::vector<WarningZone> zones;  // warnings on the floor where the effect will hit
     float duration = 0;              // seconds until the last particle is gone; 0: endless

@@ -187,7 +187,7 @@ struct KeyframeTrack {
 
 private:
     // A CUBICSPLINE keyframe has an incoming tangent, a value and an outgoing tangent.
-    enum KeyframePart { InTangent, KeyValue, OutTangent };
+    enum KeyframePart { InTangent, KeyValue, OutTangent };  // for smooth curves
     glm::vec4 GetKeyValue(std::size_t key, KeyframePart part = KeyValue) const {
         return interpolation == "CUBICSPLINE" ? keyframeValues.at(key * 3 + part)
                                               : keyframeValues.at(key);
@@ -198,7 +198,7 @@ class ModelReader {
 public:
     explicit ModelReader(ByteView file) : glbFile(file) {}
 
-    Model Read() {
+    Model Read() {  // reads the whole file
         boneByNode.assign(glbFile.GetJsonList("nodes").size(), -1);
         const json& scene = glbFile.GetJsonList("scenes").at(glbFile.GetSceneIndex());
         for (int node : scene.value("nodes", emptyList)) AddBones(node, -1);

@@ -29,9 +29,8 @@ public:
     float extraBrightness = 0;  // how much brighter the model is; 0: normal
     float dissolveHeight = -1;  // the model is dissolved up to this height; below 0: not at all
     bool isVisibleBehindProps = false;  // props in front of the model turn half transparent
-    // True: like a prop, this model turns half transparent where it hides a model that has
-    // `isVisibleBehindProps`.
-    bool canTurnTransparent = false;
+    // Only where it hides a model that has `isVisibleBehindProps`.
+    bool canTurnTransparent = false;  // true: turns half transparent, like a prop
 
 private:
     void UpdateBones();

@@ -159,8 +159,8 @@ ParticleShading GetFlameShading(const PicturePoint& s) {  // brightest in the lo
 float GetDiscOpacity(const PicturePoint& s) { return GetEdgeOpacity(s.radius, 0.98f, 0.05f); }
 
 struct ParticlePicture {
-    std::string_view name;
-    float (*getOpacity)(const PicturePoint& s);
+    std::string_view name;                       // name of the picture, such as "ring"
+    float (*getOpacity)(const PicturePoint& s);  // opacity at a point of the picture
     ParticleShading (*getShading)(const PicturePoint& s) = nullptr;  // null: no shading
 };
 

@@ -100,7 +100,7 @@ struct ScreenBounds {  // the part of the picture, and the range of depth, that 
                minCorner.z < other.maxCorner.z;
     }
 
-    glm::vec3 minCorner{1e9f}, maxCorner{-1e9f};
+    glm::vec3 minCorner{1e9f}, maxCorner{-1e9f};  // x, y: on the screen, z: depth
 };
 
 }  // namespace

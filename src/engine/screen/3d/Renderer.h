@@ -19,9 +19,8 @@ struct ModelInstance {  // a 3D model that is drawn in one frame
     float extraBrightness = 0;  // how much brighter the model is; 0: normal
     float dissolveHeight = -1;  // the model is dissolved up to this height; below 0: not at all
     bool isVisibleBehindProps = false;  // props in front of this actor turn half transparent
-    // True: like a prop, this actor turns half transparent where it hides an actor that has
-    // `isVisibleBehindProps`.
-    bool canTurnTransparent = false;
+    // Only where it hides an actor that has `isVisibleBehindProps`.
+    bool canTurnTransparent = false;  // true: turns half transparent, like a prop
 };
 
 struct VisibleObjects {

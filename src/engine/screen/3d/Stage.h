@@ -11,11 +11,11 @@ class Renderable;
 // interface shows.
 class Stage final : public Component {
 public:
-    explicit Stage(Object& object);
+    explicit Stage(Object& object);  // draws a 3D scene
 
     // Draws into the window. Call it before the interface is drawn.
     void Draw(glm::ivec2 windowSize);
-    void Draw(RenderTarget& renderTarget);
+    void Draw(RenderTarget& renderTarget);  // draws the scene into an image
 
     Event<glm::ivec2> beforeDrawing;  // lets cameras adapt to the size of the next picture
     Camera camera;
@@ -26,7 +26,7 @@ public:
     // Multisample makes drawing a fight take 1.5 times as long as Off, and twice as long while
     // other programs use the processor.
     enum class AntiAliasing { Off, PostProcess, Multisample };
-    AntiAliasing antiAliasing;
+    AntiAliasing antiAliasing;  // how edges are smoothed
 
 private:
     friend Renderable;

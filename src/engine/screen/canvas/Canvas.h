@@ -30,8 +30,8 @@ public:
     std::vector<VisibleElement> GetVisibleElements() const;
     WeakRef<Rect> coveringElement;  // while it exists, all elements below it count as invisible
 
-    Painter painter;
-    Pictures pictures;
+    Painter painter;    // draws shapes, images and letters
+    Pictures pictures;  // images of the user interface, by name
     Fonts fonts;
     TouchDispatcher touchDispatcher;
     WeakRef<TextField> focusedField;  // the text field that the player is editing
@@ -39,8 +39,7 @@ public:
     // Some input methods send the same text again later, even to the next text field, which then
     // ignores it.
     std::string committedInputText;
-    Event<> unsupportedCharactersRejected;  // a text field has left out characters that the game's
-                                            // fonts lack
+    Event<> unsupportedCharactersRejected;  // a text field has left out characters without a glyph
     float unit = 10;  // pixels per layout unit, in which positions and sizes on screens are given
 
 private:

@@ -43,6 +43,5 @@ private:
     const AssetGroups& assets;
     std::unique_ptr<FreetypeLibrary> freetypeLibrary;
     std::vector<FontFace> fontFaces;
-    // The font of each known character, for normal and for bold texts.
-    std::unordered_map<char32_t, int> faceIndexByCharacter[2];
+    std::unordered_map<char32_t, int> faceIndexByCharacter[2];  // for normal and for bold texts
 };

@@ -50,7 +50,7 @@ private:
 
     const float minMovementPixels;  // the gesture starts after this movement
     const int maxTouches;           // max number of fingers
-    State state = State::Waiting;
+    State state = State::Waiting;   // state of the gesture
 };
 
 class PinchGesture : public Gesture {
@@ -58,7 +58,7 @@ public:
     // The factor by which the distance between the fingers has changed, the point between them, and
     // how far this point has moved.
     Event<float /*scale*/, glm::vec2 /*middle*/, glm::vec2 /*moved*/> moved;
-    Event<> completed;
+    Event<> completed;  // the gesture has ended
 
     void HandleTouches(const TouchStates& fingers, FingerEvent::Phase phase, double time) override;
     void Cancel() override {
@@ -74,7 +74,7 @@ public:
     TapGesture(int requiredTaps, float maxDistancePixels)
         : requiredTaps(requiredTaps), maxDistancePixels(maxDistancePixels) {}
 
-    Event<glm::vec2 /*at*/> tapped;
+    Event<glm::vec2 /*at*/> tapped;  // the required number of taps was made
 
     void HandleTouches(const TouchStates& fingers, FingerEvent::Phase phase, double time) override;
     void Cancel() override { tapCount = 0; }

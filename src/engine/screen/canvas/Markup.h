@@ -16,11 +16,10 @@ struct TextStyle {
     Color color{0, 0, 0, 1};
     bool bold = false;
     Align align = Align::Left;
-    float lineHeight = -1;  // pixels; below 0: depends on the font size
-    float rainbowColourStep =
-        0;  // how much the colour changes from one character to the next; 0: no rainbow
-    std::string linkId{};   // id of the link that this part belongs to; empty: no link
-    std::string picture{};  // name of an image that is shown instead of the character
+    float lineHeight = -1;        // pixels; below 0: depends on the font size
+    float rainbowColourStep = 0;  // change of colour per character; 0: no rainbow
+    std::string linkId{};         // id of the link that this part belongs to; empty: no link
+    std::string picture{};        // name of an image that is shown instead of the character
 
     bool operator==(const TextStyle&) const = default;
 };

@@ -11,7 +11,7 @@
 #include "engine/screen/canvas/Markup.h"
 
 struct ScriptRunner::ScriptCommand {
-    std::string_view name;
+    std::string_view name;  // first word of a line in the script, such as "tap"
     Task<> (ScriptRunner::*execute)(std::string arguments);
 };
 
@@ -78,7 +78,7 @@ static bool ElementHasName(const Canvas::VisibleElement& element, std::string_vi
 }
 
 static std::string GetVisibleText(const Rect& rect) {
-    std::string text;
+    std::string text;  // visible text of the element
     for (Graphic* graphic : rect.Graphics()) text += graphic->GetShownText();
     return text;
 }
@@ -251,7 +251,7 @@ struct ElementLine {                 // a visible element, as the script command
     std::string path;                // names of the element and its parents
     std::vector<std::int32_t> rect;  // left, top, width, height
     std::string text;
-    float alpha = 0;
+    float alpha = 0;                  // opacity of the element
     std::vector<std::int32_t> press;  // point (x, y) where a touch clicks it; empty: none
     RECORD(ElementLine, path, rect, text, alpha, press)
 };

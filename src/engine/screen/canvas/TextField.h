@@ -18,8 +18,8 @@ public:
     std::string Text() const { return EncodeUtf8(editedText.Text()); }
     void SetText(std::string_view text);
     void Insert(std::string_view text);  // replaces the selection
-    void Focus();
-    void Blur();  // ends editing: the field loses the focus
+    void Focus();                        // starts editing: the keyboard opens
+    void Blur();                         // ends editing: the field loses the focus
 
     Property<bool> hasFocus;            // true while the player edits this field
     Event<const std::string&> changed;  // the player, not the code, has changed the text

@@ -12,7 +12,7 @@ class TouchLayer;
 // service of the app.
 class Touch : public WeakRefTarget {
 public:
-    explicit Touch(App& app);
+    explicit Touch(App& app);  // passes touches to gestures and the back key to dialogs
 
     int GetCurrIndex() const;  // index of the topmost layer; 0 if there is none
     void SetIndex0();          // removes all layers; called when a scene starts
@@ -24,9 +24,8 @@ public:
     // Call this when a gesture begins: it releases all pressed buttons without a click.
     void CancelPresses();
 
-    // While touches are blocked, all gestures and the back key are ignored.
-    void SetBlocked(bool isBlocked);
-    bool IsBlocked() const { return globalBlocked; }  // gestures and the back key are ignored
+    void SetBlocked(bool isBlocked);  // true: all gestures and the back key are ignored
+    bool IsBlocked() const { return globalBlocked; }
 
 private:
     friend TouchLayer;
@@ -37,7 +36,7 @@ private:
     std::vector<TouchLayer*> touchLayers;              // the topmost layer is the last one
     std::vector<WeakRef<Gesture>> gestureRecognizers;  // gestures that receive touches
     TouchStates touchesByFinger;                       // index: the finger's id
-    bool globalBlocked = false;  // true: all gestures and the back key are ignored
+    bool globalBlocked = false;                        // set by SetBlocked
 };
 
 // The layer of something that is open over the screen, such as a dialog. Call Open when it appears.
