@@ -12,7 +12,7 @@
 #include "game/hosting/BattleWorker.h"
 #include "game/match/Launch.h"
 
-// The signals that end the process. They are blocked, so that they only take effect in WaitFor.
+// The signals that end the process. They are blocked, so that they only take effect in `WaitFor`.
 class TerminationSignals {
 public:
     TerminationSignals() {

@@ -259,7 +259,7 @@ struct BenchmarkFight : SimBattle {
             });
     }
 
-    double hitTime = 0;
+    double hitTime = 0;  // time of the player's last hit whose damage has not arrived yet; 0: none
     std::vector<double>
         measuredDelays;  // seconds from a hit by the first player until its damage arrives
 };

@@ -10,8 +10,8 @@ namespace {
 
 // How often some sounds are played in a crowded fight.
 struct SoundPlayRate {
-    double playsPerSecond;
-    bool volumeDown;
+    double playsPerSecond;  // how often one of these sounds is played
+    bool volumeDown;        // true: the sounds are played at a lower volume
     std::vector<const char*> soundNames;
 };
 const SoundPlayRate soundFrequencies[] = {

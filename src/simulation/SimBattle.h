@@ -23,7 +23,7 @@ class Player;
 struct SimOptions {
     struct SimPlayer {
         StructUserRaw user;
-        int loadoutNumber = 1;
+        int loadoutNumber = 1;  // which of the saved sets of equipment the player wears
     };
     static SimPlayer MakeDefaultPlayer(std::int32_t userId) {
         return {{.profile = {.user = userId}}};
@@ -33,8 +33,8 @@ struct SimOptions {
     std::optional<SimPlayer> boss;  // account of the player who appears as the boss
     TeamPlayMode mode = TeamPlayMode::PVE;
     std::int32_t seed = 987654321;
-    // If `map` is 0, it depends on the seed. If `enemyLevel` is 0, it depends on the players.
-    int map = 0, enemyLevel = 0;
+    int map = 0;               // 0: depends on the seed
+    int enemyLevel = 0;        // 0: depends on the players
     int story = 0;             // number of the story, a battle for a single player; 0: not a story
     bool usesBots = true;      // the players are controlled by bots; otherwise, they stand still
     bool killsEnemies = true;  // enemies die soon after each room starts
@@ -44,9 +44,9 @@ struct SimPeer {
     SimPeer(ModeType mode, std::int32_t userId, const SimOptions& options = {});
     void JoinBattle(ConnectionSettings connection);
 
-    Player* Me() const;
+    Player* Me() const;  // this client's own fighter
     BattleNetClient& Client() const { return app.Get<BattleNetClient>(); }
-    int GetPassIndex() const { return app.Get<BattleData>().indexPass.Get(); }
+    int GetPassIndex() const { return app.Get<BattleData>().indexPass.Get(); }  // current room
 
     App app;
     std::uint16_t port = 0;  // port of the latest connection
@@ -63,8 +63,7 @@ struct SimBattle {
     explicit SimBattle(const NetworkConditions& conditions = {.delay = 0.05,
                                                               .lossProbability = 0.1},
                        std::uint64_t seed = 1, SimOptions requestedOptions = {});
-    // Selects the constructor that uses UDP sockets of this machine instead of a simulated network.
-    struct UdpSocketsTag {};
+    struct UdpSocketsTag {};  // selects the constructor with real UDP sockets, not a SimNetwork
     explicit SimBattle(UdpSocketsTag, SimOptions requestedOptions = {});
 
     SimPeer& Join(std::int32_t userId);

@@ -6,10 +6,9 @@ struct HitArea {
     enum Kind { Circle, Box, Sector };
 
     Kind kind = Circle;
-    // Radius of a circle or fan, or length of a box, which starts at the attacker.
-    float radiusOrLength = 0;
-    float widthOrAngle = 0;  // width of a box, or angle of a fan in degrees
-    float x = 0, z = 0, yawDegrees = 0;
+    float radiusOrLength = 0;  // radius of a circle or fan, or length of a box from the attacker on
+    float widthOrAngle = 0;    // width of a box, or angle of a fan in degrees
+    float x = 0, z = 0, yawDegrees = 0;  // position and direction relative to the attacker
 
     HitArea WidenedBy(float margin) const {  // a negative margin makes the area smaller
         HitArea widened = *this;

@@ -29,9 +29,9 @@ public:
     template <class S, class Implementation = S, class... Args>
     S& ProvideIn(Object& scene, Args&&... args);
     template <class S>
-    S* Find() const;
+    S* Find() const;  // returns a service, or null if it does not exist
     template <class S>
-    S& Get() const;
+    S& Get() const;  // returns a service; throws if it does not exist
 
     Logger log;
     Loop loop;
@@ -47,8 +47,8 @@ private:
 
     struct RegisteredService {
         void* service = nullptr;
-        Lifetime lifetime{};  // only set for services created by ProvideIn
-        bool belongsToScene = false;
+        Lifetime lifetime{};          // only set for services created by ProvideIn
+        bool belongsToScene = false;  // true: the service is destroyed together with its scene
     };
 
     template <class S>

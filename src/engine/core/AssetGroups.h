@@ -14,8 +14,7 @@
 // after a change of scene.
 class AssetGroups {
 public:
-    // Which scenes use an asset: all of them, only the main scene, or only the battle.
-    enum class UIType { ALL, MAIN, BATTLE };
+    enum class UIType { ALL, MAIN, BATTLE };  // which scenes use an asset
 
     // If `isServer` is true, only the archives that the game rules need are opened, so no sounds,
     // for example.
@@ -24,14 +23,14 @@ public:
     // These functions open archives. They throw ContentError if an archive is missing or invalid;
     // calling them again continues with that archive. The first two are called once, when the app
     // starts.
-    void InitDependenceTextureAndFont();
-    void InitDependence();
+    void InitDependenceTextureAndFont();  // opens the archives that the first screen needs
+    void InitDependence();                // opens the archives that all scenes need
 
-    void LoadABFromMainScene();
+    void LoadABFromMainScene();           // opens the asset archives of the home screen
     void LoadABFromBattleScene(int map);  // `map` selects the background music; 0 loads none
 
-    void UnloadABFromMainScene();
-    void UnloadABFromBattleScene();
+    void UnloadABFromMainScene();    // closes the asset archives of the home screen
+    void UnloadABFromBattleScene();  // closes the asset archives of battles
 
     // Emitted after an archive has been opened. The loading bar uses it to show the progress.
     Event<> archiveOpened;
@@ -51,11 +50,9 @@ public:
     AssetBytes LoadSFXPrefab(std::string_view name, UIType type) const;
     AssetBytes LoadMusicPrefab(std::string_view name, UIType type) const;
     AssetBytes LoadFontPrefab(std::string_view name) const;
-    AssetBytes LoadVFXPrefab(std::string_view name) const;  // a model for visual effects
-    // A model for the scenery of rooms.
-    AssetBytes LoadEnvironmentPrefab(std::string_view name) const;
-    // A model of an equipment item or a face.
-    AssetBytes LoadLookPrefab(std::string_view name) const;
+    AssetBytes LoadVFXPrefab(std::string_view name) const;          // a model for visual effects
+    AssetBytes LoadEnvironmentPrefab(std::string_view name) const;  // a model for rooms' scenery
+    AssetBytes LoadLookPrefab(std::string_view name) const;  // model of an equipment item or a face
     AssetBytes LoadCharacterPrefab(std::string_view name) const;
 
 private:
@@ -68,8 +65,8 @@ private:
 
     void OpenAssetGroups(std::span<const Group> groups);
     void CloseAssetGroups(std::span<const Group> groups);
-    void LoadAB(std::string_view name);
-    void UnloadAB(std::string_view name);
+    void LoadAB(std::string_view name);    // opens an asset archive
+    void UnloadAB(std::string_view name);  // closes an asset archive
     AssetBytes LoadAsset(std::string_view group, std::string_view kind,
                          std::string_view name) const;
     AssetBytes ReadAsset(std::string_view group, const std::string& assetName) const;
@@ -77,10 +74,10 @@ private:
     const std::filesystem::path folder;
     const bool isServer;
     const Logger& log;
-    std::map<std::string, Archive, std::less<>> loadedABs;
+    std::map<std::string, Archive, std::less<>> loadedABs;  // open asset archives by name
     mutable std::set<std::string, std::less<>> damagedABs;
     // Archives that ReloadDamagedArchives has replaced. They stay open because fonts still read
     // their bytes.
     std::vector<decltype(loadedABs)::node_type> replacedArchives;
-    std::string mapMusicGroup;
+    std::string mapMusicGroup;  // name of the open archive with the map's music
 };

@@ -22,7 +22,7 @@ public:
     void LogError(const std::exception& failure,
                   SourceLocation location = SourceLocation::current()) const;
 
-    bool enable = true;
+    bool enable = true;  // false: nothing is logged
     bool logsFileAndLine = false;
     LogLevel logLevel = LogLevel::Error;  // messages below this level are not written
     std::string context;                  // if set, each message starts with it: "battle 17"

@@ -12,11 +12,11 @@ struct Clock {
     // Duration of a logic frame in seconds. Clients and servers all run 60 frames per second.
     static constexpr double frameDuration = 1.0 / 60;
 
-    std::int64_t frame = 0;
-    double time = 0;  // game time in seconds; it stops while `timeScale` is 0
+    std::int64_t frame = 0;  // number of the current frame
+    double time = 0;         // game time in seconds; it stops while `timeScale` is 0
     // Real time in seconds, for the network and everything else that continues during a pause.
     double realTime = 0;
-    double timeScale = 1;
+    double timeScale = 1;  // speed of game time; 0 while the game is paused
 
     double DeltaTime() const { return frameDuration * timeScale; }
     // IsEveryFifthFrame returns true in every fifth frame, IsFirstFrameOfSecond in one frame per
@@ -47,9 +47,8 @@ public:
     // Calls the tweens and continues the coroutines that are due. The app calls this function once
     // per frame, after the Update of all components.
     void AdvanceOneFrame();
-    // Cancels the tweens and coroutines whose owners no longer exist. The app calls this function
-    // after it has destroyed objects.
-    void CancelOrphaned();
+    // The app calls this function after it has destroyed objects.
+    void CancelOrphaned();  // cancels the tweens and coroutines whose owners no longer exist
     // Cancels all tweens and coroutines.
     void CancelAll();
 
@@ -64,7 +63,7 @@ private:
         TweenId id;
         Lifetime owner;
         double startTime, duration;
-        std::function<void(double)> update;
+        std::function<void(double)> update;  // called each frame with the progress from 0 to 1
     };
 
     void ReportException(Task<>& finished) const;

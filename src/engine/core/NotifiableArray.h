@@ -12,7 +12,7 @@ public:
     struct Change {
         enum Action { Replace, Reset } action;  // after a Reset, the other fields are empty
         T newItem{}, oldItem{};
-        int index = -1;
+        int index = -1;  // index of the replaced item
     };
 
     explicit NotifiableArray(int size) : array(size) {}

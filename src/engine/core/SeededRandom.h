@@ -15,7 +15,7 @@ public:
 
 private:
     std::array<std::int32_t, 56> randomTable{};  // the first element is unused
-    int firstIndex = 0, secondIndex = 21;
+    int firstIndex = 0, secondIndex = 21;        // current positions in `randomTable`
 };
 
 // Returns the numbers 1 to `max` in random order.

@@ -16,8 +16,8 @@ public:
     Settings();  // reads the settings files that belong to this program
     Settings(const std::filesystem::path& defaultsFile, const std::filesystem::path& overridesFile);
 
-    // Returns false if the setting is empty. The features that need it are then disabled.
-    bool Has(std::string_view name) const;
+    // The features that need an empty setting are disabled.
+    bool Has(std::string_view name) const;  // false if the setting is empty
 
     std::string GetText(std::string_view name) const;
     int GetNumber(std::string_view name) const;
@@ -25,7 +25,8 @@ public:
 
 private:
     struct Setting {
-        std::string value, settingLocation;
+        std::string value;
+        std::string settingLocation;  // FILE:LINE of the setting, for error messages
     };
 
     void ReadSettingsFile(const std::filesystem::path& file, bool isDefaultsFile);

@@ -13,7 +13,7 @@ public:
     explicit Tokenizer(std::string_view line, std::string sourceName = "");
 
     bool IsAtEnd() const { return nextTokenIndex == tokens.size(); }
-    std::string Next();
+    std::string Next();  // reads the next word
     // If the next word is `expected`, skips it and returns true.
     bool SkipIfNext(std::string_view expected);
     bool IsNextTokenNumber() const;

@@ -14,10 +14,9 @@ public:
 
     glm::vec3 destination{};
     float radius = 0.5f;
-    float speed = 3;  // world units per second
-    // If false, the agent neither moves nor blocks others, and may be anywhere.
-    bool isEnabled = true;
-    bool isStopped = true;
+    float speed = 3;         // world units per second
+    bool isEnabled = true;   // if false, the agent neither moves nor blocks others, wherever it is
+    bool isStopped = true;   // if true, the agent does not walk to its destination
     bool isFrozen = false;   // if true, the agent does not walk, even if `isStopped` is false
     bool isPushable = true;  // whether other agents can push it; false for players and bosses
 

@@ -89,7 +89,7 @@ struct NavMesh::BakedNavMesh {
     dtNavMesh mesh;
     dtNavMeshQuery navMeshQuery;
     dtQueryFilter queryFilter;
-    bool isEmpty = true;
+    bool isEmpty = true;  // true: there is no walkable ground
 
     // Cache for the search of the point on the mesh that is nearest to a given point. The same
     // points are often searched again: each agent continues from the end of its last step, and many
@@ -100,7 +100,7 @@ struct NavMesh::BakedNavMesh {
         float searchRadius = -1;  // search radius that was used
         NavMeshPoint result;
     };
-    static constexpr float anySearchRadius = 0;
+    static constexpr float anySearchRadius = 0;  // marks results that are valid for every radius
     mutable std::array<CachedNavMeshSearch, 128> searchCache{};
 
     CachedNavMeshSearch& GetCacheEntry(const glm::vec3& point) const {

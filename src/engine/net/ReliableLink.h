@@ -99,7 +99,7 @@ private:
     SequenceNumber newestAcknowledgedDatagram = 0;
     double newestAcknowledgedSentAt = 0;  // when the newest acknowledged datagram was sent
     double lastSentAt = 0;
-    double nextProbeTime = 0;
+    double nextProbeTime = 0;  // when to check again whether the other side still responds
     int unansweredProbes = 0;
     double frameTime = 0;
     std::size_t datagramsSentInFrame = 0;

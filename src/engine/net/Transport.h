@@ -16,7 +16,8 @@ using LinkId = std::uint64_t;
 // The version of the program and of its content. Peers with different versions would misread each
 // other's messages.
 struct ProtocolVersion {
-    std::uint64_t buildVersion = 0, content = 0;
+    std::uint64_t buildVersion = 0;
+    std::uint64_t content = 0;  // version of the game's content
     bool operator==(const ProtocolVersion&) const = default;
 };
 

@@ -10,8 +10,7 @@ struct NetworkConditions {
     double delay = 0;   // seconds, one way
     double jitter = 0;  // seconds; a random delay up to this value is added
     double lossProbability = 0;
-    double meanLossBurstLength =
-        1;  // average number of datagrams lost in a row; 1: independent losses
+    double meanLossBurstLength = 1;  // average number of datagrams lost in a row; 1: independent
     double duplicationProbability = 0;
     double reorderingProbability = 0;  // fraction of datagrams that arrive 40 ms later than others
     // Speed of the connection; 0 means no limit. Datagrams that would have to wait for more than
@@ -47,7 +46,7 @@ private:
     // The path from one port to another, in this direction only.
     struct NetworkPath {
         bool isLosingDatagrams = false;
-        double queueEmptyTime = 0;
+        double queueEmptyTime = 0;  // when all datagrams sent so far will have left the sender
     };
     struct DatagramInTransit {
         Net::Address senderAddress;

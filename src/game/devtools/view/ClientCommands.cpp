@@ -46,7 +46,7 @@ static CommandResult Screenshot(CommandArguments& arguments) {
     return {{}, [state] { return state->isScreenshotTaken; }};
 }
 
-static CommandResult TimeFreeze(CommandArguments& arguments) {
+static CommandResult TimeFreeze(CommandArguments& arguments) {  // sets the speed of time
     const float scale = arguments.IsAtEnd() ? 0.3f : arguments.ReadFloat("a speed of time");
     arguments.ExpectNoMoreArguments();
     if (scale < 0) throw std::runtime_error("the speed of time must not be negative");
@@ -54,7 +54,7 @@ static CommandResult TimeFreeze(CommandArguments& arguments) {
     return {};
 }
 
-static CommandResult ShowReward(CommandArguments& arguments) {
+static CommandResult ShowReward(CommandArguments& arguments) {  // plays the reward animation
     arguments.ExpectNoMoreArguments();
     auto* home = GetClient(arguments).Find<MainScene>();
     if (!home) throw std::runtime_error("this command only works on the home screen");
@@ -62,7 +62,7 @@ static CommandResult ShowReward(CommandArguments& arguments) {
     return {};
 }
 
-static CommandResult SetWeaponLeft(CommandArguments& arguments) {
+static CommandResult SetWeaponLeft(CommandArguments& arguments) {  // adds a weapon in the left hand
     arguments.ExpectNoMoreArguments();
     if (Player* me = GetMyPlayer(arguments))
         me->object.Find<DressedFigure>()->weapons.AddWeaponLeft();
@@ -81,7 +81,7 @@ static CommandResult RideMount(CommandArguments& arguments) {
     return {};
 }
 
-static CommandResult Go(CommandArguments& arguments) {
+static CommandResult Go(CommandArguments& arguments) {  // starts a battle on a given map
     const std::int32_t level = arguments.ReadInteger("the number of a map");
     const std::string rooms = arguments.IsAtEnd() ? "" : arguments.ReadWord("");
     arguments.ExpectNoMoreArguments();
@@ -103,7 +103,7 @@ static Task<> RequestOwnLevelChange(App& client, std::int32_t level, std::shared
     *isDone = true;
 }
 
-static CommandResult SetLevel(CommandArguments& arguments) {
+static CommandResult SetLevel(CommandArguments& arguments) {  // sets the account's level
     const std::int32_t level = arguments.ReadInteger("a level");
     arguments.ExpectNoMoreArguments();
     App& client = GetClient(arguments);
@@ -114,7 +114,7 @@ static CommandResult SetLevel(CommandArguments& arguments) {
     return {{}, [isDone] { return *isDone; }};
 }
 
-static CommandResult StartNextNPCVisit(CommandArguments& arguments) {
+static CommandResult StartNextNPCVisit(CommandArguments& arguments) {  // shows the NPC's next texts
     arguments.ExpectNoMoreArguments();
     App& client = GetClient(arguments);
     const Object* dialogue = client.Get<UiKit>().GetCanvas()->object.Child("dialogue");

@@ -13,7 +13,7 @@ public:
 
 private:
     void Submit();
-    Task<> Run(std::string lines);
+    Task<> Run(std::string lines);  // runs one console command per line
 
     TextField* inputField = nullptr;
     bool isConsoleRunning = false;
