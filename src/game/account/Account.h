@@ -29,9 +29,8 @@ class Account : public WeakRefTarget {
 public:
     explicit Account(App& app);
 
-    // Loads the account of the player who has just signed in, and shows a toast if that fails.
-    // Signs the player out only if the game server rejects their token.
-    Task<Response<>> InfoMe();
+    // Shows a toast if that fails. Signs the player out only if their token is rejected.
+    Task<Response<>> InfoMe();  // loads the account of the player who has just signed in
 
     // Replaces the client's copy of the account. Also creates `Data::me` if nobody was signed in.
     void SetAccount(const StructMe& me);
@@ -104,9 +103,7 @@ public:
     // Reloads the whole account as soon as no mutation is in flight. Call it after changes that the
     // client cannot compute. Retries until the game server responds.
     void RequestReload() { accountReloader.Request(); }
-    // Like RequestReload, but also waits until the first attempt has ended, with or without
-    // success.
-    Task<> Reload();
+    Task<> Reload();  // like RequestReload, but also waits until the first attempt has ended
     bool IsAccountReloaded() const { return accountReloader.IsIdle(); }
     // Adds data that has its own requests and is reloaded after each reload of the account. Reload
     // does not wait for it. `fetch` returns whether the game server has responded, and is called
@@ -117,7 +114,7 @@ private:
     using AccountChange = std::function<void(const AccountState&)>;
     // The data is a function that passes the response to the caller's LateCallback.
     using LateResponse = Response<std::function<void()>>;
-    struct AccountMutation {
+    struct AccountMutation {  // a request that changes the account
         enum class State {
             Waiting,  // waits until earlier mutations have ended
             Sent,
@@ -128,7 +125,7 @@ private:
         };
         State state = State::Waiting;
         std::string_view path;  // the path of the request
-        std::string form;
+        std::string form;       // the request's fields, encoded
         RequestId requestId;
         // The change that the player sees before the game server has accepted it. It is hidden
         // after a timeout.
@@ -201,7 +198,7 @@ private:
     Task<RequestStatus> ReloadAccountOnce();
     Task<> WaitForReload();  // waits for a reload that was already requested
     void ApplyChangeTo(MyAccount& me, const AccountChange& change, std::int64_t now) const;
-    void PublishAccount();
+    void PublishAccount();  // shows the current account on all screens
 
     App& app;
     Data& data;
@@ -214,7 +211,7 @@ private:
     double lastResponseAt = 0;
     // The account on the game server. What the player sees also includes optimistic changes.
     MyAccount confirmedAccount;
-    int accountPublishCount = 0;
+    int accountPublishCount = 0;  // number of calls of PublishAccount
     Reloader accountReloader{app, [this] { return ReloadAccountOnce(); }};
     std::list<Reloader> additionalReloaders;
 };

@@ -19,8 +19,7 @@ Api::Api(App& app, std::string host)
 
 namespace {
 
-// The fields that every response of the game server has.
-struct Envelope {
+struct Envelope {  // fields that every response of the game server has
     std::int32_t code = 0;
     std::string message;
     RECORD(Envelope, code, message)

@@ -58,8 +58,8 @@ using RefusalTexts = std::map<std::string, std::string>;  // texts for players, 
 inline constexpr const char* tooManyRequestsText = "操作太快了，歇一会儿……";
 
 enum class LoginType;
-enum class UserList { Friends, MeLike, LikeMe };
-enum class FriendsVsType { FriendsAndInvite, Friends, LikeMe, MeLike, Invite };
+enum class UserList { Friends, MeLike, LikeMe };  // MeLike: players whom the player likes
+enum class FriendsVsType { FriendsAndInvite, Friends, LikeMe, MeLike, Invite };  // kinds of popups
 UserList ToUserList(FriendsVsType type);
 enum class RequestAuth { Player, Anonymous };  // whether a request contains the player's token
 
@@ -68,9 +68,9 @@ public:
     // The app must have the services Data, Settings, Storage, Tables, Web and WallClock.
     Api(App& app, std::string host);
 
-    const std::string host;
-    double timeout = 10;  // seconds until a request fails, including all retries
-    static constexpr double never = std::numeric_limits<double>::infinity();
+    const std::string host;  // address of the game server
+    double timeout = 10;     // seconds until a request fails, including all retries
+    static constexpr double never = std::numeric_limits<double>::infinity();  // no deadline
 
     // Sends a request. Repeats it if no response arrives, or if a proxy has responded instead of
     // the game server. Times out at `deadline` (a time of Clock::realTime), or by default after
@@ -123,21 +123,21 @@ public:
     // Requests about another player. They show a toast if they fail.
     Task<Response<std::shared_ptr<StructUser>>> Info(int userId, ItemSchemeType schemeType);
     Task<Response<>> Like(int userId);
-    Task<Response<>> BeFriend(int userId, std::string encodedUid);
-    Task<Response<>> Dislike(int userId);
+    Task<Response<>> BeFriend(int userId, std::string encodedUid);  // after a tap on their link
+    Task<Response<>> Dislike(int userId);  // takes a like back, which also ends a friendship
 
     // Load a page of the friends or of another list of players, without a toast on failure.
     Task<Response<FriendsListData>> GetUserListAsync(UserList list, int offset);
     Task<std::vector<FriendData>> GetUserListAsync(FriendsVsType type, int offset);
     // These functions load a page of a leaderboard. They show a toast if that fails.
-    Task<Response<pantheonsData>> Rank(int page, bool isCity);
-    Task<Response<pantheonsData>> RankEquip(int page, bool isCity);
+    Task<Response<pantheonsData>> Rank(int page, bool isCity);       // ranking by medals
+    Task<Response<pantheonsData>> RankEquip(int page, bool isCity);  // by equipment score
 
     // Requests for teams of two players. All except InviteQuit show a toast if they fail.
     Task<Response<InviteCreateModel>> InviteCreate(bool fromDouyinMini);
     Task<Response<InviteAcceptModel>> InviteAccept(std::string toUserId, std::string idInvite);
-    Task<Response<InviteAcceptModel>> InviteApproved(std::string idInvite);
-    void InviteQuit(bool isP1, std::string idInvite);
+    Task<Response<InviteAcceptModel>> InviteApproved(std::string idInvite);  // loads the partner
+    void InviteQuit(bool isP1, std::string idInvite);                        // leaves the team
 
     // Report the result of a battle that the player has fought alone. The reports are signed.
     Task<Response<>> GuildPkBattleResultAsync(int attackScore, int defenseScore, std::string token,

@@ -8,7 +8,7 @@
 class MessageDisplay {
 public:
     virtual ~MessageDisplay() = default;
-    virtual void Toast(std::string_view text) = 0;
+    virtual void Toast(std::string_view text) = 0;  // shows a text for a short time
     virtual void HideToast() = 0;                   // call this if the text is no longer correct
     virtual void Alert(std::string_view text) = 0;  // stays open until the player closes it
     // Shows an overlay that blocks all touches.

@@ -17,7 +17,7 @@ public:
     Reloader(App& app, std::function<Task<RequestStatus>()> fetchData)
         : app(app), data(app.Get<Data>()), fetchData(std::move(fetchData)) {}
 
-    void Request();
+    void Request();  // marks the data as outdated, so that it is loaded again
     bool IsIdle() const { return state == State::UpToDate || !data.IsSignedIn(player); }
     bool IsLoading() const { return !IsIdle() && state != State::WaitingToRetry; }
 

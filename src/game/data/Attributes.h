@@ -22,10 +22,9 @@ enum class AttrKey : std::int32_t {
 };
 constexpr std::int32_t firstAbilityKey = 100;
 
-// The attributes of an item or a gem: up to six, each of them once.
-class AttrsWrapper {
+class AttrsWrapper {  // attributes of an item or a gem: up to six, each of them once
 public:
-    struct AttributePair {
+    struct AttributePair {     // an attribute and its amount
         std::int32_t key = 0;  // an AttrKey or an ability; 0 if unused
         float value = 0;
     };
@@ -55,13 +54,13 @@ public:
     struct TextColumns {
         std::string attributeNames, attributeValues;
     };
-    TextColumns GetAttrSpanDesc(const Tables& tables) const;
+    TextColumns GetAttrSpanDesc(const Tables& tables) const;  // names and values, for labels
 
 private:
-    void Scale(float factor);
+    void Scale(float factor);  // multiplies the amounts
 
     std::array<AttributePair, 6> attributePairs{};
 };
 
-std::string GetAttrKeyLine(const Tables& tables, std::int32_t key);
+std::string GetAttrKeyLine(const Tables& tables, std::int32_t key);  // icon and name
 std::string GetAttrValueLine(const Tables& tables, std::int32_t key, float value);

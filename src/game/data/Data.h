@@ -6,7 +6,7 @@
 
 struct MyAccount;
 
-enum class LoadType { MAIN, BATTLE, LOGIN, WELCOME };
+enum class LoadType { MAIN, BATTLE, LOGIN, WELCOME };  // scenes of the client
 
 // Values that an app (a client or a server) keeps while its scenes change.
 class Data {
@@ -18,22 +18,19 @@ public:
     bool isProduction = IsShippingBuild();
 
     LoadType nextScene = LoadType::MAIN;
-    bool isFirstLaunch = true;
-    // True until the home screen has shown its first popups. Signing out sets it to true again.
-    bool isFirstLaunchMainScene = true;
+    bool isFirstLaunch = true;  // true until the loading screen was shown
+    // Signing out sets it to true again.
+    bool isFirstLaunchMainScene = true;  // true until the home screen has shown its first popups
     bool hasAcceptedPrivacyPolicy = false;
     bool forceUpdate = false;  // the game server no longer accepts this version of the game
     bool inReview = false;  // an app store is reviewing this version: purchases and chat are hidden
-    // Number of steps in which new players set up their profile; 3 on vivo phones, which skip the
-    // photo.
-    int welcomeStepCount = 4;
-    // True if the player left the last battle in the regular way, not by losing the connection.
-    // Only then does the home screen show the reward.
-    bool safeQuitFlag = false;
+    int welcomeStepCount = 4;  // profile setup steps; 3 on vivo phones, which skip the photo
+    // The home screen shows the reward of the last battle only if this is true.
+    bool safeQuitFlag = false;  // the last battle ended regularly, not by a lost connection
     bool willRewardAsUnderBattleLimit = false;  // today's battles still bring experience
 
-    // The signed-in player; null if nobody is signed in. Each sign-in creates a new object.
-    std::shared_ptr<StructUser> me;
+    // Each sign-in creates a new object.
+    std::shared_ptr<StructUser> me;  // the signed-in player; null if nobody is signed in
     // Returns whether this player is still signed in. Code that has waited for a response checks
     // this first, because the player may have signed out meanwhile.
     bool IsSignedIn(const std::weak_ptr<StructUser>& player) const {

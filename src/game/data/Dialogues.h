@@ -22,8 +22,8 @@
 struct DialogueCondition {
     std::string variable;            // name of the variable, with its $
     std::string comparisonOperator;  // ==, !=, <, <=, > or >=
-    std::int32_t number = 0;
-    bool IsMet(double value) const;
+    std::int32_t number = 0;         // is compared with the variable
+    bool IsMet(double value) const;  // value: current value of the variable
 };
 
 struct DialogueStep {
@@ -31,9 +31,9 @@ struct DialogueStep {
     std::vector<DialogueCondition> conditions;  // the step is skipped unless all of them are met
     std::string speaker, text;                  // a variable in the text is written as {$name}
     std::string nextDialogueNode;  // node to which a `pick` leads; "" ends the dialogue
-    // Words of a `do` step: the object that acts (for sounds: SFXShort), its action, and arguments.
-    std::vector<std::string> command;
-    std::string sourceLocation;  // file and line, for error messages
+    // The object that acts (for sounds: SFXShort), its action, and arguments.
+    std::vector<std::string> command;  // words of a `do` step, which runs a command
+    std::string sourceLocation;        // file and line, for error messages
 };
 
 // Replaces the tags of dialogue files, such as <orange> or <先知>, by the markup that labels

@@ -2,23 +2,22 @@
 #include "engine/core/Storage.h"
 #include "game/data/Data.h"
 
-// Values that this phone stores for its players. Most of them exist once for each player, and code
-// accesses those of the player who is signed in. Sorting, music and sounds are the same for all
-// players.
-class GPlayerPrefs {
+// Most values exist once for each player, and code accesses those of the player who is signed in.
+// Sorting, music and sounds are the same for all players.
+class GPlayerPrefs {  // values that this phone stores for its players
 public:
     GPlayerPrefs(Storage& storage, const Data& data) : storage(storage), data(data) {}
     GPlayerPrefs(const GPlayerPrefs&) = delete;
 
     template <class T>  // std::int32_t, bool or std::string
-    class Value {
+    class Value {       // a value that is stored on the phone
     public:
         // If the name starts with a colon, each player has a value of their own. Otherwise, all
         // players of this phone share it.
         Value(const GPlayerPrefs& prefs, std::string_view name, T defaultValue = {})
             : prefs(prefs), name(name), defaultValue(std::move(defaultValue)) {}
 
-        T Get() const;
+        T Get() const;  // reads the stored value
         void Set(const T& value) const;
         std::string GetStorageKey() const { return prefs.GetStorageKey(name); }
 
@@ -36,15 +35,12 @@ public:
         lastSentLoadoutScoreC{*this, ":LookScoreKeyC"},
         lastSentLoadoutScoreD{*this, ":LookScoreKeyD"}, lastSentLoadout{*this, ":LookScheme"};
 
-    // Number of achievements that the player has already seen. Despite its name, it does not count
-    // the unread ones.
     const Number achievementsUnreadCount{*this, ":AchievementHasReadCount"};
     const Number pvpRecordsUnreadCount{*this, ":PvpRecordsUnReadCount"};
     // The player's level when they last opened the screen with rewards for levels.
     const Number levelAtLastRewardsVisit{*this, ":LevelRewardsLastAccessLevel"};
 
-    // How often the player has started the first dream without winning it or quitting. It is set to
-    // 0 when they do.
+    // How often the player has started the very first run. It is set to 0 when they win it or quit.
     const Number firstDreamStartCount{*this, ":FirstDream"};
 
     // Result of a ranked duel that the game server has not confirmed yet, as JSON.
@@ -67,8 +63,7 @@ public:
     bool GetGroupNotificationEnabled(std::string_view groupId) const;  // true for an empty id
     void SetGroupNotificationEnabled(std::string_view groupId, bool enable) const;
 
-    // True if the player's items are sorted by type, false if they are sorted by suit.
-    const Value<bool> myLooksSortOrder{*this, "SortByPosition"};
+    const Value<bool> myLooksSortOrder{*this, "SortByPosition"};  // false: by suit
     const Value<bool> musicOn{*this, "music", true}, sfxOn{*this, "sfx", true};
 
 private:

@@ -14,14 +14,13 @@ void SetTimeZone(const Settings& settings);
 constexpr int gameDayStartHour = 6;  // hour at which a game day starts
 constexpr std::int64_t secondsPerDay = 86400;
 
-std::int64_t TimeStampToStartOfDay(std::int64_t time);
-std::int64_t TimeStampToEndOfDay(std::int64_t time);
+std::int64_t TimeStampToStartOfDay(std::int64_t time);  // 06:00 on this game day
+std::int64_t TimeStampToEndOfDay(std::int64_t time);    // 06:00 on the next game day
 // Returns 06:00 on the first day of the month that the game day belongs to.
 std::int64_t TimeStampToStartOfMonth(std::int64_t time);
 std::int64_t TimeStampToEndOfMonth(std::int64_t time);  // start of the next month
 
-// Returns whether it is between midnight and 06:00. Ranked duels and the guild war pause then.
-bool IsNightlyPause(std::int64_t time);
+bool IsNightlyPause(std::int64_t time);  // ranked duels and the guild war pause from 00:00 to 06:00
 
 int GetGameWeekday(std::int64_t time);  // weekday of the game day; 0 is Sunday
 

@@ -8,7 +8,6 @@ inline constexpr int unitsPerGem = 100;
 
 void AddCountByScheme(std::vector<GemItem>& gems, std::int32_t gemId, int scheme, int count);
 
-// Uses the first empty gem slot.
-void AddGem(std::vector<std::int32_t>& gemSlots, std::int32_t gemId);
+void AddGem(std::vector<std::int32_t>& gemSlots, std::int32_t gemId);  // uses the first empty slot
 void ReplaceGem(std::vector<std::int32_t>& gemSlots, int slot, std::int32_t gemId);
 void RemoveGem(std::vector<std::int32_t>& gemSlots, int slot);  // the gems behind it move up

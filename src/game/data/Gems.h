@@ -5,17 +5,15 @@
 
 // Gems are counted in hundredths: 100 means one gem.
 
-// Returns a text such as "×3". It is empty below one gem, and "999+" from 1000 on.
-std::string GemCntNice(int count);
-inline int GemCntPrecise(int count) { return count / 100; }
+std::string GemCntNice(int count);  // such as "×3"; empty below one gem, "999+" from 1000 on
+inline int GemCntPrecise(int count) { return count / 100; }  // from hundredths to whole gems
 
 const char* GetImageUri(GemType type);  // throws std::out_of_range if there is no such type
 
 // Converts a gem to an item of the inventory. Returns nothing if the tables do not contain it.
 std::optional<LookItem> ToLookItem(const Tables& tables, const GemItem& gem);
 
-// The texts and numbers that screens show about a gem.
-struct GemFacade {
+struct GemFacade {  // texts and numbers that screens show about a gem
     std::int32_t id = 0;
     std::string title, story, imageUri;
     int unusedGemCount = 0;  // gems that the current loadout does not use, in hundredths
@@ -32,8 +30,8 @@ inline constexpr const char* CommandAddGem = "addGem";
 inline constexpr const char* CommandGemID = "GemId:";
 inline constexpr const char* CommandGemIdx = "GemIdx:";
 
-// Returns the row of gem slots that is shown below an item's attributes, or empty texts if there is
-// nothing to show. Only the item's owner (`myself`) sees empty and locked slots.
-AttrsWrapper::TextColumns GetGemSpanDesc(const LookItem& item, bool myself);
+// This row is shown below the item's attributes. The texts are empty if there is nothing to show.
+// Only the item's owner (`myself`) sees empty and locked slots.
+AttrsWrapper::TextColumns GetGemSpanDesc(const LookItem& item, bool myself);  // row of gem slots
 // Returns the number of icons in the row that GetGemSpanDesc returns.
 int GetGemsDisplayCount(const LookItem& item, bool myself);

@@ -7,39 +7,42 @@
 // Guilds in a group of the ranking: ranks 1 to 50, 51 to 100 and so on.
 constexpr int guildsPerRankGroup = 50;
 
-struct Guild4Pk {
-    std::int32_t guild = 0, score = 0, rank = 0;
-    std::string image, name;
-    bool cardValid = false;
+struct Guild4Pk {            // a guild in the ranking of the guild war
+    std::int32_t guild = 0;  // id of the guild
+    std::int32_t score = 0;  // points in this season
+    std::int32_t rank = 0;
+    std::string image;       // name of the guild's image
+    std::string name;        // name of the guild
+    bool cardValid = false;  // whether the guild's monthly card is valid
     RECORD(Guild4Pk, guild, score, rank, image, name, cardValid)
 };
 
-struct GuildPkSeasonTime {
-    std::int64_t start = 0, end = 0;
-    std::int32_t season = 0;
+struct GuildPkSeasonTime {            // when a season of the guild war starts and ends
+    std::int64_t start = 0, end = 0;  // Unix seconds
+    std::int32_t season = 0;          // number of the season
     RECORD(GuildPkSeasonTime, start, end, season)
 };
 
-// Today's match between two guilds.
-struct GuildPkStatus {
-    std::int32_t id = 0;  // 0 if the guild has no opponent today
-    std::int32_t guildA = 0, guildB = 0;
-    std::string nameA, nameB, avatarA, avatarB;
-    std::int32_t attackScoreA = 0, attackScoreB = 0, defenseScoreA = 0, defenseScoreB = 0;
-    std::int32_t attackCountA = 0, attackCountB = 0;
-    std::int64_t time = 0;
-    // 0 until the match has ended; 1: guild A has won, 2: guild B has won, 3: a draw
-    std::int32_t result = 0;
+struct GuildPkStatus {                    // today's match between two guilds in the guild war
+    std::int32_t id = 0;                  // 0 if the guild has no opponent today
+    std::int32_t guildA = 0, guildB = 0;  // ids of the two guilds
+    std::string nameA, nameB;             // names of the guilds
+    std::string avatarA, avatarB;         // names of the guilds' images
+    std::int32_t attackScoreA = 0, attackScoreB = 0;    // points for attacks
+    std::int32_t defenseScoreA = 0, defenseScoreB = 0;  // points for the defense
+    std::int32_t attackCountA = 0, attackCountB = 0;    // number of attacks today
+    std::int64_t time = 0;                              // Unix seconds
+    std::int32_t result = 0;  // 0 until the match has ended; 1: A has won, 2: B has won, 3: a draw
     RECORD(GuildPkStatus, id, guildA, guildB, nameA, nameB, avatarA, avatarB, attackScoreA,
            attackScoreB, defenseScoreA, defenseScoreB, attackCountA, attackCountB, time, result)
 };
 
-struct GuildPkSeason {
+struct GuildPkSeason {                // a season of the guild war, as one player sees it
     std::vector<Guild4Pk> rankInfos;  // the first guilds in the ranking group of the player's guild
     std::optional<GuildPkSeasonTime> seasonTime;
-    GuildPkStatus status;
-    std::optional<Guild4Pk> myRankInfo;
-    bool hasAttacked = false;  // whether the requesting player has attacked today
+    GuildPkStatus status;                // today's match
+    std::optional<Guild4Pk> myRankInfo;  // the player's own guild
+    bool hasAttacked = false;            // whether the requesting player has attacked today
     RECORD(GuildPkSeason, rankInfos, seasonTime, status, myRankInfo, hasAttacked)
 
     bool IsInSeason(std::int64_t now) const {
@@ -47,54 +50,53 @@ struct GuildPkSeason {
     }
 };
 
-struct GuildPkBoss {
+struct GuildPkBoss {        // a defender of the other guild, who appears as a boss
     StructProfile profile;  // its `user` is 0 if there is no defender
     std::vector<StructItem> items;
     std::vector<TreasureItem> treasures;
     RECORD(GuildPkBoss, profile, items, treasures)
 };
 
-// Data for one attack: the defenders in the order of the fights, and the token that must be sent
-// with the result.
-struct GuildPkBattle {
-    std::vector<GuildPkBoss> boss;
-    std::string token;
-    // Score of earlier attacks: 1000 for each defeated defender, and a part of 1000 for damage to
-    // the next one.
-    std::int32_t attackScore = 0;
-    std::string buff;
+struct GuildPkBattle {              // data for one attack in the guild war
+    std::vector<GuildPkBoss> boss;  // defenders in the order of the fights
+    std::string token;              // must be sent with the result
+    // Also includes a part of 1000 for damage to the next defender.
+    std::int32_t attackScore = 0;  // from earlier attacks: 1000 for each defeated defender
+    std::string buff;  // effects that the first defender still has, as "id:count+id:count"
     RECORD(GuildPkBattle, boss, token, attackScore, buff)
 
     int GetFirstUndefeatedDefender() const { return attackScore / 1000; }
 };
 
-struct GuildPkReportDaily {
-    std::int32_t id = 0, guildA = 0, guildB = 0;
-    std::string nameA, nameB, avatarA, avatarB;
-    std::int32_t attackScoreA = 0, attackScoreB = 0, defenseScoreA = 0, defenseScoreB = 0;
-    std::int64_t time = 0;
-    std::int32_t result = 0;  // same values as in GuildPkStatus
-    std::int32_t scoreDeltaA = 0, scoreDeltaB = 0;
+struct GuildPkReportDaily {  // result of one day in the guild war
+    std::int32_t id = 0;
+    std::int32_t guildA = 0, guildB = 0;                // ids of the two guilds
+    std::string nameA, nameB;                           // names of the guilds
+    std::string avatarA, avatarB;                       // names of the guilds' images
+    std::int32_t attackScoreA = 0, attackScoreB = 0;    // points for attacks
+    std::int32_t defenseScoreA = 0, defenseScoreB = 0;  // points for the defense
+    std::int64_t time = 0;                              // Unix seconds
+    std::int32_t result = 0;                            // same values as in GuildPkStatus
+    std::int32_t scoreDeltaA = 0, scoreDeltaB = 0;  // changes of the guilds' points in the season
     RECORD(GuildPkReportDaily, id, guildA, guildB, nameA, nameB, avatarA, avatarB, attackScoreA,
            attackScoreB, defenseScoreA, defenseScoreB, time, result, scoreDeltaA, scoreDeltaB)
 };
 
-struct GuildPkReportItem {
+struct GuildPkReportItem {  // one player's attack on one defender in the guild war
     std::int32_t attackUserId = 0, defenseUserId = 0;
     std::string attackName, defenseName;
-    std::int32_t attackScore = 0, defenseScore = 0;
-    std::string attackAvatar, defenseAvatar;
-    bool isSuccess = false;
-    std::int32_t attackGuild = 0;
-    std::int64_t time = 0;
+    std::int32_t attackScore = 0;             // points for the attacking guild
+    std::int32_t defenseScore = 0;            // points for the defending guild
+    std::string attackAvatar, defenseAvatar;  // names of the players' photos
+    bool isSuccess = false;                   // whether the defender is defeated
+    std::int32_t attackGuild = 0;             // id of the attacking guild
+    std::int64_t time = 0;                    // Unix seconds
     RECORD(GuildPkReportItem, attackUserId, defenseUserId, attackName, defenseName, attackScore,
            defenseScore, attackAvatar, defenseAvatar, isSuccess, attackGuild, time)
 };
 
-// One page of the guild war's reports: single attacks, and the result of a day if the page contains
-// one.
-struct GuildPkReport {
-    std::optional<GuildPkReportDaily> daily;
-    std::vector<GuildPkReportItem> logs;
+struct GuildPkReport {                        // one page of the guild war's reports
+    std::optional<GuildPkReportDaily> daily;  // result of the day, if the page contains one
+    std::vector<GuildPkReportItem> logs;      // single attacks
     RECORD(GuildPkReport, daily, logs)
 };

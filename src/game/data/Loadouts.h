@@ -9,24 +9,24 @@
 
 inline constexpr int ItemSchemeMin = 1, ItemSchemeMax = 4;
 
-int NormalizeItemScheme(int scheme);
-const char* GetItemSchemeName(int scheme);
+int NormalizeItemScheme(int scheme);        // returns 1 for numbers that are not a loadout
+const char* GetItemSchemeName(int scheme);  // "A" to "D"
 
 std::int32_t& GetPositionByScheme(StructItem& item, int scheme);
-std::int32_t GetPositionByScheme(const StructItem& item, int scheme);
+std::int32_t GetPositionByScheme(const StructItem& item, int scheme);  // slot in a loadout
 std::vector<std::int32_t>& GetGemsByScheme(StructItem& item, int scheme);
-const std::vector<std::int32_t>& GetGemsByScheme(const StructItem& item, int scheme);
+const std::vector<std::int32_t>& GetGemsByScheme(const StructItem& item, int scheme);  // gem ids
 std::int32_t& GetCountByScheme(GemItem& gem, int scheme);
-std::int32_t GetCountByScheme(const GemItem& gem, int scheme);
+std::int32_t GetCountByScheme(const GemItem& gem, int scheme);  // gems that a loadout does not use
 std::int32_t GetCountByScheme(const LookItem& gem, int scheme);
 
 const StructItem* GetItemFromRawData(const std::vector<StructItem>& items, int id, ItemType type);
 StructItem* GetItemFromRawData(std::vector<StructItem>& items, int id, ItemType type);
 
-// `Equip` equips an item, which replaces the equipped item of the same type. `Unload` unequips the
-// item of a type. Both return false if there is no such item.
+// `Equip` replaces the equipped item of the same type. Both functions return false if there is no
+// such item.
 bool Equip(std::vector<StructItem>& items, int scheme, int id, ItemType type);
-bool Unload(std::vector<StructItem>& items, int scheme, ItemType type);
+bool Unload(std::vector<StructItem>& items, int scheme, ItemType type);  // unequips an item
 
 struct NormalizedItems {
     std::vector<LookItem> itemLook;                                // items that are not equipped

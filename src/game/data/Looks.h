@@ -17,12 +17,12 @@ std::span<const int> GetCopiesForLevels(int quality);
 
 int GetLookLevel(const LookItem& item);  // 0 while its quality is unknown
 
-struct LookLevel {
-    // The level, the copies collected since then, and the copies needed from there to the next
-    // level.
-    int level = 0, collectedCopies = 0, maxCount = 0;
+struct LookLevel {  // an item's level, and the copies on the way to the next one
+    int level = 0;
+    int collectedCopies = 0;  // copies collected since reaching this level
+    int maxCount = 0;         // copies needed from this level to the next
 };
-LookLevel CountToLevel(int count, int quality);
+LookLevel CountToLevel(int count, int quality);  // count: copies of an item
 
 std::string GetImageUri(const LookItem& item);
 
@@ -31,8 +31,7 @@ LookItem FillInQuality(const Tables& tables, LookItem item);
 
 const LookScoreMeta* GetLookScore(const Tables& tables, const LookItem& item);
 
-// The texts and numbers that screens show about an item.
-struct LookFacade {
+struct LookFacade {  // texts and numbers that screens show about an item
     std::string title, story, imageUri;
     int level = 0, quality = 0;
     AttrsWrapper::TextColumns attributes;         // includes the attributes of the gems

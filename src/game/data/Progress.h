@@ -22,13 +22,13 @@ bool GetIsLevelUp(const Tables& tables, int medal, int medalLast);
 constexpr int winsPerChest = 3;
 // Returns how many chests the player gets for these wins. If `allOpen` is false, at most one.
 int CountOpenableWinChests(int wins, bool allOpen);
-bool HasWinChest(const StructDream& dream);
+bool HasWinChest(const StructDream& dream);  // whether there are enough wins for a chest
 void CreditWins(StructDream& dream, int wins, int points);
 void CountBattleForGift(StructSevenDays& gift);  // for the gifts of a new player's first seven days
 
 // Only this many battles on each game day bring experience.
 constexpr int BattleCountEachDay = 24;
 int CountBattlesToday(const StructMe& me);
-bool IsUnderBattleLimit(const StructMe& me);
+bool IsUnderBattleLimit(const StructMe& me);  // whether today's battles still bring experience
 
 float GetDayProgress(std::int64_t now);  // fraction of the game day that has passed

@@ -15,47 +15,46 @@ ENUM(HeadType, HIDE, SHOW, SHOWBUTSMALL, SHOWWITHOUTHAIR = 10, SHOWBUTVAHAYA = 1
 // portraits.
 ENUM(TopType, Normal, NoBottom, NoBottomWhenTopDown)
 
-// An item at one of its levels, from the tables Head, Top, Bottom, Weapon, Jewelry, Ring, Pet and
-// Mount. Columns that describe the item itself are the same at all levels.
-struct LookMeta {
+// A row of the tables Head, Top, Bottom, Weapon, Jewelry, Ring, Pet and Mount. Columns that
+// describe the item itself are the same at all levels.
+struct LookMeta {  // an item of equipment at one of its levels
     std::int32_t id = 0, level = 0;
-    std::string title;
+    std::string title;  // name of the item
     std::int32_t quality = 0;
-    std::int32_t set = 0;  // number of the item's suit, for sorting the inventory
-    std::string story;
-    bool skinExpose = false;
-    WeaponType type{};       // only for weapons
-    std::string slashColor;  // colour of a weapon's slash, RRGGBB
-    HeadType headType{};
-    TopType topType{};
-    // Up to six attributes: k1 to k6 are the keys from Attributes.h (0 if unused), v1 to v6 the
-    // amounts.
-    std::int32_t k1 = 0, k2 = 0, k3 = 0, k4 = 0, k5 = 0, k6 = 0;
-    float v1 = 0, v2 = 0, v3 = 0, v4 = 0, v5 = 0, v6 = 0;
+    std::int32_t set = 0;     // number of the item's suit, for sorting the inventory
+    std::string story;        // text about the item
+    bool skinExpose = false;  // not used
+    WeaponType type{};        // only for weapons
+    std::string slashColor;   // colour of a weapon's slash, RRGGBB
+    HeadType headType{};      // which face is visible with this head item
+    TopType topType{};        // whether the bottom item is visible with this top
+    std::int32_t k1 = 0, k2 = 0, k3 = 0, k4 = 0, k5 = 0, k6 = 0;  // keys of attributes; 0: unused
+    float v1 = 0, v2 = 0, v3 = 0, v4 = 0, v5 = 0, v6 = 0;         // amounts of the attributes
     RECORD(LookMeta, id, level, title, quality, set, story, skinExpose, type, slashColor, headType,
            topType, k1, k2, k3, k4, k5, k6, v1, v2, v3, v4, v5, v6)
 };
 
-// The name and description of an attribute, of an item's ability, or of a suit's skill.
-struct EquipData {
+struct EquipData {  // name and description of an attribute, an ability or a suit's skill
     std::int32_t id = 0;
-    std::string en, cn;
+    std::string en;           // English name
+    std::string cn;           // Chinese name
     std::string description;  // {1} and {2} are replaced by value1 and value2 of EquipSuitMeta
-    std::string activeDesc;
+    std::string activeDesc;   // not used
     RECORD(EquipData, id, en, cn, description, activeDesc)
 };
 
-// The strength of a suit's skill at one level.
-struct EquipSuitMeta {
-    std::int32_t id = 0, equipId = 0, level = 0;
-    float value1 = 0, value2 = 0;
+struct EquipSuitMeta {  // strength of a suit's skill at one level
+    std::int32_t id = 0;
+    std::int32_t equipId = 0;  // id of the skill
+    std::int32_t level = 0;
+    float value1 = 0, value2 = 0;  // numbers in the description of the skill
     RECORD(EquipSuitMeta, id, equipId, level, value1, value2)
 };
 
-struct LookScoreMeta {
+struct LookScoreMeta {  // how much an item adds to a player's equipment score
     std::int32_t id = 0, quality = 0, level = 0;
     ItemType type{};
-    std::int32_t score = 0;
+    std::int32_t score = 0;  // part of the equipment score
     RECORD(LookScoreMeta, id, quality, level, type, score)
 };
 
@@ -64,9 +63,9 @@ struct GemMeta {
     std::string name;
     GemType type{};
     std::int32_t quality = 0;
-    std::string story;
-    std::int32_t k1 = 0, k2 = 0, k3 = 0, k4 = 0, k5 = 0, k6 = 0;  // attributes, as in LookMeta
-    float v1 = 0, v2 = 0, v3 = 0, v4 = 0, v5 = 0, v6 = 0;
+    std::string story;                                            // text about the gem
+    std::int32_t k1 = 0, k2 = 0, k3 = 0, k4 = 0, k5 = 0, k6 = 0;  // keys of attributes; 0: unused
+    float v1 = 0, v2 = 0, v3 = 0, v4 = 0, v5 = 0, v6 = 0;         // amounts of the attributes
     RECORD(GemMeta, id, name, type, quality, story, k1, k2, k3, k4, k5, k6, v1, v2, v3, v4, v5, v6)
 };
 
@@ -77,10 +76,10 @@ ENUM(MonsterRole, RANGED, MELEE, BOSS, FLOATINGBOSS, BROOD, PLAYERBOSS)
 
 struct MonsterData {
     std::int32_t id = 0;
-    std::string chinese;
+    std::string chinese;  // Chinese name
     std::int32_t hp = 0, attack = 0;
     float speed = 0;
-    MonsterRole melee{};
+    MonsterRole melee{};   // role of the enemy in a run, not only for melee
     std::int32_t map = 0;  // number of the map on which the enemy appears
     RECORD(MonsterData, id, chinese, hp, attack, speed, melee, map)
 
@@ -98,16 +97,17 @@ ENUM(TreasureCategory, NONE, ENCHANT, WEAPONLEFT, PET, TRANSFORM, TRANSFORMFRIEN
 // never, because an NPC gives them away.
 ENUM(TreasureOffer, ALWAYS, WITHFRIEND, NEVER)
 
-struct TreasureMeta {
+struct TreasureMeta {  // a power that players can choose during a run
     std::int32_t id = 0;
-    std::string title, content, description;
-    std::int32_t tag1 = 0;  // number of the treasure's family
-    std::int32_t tag2 = 0;  // tier of the treasure in its family, from 1 to 4; also its quality
-    std::string icon;
-    TreasureCategory category{};
-    // 1 if the bosses that copy a player's equipment can have this treasure
-    std::int32_t pvpMode = 0;
-    TreasureOffer offer{};
+    std::string title;        // name
+    std::string content;      // what the treasure does
+    std::string description;  // further explanation
+    std::int32_t tag1 = 0;    // number of the treasure's family
+    std::int32_t tag2 = 0;    // tier of the treasure in its family, from 1 to 4; also its quality
+    std::string icon;         // name of the image
+    TreasureCategory category{};  // how it changes the player's appearance
+    std::int32_t pvpMode = 0;     // 1 if bosses that copy a player's equipment can have it
+    TreasureOffer offer{};        // when players are offered it
     RECORD(TreasureMeta, id, title, content, description, tag1, tag2, icon, category, pvpMode,
            offer)
 
@@ -119,36 +119,36 @@ struct TreasureMeta {
 // What happens if a buff is applied again before it has ended: nothing, or it becomes stronger.
 ENUM(BuffType, NORMAL, ADDITIVE)
 
-struct BuffData {
+struct BuffData {  // a temporary effect on a fighter, such as fire
     std::int32_t id = 0;
     BuffType type{};
-    std::int32_t count = 0;
+    std::int32_t count = 0;  // not used
     RECORD(BuffData, id, type, count)
 };
 
-struct StoryData {
+struct StoryData {  // a run whose rooms are always the same
     std::int32_t id = 0;
     std::int32_t level = 0;  // number of the map
     std::string pass;        // ids of the story's rooms in order, joined by "+"
     RECORD(StoryData, id, level, pass)
 };
 
-// Factors that depend on a level. Enemies use the level of the map. Epic items (purple) and
-// legendary items (orange) use the level of the player.
-struct GrowthData {
+// Enemies use the level of the map, items the level of the player.
+struct GrowthData {  // factors that depend on a level
     std::int32_t level = 0;
-    float growthMonsterAttack = 0, growthMonsterHP = 0, growthBossAttack = 0, growthBossHP = 0;
-    float growthPurple = 0, growthOrange = 0;
+    float growthMonsterAttack = 0, growthMonsterHP = 0;  // for enemies
+    float growthBossAttack = 0, growthBossHP = 0;        // for bosses
+    float growthPurple = 0;                              // for the attributes of epic items
+    float growthOrange = 0;                              // for the attributes of legendary items
     RECORD(GrowthData, level, growthMonsterAttack, growthMonsterHP, growthBossAttack, growthBossHP,
            growthPurple, growthOrange)
 };
 
 ENUM(MedalType, TREASURE, MAP, STORY, MECHANISM, EQUIP, MODE, NONE)
 
-// Something that is unlocked when a player reaches a level, and the number of medals for that
-// level.
-struct MedalData {
-    std::int32_t id = 0, level = 0, medal = 0;
+struct MedalData {  // something that is unlocked when a player reaches a level
+    std::int32_t id = 0, level = 0;
+    std::int32_t medal = 0;  // medals that are required for the level
     MedalType type{};
     std::string content;  // an id, or a number and a text joined by "+", depending on `type`
     RECORD(MedalData, id, level, medal, type, content)
@@ -159,57 +159,58 @@ ENUM(NotifyType, Notification, Popup, RedDot)
 
 struct AchievementMeta {
     std::int32_t id = 0;
-    std::string name, image;
+    std::string name;
+    std::string image;          // name of the badge
     std::int32_t priority = 0;  // achievements with a smaller number are listed first
     std::string description;
     AchievementType type{};
-    NotifyType notifyType{};
+    NotifyType notifyType{};  // how players are notified of it
     RECORD(AchievementMeta, id, name, image, priority, description, type, notifyType)
 };
 
 ENUM(LevelRewardType, Star, Moon, Equipment)
 
-// The rewards for reaching a level: `special` ones for players who have bought the paid track,
-// `genericAddress` ones for everybody.
-struct LevelRewardMeta {
-    std::int32_t id = 0, level = 0, specialAmount = 0;
-    LevelRewardType specialType{};
-    std::int32_t generalAmount = 0;
-    LevelRewardType generalType{};
-    std::string description;
+struct LevelRewardMeta {  // rewards for reaching a level
+    std::int32_t id = 0, level = 0;
+    std::int32_t specialAmount = 0;  // for players who have bought the paid rewards
+    LevelRewardType specialType{};   // for players who have bought the paid rewards
+    std::int32_t generalAmount = 0;  // for all players
+    LevelRewardType generalType{};   // for all players
+    std::string description;         // not used
     RECORD(LevelRewardMeta, id, level, specialAmount, specialType, generalAmount, generalType,
            description)
 };
 
-// The rewards for a number of ranked battles, for buyers of the paid track and for everybody.
-struct SeasonalRankRewardMeta {
-    std::int32_t id = 0, battle = 0, specialAmount = 0;
-    LevelRewardType specialType{};
-    std::int32_t generalAmount = 0;
-    LevelRewardType generalType{};
-    std::string description;
+struct SeasonalRankRewardMeta {  // rewards for a number of ranked duels in a season
+    std::int32_t id = 0;
+    std::int32_t battle = 0;         // number of duels
+    std::int32_t specialAmount = 0;  // for players who have bought the paid rewards
+    LevelRewardType specialType{};   // for players who have bought the paid rewards
+    std::int32_t generalAmount = 0;  // for all players
+    LevelRewardType generalType{};   // for all players
+    std::string description;         // not used
     RECORD(SeasonalRankRewardMeta, id, battle, specialAmount, specialType, generalAmount,
            generalType, description)
 };
 
 ENUM(TerrainType, NORMAL, CHEST, STORY, BOSS, WAIT, MERCHANT, NONE, EVENT, PLAYERBOSS)
 
-// A room of a map. Each map has its own table, Terrain1 to Terrain6.
-struct TerrainData {
+// Each map has its own table, Terrain1 to Terrain6.
+struct TerrainData {  // a room of a map
     std::int32_t id = 0;
     std::int32_t enemy = 0;  // difficulty; the rooms of a run become more and more difficult
     TerrainType type{};
     RECORD(TerrainData, id, enemy, type)
 };
 
-struct SensiData {
-    std::string words;
+struct SensiData {      // a word that players must not use
+    std::string words;  // one word or phrase
     RECORD(SensiData, words)
 };
 
-// The minimum number of rows of a table. Tables that an operator may change are not listed.
-struct TableSize {
-    std::string table;
-    std::int32_t rows = 0;
+// Tables that an operator may change are not listed.
+struct TableSize {          // minimum size of a table
+    std::string table;      // name of the table
+    std::int32_t rows = 0;  // minimum number of rows
     RECORD(TableSize, table, rows)
 };

@@ -4,69 +4,70 @@
 #include "game/data/StructUserRaw.h"
 
 struct SeasonalRankTime {
-    std::int32_t season = 0;
+    std::int32_t season = 0;  // number of the season
     std::int64_t start = 0, end = 0;
     RECORD(SeasonalRankTime, season, start, end)
     bool operator==(const SeasonalRankTime&) const = default;
 };
 
-struct SeasonalRankStatus {
+struct SeasonalRankStatus {   // a player's progress in the ranked season
     std::int32_t battle = 0;  // duels that the player has fought today
     std::int32_t myRank = 0, myScore = 0;
-    std::int32_t task = 0;         // wins that count for today's task
-    std::int32_t battleTotal = 0;  // duels that the player has fought this season
-    // Numbers of duels up to which the player has claimed the rewards of the paid and the free
-    // track.
-    std::int32_t paid = 0, free = 0;
-    // `unlockedPaid` is 1 once the player has bought the season's paid rewards, `legend5` once they
-    // have claimed the legendary item among these.
-    std::int32_t unlockedPaid = 0, legend5 = 0;
+    std::int32_t task = 0;          // wins that count for today's task
+    std::int32_t battleTotal = 0;   // duels that the player has fought this season
+    std::int32_t paid = 0;          // number of duels up to which the paid rewards were claimed
+    std::int32_t free = 0;          // number of duels up to which the free rewards were claimed
+    std::int32_t unlockedPaid = 0;  // 1 once the player has bought the paid rewards
+    std::int32_t legend5 = 0;       // 1 once the legendary item among the paid rewards was claimed
     RECORD(SeasonalRankStatus, battle, myRank, myScore, task, battleTotal, paid, free, unlockedPaid,
            legend5)
     bool operator==(const SeasonalRankStatus&) const = default;
 };
 
-struct SeasonalRankInfo {
-    std::int32_t user = 0, rank = 0;
-    std::string name, image;
-    std::int32_t score = 0;
-    bool cardValid = false;
+struct SeasonalRankInfo {   // a player in the ranking of the season
+    std::int32_t user = 0;  // user id
+    std::int32_t rank = 0;
+    std::string name;
+    std::string image;       // name of the player's photo
+    std::int32_t score = 0;  // points in this season
+    bool cardValid = false;  // whether the player's season card is valid
     RECORD(SeasonalRankInfo, user, rank, name, image, score, cardValid)
     bool operator==(const SeasonalRankInfo&) const = default;
 };
 
-struct SeasonalRank {
+struct SeasonalRank {  // the ranked season with the best players
     SeasonalRankTime seasonTime;
-    SeasonalRankStatus status;
-    std::vector<SeasonalRankInfo> rankInfos;
+    SeasonalRankStatus status;                // the player's own progress
+    std::vector<SeasonalRankInfo> rankInfos;  // the best players
     RECORD(SeasonalRank, seasonTime, status, rankInfos)
 };
 
-struct SeasonalRankAll {
+struct SeasonalRankAll {  // one page of the ranking of the season
     std::optional<std::vector<SeasonalRankInfo>> rankInfos;  // missing after the last page
     RECORD(SeasonalRankAll, rankInfos)
 };
 
-struct SeasonalRankEnemy {
-    std::int32_t user = 0;
-    std::string name, image;
-    std::int32_t scoreEquip = 0;
-    bool cardValid = false;
-    std::int32_t score = 0;
-    // Changes of the player's score: after a win, and after a defeat.
-    std::int32_t scoreWin = 0, scoreLose = 0;
+struct SeasonalRankEnemy {  // an opponent whom the player can choose for a ranked duel
+    std::int32_t user = 0;  // user id
+    std::string name;
+    std::string image;            // name of the opponent's photo
+    std::int32_t scoreEquip = 0;  // equipment score
+    bool cardValid = false;       // whether the opponent's season card is valid
+    std::int32_t score = 0;       // points in this season
+    std::int32_t scoreWin = 0;    // change of the player's score after a win
+    std::int32_t scoreLose = 0;   // change of the player's score after a defeat
     RECORD(SeasonalRankEnemy, user, name, image, scoreEquip, cardValid, score, scoreWin, scoreLose)
 };
 
 struct SeasonalRankEnemyRsp {
-    std::vector<SeasonalRankEnemy> infoEnemies;
+    std::vector<SeasonalRankEnemy> infoEnemies;  // opponents to choose from for a ranked duel
     RECORD(SeasonalRankEnemyRsp, infoEnemies)
 };
 
-struct SeasonalRankBossRsp {
-    std::string token;
+struct SeasonalRankBossRsp {           // data for a ranked duel that starts
+    std::string token;                 // must be sent with the result
     std::int32_t star = 0, score = 0;  // the player's star dust and score after paying for the duel
-    std::optional<StructUserRaw> boss;
+    std::optional<StructUserRaw> boss;  // the opponent
     RECORD(SeasonalRankBossRsp, token, star, score, boss)
 };
 
@@ -77,9 +78,11 @@ struct SeasonalRankResultRsp {
     RECORD(SeasonalRankResultRsp, hasWin, medal, score)
 };
 
-// Details of a duel or of an attack in the guild war. They are signed as JSON text and sent with
-// the result.
-struct ResultStateReq {
-    std::string attribute, treasure, time, boss;
+// These details are signed as JSON text and sent with the result.
+struct ResultStateReq {     // details of a ranked duel or of an attack in the guild war
+    std::string attribute;  // the player's attributes; in a duel also ids of equipped items
+    std::string treasure;   // ids of chosen treasures
+    std::string time;       // duration in seconds
+    std::string boss;       // number of hits on the boss; in a duel also whether it has lost
     RECORD(ResultStateReq, attribute, treasure, time, boss)
 };

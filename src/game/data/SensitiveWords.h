@@ -14,7 +14,7 @@ public:
     std::size_t SensitiveWordsLength(std::string_view text, std::size_t beginIndex) const;
 
 private:
-    std::vector<std::string> words;  // sorted
+    std::vector<std::string> words;  // forbidden words, sorted
 };
 
 // Returns whether a name is invisible, uses characters that look like others, or could be taken for

@@ -5,20 +5,20 @@
 #include "game/data/Guild.h"
 #include "game/data/Rows.h"
 
-// An item of equipment or a gem that a player has.
-struct LookItem {
+struct LookItem {  // an item of equipment or a gem that a player has
     std::int32_t id = 0;
-    std::int32_t count = 0;  // copies of an item; hundredths of a gem that loadout A does not use
-    // Hundredths of a gem that loadouts B, C and D do not use; 0 for items.
-    std::int32_t countB = 0, countC = 0, countD = 0;
+    std::int32_t count = 0;   // copies of an item; hundredths of a gem that loadout A does not use
+    std::int32_t countB = 0;  // hundredths of a gem that loadout B does not use
+    std::int32_t countC = 0;  // hundredths of a gem that loadout C does not use
+    std::int32_t countD = 0;  // hundredths of a gem that loadout D does not use
     ItemType typeItem{};
-    std::int32_t quality = 0;  // 0 until FillInQuality has set it
-    std::int32_t set = 0;
-    // dust that a chest gave instead of copies beyond an item's highest level
-    std::int32_t star = 0, moon = 0;
-    bool slotUnlock = false;
+    std::int32_t quality = 0;              // 0 until FillInQuality has set it
+    std::int32_t set = 0;                  // number of the item's suit, for sorting
+    std::int32_t star = 0;                 // star dust in place of copies beyond the highest level
+    std::int32_t moon = 0;                 // moon dust in place of copies beyond the highest level
+    bool slotUnlock = false;               // whether gems can be put into the item
     std::vector<std::int32_t> attachGems;  // gem ids in the current loadout; 0 is an empty gem slot
-    GemType typeGem{};
+    GemType typeGem{};                     // NONE for equipment
     bool operator==(const LookItem&) const = default;
 
     bool IsGem() const { return typeGem > GemType::NONE; }
@@ -33,11 +33,12 @@ constexpr std::int32_t exclusiveAchievementId = 1;
 
 struct AchievementItem {
     std::int32_t id = 0;
-    std::string name, image;
-    std::int32_t priority = 0;
+    std::string name;
+    std::string image;          // name of the badge
+    std::int32_t priority = 0;  // achievements with a smaller number are listed first
     std::string description;
     AchievementType type{};
-    NotifyType notifyType{};
+    NotifyType notifyType{};      // how the player is notified of it
     std::int64_t createTime = 0;  // 0 if the player does not have the achievement
     bool myself = false;          // whether the achievement belongs to the player who looks at it
     bool operator==(const AchievementItem&) const = default;
@@ -48,13 +49,14 @@ struct StructAvatar {
     bool operator==(const StructAvatar&) const = default;
 };
 
-struct StructProfileAfter {
+struct StructProfileAfter {           // a player's profile, as screens show it
     std::vector<std::string> images;  // always six, empty where there is no photo
     std::string name;
-    std::string gender;  // "男" or "女"
-    std::int32_t city = 0, constellation = 0;
-    std::string me, daily, dream;
-    std::int32_t banned = 0;
+    std::string gender;              // "男" or "女"
+    std::int32_t city = 0;           // code of the province x 100 + number of the city
+    std::int32_t constellation = 0;  // number of the star sign
+    std::string me, daily, dream;    // texts that players write about themselves
+    std::int32_t banned = 0;         // 1 for a banned account
 };
 
 // The equipped items. The index is the item type.
@@ -64,8 +66,11 @@ struct StructUser : WeakRefTarget {
     StructUser();
 
     std::int32_t userId = 0;
-    Property<std::int32_t> medal;
-    std::int32_t medalLast = 0, star = 0, moon = 0, score = 0;
+    Property<std::int32_t> medal;  // medals, which determine the player's level
+    std::int32_t medalLast = 0;    // medals when the player last opened the level screen
+    std::int32_t star = 0;         // star dust
+    std::int32_t moon = 0;         // moon dust
+    std::int32_t score = 0;        // equipment score
     StructProfileAfter profile;
     StructAvatar avatar;
 
@@ -74,19 +79,19 @@ struct StructUser : WeakRefTarget {
 
     Property<std::optional<Guild>> guild;
     RelationshipType relationship{};
-    bool starred = false;
+    bool starred = false;         // whether the signed-in player has starred this player
     std::int64_t seasonCard = 0;  // time at which the season card ends, in Unix seconds
     bool HasSeasonCard(std::int64_t now) const { return now < seasonCard; }
-    std::int32_t welcome = 0;
+    std::int32_t welcome = 0;  // completed steps for new players; 4 means all
 
     // The exclusive achievement is the first one.
     Property<std::vector<AchievementItem>> achievementItems;
-    Property<std::int32_t> wearingAchievementId;
-    Property<std::vector<TreasureMeta>> pvpEnhanceTreasures;
+    Property<std::int32_t> wearingAchievementId;  // achievement that the player shows to others
+    Property<std::vector<TreasureMeta>> pvpEnhanceTreasures;  // for the boss with their equipment
 
-    std::int32_t honor = 0;
-    bool isMuted = false;  // battle servers only: others do not receive this player's messages
+    std::int32_t honor = 0;  // award for the last ranked season; 0 if none
+    bool isMuted = false;    // battle servers only: others do not receive this player's messages
     // The following values are only set for the signed-in player.
-    std::int64_t timeCreate = 0;
-    bool onlineVisible = false;
+    std::int64_t timeCreate = 0;  // when the account was created
+    bool onlineVisible = false;   // whether others can see that the player is online
 };

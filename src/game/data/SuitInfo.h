@@ -1,9 +1,9 @@
 #pragma once
 #include <cstdint>
 
-// The skill that a player has in battle because of a complete suit.
-struct SuitInfo {
+struct SuitInfo {  // skill that a player has in battle because of a complete suit
     bool active = false;
-    std::int32_t equipId = 0, level = 0;
-    float value1 = 0, value2 = 0;
+    std::int32_t equipId = 0;  // id of the skill
+    std::int32_t level = 0;
+    float value1 = 0, value2 = 0;  // numbers in the skill's description
 };

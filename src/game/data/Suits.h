@@ -6,9 +6,9 @@
 #include "game/data/StructUser.h"
 #include "game/data/SuitInfo.h"
 
-// Items that belong together. A legendary suit gives the player a skill as long as all its items
-// are equipped. The level of the skill is the lowest level among these items.
-struct Suit {
+// A legendary suit gives the player a skill as long as all its items are equipped. The level of the
+// skill is the lowest level among these items.
+struct Suit {  // items of equipment that belong together
     const char* title;
     std::int32_t suitId;   // id with which players wish for this suit; 0 if it is not legendary
     std::int32_t equipId;  // id of the suit's skill in the table Equip; 0 if the suit has no skill
@@ -20,8 +20,8 @@ struct Suit {
     std::vector<LookItem> Items() const;  // with id and type only, in the order on the screen
 };
 
-std::span<const Suit> LegendSuits();
-std::span<const Suit> NormalSuits();
+std::span<const Suit> LegendSuits();  // legendary suits, which give a skill when they are complete
+std::span<const Suit> NormalSuits();  // all other suits
 
 const Suit* GetLegendSuit(const LookItem& item);  // the item's legendary suit; null if it has none
 
@@ -41,11 +41,10 @@ AttrsWrapper::TextColumns GetSuitEffectAttrSpan(const Tables& tables, const Look
 // A tap on that link executes a command: this prefix, "_", the equipId, "_" and the level.
 inline constexpr const char* CommandSuitPrefix = "look_suit";
 
-// The description of a suit's skill, with its values.
-struct SuitText {
+struct SuitText {  // description of a suit's skill, with its values
     std::string title, content;
 };
 // Returns nothing if the tables do not contain this level.
 std::optional<SuitText> GetSuitText(const Tables& tables, int equipId, int level);
 
-SuitInfo GetSuitInfoOfLooks(const Tables& tables, const EquipLook& equipped);
+SuitInfo GetSuitInfoOfLooks(const Tables& tables, const EquipLook& equipped);  // skill of the suit

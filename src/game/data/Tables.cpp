@@ -96,9 +96,9 @@ const Row* FindFirst(const Rows<Row>& rows, Match match) {
 }  // namespace
 
 struct Tables::Content {
-    std::array<Rows<LookMeta>, itemSlotCount> looks;  // indexed by item type
-    KeyedTable<EquipData> equip;
-    Rows<EquipSuitMeta> equipSuits;
+    std::array<Rows<LookMeta>, itemSlotCount> looks;  // items of equipment, by type
+    KeyedTable<EquipData> equip;                      // attributes, abilities and skills of suits
+    Rows<EquipSuitMeta> equipSuits;                   // strength of the suits' skills
     Rows<LookScoreMeta> lookScores;
     KeyedTable<GemMeta> gems;
     KeyedTable<MonsterData> monsters;
@@ -106,12 +106,12 @@ struct Tables::Content {
     KeyedTable<BuffData> buffs;
     KeyedTable<StoryData> stories;
     std::array<KeyedTable<TerrainData>, mapCount> terrains;
-    KeyedTable<GrowthData> growth;
-    Rows<MedalData> medals;
+    KeyedTable<GrowthData> growth;  // factors that depend on a level
+    Rows<MedalData> medals;         // what each player level unlocks
     Rows<AchievementMeta> achievements;
     Rows<LevelRewardMeta> levelRewards;
     Rows<SeasonalRankRewardMeta> seasonalRankRewards;
-    Rows<SensiData> words;
+    Rows<SensiData> words;  // words that players must not use
     Provinces cities;
 
     Content(const TableReader& reader, bool isServer)

@@ -5,12 +5,12 @@
 #include "game/data/Rows.h"
 
 struct CityData {
-    std::string n;
+    std::string n;  // name
     RECORD(CityData, n)
 };
 
 struct ProvinceData {
-    std::string n;
+    std::string n;                                     // name
     std::vector<std::pair<std::int32_t, CityData>> c;  // cities with their codes
     RECORD(ProvinceData, n, c)
 };
@@ -30,11 +30,11 @@ public:
     // These three functions throw std::invalid_argument if there is no such type.
     const LookMeta* GetLook(int id, int level, ItemType type) const;
     // Returns the first of the item's rows. There is one row for each level.
-    const LookMeta* GetLook(int id, ItemType type) const;
-    const std::vector<LookMeta>& GetLooks(ItemType type) const;
+    const LookMeta* GetLook(int id, ItemType type) const;        // an item of equipment
+    const std::vector<LookMeta>& GetLooks(ItemType type) const;  // items of equipment
 
-    const EquipData& GetEquip(int id) const;
-    const EquipSuitMeta* GetSuitEquip(int equipId, int level) const;
+    const EquipData& GetEquip(int id) const;  // an attribute, an ability or a skill of a suit
+    const EquipSuitMeta* GetSuitEquip(int equipId, int level) const;  // strength of a suit's skill
     const LookScoreMeta* GetLookScore(int quality, int level, ItemType type) const;
 
     const GemMeta& GetGem(int id) const;  // not used yet; for ids that are constants in the code
@@ -47,19 +47,19 @@ public:
 
     const TreasureMeta& GetTreasure(int id) const;
     const TreasureMeta* FindTreasure(int id) const;
-    const TreasureMeta* GetTreasureByTag(int tag1, int tag2) const;
+    const TreasureMeta* GetTreasureByTag(int tag1, int tag2) const;  // by its family and tier
     // Number of treasure families; their tag1 goes from 1 to this number.
     int CountTreasureFamilies() const;
-    // Returns the treasures that bosses with a player's equipment can have: a list for each family,
+    // Bosses with a player's equipment can have these treasures. Returns a list for each family,
     // with the lowest tier first.
-    std::vector<std::vector<TreasureMeta>> GetCanEnhanceTreasures() const;
+    std::vector<std::vector<TreasureMeta>> GetCanEnhanceTreasures() const;  // for bosses
 
     const BuffData& GetBuff(int id) const;
     const StoryData& GetStory(int id) const;
     const std::vector<TerrainData>& GetTerrain(int map) const;  // the map's rooms
 
-    const GrowthData& GetGrowth(int level) const;
-    const MedalData* GetMedal(int id) const;
+    const GrowthData& GetGrowth(int level) const;  // factors for enemies and items
+    const MedalData* GetMedal(int id) const;       // something that a player level unlocks
     // Returns the first row of a level and its index in the table; index 0 and null if there is
     // none.
     std::pair<int, const MedalData*> GetMedalByLevel(int level) const;

@@ -3,12 +3,11 @@
 
 class SensitiveWords;
 
-// Limits for a text that players write for others. The phone's text fields have the same limits.
-struct TextRule {
-    std::size_t maxLength;     // characters
-    std::size_t maxLines = 1;  // includes empty lines
-    bool isPlayerOrGuildName =
-        false;  // names must not be empty or misleading, or contain spaces or markup
+// The phone's text fields have the same limits.
+struct TextRule {                      // limits for a text that players write for others
+    std::size_t maxLength;             // characters
+    std::size_t maxLines = 1;          // includes empty lines
+    bool isPlayerOrGuildName = false;  // not empty or misleading, without spaces and markup
 };
 constexpr TextRule nicknameRule{.maxLength = 16, .isPlayerOrGuildName = true},
     guildNameRule{.maxLength = 32, .isPlayerOrGuildName = true};

@@ -17,11 +17,9 @@ std::shared_ptr<StructUser> UserDataNormalize(const Tables& tables, const Struct
 // Updates `data.me`, the signed-in player, from the account.
 void UpdateSignedInUser(const Tables& tables, const StructMe& account, Data& data);
 
-inline constexpr const char* notEnteredText =
-    "还没想好";  // shown if a player has not entered something
+inline constexpr const char* notEnteredText = "还没想好";  // for what a player has not entered
 
-// Returns the province and the city for the code of a city.
-std::string InfoDataCity(const Tables& tables, int city);
+std::string InfoDataCity(const Tables& tables, int city);   // names of the province and the city
 std::string InfoDataCity1(const Tables& tables, int city);  // returns only the province of the city
 
 // Returns the achievement of a table row as one that the player does not have yet.

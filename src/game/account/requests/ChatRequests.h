@@ -19,32 +19,36 @@ constexpr std::int32_t revoked = 2101;
 ENUM(SessionType, Single = 1, Group = 3)
 ENUM(MessageStatus, Sending = 1, Sent, Failed)
 
-struct TextElem {
+struct TextElem {  // content of a text message
     std::string content;
     RECORD(TextElem, content)
     bool operator==(const TextElem&) const = default;
 };
 
-struct CustomElem {
-    std::string data, description, extension;
+struct CustomElem {           // content of an invitation to a team
+    std::string data;         // always "invite"
+    std::string description;  // id of the invitation
+    std::string extension;    // the TeamPlayMode
     RECORD(CustomElem, data, description, extension)
     bool operator==(const CustomElem&) const = default;
 };
 
 struct ChatMessage {
     std::string clientMsgID;  // chosen by the sender's client; a retry has the same ID
-    std::string serverMsgID;
+    std::string serverMsgID;  // chosen by the game server
     std::int64_t createTime = 0, sendTime = 0;  // milliseconds since 1970
     SessionType sessionType = SessionType::Single;
-    std::string sendID, recvID;
-    std::int32_t contentType = ContentType::text;
-    std::string senderNickname, senderFaceUrl;
-    std::string groupID;   // empty in private chats
-    std::int64_t seq = 0;  // number of the message in its conversation, from 1
+    std::string sendID;                            // user id of the sender
+    std::string recvID;                            // user id of the receiver
+    std::int32_t contentType = ContentType::text;  // a number from ContentType
+    std::string senderNickname;
+    std::string senderFaceUrl;  // photo of the sender
+    std::string groupID;        // empty in private chats
+    std::int64_t seq = 0;       // number of the message in its conversation, from 1
     MessageStatus status = MessageStatus::Sending;
-    std::string ex;
-    std::optional<TextElem> textElem;
-    std::optional<CustomElem> customElem;
+    std::string ex;                        // any text; not used
+    std::optional<TextElem> textElem;      // only in text messages
+    std::optional<CustomElem> customElem;  // only in invitations
     RECORD(ChatMessage, clientMsgID, serverMsgID, createTime, sendTime, sessionType, sendID, recvID,
            contentType, senderNickname, senderFaceUrl, groupID, seq, status, ex, textElem,
            customElem)
@@ -55,15 +59,15 @@ struct ChatMessage {
 struct Conversation {
     std::string conversationID;
     SessionType conversationType = SessionType::Single;
-    std::string userID, groupID;  // the other player, or the guild
-    std::string showName, faceURL;
-    std::int32_t unreadCount = 0;
-    std::string latestMsg;  // a ChatMessage as JSON, or empty
+    std::string userID, groupID;   // the other player, or the guild
+    std::string showName;          // name of the other player or the guild
+    std::string faceURL;           // photo of the other player or image of the guild
+    std::int32_t unreadCount = 0;  // number of unread messages
+    std::string latestMsg;         // a ChatMessage as JSON, or empty
     std::int64_t latestMsgSendTime = 0;
     bool isPinned = false;
-    // Number of the change that has moved the conversation to the top of the list. 0 if the host
-    // app runs the chat instead of the game server.
-    std::int64_t moved = 0;
+    // 0 if the host app runs the chat instead of the game server.
+    std::int64_t moved = 0;  // number of the last change that moved it to the top of the list
     // The player has deleted the conversation. Then only `conversationID` and `moved` are set.
     bool isDeleted = false;
     RECORD(Conversation, conversationID, conversationType, userID, groupID, showName, faceURL,
@@ -71,17 +75,16 @@ struct Conversation {
     bool operator==(const Conversation&) const = default;
 };
 
-// Identifies the phone that is signed in to the chat.
-struct ChatToken {
+struct ChatToken {  // identifies the phone that is signed in to the chat
     std::string token;
     RECORD(ChatToken, token)
 };
 
-// Signs this phone in to the chat, and signs out any other phone of the player.
-struct LoginChatRequest {
+// Any other phone of the player is signed out.
+struct LoginChatRequest {  // signs this phone in to the chat
     static constexpr std::string_view path = "/api/im/login";
     using Data = ChatToken;
-    std::int32_t platform = 0;
+    std::int32_t platform = 0;  // protocol constant
     RECORD(LoginChatRequest, platform)
 };
 
@@ -94,27 +97,26 @@ struct SendChatMessageRequest {
     RECORD(SendChatMessageRequest, message)
 };
 
-// All changes in the player's chats since the previous response: new messages, and the current
-// state of all conversations that have changed. The player's own messages are included, because one
-// may have arrived although its request has timed out.
-struct ChatNews {
-    // number of the latest change in the player's chats; the next request sends it as `since`
-    std::int64_t last = 0;
-    bool hasMore = false;
+// Contains new messages, and the current state of all conversations that have changed. The player's
+// own messages are included, because one may have arrived although its request has timed out.
+struct ChatNews {  // all changes in the player's chats since the previous response
+    // The next request sends it as `since`.
+    std::int64_t last = 0;    // number of the latest change in the player's chats
+    bool hasMore = false;     // whether there are more changes to request
     std::int32_t unread = 0;  // number of unread messages in all conversations
     std::vector<Conversation> conversations;
     std::vector<ChatMessage> messages;  // oldest first
     RECORD(ChatNews, last, hasMore, unread, conversations, messages)
 };
 
-struct ChatNewsRequest {
+struct ChatNewsRequest {  // requests all changes in the player's chats after the number `since`
     static constexpr std::string_view path = "/im/news";
     using Data = ChatNews;
     std::int64_t since = -1;  // below 0: the response contains only `last` and `unread`
     RECORD(ChatNewsRequest, since)
 };
 
-struct Conversations {
+struct Conversations {  // one page of the list of the player's conversations
     // The guild's conversation is first, then pinned ones, then all others. Within each of these
     // groups, the conversation that was moved to the top last is first.
     std::vector<Conversation> conversations;
@@ -127,13 +129,13 @@ struct Conversations {
 struct ConversationsRequest {
     static constexpr std::string_view path = "/im/conversations";
     using Data = Conversations;
-    std::int32_t count = 10;
-    bool isPinned = true;
-    std::int64_t moved = std::numeric_limits<std::int64_t>::max();
+    std::int32_t count = 10;  // maximum number of conversations
+    bool isPinned = true;     // of the last conversation on the previous page
+    std::int64_t moved = std::numeric_limits<std::int64_t>::max();  // of that conversation
     RECORD(ConversationsRequest, count, isPinned, moved)
 };
 
-struct ReadConversationRequest {
+struct ReadConversationRequest {  // marks messages as read
     static constexpr std::string_view path = "/im/conversation/read";
     using Data = NoData;
     std::string conversationID;
@@ -150,21 +152,21 @@ struct DeleteConversationRequest {
     RECORD(DeleteConversationRequest, conversationID)
 };
 
-struct HistoryPage {
+struct HistoryPage {                       // earlier messages of a conversation
     std::vector<ChatMessage> messageList;  // oldest first
-    std::int64_t lastMinSeq = 0;
-    bool isEnd = false;
+    std::int64_t lastMinSeq = 0;           // `seq` of the oldest message on this page
+    bool isEnd = false;                    // there are no older messages
     RECORD(HistoryPage, messageList, lastMinSeq, isEnd)
 };
 
-// Requests the messages just before a certain one, which is given by `startClientMsgID` or else by
-// its `seq` in `lastMinSeq`. Without either, requests the newest messages.
-struct HistoryRequest {
+// The messages just before a certain one, which is given by `startClientMsgID` or else by
+// `lastMinSeq`. Without either, the newest messages.
+struct HistoryRequest {  // requests earlier messages of a conversation
     static constexpr std::string_view path = "/im/history";
     using Data = HistoryPage;
     std::string conversationID;
-    std::int64_t lastMinSeq = 0;
-    std::string startClientMsgID;
-    std::int32_t count = 10;
+    std::int64_t lastMinSeq = 0;   // `seq` of the oldest message that the client has
+    std::string startClientMsgID;  // `clientMsgID` of that oldest message
+    std::int32_t count = 10;       // maximum number of messages
     RECORD(HistoryRequest, conversationID, lastMinSeq, startClientMsgID, count)
 };

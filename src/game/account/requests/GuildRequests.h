@@ -12,12 +12,12 @@ struct GuildsResponse {
     RECORD(GuildsResponse, guilds)
 };
 
-struct GuildApplyResponse {
+struct GuildApplyResponse {  // a player's application to join a guild
     GuildApply guildApply;
     RECORD(GuildApplyResponse, guildApply)
 };
 
-struct GuildAppliesResponse {
+struct GuildAppliesResponse {  // applications of players who want to join the guild
     std::vector<GuildApplyDetail> guildApplyList;
     RECORD(GuildAppliesResponse, guildApplyList)
 };
@@ -26,17 +26,18 @@ struct GuildCreateRequest {
     static constexpr std::string_view path = "/api/guild/create";
     using Data = GuildResponse;
     std::string guildName;
-    std::optional<std::string> guildAnnounce;
-    std::string guildAvatar;
-    std::int32_t version = 1;
+    std::optional<std::string> guildAnnounce;  // announcement to the members
+    std::string guildAvatar;                   // name of the guild's image
+    std::int32_t version = 1;                  // protocol version, constant
     RECORD(GuildCreateRequest, guildName, guildAnnounce, guildAvatar, version)
 };
 
 template <EndpointPath requestPath>
-struct LeaveGuildRequest {
+struct LeaveGuildRequest {  // leaves a guild, or dissolves it
     static constexpr std::string_view path = requestPath.text;
     using Data = GuildResponse;
-    std::int32_t guildId = 0, version = 1;
+    std::int32_t guildId = 0;
+    std::int32_t version = 1;  // protocol version, constant
     RECORD(LeaveGuildRequest, guildId, version)
 };
 using GuildExitRequest = LeaveGuildRequest<"/api/guild/exit">;
@@ -45,7 +46,8 @@ using GuildDisbandRequest = LeaveGuildRequest<"/api/guild/disband">;
 struct GuildKickMemberRequest {
     static constexpr std::string_view path = "/api/guild/kick";
     using Data = GuildResponse;
-    std::int32_t guildId = 0, memberId = 0, version = 1;
+    std::int32_t guildId = 0, memberId = 0;
+    std::int32_t version = 1;  // protocol version, constant
     RECORD(GuildKickMemberRequest, guildId, memberId, version)
 };
 
@@ -64,81 +66,83 @@ struct GuildsListGetRequest {
     RECORD(GuildsListGetRequest, page)
 };
 
-struct GuildApplyCreateRequest {
+struct GuildApplyCreateRequest {  // asks to join a guild
     static constexpr std::string_view path = "/api/guild/apply/create";
     using Data = GuildApplyResponse;
     std::int32_t guildId = 0;
     bool isNiceId = false;  // true: `guildId` contains Guild::niceId, the number that players see
-    std::int32_t version = 1;
+    std::int32_t version = 1;  // protocol version, constant
     RECORD(GuildApplyCreateRequest, guildId, isNiceId, version)
 };
 
-struct GuildUpdateRequest {
+struct GuildUpdateRequest {  // changes a guild's name, announcement or image
     static constexpr std::string_view path = "/api/guild/modify";
     using Data = GuildResponse;
     std::int32_t guildId = 0;
     std::string guildName, guildAnnounce, guildAvatar;
-    std::int32_t flag = 0;  // sum of what to change: 1 name, 2 announcement, 4 avatar
-    std::int32_t version = 1;
+    std::int32_t flag = 0;     // sum of what to change: 1 name, 2 announcement, 4 avatar
+    std::int32_t version = 1;  // protocol version, constant
     RECORD(GuildUpdateRequest, guildId, guildName, guildAnnounce, guildAvatar, flag, version)
 };
 
-struct GuildApplyListRequest {
+struct GuildApplyListRequest {  // requests the next applications to join the guild
     static constexpr std::string_view path = "/api/guild/apply/list";
     using Data = GuildAppliesResponse;
-    std::int32_t guildId = 0, lastApplyId = 0;
+    std::int32_t guildId = 0;
+    std::int32_t lastApplyId = 0;  // the last application that was already loaded
     RECORD(GuildApplyListRequest, guildId, lastApplyId)
 };
 
-struct GuildApplyApproveRequest {
+struct GuildApplyApproveRequest {  // accepts an application to join the guild
     static constexpr std::string_view path = "/api/guild/apply/approve";
     using Data = GuildApplyResponse;
-    std::int32_t applyId = 0, version = 1;
+    std::int32_t applyId = 0;
+    std::int32_t version = 1;  // protocol version, constant
     RECORD(GuildApplyApproveRequest, applyId, version)
 };
 
-struct GuildApplyUnreadCountRequest {
+struct GuildApplyUnreadCountRequest {  // requests the number of unread applications
     static constexpr std::string_view path = "/api/guild/apply/unread";
     using Data = BasicClass;
-    std::int32_t lastApplyId = 0;
+    std::int32_t lastApplyId = 0;  // id of the last application that was read
     RECORD(GuildApplyUnreadCountRequest, lastApplyId)
 };
 
-// Announces a new member in the guild's chat.
-struct GroupJoinSendMessageRequest {
+struct GroupJoinSendMessageRequest {  // announces a new member in the guild's chat
     static constexpr std::string_view path = "/api/guild/apply/message";
     using Data = NoData;
-    std::int32_t userIdJoined = 0;
+    std::int32_t userIdJoined = 0;  // the new member
     RECORD(GroupJoinSendMessageRequest, userIdJoined)
 };
 
 template <EndpointPath requestPath>
-struct GuildGiftRequest {
+struct GuildGiftRequest {  // claims a daily gift for members of a guild
     static constexpr std::string_view path = requestPath.text;
     using Data = StoreDex;
-    std::int32_t guildId = 0, equipVersion = 5, maxVersion = 3;
+    std::int32_t guildId = 0;
+    std::int32_t equipVersion = 5, maxVersion = 3;  // protocol versions, constant
     RECORD(GuildGiftRequest, guildId, equipVersion, maxVersion)
 };
 using GuildGiftFreeRequest = GuildGiftRequest<"/api/guild/gift/free">;
 using GuildGiftPaidRequest = GuildGiftRequest<"/api/guild/gift/paid">;
 
-struct GuildRewardProgressClaimRequest {
+struct GuildRewardProgressClaimRequest {  // claims moon dust for the reward progress in the guild
     static constexpr std::string_view path = "/api/guild/reward/claim";
     using Data = BasicClass;
     std::int32_t guildId = 0;
     RECORD(GuildRewardProgressClaimRequest, guildId)
 };
 
-struct SetGuildMuteRequest {
+struct SetGuildMuteRequest {  // turns alerts about the guild's chat off or on
     static constexpr std::string_view path = "/api/guild/mute";
     using Data = NoData;
     bool willMute = false;
     RECORD(SetGuildMuteRequest, willMute)
 };
 
-struct GuildLeaderTransferRequest {
+struct GuildLeaderTransferRequest {  // makes another member the leader of the guild
     static constexpr std::string_view path = "/api/guild/leader/transfer";
     using Data = NoData;
-    std::int32_t userIdTo = 0;
+    std::int32_t userIdTo = 0;  // the new leader
     RECORD(GuildLeaderTransferRequest, userIdTo)
 };

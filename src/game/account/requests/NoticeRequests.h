@@ -25,14 +25,13 @@ inline constexpr const char* groupApplicationAdded = "groupApplicationAdded";
 inline constexpr const char* groupApplicationAccepted = "groupApplicationAccepted";
 }  // namespace NoticeKey
 
-// A message from the game server that is not a response, or an invitation from another player.
-struct Notice {
-    std::int64_t number = 0;  // each notice has a higher number than the one before
-    // `key` is the kind of notice, see NoticeKey. `data` belongs to it, such as an invitation's ID.
-    std::string key, data;
-    // The following fields are only set for invitations from other players.
-    std::int32_t fromUserId = 0;
-    std::string fromName, extension;
+struct Notice {  // an event that the game server reports, or an invitation from a player
+    std::int64_t number = 0;      // each notice has a higher number than the one before
+    std::string key;              // kind of notice, see NoticeKey
+    std::string data;             // depends on the kind, such as an invitation's ID
+    std::int32_t fromUserId = 0;  // the player who sends an invitation; 0 for other notices
+    std::string fromName;         // nickname of the player who sends an invitation
+    std::string extension;        // the TeamPlayMode of an invitation
     RECORD(Notice, number, key, data, fromUserId, fromName, extension)
 };
 
@@ -52,18 +51,20 @@ struct AwaitNoticesRequest {
     // Seconds. The client's `timeout` is longer than `longPollSeconds`, so that the response can
     // arrive over a slow connection.
     static constexpr int longPollSeconds = 8, timeout = 14;
-    std::string token;  // the token from ChatToken, which identifies the phone
-    std::int64_t lastHeard = 0, chatChange = 0;
+    std::string token;            // the token from ChatToken, which identifies the phone
+    std::int64_t lastHeard = 0;   // number of the last notice that the client has received
+    std::int64_t chatChange = 0;  // number of the last known change in the chats
     RECORD(AwaitNoticesRequest, token, lastHeard, chatChange)
 };
 
-// Sends an invitation to a friend. A retry must have the same `clientMsgID`, so that the chat shows
-// the invitation only once.
-struct SendCustomMessageRequest {
+// A retry must have the same `clientMsgID`, so that the chat shows the invitation only once.
+struct SendCustomMessageRequest {  // invites a friend to a team
     static constexpr std::string_view path = "/im/custom";
     using Data = NoData;
-    std::string data, description, extension;
+    std::string data;         // always "invite"
+    std::string description;  // id of the invitation
+    std::string extension;    // the TeamPlayMode
     std::int32_t toUserId = 0;
-    std::string clientMsgID;
+    std::string clientMsgID;  // id of the message in the chat
     RECORD(SendCustomMessageRequest, data, description, extension, toUserId, clientMsgID)
 };

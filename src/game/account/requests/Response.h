@@ -3,8 +3,7 @@
 
 #include "engine/records/Record.h"
 
-// The game server's response to a request. Code 200 is success. Otherwise the message is a readable
-// text or the key of the refusal. Only code 401 means that the player's token is no longer valid.
+// Only code 401 means that the player's token is no longer valid.
 //
 // A request is a struct with the fields of its form, in order. It also defines its `path`, and as
 // `Data` the type of the data in the response:
@@ -15,9 +14,9 @@
 // versions of the protocol. Bools are sent as 1 or 0, the IDs of a list are joined by "+", and
 // empty optionals are left out.
 template <class T>
-struct ResponseClass {
-    std::int32_t code = 0;
-    std::string message;
+struct ResponseClass {      // the game server's response to a request, as it is sent
+    std::int32_t code = 0;  // 200 is success
+    std::string message;    // readable text, or the key of a refusal
     std::optional<T> data;
     RECORD(ResponseClass, code, message, data)
 };
@@ -45,9 +44,8 @@ struct RequestId {
 // Status code of a repeated response: the game server has already executed this request ID.
 inline constexpr std::int32_t alreadyDoneCode = 409;
 
-// A single value whose meaning depends on the request, such as a link, a number or a time.
-struct BasicClass {
-    std::string content;
+struct BasicClass {       // a single value, such as a link, a number or a time
+    std::string content;  // its meaning depends on the request
     RECORD(BasicClass, content)
 
     std::optional<std::int64_t> ToNumber() const {

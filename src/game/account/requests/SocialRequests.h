@@ -2,7 +2,7 @@
 #include "game/account/requests/EmptyRequest.h"
 
 template <EndpointPath requestPath>
-struct PlayerRequest {
+struct PlayerRequest {  // any request that only names another player
     static constexpr std::string_view path = requestPath.text;
     using Data = NoData;
     std::int32_t toUserId = 0;
@@ -12,11 +12,11 @@ using LikeRequest = PlayerRequest<"/api/like">;
 using DislikeRequest = PlayerRequest<"/api/dislike">;
 using PushRequest = PlayerRequest<"/api/push">;
 
-struct BeFriendRequest {
+struct BeFriendRequest {  // likes the player who has sent a link
     static constexpr std::string_view path = "/api/befriend";
     using Data = NoData;
     std::int32_t toUserId = 0;
-    std::string encodedUid;
+    std::string encodedUid;  // the code in the link
     RECORD(BeFriendRequest, toUserId, encodedUid)
 };
 
@@ -24,20 +24,24 @@ struct StarFriendRequest {
     static constexpr std::string_view path = "/api/friend/star";
     using Data = NoData;
     std::int32_t toUserId = 0;
-    bool star = false;
+    bool star = false;  // whether to add or remove the star
     RECORD(StarFriendRequest, toUserId, star)
 };
 
 // The response contains the time when the player was last liked, in Unix seconds; 0 for never.
 using LikeMeTimeRequest = EmptyRequest<"/api/like/likeme/time", BasicClass>;
 
-struct FriendData {
-    std::int32_t fromUser = 0, toUser = 0;  // the row shows `toUser`, or `fromUser` if that is 0
-    std::int32_t isFriend = 0;
-    std::string nickname, head;
-    std::int64_t card = 0;
-    bool online = false, star = false;
-    std::int32_t guildId = 0;
+struct FriendData {  // a row in a list of friends
+    // The row shows `toUser`, or `fromUser` if that is 0.
+    std::int32_t fromUser = 0;  // user id of the player who likes
+    std::int32_t toUser = 0;    // user id of the liked player
+    std::int32_t isFriend = 0;  // 1 if both players like each other
+    std::string nickname;       // name of the player or the guild
+    std::string head;           // the player's photo or the guild's image
+    std::int64_t card = 0;      // when the season card expires, in Unix seconds
+    bool online = false;
+    bool star = false;         // whether the player has starred this friend
+    std::int32_t guildId = 0;  // only for a guild, otherwise 0
     RECORD(FriendData, fromUser, toUser, isFriend, nickname, head, card, online, star, guildId)
 };
 
@@ -57,15 +61,16 @@ using FriendsRequest = FriendsPageRequest<"/api/like/friend">;
 using LikeMeRequest = FriendsPageRequest<"/api/like/likeme">;
 using MeLikeRequest = FriendsPageRequest<"/api/like/melike">;
 
-struct InfoSimple {
-    std::int32_t id = 0;
-    std::string name, image1;
-    std::int64_t cardExpireAt = 0;
+struct InfoSimple {       // a player in a list of search results
+    std::int32_t id = 0;  // user id
+    std::string name;
+    std::string image1;             // name of the player's photo
+    std::int64_t cardExpireAt = 0;  // when the season card expires, in Unix seconds
     RECORD(InfoSimple, id, name, image1, cardExpireAt)
     bool operator==(const InfoSimple&) const = default;
 };
 
-struct Users {
+struct Users {  // a page of search results
     std::vector<InfoSimple> users;
     RECORD(Users, users)
 };
@@ -78,59 +83,60 @@ struct SearchUserRequest {
     RECORD(SearchUserRequest, keyword, page)
 };
 
-struct pantheonData {
-    std::int32_t user = 0;
-    std::string name, me;
-    std::int32_t medal = 0, rankId = 0, liked = 0;
-    std::string image;
-    std::int64_t card = 0;
-    std::int32_t score = 0;  // players with the same score have the same rank
+struct pantheonData {       // a player on a leaderboard
+    std::int32_t user = 0;  // user id
+    std::string name;
+    std::string me;           // text that the player has written about themselves
+    std::int32_t medal = 0;   // medals, which determine the player's level
+    std::int32_t rankId = 0;  // not used
+    std::int32_t liked = 0;   // 1 if the signed-in player likes this player
+    std::string image;        // name of the player's photo
+    std::int64_t card = 0;    // when the season card expires, in Unix seconds
+    std::int32_t score = 0;   // players with the same score have the same rank
     RECORD(pantheonData, user, name, me, medal, rankId, liked, image, card, score)
 };
 
-struct pantheonsData {
-    std::vector<pantheonData> pantheon;
-    std::int32_t me = 0;       // rank of the player who has sent the request
-    std::int32_t myValue = 0;  // medals or score of the player who has sent the request
-    std::int32_t totalUsers = 0;
+struct pantheonsData {                   // one page of a leaderboard
+    std::vector<pantheonData> pantheon;  // the players on this page
+    std::int32_t me = 0;                 // rank of the player who has sent the request
+    std::int32_t myValue = 0;            // medals or score of the player who has sent the request
+    std::int32_t totalUsers = 0;         // number of players on the leaderboard
     RECORD(pantheonsData, pantheon, me, myValue, totalUsers)
 };
 
-// Requests a page of the leaderboard by medals, or of the one by equipment score. If `city` is set,
-// it is the number of a province, and only players from there are listed.
+// There is a leaderboard by medals and one by equipment score.
 template <EndpointPath requestPath>
 struct LeaderboardPageRequest {
     static constexpr std::string_view path = requestPath.text;
     using Data = pantheonsData;
     std::int32_t page = 0;
-    std::optional<std::int32_t> city;
+    std::optional<std::int32_t> city;  // number of a province, to list only players from there
     RECORD(LeaderboardPageRequest, page, city)
 };
 using RankRequest = LeaderboardPageRequest<"/api/rank">;
 using RankEquipRequest = LeaderboardPageRequest<"/api/rank/equip">;
 
-struct ReportRequest {
+struct ReportRequest {  // complains about another player
     static constexpr std::string_view path = "/api/report";
     static constexpr std::size_t maxContentBytes = 2000;
     using Data = NoData;
-    std::int32_t userIdReport = 0;
+    std::int32_t userIdReport = 0;  // the other player
     std::string content;
-    std::int32_t type = 0;
+    std::int32_t type = 0;  // kind of complaint
     RECORD(ReportRequest, userIdReport, content, type)
 };
 
-struct PushToGuildRequest {
+struct PushToGuildRequest {  // alerts the members of a guild who are using another app
     static constexpr std::string_view path = "/api/push/guild";
     using Data = NoData;
     std::int32_t guildId = 0;
     RECORD(PushToGuildRequest, guildId)
 };
 
-// Reports which player has invited the sender of this request to the game.
-struct DiffuseInputRequest {
+struct DiffuseInputRequest {  // reports who has invited this player to the game
     static constexpr std::string_view path = "/api/diffuse/input";
     using Data = NoData;
-    std::int32_t fromUserId = 0;
+    std::int32_t fromUserId = 0;  // the player who has sent the invitation
     RECORD(DiffuseInputRequest, fromUserId)
 };
 
@@ -143,17 +149,19 @@ using QQGroupURLRequest = EmptyRequest<"/api/group", BasicClass>;
 using QQGroupNumberRequest = EmptyRequest<"/api/group/number", BasicClass>;
 using DouyinGroupRequest = EmptyRequest<"/api/group/douyin", BasicClass>;
 
-struct DouyinActiveRequest {
+struct DouyinActiveRequest {  // reports the advertisement through which the player has come
     static constexpr std::string_view path = "/api/ad/douyin/active";
     using Data = NoData;
-    std::string account, ad, clueToken;
+    std::string account;    // account of the advertiser
+    std::string ad;         // id of the advertisement
+    std::string clueToken;  // id of the tap on the advertisement
     RECORD(DouyinActiveRequest, account, ad, clueToken)
 };
 
-struct ReferenceActiveRequest {
+struct ReferenceActiveRequest {  // reports the link through which the player has come
     static constexpr std::string_view path = "/api/ad/reference/active";
     using Data = NoData;
-    std::string reference;
+    std::string reference;  // text from the link
     RECORD(ReferenceActiveRequest, reference)
 };
 
@@ -163,8 +171,8 @@ struct CheckMessageRequest {
     static constexpr std::string_view path = "/api/im/message/check";
     using Data = NoData;
     std::optional<std::int32_t> toUserId;
-    std::optional<std::string> groupId;
+    std::optional<std::string> groupId;  // id of the guild
     std::string content;
-    std::int32_t platform = 0;
+    std::int32_t platform = 0;  // protocol constant
     RECORD(CheckMessageRequest, toUserId, groupId, content, platform)
 };
