@@ -13,7 +13,7 @@ public:
 
     Event<std::size_t> photoBanned;  // the photo's index in the profile
     // During a battle, this event is delayed.
-    Event<const std::string&> liked;  // another player likes this one; the text is their name
+    Event<const std::string&> liked;  // emits the name of a player who has liked this player
     Event<int> moonDustReceived;  // moon dust earned because somebody used the player's invite code
     Property<CreditedRun> lastRun;  // the latest run whose reward the account already includes
 

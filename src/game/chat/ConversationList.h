@@ -49,7 +49,7 @@ private:
     std::string GetCacheKey() const;
 
     App& app;
-    ImClient& im;
+    ImClient& im;                      // sends and receives chat messages
     std::weak_ptr<StructUser> player;  // owner of the list; null after signing out
     std::vector<Conversation> guildConversations,
         privateConversations;              // only the pages loaded so far

@@ -6,11 +6,11 @@
 // reports their state. The app must provide Data, Web and WallClock.
 class BattleWorker final : public WeakRefTarget {
 public:
-    struct Options {          // addresses and key of a battle server
-        std::string server;   // address of the game server
-        std::string key;      // authenticates this process at the game server
-        std::string address;  // address at which players reach the battles
-        BattleRooms::Options rooms{};
+    struct Options {                   // addresses and key of a battle server
+        std::string server;            // address of the game server
+        std::string key;               // authenticates this process at the game server
+        std::string address;           // address at which players reach the battles
+        BattleRooms::Options rooms{};  // where battles accept players
     };
     BattleWorker(App& app, const Tables& tables, Options options);
 

@@ -7,7 +7,7 @@ enum class ImageType { l1024Square, s256Square };  // length of the image's side
 // the client needs a URL that the game server has signed.
 class Cos {
 public:
-    Cos(App& app, std::string imageHost) : app(app), imageHost(std::move(imageHost)) {}
+    Cos(App& app, std::string imageHost) : app(app), imageHost(std::move(imageHost)) {}  // storage
 
     // `file` is the photo's name with ".JPG"
     std::string GetUrl(std::string_view file, ImageType type) const;

@@ -10,7 +10,7 @@ public:
 
     static constexpr float maxScale = 1.5f;  // the largest scale that ClampCropFrame allows
 
-    void Move(glm::vec2 movement);
+    void Move(glm::vec2 movement);                  // moves the image by this distance, in pixels
     void Zoom(float factor, glm::vec2 fixedPoint);  // keeps the point `fixedPoint` in place
     // Changes scale and position so that the image covers the frame. Call this when the player has
     // lifted their fingers.

@@ -19,9 +19,9 @@ public:
 
     std::string GetNormalShareQuery() const;  // parameters of the link that invites new players
 
-    // The container app calls this when the player returns to the game. `parameters` is a JSON
-    // object. If the player has opened a link, it contains the parameters of the link.
-    void OnAppShow(const std::string& parameters);
+    // `parameters` is a JSON object. If the player has opened a link, it contains the parameters of
+    // the link.
+    void OnAppShow(const std::string& parameters);  // called when the player returns to the game
     std::string scene;  // where in the container app the player has opened the game
 
     // When a link has opened the game, these functions do what the link asks for, such as joining a
@@ -32,7 +32,7 @@ public:
     void CheckShareTeamPlayParams(const Query& query);  // emits `teamInviteReceived`
 
     struct ShareTeamPlayParams {
-        std::optional<std::string> Action, Invitor, RoomId, Mode;
+        std::optional<std::string> Action, Invitor, RoomId, Mode;  // from a link to join a team
     };
     bool wasLaunchedByTeamInvite = false;
     Property<int> friendInviteUserId;  // user id of the player who has shared the link

@@ -8,7 +8,8 @@ struct SignData {
     std::int32_t buyQuantity = 1, env = 0;
     std::string currencyType = "CNY";
     std::int32_t goodsPrice = 0;  // in fen
-    std::string outTradeNo, productId;
+    std::string outTradeNo;       // order number
+    std::string productId;
     RECORD(SignData, mode, offerId, buyQuantity, env, currencyType, goodsPrice, outTradeNo,
            productId)
 };
@@ -24,7 +25,7 @@ class MiniContainer {
 public:
     enum class Kind { Wechat, Douyin };  // the app in which the mini game runs
 
-    explicit MiniContainer(Kind kind) : kind(kind) {}
+    explicit MiniContainer(Kind kind) : kind(kind) {}  // app in which a mini game runs
     virtual ~MiniContainer() = default;
 
     // Returns a code with which the game server identifies the player.

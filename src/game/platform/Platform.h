@@ -77,10 +77,10 @@ enum PlatformMessageId : std::int32_t {
 // Clients call SetForeground when the player switches between the game and other apps.
 class Platform : public WeakRefTarget {
 public:
-    explicit Platform(App& app) : app(app) {}
+    explicit Platform(App& app) : app(app) {}  // connection to the phone's native app
 
-    // Passes the game's messages to the host app. Without it, they are dropped.
-    std::function<void(const PlatformMessage&)> sendToHost;
+    // If this is empty, the messages are dropped.
+    std::function<void(const PlatformMessage&)> sendToHost;  // sends to the phone's native app
     void SendMessageToHost(const PlatformMessage& message) const;  // to the phone's native app
     // Sends a message and returns the first message that arrives with the id `responseId`. There is
     // no timeout. If there is no host app, the request fails at once.

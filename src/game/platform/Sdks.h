@@ -29,9 +29,9 @@ public:
     virtual bool isPushTurnOn() const { return false; }
     virtual void turnOnPush() {}
     virtual void turnOffPush() {}
-    virtual bool setTag(const std::string& /*tags*/) { return false; }
-    virtual bool bindAlias(const std::string& /*alias*/) { return false; }
-    virtual bool unBindAlias(const std::string& /*alias*/) { return false; }
+    virtual bool setTag(const std::string& /*tags*/) { return false; }        // for notifications
+    virtual bool bindAlias(const std::string& /*alias*/) { return false; }    // for notifications
+    virtual bool unBindAlias(const std::string& /*alias*/) { return false; }  // for notifications
 };
 
 struct AppleId {

@@ -31,7 +31,7 @@ private:
     std::string CreateSignInToken(std::string_view type) const;
 
     App& app;
-    const std::string account;
+    const std::string account;  // the account that signs in
     const SimulatedPayment simulatedPayment;
     PushClient* pushClient = nullptr;
 };

@@ -32,7 +32,7 @@ public:
     int GetSeasonDaysLeft(std::int64_t now) const;
 
     struct Duel {             // a duel against a boss that copies another player
-        int enemy;            // user id of that player
+        int enemy;            // user id of the player whom the boss copies
         int revengeRecordId;  // the lost fight for which this is the rematch, or 0
         bool operator==(const Duel&) const = default;
     };

@@ -44,7 +44,7 @@ private:
     void LoadOlderMessagesIfNeeded();
 
     UiKit& ui;
-    ImClient& im;
+    ImClient& im;                           // sends and receives chat messages
     Label& textMeasuringLabel;              // invisible; measures texts
     Rect &emptyChatGreeting, &placeholder;  // shown while there are no messages
     std::int64_t oldestSequenceNumber =

@@ -34,7 +34,7 @@ private:
     void ResizeForKeyboard(float height);
     void ShowChatActions();
 
-    ImClient& im;
+    ImClient& im;  // sends and receives chat messages
     std::string conversationId;
     ChatList& list;
     MessageInputField* input = nullptr;

@@ -89,7 +89,7 @@ private:
     Task<Response<BasicClass>> SendClaimRequest(const LookItem& piece);
     const char* GetErrorText(const std::string& refusal) const;
 
-    const TypeEquipDex type;
+    const TypeEquipDex type;   // what the player has opened the list for
     const int level;           // level whose reward the player claims; 0 for other rewards
     const int seasonalBattle;  // number of duels whose reward the player claims; 0 for others
 };

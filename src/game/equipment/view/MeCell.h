@@ -20,6 +20,6 @@ private:
 
     Rect& rect;
     Rect* upgradeMark = nullptr;
-    std::optional<LookItem> lookItem;
+    std::optional<LookItem> lookItem;   // the item in this cell, if there is one
     const StructUser* owner = nullptr;  // null: the signed-in player
 };

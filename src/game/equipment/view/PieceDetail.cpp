@@ -46,9 +46,8 @@ static void ShowGemDetailOnly(App& app, int id) {
     alert->OnClickReInlay = [alert] { alert->Dismiss(); };
 }
 
-// The command behind a link that the player has tapped in an item's row of gem slots. While the
-// player searches for a battle, links have no command, because gems cannot be changed.
-struct GemLinkCommand {
+// While the player searches for a battle, links have no command, because gems cannot be changed.
+struct GemLinkCommand {  // what a tapped link in an item's row of gem slots does
     bool unlocksGemSlots = false, inlaysGem = false;
     int gem = 0, gemSlot = 0;  // the tapped gem and its slot
 };
@@ -90,7 +89,7 @@ private:
     Data& data;
     const Tables& tables;
     AlertProgress& alert;
-    const int id;
+    const int id;  // id of the item
     const ItemType type;
 };
 

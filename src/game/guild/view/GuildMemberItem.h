@@ -9,7 +9,7 @@ public:
     void Show(const GuildMember& newMember, const Guild& guild, GuildRole role);
 
 private:
-    enum class Action { Nothing, Like, MemberMenu };
+    enum class Action { Nothing, Like, MemberMenu };  // what the button of a member does
     void ShowMemberAction(Action newAction, bool isOtherMember);
     void OnActionButtonTapped();
 

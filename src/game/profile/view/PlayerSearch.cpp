@@ -16,11 +16,11 @@ public:
     void Start() override;
 
 private:
-    void OnReturn();
+    void OnReturn();  // starts the search for the entered text
     Task<Pager::PageResult> LoadPage(int page);
     void ShowSearchHint(const char* text);  // shown while the list is empty
 
-    InfoSimpleList& list;
+    InfoSimpleList& list;  // players that were found
     Pager& pager;
     Label& hint;
     TextField* field = nullptr;

@@ -17,7 +17,7 @@ private:
     void AddEquipmentCard();
     void AddPhotosCard();
     void AddProfileFields();
-    void AddProfileTags();
+    void AddProfileTags();  // id and level
     Label& AddProfileTag(Rect& card, float& left, const std::string& text,
                          std::function<void()> onTap);
     void AddGuildCard();

@@ -14,7 +14,7 @@ private:
     Task<> Like();
     void ActionSheetToDislike();  // opens a menu to take the like back
     Task<> Dislike();
-    void ShowStarDialog();
+    void ShowStarDialog();  // lets the player mark a friend with a star
     void ShowStar();
     Task<> StarFriend(bool willStar);
 

@@ -101,7 +101,7 @@ public:
     }
 
 private:
-    void OnReturn() {
+    void OnReturn() {  // saves the chosen city
         PlaySFX(app, "confirm");
         const int city = picker->GetCity();
         if (city != app.Get<Data>().me->profile.city) SetProfileChoice(app, "city", city);

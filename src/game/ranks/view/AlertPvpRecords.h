@@ -2,8 +2,8 @@
 #include "game/ranks/view/PvpRecordsList.h"
 #include "game/ui/view/Dialog.h"
 
-// A dialog with the latest fights of other players against the boss that copies this player.
-class AlertPvpRecords : public Dialog {
+// The fights are those of other players against the boss that copies this player.
+class AlertPvpRecords : public Dialog {  // shows the latest fights
 public:
     using Dialog::Dialog;
     void Start() override;

@@ -2,8 +2,7 @@
 #include "game/data/SeasonalRank.h"
 #include "game/ui/view/Dialog.h"
 
-// A dialog in which players choose their opponent for a ranked duel.
-class AlertSeasonalRankMatched : public Dialog {
+class AlertSeasonalRankMatched : public Dialog {  // players choose an opponent for a ranked duel
 public:
     using Dialog::Dialog;
     void Start() override;

@@ -26,7 +26,8 @@ private:
     void UpdateMe(const pantheonsData& leaderboard);  // updates the player's own row
     std::string FormatLevelOrScore(int value) const;
 
-    const bool isLevel, isCity;
+    const bool isLevel;  // true: ranks players by level; false: by equipment
+    const bool isCity;   // true: only players from the same province
     Rect& myRow;
     Pager& pager;
     std::vector<pantheonData> players;

@@ -14,7 +14,7 @@ public:
     void Start() override;
 
 private:
-    Task<> StartAsync();
+    Task<> StartAsync();  // loads what the next scene needs
     Task<> LoadClient();
     Task<> LoadAccount();
     void PrepareNewPlayer(Data& data);

@@ -21,7 +21,7 @@ namespace {
 // The base class of the screens for a new player's first steps.
 class StepScreen : public Component {
 public:
-    explicit StepScreen(Object& object);
+    explicit StepScreen(Object& object);  // screen for one of a new player's first steps
 
 protected:
     // All lengths are in layout units. `top` is the distance from the top of the screen, without
@@ -107,7 +107,7 @@ Task<> StepScreen::Submit(Task<Response<>> request, std::string errorText) {
 // stored on this phone nor written to the log.
 class WelcomeRealName : public StepScreen {
 public:
-    explicit WelcomeRealName(Object& object);
+    explicit WelcomeRealName(Object& object);  // new players enter their real name here
     void Start() override { name.Focus(); }
 
 private:
@@ -185,7 +185,7 @@ void WelcomeRealName::ShowError(const Response<>& response) {
 
 class WelcomeName : public StepScreen {
 public:
-    explicit WelcomeName(Object& object)
+    explicit WelcomeName(Object& object)  // new players enter their nickname here
         : StepScreen(object), name((AddCard(26), AddField("fieldName", "昵称", 12, 16))) {
         AddTitle("大家怎么称呼你？");
         AddButton("就叫这个", 20, [this] { OnButton(); });
@@ -211,7 +211,7 @@ private:
 
 class WelcomeChangeLook : public StepScreen {
 public:
-    explicit WelcomeChangeLook(Object& object)
+    explicit WelcomeChangeLook(Object& object)  // new players choose their appearance here
         : StepScreen(object), avatar(app.Get<Data>().me->avatar) {
         constexpr int female = 2, longHair = 4;
         if (app.Get<Data>().account.Get().profile.gender == female) avatar.hair = longHair;
@@ -241,7 +241,7 @@ private:
 
 class WelcomeImage : public StepScreen {
 public:
-    explicit WelcomeImage(Object& object) : StepScreen(object) {
+    explicit WelcomeImage(Object& object) : StepScreen(object) {  // new players add photos here
         AddCard(58);
         AddTitle("让朋友认识你");
         AddContent("放几张喜欢的照片吧，\n以后再放也来得及", 10);

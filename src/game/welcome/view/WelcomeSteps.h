@@ -8,7 +8,7 @@ class Object;
 struct WelcomeStep {
     const char* name;
     void (*addStepScreen)(Object& object);
-    bool hidesHomeIsle = false;
+    bool hidesHomeIsle = false;  // hides the 3D background
     // HomeIsle::isleVerticalOffset during this step: moves the isle up, so that the card does not
     // hide it
     float homeIsleOffset = -0.42f;

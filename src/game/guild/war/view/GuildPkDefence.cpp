@@ -95,7 +95,7 @@ GuildPkDefenceList::Cell& GuildPkDefenceList::MakeCell(Object& object) {
 
 class AlertGuildPkDefenceEditor : public Dialog {
 public:
-    AlertGuildPkDefenceEditor(Object& object, GuildPkDefenceResponse defence);
+    AlertGuildPkDefenceEditor(Object& object, GuildPkDefenceResponse defence);  // sets defenders
     void Start() override;
     void Update() override;
 
