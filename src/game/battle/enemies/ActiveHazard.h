@@ -14,14 +14,13 @@ public:
     // `age`: seconds since it was cast; above 0 only for a client that reconnects.
     ActiveHazard(Object& object, Enemy& caster, const Hazard& hazard, float age);
 
-    // Movement: distance in units, duration and delay in seconds. It hits nobody before the delay
-    // is over.
-    float moveDistance, moveDuration, moveDelay = 0;
+    float moveDistance;          // units
+    float moveDuration;          // seconds
+    float moveDelay = 0;         // seconds until it moves; before that it hits nobody
     float telegraphSeconds = 0;  // seconds for which the ground had been marked before the cast
     bool playsSound = true;      // true for only one of the hazards that are cast together
     const WeakRef<Enemy> caster;
-    // identifies the attack of the caster that this hazard belongs to
-    const std::uint32_t attackId;
+    const std::uint32_t attackId;  // identifies the caster's attack that created it
     void Update() override;
 
     float GetAge() const;  // seconds since it was cast
@@ -42,14 +41,14 @@ private:
     void UpdatePosition(float elapsed);
     void MoveProjectile();
     void UpdateBeamLength();
-    std::optional<HitArea> FindHitArea(const Player& player) const;
+    std::optional<HitArea> FindHitArea(const Player& player) const;  // area that hits this player
     void HitPlayersInArea();
     void ApplyHit(Player& player, const HitArea& area) const;
     void ApplyBuffLater(Player& player, const HitArea& area) const;
-    void ExpectHitReport(Player& player, const HitArea& area) const;
+    void ExpectHitReport(Player& player, const HitArea& area) const;  // the client must report it
 
     const WeakRef<Character> target;  // the fighter that a homing projectile follows
-    const double startedAt;
-    float nextHitTime;  // age of the hazard in seconds at its next hit
+    const double startedAt;           // time of the cast, in seconds
+    float nextHitTime;                // age of the hazard in seconds at its next hit
     bool isOver = false, hasProjectileHit = false;
 };

@@ -11,20 +11,19 @@ class Character;
 class Enemy;
 class Player;
 
-// What an enemy is doing. All states except WALKORIDLE end after a certain time.
-enum class SkillStates {
-    WALKORIDLE,  // walks towards its target, or is idle without one
-    WILLATTACK,  // prepares an attack (wind-up)
-    ATTACKING,   // performs the attack
+// All states except WALKORIDLE end after a certain time.
+enum class SkillStates {  // what an enemy is doing
+    WALKORIDLE,           // walks towards its target, or is idle without one
+    WILLATTACK,           // prepares an attack (wind-up)
+    ATTACKING,            // performs the attack
     RESTING,  // pauses between attacks; only the server has this state, clients see the enemy idle
     INTERRUPT,  // interrupted by a hit or petrified
 };
 
-// Moves an enemy to (x, z) during a dash, a leap or a teleport. The move starts after `after`
-// seconds and takes `seconds`, both counted from the message.
-struct ForcedMove {
-    float x = 0, z = 0;
-    float after = 0, seconds = 0;
+struct ForcedMove {      // a dash, leap or teleport of an enemy
+    float x = 0, z = 0;  // destination
+    float after = 0;     // seconds from the message to the start
+    float seconds = 0;   // duration of the movement
     RECORD(ForcedMove, x, z, after, seconds)
 };
 
@@ -53,7 +52,7 @@ public:
 
     std::vector<Skill> skills;  // copied from the state machine; equipment can increase their range
 
-    SkillStates State() const { return state; }
+    SkillStates State() const { return state; }  // what the enemy is doing
     bool IsAttacking() const {  // true from the start of the wind-up to the end of the attack
         return state == SkillStates::WILLATTACK || state == SkillStates::ATTACKING;
     }
@@ -67,7 +66,7 @@ public:
     // attacks that this peer has seen so far
     std::uint32_t GetAttackCount() const { return attackCount; }
     double GetAttackStartTime() const { return attackStartedAt; }  // when the latest attack began
-    Character* Target() const;
+    Character* Target() const;  // the player whom the enemy attacks; can be null
 
     // Returns where a dash towards the target ends. The length of the skill and obstacles can
     // shorten it.
@@ -88,10 +87,10 @@ private:
     void StartRest();
 
     void StartAttackWindUp(std::int32_t skillIndex, NetId targetId, float elapsed);
-    void StartAttackStrike();
+    void StartAttackStrike();  // the part of the attack that can hit
     void UpdateAttackStrike();
     void SetState(SkillStates newState, double seconds);
-    void OnCombatStateEnds();
+    void OnCombatStateEnds();  // called when the time of `state` is over
     void ChooseNextSkill();
     void CompleteAttack();
     void InterruptAttack(double seconds);
@@ -105,22 +104,20 @@ private:
     const StateMachine& stateMachine;
     SkillSelector skillSelector;
 
-    std::string forcedSkillName;
+    std::string forcedSkillName;  // the next attack, if it was forced
 
-    SkillStates state{};
+    SkillStates state{};  // what the enemy is doing
     double stateEndsAt = 0;
     int currentSkillIndex = SkillSelector::restSkillIndex;
     double attackStartedAt = 0;
     std::uint32_t attackCount = 0;
-    // whether the current dash has already hit this client's player
-    bool hasHitLocalPlayer = false;
+    bool hasHitLocalPlayer = false;  // whether the current dash has hit this client's player
 
-    // where the enemy was when it last made progress while walking
-    glm::vec3 lastWalkProgressPosition{};
-    double lastWalkProgressAt = 0;
+    glm::vec3 lastWalkProgressPosition{};  // where it last made progress while walking
+    double lastWalkProgressAt = 0;         // when it last made progress
 
     std::optional<ForcedMove> forcedMove;
-    glm::vec3 forcedMoveOrigin{};
+    glm::vec3 forcedMoveOrigin{};  // where the enemy was before
     double forcedMoveStartsAt = 0;
     bool overridesNetworkPosition = false;
 

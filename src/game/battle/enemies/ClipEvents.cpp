@@ -17,7 +17,7 @@ bool MatchesShape(const HitArea& area, std::string_view shape) {
     return shape.empty() || shape == shapes[area.kind];
 }
 
-static void Damage(const ClipEventContext& context) {
+static void Damage(const ClipEventContext& context) {  // hits players in the attack's areas
     const std::string shape = context.arguments.IsAtEnd() ? "" : context.arguments.Next();
     const AttackOrigin from = context.enemy.transform;
     // Clients that have just pushed the enemy away may still see it where it was half a second ago.
@@ -59,7 +59,7 @@ static void StartLeap(const ClipEventContext& context) {
         {goal->x, goal->z, 0, brain.ScaleByAttackSpeed(context.skill.preAttackTime)});
 }
 
-static void Cast(const ClipEventContext& context) {
+static void Cast(const ClipEventContext& context) {  // casts a hazard of the attack
     const std::vector<std::string>& hazardNames = context.skill.hazardNames;
     if (!context.arguments.IsAtEnd())
         return void(context.enemy.hazardCaster.Cast(context.arguments.Next()));
@@ -87,7 +87,7 @@ static std::vector<AttackOrigin> ParseProjectileOrigins(const Enemy& enemy, Toke
     return origins;
 }
 
-static void CreateArrow(const ClipEventContext& context) {
+static void CreateArrow(const ClipEventContext& context) {  // shoots projectiles
     const std::string name = context.arguments.Next();
     const std::vector<AttackOrigin> origins =
         ParseProjectileOrigins(context.enemy, context.arguments);

@@ -11,18 +11,15 @@ void HandleClipEvent(Enemy& enemy, const ClipEvent& event);
 // of them.
 bool MatchesShape(const HitArea& area, std::string_view shape);
 
-// The hazard that an event of an attack will cast, and where. `hazard` is null if that is random or
-// depends on the target.
-struct PredictedHazardCast {
-    const Hazard* hazard = nullptr;
-    std::vector<AttackOrigin> origins;
+struct PredictedHazardCast {            // the hazard that an event of an attack will cast
+    const Hazard* hazard = nullptr;     // null if it is random or depends on the target
+    std::vector<AttackOrigin> origins;  // where the hazards will start
 };
 PredictedHazardCast PredictHazardCast(const Enemy& enemy, const Skill& skill,
                                       const ClipEvent& event);
 
-// Parameters of the functions that run clip events.
-struct ClipEventContext {
+struct ClipEventContext {  // parameters of the functions that run clip events
     Enemy& enemy;
-    const Skill& skill;
+    const Skill& skill;    // the enemy's current attack
     Tokenizer& arguments;  // the event's arguments
 };

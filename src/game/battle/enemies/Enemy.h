@@ -16,7 +16,7 @@ public:
     explicit Enemy(Object& object);
     void OnSpawn() override;
     void OnHitBy(Character& attacker) override { brain.OnHitBy(attacker); }
-    void LandPendingAttacksOn(Player& player) override;
+    void LandPendingAttacksOn(Player& player) override;  // called when the player leaves
     const StructUser* GetEquipmentOwner() const override;
     bool IsPushable() const override;
     bool BlocksHit(const HitInfo& hit) const override;

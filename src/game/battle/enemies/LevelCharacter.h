@@ -3,7 +3,6 @@
 class Fighters;
 struct RoomActor;
 
-// Replaces the enemies of the previous room by those of the current room. Called by the server or
-// host after its session has started.
-void AddEnemy(Fighters& fighters);
+// Called by the server or host after its session has started.
+void AddEnemy(Fighters& fighters);  // replaces the previous room's enemies by those of this room
 void AddEnemy(Fighters& fighters, const RoomActor& actor);  // spawns one more enemy

@@ -21,17 +21,17 @@ public:
     PlayerBoss(Object& object, Enemy& enemy);
     void OnSpawn() override;
 
-    const StructUser& User() const { return *user; }
-    AttackType GetAttackType() const;  // type of its current attack
+    const StructUser& User() const { return *user; }  // the player whose equipment it has
+    AttackType GetAttackType() const;                 // type of its current attack
 
     // Called on the server by events of the animation clips.
     void Shoot();
     void OnAttackLands();
 
-    Summons& summons;
+    Summons& summons;  // creates what its treasures summon
     Treasures& treasures;
     Pets& pets;
-    Hannyas& hannyaMasks;
+    Hannyas& hannyaMasks;  // masks that circle around it and bite
 
 private:
     std::string_view ChooseSkill(int randomPercent);
@@ -43,5 +43,5 @@ private:
     ClientRpc<ProjectileLaunch> LaunchProjectileClientRpc{*this, &PlayerBoss::LaunchProjectile};
 
     Enemy& enemy;
-    const std::shared_ptr<const StructUser> user;
+    const std::shared_ptr<const StructUser> user;  // the recorded player
 };

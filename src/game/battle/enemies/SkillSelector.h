@@ -11,7 +11,7 @@ class SkillSelector {
 public:
     explicit SkillSelector(const StateMachine& stateMachine);
 
-    static constexpr int restSkillIndex = -1;
+    static constexpr int restSkillIndex = -1;  // stands for a rest between two attacks
     int currentIndex =
         restSkillIndex;  // index in the state machine's list of skills, or `restSkillIndex`
 

@@ -3,12 +3,11 @@
 struct ClipEventContext;
 
 // Clip events that only one or two kinds of enemies use. All of them run on the server.
-// the dream dragon steps forward before each claw attack
-void Forward(const ClipEventContext& context);
+void Forward(const ClipEventContext& context);     // the dragon steps forward
 void ExplodeBee(const ClipEventContext& context);  // the bee explodes and dies
 // The fox summons a cub, unless no other enemy is left or there are enough cubs.
 void SpawnFoxCub(const ClipEventContext& context);
-// arguments DEGREES SECONDS: the snake turns to look around
+// arguments DEGREES SECONDS
 void TurnSnake(const ClipEventContext& context);
 void ThrowSword(const ClipEventContext& context);
 void ShootWithStaff(

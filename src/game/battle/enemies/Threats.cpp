@@ -130,9 +130,9 @@ private:
     const Enemy& enemy;
     const Skill& skill;
     const StateMachine& stateMachine;
-    const float attackTime;
-    float previousHitTime = 0;
-    bool hasAddedHit = false;
+    const float attackTime;     // seconds since the wind-up began
+    float previousHitTime = 0;  // seconds from the start of the wind-up to the last hit
+    bool hasAddedHit = false;   // whether `threats` contains the attack's next hit
 };
 
 }  // namespace

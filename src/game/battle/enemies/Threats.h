@@ -6,12 +6,12 @@ class Enemy;
 class ActiveHazard;
 class Summon;
 
-// An area that is about to be hit. Players see it marked on the ground, and bots avoid it. It
-// exists from the first frame of an enemy's wind-up, and along the path of moving hazards.
-struct Threat {
+// Players see a threat marked on the ground, and bots avoid it. It exists from the first frame of
+// an enemy's wind-up, and along the path of moving hazards.
+struct Threat {  // an area that is about to be hit
     HitArea area;
-    AttackOrigin origin;
-    float progress = 0;  // 0 when the warning starts, 1 at the hit, then 1 + seconds since the hit
+    AttackOrigin origin;  // `area` is relative to this position and direction
+    float progress = 0;   // 0 when the warning starts, 1 at the hit, then 1 + seconds since the hit
     float secondsUntilHit = 0;
     std::uint32_t attackId = 0;    // the same for all areas of one attack
     bool lastsWholeFight = false;  // lasts until the end of the fight

@@ -2,9 +2,8 @@
 #include <cstdint>
 #include <vector>
 
-// Codes for the contents of a room's cell. Codes that mean something else on each map have no name
-// here; content/grids lists them.
-struct Cell {
+// Codes that mean something else on each map have no name here; content/grids lists them.
+struct Cell {  // codes for the contents of a room's cell
     enum : std::int32_t {
         Void = 0,
         Floor = 1,
@@ -19,10 +18,10 @@ struct Cell {
     static bool IsNpc(int code) { return code >= 500; }
 };
 
-// The cells of one room. Cell (x, y) is a square of 3 x 3 units with its centre at (3x, 0, -3y).
-// Row 0 is at the far end, where the door is.
-struct PassGrid {
-    std::vector<std::vector<std::int32_t>> rows;  // all rows have the same length
+// Cell (x, y) is a square of 3 x 3 units with its centre at (3x, 0, -3y). Row 0 is at the far end,
+// where the door is.
+struct PassGrid {                                 // the cells of one room
+    std::vector<std::vector<std::int32_t>> rows;  // cell codes; all rows have the same length
 
     int GetColumnCount() const { return static_cast<int>(rows[0].size()); }
     int GetRowCount() const { return static_cast<int>(rows.size()); }

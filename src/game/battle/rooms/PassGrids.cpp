@@ -72,8 +72,8 @@ private:
     const std::string name;
     std::ifstream file;
     int lineNumber = 0;
-    std::map<int, std::map<int, PassGrid>> gridsByMap;
-    PassGrid* grid = nullptr;  // the room that is being read
+    std::map<int, std::map<int, PassGrid>> gridsByMap;  // by map and room number
+    PassGrid* grid = nullptr;                           // the room that is being read
 };
 
 }  // namespace

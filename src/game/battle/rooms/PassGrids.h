@@ -14,10 +14,10 @@ public:
     // Returns a copy of the grid of room `number`, which the caller may change. If the map does not
     // have that room, returns a fixed room of the map instead; if the map does not exist, returns
     // nothing.
-    std::optional<PassGrid> SetArea(int map, int number) const;
+    std::optional<PassGrid> SetArea(int map, int number) const;  // copy of a room's cells
 
     const std::map<int, std::map<int, PassGrid>>& Maps() const { return gridsByMap; }
 
 private:
-    std::map<int, std::map<int, PassGrid>> gridsByMap;
+    std::map<int, std::map<int, PassGrid>> gridsByMap;  // by map and room number
 };

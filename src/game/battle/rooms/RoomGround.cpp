@@ -90,8 +90,8 @@ std::vector<RoomActor> FindEnemies(const PassGrid& grid) {
 
 // NPCs that are not in a grid, because they belong to a certain piece of the room.
 static constexpr struct {
-    int map, room;
-    RoomActor actor;
+    int map, room;    // map and number of the room
+    RoomActor actor;  // the NPC with its position
 } extraNPCs[] = {
     {1, 4, {NPCData::Corgi, {9.2f, 0, -3.8f}, -150}},
     {1, 29, {NPCData::Corgi, {3.2f, 0, -14.4f}, 160}},

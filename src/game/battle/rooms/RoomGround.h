@@ -21,14 +21,15 @@ void AddObstacle(NavMesh& mesh, glm::vec3 position);
 std::optional<glm::vec3> FindDoor(const std::vector<PlacedPiece>& placedPieces,
                                   const RoomPieces& roomPieces);
 
-struct SpawnPoints {
-    glm::vec3 positionP1{}, positionP2{};
+struct SpawnPoints {         // where the players start
+    glm::vec3 positionP1{};  // player 1
+    glm::vec3 positionP2{};  // player 2
 };
-enum class SpawnLayout { TwoPlayers, OnePlayer, SnowballFight };
+enum class SpawnLayout { TwoPlayers, OnePlayer, SnowballFight };  // where players start
 SpawnPoints FindSpawnPoints(const PassGrid& grid, SpawnLayout layout);
 
-// An enemy or NPC with its place in the room. Only clients create the NPCs.
-struct RoomActor {
+// Only clients create the NPCs.
+struct RoomActor {        // an enemy or NPC with its place in the room
     std::int32_t id = 0;  // id of the enemy or NPC; its object has this id as its name
     glm::vec3 position{};
     float yaw = 0;

@@ -47,9 +47,10 @@ namespace {
 
 // Pieces for cell codes that have the same meaning in every room of a map.
 struct NamedPiece {
-    int map, code;
-    const char* name;
-    int rowOffset = 0;
+    int map;            // number of the map on which the cell code has this meaning
+    int code;           // cell code of the piece
+    const char* name;   // name of the model
+    int rowOffset = 0;  // number of rows by which the piece is moved
     float yaw = 0;
 };
 constexpr NamedPiece namedPieces[] = {

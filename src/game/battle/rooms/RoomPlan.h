@@ -13,22 +13,21 @@ struct RoomDefinition {
     // `seed`: the seed of the match. Throws ContentError if the room does not exist.
     RoomDefinition(const Tables& tables, int map, int id, PassGrid grid, std::int32_t seed = 1);
 
-    // Returns true for rooms with a floor of tiles and walls around it, false for those that are
-    // one large piece.
-    bool IsSquareMap() const;
-    bool ShouldUnderGround() const;       // on map 4, rooms without a fight are in a cave
+    bool IsSquareMap() const;        // whether the floor consists of tiles, not of one large piece
+    bool ShouldUnderGround() const;  // on map 4, rooms without a fight are in a cave
     bool IsFloatingCell(int code) const;  // whether this cell has an enemy that floats above a gap
     bool IsCellWithoutFloor(int code) const;
 
     Tables tables;
-    int map, id;
-    TerrainType type;
+    int map;           // 1 to 6
+    int id;            // id of the room
+    TerrainType type;  // kind of room, such as a fight, a chest or a merchant
     std::int32_t seed;
-    PassGrid grid;
+    PassGrid grid;           // the cells of the room
     bool hasAuroras = true;  // northern lights, which only map 2 has
 };
 
-struct PlacedPiece {
+struct PlacedPiece {   // a model with its place in the room
     std::string name;  // name of the piece's model
     glm::vec3 position{0};
     float yaw = 0;       // degrees

@@ -10,11 +10,11 @@
 const std::vector<TerrainData>& GetTerrain(const Tables& tables, int map);
 const TerrainData& GetTerrainData(const Tables& tables, int map, int id);
 
-// The rooms of a run in their order, with the enemies already chosen. Each peer computes the same
-// list from the seed of the match and the tables.
-struct PassList {
-    std::vector<std::int32_t> ids;
-    std::vector<PassGrid> grids;
+// The enemies are already chosen. Each peer computes the same list from the seed of the match and
+// the tables.
+struct PassList {                   // the rooms of a run in their order
+    std::vector<std::int32_t> ids;  // ids of the rooms
+    std::vector<PassGrid> grids;    // cells of the rooms
 };
 
 class TerrainMain {
@@ -22,20 +22,20 @@ public:
     // Throws ContentError for a map that does not exist.
     TerrainMain(const PassGrids& grids, const Tables& tables, int map, std::int32_t seed);
 
-    PassList GetTerrain(bool hasPlayerBoss);
-    PassList GetTerrainStory(const StoryData& story);
+    PassList GetTerrain(bool hasPlayerBoss);           // chooses the rooms of a run
+    PassList GetTerrainStory(const StoryData& story);  // the rooms of this story
     // the rooms with these ids, in this order
     PassList GetPassesByIds(std::vector<std::int32_t> ids);
 
 private:
     std::vector<std::int32_t> ChoosePasses(TerrainType bossType) const;
-    PassGrid SetAreaWithEnemy(int number);
+    PassGrid SetAreaWithEnemy(int number);  // chooses the room's enemies
 
     const PassGrids& grids;
     const Tables& tables;
     const int map;
-    const std::vector<TerrainData>& rows;
-    // ids of the map's enemies, for cells that accept any enemy of a kind
-    std::vector<std::int32_t> enemyMelee, enemyRanged;
+    const std::vector<TerrainData>& rows;   // table rows of the map's rooms
+    std::vector<std::int32_t> enemyMelee;   // ids of the map's melee enemies
+    std::vector<std::int32_t> enemyRanged;  // ids of the map's ranged enemies
     std::int32_t seed;  // state of the random numbers; advances with every cell of all rooms
 };

@@ -8,8 +8,8 @@
 // The reason why the players have to wait.
 ENUM(WaitReason, Nothing, Friend, FriendReturns, End)
 
-struct NoticeNetworkData {
-    WaitReason waiting{};
+struct NoticeNetworkData {     // why and for how long players have to wait
+    WaitReason waiting{};      // the reason
     std::int32_t seconds = 0;  // seconds until the wait ends
     RECORD(NoticeNetworkData, waiting, seconds)
     bool operator==(const NoticeNetworkData&) const = default;
@@ -22,10 +22,9 @@ public:
     using NetComponent::NetComponent;
     void OnSpawn() override;
 
-    NetVariable<LevelNetworkData> levelNetworkData{*this};
-    NetVariable<NoticeNetworkData> notice{*this};
-    // Whether a player has left for good or has not joined in time.
-    NetVariable<bool> hasQuitFriend{*this};
+    NetVariable<LevelNetworkData> levelNetworkData{*this};  // current room and random numbers
+    NetVariable<NoticeNetworkData> notice{*this};           // why players have to wait
+    NetVariable<bool> hasQuitFriend{*this};  // whether a player has left or did not join
 
     // Sent to a client that joins or rejoins a battle in which treasures may already have been
     // taken.

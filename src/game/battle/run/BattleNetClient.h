@@ -6,8 +6,7 @@
 
 class BattleScene;
 
-// An alert with one button that covers the whole screen.
-struct BattleAlert {
+struct BattleAlert {  // covers the whole screen and has one button
     std::string text, buttonText;
     bool operator==(const BattleAlert&) const = default;
 };
@@ -71,9 +70,8 @@ private:
     double disconnectedAt = 0;        // time of the last frame with a connection
     bool hasWon = false;              // whether the player had won before the connection was lost
     BattleAlert failureAlert;         // the alert in the state Failed
-    // Whether the message that the companion has left still has to be shown.
-    bool mustReportCompanionQuit = false;
-    // Time of the last frame. When the connection is lost after the phone has slept, the time to
-    // reconnect counts from that frame, because the battle went on meanwhile.
-    double lastFrameAt = 0;
+    bool mustReportCompanionQuit = false;  // whether to show that the companion has left
+    // If the connection is lost after the phone has slept, the time to reconnect counts from the
+    // last frame, because the battle went on meanwhile.
+    double lastFrameAt = 0;  // time of the last frame
 };

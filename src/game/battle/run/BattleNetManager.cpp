@@ -32,8 +32,7 @@ struct BattleNetManager::BattleUser {
     std::int32_t userId;
     Status status{};
     double joinDeadline = joinTimeout;
-    // the player's state when they last left the battle; empty if they have never left it
-    std::optional<BattleUserState> userState;
+    std::optional<BattleUserState> userState;  // when they last left; empty if never
     RunOutcome outcome{};  // the player's result when they left, or the final one
 
     bool IsNoShowOrKicked() const { return status == Status::NoShow || status == Status::Kicked; }

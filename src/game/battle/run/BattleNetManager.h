@@ -11,11 +11,10 @@
 class BattleScene;
 class Player;
 
-// State of a player's place in the battle. If the network fails, the state changes only after the
-// transport has timed out, which takes some seconds. Until then OutageTracker excuses hits that the
-// client could not report.
-enum class Status {
-    None,  // the player has not joined yet; the place is reserved
+// If the network fails, the state changes only after the transport has timed out, which takes some
+// seconds. Until then OutageTracker excuses hits that the client could not report.
+enum class Status {  // state of a player's place in the battle
+    None,            // the player has not joined yet; the place is reserved
     // The player has not joined in time. They can still join if the other player drops out or
     // rejoins, because that extends the time.
     NoShow,
@@ -47,8 +46,8 @@ public:
     // Results by user id. It is first sent with only those players who have left, and at the end
     // with all.
     Event<const std::map<std::int32_t, RunOutcome>&> outcomesDecided;
-    // Sent if a player has not joined in time although another one has.
-    Event<std::int32_t> playerMissing;
+    // Sent only if another player has joined.
+    Event<std::int32_t> playerMissing;  // id of a user who has not joined in time
     bool HasDecidedOutcomes() const { return hasDecidedOutcomes; }
     bool IsOver() const;        // whether the battle has ended and the last messages have been sent
     bool AwaitsPlayer() const;  // whether a player may still join or rejoin
@@ -56,7 +55,7 @@ public:
 private:
     struct BattleUser;
 
-    void OpenServer();
+    void OpenServer();  // lets the players connect
     void SavePlayerState(const Player& player);
     void AcceptPlayer(ClientId client, std::int32_t userId);
     void ExtendJoinDeadline(double seconds);
@@ -84,7 +83,7 @@ private:
     NetSession& session;
     WeakRef<BattleNetBridge> netBridge;
     std::vector<BattleUser> users;
-    double startedAt;
+    double startedAt;  // when the battle started
     int lastStartedPass = -1;
     std::optional<double> passStartsAt, battleEndedAt;
     bool hasDecidedOutcomes = false;

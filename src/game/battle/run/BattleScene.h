@@ -26,8 +26,7 @@ struct ConnectionSettings {
     std::map<std::int32_t, std::string> userSecrets;
 };
 
-// Text at the top of the screen that stays until it is replaced.
-struct BattleToast {
+struct BattleToast {  // text at the top of the screen, until it is replaced
     std::string text;
     bool isRed = false;
     bool operator==(const BattleToast&) const = default;
@@ -49,7 +48,7 @@ public:
     void LateUpdate() override;
 
     Fighters& fighters;
-    RunEnding& runEnding;
+    RunEnding& runEnding;  // decides how the battle ends
 
     // Builds the room in which the battle currently is, and removes the one before. A client whose
     // players are still leaving a room calls this later than the server.
@@ -58,7 +57,7 @@ public:
     // room.
     std::string FormatRunProgress() const;
 
-    Property<BattleToast> toast;
+    Property<BattleToast> toast;  // text at the top of the screen
 
     BattleData& data;
     const ConnectionSettings connectionSettings;

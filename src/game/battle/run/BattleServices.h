@@ -17,10 +17,10 @@ struct BattleContent {
     BattleContent(const Tables& tables, const std::filesystem::path& resourceFolder);
 
     const Tables& tables;
-    const PassGrids grids;
-    const RoomPieces roomPieces;
-    const StateMachines machines;
-    const SensitiveWords words;
+    const PassGrids grids;         // the cells of all rooms
+    const RoomPieces roomPieces;   // the models of which rooms consist
+    const StateMachines machines;  // behaviour of fighters and NPCs
+    const SensitiveWords words;    // words that players must not write
 };
 
 // Provides everything that battles need to the app of a peer. Provide its Data before.

@@ -14,9 +14,8 @@ public:
     explicit Door(Object& object);  // `object` must already have a Transform
     void Start() override;
 
-    // Opens the door if the room is cleared. Called when the last enemy has died, and when the
-    // player has entered the battle.
-    void Check(bool forceActive = false);
+    // Called when the last enemy has died, and when the player has entered the battle.
+    void Check(bool forceActive = false);  // opens the door if the room is cleared
 
     bool IsPlayerInDoor(const Character& player) const;
     // for the server: whether the client can be right that its player is inside
@@ -29,7 +28,7 @@ public:
 
 private:
     void ActiveDoorInnerClient();
-    bool WillActiveDirectlyClient() const;
+    bool WillActiveDirectlyClient() const;  // whether the door is open from the start
     bool IsCurrentRoomIn(const std::vector<int>& rooms) const;
 
     BattleScene& scene;

@@ -15,7 +15,7 @@ ENUM(TransferState, DOORREADY, DOORNOREADY, PLAYERREADY)
 // room and reports when its player is there, and then the fight starts.
 class TransferNet final : public NetComponent {
 public:
-    TransferNet(Object& object, Player& player);
+    TransferNet(Object& object, Player& player);  // moves the player between rooms
 
     void Update() override;
 
@@ -31,10 +31,10 @@ public:
     bool CanLeaveRoom() const;
 
 private:
-    void CheckTransferClient();
-    bool CanTransfer() const;  // whether the player has no treasures to choose and no shop open
-    void EndBattle();
-    Task<> Transfer();
+    void CheckTransferClient();  // reports when the player enters or leaves the door
+    bool CanTransfer() const;    // whether the player has no treasures to choose and no shop open
+    void EndBattle();            // shows the result, unless the companion is dead
+    Task<> Transfer();           // moves the player to the next room
     void HandleRoomTransfer(TransferState state, std::int32_t indexPassClient);
 
     ServerRpc<TransferState, std::int32_t> TransferServerRpc{*this,

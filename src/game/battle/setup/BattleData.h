@@ -24,21 +24,20 @@ struct StructInfos;
 BattleParticipants MakeParticipants(const Tables& tables, const StructInfos& infos);
 
 struct BattleDataStruct : BattleParticipants {
-    int map = 0;       // 1 to 6
-    int levelMap = 1;  // difficulty: enemies are stronger on higher levels
-    std::vector<std::int32_t> listPassID;
-    std::vector<PassGrid> listTerrain;  // the layout of each room, in the order of listPassID
+    int map = 0;                           // 1 to 6
+    int levelMap = 1;                      // difficulty: enemies are stronger on higher levels
+    std::vector<std::int32_t> listPassID;  // ids of the run's rooms, in order
+    std::vector<PassGrid> listTerrain;     // the layout of each room, in the order of listPassID
 
-    Role role;
-    const BattleKind* kind = nullptr;
-    int story = 0;  // number of the story; 0 if the battle is not a story
+    Role role;                         // how this peer takes part in the battle
+    const BattleKind* kind = nullptr;  // the rules of this kind of battle
+    int story = 0;                     // number of the story; 0 if the battle is not a story
 
-    ResultUIType resultClient{};
-    // The companion's chat messages. They are sent along if the player reports the companion.
-    std::string dialogueFriend;
-    // Index of the last room whose door has opened. If that room is built again, its door is open
-    // at once.
-    int willDoorActive = -1;
+    ResultUIType resultClient{};  // the player's result; NONE until the battle ends
+    // Sent along if the player reports the companion.
+    std::string dialogueFriend;  // the companion's chat messages
+    // If that room is built again, its door is open at once.
+    int willDoorActive = -1;  // index of the last room whose door has opened
 };
 
 // The battle that is being prepared or played. All peers of a battle hold the same data.
@@ -49,16 +48,16 @@ public:
 
     // Prepares the next battle. Throws if the tables lack data that the battle needs.
     void Init(BattleParticipants participants, Role role, int story = 0);
-    BattleDataStruct info;
+    BattleDataStruct info;  // players, map, rooms and reward
 
-    // Index of the current room. The server increases it, and the network sends it to the clients.
-    Property<int> indexPass;
-    bool IsInLastPass() const;
+    // The server increases it, and the network sends it to the clients.
+    Property<int> indexPass;    // index of the current room
+    bool IsInLastPass() const;  // whether this is the last room
     std::int32_t GetCurrentPassID() const { return info.listPassID.at(indexPass.Get()); }
-    TerrainType GetCurrentPassType() const;
-    RoomDefinition GetRoomDefinition(int pass) const;
+    TerrainType GetCurrentPassType() const;  // kind of the current room, such as a fight or a chest
+    RoomDefinition GetRoomDefinition(int pass) const;  // `pass`: index of a room
 
-    const BattleKind& Kind() const { return *info.kind; }
+    const BattleKind& Kind() const { return *info.kind; }  // the rules of this battle
     bool IsMap(int map) const { return info.map == map; }
 
     bool IsP1() const;  // whether this client's player is player 1
@@ -74,15 +73,15 @@ public:
     std::shared_ptr<StructUser> FindParticipant(const StructUser& user) const;
     bool HasLaterBoss() const;
 
-    static constexpr double timeWaitForFriend = 30;  // seconds, like the next two constants
-    static constexpr double timeServerLife = 900;
-    static constexpr double timeServerLifeCountDown = 120;
+    static constexpr double timeWaitForFriend = 30;  // seconds in which the companion must join
+    static constexpr double timeServerLife = 900;    // seconds after which a battle is ended
+    static constexpr double timeServerLifeCountDown = 120;  // its last seconds, with a countdown
 
 private:
     int GetPlayerLevel(const StructUser& user) const;
     int DetermineMapDifficultyLevel() const;
-    int DetermineMapType() const;
-    void GetTerrainList();
+    int DetermineMapType() const;  // chooses the map, 1 to 6
+    void GetTerrainList();         // chooses the rooms of the run
     void Log() const;
 
     const Data& data;

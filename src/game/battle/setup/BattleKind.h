@@ -8,8 +8,7 @@
 class Object;
 struct MatchData;
 
-// How the battle ended for the player.
-enum class ResultUIType {
+enum class ResultUIType {  // how the battle ended for the player
     NONE,
     WIN,
     WINTIRED,
@@ -23,9 +22,8 @@ enum class ResultUIType {
     LOSEFRIENDPK,
 };
 
-// How many players fight, or whether they play a story. Enemies are stronger against two players,
-// and bosses are weaker in stories.
-enum class Party { OnePlayer, TwoPlayers, Story };
+// Enemies are stronger against two players, and bosses are weaker in stories.
+enum class Party { OnePlayer, TwoPlayers, Story };  // how many players fight, or a story
 
 // The rules that differ between kinds of battles, one object for each kind. Code reads these fields
 // instead of checking which kind it is.
@@ -51,14 +49,13 @@ struct BattleKind {
     // Whether equipment brings its special abilities: mounts, pets and suit bonuses.
     bool hasEquipmentAbilities = true;
     bool hasCustomPresentation = false;  // plays its own music and shows no guide arrow
-    bool hasAuroras = true;
-    bool offersTreasures = true;  // whether cleared rooms offer treasures
+    bool hasAuroras = true;              // whether the sky can have northern lights
+    bool offersTreasures = true;         // whether cleared rooms offer treasures
 
-    // Indexes of rooms. Doors in `roomsWithOpenDoor` are open from the start. Doors in
-    // `roomsWithStoryDoor` do not open when the last enemy dies, but only when the story opens
-    // them. Timed fights also keep the door of the last boss closed. In random rooms the door is
-    // open from the start if there is nothing to fight.
-    std::vector<int> roomsWithOpenDoor, roomsWithStoryDoor;
+    // Indexes of rooms. Timed fights also keep the door of the last boss closed. In random rooms
+    // the door is open from the start if there is nothing to fight.
+    std::vector<int> roomsWithOpenDoor;   // the door is open from the start
+    std::vector<int> roomsWithStoryDoor;  // the story opens the door, not the death of all enemies
 
     // Adds the component that directs the story to the scene's object, before the first room is
     // built.

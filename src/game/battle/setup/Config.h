@@ -8,9 +8,9 @@
 
 class Storage;
 
-// A developer's settings for battles on this machine. Clients use them only for battles of a single
-// player, and the settings for map and rooms do not apply to stories.
-class Config {
+// Clients use these settings only for battles of a single player, and those for map and rooms do
+// not apply to stories.
+class Config {  // a developer's settings for battles on this machine
 public:
     void DebugMode(const Storage& storage, Role role);  // loads the stored settings
 
@@ -26,8 +26,6 @@ public:
     std::vector<std::int32_t> mockRoomIds;
     bool willEnemyAttack = true;
 
-    // If set, the match button starts a battle in this mode at once instead of searching for a
-    // companion. `storyOverride` is the story to start, if it is one.
-    std::optional<ModeType> modeOverride;
-    int storyOverride = 1;
+    std::optional<ModeType> modeOverride;  // mode that the match button starts at once, for tests
+    int storyOverride = 1;                 // number of the story, if `modeOverride` is one
 };

@@ -14,33 +14,30 @@ struct GuildWarInfo {
 
     // 1000 points for each defeated defender, plus the damage to the next one in thousandths of its
     // health.
-    std::int32_t attackScore = 0;
-    // Status effects that are still on the next defender, as "id:count" joined by "+".
-    std::string buff;
+    std::int32_t attackScore = 0;  // points of the guild's attacks so far
+    std::string buff;  // status effects on the next defender, as "id:count" joined by "+"
     std::vector<std::int32_t> defenders;  // user ids; 0 for a member who has deleted their account
 
-    int GetFirstUndefeatedDefender() const { return attackScore / scorePerDefender; }
+    int GetFirstUndefeatedDefender() const { return attackScore / scorePerDefender; }  // index
 };
 
 // Parses a text like "1:5+6:20". Stops at the first invalid pair and returns the pairs before it.
 std::vector<std::pair<int, int>> ParseBuffs(std::string_view text);
 std::string FormatBuffs(const std::vector<std::pair<int, int>>& buffs);
 
-// The points of an attack: `attack` for the attacker's guild, `defense` for the other guild, which
-// gets points for the health that the attacker has lost.
-struct GuildWarScore {
-    std::int32_t attack = 0, defense = 0;
-    // Defense points for each defender whom the player has fought, joined by "+".
-    std::string defenseDetail;
+// The other guild gets points for the health that the attacker has lost.
+struct GuildWarScore {          // the points of an attack
+    std::int32_t attack = 0;    // points for the attacker's guild
+    std::int32_t defense = 0;   // points for the other guild
+    std::string defenseDetail;  // defense points for each defender, joined by "+"
     bool operator==(const GuildWarScore&) const = default;
 };
 
 // What the player has achieved in an attack so far.
 struct GuildWarProgress {
-    std::optional<int> defender;  // index of the current defender in the list
-    float defenderHealth = 0;     // from 0 to 1
-    // The attacker's health, from 0 to 1, at the end of the fight against each defender.
-    std::vector<std::optional<float>> attackerHealth;
+    std::optional<int> defender;                       // index of the current defender in the list
+    float defenderHealth = 0;                          // from 0 to 1
+    std::vector<std::optional<float>> attackerHealth;  // 0 to 1, after each defender
 };
 
 GuildWarScore CalculateGuildWarScore(const GuildWarInfo& guildWar,

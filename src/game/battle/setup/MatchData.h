@@ -8,32 +8,30 @@
 
 struct StructUser;
 
-enum class TeamPlayMode { None, PVE, SNOWBALL };
+enum class TeamPlayMode { None, PVE, SNOWBALL };  // PVE: against the enemies
 
-// The battle that this peer enters or plays, and how to reach its server.
-struct MatchStruct {
-    std::int32_t roomId = 0;
-    std::string ip;
-    std::uint16_t port = 0;
-    std::int32_t seed = 0;  // seed of all random numbers in the battle
+struct MatchStruct {          // the battle to play, and how to reach its server
+    std::int32_t roomId = 0;  // id of the battle on its server
+    std::string ip;           // address of the battle server
+    std::uint16_t port = 0;   // port of the battle server
+    std::int32_t seed = 0;    // seed of all random numbers in the battle
     std::int32_t userIdP1 = 0, userIdP2 = 0;
     std::string matchRoomId;  // the matchmaker's id of the room
     TeamPlayMode mode{};
     std::string secret;  // proves the player's identity to the battle server
 };
 
-// The story to play, if the battle is one. Ranked duels and attacks on guilds are stories too.
-struct MatchStoryStruct {
+// Ranked duels and attacks on guilds are stories, too.
+struct MatchStoryStruct {  // the story to play, if the battle is one
     std::int32_t storyId = 0;
     std::int32_t storyEnemyUserId = 0;  // the opponent in a ranked duel
-    // Id of the lost duel that this one is a rematch for; 0 if it is not a rematch.
-    std::int32_t revengeRecordId = 0;
+    std::int32_t revengeRecordId = 0;   // the lost duel that this is a rematch for; 0: none
     std::vector<std::shared_ptr<StructUser>> bosses;  // the recorded players whom the player fights
     GuildWarInfo guildWar;  // the state of the guild war when the attack starts
 };
 
 struct MatchData {
-    MatchStruct info;
-    MatchStoryStruct infoStory;
+    MatchStruct info;            // the battle, and how to reach its server
+    MatchStoryStruct infoStory;  // the story, if the battle is one
     bool isInOrEnteringBattleScene = false;
 };

@@ -11,40 +11,38 @@ class Tables;
 // seed of the match, so they need not be sent.
 class NetRandom {
 public:
-    struct PlayerSetup {
+    struct PlayerSetup {               // levels and number of the players
         int levelP1 = 1, levelP2 = 1;  // decide which families of treasures are offered
         bool hasTwoPlayers = true;
     };
     // `isAuthority` is true on the server or host only.
     NetRandom(std::int32_t seed, PlayerSetup playerSetup, const Tables& tables, bool isAuthority);
 
-    // Both return a number from 1 to 100; a hundred calls return each number once. GetValueWorld is
-    // for events that concern all players, such as an enemy's choice of a skill. GetValuePlayer is
-    // for the actions of one player.
-    int GetValueWorld();
-    int GetValuePlayer(SlotType slot);
+    // Both return a number from 1 to 100; a hundred calls return each number once.
+    int GetValueWorld();                // for events that concern all players
+    int GetValuePlayer(SlotType slot);  // for the actions of one player
 
     // Index of the next number for GetValueWorld. The server increases it, and the network sends it
     // to the clients.
     Property<int> worldRandomIndex;
 
-    // The other player has left, so treasures that only help a companion are no longer offered.
-    bool hasQuitFriend = false;
+    // Treasures that only help a companion are then no longer offered.
+    bool hasQuitFriend = false;  // the other player has left
 
     // Both return what the player is offered: up to `count` treasures, or the goods of the
     // merchant.
-    std::vector<std::int32_t> GetValueTreasureID(SlotType slot, int count) const;
-    std::vector<std::int32_t> GetValueMerchant(SlotType slot) const;
+    std::vector<std::int32_t> GetValueTreasureID(SlotType slot, int count) const;  // ids to offer
+    std::vector<std::int32_t> GetValueMerchant(SlotType slot) const;  // treasures for sale
     // Removes a treasure that the player has taken. The next tier of its family is offered later,
     // unless the player already has it.
     void RemoveTreasure(SlotType slot, std::int32_t id, const std::vector<std::int32_t>& owned);
 
-    // The treasures that a player can still be offered, and the state of that player's random
-    // numbers. A client that rejoins a battle receives the pools of both players.
-    struct Pool {
-        std::vector<std::int32_t> treasures;
+    // The pool includes the state of the player's random numbers. A client that rejoins a battle
+    // receives the pools of both players.
+    struct Pool {                             // the treasures that a player can still be offered
+        std::vector<std::int32_t> treasures;  // ids
         std::int32_t seed = 0;
-        std::int32_t drawn = 0;
+        std::int32_t drawn = 0;  // how many random numbers were used
         RECORD(Pool, treasures, seed, drawn)
     };
     const Pool& GetTreasurePool(SlotType slot) const { return GetPlayerRandom(slot).treasurePool; }
@@ -52,10 +50,10 @@ public:
         GetPlayerRandom(slot).treasurePool = std::move(treasurePool);
     }
 
-    const std::int32_t seedNet;
+    const std::int32_t seedNet;  // seed of the match
 
 private:
-    struct PlayerRandom {
+    struct PlayerRandom {  // what one player's random choices depend on
         std::vector<std::int32_t> randomNumbers;
         Pool treasurePool;
     };
@@ -67,7 +65,7 @@ private:
 
     const Tables& tables;
     const bool isAuthority;
-    const std::vector<std::int32_t> randomWorld;
+    const std::vector<std::int32_t> randomWorld;  // the numbers for GetValueWorld
     std::array<PlayerRandom, 2> playerRandoms;
 };
 

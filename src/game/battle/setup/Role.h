@@ -1,8 +1,7 @@
 #pragma once
 
-// How a peer takes part in a battle.
-enum class ModeType {
-    LOCALSERVER,  // a battle server on the same machine as its client
+enum class ModeType {  // how a peer takes part in a battle
+    LOCALSERVER,       // a battle server on the same machine as its client
     LOCALCLIENT,
     REMOTESERVER,  // a battle server on another machine than its clients
     REMOTECLIENT,
@@ -13,15 +12,14 @@ enum class ModeType {
 struct Role {
     ModeType mode{};
 
-    bool IsLocalOrRemoteServer() const {
+    bool IsLocalOrRemoteServer() const {  // whether it is a battle server
         return mode == ModeType::LOCALSERVER || mode == ModeType::REMOTESERVER;
     }
     bool IsClient() const {
         return mode == ModeType::LOCALCLIENT || mode == ModeType::REMOTECLIENT;
     }
-    // False in stories, unlike NetSession::IsHost.
-    bool IsHost() const { return mode == ModeType::HOST; }
-    bool IsHostStory() const { return mode == ModeType::HOSTSTORY; }
-    bool IsHostOrHostStory() const { return IsHost() || IsHostStory(); }
+    bool IsHost() const { return mode == ModeType::HOST; }  // plays alone, but not a story
+    bool IsHostStory() const { return mode == ModeType::HOSTSTORY; }      // plays a story alone
+    bool IsHostOrHostStory() const { return IsHost() || IsHostStory(); }  // plays alone
     bool IsServerOrHost() const { return !IsClient(); }  // whether this peer decides what happens
 };

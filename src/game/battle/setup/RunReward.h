@@ -8,16 +8,17 @@ ENUM(RunOutcome, Lost, LostInLastRoom, Won)
 
 // The reward of one player for a battle.
 struct RunReward {
-    std::int32_t star = 0, medal = 0, wins = 0;
+    std::int32_t star = 0;    // stardust, a currency
+    std::int32_t medal = 0;   // medals, which raise the player's level
+    std::int32_t wins = 0;    // wins that count towards chests
     std::int32_t points = 0;  // points that count towards gem chests
     RECORD(RunReward, star, medal, wins, points)
     bool operator==(const RunReward&) const = default;
 };
 
-// The reward for a battle that the game server has added to a player's account.
-struct CreditedRun {
+struct CreditedRun {        // a battle whose reward the game server has added to the account
     std::int32_t room = 0;  // number of the battle's room on the game server
-    RunReward brought;
+    RunReward brought;      // the reward that was added
     RECORD(CreditedRun, room, brought)
     bool operator==(const CreditedRun&) const = default;
 };

@@ -9,16 +9,16 @@ class Fighters;
 // the players; the clients end the fight when a player has died or left.
 class SnowBallMap final : public Component {
 public:
-    explicit SnowBallMap(Object& level);
+    explicit SnowBallMap(Object& level);  // the rules of a snowball fight
     void Update() override;
 
     void GetReward();  // ends the fight on this client; later calls do nothing
-    // whether this client's player has won; the result is shown a moment later
-    Event<bool> fightEnded;
+    // The result is shown a moment later.
+    Event<bool> fightEnded;  // whether this client's player has won
 
 private:
-    void CountDown();
-    void DropEnvelopes();
+    void CountDown();      // starts the fight after a countdown
+    void DropEnvelopes();  // red envelopes, which contain abilities
 
     Fighters& fighters;
     SeededRandom random;

@@ -23,9 +23,7 @@ struct TrapTraits {
         BreathesFire,     // warns fighters in front of it, then breathes fire
         ShootsFireballs,  // shoots fireballs
     } attackKind;
-    // The trap blocks projectiles that fly closer than this, in units. 0: all projectiles fly over
-    // it.
-    float projectileBlockRadius;
+    float projectileBlockRadius;  // units; closer projectiles are blocked; 0: none are
     // where the trap hits, relative to the trap; for `ShootsFireballs`: the path of its fireballs
     HitArea hitArea;
 };
@@ -62,11 +60,11 @@ public:
     }
 
     const TrapKind kind;
-    const std::int16_t index;
-    const TrapTraits& traits;
+    const std::int16_t index;  // index in the room's list of traps
+    const TrapTraits& traits;  // properties of this kind of trap
     const HitArea& hitArea = traits.hitArea;
     Transform& transform;
-    const glm::vec3 muzzlePosition;
+    const glm::vec3 muzzlePosition;  // where its fire or projectiles start
 
     Event<> trapBreathedFire;                  // a statue has breathed fire
     Event<TrapProjectile&> projectileSpawned;  // each peer creates its own projectiles

@@ -12,15 +12,14 @@
 
 using enum TreasureId::Id;  // so that the files of the families can use the ids without a prefix
 
-// The owners to whom an effect applies: players, the PlayerBoss, or both.
-enum class OwnerFilter { All, Players, Boss };
+enum class OwnerFilter { All, Players, Boss };  // owners to whom an effect applies
 
 // Used instead of a treasure's id for effects that always run, whichever treasures the owner has.
 inline constexpr std::int32_t anyTreasure = 0;
 
-// The order in which effects of the same trigger run, across all families. Effects with the same
-// order run by treasure id, the lowest first.
-enum class TriggerOrder { First, Default, Late, Last };
+// The order applies across all families. Effects with the same order run by treasure id, the
+// lowest first.
+enum class TriggerOrder { First, Default, Late, Last };  // order of effects with the same trigger
 
 // An effect of a treasure: a function that runs at a certain trigger, or a permanent bonus. A
 // family of treasures is a file in the folder `families`, with a table of effects:
@@ -46,7 +45,7 @@ struct TreasureEffect {
     constexpr TreasureEffect(std::int32_t id, const Bonus& bonus, const Bonus& bossBonus)
         : id(id), bonus(bonus), bossBonus(bossBonus) {}
 
-    std::int32_t id;
+    std::int32_t id;  // id of the treasure
     TreasureTrigger trigger = TreasureTrigger::TreasureGained;
     Handler handler = nullptr;
     OwnerFilter ownerFilter = OwnerFilter::All;
@@ -54,10 +53,10 @@ struct TreasureEffect {
     Bonus bonus{}, bossBonus{};
 };
 
-// The script of a summon, such as an egg or a wave. Summons find their script by name.
-struct NamedSummonScript {
+// Summons find their script by name.
+struct NamedSummonScript {  // what a summon does, such as an egg or a wave
     std::string_view name;
-    SummonScript script;
+    SummonScript script;  // moves the summon and hits with it
 };
 
 // The damage of an attack type that comes from treasures, relative to its owner's normal damage.
@@ -67,10 +66,10 @@ struct DamageMultiplier {
     float (*multiplier)(const Treasures& holder);
 };
 
-struct TreasureFamily {
-    std::span<const TreasureEffect> rows;
-    std::span<const NamedSummonScript> summons = {};
-    std::span<const DamageMultiplier> multipliers = {};
+struct TreasureFamily {                    // treasures that belong together, with their effects
+    std::span<const TreasureEffect> rows;  // effects of the treasures
+    std::span<const NamedSummonScript> summons = {};     // what the treasures can summon
+    std::span<const DamageMultiplier> multipliers = {};  // damage of their attack types
 };
 // The build generates this list from the files in the folder `families`.
 extern const std::span<const TreasureFamily* const> families;

@@ -23,23 +23,22 @@ private:
     void OnClipEvent(const ClipEvent& event);
     void ShowHealthBar(bool willShow);
     void PlaySoundFromList(const std::string& list, std::size_t soundIndex);
-    void PlaySharedSound(const std::string& sound);
+    void PlaySharedSound(const std::string& sound);  // only once if several enemies play it
     void ShowAttackEffect(Tokenizer& arguments);
     void ShowSlash(int slashType);
     void MoveDestinationEffect(const ForcedMove& forcedMove);
     void ShowHazard(ActiveHazard& activeHazard);
-    std::string ResolveEffectName(const std::string& effect) const;
+    std::string ResolveEffectName(const std::string& effect) const;  // adds the enemy's suffix
 
     Enemy& enemy;
     const EnemyAppearance& appearance;
-    // effects that are removed when the attack ends
-    std::vector<WeakRef<RunningEffect>> attackEffects;
-    // shows where the enemy will reappear after a teleport
-    WeakRef<RunningEffect> destinationEffect;
-    bool hasAttackSound = false, isHealthBarShown = true;
+    std::vector<WeakRef<RunningEffect>> attackEffects;  // removed when the attack ends
+    WeakRef<RunningEffect> destinationEffect;           // marks where it reappears after a teleport
+    bool hasAttackSound = false;                        // whether the attack has started a sound
+    bool isHealthBarShown = true;
     std::string lastSharedSound;  // sound that other enemies do not repeat at the same time
     double lastSharedSoundAt = 0;
-    WeakRef<Slash> slash;
+    WeakRef<Slash> slash;  // visual trail of its weapon
     glm::vec3 slashColour;
     std::map<std::string, std::size_t> soundPlayCounts;  // how often each list of sounds was played
 };

@@ -25,7 +25,7 @@ public:
 
 private:
     const Enemy& giant;
-    Gaze& gaze;
+    Gaze& gaze;  // turns the giant's head
 };
 
 // Shows the star beside the bull, except while the bull's attack makes it fly.
@@ -53,8 +53,8 @@ public:
 private:
     const Enemy& bull;
     Transform& transform;
-    WeakRef<ActiveHazard> thrownStar;
-    float yaw = 0;
+    WeakRef<ActiveHazard> thrownStar;  // the star while it flies as a projectile
+    float yaw = 0;                     // rotation of the star in degrees
 };
 
 // Shows the little dragon with a frown while it spits fire, and with its normal face as soon as the

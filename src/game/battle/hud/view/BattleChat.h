@@ -5,7 +5,7 @@
 class Fighters;
 class Player;
 
-struct BattleMessage {
+struct BattleMessage {  // a chat message between the two players
     bool isOwnMessage;
     std::string text;
     std::int64_t time;  // milliseconds since 1970
@@ -14,7 +14,7 @@ struct BattleMessage {
 // The button that opens the chat with the companion during a battle. It stores the latest messages.
 class BattleChat final : public Component {
 public:
-    explicit BattleChat(Object& object);
+    explicit BattleChat(Object& object);  // button that opens the chat with the companion
     void Update() override;
 
 private:
@@ -28,12 +28,12 @@ private:
 // The chat panel: the latest messages and a text field. It closes after a message has been sent.
 class MessageBattle final : public Component {
 public:
-    MessageBattle(Object& object, const std::vector<BattleMessage>& messages);
+    MessageBattle(Object& object, const std::vector<BattleMessage>& messages);  // the chat panel
     void Start() override;
 
 private:
-    float AddMessage(const BattleMessage& message, float top);
-    void HideAnim();
+    float AddMessage(const BattleMessage& message, float top);  // returns the top of the next one
+    void HideAnim();                                            // closes the panel
 
     UiKit& ui;
     Rect& rect;

@@ -9,15 +9,16 @@ struct StructUser;
 // buttons to communicate with the companion, and an arrow to targets that are off-screen.
 class BattleStatus final : public Component {
 public:
-    explicit BattleStatus(Object& object);
+    explicit BattleStatus(Object& object);  // counters and buttons at the top of the screen
     void Start() override;
     void Update() override;
 
-    void SetToastBattle(const BattleToast& toast);
+    void SetToastBattle(const BattleToast& toast);  // text at the top of the screen
 
 private:
-    struct HudCounter {
-        Rect &icon, &number;
+    struct HudCounter {  // a number with an icon at the top of the screen
+        Rect& icon;
+        Rect& number;  // contains `text`
         Label& text;
     };
     struct CounterValues {
@@ -25,25 +26,26 @@ private:
         bool hasCoins = false;  // false in rooms with a boss, where the coins are hidden
         bool operator==(const CounterValues&) const = default;
     };
-    HudCounter AddCounter(const char* name, const char* imageName);
+    HudCounter AddCounter(const char* name, const char* imageName);  // treasures or coins
     void SetCounter(HudCounter& counter, int count, float& rightEdge);
-    void UpdateNumber(const CounterValues& values);
-    void SetEquipScore(int score);
-    void AddSocialButtons();
+    void UpdateNumber(const CounterValues& values);  // shows the numbers of treasures and coins
+    void SetEquipScore(int score);                   // shows the boss's equipment score
+    void AddSocialButtons();                         // buttons for emojis, toys and chat
     void PlaceSocialButtons();
-    void OnCoinDream();
-    void OnTreasure();
+    void OnCoinDream();  // explains the coins when they are tapped
+    void OnTreasure();   // lists the player's treasures
     void OnSettings();
     void OnBackPressed();
 
     UiKit& ui;
     BattleScene& scene;
     Rect& rect;
-    Rect& toastBattle;
+    Rect& toastBattle;  // box with a text at the top of the screen
     Image& toastImage;
     Label& toastText;
-    HudCounter treasure, coinDream;
-    Rect& socialButtons;  // emojis, toys and chat
+    HudCounter treasure;   // shows the number of treasures
+    HudCounter coinDream;  // shows the number of coins
+    Rect& socialButtons;   // contains the buttons for emojis, toys and chat
     std::optional<bool> areSocialButtonsBelowBossBar;
     std::optional<CounterValues> shownCounterValues;
     const StructUser* bossWithShownScore = nullptr;  // the boss whose equipment score is shown

@@ -6,7 +6,7 @@
 // also acts out the first four.
 class EmojiBattle final : public Component {
 public:
-    explicit EmojiBattle(Object& object);
+    explicit EmojiBattle(Object& object);  // panel of emojis to send to the companion
 
 private:
     void SendEmoji(int emoji);

@@ -15,20 +15,21 @@ public:
 
 private:
     void HandlePress(const TouchEvent& event);
-    void SetTargetPosition(glm::vec2 touchPosition);
-    void ResetPointer();
-    void CircleScale(float radius);
+    void SetTargetPosition(glm::vec2 touchPosition);  // direction in which the player will walk
+    void ResetPointer();                              // called when the finger is lifted
+    void CircleScale(float radius);                   // animates the ring's size
     void SetJoystickRadius(float radius);
-    void ShowArrow();
+    void ShowArrow();  // only while the joystick is touched
 
     UiKit& ui;
     const glm::vec2 originalPosition;  // centre of the ring, from the bottom left of the screen
     const float joystickPressedRadius;
-    Rect& ring;
-    Rect& direction;
-    RingMesh &touchShade, &touchCircle;
+    Rect& ring;             // the joystick on the screen
+    Rect& direction;        // arrow that shows where the player walks
+    RingMesh& touchShade;   // edge of `touchCircle`
+    RingMesh& touchCircle;  // grows while the joystick is touched
     std::optional<int> activePointerId;
-    glm::vec3 targetPosition{0};
+    glm::vec3 targetPosition{0};  // from the centre of the ring to the finger, in x and z
     std::array<bool, 4> pressedArrowKeys{};  // up, left, down, right
-    Loop::TweenId tween = 0;
+    Loop::TweenId tween = 0;                 // animates the ring's size
 };

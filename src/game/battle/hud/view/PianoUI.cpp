@@ -18,9 +18,9 @@ static constexpr int keysPerRow = 5, notesPerOctave = 7;
 
 namespace {
 
-struct Toy {
+struct Toy {  // a toy instrument that can be played in battles
     ToyType type;
-    std::int32_t itemId;
+    std::int32_t itemId;  // id of the item that the player must own
     const char *name, *imageName;
 };
 constexpr Toy toys[] = {{ToyType::PIANO, 19, "灰烬之琴", "toyPiano"},
@@ -39,7 +39,7 @@ std::vector<ToyType> GetOwnedToys(const App& app) {
     return owned;
 }
 
-static void OnOneToy(App& app, ToyType type) {
+static void OnOneToy(App& app, ToyType type) {  // opens the toy's keyboard
     PlaySFX(app, "tap");
     Player* me = app.Get<Fighters>().Me();
     if (!me) return;

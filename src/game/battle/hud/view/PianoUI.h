@@ -22,16 +22,16 @@ private:
     void AddPianoKey(std::int32_t key);
     Loop::TweenId AnimateKeyPress(Image& keyImage, bool isRootNote);
     void PressPianoKey(std::int32_t key);
-    void AddNumberInput(std::int32_t key);
-    void FullScreen();
+    void AddNumberInput(std::int32_t key);  // compares the key with the secret tune
+    void FullScreen();                      // turns the keyboard by 90 degrees or back
     void Close();
 
     UiKit& ui;
     const WeakRef<Player> player;
-    Rect& holder;
+    Rect& holder;  // contains the keyboard
     TouchLayer layer{app};
-    float uprightKeyboardY = 0;  // y position when the keyboard is not turned
-    bool isVertical = false;
+    float uprightKeyboardY = 0;      // y position when the keyboard is not turned
+    bool isVertical = false;         // whether the keyboard is turned by 90 degrees
     std::size_t tuneKeysPlayed = 0;  // number of keys compared with the secret tune
-    bool matchesSecretTune = true;
+    bool matchesSecretTune = true;   // whether all keys so far belong to the secret tune
 };

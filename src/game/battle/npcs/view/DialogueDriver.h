@@ -12,7 +12,7 @@ class Player;
 // shows the lines and the options to choose from. It ends when the player walks away.
 class DialogueDriver final : public Component {
 public:
-    explicit DialogueDriver(Object& object);
+    explicit DialogueDriver(Object& object);  // shows the dialogues with NPCs
     void Start() override;
     void Update() override;
     void LateUpdate() override;
@@ -21,7 +21,7 @@ public:
     // Test helper: switches the NPCs of the room that have several dialogues to their next one.
     // Returns whether there are any.
     bool SimulateNextNPCVisit();
-    bool willSearchNPC = true;
+    bool willSearchNPC = true;  // whether dialogues start when the player is near an NPC
     // Emitted when a dialogue runs a command. The words are "Story", "Dialogue" or the id of an
     // NPC, then the command and its arguments.
     Event<const std::vector<std::string>&> dialogueCommandReceived;
@@ -38,14 +38,14 @@ private:
     NearbyNPC FindNearbyNPC(const Player& me) const;
     void StartDialogue(const NearbyNPC& newNPC);
     std::string GetStartDialogueNode(const NearbyNPC& nearbyNPC) const;
-    void Stop();
-    void LookAtPlayer(const Player& me);
+    void Stop();                          // ends the dialogue
+    void LookAtPlayer(const Player& me);  // turns the NPC's head or body to the player
     void TurnNPC(float angle);
 
     void RunDialogueCommand(const std::vector<std::string>& command);
     void PlayWithAnimal(Player& me, EmoteType emote, const char* refusalText);
-    void ShowScriptAlert(const std::vector<std::string>& command);
-    void ShowGift(std::int32_t treasureId);
+    void ShowScriptAlert(const std::vector<std::string>& command);  // a popup of the dialogue file
+    void ShowGift(std::int32_t treasureId);  // shows a treasure that an NPC has given
 
     void ShowCurrentLine();
     float GetBubbleHeight(const NPCData& npcData) const;  // layout units above the feet
@@ -55,11 +55,9 @@ private:
     BattleScene& scene;
     const Dialogues dialogues;
     DialogueRunner dialogueRunner;
-    NearbyNPC npc;
-    // for each NPC of the room: which part of a story's dialogue comes next
-    std::vector<int> listParagraph;
-    // the player whose `gained` event this object listens to, to show gifts
-    WeakRef<const Player> subscribedPlayer;
+    NearbyNPC npc;                           // the NPC of the current dialogue
+    std::vector<int> listParagraph;          // for each NPC: next part of the story's dialogue
+    WeakRef<const Player> subscribedPlayer;  // the player whose new treasures are shown as gifts
     Rect& dialogueBubble;
-    WeakRef<Rect> bubbleContent;
+    WeakRef<Rect> bubbleContent;  // text and options in the speech bubble
 };

@@ -11,7 +11,7 @@ static Music::Track TrackOf(int map) {
     return map >= 1 && map <= 6 ? tracks[map - 1] : SCENE1;
 }
 
-void PlayForBattleScene(App& app) {
+void PlayForBattleScene(App& app) {  // starts the music of the map
     const auto& battle = app.Get<BattleData>();
     if (battle.Kind().hasCustomPresentation) return;
     app.Get<Music>().Play(TrackOf(battle.info.map));

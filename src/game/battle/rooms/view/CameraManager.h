@@ -14,8 +14,8 @@ public:
     void Start() override;
     void LateUpdate() override;  // after all fighters have moved
 
-    // chooses whom to follow; called after each death, revival and arrival of either player
-    void LookAtPlayer();
+    // Called after each death, revival and arrival of either player.
+    void LookAtPlayer();  // follows the player, or the companion while the player is dead
     void DirectFollow();  // moves to the followed player at once, without gliding
     // false while the camera is still gliding to this fighter
     bool IsFollowing(const Character& fighter) const;
@@ -27,28 +27,28 @@ public:
 
     // Set the camera's position relative to the followed player: to the default of the room, or
     // gradually to another one.
-    void SetOffset();
+    void SetOffset();  // uses the default of the room
     void SetOffsetAnimated(float height, double duration);
     Loop::TweenId SetOffsetAnimatedY(float y, double duration);
     void SetOffsetAnimatedZ(float z, double duration);
-    // shows the field from the other side to the second player of a snowball fight
-    void SetForFriendPKMode();
+    void SetForFriendPKMode();  // shows a snowball fight from the second player's side
 
     void StopFollowingPlayer();  // stops following; from now on other code moves the stage's camera
 
-    // while it is off, only the sky is visible; used while a room is being built
-    void CameraOn(bool willOn);
+    // Used while a room is being built.
+    void CameraOn(bool willOn);  // while it is off, only the sky is visible
 
 private:
-    glm::vec3 GetTargetPosition() const;
+    glm::vec3 GetTargetPosition() const;  // the point that the camera looks at
     glm::vec3 GetDefaultRotation() const;
     void AdaptToScreenSize(glm::vec2 screen);
     Loop::TweenId AnimateOffset(glm::vec3 target, double duration);
 
     Stage& stage;
-    glm::vec3 offset{0, 40, -40};
+    glm::vec3 offset{0, 40, -40};    // from the followed player to the camera
     WeakRef<Character> player;       // the player that the camera follows
     double glideToPlayerEndsAt = 0;  // until this time the camera glides to the followed player
-    bool isOnOppositeSide = false, hasStoppedFollowing = false;
+    bool isOnOppositeSide = false;   // shows a snowball fight from the second player's side
+    bool hasStoppedFollowing = false;
     Loop::TweenId shakeTween = 0;
 };

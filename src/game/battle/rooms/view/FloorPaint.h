@@ -11,9 +11,8 @@ public:
 
 private:
     void FindPathToDoor();
-    // Returns how much of the path's colour is visible at this position, from 0 to 1.
-    float GetPathStrengthAt(glm::vec2 position) const;
-    float GetOcclusionAt(glm::vec2 position) const;
+    float GetPathStrengthAt(glm::vec2 position) const;  // how visible the worn path is, 0 to 1
+    float GetOcclusionAt(glm::vec2 position) const;     // how much edges darken the floor
 
     const RoomDefinition& definition;
     const RoomTheme& theme;

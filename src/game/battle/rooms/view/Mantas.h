@@ -7,7 +7,7 @@ struct RoomDefinition;
 // after the players have entered.
 class Mantas final : public Component {
 public:
-    Mantas(Object& room, const RoomDefinition& definition);
+    Mantas(Object& room, const RoomDefinition& definition);  // manta rays under the water
 
 private:
     void AnimateSwimmingAway(Object& manta, double delay);

@@ -8,8 +8,7 @@
 #include "engine/screen/3d/Palette.h"
 #include "game/battle/rooms/RoomPlan.h"
 
-// The appearance of a map, apart from its models.
-struct RoomTheme {
+struct RoomTheme {  // the appearance of a map, apart from its models
     struct TileTheme {
         glm::vec3 colour{1};
         std::string decorModel;  // name of a flat model on top of the tile; can be empty
@@ -24,9 +23,9 @@ struct RoomTheme {
     };
 
     Atmosphere atmosphere;
-    std::map<int, TileTheme> tiles;  // by the number in the name of the floor tile's model
-    // models placed at random: `scattered` on free tiles, `edgeModels` along the edges of the floor
-    std::vector<ScatteredModel> scattered, edgeModels;
+    std::map<int, TileTheme> tiles;          // by the number in the name of the floor tile's model
+    std::vector<ScatteredModel> scattered;   // placed at random on free tiles
+    std::vector<ScatteredModel> edgeModels;  // placed at random along the edges of the floor
     std::vector<FloorTint> floorTints;
     FloorTint path;              // worn path from the start to the door
     float ambientOcclusion = 0;  // how much darker the floor is beside edges and obstacles, 0 to 1

@@ -21,9 +21,9 @@ public:
     const RoomTheme& theme;
 
 private:
-    struct ModelBlock {
+    struct ModelBlock {  // many motionless models, merged into one
         GpuModel model;
-        ModelInstance::Kind kind;
+        ModelInstance::Kind kind;  // how it is drawn
     };
     void AddAnimatedPiece(const PlacedPiece& placedPiece, std::shared_ptr<const GpuModel> model);
     void AddEffects(const PlacedPiece& placedPiece);

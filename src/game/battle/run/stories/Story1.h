@@ -13,7 +13,7 @@ class Story1 final : public Component {
 public:
     explicit Story1(Object& scene);  // must be created before the first room
 
-    enum class Act {
+    enum class Act {  // the scenes of the story
         None,
         PlayerSleeps,        // the player lies asleep above other sleeping people
         PlayerHasNightmare,  // one of these sleeping people has a nightmare
@@ -48,7 +48,7 @@ public:
     void FinishStarScene();  // the player has closed the message about the star
     void ReviveCat();        // revives the cat and opens the door, which stays closed until then
 
-    static constexpr double probabilitySeconds = 4;
+    static constexpr double probabilitySeconds = 4;  // how long a text about the future is shown
 
 private:
     Task<> PlayCurrentRoom();

@@ -10,14 +10,14 @@ class Character;
 // dies.
 class StoryGuildWar final : public Component {
 public:
-    explicit StoryGuildWar(Object& scene);
+    explicit StoryGuildWar(Object& scene);  // an attack on another guild
 
     TimedFight& fight;
 
     // After this event the result screen opens at once, unless RunEnding::isResultDelayed is set
     // until the game server has responded.
     Event<> fightEnded;
-    GuildWarScore score;
+    GuildWarScore score;                       // points for both guilds
     std::string remainingBuffs;                // status effects on a defender who is still alive
     ResultStateReq MakeResultRequest() const;  // statistics of the fight for the game server
 

@@ -6,7 +6,7 @@
 // recorded player. The player wins by beating it within two minutes.
 class StorySeasonRank final : public Component {
 public:
-    explicit StorySeasonRank(Object& scene);
+    explicit StorySeasonRank(Object& scene);  // a ranked duel
 
     TimedFight& fight;
 
@@ -18,8 +18,8 @@ public:
 
     // What the duel changes for the player, from the game server's response. The result screen
     // shows it.
-    int myScoreAdd = 0;
-    bool willMedalAdd = false;
+    int myScoreAdd = 0;         // change of the player's rank score
+    bool willMedalAdd = false;  // whether the player gets a medal
 
 private:
     void EndFight();

@@ -31,18 +31,19 @@ public:
     // Statistics of the fight, which are reported to the game server.
     int GetSecondsPlayed() const;
     std::string FormatTreasures() const;  // the ids of the first treasure of each chosen family
-    static std::string FormatAttributes(const Player& player);
-    int hitTime = 0;  // number of hits on enemies
+    static std::string FormatAttributes(const Player& player);  // for the game server
+    int hitTime = 0;                                            // number of hits on enemies
 
 private:
     void ShowSecondsLeft(int secondsLeft);
     Task<> GrantTreasureFamily(std::int32_t family);
 
     BattleScene& scene;
-    const int timeLimitSeconds, warningSeconds;
-    const double startedAt;
+    const int timeLimitSeconds;
+    const int warningSeconds;  // the remaining time is red below this number
+    const double startedAt;    // when the fight started
     bool isClockStopped = false;
-    const std::vector<std::int32_t> listTreasure;
+    const std::vector<std::int32_t> listTreasure;  // families of treasures that the chests offer
     std::vector<std::pair<int, std::int32_t>>
         chosenTreasureFamilies;  // chest index and treasure family
 };

@@ -15,13 +15,13 @@ public:
 private:
     void ShowRoom();
     void ShowCoin(Object& coin);
-    void MovePlayer(glm::vec3 stick);
+    void MovePlayer(glm::vec3 stick);  // `stick`: direction of the joystick
     void GoHome();
     Task<> HideLoadingScreen();
     Task<> LeaveIfFriendNeverJoins();
 
     CameraManager& camera;
-    Rect& canvas;
+    Rect& canvas;  // contains the user interface of the battle
     BattleScene& battle;
     const RunSummary& runSummary;
 };

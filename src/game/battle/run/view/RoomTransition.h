@@ -6,7 +6,7 @@
 // see the scene jump. Counters and joystick stay visible.
 class RoomTransition final : public Component {
 public:
-    explicit RoomTransition(Object& object);
+    explicit RoomTransition(Object& object);  // hides the battle while players change rooms
 
     void FadeOut();  // called when the players leave a room
     void FadeIn();   // called when they are in the next room

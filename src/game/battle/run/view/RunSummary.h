@@ -10,12 +10,12 @@ class Player;
 // screen.
 class RunSummary final : public Component {
 public:
-    explicit RunSummary(Object& object);
+    explicit RunSummary(Object& object);  // summarises the battle on the result screen
     void Update() override;
 
     std::string SummarizeRun() const;
-    // Moon dust won in a snowball fight; 0 until the game server has sent the new balance.
-    std::int32_t GetMoonDustWon() const;
+    // 0 until the game server has sent the new balance.
+    std::int32_t GetMoonDustWon() const;  // moon dust (a currency) from a snowball fight
 
 private:
     std::string SummarizeGuildWar() const;
@@ -23,7 +23,7 @@ private:
     bool IsNearlyWon() const;
 
     const BattleScene& scene;
-    const std::int32_t moonDustAtStart;
+    const std::int32_t moonDustAtStart;  // the player's moon dust (a currency) before the battle
     // How often the player was revived by the companion, and the companion by the player.
     int timesRevived = 0, timesCompanionRevived = 0;
     bool wasReviving[2] = {};      // index 0: the companion, 1: this player

@@ -18,7 +18,7 @@ private:
     const double envelopeSpawnedAt;
     std::optional<glm::vec3> flightTarget;  // set when it is picked up
     double envelopePickedAt = 0;
-    const WeakRef<RunningEffect> effect;
+    const WeakRef<RunningEffect> effect;  // glow of the envelope
 };
 
 class FireworkView final : public Component {

@@ -8,11 +8,11 @@ class ChestView final : public Component {
 public:
     explicit ChestView(Object& chest);
 
-    void Open();
+    void Open();   // opens the lid and shows the contents
     void Close();  // closes the lid; called when the panel is closed
 
     // whether it contains a photo of the companion; always false without a companion
-    bool IsPhotoInChest() const;
+    bool IsPhotoInChest() const;  // whether it contains a photo of the companion
     void CollectPhoto() { hasCollectedPhoto = true; }
     bool IsEmpty() const;
 

@@ -37,7 +37,7 @@ public:
 
 private:
     void AddTreasure(std::int32_t id);
-    void AddPhotoCard();
+    void AddPhotoCard();  // shows a photo of the companion
 
     TreasurePanel& panel;
     WeakRef<ChestView> chest;

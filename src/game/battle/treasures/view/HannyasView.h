@@ -14,7 +14,7 @@ public:
 
 private:
     const WeakRef<Character> owner;
-    Hannyas& hannyaMasks;
+    Hannyas& hannyaMasks;  // circle around the owner and bite enemies
     std::vector<ModelRenderer*> masks;
-    float size = 0;
+    float size = 0;  // current size of the masks
 };

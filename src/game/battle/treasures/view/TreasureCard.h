@@ -6,10 +6,12 @@ class Rect;
 struct TreasureMeta;
 
 // The contents of a treasure's card. The text has at most two lines.
-struct TreasureCardContent {
+struct TreasureCardContent {  // texts and picture on a treasure's card
     std::string picture;
-    int quality = 0;
-    std::string tag, title, content;
+    int quality = 0;      // tier of the treasure; decides the colour
+    std::string tag;      // tier of the treasure, as text
+    std::string title;    // name of the treasure
+    std::string content;  // what the treasure does
 };
 TreasureCardContent GetCardContent(const TreasureMeta& treasure);
 // the card must have a size of 39 x 10 layout units

@@ -24,6 +24,6 @@ public:
 
 private:
     const std::string title;
-    const float height;  // layout units; longer lists scroll
-    OwnedTreasureList& tvc;
+    const float height;      // layout units; longer lists scroll
+    OwnedTreasureList& tvc;  // the scrollable list
 };

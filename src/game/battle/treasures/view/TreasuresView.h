@@ -42,6 +42,8 @@ private:
     DressedFigure& dressedFigure;
     TreasureVisuals treasureVisuals;
     std::vector<double> petsAddedAt;
-    WeakRef<RunningEffect> circle, shieldBubbleEffect, sparkleEffect;
+    WeakRef<RunningEffect> circle;  // circle around the fighter's feet
+    WeakRef<RunningEffect> shieldBubbleEffect;
+    WeakRef<RunningEffect> sparkleEffect;  // on a ripe banana pet
     WeakRef<Transform> wings;
 };

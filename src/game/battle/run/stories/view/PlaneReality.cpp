@@ -35,7 +35,7 @@ PlaneReality::PlaneReality(Object& object)
 
 void PlaneReality::AddDriftingObjects() {
     static constexpr struct {
-        Models::Group group;
+        Models::Group group;  // kind of model
         const char* model;
         glm::vec3 position;
         float yaw, size, speed, turnSpeed;

@@ -12,7 +12,7 @@ class ModelRenderer;
 // are always some ahead.
 class PlaneReality final : public Component {
 public:
-    explicit PlaneReality(Object& object);
+    explicit PlaneReality(Object& object);  // surroundings of a glass road in the first story
     void Update() override;
 
     void ShowNightmare();  // one of the sleeping people near the start glows red
@@ -29,7 +29,7 @@ private:
 
     const Fighters& fighters;
     std::array<ModelRenderer*, 3> pods;
-    int playerSection = 0;
+    int playerSection = 0;  // changes when the player has walked 8 units
     std::vector<DriftingObject> driftingObjects;
     Transform& moonbeam;  // shines on the player
 };

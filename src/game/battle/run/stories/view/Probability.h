@@ -6,7 +6,7 @@
 // 92 % to 89 %. It disappears by itself.
 class Probability final : public Component {
 public:
-    explicit Probability(Object& object);
+    explicit Probability(Object& object);  // a story's text on a black screen
     void Start() override;
 
 private:
@@ -14,6 +14,6 @@ private:
     void Fade(float from, float to, double seconds);
 
     const UiKit& ui;
-    Rect& holder;
+    Rect& holder;  // contains the texts
     Label &title, &content;
 };

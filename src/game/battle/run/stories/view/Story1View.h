@@ -48,10 +48,12 @@ private:
     Fighters& fighters;
     CameraManager& camera;
     DialogueDriver& dialogue;
-    StoryText& text;
-    StoryScreen& screen;
-    WeakRef<PlaneReality> planeReality;
-    WeakRef<Object> grabbingGiantHand;  // the giant's hand, while it holds the player
-    bool isCameraFar = false, isCameraTilted = false, hasHitEnemy = false, hasShowText = false;
+    StoryText& text;                     // a hint above the joystick
+    StoryScreen& screen;                 // hides the battle while the scenery changes
+    WeakRef<PlaneReality> planeReality;  // surroundings of the glass road
+    WeakRef<Object> grabbingGiantHand;   // the giant's hand, while it holds the player
+    bool isCameraFar = false, isCameraTilted = false;
+    bool hasHitEnemy = false;  // whether the player has hit an enemy
+    bool hasShowText = false;  // whether the hint to walk to the door was shown
     Loop::TweenId cameraTiltTween = 0, cameraHeightTween = 0;
 };

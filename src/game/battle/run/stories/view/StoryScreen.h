@@ -4,7 +4,7 @@
 // A black screen that hides the battle while a story changes the scenery.
 class StoryScreen final : public Component {
 public:
-    explicit StoryScreen(Object& object);
+    explicit StoryScreen(Object& object);  // hides the battle while the scenery changes
 
     void Show(double seconds);
     void Hide(double seconds);

@@ -4,7 +4,7 @@
 // A hint above the joystick. It does not block touches.
 class StoryText final : public Component {
 public:
-    explicit StoryText(Object& object);
+    explicit StoryText(Object& object);  // a hint above the joystick
 
     void Show(std::string content);
     void Hide();
