@@ -36,7 +36,7 @@ private:
     std::vector<TouchLayer*> touchLayers;              // the topmost layer is the last one
     std::vector<WeakRef<Gesture>> gestureRecognizers;  // gestures that receive touches
     TouchStates touchesByFinger;                       // index: the finger's id
-    bool globalBlocked = false;                        // set by SetBlocked
+    bool globalBlocked = false;                        // true: gestures are ignored
 };
 
 // The layer of something that is open over the screen, such as a dialog. Call Open when it appears.
