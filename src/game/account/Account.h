@@ -127,9 +127,8 @@ private:
         std::string_view path;  // the path of the request
         std::string form;       // the request's fields, encoded
         RequestId requestId;
-        // The change that the player sees before the game server has accepted it. It is hidden
-        // after a timeout.
-        AccountChange optimisticChange;
+        // It is hidden after a timeout.
+        AccountChange optimisticChange;    // shown before the game server has accepted it
         std::weak_ptr<StructUser> player;  // the player who has made the request
         double requestedAt;                // time of the request, by Clock::realTime
         bool isBackground;        // sent by the client itself; the player does not know about it

@@ -6,7 +6,7 @@
 // Loads data from the game server when it is requested, and retries until that succeeds.
 class Reloader : public WeakRefTarget {
 public:
-    enum class State {
+    enum class State {    // whether the data is up to date
         UpToDate,         // nothing was requested since the data was loaded
         ReloadRequested,  // the data must be loaded; earlier responses are outdated
         Loading,          // waiting for the response

@@ -4,9 +4,9 @@
 
 #include "game/data/Tables.h"
 
-// Attributes that equipment and gems can increase. Each number is also an id in the table Equip.
-// Ids from `firstAbilityKey` on are abilities, which a player either has or does not have.
-enum class AttrKey : std::int32_t {
+// Each number is also an id in the table Equip. Ids from `firstAbilityKey` on are abilities, which
+// a player either has or does not have.
+enum class AttrKey : std::int32_t {  // attributes that equipment and gems can increase
     MaxHp = 1,
     Attack,
     WeaponAttack,  // percent
@@ -50,8 +50,7 @@ public:
     float Get(AttrKey key) const;
     const std::array<AttributePair, 6>& GetAttributePairs() const { return attributePairs; }
 
-    // Text in two columns with the same number of lines: names with icons, and values.
-    struct TextColumns {
+    struct TextColumns {  // texts for two columns with the same number of lines
         std::string attributeNames, attributeValues;
     };
     TextColumns GetAttrSpanDesc(const Tables& tables) const;  // names and values, for labels

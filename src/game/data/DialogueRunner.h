@@ -11,21 +11,18 @@ public:
     DialogueRunner(const Dialogues& dialogues, CommandHandler handleCommand)
         : dialogues(dialogues), handleCommand(std::move(handleCommand)) {}
 
-    // Starts at this node; if it does not exist, the dialogue ends at once.
-    void Start(const std::string& node);
+    void Start(const std::string& node);  // ends at once if there is no such dialogue node
     void Next();  // shows the next line, unless the player has to choose an option
     void ChooseDialogueOption(std::size_t option);
-    void Stop();
+    void Stop();  // ends the dialogue
 
     struct DialogueLine {
-        std::string speaker, text;  // variables in the text are already replaced
-        // What the player can answer; empty if there is no choice.
-        std::vector<std::string> options;
+        std::string speaker, text;         // variables in the text are already replaced
+        std::vector<std::string> options;  // the player's possible answers; empty without a choice
     };
     const std::optional<DialogueLine>& CurrentLine() const { return currentLine; }
 
-    std::map<std::string, double>
-        dialogueNumberVariables;  // values of variables by name, such as "$Merchant"
+    std::map<std::string, double> dialogueNumberVariables;  // by name, such as "$Merchant"
     std::map<std::string, std::string> dialogueTextVariables;
 
 private:
@@ -35,7 +32,7 @@ private:
 
     const Dialogues& dialogues;
     const CommandHandler handleCommand;
-    const std::vector<DialogueStep>* steps = nullptr;
+    const std::vector<DialogueStep>* steps = nullptr;  // steps of the current dialogue node
     std::size_t dialogueStepIndex = 0;
     // The node to which each option leads; "" ends the dialogue.
     std::vector<std::string> optionTargetNodes;

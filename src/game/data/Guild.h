@@ -71,7 +71,7 @@ struct GuildStats {                   // the requesting player's data as a membe
 struct GuildDetail {
     Guild guild;
     std::vector<GuildMember> members;
-    GuildStats stats;
+    GuildStats stats;       // the requesting player's data as a member
     std::int32_t rank = 0;  // rank among all guilds in the guild war; 0 or less if it has none
     RECORD(GuildDetail, guild, members, stats, rank)
     bool operator==(const GuildDetail&) const = default;

@@ -58,7 +58,7 @@ struct LookScoreMeta {  // how much an item adds to a player's equipment score
     RECORD(LookScoreMeta, id, quality, level, type, score)
 };
 
-struct GemMeta {
+struct GemMeta {  // a kind of gem
     std::int32_t id = 0;
     std::string name;
     GemType type{};
@@ -74,7 +74,7 @@ struct GemMeta {
 // enemy, and a PLAYERBOSS has a player's equipment.
 ENUM(MonsterRole, RANGED, MELEE, BOSS, FLOATINGBOSS, BROOD, PLAYERBOSS)
 
-struct MonsterData {
+struct MonsterData {  // a kind of enemy
     std::int32_t id = 0;
     std::string chinese;  // Chinese name
     std::int32_t hp = 0, attack = 0;
@@ -157,7 +157,7 @@ struct MedalData {  // something that is unlocked when a player reaches a level
 ENUM(AchievementType, Exclusive, Level, Equipment, Special)
 ENUM(NotifyType, Notification, Popup, RedDot)
 
-struct AchievementMeta {
+struct AchievementMeta {  // an achievement that players can get
     std::int32_t id = 0;
     std::string name;
     std::string image;          // name of the badge

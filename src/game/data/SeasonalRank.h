@@ -3,9 +3,9 @@
 // players' equipment. Times are Unix seconds.
 #include "game/data/StructUserRaw.h"
 
-struct SeasonalRankTime {
-    std::int32_t season = 0;  // number of the season
-    std::int64_t start = 0, end = 0;
+struct SeasonalRankTime {             // when a ranked season starts and ends
+    std::int32_t season = 0;          // number of the season
+    std::int64_t start = 0, end = 0;  // Unix seconds
     RECORD(SeasonalRankTime, season, start, end)
     bool operator==(const SeasonalRankTime&) const = default;
 };
@@ -59,7 +59,7 @@ struct SeasonalRankEnemy {  // an opponent whom the player can choose for a rank
     RECORD(SeasonalRankEnemy, user, name, image, scoreEquip, cardValid, score, scoreWin, scoreLose)
 };
 
-struct SeasonalRankEnemyRsp {
+struct SeasonalRankEnemyRsp {                    // response with opponents for a ranked duel
     std::vector<SeasonalRankEnemy> infoEnemies;  // opponents to choose from for a ranked duel
     RECORD(SeasonalRankEnemyRsp, infoEnemies)
 };
@@ -71,7 +71,7 @@ struct SeasonalRankBossRsp {           // data for a ranked duel that starts
     RECORD(SeasonalRankBossRsp, token, star, score, boss)
 };
 
-struct SeasonalRankResultRsp {
+struct SeasonalRankResultRsp {  // result of a ranked duel
     bool hasWin = false;
     std::int32_t medal = 0;  // medals that the player has now
     std::int32_t score = 0;  // change of the player's score

@@ -31,7 +31,7 @@ struct LookItem {  // an item of equipment or a gem that a player has
 // Id of the achievement whose name and description are different for each player who has it.
 constexpr std::int32_t exclusiveAchievementId = 1;
 
-struct AchievementItem {
+struct AchievementItem {  // an achievement, as screens show it
     std::int32_t id = 0;
     std::string name;
     std::string image;          // name of the badge
@@ -74,7 +74,7 @@ struct StructUser : WeakRefTarget {
     StructProfileAfter profile;
     StructAvatar avatar;
 
-    EquipLook equipLook;
+    EquipLook equipLook;                       // equipped items
     Property<std::vector<LookItem>> itemLook;  // items that are not equipped
 
     Property<std::optional<Guild>> guild;

@@ -13,8 +13,7 @@ struct Suit {  // items of equipment that belong together
     std::int32_t suitId;   // id with which players wish for this suit; 0 if it is not legendary
     std::int32_t equipId;  // id of the suit's skill in the table Equip; 0 if the suit has no skill
     std::int32_t achievementId;  // id of the achievement for owning the complete suit
-    // Item ids by item type; 0 if the suit has no such item.
-    std::array<std::int32_t, itemSlotCount> itemIds;
+    std::array<std::int32_t, itemSlotCount> itemIds;  // by item type; 0 if there is none
 
     bool Contains(const LookItem& item) const;
     std::vector<LookItem> Items() const;  // with id and type only, in the order on the screen
@@ -25,9 +24,9 @@ std::span<const Suit> NormalSuits();  // all other suits
 
 const Suit* GetLegendSuit(const LookItem& item);  // the item's legendary suit; null if it has none
 
-struct SuitState {
-    bool active = false;
-    int level = 0;  // 0 if the item has no legendary suit
+struct SuitState {        // what screens show about a suit
+    bool active = false;  // whether the suit is complete
+    int level = 0;        // 0 if the item has no legendary suit
 };
 // Returns what screens show about an item's suit. If the suit is not active, its level is that of
 // the items in `owned`, which is the inventory of players who look at their own suit.

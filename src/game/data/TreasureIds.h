@@ -5,7 +5,7 @@
 // last line contains the skills of legendary suits, which work like treasures.
 struct TreasureId {
     // clang-format off
-    enum Id : std::int32_t {
+    enum Id : std::int32_t {  // ids of treasures
         PocketHole = 58, HoleSeries, SecondCollapse, EventHorizon,
         FallingSword, GlowingSword, TripleSword, ThroneSword,
         HandWarmer, Bonfire, HotIron, Wildfire,
