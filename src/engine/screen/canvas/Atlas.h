@@ -67,7 +67,7 @@ private:
     GlTexture texture;
     TextureRegion whiteRegion;        // plain white, for shapes without an image
     int nextShelfTop = 0;             // distance of the next row of images from the top
-    int uploadsSinceClear = 0;        // number of frames since the atlas was cleared
+    int uploadsSinceClear = 0;        // number of uploads since the atlas was cleared
     std::vector<AtlasShelf> shelves;  // rows of images in the atlas
     std::vector<PendingUpload> pendingUploads;
     std::unordered_map<std::uint64_t, TextureRegion> textureRegionsByKey;

@@ -93,7 +93,7 @@ public:
 
     // An event goes to the nearest element with a handler for it: the touched element or one of its
     // parents.
-    TouchHandler onClick, onDown, onUp;  // called when a finger clicks, presses or leaves it
+    TouchHandler onClick, onDown, onUp;  // a finger clicks it, presses it, is lifted
     TouchHandler onEnter;                // the finger that pressed this element moves back onto it
     TouchHandler onExit;                 // the finger that pressed this element moves off it
     TouchHandler onPossibleDrag;  // a finger touches the screen and may or may not start to drag

@@ -21,5 +21,5 @@ private:
     Canvas& canvas;
     Painter& painter;
     const TextLayout& layout;     // where each letter of the text is drawn
-    const glm::vec2 textTopLeft;  // position of the text on the screen
+    const glm::vec2 textTopLeft;  // top left corner of the text in its rectangle
 };
