@@ -16,9 +16,9 @@ struct ClipEvent {
 };
 
 struct TransitionCondition {
-    int parameterIndex = 0;         // the parameter that is compared with `value`
+    int parameterIndex = 0;         // the parameter that is compared
     char comparisonOperator = '=';  // one of = ! > < ('!' means "not equal")
-    float value = 1;
+    float value = 1;                // the value to compare with
 
     bool IsConditionMet(float parameterValue) const;
 };

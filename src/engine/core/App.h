@@ -65,7 +65,7 @@ private:
     // a frame, because components are only deleted at the end of a frame.
     struct UpdatedComponent {
         Component* component;
-        Lifetime lifetime;
+        Lifetime lifetime;  // tells whether the component still exists
         bool isSleeping = false;
     };
     void UpdateComponents(std::vector<UpdatedComponent>& list, void (Component::*method)());

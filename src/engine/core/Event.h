@@ -12,7 +12,7 @@ class ListenerList {
 protected:
     struct ListenerEntryBase {
         virtual ~ListenerEntryBase() = default;
-        Lifetime owner;
+        Lifetime owner;  // tells whether the owner of the listener still exists
     };
     struct EmitScope {
         explicit EmitScope(ListenerList& event) : emitDepth(++event.nestedEmitCount) {}

@@ -56,12 +56,12 @@ public:
 
 private:
     struct RunningTask {
-        Lifetime owner;
+        Lifetime owner;  // tells whether the owner still exists
         Task<> task;
     };
     struct ActiveTween {
         TweenId id;
-        Lifetime owner;
+        Lifetime owner;  // tells whether the owner still exists
         double startTime, duration;
         std::function<void(double)> update;  // called each frame with the progress from 0 to 1
     };

@@ -35,7 +35,6 @@ private:
     const std::filesystem::path file;
     const Logger& log;
     std::map<std::string, Value, std::less<>> storedValues;
-    // While Batch calls its function, `isInBatch` is true, and changes only set
-    // `hasUnsavedChanges`. They are saved when the function has returned.
-    bool isInBatch = false, hasUnsavedChanges = false;
+    bool isInBatch = false;  // true while ApplyInBatch runs, which saves all changes at its end
+    bool hasUnsavedChanges = false;
 };

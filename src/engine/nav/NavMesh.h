@@ -47,7 +47,7 @@ private:
     struct BakedNavMesh;
     const BakedNavMesh& GetBakedMesh() const;
 
-    NavBox box;
+    NavBox box;  // the part of the world that the mesh covers
     // Three corners for each triangle, in world coordinates.
     std::vector<glm::vec3> walkableCorners, blockedCorners;
     mutable std::unique_ptr<BakedNavMesh> bakedNavMesh;

@@ -5,6 +5,6 @@ class App;
 
 struct GalleryItem {
     const char* name;
-    void (*open)(App& app);
+    void (*open)(App& app);  // shows the item
 };
 std::span<const GalleryItem> GetGalleryItems();

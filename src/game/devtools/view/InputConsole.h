@@ -12,7 +12,7 @@ public:
     void Start() override;
 
 private:
-    void Submit();
+    void Submit();                  // runs the entered commands
     Task<> Run(std::string lines);  // runs one console command per line
 
     TextField* inputField = nullptr;
