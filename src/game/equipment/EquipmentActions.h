@@ -13,4 +13,4 @@ void UseLoadout(App& app, int scheme, ItemSchemeType purpose);  // `scheme`: its
 // `gemSlot` is the index of the slot. Without it, the gem is put into the first free slot.
 Task<Response<>> InlayGem(App& app, int id, ItemType type, int gem,
                           std::optional<int> gemSlot = {});
-Task<Response<>> UnInlayGem(App& app, int id, ItemType type, int gemSlot);
+Task<Response<>> UnInlayGem(App& app, int id, ItemType type, int gemSlot);  // removes a gem

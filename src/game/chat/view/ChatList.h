@@ -32,7 +32,7 @@ public:
     // What the player has touched. ChatWindow handles these events.
     Event<> messageListTouched;  // tapped or dragged: the keyboard can be closed
     Event<const ChatMessage&> resendRequested, joinTeamRequested;
-    Event<std::int32_t> profileRequested;
+    Event<std::int32_t> profileRequested;  // emits the id of the player
 
 private:
     Cell& MakeCell(Object& object) override;

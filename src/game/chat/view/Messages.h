@@ -9,7 +9,7 @@ class ConversationRow;
 // and private chats.
 class Messages : public TableView<Conversation> {
 public:
-    explicit Messages(Object& object);
+    explicit Messages(Object& object);  // page with the player's chats
 
 private:
     Cell& MakeCell(Object& object) override;

@@ -13,7 +13,7 @@ public:
     void Show(std::shared_ptr<const StructUser> user);  // call it again after each change
 
 private:
-    bool IsMine() const;
+    bool IsMine() const;  // this is the equipment of the signed-in player
     void ShowEquipmentScore();
     void ExplainEquipmentScore();
 

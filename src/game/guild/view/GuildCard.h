@@ -24,7 +24,7 @@ protected:
 // Shows the guild's picture, name and rank, with buttons for gifts, war and applications.
 class GuildProfileHolder : public GuildCard {
 public:
-    explicit GuildProfileHolder(Object& object);
+    explicit GuildProfileHolder(Object& object);  // card with the guild's picture, name and rank
     void Show(const GuildDetail& detail, GuildRole role) override;
 
 private:
@@ -48,7 +48,7 @@ private:
 // Shows the progress towards the reward that all members earn together.
 class GuildRewardHolder : public GuildCard {
 public:
-    explicit GuildRewardHolder(Object& object);
+    explicit GuildRewardHolder(Object& object);  // card about the reward that members earn together
     void Show(const GuildDetail& detail, GuildRole role) override;
 
 private:
@@ -63,7 +63,7 @@ private:
 
 class GuildAnnounceHolder : public GuildCard {
 public:
-    explicit GuildAnnounceHolder(Object& object);
+    explicit GuildAnnounceHolder(Object& object);  // card with the guild's announcement
     void Show(const GuildDetail& detail, GuildRole role) override;
 
 private:
@@ -73,7 +73,7 @@ private:
 
 class GuildMemberHolder : public GuildCard {
 public:
-    explicit GuildMemberHolder(Object& object);
+    explicit GuildMemberHolder(Object& object);  // card with the guild's members
     void Show(const GuildDetail& detail, GuildRole role) override;
 
 private:

@@ -11,7 +11,7 @@ public:
     explicit GuildWarService(App& app);
 
     Task<Response<>> GetGuildPkSeasonInfoAsync();  // if it fails, `season` remains unchanged
-    GuildPkSeason season;
+    GuildPkSeason season;                          // current season of the guild war
     Event<> seasonUpdated;
 
     std::int32_t MyGuildId() const;

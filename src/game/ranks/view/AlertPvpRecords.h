@@ -10,7 +10,7 @@ public:
 
     std::vector<PvpRecord> pvpRecords;
     std::function<void(int userId, ItemSchemeType fought)> OnUserTap;
-    std::function<void(const PvpRecord&)> OnRevenge;
+    std::function<void(const PvpRecord&)> OnRevenge;  // starts the rematch for a lost fight
 };
 
 // Loads the fights and shows them in the dialog. From there, players can open the profiles of their

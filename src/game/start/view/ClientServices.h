@@ -18,10 +18,8 @@ struct ClientOptions {
     // always uses the same player.
     std::string playerName;
     SimulatedPayment simulatedPayment = SimulatedPayment::Paid;
-    // simulates a mini game inside this container app
-    std::optional<MiniContainer::Kind> container;
-    // for developers: the match button starts a battle in this mode at once
-    std::optional<ModeType> matchMode;
+    std::optional<MiniContainer::Kind> container;  // simulates a mini game inside this other app
+    std::optional<ModeType> matchMode;  // for developers: the match button starts this mode at once
 };
 
 // Turns an app into the game's client: provides its services, registers its scenes and loads the
