@@ -123,9 +123,8 @@ public:
 private:
     int GetCellCode(int x, int y) const { return definition.grid.GetCellCode(x, y); }
 
-    // Random properties of a piece. Each is drawn separately, so they are independent of each
-    // other.
-    enum RandomProperty {
+    // Each property is drawn separately, so they are independent of each other.
+    enum RandomProperty {  // random properties of a piece
         RandomAppearance,
         RandomRotation,
         RandomShiftX,
@@ -183,8 +182,7 @@ private:
         if (definition.map == 2) AddRoomPiece("IceStoneFourKings", x, y);
     }
 
-    // Returns the number of the floor tile's model.
-    int GetTileNumber(int x, int y) const {
+    int GetTileNumber(int x, int y) const {  // number of the floor tile's model
         static constexpr int snowTiles[] = {1, 7, 4, 3, 9, 6, 2, 8, 5};
         if (definition.map == 1) return x % 2 ? 3 + y % 2 : 1 + y % 2;
         if (definition.map == 2) return snowTiles[x % 3 * 3 + y % 3];

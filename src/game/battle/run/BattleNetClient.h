@@ -16,7 +16,7 @@ struct BattleAlert {  // covers the whole screen and has one button
 // disconnected player for a while: see BattleNetManager.
 class BattleNetClient final : public Component {
 public:
-    explicit BattleNetClient(Object& object);
+    explicit BattleNetClient(Object& object);  // connects the player to the battle
     void JoinBattle();
     void Update() override;
 

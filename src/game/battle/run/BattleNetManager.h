@@ -30,7 +30,7 @@ enum class Status {  // state of a player's place in the battle
 // when no player is left or the time is up.
 class BattleNetManager final : public Component {
 public:
-    explicit BattleNetManager(Object& object);
+    explicit BattleNetManager(Object& object);  // runs the battle for all players
     ~BattleNetManager() override;
     void StartBattle();
     void Update() override;

@@ -27,7 +27,7 @@ public:
     Transform& transform;
 
 private:
-    void ActiveDoorInnerClient();
+    void ActiveDoorInnerClient();           // opens the door on this client
     bool WillActiveDirectlyClient() const;  // whether the door is open from the start
     bool IsCurrentRoomIn(const std::vector<int>& rooms) const;
 

@@ -12,9 +12,8 @@ constexpr int countPassMax = 20;
 // The players of a battle, the recorded players whose equipment its bosses use, and the reward.
 struct BattleParticipants {
     std::shared_ptr<StructUser> userDataP1, userDataP2;  // userDataP2 is null if player 1 is alone
-    // The recorded players whose equipment the bosses use, one for each room. Rooms after the end
-    // of the list use its last entry.
-    std::vector<std::shared_ptr<StructUser>> bosses;
+    // One for each room. Rooms after the end of the list use its last entry.
+    std::vector<std::shared_ptr<StructUser>> bosses;  // players whose equipment the bosses use
     // Until the battle ends: the reward for winning. Afterwards: the reward that the player has
     // earned.
     RunReward reward;
@@ -65,13 +64,12 @@ public:
     const StructUser* GetFriendUserData() const {
         return (IsP1() ? info.userDataP2 : info.userDataP1).get();
     }
-    // Returns the recorded player whose equipment the current room's boss uses; null if there is
-    // none.
-    const StructUser* GetPlayerBoss() const;
+    // Returns null if the current room has no boss with a player's equipment.
+    const StructUser* GetPlayerBoss() const;  // the player whose equipment the boss uses
     // Returns the player or recorded player of this battle as shared data, with the values from its
     // start.
     std::shared_ptr<StructUser> FindParticipant(const StructUser& user) const;
-    bool HasLaterBoss() const;
+    bool HasLaterBoss() const;  // whether one of the next rooms has a boss
 
     static constexpr double timeWaitForFriend = 30;  // seconds in which the companion must join
     static constexpr double timeServerLife = 900;    // seconds after which a battle is ended

@@ -22,9 +22,8 @@ public:
     int GetValueWorld();                // for events that concern all players
     int GetValuePlayer(SlotType slot);  // for the actions of one player
 
-    // Index of the next number for GetValueWorld. The server increases it, and the network sends it
-    // to the clients.
-    Property<int> worldRandomIndex;
+    // The server increases it, and the network sends it to the clients.
+    Property<int> worldRandomIndex;  // index of the next number for GetValueWorld
 
     // Treasures that only help a companion are then no longer offered.
     bool hasQuitFriend = false;  // the other player has left

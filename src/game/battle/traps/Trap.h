@@ -53,8 +53,7 @@ public:
     // for the server: whether the trap can have hit the fighter a moment ago
     bool IsPlausibleHit(const Character& fighter) const;
     static constexpr double minBurnInterval = 0.2;  // seconds between two burns
-    // 0 when a statue starts to warn, 1 when it strikes, negative while it does not attack
-    float GetTelegraphProgress() const;
+    float GetTelegraphProgress() const;  // 0: a statue starts to warn; 1: it strikes; below 0: none
     bool IsDangerous() const {
         return traits.attackKind == TrapTraits::Burns || GetTelegraphProgress() >= 0;
     }

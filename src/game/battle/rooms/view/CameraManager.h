@@ -27,8 +27,8 @@ public:
 
     // Set the camera's position relative to the followed player: to the default of the room, or
     // gradually to another one.
-    void SetOffset();  // uses the default of the room
-    void SetOffsetAnimated(float height, double duration);
+    void SetOffset();                                       // uses the default of the room
+    void SetOffsetAnimated(float height, double duration);  // height above the player
     Loop::TweenId SetOffsetAnimatedY(float y, double duration);
     void SetOffsetAnimatedZ(float z, double duration);
     void SetForFriendPKMode();  // shows a snowball fight from the second player's side

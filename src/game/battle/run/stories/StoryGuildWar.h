@@ -24,8 +24,8 @@ public:
 private:
     void StartDefenderFight();
     void ApplyEarlierAttacks(Character& defender) const;
-    void SaveBuffs();
-    void SaveHealth();
+    void SaveBuffs();   // status effects on the defender
+    void SaveHealth();  // health of the attacker
     void EndFight();
 
     BattleScene& scene;

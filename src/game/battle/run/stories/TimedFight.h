@@ -25,7 +25,7 @@ public:
 
     // Returns the three families of treasures that a chest offers. The player chooses one of them
     // and gets all of its treasures. After that, the chest offers nothing.
-    std::vector<std::int32_t> GetChestOffer(int chest) const;
+    std::vector<std::int32_t> GetChestOffer(int chest) const;  // treasure families
     void ChooseTreasureFamily(int chest, std::int32_t family);
 
     // Statistics of the fight, which are reported to the game server.

@@ -49,7 +49,7 @@ private:
 // choose one.
 class ChestPanelSeasonRank final : public Component {
 public:
-    ChestPanelSeasonRank(Object& object, ChestView& chest);
+    ChestPanelSeasonRank(Object& object, ChestView& chest);  // offers treasure families
     void Update() override;
     void OnDestroy() override;
 
