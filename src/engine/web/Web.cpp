@@ -24,7 +24,7 @@ private:
     void AvoidStaleConnections();
     static std::size_t ReceiveResponseBody(char* bytes, std::size_t, std::size_t size,
                                            void* transfer);
-    static int PreventResend(void* transfer, char*, char*, int, int);
+    static int PreventResend(void* transfer, char*, char*, int, int);  // called before each request
 
     const WeakRef<Web> web;
     const SteadyClock::time_point sentAt = SteadyClock::now();

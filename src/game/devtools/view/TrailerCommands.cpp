@@ -70,8 +70,8 @@ static void PointCamera(Camera& camera, glm::vec3 position, glm::vec3 target) {
               glm::degrees(2 * std::atan(height / 2 / distance))};
 }
 
-// Moves the camera twice around the player. If the duration is 0, it stays in front of the player.
-static CommandResult CloseUp(CommandArguments& arguments) {
+// If the duration is 0, the camera stays in front of the player.
+static CommandResult CloseUp(CommandArguments& arguments) {  // moves the camera around the player
     constexpr float radius = 2, height = 1.3f;
     const std::int32_t duration = arguments.ReadInteger("a number of seconds for one lap");
     arguments.ExpectNoMoreArguments();
