@@ -48,7 +48,7 @@ struct PaymentTest : TwoPhones {
 }  // namespace
 
 TEST_CASE(
-    "payments: a product can be ordered again at once after a failure, but not after a payment") {
+    "payments: a failed order can be repeated at once, but not a paid one that is still pending") {
     const struct {
         bool visitsPaymentApp;
         int paymentResponse;
@@ -129,7 +129,8 @@ TEST_CASE("payments: while the phone is offline, a cancelled payment is not show
 }
 
 TEST_CASE(
-    "payments: a cancellation does not count if it could refer to an order from minutes before") {
+    "payments: a reported cancellation does not end an order if it may be about another one made "
+    "minutes before") {
     for (const int minutes : {1, 6}) {
         PaymentTest test;
         REQUIRE(test.TryToOrder(test.smallProduct));
@@ -143,7 +144,8 @@ TEST_CASE(
 }
 
 TEST_CASE(
-    "payments: if one of two orders is paid, both wait until the game server knows which one") {
+    "payments: after two orders and one payment, both are pending until the game server knows "
+    "which one was paid") {
     PaymentTest test;
     REQUIRE(test.TryToOrder(test.smallProduct));
     test.VisitPaymentApp();
@@ -212,7 +214,8 @@ TEST_CASE("payments: a paid product is granted even if the game server is notifi
 }
 
 TEST_CASE(
-    "payments: a player who left the guild before its card was granted is told about the refund") {
+    "payments: a player who left the guild before its paid monthly card was granted sees the "
+    "reason for the refund") {
     PaymentTest test;
     TestPlayer ann(test.world, "ann", KeepInitialProfile{});
     ann.EditRecord([](PlayerRecord& record) { record.me.profile.moon = 500; });

@@ -174,7 +174,8 @@ struct RandomChats : SimulatedServer {
 
 }  // namespace
 
-TEST_CASE("random chats: in the end, all phones show the same conversations as the game server") {
+TEST_CASE(
+    "chat: after random actions of several players, all phones show the server's conversations") {
     PlayEvenings(10, [](int seed, bool isVerbose) {
         RandomChats evening(seed, isVerbose);
         evening.Play();

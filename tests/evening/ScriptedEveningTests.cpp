@@ -211,7 +211,7 @@ TEST_CASE(
 }
 
 TEST_CASE(
-    "store: the contents of a chest are shown even if the response to a second attempt is lost") {
+    "store: a player who gets no response and opens the chest again sees its contents in the end") {
     TwoPhones pair;
     TestPhone& ann = pair.ann;
     ann.tasks.push_back(ann.EnterGame());
@@ -230,7 +230,8 @@ TEST_CASE(
     CHECK(!LoadUnseenItems(ann.app).empty());
 }
 
-TEST_CASE("store: the phone shows no costs for a chest until it knows that the chest was opened") {
+TEST_CASE(
+    "store: the phone deducts the price of a chest only when it knows that the chest was opened") {
     TwoPhones pair;
     TestPhone& ann = pair.ann;
     constexpr int moon = 5000;

@@ -48,8 +48,7 @@ struct MatchLeaver : SoloSearcher {
 
 }  // namespace
 
-TEST_CASE(
-    "strangers: twelve players who cancel every match delay two others by some seconds at most") {
+TEST_CASE("match: two players soon meet in a battle, even if twelve others cancel every match") {
     // Whether the levels of the two players differ so much that only one of them can be matched
     // with the twelve.
     bool areFarApart = false;
@@ -112,7 +111,7 @@ struct RandomPlayers : SimulatedServer {
 }  // namespace
 
 TEST_CASE_FIXTURE(RandomPlayers,
-                  "strangers: players who cancel matches have to wait longer each time") {
+                  "match: players who cancel matches have to wait longer each time") {
     const auto getPenalty = [&] {
         eve.Leave();
         return int(std::lround(SecondsUntilMatch(eve, ann)));
@@ -173,7 +172,7 @@ TEST_CASE_FIXTURE(RandomPlayers,
 
 TEST_CASE_FIXTURE(
     RandomPlayers,
-    "strangers: players who do not connect to their battle have to wait longer each time") {
+    "match: players who do not connect to their battle have to wait longer each time") {
     bool confirmsRoom = false;
     SUBCASE("the player continues to search") {}
     SUBCASE("the player's phone has asked for the battle, but does not connect") {
@@ -196,7 +195,7 @@ TEST_CASE_FIXTURE(
 }
 
 TEST_CASE_FIXTURE(RandomPlayers,
-                  "strangers: a late request about a cancelled search does not end a newer one") {
+                  "match: a late request about a cancelled search does not end a newer one") {
     const std::string cancelled =
         ann.SendRequest(
                CreateTicketRequest{.players = {{.userId = ann.id, .version = GetVersion()}}})
@@ -209,7 +208,7 @@ TEST_CASE_FIXTURE(RandomPlayers,
 }
 
 TEST_CASE_FIXTURE(RandomPlayers,
-                  "strangers: a player whose match is cancelled is matched with others at once") {
+                  "match: a player whose match is cancelled is matched with others at once") {
     ann.Search();
     eve.Search();
     bob.Search();
@@ -221,7 +220,7 @@ TEST_CASE_FIXTURE(RandomPlayers,
 
 TEST_CASE_FIXTURE(
     RandomPlayers,
-    "strangers: the time in which a player could not be matched does not count as waiting time") {
+    "match: the time in which a player could not be matched does not count as waiting time") {
     bool isOpen = true;  // whether Eve's app is open
     eve.PollNotices([&] { return isOpen; });
     SUBCASE("because the phone does not ask for the state of the search") { eve.CreateTicket(); }
@@ -248,7 +247,7 @@ TEST_CASE_FIXTURE(
 
 TEST_CASE_FIXTURE(
     RandomPlayers,
-    "strangers: waiting time counts from the first request, even if its response is late") {
+    "match: waiting time counts from the first request, even if its response is late") {
     // Bob is some levels above Ann.
     bob.EditRecord([](PlayerRecord& record) { record.me.profile.medal = 300; });
     ann.Search();
@@ -259,7 +258,7 @@ TEST_CASE_FIXTURE(
 }
 
 TEST_CASE_FIXTURE(RandomPlayers,
-                  "strangers: a player whose companions keep cancelling is matched in the end") {
+                  "match: a player whose companions keep cancelling is matched in the end") {
     ann.Search();
     for (int times = 0; times < 15 && !ann.IsMatched(); ++times) {
         Play(3);

@@ -128,7 +128,7 @@ TEST_CASE_FIXTURE(
 
 TEST_CASE_FIXTURE(
     TwoFriends,
-    "strangers: players do not enter a battle if the companion has just lost the connection") {
+    "match: players do not enter a battle if the companion has just lost the connection") {
     ann.matchmaking->SingleAsync();
     REQUIRE(PlayUntil([&] { return ann.matchmaking->IsClickable(); }));
     ann.connection.offlineUntil = FakeSystem::now + 14;
@@ -474,7 +474,7 @@ TEST_CASE_FIXTURE(TwoFriends,
     CHECK(ann.shownMessages.toasts == toasts);
 }
 
-TEST_CASE_FIXTURE(TwoFriends, "strangers: a search continues however many companions leave") {
+TEST_CASE_FIXTURE(TwoFriends, "match: a search continues however many companions leave") {
     bool knowsRoom = false;
     ann.connection.log = [&](const std::string& message) {
         knowsRoom |= message.find("\"matched\"") != message.npos;

@@ -87,8 +87,8 @@ void CheckTransitions(const TransitionCase& row, bool isTeam) {
 }  // namespace
 
 TEST_CASE(
-    "matchmaker: requests of a player who searches alone change the state of both players "
-    "correctly") {
+    "matchmaker: after each request of a player, this player and the matched stranger have the "
+    "right search states") {
     constexpr std::array searching{Searching, Searching, Searching, Searching};
     // Bob can only enter the battle once Ann's phone knows about the match, too.
     constexpr std::array waiting{Searching, Connecting, Connecting, Connecting};
@@ -168,7 +168,8 @@ TEST_CASE(
 }
 
 TEST_CASE(
-    "matchmaker: requests of a player who searches with a friend change both states correctly") {
+    "matchmaker: after each request of a player, this player and the friend in the team have the "
+    "right search states") {
     const TransitionCase rows[] = {
         {"/match/create",
          [](MatchFixture& m) { m.CreateTicket(m.ann); },
@@ -209,7 +210,9 @@ TEST_CASE(
     for (const TransitionCase& row : rows) CheckTransitions(row, true);
 }
 
-TEST_CASE("matchmaker: late requests, and those of another phone, do not undo newer ones") {
+TEST_CASE(
+    "matchmaker: delayed requests, and requests from the player's other phone, do not undo newer "
+    "requests") {
     World world;
     TestPlayer ann(world, "ann");
     const auto stateOfAnn = [&] { return world.server.matchmaker[ann.id].state; };
