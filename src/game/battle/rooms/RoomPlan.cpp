@@ -250,7 +250,7 @@ private:
         constexpr float stretch = 11 / 9.0f;
         constexpr int benches = 22;  // number of benches in each tier of the arena
         struct BenchTier {
-            float distance, height;
+            float distance, height;  // from the arena's centre, and above the floor
         };
         constexpr BenchTier tiers[] = {{18.4f, 1}, {20.2f, 1.7f}, {22, 2.4f}};
         AddRoomPiece("Colosseum", x, y, vec3(0), 0, vec3(1, 1, stretch));

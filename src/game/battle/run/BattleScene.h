@@ -23,7 +23,7 @@ struct ConnectionSettings {
     Net::ProtocolVersion protocolVersion;
     // The users who may join, each with the secret that they share with the server. A client knows
     // only its own.
-    std::map<std::int32_t, std::string> userSecrets;
+    std::map<std::int32_t, std::string> userSecrets;  // by user id
 };
 
 struct BattleToast {  // text at the top of the screen, until it is replaced
@@ -39,7 +39,7 @@ public:
     // Starts the battle in the role that BattleData holds, and builds the first room. Everything is
     // added to `object`. On clients `addVisuals` adds the visible parts to each fighter that the
     // network spawns.
-    static BattleScene& Open(
+    static BattleScene& Open(  // starts the battle
         Object& object, ConnectionSettings settings,
         std::function<void(Object&)> addVisuals = [](Object&) {});
 

@@ -15,7 +15,6 @@ public:
         int levelP1 = 1, levelP2 = 1;  // decide which families of treasures are offered
         bool hasTwoPlayers = true;
     };
-    // `isAuthority` is true on the server or host only.
     NetRandom(std::int32_t seed, PlayerSetup playerSetup, const Tables& tables, bool isAuthority);
 
     // Both return a number from 1 to 100; a hundred calls return each number once.

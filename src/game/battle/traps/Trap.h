@@ -54,7 +54,7 @@ public:
     bool IsPlausibleHit(const Character& fighter) const;
     static constexpr double minBurnInterval = 0.2;  // seconds between two burns
     float GetTelegraphProgress() const;  // 0: a statue starts to warn; 1: it strikes; below 0: none
-    bool IsDangerous() const {
+    bool IsDangerous() const {           // whether it can hurt fighters now
         return traits.attackKind == TrapTraits::Burns || GetTelegraphProgress() >= 0;
     }
 
@@ -85,7 +85,7 @@ public:
     TrapProjectile(Object& object, Trap& trap);  // `object` must already have a Transform
     void Update() override;
 
-    static constexpr float width = 0.5f, speed = 6, range = 25;
+    static constexpr float width = 0.5f, speed = 6, range = 25;  // units, units a second, units
     Transform& transform;
     Event<> projectileEnded;
 

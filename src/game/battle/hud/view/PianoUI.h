@@ -5,8 +5,8 @@
 
 class Player;
 
-// GetOwnedToys returns the toys that the signed-in player owns. ChooseAndOpenToy opens the keyboard
-// for one of them, after a selection if there are several.
+// `GetOwnedToys` returns the toys that the signed-in player owns. `ChooseAndOpenToy` opens the
+// keyboard for one of them, after a selection if there are several.
 std::vector<ToyType> GetOwnedToys(const App& app);
 void ChooseAndOpenToy(App& app);
 

@@ -23,7 +23,7 @@ void PlayMusicForRoom(App& app) {
     if (battle.IsMap(1) && (pass == 40 || pass == 44)) app.Get<Music>().Play(Music::Track::SCENE1);
 }
 
-void SFXVictory(App& app) {
+void SFXVictory(App& app) {  // plays the sound of a won battle
     // the music must not overlap with the victory sound, which is in another key
     app.Get<Music>().Stop(0.2);
     app.Get<Audio>().PlayMedium(app.Get<BattleScene>().object, "victory", false,

@@ -11,7 +11,8 @@ class Character;
 // cutscenes.
 class Story1 final : public Component {
 public:
-    explicit Story1(Object& scene);  // must be created before the first room
+    // Must be created before the first room.
+    explicit Story1(Object& scene);  // the story that every new player plays first
 
     enum class Act {  // the scenes of the story
         None,
@@ -38,8 +39,7 @@ public:
         PlayerReturnsHome,  // the player is back home, where the stars are kept
     };
     Property<Act> storyAct;
-    // Whether the joystick is disabled during a cutscene.
-    bool IsControlLocked() const { return isControlLocked; }
+    bool IsControlLocked() const { return isControlLocked; }  // whether the joystick is disabled
 
     // The giant that grabs the player. The story waits for events of its animation.
     Object* giant = nullptr;
