@@ -253,7 +253,9 @@ TEST_CASE("a visual effect is removed once its duration is over") {
     CHECK(coin.expired());
 }
 
-TEST_CASE("a paused visual effect continues at its old speed, and a second pause is ignored") {
+TEST_CASE(
+    "after a pause, a visual effect has its previous speed again, and a second pause does not "
+    "prolong the first") {
     OffscreenStage fixture;
     RunningEffect& effect = *PlayEffect(fixture.OpenStage().object, "SickleSlash", {});
     effect.speed = 0.5f;

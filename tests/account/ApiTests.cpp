@@ -57,7 +57,7 @@ TEST_CASE(
     }
 }
 
-TEST_CASE("real names and ID numbers are not stored or logged on the phone") {
+TEST_CASE("real names and identity card numbers are not stored or logged on the phone") {
     const std::string responses[] = {
         CannedServer::MakeResponse(R"({"code":200})"),
         CannedServer::MakeResponse(R"({"code":400,"message":"IsMinor"})"),
@@ -190,7 +190,9 @@ TEST_CASE("a failed purchase is not repeated for the next player who signs in") 
     CHECK(server.ReceivedRequests().size() == 1);
 }
 
-TEST_CASE("a purchase is retried after the app was in the background, for up to half an hour") {
+TEST_CASE(
+    "a purchase without a response is repeated for up to half an hour, even after the app was in "
+    "the background") {
     // After an hour, the server has deleted its stored response.
     for (const int minutes : {1, 60}) {
         CAPTURE(minutes);
@@ -206,7 +208,8 @@ TEST_CASE("a purchase is retried after the app was in the background, for up to 
 }
 
 TEST_CASE(
-    "background requests are repeated in order until they arrive, but never for another player") {
+    "background requests are repeated in order until they arrive, but not after the player has "
+    "signed out") {
     const std::string noResponse = CannedServer::closeWithoutResponse,
                       done = CannedServer::MakeResponse(R"({"code":200})");
     CannedServer server({noResponse, CannedServer::MakeResponse("<html>"),

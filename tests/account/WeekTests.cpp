@@ -383,7 +383,9 @@ TEST_CASE("if equipping a title gets no response, a second tap on the same title
     }
 }
 
-TEST_CASE("equipped items and purchases are shown while the account is still loading") {
+TEST_CASE(
+    "items that a player equips or buys are shown at once, even while the phone is reloading the "
+    "account") {
     World world;
     UnreliableConnection connection(world);
     PhonePlayer ann(world, "ann", &connection.proxy);

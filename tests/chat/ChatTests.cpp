@@ -226,7 +226,8 @@ TEST_CASE("a chat message that timed out is no longer shown as unsent once it ar
 }
 
 TEST_CASE(
-    "a delayed chat login request that arrives after a newer one does not sign out the phone") {
+    "a chat login request that arrives late is not mistaken for another phone's login, which signs "
+    "out this phone") {
     World world;
     UnreliableConnection connection(world);
     ChatPlayer ann(world, "ann", &connection.proxy);
@@ -360,7 +361,8 @@ TEST_CASE("only members of a guild can use its chat") {
 }
 
 TEST_CASE(
-    "chat messages from the app in which the game runs are handled like those from the server") {
+    "when the game runs inside another app, chat messages from that app are handled like the game "
+    "server's") {
     World world;
     ChatPlayer ann(world, "ann"), bob(world, "bob");
     auto& platform = ann.app.Provide<Platform>(ann.app);
@@ -731,7 +733,9 @@ TEST_CASE("a connected phone is notified when others change its player's account
     CHECK(myAccount().honor == 4);
 }
 
-TEST_CASE("account changes that the server made before the chat login still reach the phone") {
+TEST_CASE(
+    "a phone that connects late for the server's notices still receives earlier changes of its "
+    "account") {
     World world;
     PhonePlayer ann(world, "ann");
     world.server.players.FindForUpdate(ann.data.me->userId)->me.profile.moon = 70;

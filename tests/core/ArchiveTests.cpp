@@ -41,7 +41,7 @@ TEST_CASE("an archive returns the packed files, and reports any damage") {
     CHECK_THROWS_WITH(Archive("nowhere"), "nowhere: cannot be read");
 }
 
-TEST_CASE("a damaged asset is missing until its file is repaired") {
+TEST_CASE("a damaged asset cannot be loaded until its file is repaired") {
     const TestFolder folder;
     WriteEmptyArchives(folder.path);
     WriteArchive(folder.path / "sfx", {{"sound/tap", folder.Write("tap", "tap!")}});

@@ -38,7 +38,8 @@ TEST_CASE("each won battle brings the player closer to the next chests") {
 }
 
 TEST_CASE(
-    "store offers pop up once a day after a start, win or loss, but not at the very first start") {
+    "store offers pop up once a day each after a start of the game, a win and a loss, but not at "
+    "the very first start") {
     HeadlessClient phone("");
     phone.data.me = std::make_shared<StructUser>();
     const std::int64_t noon = 1781064000, day = 86400;
@@ -128,7 +129,8 @@ TEST_CASE("agreements in HTML or plain text are shown as text") {
 }
 
 TEST_CASE(
-    "a player earns each achievement once, and a better equipment score is sent to the server") {
+    "a player earns each achievement once, and the phone sends the new strength of changed "
+    "equipment to the server") {
     World world;
     PhonePlayer player(world, "star");
     Object& home = player.app.root.AddChild("home");

@@ -21,7 +21,7 @@ static Model MakeModel(const std::string& text) {
     return ReadModel(std::as_bytes(std::span(file)));
 }
 
-TEST_CASE("a 3D model that is described on one side only gets the same parts on the other side") {
+TEST_CASE("parts of a 3D model that are described for one side are mirrored to the other side") {
     const Model model = MakeModel(
         "model cat like beast\n"
         "soft .05\n"

@@ -135,7 +135,9 @@ TEST_CASE("clients receive calls and value changes in the order in which the ser
           "spawn 0, 0>1, born, 1>2, a, 2>3, 3>4, b, c, d, 4>9, farewell, end of 0's, 9>5, ");
 }
 
-TEST_CASE("when a connection becomes slower for good, the client adapts to it within a minute") {
+TEST_CASE(
+    "if a connection stays slower than before, the client treats the longer delay as normal within "
+    "a minute") {
     TestSession session(1);
     SessionPeer &server = session.server, &client = session.clients[0];
     server.RunInFrame([&] { server.net.Spawn(server.net.Create("Diary")); });
@@ -168,7 +170,9 @@ TEST_CASE("a client that joins late receives the current state, but no past even
     CHECK(lateClient.LogText() == "spawn 2, spawn 7, connected as 2");
 }
 
-TEST_CASE("a network session continues after exceptions, disconnects and forbidden calls") {
+TEST_CASE(
+    "a network session continues after an exception, a client's disconnect or a call that a client "
+    "may not make") {
     const struct {
         std::string caseDescription;
         std::function<void(TestSession&, EventLogger& atServer, EventLogger& atOwner,

@@ -89,7 +89,9 @@ TEST_CASE("likes are shown immediately, and undone if the server refuses them") 
     CHECK(bob.Await(bob.api.Info(annId, {})).data->relationship == RelationshipType::LIKEME);
 }
 
-TEST_CASE("a like whose response is lost is shown as the game server stored it") {
+TEST_CASE(
+    "if the response to a like is lost, the phone still shows whether the game server has stored "
+    "the like") {
     World world;
     UnreliableConnection connection(world);
     connection.defaultDelivery = [](const HttpRequest& request) {
@@ -124,7 +126,9 @@ TEST_CASE("a like is removed if the player takes it back before the server has r
     CHECK(ann.Await(ann.api.Info(bob.id, {})).data->relationship == RelationshipType::NONE);
 }
 
-TEST_CASE("a player ID or invite code is checked and converted to a user ID") {
+TEST_CASE(
+    "a player ID, as shown to players, or an invite code is checked and converted to the internal "
+    "user ID") {
     const std::string code = DecimalToBase32(123);
     const struct {
         ParsedPlayerId (*parseId)(std::string_view, std::int32_t);

@@ -8,7 +8,8 @@
 #include "game/ranks/Seasons.h"
 
 TEST_CASE(
-    "players choose up to seven treasures for the boss made from their account, low tiers first") {
+    "players choose up to seven treasures for the boss made from their account, a higher tier only "
+    "after the lower one") {
     PvpTreasures treasures;
     constexpr std::int32_t fire = 2, cloud = 5;
     const auto makeTreasure = [](std::int32_t family, int tier) {

@@ -101,7 +101,8 @@ TEST_CASE("clients get no notice of changes that they have made themselves") {
 }
 
 TEST_CASE(
-    "the server stores only responses to changes, and deletes them in small steps after an hour") {
+    "the server stores responses only to requests that change data, and deletes them gradually "
+    "after an hour") {
     World world;
     TestPlayer ann(world, "ann");
     int requestNumber = 0;
@@ -206,7 +207,8 @@ TEST_CASE("a battle server that fails to start a battle delays only one match") 
 }
 
 TEST_CASE(
-    "players who miss a battle wait longer for the next one, even if the battle changed servers") {
+    "a player who did not join a battle waits longer for the next match, even if the battle "
+    "changed servers") {
     MatchmakingWorld lobby;
     lobby.RegisterBattleServer();
     const std::string ticket = lobby.ann.SearchMatch();
@@ -287,7 +289,8 @@ TEST_CASE("a team's battle is created when the friend has joined, not when they 
 }
 
 TEST_CASE(
-    "a player who cancels the start of a team battle does not delete the friend's other notices") {
+    "a player who cancels the start of a team battle does not delete other notices that wait for "
+    "the friend") {
     MatchmakingWorld lobby;
     TestPlayer &ann = lobby.ann, &bob = lobby.bob;
     const std::string invite = std::to_string(ann.SendRequest(InviteCreateRequest{false, 0}).id);

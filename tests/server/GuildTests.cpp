@@ -100,7 +100,8 @@ TEST_CASE("players can found, join, lead and leave a guild") {
 }
 
 TEST_CASE(
-    "new members get the free guild gift after a day, and the gift of the monthly card at once") {
+    "new guild members can claim the gift of the guild's paid monthly card at once, the free gift "
+    "after a day") {
     World world;
     TestPlayer ann(world, "ann"), bob(world, "bob");
     const std::int32_t guild = CreateTestGuild(ann, "梦");

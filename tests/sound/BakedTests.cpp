@@ -96,7 +96,7 @@ TEST_CASE("all sounds have the right volume, without clipping or clicks") {
     CHECK(sounds > 150);
 }
 
-TEST_CASE("error messages about a sound file contain the line and column") {
+TEST_CASE("error messages about a file that describes sounds contain the line and column") {
     struct {
         const char *text, *expectedError;
     } faults[] = {

@@ -143,7 +143,8 @@ TEST_CASE("signing in with an app that is not installed times out") {
 }
 
 TEST_CASE(
-    "a new player who starts the game from another app's news feed first chooses an appearance") {
+    "a new player who found the game in another app's news feed chooses an appearance before the "
+    "home screen opens") {
     const TestFolder folder;
     App app;
     app.log.enable = false;
@@ -195,7 +196,9 @@ TEST_CASE("a battle that does not start can be left after 30 seconds") {
     CHECK(app.Get<Data>().nextScene == LoadType::MAIN);
 }
 
-TEST_CASE("dialogs open on the loading screen while it is shown, and then on the new scene") {
+TEST_CASE(
+    "dialogs that open during loading appear on the loading screen, and later ones on the new "
+    "scene") {
     const TestFolder folder;
     App app;
     AddClientServices(app, {.window = {"", {270, 480}, true}, .dataFolder = folder.path});

@@ -177,7 +177,9 @@ TEST_CASE("after a restart, the client checks whether a pending order has been p
     CHECK(restarted.data.me->moon == 120);
 }
 
-TEST_CASE("an order stays pending until the phone has loaded the account with the purchase") {
+TEST_CASE(
+    "a paid order stays pending until the phone has loaded the bought product from the game "
+    "server") {
     const std::string noResponse =
         CannedServer::closeWithoutResponse;  // no response: the account cannot be loaded
     CannedServer server({order, paid, noResponse, noResponse, noResponse});
@@ -249,7 +251,9 @@ TEST_CASE("every product can be bought when the game runs as a mini game inside 
     }
 }
 
-TEST_CASE("inside another app, each purchase shows an error if the game cannot confirm payments") {
+TEST_CASE(
+    "when the game runs inside another app, release builds refuse simulated payments with an "
+    "error") {
     World world;
     Buyer<PhonePlayer> buyer(world, "ann");
     buyer.data.isProduction = true;

@@ -4,7 +4,7 @@
 #include "game/photos/CropFrame.h"
 #include "game/welcome/WelcomeRules.h"
 
-TEST_CASE("invalid names and ID numbers of new players are rejected") {
+TEST_CASE("invalid real names, identity card numbers and nicknames of new players are rejected") {
     struct {
         const char *name, *id, *expectedError;
     } people[] = {

@@ -12,14 +12,15 @@
 // These tests check the build that players get.
 bool IsShippingBuild() { return true; }
 
-TEST_CASE("players can neither change the game server's clock nor report payments") {
+TEST_CASE("players can neither change the game server's clock nor confirm their own payments") {
     World world;
     TestPlayer player(world, "ann");
     CHECK(player.TrySend(MoveClockRequest{3600}).code == 404);
     CHECK(player.TrySend(OrderPaidRequest{}).code == 404);
 }
 
-TEST_CASE("players see no developer buttons, and the server cannot change their clock") {
+TEST_CASE(
+    "release builds show no developer buttons, and the game server cannot set the client's clock") {
     CannedServer server(
         {CannedServer::MakeResponse(R"({"code":200,"data":{"profile":{"user":7,"welcome":4}}})",
                                     "200 OK", "Date: Mon, 06 Nov 2044 08:49:37 GMT\r\n")});

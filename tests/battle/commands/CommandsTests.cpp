@@ -204,7 +204,8 @@ TEST_CASE("error messages about a battle script contain the line and the reason"
     }
 }
 
-TEST_CASE("a simulation prints which levels items reach if a player finds random copies of them") {
+TEST_CASE(
+    "a developer tool simulates random finds of items and prints how many items reach each level") {
     CHECK(GetEquipLevel({"43", "1"}) == "10 级数量：1\n9 级数量：0\n8 级数量：0\n7 级数量：0\n");
     CHECK(GetEquipLevel({"12", "1"}) == "10 级数量：0\n9 级数量：0\n8 级数量：0\n7 级数量：1\n");
     CHECK_THROWS(GetEquipLevel({"5", "27"}));

@@ -150,7 +150,8 @@ TEST_CASE("a boss that cannot come closer attacks from where it is") {
 }
 
 TEST_CASE(
-    "a distant boss attacks once a player hits it, but not if only a treasure's thunder does") {
+    "a distant boss starts to attack when a player hits it, but not when lightning from a treasure "
+    "does") {
     for (const auto& [firstHitType, startsFight] :
          {std::pair(AttackType::THUNDER, false), {AttackType::NORMAL, true}}) {
         SoloArena arena(1, 32);

@@ -137,7 +137,9 @@ TEST_CASE("a boss made from a player's account attacks with that player's weapon
     }
 }
 
-TEST_CASE("a client that reconnects shows a boss made from a player's account in the right state") {
+TEST_CASE(
+    "after a reconnect, the client shows the right treasures of a boss that was made from a "
+    "player's account") {
     SimBattle battle(
         {.delay = 0.05}, 1,
         {.boss = MakeRecordedPlayer(17), .map = 1, .usesBots = false, .killsEnemies = false});
@@ -180,7 +182,8 @@ TEST_CASE("a treasure gives a boss made from a player's account a different bonu
 }
 
 TEST_CASE(
-    "treasures can cost a boss health at the start, and heal it once when it is nearly dead") {
+    "some treasures of a boss reduce its health at the start, and one heals it once when it is "
+    "nearly dead") {
     BossFight fight({86, 88, 89, 137});
     Enemy& boss = fight.Boss();
     const std::int32_t maxHealth = boss.attribute.final.HPMax, healthCost = maxHealth / 20;
@@ -231,7 +234,7 @@ TEST_CASE(
     CHECK(fight.host.errorLog == "");
 }
 
-TEST_CASE("a boss's pets and treasures attack only once the boss is visible") {
+TEST_CASE("a boss's pets and treasures do not attack before the boss is visible") {
     BossFight fight({71, 82}, 17, 14);
     const std::int32_t healthBefore = fight.Me().hpState.Get().hp;
     fight.Run(4);

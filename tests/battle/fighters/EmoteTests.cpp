@@ -63,7 +63,9 @@ TEST_CASE("both players see an emote until the player who shows it moves") {
     CHECK(players.battle.FindDesync() == "");
 }
 
-TEST_CASE("both players see and hear an instrument, even if one of them joins later") {
+TEST_CASE(
+    "both players see and hear the musical instrument that one of them plays, even if the other "
+    "joined later") {
     SimBattle battle({.delay = 0.05, .lossProbability = 0.1}, 1, {.usesBots = false});
     SimPeer& first = battle.Join(1);
     battle.Run(5);

@@ -140,7 +140,9 @@ TEST_CASE("every valid hit causes damage despite packet loss, and is shown by th
     }
 }
 
-TEST_CASE("a player who steps aside after each attack still lands every hit, despite an outage") {
+TEST_CASE(
+    "hits count even if the attacker steps aside before the server receives them, and despite an "
+    "outage") {
     Fight fight(1, false);
     for (const WeakRef<Character>& enemy : Fight::GetScene(fight.server).fighters.listEnemy)
         enemy->Freeze(ControlLock::ConsoleCommand, true);
@@ -542,7 +544,9 @@ TEST_CASE("a player cannot cancel an attack to get a better random number for th
     CHECK(PlayAndCompare(fight, 20)[{me.net.Id(), AttackType::NORMAL}] > 5);
 }
 
-TEST_CASE("a cheating client that skips its normal attacks does not land more critical hits") {
+TEST_CASE(
+    "a cheating client cannot land more critical hits by wasting its normal attacks until one is "
+    "critical") {
     Fight fight(1, false);
     for (const WeakRef<Character>& enemy : Fight::GetScene(fight.server).fighters.listEnemy)
         enemy->Freeze(ControlLock::ConsoleCommand, true);

@@ -25,7 +25,7 @@ const RoomContent& GetContent() {
 
 }  // namespace
 
-TEST_CASE("every run has ten rooms whose enemies belong to the map") {
+TEST_CASE("every run has ten rooms, and only enemies that belong to the run's map appear in them") {
     for (int map = 1; map <= 5; ++map) {
         std::set<int> nativeEnemies;
         for (const MonsterData* monster : GetContent().tables.GetMonstersByMap(map))

@@ -279,7 +279,9 @@ TEST_CASE(
     }
 }
 
-TEST_CASE("a player is reported as missing only if the companion has waited in vain") {
+TEST_CASE(
+    "a player who does not join a battle is reported to the game server only if the companion has "
+    "joined") {
     SimBattle battle({.delay = 0.05}, 1, {.usesBots = false});
     auto& manager = battle.server.app.Get<BattleNetManager>();
     std::vector<std::int32_t> missingPlayers, expectedMissing;

@@ -36,7 +36,7 @@ TEST_CASE("the server and both clients draw the same random numbers and offer th
 }
 
 TEST_CASE(
-    "the random numbers of a battle repeat after 100 draws, and only the server advances them") {
+    "a battle repeats its 100 random numbers, and only the server moves on to the next number") {
     NetRandom server(-5, {}, AllTables(), true), client(-5, {}, AllTables(), false);
     const int first = server.GetValueWorld();
     CHECK(client.GetValueWorld() == first);

@@ -327,7 +327,8 @@ TEST_CASE("the pet of the singer's suit hits twice with each beam") {
 }
 
 TEST_CASE(
-    "closing a battle while a treasure waits for the end of a player's rage causes no crash") {
+    "closing a battle causes no crash while a treasure's effect waits for the end of a player's "
+    "rage mode") {
     Fight fight;
     fight.GiveTreasures({134});
     fight.RunCommand("rage p1 100");

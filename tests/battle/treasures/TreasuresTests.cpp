@@ -120,7 +120,8 @@ TEST_CASE("the server grants one treasure per room, and only one of the three of
     CheckTreasuresAgree(battle);
 }
 
-TEST_CASE("the chests of a ranked duel offer each treasure family that suits a duel exactly once") {
+TEST_CASE(
+    "the chests of a ranked duel never offer a treasure twice, or one that is useless in a duel") {
     const Tables& tables = GetBattleTables();
     const std::vector<std::int32_t> order = GetShuffledFamilies(tables, 7, false);
     for (std::int32_t family = 1; family <= 19; ++family) {

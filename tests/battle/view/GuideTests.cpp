@@ -10,7 +10,7 @@
 #include "game/battle/run/stories/TimedFight.h"
 #include "simulation/SimBattle.h"
 
-TEST_CASE("the arrow points to enemies, then to a dead companion, and then to the door") {
+TEST_CASE("an arrow guides players to enemies, then to a dead companion, and then to the door") {
     SimBattle battle({.delay = 0.02}, 1, {.usesBots = false, .killsEnemies = false});
     for (const int userId : {1, 2}) battle.Join(userId);
     battle.Run(2);
@@ -33,7 +33,9 @@ TEST_CASE("the arrow points to enemies, then to a dead companion, and then to th
     CHECK(FindGuideTarget(fighters) == fighters.level->door->transform.WorldPosition());
 }
 
-TEST_CASE("before a ranked duel, the arrow points to the closed chests and then to the door") {
+TEST_CASE(
+    "in the room before a ranked duel, an arrow guides the player to the closed chests and then to "
+    "the door") {
     const SimOptions::SimPlayer boss{{.profile = {.user = 9}}};
     SimPeer host(ModeType::HOSTSTORY, 1,
                  {.boss = boss, .story = 2, .usesBots = false, .killsEnemies = false});

@@ -78,7 +78,7 @@ TEST_CASE("the screen's edge turns red after a hit and at low health") {
     }
 }
 
-TEST_CASE("the health bars of several bosses do not overlap and share one name") {
+TEST_CASE("several bosses in one room have separate health bars, but share one name label") {
     AudioMixer mixer;
     FighterWithStatusBar watched;
     App& app = watched.phone.app;
@@ -116,7 +116,7 @@ TEST_CASE("the health bars of several bosses do not overlap and share one name")
     CHECK(!hasName());
 }
 
-TEST_CASE("the settings show the frame rate of a slow phone") {
+TEST_CASE("the battle's settings screen shows the measured frame rate, even a low one") {
     AudioMixer mixer;
     FighterWithStatusBar watched;
     App& app = watched.phone.app;
@@ -158,7 +158,9 @@ TEST_CASE("the latest damage numbers do not overlap") {
     }
 }
 
-TEST_CASE("the client detects whether a counter on the screen covers an enemy or its health bar") {
+TEST_CASE(
+    "the client detects whether a number on the screen, such as the coins, covers an enemy or its "
+    "health bar") {
     FighterWithStatusBar watched;
     App& app = watched.phone.app;
     Fighters& fighters = app.Get<BattleScene>().fighters;

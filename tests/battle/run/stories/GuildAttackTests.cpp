@@ -111,7 +111,8 @@ TEST_CASE("an attack on a guild ends when the last defender is defeated, and its
 }
 
 TEST_CASE(
-    "if an attacker's time ends before they reach a defender, the other guild gets all points") {
+    "in a guild war, the defending guild gets all points if the attacker's time ends before the "
+    "first fight") {
     GuildAttackFight fight({0, "", {5, 6, 7, 8, 9}}, {5, 6, 7, 8, 9});
     fight.Play(62);
     CHECK(fight.GetStory().score == GuildWarScore{0, 1000, "1000"});

@@ -49,7 +49,9 @@ struct RankedDuel {
 
 }  // namespace
 
-TEST_CASE("in a ranked duel, players choose one of three treasure families from each chest") {
+TEST_CASE(
+    "in a ranked duel, players choose one of three treasures from each chest, and get it in all "
+    "its tiers") {
     RankedDuel duel;
     const auto firstOffer = duel.GetTimedFight().GetChestOffer(0),
                secondOffer = duel.GetTimedFight().GetChestOffer(1);
@@ -72,7 +74,8 @@ TEST_CASE("in a ranked duel, players choose one of three treasure families from 
           std::to_string(id) + "+" + std::to_string(secondId));
 }
 
-TEST_CASE("a player who defeats the boss in time wins the ranked duel") {
+TEST_CASE(
+    "a player wins a ranked duel by defeating the boss made from the opponent's account in time") {
     RankedDuel duel;
     duel.GoToBoss();
     Character& boss = *duel.GetScene().fighters.listEnemy[0];
@@ -96,7 +99,8 @@ TEST_CASE("a player who defeats the boss in time wins the ranked duel") {
 }
 
 TEST_CASE(
-    "a player whose time is up loses the ranked duel, and sees the result once it is reported") {
+    "a player whose time is up loses the ranked duel, and sees the result once the game server has "
+    "received it") {
     RankedDuel duel;
     duel.GoToBoss();
     duel.GetScene().runEnding.isResultDelayed = true;

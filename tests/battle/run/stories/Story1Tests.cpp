@@ -43,7 +43,7 @@ struct FirstStoryPlayer {
 
 }  // namespace
 
-TEST_CASE("the first story can be played from the start to the end") {
+TEST_CASE("a new player can complete the first story, an introduction that is played alone") {
     FirstStoryPlayer player;
     const float startX = player.GetX();
     player.joystick = {1, 0, 0};
