@@ -10,7 +10,7 @@ using Arguments = std::vector<std::string>;
 // Usage: forge pack ARCHIVE HANDMADE_FOLDER BAKED_FOLDER...
 void PackArchives(const Arguments& arguments);
 // Creates 3D models from their text descriptions.
-// Usage: forge models PALETTE LOOK_FILE... OUTPUT_FOLDER
+// Usage: forge models PALETTE_FILE MODEL_DESCRIPTION_FILE... OUTPUT_FOLDER
 void BakeModels(const Arguments& arguments);
 // Creates sound effects from their text descriptions.
 // Usage: forge effects SOUNDS_FILE GROUP OUTPUT_FOLDER
@@ -19,27 +19,27 @@ void BakeSoundEffects(const Arguments& arguments);
 // Usage: forge tune TUNE_FILE GROUP OUTPUT_FOLDER
 void BakeTune(const Arguments& arguments);
 // Draws the pictures of the user interface.
-// Usage: forge pictures LIST ICONS OUTPUT_FOLDER
+// Usage: forge pictures PICTURE_DESCRIPTION_FILE ICONS_JSON_FILE OUTPUT_FOLDER
 void BakePictures(const Arguments& arguments);
 // Reduces fonts to the characters that the game needs.
-// Usage: forge fonts LETTERS REGULAR BOLD EMOJI OUTPUT_FOLDER
+// Usage: forge fonts CHARACTER_LIST_FILE REGULAR_FONT BOLD_FONT EMOJI_FONT OUTPUT_FOLDER
 void BakeFonts(const Arguments& arguments);
 // Draws the frequencies of sounds over time, so that authors can compare sounds by eye.
-// Usage: forge sheet PNG_FILE SOUND...
+// Usage: forge sheet OUTPUT_PNG_FILE SOUND_FILE...
 void DrawSpectrograms(const Arguments& arguments);
 // Lists likely mistakes in a piece of music, and can draw its notes.
-// Usage: forge critic TUNE_FILE [PNG_FILE]
+// Usage: forge critic TUNE_FILE [OUTPUT_PNG_FILE]
 void CheckTuneForIssues(const Arguments& arguments);
 // Creates the game's data tables from their source files, and checks them.
-// Usage: forge tables SOURCES GRIDS RESOURCES OUTPUT_FOLDER
+// Usage: forge tables SOURCE_FOLDER ROOM_LAYOUT_FILE RESOURCE_FOLDER OUTPUT_FOLDER
 void BakeTables(const Arguments& arguments);
 // Checks the dialogues of NPCs and copies them to the folder that the game reads.
-// Usage: forge dialogues SOURCES RESOURCES OUTPUT_FOLDER
+// Usage: forge dialogues SOURCE_FOLDER RESOURCE_FOLDER OUTPUT_FOLDER
 void BakeDialogues(const Arguments& arguments);
 // Checks that all effects, skills and other things that the state machines of characters mention
 // exist.
-// Usage: forge machines MACHINES EFFECTS OUTPUT_FOLDER
+// Usage: forge machines STATE_MACHINE_FILE EFFECT_FILE OUTPUT_FOLDER
 void CheckStateMachines(const Arguments& arguments);
 // Renders small pictures of 3D models for the user interface.
-// Usage: forge photos PALETTE LIST HANDMADE_LIST MODEL_FOLDER... OUTPUT_FOLDER
+// Usage: forge photos PALETTE_FILE THUMBNAIL_LIST HANDMADE_FILE_LIST MODEL_FOLDER... OUTPUT_FOLDER
 void RenderThumbnails(const Arguments& arguments);

@@ -63,10 +63,10 @@ private:
             const bool isUnresolved = leap > 2 || !isConnected;
             if (isUnresolved && note.duration > 0.7 * SecondsPerBeat() && IsOnBeat(note.start) &&
                 !IsChordTone(note))
-                AddTuneIssue(
-                    note.start, partIndex,
-                    NoteName(note.pianoKey) +
-                        " does not belong to the chord and does not lead to a neighbouring note");
+                AddTuneIssue(note.start, partIndex,
+                             NoteName(note.pianoKey) +
+                                 " does not belong to the chord, so the next note should follow "
+                                 "within two beats and be at most two semitones higher or lower");
         }
     }
 

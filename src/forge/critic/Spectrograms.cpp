@@ -62,7 +62,8 @@ void DrawSound(Drawing& drawing, const std::filesystem::path& file) {
 
 void DrawSpectrograms(const Arguments& arguments) {
     if (arguments.size() < 2)
-        throw ContentError("arguments are missing; usage: forge sheet PNG_FILE SOUND...");
+        throw ContentError(
+            "arguments are missing; usage: forge sheet OUTPUT_PNG_FILE SOUND_FILE...");
     const int sounds = int(arguments.size()) - 1, rows = (sounds + columns - 1) / columns;
     Drawing drawing(columns * (width + gap), rows * (height + gap));
     for (int i = 0; i < sounds; ++i) {

@@ -131,8 +131,8 @@ static void AddDisplayableCharacters(hb_set_t* characters) {
 void BakeFonts(const Arguments& arguments) {
     if (arguments.size() != 5)
         throw ContentError(
-            "wrong number of arguments; usage: forge fonts LETTERS REGULAR BOLD EMOJI "
-            "OUTPUT_FOLDER");
+            "wrong number of arguments; usage: forge fonts CHARACTER_LIST_FILE REGULAR_FONT "
+            "BOLD_FONT EMOJI_FONT OUTPUT_FOLDER");
     const fs::path folder = fs::path(arguments[4]) / "font" / "font";
     const Set letters(hb_set_create());
     AddChineseCharacters(letters.get());

@@ -22,7 +22,8 @@ static void WriteIfChanged(const fs::path& file, const std::string& content) {
 void BakeModels(const Arguments& arguments) {
     if (arguments.size() < 3)
         throw ContentError(
-            "arguments are missing; usage: forge models PALETTE LOOK_FILE... OUTPUT_FOLDER");
+            "arguments are missing; usage: forge models PALETTE_FILE MODEL_DESCRIPTION_FILE... "
+            "OUTPUT_FOLDER");
     const fs::path folder = arguments.back();
     ModelRecipeBook book{Palette(arguments[0])};
     for (std::size_t i = 1; i + 1 < arguments.size(); ++i) book.Read(arguments[i]);

@@ -234,8 +234,8 @@ static bool IsUpToDate(const fs::path& thumbnail, const std::vector<fs::path>& s
 void RenderThumbnails(const Arguments& arguments) {
     if (arguments.size() < 5)
         throw ContentError(
-            "arguments are missing; usage: forge photos PALETTE LIST HANDMADE_LIST MODEL_FOLDER... "
-            "OUTPUT_FOLDER");
+            "arguments are missing; usage: forge photos PALETTE_FILE THUMBNAIL_LIST "
+            "HANDMADE_FILE_LIST MODEL_FOLDER... OUTPUT_FOLDER");
     const Palette palette(arguments[0]);
     const ModelFiles modelFiles({arguments.begin() + 3, arguments.end() - 1});
     ThumbnailListReader reader(modelFiles, palette);

@@ -32,7 +32,8 @@ static void SavePictureFile(const std::string& svg, const fs::path& file, int wi
 void BakePictures(const Arguments& arguments) {
     if (arguments.size() != 3)
         throw ContentError(
-            "wrong number of arguments; usage: forge pictures LIST ICONS OUTPUT_FOLDER");
+            "wrong number of arguments; usage: forge pictures PICTURE_DESCRIPTION_FILE "
+            "ICONS_JSON_FILE OUTPUT_FOLDER");
     const PictureRecipe recipe = ReadPictureRecipe(arguments[0]);
     const auto iconData = nlohmann::json::parse(std::ifstream(arguments[1])).at("icons");
     const fs::path out = arguments[2];

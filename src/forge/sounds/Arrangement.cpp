@@ -81,8 +81,9 @@ private:
             const Tune::PartNotes& line = found->second;
             if (line.copiedPartName.empty()) return &line;
             if (i == section.notesByPart.size())
-                throw ContentError(part->name +
-                                   " copies its own notes: the parts after \"as\" form a circle");
+                throw ContentError("the part " + part->name +
+                                   " has no notes: \"as\" leads to parts that copy each other, "
+                                   "such as \"flute as oboe\" and \"oboe as flute\"");
             scaleStepsHigher += line.scaleStepsHigher;
             playsChordToneBelow = playsChordToneBelow || line.playsChordToneBelow;
             found = section.notesByPart.find(line.copiedPartName);

@@ -210,7 +210,9 @@ unsigned ComputeSeed(const std::string& name) {
 
 Samples GenerateSound(const SoundEffect& effect, Sampler& sampler) {
     if (effect.layers.empty())
-        throw ContentError(effect.name + " has no layers, and there is no handmade file for it");
+        throw ContentError("the sound " + effect.name +
+                           " needs lines that describe how to generate it, or an audio file in "
+                           "content/handmade/sound");
     Random random(ComputeSeed(effect.name));
     Samples sum;
     for (SoundEffect::SoundLayer layer : effect.layers) {

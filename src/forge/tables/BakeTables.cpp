@@ -76,7 +76,8 @@ static void CheckAllTables(const fs::path& outputFolder, const PassGrids& grids,
 void BakeTables(const Arguments& arguments) {
     if (arguments.size() != 4)
         throw ContentError(
-            "wrong number of arguments; usage: forge tables SOURCES GRIDS RESOURCES OUTPUT_FOLDER");
+            "wrong number of arguments; usage: forge tables SOURCE_FOLDER ROOM_LAYOUT_FILE "
+            "RESOURCE_FOLDER OUTPUT_FOLDER; valid tables are copied to RESOURCE_FOLDER");
     const fs::path sources = arguments[0], resourceFolder = arguments[2],
                    outputFolder = arguments[3];
     const PassGrids grids(arguments[1]);

@@ -108,8 +108,8 @@ void CheckStoryTables(const std::filesystem::path& folder, const PassGrids& grid
             stories.Expect(row.id == 1 || (isFirst ? CountCells(grid, NPCData::Chest) == 2
                                                    : HasBoss(grid, monsters, true)),
                            row, "Pass",
-                           "the first room needs two chests, and each other room a boss that is a "
-                           "copy of a real player");
+                           "the first room of this story needs two chests, and every later room "
+                           "needs a boss that copies a real player (enemy 141)");
         }
         stories.Expect(!isFirst, row, "Pass", "must contain at least one room");
     }

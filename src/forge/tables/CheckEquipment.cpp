@@ -81,8 +81,9 @@ public:
                                                          score.level == row.level;
                                               }),
                           "Level",
-                          "there must be a row with the score of " + row.title + " at level " +
-                              std::to_string(row.level));
+                          "a row is missing for items with the type and quality of " + row.title +
+                              " at level " + std::to_string(row.level) +
+                              ": it determines their equipment score");
     }
 
 private:
@@ -176,10 +177,10 @@ void CheckEquipmentTables(const std::filesystem::path& folder, Faults& faults) {
     for (const Suit& suit : LegendSuits()) names.ExpectRowIds({suit.equipId});
     for (const EquipData& row : names.rows)
         for (const char* taken : {"unlock", "addGem", "look_suit", "GemId"})
-            names.Expect(
-                !row.description.starts_with(taken), row, "Description",
-                "must not start with \"unlock\", \"addGem\", \"look_suit\" or \"GemId\": a tap on "
-                "a link with such a text does something else than showing this description");
+            names.Expect(!row.description.starts_with(taken), row, "Description",
+                         "must not start with \"unlock\", \"addGem\", \"look_suit\" or \"GemId\": "
+                         "when a player taps on this term, the game would treat the description as "
+                         "a command instead of showing it");
 
     const std::set<std::int32_t> knownAttributes = names.GetColumnValues(&EquipData::id);
     CheckedTable<LookScoreMeta> scores(folder, "LookScore", faults);

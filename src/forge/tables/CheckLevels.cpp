@@ -74,7 +74,8 @@ static void CheckMedalTable(const std::filesystem::path& folder, Faults& faults)
             row, "Content", "the game has no item with this number");
     }
     medals.Expect(modes == std::set<std::int32_t>{5, 6}, "Type",
-                  "the rows of the type MODE must have the levels 5 and 6");
+                  "there must be rows of the type MODE for level 5, which unlocks guilds, and "
+                  "level 6, which unlocks ranked duels, and for no other level");
 }
 
 // Checks a table of rewards. `steps` are the levels or numbers of battles that must have a reward.

@@ -34,5 +34,6 @@ void CheckTreasureTables(const std::filesystem::path& folder, Faults& faults) {
         "the families of treasures must be numbered from 1 without gaps, and each family needs a "
         "treasure of tier 1");
     treasures.Expect(forBosses.size() >= 7, "PvpMode",
-                     "must be 1 for treasures from at least seven families");
+                     "at least seven families need a treasure with a 1 here: only these treasures "
+                     "are allowed for bosses that copy a player");
 }
