@@ -37,8 +37,9 @@ static void AddTestOptions(CommandLine& line, ClientOptions& client, TestOptions
         {{"wechat", MiniContainer::Kind::Wechat}, {"douyin", MiniContainer::Kind::Douyin}});
     line.AddChoice<ModeType>(
         "--match", client.matchMode,
-        "the match button starts a battle at once, without a search for another player: a run "
-        "(alone) or a story without a server, or a run on `battle-server --local`",
+        "the match button starts a battle at once, without a search for another player. alone: a "
+        "normal run, hosted by this client; story: the first story, hosted by this client; local: "
+        "a normal run, hosted by `battle-server --local`",
         {{"alone", ModeType::HOST},
          {"story", ModeType::HOSTSTORY},
          {"local", ModeType::LOCALCLIENT}});
@@ -56,9 +57,9 @@ int main(int argc, char** argv) {
     CommandLine line("client", "The game's client.");
     ClientOptions options;
     line.Add("--server", options.serverAddress, "address of the game server");
-    line.Add(
-        "--account", options.playerName,
-        "account of the player to sign in; the app that contains the game on phones is simulated");
+    line.Add("--account", options.playerName,
+             "name of the player to sign in (on phones, the app that contains the game signs "
+             "players in)");
     line.Add("--data", options.dataFolder, "folder in which the client stores its data");
     line.Add("--pictures", options.playerPictureFolder, "folder with the player's own photos");
     line.Add(

@@ -250,13 +250,14 @@ int main(int argc, char** argv) {
     };
     addCommand("figures", "NAME[@CLIP]...: shows models; CLIP sets the animation of a model",
                &Gallery::ShowModels);
-    addCommand(
-        "players",
-        "HEAD,TOP,BOTTOM,WEAPON[,HAIR[,EYE]]...: shows players who wear the items with these ids",
-        &Gallery::ShowPlayers);
+    addCommand("players",
+               "HEAD,TOP,BOTTOM,WEAPON[,HAIR[,EYE]]...: shows players with the equipment, "
+               "hairstyle and eyes that have these ids",
+               &Gallery::ShowPlayers);
     line.AddCommand("portraits",
-                    "HEAD,TOP,BOTTOM,WEAPON[,HAIR[,EYE]][@CLIP]...: shows players who wear these "
-                    "items, close up and from four sides",
+                    "HEAD,TOP,BOTTOM,WEAPON[,HAIR[,EYE]][@CLIP]...: shows players close up, from "
+                    "four sides, with the equipment, hairstyle and eyes that have these ids; CLIP "
+                    "is the name of the animation that they play",
                     [&picture](const Names& names) {
                         Gallery gallery({1600, 520 * int(names.size())});
                         gallery.ShowPortraits(names);

@@ -20,8 +20,9 @@ static constexpr struct {
     {"check", "[--json]: mistakes in the tables and dialogues", InspectCheck},
     {"levels", "FINDS KINDS: simulates which levels equipment reaches by chance", GetEquipLevel},
     {"balance",
-     "[RUNS [MAP [LEVEL]] | ranked [DUELS [LEVEL]]] [--json]: lets bots play as beginners would, "
-     "and prints how often they win",
+     "[RUNS [MAP [LEVEL]] | ranked [DUELS [LEVEL]]] [--json]: lets bots play many runs as "
+     "beginners would, or many ranked duels against bosses that copy a player, and prints how "
+     "often they win; LEVEL is the level of the players",
      InspectBalance},
 };
 

@@ -184,7 +184,9 @@ std::string InspectBalance(const std::vector<std::string>& allArguments) {
     }
     if (asJson) return records::ToJson(statistics) + "\n";
     std::string text =
-        "map level  won   minutes (middle 80%) boss fight in seconds  lost runs by room\n";
+        "Times are those of won runs: the median, and in brackets the range without the shortest "
+        "and the longest 10%.\n"
+        "map level  won   minutes              boss fight in seconds  lost runs by room\n";
     for (const MapStatistics& mapStatistics : statistics) text += FormatStatistics(mapStatistics);
     return text;
 }

@@ -27,8 +27,8 @@ static constexpr const char* helpText =
     "snowballs SEED          prepares a snowball fight instead\n"
     "player 1|2 FILE.json    loads the account of player 1 or 2; without this line, two beginners "
     "play\n"
-    "boss FILE.json [ID...]  loads the account of the player whom the boss 141 copies; each ID "
-    "gives the boss a treasure\n"
+    "boss FILE.json [ID...]  gives the equipment of this account to enemy 141, a boss that copies "
+    "a player; each ID is that of a treasure that the boss also has\n"
     "start ROOM              starts the battle in this room, or moves all players to it; 0 is the "
     "first room\n";
 

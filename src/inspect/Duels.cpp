@@ -132,11 +132,13 @@ std::string InspectDuels(const std::vector<std::string>& arguments, bool asJson)
     }
     if (asJson) return records::ToJson(statistics) + "\n";
     std::string text =
-        "level treasures  won  timed out  seconds (middle 80%)   quickest win/allowed minimum  "
-        "boss's health after lost duels, %\n";
+        "Seconds are those of won duels, and the boss's health is that after lost duels: the "
+        "median, and in brackets the range without the lowest and the highest 10%.\n"
+        "Quickest win: its duration, divided by the shortest that the game server accepts.\n"
+        "level treasures  won  timed out  seconds                quickest win  boss's health, %\n";
     for (const DuelStatistics& levelStatistics : statistics) {
         char line[200];
-        std::snprintf(line, sizeof line, "%5d %-9s %3.0f%%  %8.0f%%  %-22s %-29.1f %s\n",
+        std::snprintf(line, sizeof line, "%5d %-9s %3.0f%%  %8.0f%%  %-22s %-13.1f %s\n",
                       levelStatistics.level, levelStatistics.treasures ? "yes" : "no",
                       levelStatistics.won * 100, levelStatistics.late * 100,
                       FormatPercentiles(levelStatistics.seconds).c_str(), levelStatistics.nearest,

@@ -218,8 +218,8 @@ static CommandResult CastHazard(CommandArguments& arguments) {
     const std::string hazard = arguments.ReadWord("the name of a hazard");
     arguments.ExpectNoMoreArguments();
     if (!GetEnemy(arguments, fighterName).hazardCaster.Cast(hazard))
-        throw std::runtime_error(fighterName.text +
-                                 " cannot cast this hazard, because it has no target");
+        throw std::runtime_error("the hazard " + hazard + " needs a target, but " +
+                                 fighterName.text + " has none now");
     return {};
 }
 
@@ -414,9 +414,10 @@ static constexpr ConsoleCommand commands[] = {
      RemoveEnemies},
     {"enemy", "KIND X Z [SKILL]",
      "adds an enemy at a position relative to player 1; SKILL is its first attack", AddOneEnemy},
-    {"boss", "[PLAYER] [ITEM...] [ID...]",
-     "gives this player's equipment to the next enemy of the kind 141, a boss that copies a "
-     "player; ITEM, such as weapon19, replaces an item, and ID adds a treasure",
+    {"boss", "[PLAYER] [ITEM...] [TREASURE...]",
+     "chooses the player whose equipment the next enemy 141 has, a boss that copies a player; each "
+     "ITEM, such as weapon19, replaces one of the player's items, and each TREASURE is the ID of a "
+     "treasure that the boss also has",
      EquipBoss},
     {"still", "WHO [off]", "stops a fighter from moving and attacking; \"off\" lets it act again",
      FreezeFighter},

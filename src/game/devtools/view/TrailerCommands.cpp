@@ -408,7 +408,8 @@ static constexpr ConsoleCommand commands[] = {
      PlayerLookBattleScene},
     {"Anim", "INDEX NUMBER", "lets player 1 or 2 play one of the animations for stories", Anim},
     {"Talk", "[INDEX WORDS]",
-     "shows a speech bubble on this client only; without arguments, two extra players tell a joke",
+     "shows WORDS above player 1 or 2, on this client only; without arguments, the fifth and the "
+     "sixth player show emojis",
      Talk},
     {"Rotate", "INDEX DEGREES [slow]", "turns player 1 or 2 to this angle", Rotate},
     {"Eye", "INDEX open|shut", "opens or shuts the eyes of player 1 or 2", Eye},
