@@ -66,7 +66,9 @@ void BenchMatchmaking(BenchmarkReport& report) {
     fs::remove_all(folder);
     for (const auto& [account, count] : arrivals)
         if (count < matches)
-            throw std::runtime_error(account + " did not reach the first room after each match");
+            throw std::runtime_error(account + " reached the first room in only " +
+                                     std::to_string(count) + " of " + std::to_string(matches) +
+                                     " matches");
     report.ExpectAtMost("time from the match to the first playable room",
                         std::ranges::min(longestWaits), 1 + 2, "s");
 }

@@ -90,7 +90,7 @@ TEST_CASE("environment variables override the settings file, and error messages 
     CHECK(defaultSettings.GetNumber("Port") == 7);
     CHECK(!defaultSettings.Has("Key"));
     CHECK(ErrorOf([&] { defaultSettings.GetText("Key"); }) ==
-          "Settings.txt:4: Key has no value; ./play --build generates random keys");
+          "Settings.txt:4: Key has no value; if it is a secret key, ./play --build generates it");
     CHECK(ErrorOf([&] { defaultSettings.GetUrl("Salt"); }) ==
           "Settings.txt:5: Salt is not an address such as https://host:port");
 

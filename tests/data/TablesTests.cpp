@@ -38,7 +38,7 @@ TEST_CASE("if a table is broken, the error message contains its name") {
          "Buff-Main.csv:3, column count: \"x\" does not fit"},
         {"ID,Type,Count\n1,NORMAL,1\n1,NORMAL,1\n3,NORMAL,1\n4,NORMAL,1\n5,NORMAL,1\n6,NORMAL,1\n"
          "7,NORMAL,1\n8,NORMAL,1",
-         "Buff-Main.csv: more than one row has the number 1"},
+         "Buff-Main.csv: more than one row has the ID or level 1"},
         {"ID,Type,Count\n1,NORMAL,1\n2,NORMAL", "Buff-Main.csv:3, column count: no cell"},
         {"ID,Type,Count", "Buff-Main.csv: has 0 of 8 rows"},
         {"ID,Type,Count\n1,NORMAL,1\n2,NORMAL,1", "Buff-Main.csv: has 2 of 8 rows"},

@@ -61,7 +61,7 @@ std::string Settings::GetText(std::string_view name) const {
     const auto& [value, settingLocation] = FindSetting(name);
     if (value.empty())
         throw ContentError(settingLocation + ": " + std::string(name) +
-                           " has no value; ./play --build generates random keys");
+                           " has no value; if it is a secret key, ./play --build generates it");
     return value;
 }
 

@@ -23,7 +23,7 @@ public:
         : name(std::move(name)), rows(std::move(newRows)) {
         for (const Row& row : rows)
             if (!rowsByKey.emplace(row.*key, &row).second)
-                throw ContentError(this->name + ": more than one row has the number " +
+                throw ContentError(this->name + ": more than one row has the ID or level " +
                                    std::to_string(row.*key));
     }
 

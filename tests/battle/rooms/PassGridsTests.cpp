@@ -31,7 +31,8 @@ TEST_CASE("error messages about the file of room layouts contain the line") {
         const char *gridText, *expectedError;
     } faults[] = {
         {"1 1\n0 2 0 0\n0 1 0\n", "faulty-grids.txt:3: this row must be as long as the rows above"},
-        {"# one\n1 1\n0 2 x\n", "faulty-grids.txt:3: column 5 is not a number"},
+        {"# one\n1 1\n0 2 x\n",
+         "faulty-grids.txt:3: expected a whole number at character 5 of this line"},
         {"1 1\n0 1 0\n1 2\n0 2 0\n",
          "faulty-grids.txt:3: the room above needs exactly one cell with code 2 (start of player "
          "1)"},

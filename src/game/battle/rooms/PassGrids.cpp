@@ -43,7 +43,8 @@ private:
         for (const char* next = text.data(); next < end;) {
             auto [numberEnd, error] = std::from_chars(next, end, numbers.emplace_back());
             if (error != std::errc() || (numberEnd < end && *numberEnd != ' '))
-                Fail("column " + std::to_string(next - text.data() + 1) + " is not a number");
+                Fail("expected a whole number at character " +
+                     std::to_string(next - text.data() + 1) + " of this line");
             next = numberEnd + 1;
         }
         return numbers;

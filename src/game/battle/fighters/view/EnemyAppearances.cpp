@@ -17,13 +17,16 @@ static StructAvatar ReadAvatar(Tokenizer& line) {
 static SpecialVisual ReadSpecialVisual(const std::string& name) {
     for (const records::Enumerator& visual : records::enumeratorsOf<SpecialVisual>)
         if (visual.name == name) return static_cast<SpecialVisual>(visual.value);
-    throw ContentError("unknown value \"" + name + "\" after \"odd\"");
+    throw ContentError("unknown special visual \"" + name +
+                       "\" after \"odd\"; the enum SpecialVisual lists them");
 }
 
 static void ReadHealthBar(Tokenizer& line, EnemyAppearance& appearance) {
     appearance.healthBarPosition = static_cast<int>(line.NextNumber());
     if (!line.SkipIfNext("of"))
-        throw ContentError("a health bar needs the form \"bar NUMBER of COUNT\"");
+        throw ContentError(
+            "a health bar needs the form \"bar NUMBER of COUNT\", such as \"bar 1 of 2\" for the "
+            "first of two bosses that fight together");
     appearance.healthBarCount = static_cast<int>(line.NextNumber());
     if (appearance.healthBarCount > 4)
         throw ContentError("in \"bar NUMBER of COUNT\", COUNT can be at most 4");
