@@ -178,7 +178,7 @@ TEST_CASE("error messages about a battle script contain the line and the reason"
         {"hp p1 -1", "below 0"},
         {"stick e1 0 1", "e1 is not a player"},
         {"cast p1 Hens", "p1 is not an enemy"},
-        {"enemy 101 0 6\nstill e1\ncast e1 Hens", "it has no target"},
+        {"enemy 101 0 6\nstill e1\ncast e1 Hens", "Hens needs a target"},
         {"put p1 500 0", "there is no ground"},
         {"start 1", "already"},
         {"start 10", "the last room is 9"},
