@@ -48,7 +48,7 @@ TEST_CASE("error messages about a table contain the file, line and column") {
         {"Look.txt", "| SHOW  ", "| SHOWX ",
          "Look.txt:10, column headType: \"SHOWX\" does not fit"},
         {"Gem.txt", "attack 3", "attack x", "Gem.txt:5, column 5: \"x\" is not a number"},
-        {"Treasure.txt", "family 19", "family 29", "column Tag1: families must be numbered"},
+        {"Treasure.txt", "family 19", "family 29", "column Tag1: the families of treasures"},
         {"Medal.txt", "| TREASURE 82", "| TREASURE 83",
          "Medal.txt:14, column Content: must be the first"},
         {"Medal.txt", "\n3 |", "\n0 |", "Medal.txt:15, column Medal"},
@@ -85,7 +85,7 @@ TEST_CASE("an unknown name in an animation state machine is reported with its fi
         {"", "VFX Burst", "VFX Bursst", "no effect Bursst"},
         {"", "Cast BombPoisons", "Cast Bombs", "no hazard Bombs"},
         {"", "casts BeamLaser", "casts BeamLazer", "no hazard BeamLazer"},
-        {"", "from widePoint", "from farPoint", "no muzzle farPoint"},
+        {"", "from widePoint", "from farPoint", "with the name farPoint"},
         {"", "then Vertical", "then Chop", "no skill Chop"},
     };
     const std::string effects = SourceFolder() / "content/effects/effects.txt";
