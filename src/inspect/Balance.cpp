@@ -27,24 +27,27 @@ constexpr float ignoredThreatFraction = 0.3f, wanderTimeFraction = 0.45f;
 constexpr std::pair<int, int> mapOpenings[] = {{1, 1}, {2, 2}, {3, 4}, {4, 7}, {5, 9}};
 
 struct EnemyStatistics {
-    std::string foe;
+    std::string foe;  // name of the enemy
     double hits = 0;  // how often this kind of enemy hits the players, per run
     RECORD(EnemyStatistics, foe, hits)
 };
 
 struct BossStatistics {
-    std::string boss;
-    std::int32_t runs = 0;
-    double won = 0;
-    Percentiles seconds;
+    std::string boss;       // name of the boss
+    std::int32_t runs = 0;  // number of runs in which the players reached this boss
+    double won = 0;         // fraction of these runs that the players won, 0 to 1
+    Percentiles seconds;    // duration of the won fights against this boss
     RECORD(BossStatistics, boss, runs, won, seconds)
 };
 
 struct MapStatistics {
-    std::int32_t map = 0, level = 0, runs = 0;
-    double won = 0;
-    Percentiles minutes, lastSeconds;  // duration of won runs, and of the boss fights in them
-    std::vector<std::int32_t> fell;    // index: room; value: number of runs lost there
+    std::int32_t map = 0;            // number of the map
+    std::int32_t level = 0;          // level of the players
+    std::int32_t runs = 0;           // number of simulated runs
+    double won = 0;                  // fraction of the runs that the players won, 0 to 1
+    Percentiles minutes;             // duration of won runs
+    Percentiles lastSeconds;         // duration of the boss fights in won runs
+    std::vector<std::int32_t> fell;  // index: room; value: number of runs lost there
     std::vector<BossStatistics> bosses;
     std::vector<EnemyStatistics> foes;
     RECORD(MapStatistics, map, level, runs, won, minutes, lastSeconds, fell, bosses, foes)
@@ -52,7 +55,8 @@ struct MapStatistics {
 
 struct RunResult {
     bool isWon = false;
-    double seconds = 0, bossFightSeconds = 0;
+    double seconds = 0;  // duration of the run
+    double bossFightSeconds = 0;
     std::int32_t lastRoom = 0;  // the last room that the players reached
     std::string boss;           // name of the boss, if the players reached it
     std::map<std::string, int> hitsByEnemy;

@@ -12,7 +12,7 @@
 #include "inspect/Newcomers.h"
 
 struct BattleScript::ScriptCommand {
-    std::string_view name;
+    std::string_view name;  // first word of the command
     void (BattleScript::*runCommand)(CommandArguments& order);
 };
 

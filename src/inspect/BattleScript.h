@@ -35,9 +35,8 @@ private:
     SimOptions::SimPlayer ReadSimPlayer(const std::string& name) const;
     void RunBattleUntil(const std::function<bool()>& isDone);
 
-    // The folder with the script, where accounts are searched first.
-    const std::filesystem::path folder;
-    std::optional<SimOptions> options;  // options of the next battle
+    const std::filesystem::path folder;  // contains the script; accounts are searched here first
+    std::optional<SimOptions> options;   // options of the next battle
 };
 
 std::string InspectBattle(const std::vector<std::string>& arguments);

@@ -26,8 +26,9 @@ auto SimulateBattlesInParallel(int count, Play play) {
 }
 
 struct Percentiles {
-    // The median, and the range of the middle 80 % of the values.
-    double median = 0, least = 0, most = 0;
+    double median = 0;
+    double least = 0;  // 10 % of the values are below this one
+    double most = 0;   // 10 % of the values are above this one
     RECORD(Percentiles, median, least, most)
 };
 

@@ -12,14 +12,14 @@
 namespace {
 
 struct PrintedPass {
-    std::int32_t id = 0;
-    std::string type;
-    std::vector<std::vector<std::int32_t>> rows;
+    std::int32_t id = 0;                          // number of the room on its map
+    std::string type;                             // type of the room, such as BOSS
+    std::vector<std::vector<std::int32_t>> rows;  // the room's grid: one code for each cell
     RECORD(PrintedPass, id, type, rows)
 };
 
 struct PrintedRun {
-    std::vector<PrintedPass> passes;
+    std::vector<PrintedPass> passes;  // the rooms of the run
     RECORD(PrintedRun, passes)
 };
 
@@ -96,7 +96,8 @@ private:
     }
 
     const Tables& tables;
-    const int map, level;
+    const int map;    // number of the map
+    const int level;  // level of the players; 0 hides the strength of enemies
 };
 
 }  // namespace

@@ -16,8 +16,7 @@ public:
     void DrawText(double left, double bottom, const std::string& text);
     void SaveAsPng(const std::string& file) const;  // writes a PNG file
 
-    // Position in the image that has the coordinates (0, 0) in the functions above.
-    double originX = 0, originY = 0;
+    double originX = 0, originY = 0;  // position in the image where x and y are 0
 
 private:
     cairo_surface_t* const cairoSurface;

@@ -4,8 +4,7 @@
 // The bones and meshes that GenerateModel creates from a recipe, in the rest pose.
 struct GeneratedModel {
     std::vector<Bone> bones;
-    std::map<std::string, Mesh>
-        layerMeshes;  // the keys are the names of the layers, such as "hair"
+    std::map<std::string, Mesh> layerMeshes;  // the keys are layers, such as "hair"
     float scale = 1;  // scale factor that has been applied to the bones and meshes
 };
 

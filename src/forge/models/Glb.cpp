@@ -198,7 +198,7 @@ private:
 
     const GeneratedModel& model;
     json gltfJson;
-    std::string bytes;
+    std::string bytes;  // the binary part of the file
 };
 
 }  // namespace

@@ -50,7 +50,7 @@ namespace {
 // `one`.
 class PrimitiveCopies {
 public:
-    bool Read(Tokenizer& line) {
+    bool Read(Tokenizer& line) {  // returns false if the next word is not about copies
         if (line.SkipIfNext("one")) {
             omitsCopies = true;
         } else if (line.SkipIfNext("repeat")) {
@@ -79,14 +79,14 @@ public:
 
 private:
     int copyCount = 1;
-    glm::quat rotationStep{1, 0, 0, 0};
+    glm::quat rotationStep{1, 0, 0, 0};  // rotation from each copy to the next
     bool omitsCopies = false;
 };
 
 struct PrimitiveKeyword {
     std::string_view keyword;
     ModelPrimitive::Kind kind;
-    std::size_t minNumbers;
+    std::size_t minNumbers;  // how many numbers a line with this keyword needs
 };
 constexpr PrimitiveKeyword primitiveKeywords[] = {
     {"ball", ModelPrimitive::Ball, 1},        {"pill", ModelPrimitive::Capsule, 4},
@@ -431,10 +431,10 @@ private:
     }
 
     ModelRecipeBook& book;
-    std::string group;
-    ModelRecipe* recipe = nullptr;  // the model or part whose lines are being read
-    bool makesModelFile = false;
-    ClipDefinition* clip = nullptr;
+    std::string group;               // asset group of the models that are being read
+    ModelRecipe* recipe = nullptr;   // the model or part whose lines are being read
+    bool makesModelFile = false;     // false for parts that are only used in models
+    ClipDefinition* clip = nullptr;  // the animation whose lines are being read
 };
 
 const std::array<std::pair<std::string_view, ModelRecipeReader::ReadFunction>, 17>

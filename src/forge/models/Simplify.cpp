@@ -28,8 +28,8 @@ public:
 
 private:
     struct CandidateEdge {
-        float mergeCost;
-        std::uint32_t a, b;
+        float mergeCost;     // how much the surface changes if the edge becomes one vertex
+        std::uint32_t a, b;  // indices of the two vertices
     };
 
     // Returns the normal of the triangle whose first corner is t. Its length is twice the
@@ -133,7 +133,7 @@ private:
 
     std::vector<Vertex>& vertices;
     std::vector<std::uint32_t>& indices;
-    const float maxMergeCost;
+    const float maxMergeCost;  // edges that would change the surface more than this are kept
     const std::function<void(Vertex&)>& updateVertex;
     // One matrix for each vertex. GetMergeCost uses it to compute how far a point is from all
     // triangles that have been merged into the vertex.

@@ -11,7 +11,7 @@ using DistanceField = std::function<float(glm::vec3)>;
 // A primitive at its position in the model's rest pose.
 struct PlacedPrimitive {
     const ModelPrimitive* primitive;
-    int bone;
+    int bone;  // index of the bone that moves the primitive
     glm::vec3 position, colour;
     glm::quat rotation;
 

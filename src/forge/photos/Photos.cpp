@@ -20,7 +20,7 @@ namespace fs = std::filesystem;
 namespace {
 
 struct ThumbnailJob {
-    std::string name;
+    std::string name;                 // name of the picture
     std::vector<std::string> models;  // the first model wears the others, such as clothes
     // If the name ends with *, only models with numbers in this range are rendered.
     int firstModelNumber = 0, lastModelNumber = 1000;
@@ -29,8 +29,8 @@ struct ThumbnailJob {
     glm::vec3 rotation{0};           // rotation of the model in degrees
     float cameraPitch = 12;          // angle in degrees by which the camera looks down
     float modelFillFraction = 0.7f;  // how much of the frame the model fills, 0 to 1
-    glm::ivec2 size{192, 192};
-    bool hasStickerEdge = true;  // adds a white edge and a shadow
+    glm::ivec2 size{192, 192};       // width and height of the picture in pixels
+    bool hasStickerEdge = true;      // adds a white edge and a shadow
 };
 
 // Finds models by name. A handmade model replaces the baked one of the same name.

@@ -33,8 +33,8 @@ public:
     }
 
 private:
-    ivec2 size;
-    std::vector<float> maskValues;
+    ivec2 size;                     // width and height in pixels
+    std::vector<float> maskValues;  // one number for each pixel
 };
 
 // Returns the shape, enlarged by `radius` pixels on all sides. The distances to the shape are

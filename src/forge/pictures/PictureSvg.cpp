@@ -24,8 +24,8 @@ const T& FindDefinition(const std::map<std::string, T>& all, const std::string& 
 struct SvgShape {
     std::string svg;  // contains "currentColor" where the colour belongs
     float strokeWidth = 0;
-    std::string transform;
-    float scale = 1;
+    std::string transform;  // SVG transformation that moves, rotates and scales the shape
+    float scale = 1;        // the scale factor in `transform`
 
     std::string Enlarged(const std::string& colour, float margin) const {
         std::ostringstream out;
@@ -43,7 +43,7 @@ struct SvgShape {
 struct SvgBuilder {
     const PictureRecipe& recipe;
     const IconFinder& icons;
-    float outlineWidth, edgeWidth;
+    float outlineWidth, edgeWidth;  // of the dark outline and of the white edge around it
     // SVG code from back to front: everything below the first white edge, all white edges,
     // everything above them.
     std::string backgroundSvg, edgesSvg, foregroundSvg;

@@ -9,7 +9,7 @@
 
 // Colours for filling shapes (a gradient from light to dark) and for their outline.
 struct ColourShades {
-    std::string lightShade, darkShade, outlineShade;
+    std::string lightShade, darkShade, outlineShade;  // colours such as "#64809f"
 };
 
 struct PictureLayer {

@@ -180,7 +180,7 @@ private:
 
     const Tune& tune;
     const Tune::TuneSection& section;
-    const double start;
+    const double start;  // seconds from the start of the tune
 
     // The following fields are set for each part while its notes are being added.
     const Tune::InstrumentPart* part = nullptr;

@@ -34,7 +34,7 @@ double InterpolateValues(const std::vector<double>& list, double progress, bool 
 class AudioFilter {
 public:
     struct FilterOutput {
-        double low, band, high;
+        double low, band, high;  // the signal below, around and above the given frequency
     };
     FilterOutput operator()(double in, double frequency, double filterResonance) {
         const double g = std::tan(fullCircle / 2 * std::min(frequency / sampleRate, 0.45));
@@ -160,7 +160,7 @@ private:
     }
 
     const SoundEffect::SoundLayer& layer;
-    const double pitchRatio;
+    const double pitchRatio;  // factor for all frequencies of the layer
     Random& random;
 };
 

@@ -12,8 +12,7 @@ struct SoundEffect {
     // pitches. A list is spread evenly over the duration of the layer, and the sound changes
     // smoothly from one value to the next.
     struct SoundLayer {
-        // sine, triangle, saw, square, noise, crackle or the name of an instrument
-        std::string soundSource;
+        std::string soundSource;  // sine, triangle, saw, square, noise, crackle or an instrument
         // Keys of the piano; 60 is middle C. The layer is played once for each key.
         std::vector<double> pianoKeys;
         std::vector<double> pitchFrequencies;  // in hertz; used instead of `pianoKeys`
@@ -28,11 +27,11 @@ struct SoundEffect {
         double vibratoRate = 0, vibratoDepth = 0;
         // Changes of the volume: how many per second, and 0 to 1.
         double tremoloRate = 0, tremoloDepth = 0;
-        // frequency modulation: relative frequency of the modulator, and its strength
-        double fmFrequencyRatio = 0, fmIndex = 0;
-        double distortion = 0;      // distortion; 0 turns it off
-        double popsPerSecond = 60;  // pops per second of the source "crackle"
-        int repetitions = 1;        // number of repetitions
+        double fmFrequencyRatio = 0;  // frequency modulation: relative frequency of the modulator
+        double fmIndex = 0;           // strength of the frequency modulation
+        double distortion = 0;        // distortion; 0 turns it off
+        double popsPerSecond = 60;    // pops per second of the source "crackle"
+        int repetitions = 1;          // number of repetitions
         // Seconds between repetitions. If `maxRandomDelay` is above 0, they start at random times
         // within that many seconds instead.
         double repetitionInterval = 0, maxRandomDelay = 0;
@@ -41,14 +40,13 @@ struct SoundEffect {
         double volumeDecibels = 0;  // decibels, compared with the other layers
     };
 
-    std::string name;
+    std::string name;  // name of the sound
     std::vector<SoundLayer> layers;
     // The pitch of the whole sound is raised by `semitoneShift`, and all durations are multiplied
     // by `durationFactor`.
     double semitoneShift = 0, durationFactor = 1;
-    // The game plays several versions of a sound in turn. This list contains, for each version, by
-    // how many semitones its pitch is raised.
-    std::vector<double> versions = {0};
+    // The game plays several versions of a sound in turn.
+    std::vector<double> versions = {0};  // by how many semitones each version is raised
     double reverbSeconds = 0.8, reverbMix = 0;
     double loudness = 0;  // decibels, compared with other sounds
     bool loops = false;

@@ -135,9 +135,9 @@ private:
     std::vector<SoundEffect> effects;
     // Index of the sound that is being read; effects.size() if there is none.
     std::size_t currentEffectIndex = 0;
-    std::vector<std::string> seriesSoundNames;
-    std::vector<double> seriesSemitoneShifts;
-    double defaultLoudness = 0;  // loudness of the sounds that do not set their own
+    std::vector<std::string> seriesSoundNames;  // all sounds that the current line defines
+    std::vector<double> seriesSemitoneShifts;   // by how many semitones each of them is raised
+    double defaultLoudness = 0;                 // loudness of the sounds that do not set their own
 };
 
 }  // namespace

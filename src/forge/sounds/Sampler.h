@@ -27,14 +27,14 @@ public:
 
 private:
     struct SampledInstrument {
-        std::string font;
+        std::string font;  // file with recorded instruments: "music" or "noises"
         int midiBank = 0, midiProgram = 0;
         int semitoneShift = 0;  // semitones that are added to the key of each note
         int drumPianoKey = -1;  // the key of this instrument in a drum kit; -1 if it is no drum
     };
     struct MidiEvent {
-        std::size_t sampleIndex;
-        int pianoKey, velocity;  // a velocity of 0 releases the key
+        std::size_t sampleIndex;  // time of the event, counted in audio samples
+        int pianoKey, velocity;   // a velocity of 0 releases the key
     };
     struct Font;
 

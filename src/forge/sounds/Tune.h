@@ -8,14 +8,13 @@
 struct Tune {
     struct TuneSymbol {
         double start, duration;  // in bars; 0 is the start of the section
-        std::string text;
+        std::string text;        // a note, a chord or a pause, as written in the file
     };
 
     // The notes that one part (an instrument) plays in one section.
     struct PartNotes {
         std::vector<TuneSymbol> symbols;
-        int lengthInBars =
-            0;  // length of the notes in bars; if the section is longer, they are repeated
+        int lengthInBars = 0;  // the notes are repeated if the section is longer than this
         // The name of another part. If set, this part plays the same notes, but `scaleStepsHigher`
         // steps of the scale higher or, with `playsChordToneBelow`, one tone of the chord lower.
         std::string copiedPartName;
@@ -31,7 +30,8 @@ struct Tune {
     };
 
     struct InstrumentPart {
-        std::string name, instrument;
+        std::string name;        // name of the part
+        std::string instrument;  // name of the instrument that plays the part
         // The lowest key of the part's chords. The part's melodies begin the scale at the first
         // tonic from this key on.
         int lowestNote = 60;
@@ -41,17 +41,16 @@ struct Tune {
         double noteSoundingFraction = 1;  // fraction of a note's duration for which it sounds
     };
 
-    int tonicPianoKey = 60;
+    int tonicPianoKey = 60;  // first note of the scale; 60 is the middle C
     std::vector<int> semitonesOfScale = {0, 2, 4, 5, 7, 9, 11};  // semitones above the tonic
     double beatsPerMinute = 100;                                 // beats per minute
     int beatsPerBar = 4;                                         // beats in a bar
-    // How much later the second half of each beat starts, as a fraction of half a beat.
-    double swingAmount = 0;
+    double swingAmount = 0;  // delay of the second half of each beat, as a fraction of half a beat
     double reverbSeconds = 2;  // duration of the reverb in seconds
     std::vector<InstrumentPart> instrumentParts;
     std::map<std::string, TuneSection> sections;
-    std::vector<std::string> sectionOrder;
-    std::string loopSectionName;  // the section that is played again after the last one
+    std::vector<std::string> sectionOrder;  // names of the sections in the order of playing
+    std::string loopSectionName;            // the section that is played again after the last one
     // true: the last note fades away while the loop starts again. false: the end is cross-faded
     // with the start of the loop.
     bool letsLastNoteRing = false;

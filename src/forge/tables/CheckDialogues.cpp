@@ -9,7 +9,8 @@ namespace {
 
 // A command for the keyword `do` in dialogues, with the number of words that follow it.
 struct DialogueCommand {
-    std::string_view commandTarget, commandAction;
+    std::string_view commandTarget;  // an NPC's id, or a part of the game such as "Story"
+    std::string_view commandAction;  // what the target does
     std::size_t argumentCount = 0;
 };
 constexpr DialogueCommand commands[] = {{"Dialogue", "Name"},    {"Story", "SetParagraph", 1},

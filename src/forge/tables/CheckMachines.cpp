@@ -100,7 +100,7 @@ private:
     }
 
     const StateMachines machines;
-    std::set<std::string> effects;
+    std::set<std::string> effects;  // names of all visual effects
     const StateMachine* stateMachine = nullptr;
     bool castsHazards = false;  // whether the skill that was read last casts a hazard
 };

@@ -49,7 +49,7 @@ public:
     std::vector<Row> rows;
 
 private:
-    const std::string file;
+    const std::string file;  // file name of the table
     std::vector<TableFault>& faults;
 };
 

@@ -8,14 +8,13 @@
 
 namespace {
 
-// An attribute that an item can increase. `attributeKey` is its number in the tables. `baseValue`
-// is the value that an item of the lowest quality adds at level 1, before it is multiplied by the
-// factor of the item's kind. `themeFactor` is added to this factor if the attribute is a theme of
-// the item.
+// An attribute that an item can increase. Its value is multiplied by a factor that depends on the
+// item's kind.
 struct Attribute {
-    std::string_view name;
-    int attributeKey;
-    double baseValue, themeFactor = 1;
+    std::string_view name;   // name of the attribute
+    int attributeKey;        // number of the attribute in the tables
+    double baseValue;        // value at level 1 of an item with the lowest quality
+    double themeFactor = 1;  // added to the factor if the attribute is a theme of the item
 };
 constexpr Attribute attributes[] = {
     {"hp", 1, 100, 0.4}, {"attack", 2, 12, 0.4}, {"damage", 3, 2},   {"defence", 4, 6},
@@ -26,9 +25,9 @@ constexpr int rangeKey = 9;
 
 // A theme that adds a fixed value, whatever the quality and level of the item.
 struct ThemeFeature {
-    std::string_view name;
+    std::string_view name;  // name of the theme
     int attributeKey;
-    double value;
+    double value;  // value of the attribute
 };
 constexpr ThemeFeature features[] = {{"heavy", 5, -0.1},
                                      {"catcloud", 100, 1},
@@ -37,13 +36,13 @@ constexpr ThemeFeature features[] = {{"heavy", 5, -0.1},
                                      {"zero", 105, 1}};
 
 struct AttributeFactor {
-    std::string_view attribute;
+    std::string_view attribute;  // name of the attribute
     double attributeMultiplier;
 };
 
 // A kind of equipment, with the attributes that all items of this kind increase.
 struct EquipmentKind {
-    std::string_view name;
+    std::string_view name;  // name of the kind, such as "Weapon"
     std::vector<AttributeFactor> attributeFactors;
 };
 const EquipmentKind kinds[] = {
@@ -106,11 +105,14 @@ constexpr auto gemColumns = "ID Name Type Quality Story K1 K2 K3 K4 K5 K6 V1 V2 
 struct EquipmentItem {
     const TableSourceLine& line;
     const EquipmentKind& kind;
-    int quality = 0,
-        suitSortPosition = 0;  // of the suit; `suitSortPosition` is its position in sorted lists
+    int quality = 0;           // 1 plain, 2 rare, 3 epic, 4 legendary
+    int suitSortPosition = 0;  // position of the item's suit in sorted lists
     std::vector<AttributeFactor> attributeFactors;
     std::vector<ThemeFeature> features;
-    std::string weaponType = "NONE", slashColour = "0", headType = "HIDE", topType = "Normal";
+    std::string weaponType = "NONE";
+    std::string slashColour = "0";   // colour of the weapon's slash, RRGGBB
+    std::string headType = "HIDE";   // which face is visible with this head item
+    std::string topType = "Normal";  // whether the bottom item is visible with this top
 
     AttributeValues GetAttributesAtLevel(int level) const;
     void AddRowsTo(TableWriter& table) const;

@@ -11,7 +11,7 @@ public:
         Cell(const char* text) : text(text) {}
         Cell(int number) : text(std::to_string(number)) {}
         Cell(double number);
-        std::string text;
+        std::string text;  // content of the cell
     };
 
     TableWriter(std::string name, const std::string& columns);  // `columns` are separated by spaces
@@ -22,11 +22,12 @@ public:
     const std::string& Location(std::size_t row) const { return rowLocations.at(row); }
     std::size_t CountRows() const { return rowLocations.size(); }
 
-    const std::string name;
+    const std::string name;  // name of the table
 
 private:
-    std::vector<std::string> columns, rowLocations;
-    std::string text;
+    std::vector<std::string> columns;       // names of the columns
+    std::vector<std::string> rowLocations;  // FILE:LINE from which each row was made
+    std::string text;                       // the whole table as CSV
 };
 
 // Each of these functions reads source files in `folder` and adds the tables that are made from
