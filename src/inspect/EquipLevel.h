@@ -2,7 +2,6 @@
 #include <string>
 #include <vector>
 
-// Simulates which levels equipment reaches by chance. The arguments are the number of items that a
-// player finds, and the number of different items among them. Prints how many of the different
-// items reach each of the highest levels.
-std::string GetEquipLevel(const std::vector<std::string>& arguments);
+// The arguments are the number of items that a player finds, and the number of different items
+// among them. Prints how many of the different items reach each of the highest levels.
+std::string GetEquipLevel(const std::vector<std::string>& arguments);  // simulates random finds

@@ -10,8 +10,7 @@
 // Models are written as text: each line adds a bone, a primitive or a pose. content/looks/README.md
 // explains the keywords.
 
-// A geometric shape that is part of a model.
-struct ModelPrimitive {
+struct ModelPrimitive {  // a geometric shape that is part of a model
     // The first four kinds are solid: only they can blend with each other. A Lathe is an outline
     // that is rotated around the y axis. Paint only colours the surface of other primitives.
     enum Kind { Ball, Capsule, Ring, Box, TurnedShape, Plate, Rope, Paint };
@@ -31,12 +30,9 @@ struct ModelPrimitive {
     glm::vec2 arcDegrees{0, 360};  // start and end of a TurnedShape, in degrees from the front
     float thicknessRatio = 1;      // thickness of a Rope, divided by its width
     float edgeSoftness = 0.1f;     // width of the soft edge of Paint, as a fraction of its size
-    // If set, the primitive is moved to the point of the skin that is closest to its anchor, and
-    // turned so that its z axis points outwards.
-    bool snapsToSkin = false;
-    glm::vec3 anchor{0};
-    // A hidden primitive creates no mesh, but others can snap to it and are darkened by it.
-    bool isHidden = false;
+    bool snapsToSkin = false;      // moves it onto the model's skin, with its z axis outwards
+    glm::vec3 anchor{0};    // with `snapsToSkin`: it moves to the point of the skin closest to this
+    bool isHidden = false;  // creates no mesh, but others can snap to it and are darkened by it
     std::string sourceLocation;  // FILE:LINE:COLUMN for error messages
 };
 
@@ -49,8 +45,7 @@ struct BoneDefinition {
     std::string sourceLocation;
 };
 
-// The pose of one bone at one moment of a clip, relative to its rest pose.
-struct PoseKey {
+struct PoseKey {            // pose of one bone at one moment of a clip, relative to its rest pose
     float progress = 0;     // 0 at the start of the clip, 1 at its end
     std::string bone;       // name of the bone
     glm::vec3 rotation{0};  // degrees

@@ -256,7 +256,7 @@ private:
     }
 
     const PlacedPrimitive& placedPrimitive;
-    std::vector<vec3> corners;
+    std::vector<vec3> corners;  // three for each triangle
 };
 
 // Returns whether a rope is seen close up, such as a lock of hair. Its mesh is then finer and

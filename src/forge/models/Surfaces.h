@@ -8,8 +8,7 @@
 // Returns the distance between a point and a surface. It is negative inside.
 using DistanceField = std::function<float(glm::vec3)>;
 
-// A primitive at its position in the model's rest pose.
-struct PlacedPrimitive {
+struct PlacedPrimitive {  // a geometric shape at its position in the model's rest pose
     const ModelPrimitive* primitive;
     int bone;  // index of the bone that moves the primitive
     glm::vec3 position, colour;

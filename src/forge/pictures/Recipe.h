@@ -17,8 +17,8 @@ struct PictureLayer {
     // for another picture, or SVG code.
     std::string layerContent;
     std::string colour;  // name of the colour; empty if the layer shows another picture or SVG code
-    std::vector<float> layerNumbers;
-    std::map<std::string, float> layerOptions;
+    std::vector<float> layerNumbers;  // x, y, width, height, corner radius, as far as given
+    std::map<std::string, float> layerOptions;  // by name, such as "turn"
 
     float GetLayerOption(const std::string& name, float defaultValue) const;
 };
@@ -42,8 +42,7 @@ struct PictureShape {
 struct PictureRecipe {
     std::map<std::string, ColourShades> colours;
     std::map<std::string, PictureShape> shapes;
-    // the keys are the aliases, the values the actual names of pictures
-    std::map<std::string, std::string> pictureAliases;
+    std::map<std::string, std::string> pictureAliases;  // names of pictures by their aliases
     std::map<std::string, PictureDefinition> pictures;
 };
 

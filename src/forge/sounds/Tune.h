@@ -4,11 +4,11 @@
 #include <string>
 #include <vector>
 
-// A piece of music, as defined in a text file. content/sounds/README.md explains the symbols.
-struct Tune {
-    struct TuneSymbol {
+// content/sounds/README.md explains the symbols.
+struct Tune {                    // a piece of music, as defined in a text file
+    struct TuneSymbol {          // a note, a chord or a pause
         double start, duration;  // in bars; 0 is the start of the section
-        std::string text;        // a note, a chord or a pause, as written in the file
+        std::string text;        // the symbol, as written in the file
     };
 
     // The notes that one part (an instrument) plays in one section.
