@@ -140,7 +140,7 @@ class ModelRecipeReader {
 public:
     explicit ModelRecipeReader(ModelRecipeBook& book) : book(book) {}
 
-    void Read(Tokenizer& line) {
+    void Read(Tokenizer& line) {  // reads one line of a file with models
         if (line.IsNextTokenNumber()) return ReadPoseKeys(line);
         const std::string word = line.Next();
         if (word == "group") {

@@ -66,10 +66,9 @@ struct ModelRecipe {
     std::map<std::string, ClipDefinition> clips;
     std::map<std::string, std::string> colours;  // palette colours by their names in this model
     float skinCellSize = 0.12f;                  // size of the triangles in the blended skin
-    // Height of the model's lowest point above the ground. Below -9, the model keeps the heights
-    // from its file.
-    float lowestHeight = 0;
-    float scale = 1;  // scale factor of the finished model with its bones and clips
+    // Below -9, the model keeps the heights from its file.
+    float lowestHeight = 0;  // height of the model's lowest point above the ground
+    float scale = 1;         // scale factor of the finished model with its bones and clips
     // Default number of sides of the Lathe and Ring primitives that follow in the file.
     int defaultSides = 10;
     float blendDistance = 0.06f;  // default of the solid primitives that follow in the file

@@ -79,7 +79,7 @@ public:
     ThumbnailListReader(const ModelFiles& modelFiles, const Palette& palette)
         : modelFiles(modelFiles), palette(palette) {}
 
-    void Read(Tokenizer& line) {
+    void Read(Tokenizer& line) {  // reads one line of the list of pictures
         ThumbnailJob job{line.Next()};
         job.models.push_back(line.Next());
         while (!line.IsAtEnd()) ReadThumbnailOption(job, line);

@@ -235,7 +235,7 @@ private:
     const Tune& tune;
     TuneArrangement arrangement;
     // must be above 0, because a loop start of 0 means that the track does not loop
-    double currentTime = 0.04;
+    double currentTime = 0.04;  // seconds
 };
 
 }  // namespace
