@@ -82,8 +82,8 @@ void ChestDraw::OpenMoonChest() {
 }
 
 void ChestDraw::AddItem(const LootTable::Item& newItem) {
-    struct DustRefund {
-        int star, moon;
+    struct DustRefund {  // what a player gets for a copy of an item at its highest level
+        int star, moon;  // amounts of star dust and moon dust
     };
     // the refund for an item; its quality is the index
     constexpr DustRefund refunds[] = {{0, 0}, {1, 0}, {3, 0}, {20, 0}, {0, 30}};

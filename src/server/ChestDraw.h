@@ -9,10 +9,10 @@
 // The equipment items that chests can contain, grouped by quality.
 class LootTable {
 public:
-    struct Item {
+    struct Item {  // a piece of equipment
         std::int32_t id = 0;
         ItemType type{};
-        std::int32_t quality = 0;
+        std::int32_t quality = 0;      // from 1 (plain) to 4 (legendary)
         std::int32_t unlockLevel = 1;  // player level from which star chests can contain this item
     };
     explicit LootTable(const Tables& tables);
@@ -48,5 +48,5 @@ private:
     GameServer& server;
     const PlayerRecord& player;
     std::vector<LootTable::Item> drawnItems;
-    StoreDex result;
+    StoreDex result;  // the contents of the chests
 };

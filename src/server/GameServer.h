@@ -25,7 +25,7 @@ class SerializedReply;
 // own loop.
 class GameServer {
 public:
-    struct Options {
+    struct Options {                        // how to start a game server
         std::filesystem::path folder;       // folder in which all data is stored
         std::string address = "127.0.0.1";  // this default only accepts clients on the same machine
         std::uint16_t port = 8010;          // 0 selects any free port
@@ -75,8 +75,7 @@ public:
     const Tables& tables;
     const Settings& settings;
     const bool isProduction;
-    const std::string
-        oldestAllowedVersion;  // oldest app version that may still play; empty if all may
+    const std::string oldestAllowedVersion;  // oldest app version that may play; empty if all may
     bool IsAppVersionTooOld(std::int32_t appVersion) const;
     std::string localAddress;  // address of this machine to which the current client has connected
     RequestId requestId;       // number that the client gave to the current request
@@ -90,10 +89,9 @@ public:
     Leaderboards leaderboards{*this};
     RandomSource random;
     RateLimiter rateLimiter;  // limits how many requests each player can send
-    // Limits for the requests that clients send by themselves, by path.
-    std::map<std::string_view, RateLimiter> backgroundLimiters;
-    // Players whose uploaded photo is being processed. Each player can upload one at a time.
-    std::set<std::int32_t> uploadingPlayers;
+    std::map<std::string_view, RateLimiter> backgroundLimiters;  // for automatic requests, by path
+    // Each player can upload one photo at a time.
+    std::set<std::int32_t> uploadingPlayers;  // players whose new photo is being processed
     Battles battles{*this};
     Matchmaker matchmaker{*this};
     NoticeQueue notices{*this};
@@ -102,14 +100,13 @@ private:
     SerializedReply RunInTransaction(const HttpRequest& request);
     // Sets `caller` to the player who sent the request; it stays 0 if nobody is signed in.
     SerializedReply DispatchRequest(const HttpRequest& request, std::int32_t& caller);
-    void Update();
+    void Update();  // runs the regular tasks, every second
     void RunDeferredWork();
 
     std::vector<std::function<void()>> deferredWork;
     bool isDiskFailing = false;
     std::int64_t updatedAt = 0;  // when Update last ran; 0 makes it run again
-    // The player whose account the current request changes. Their client makes the same change
-    // itself, so it is not notified.
-    std::int32_t mutationCaller = 0;
-    HttpServer httpServer;  // declared last, because its handlers use the other members
+    // This player's client makes the same change itself, so it is not notified.
+    std::int32_t mutationCaller = 0;  // player whose account the current request changes
+    HttpServer httpServer;            // declared last, because its handlers use the other members
 };

@@ -82,11 +82,10 @@ static Reply<BasicClass> ClaimGuildRewardProgress(GameServer&, const PlayerRecor
     return BasicClass{std::to_string(moon)};
 }
 
-// A gift of a player's first week: either items from a star chest, or moon chests. With moon chests
-// `item` is empty, and `content` is the number of moon chests that the player then has.
+// A gift of a player's first week: either items from a star chest, or moon chests.
 struct SevenDaysGift {
-    std::vector<ItemRaw> item;
-    std::int32_t content = 0;
+    std::vector<ItemRaw> item;  // empty if the gift is moon chests
+    std::int32_t content = 0;   // number of moon chests that the player has with this gift
     RECORD(SevenDaysGift, item, content)
 };
 struct SevenDaysRequest {

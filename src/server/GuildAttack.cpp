@@ -153,9 +153,10 @@ static void SaveWarReport(GameServer& server, const PlayerRecord& caller,
 }
 
 struct GuildAttackResult {
-    int attackScore, defenseScore;
-    std::string buff;
-    std::vector<int> defenseScores;
+    int attackScore;                 // points for beaten defenders
+    int defenseScore;                // health that the attacker has lost
+    std::string buff;                // debuffs that the current defender keeps for the next attack
+    std::vector<int> defenseScores;  // health that the attacker has lost against each defender
 };
 
 static void EndGuildAttack(GameServer& server, PlayerRecord& caller, GuildMatchup& matchup,

@@ -11,28 +11,27 @@ constexpr int defendersPerGuild = 5, attacksPerGuild = 5;
 constexpr int pointsPerDefender = GuildWarInfo::scorePerDefender;
 
 struct MatchupSide {
-    std::int32_t guild = 0;  // ID of the guild; 0 if there is no opponent
-    std::string name, avatar;
-    std::int32_t attackScore = 0, defenseScore = 0;
+    std::int32_t guild = 0;         // ID of the guild; 0 if there is no opponent
+    std::string name, avatar;       // the guild's name and picture
+    std::int32_t attackScore = 0;   // points for beaten defenders of the other guild
+    std::int32_t defenseScore = 0;  // points for health that the other guild's attackers have lost
     std::int32_t scoreDelta = 0;  // change of the guild's ranking score, set when the matchup ends
     std::int32_t reward = 0;  // reward progress that each member gets, set when the matchup ends
     // IDs of the defenders, in the order in which they fight. Until the defenders are chosen, this
     // list contains all members.
     std::vector<std::int32_t> defenders;
     std::string buff;  // debuffs that earlier attacks have left on the opponent's current defender
-    // IDs of members who have started an attack, the latest one last
-    std::vector<std::int32_t> attackers;
-    std::int64_t attackSince = 0;  // when the latest attack has started
+    std::vector<std::int32_t> attackers;  // members who have started an attack, the latest one last
+    std::int64_t attackSince = 0;         // when the latest attack has started
     RECORD(MatchupSide, guild, name, avatar, attackScore, defenseScore, scoreDelta, reward,
            defenders, buff, attackers, attackSince)
 };
 
 struct GuildMatchup {
     std::int32_t id = 0;
-    std::int64_t day = 0;
-    MatchupSide a, b;
-    // 0 until the matchup ends; then 1: `a` has won, 2: `b` has won, 3: a draw
-    std::int32_t result = 0;
+    std::int64_t day = 0;     // start of the day of the matchup, in Unix time
+    MatchupSide a, b;         // the two guilds; `b` is empty if there is no opponent
+    std::int32_t result = 0;  // 0: not over, 1: `a` has won, 2: `b` has won, 3: a draw
     RECORD(GuildMatchup, id, day, a, b, result)
 
     MatchupSide& SideOf(std::int32_t guild) { return a.guild == guild ? a : b; }

@@ -293,8 +293,10 @@ static bool IsPlayerSocket(int socket) {
 // before and will soon do so again, and phones that are waiting for notices now.
 void HttpServer::CloseIdleConnections() {
     if (!IsNearDescriptorLimit(evconnlistener_get_fd(impl->listener))) return;
-    struct Client {
-        bool isLongPolling, hasLongPolled, hasSentData;
+    struct Client {          // an open connection
+        bool isLongPolling;  // is waiting for notices now
+        bool hasLongPolled;  // has waited for notices before
+        bool hasSentData;
         std::int64_t idleMilliseconds;  // milliseconds since the client has last sent anything
         int socket;
     };

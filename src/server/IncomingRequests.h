@@ -38,14 +38,13 @@ private:
     struct IncomingRequest {
         std::size_t receivedBytes = 0;
         int elapsedSeconds = 0;
-        std::int32_t uploaderId =
-            0;  // ID of the player who uploads a photo; 0 for ordinary requests
+        std::int32_t uploaderId = 0;    // player who uploads a photo; 0 for ordinary requests
         std::size_t contentLength = 0;  // size of an upload's body, as announced in the header
         // The reserved memory. Null until more bytes have arrived than an ordinary request may
         // have.
         MemoryReservation reservation;
-        // Bytes that have arrived in excess of the minimum speed. Below 0, the upload is too slow.
-        std::ptrdiff_t uploadByteCredit = 0;
+        // Below 0, the upload is too slow.
+        std::ptrdiff_t uploadByteCredit = 0;  // received bytes in excess of the minimum speed
     };
     void OnBytesReceived(evbuffer* input, std::size_t addedBytes);
     void AllowLargeBody(evhttp_connection* connection, std::int32_t uploaderId, std::size_t bytes);

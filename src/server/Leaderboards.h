@@ -9,8 +9,10 @@ class GameServer;
 class Leaderboards {
 public:
     struct LeaderboardEntry {
-        std::int32_t player, province, value;
-        bool isOnLeaderboards = true;
+        std::int32_t player;
+        std::int32_t province;
+        std::int32_t value;            // what the players are ranked by
+        bool isOnLeaderboards = true;  // false hides the player from others
     };
     // The players of a leaderboard, the best one first. Of players with equal values, the one with
     // the older account comes first.
@@ -30,7 +32,6 @@ private:
     void LoadLeaderboards();
 
     GameServer& server;
-    // Start of the game day whose leaderboards are loaded; 0 if none are loaded.
-    std::int64_t leaderboardDay = 0;
+    std::int64_t leaderboardDay = 0;  // start of the day whose leaderboards are loaded, or 0
     Leaderboard medalLeaderboard, scoreLeaderboard;
 };

@@ -50,9 +50,8 @@ public:
     // Returns whether the player is online or may soon be: after a restart of the server, clients
     // need some seconds to reconnect.
     bool IsListeningOrReturning(std::int32_t player) const;
-    // Returns whether the player is online or may soon be. If so, keeps notices for them from now
-    // on.
-    bool EnsureQueue(std::int32_t player);
+    // Returns whether the player is online or may soon be.
+    bool EnsureQueue(std::int32_t player);  // if so, keeps notices for the player from now on
     // Returns whether the client has closed its connection and not sent a new request for notices,
     // for example because the player has closed the app.
     bool HasDisconnected(std::int32_t player) const;
@@ -73,15 +72,15 @@ private:
     };
     void AppendNotice(NoticeListener& listener, Notice notice);
     struct UnsentNotice {
-        std::int32_t player;
+        std::int32_t player;  // who receives the notice
         Notice notice;
         std::int64_t chatChange = 0;  // number of the change in the chat; 0 if this is a notice
-        std::int32_t sender = 0;
+        std::int32_t sender = 0;      // who has written a new chat message, or 0
     };
 
     GameServer& server;
     std::map<std::int32_t, NoticeListener> noticeListeners;
-    std::map<std::int32_t, std::string> chatTokens;
+    std::map<std::int32_t, std::string> chatTokens;  // the keys are player IDs
     std::vector<UnsentNotice> unsentNotices;
     std::int64_t lastNoticeNumber = 0;
     int uptimeSeconds = 0;

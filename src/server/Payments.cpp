@@ -194,7 +194,7 @@ static std::optional<std::string> CreateOrder(GameServer& server, const PlayerRe
 }
 
 struct OrderResult {
-    std::string content;
+    std::string content;  // what the player has received, as text for the client
     std::optional<Refusal> refusal{};
 };
 

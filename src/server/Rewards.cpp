@@ -18,7 +18,7 @@ static Reply<TaskData> RewardLimit(GameServer&, PlayerRecord& caller, const Rewa
 
 // Rewards for levels and ranked duels are tables with a free and a paid column. A player can claim
 // a row after reaching its level or number of duels, which also claims all rows before it.
-enum Track { Free, Paid };
+enum Track { Free, Paid };  // the columns of a reward table
 
 template <class Row>
 static int SumMoonDustRewards(const std::vector<Row>& rows, std::int32_t Row::*requirement,
@@ -33,9 +33,11 @@ static int SumMoonDustRewards(const std::vector<Row>& rows, std::int32_t Row::*r
     return moon;
 }
 
-struct Claim {
-    int requestedRow, reachedRow, lastClaimedRow;
-    Track track;
+struct Claim {         // a player's request for rewards from a table
+    int requestedRow;  // the level or number of duels whose reward the player requests
+    int reachedRow;    // the player's level or number of duels
+    int lastClaimedRow;
+    Track track;  // the table's free or paid column
 };
 
 // Returns how much moon dust the player gets for this claim, or nothing if they cannot claim it.

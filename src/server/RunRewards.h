@@ -13,17 +13,16 @@ struct PlayerRecord;
 // it.
 void SetWinRewards(StructInfos& room, const PlayerRecord& player, std::int64_t now);
 
-// SavePendingRun stores that the players of a new battle must be rewarded. CreditReport rewards
-// them when the battle reports its results, even after a restart, and never twice.
+// SavePendingRun stores that the players of a new battle must be rewarded. CreditReport does this
+// when the battle reports its results, even after a restart, and never twice.
 void SavePendingRun(GameServer& server, const BattleSetup& setup);
-void CreditReport(GameServer& server, const BattleReport& report);
+void CreditReport(GameServer& server, const BattleReport& report);  // rewards the players
 
-struct PlayedRun {
+struct PlayedRun {  // how a run has ended for one of its players
     std::int32_t player = 0;
     RunOutcome outcome{};
-    bool hadSeasonCard = false;  // whether the player had a season card when the run started
-    bool isAlreadyRewarded =
-        false;  // whether the player was already rewarded when they left the run
+    bool hadSeasonCard = false;      // whether the player had a season card when the run started
+    bool isAlreadyRewarded = false;  // whether the player got the reward when they left the run
 };
 
 // Rewards the players of a run. Call this when the first player has left, as they expect their

@@ -13,11 +13,11 @@ struct Season {
 };
 Season GetSeasonAt(std::int64_t now);
 
-// The prize for a good rank in a season of ranked duels or of the guild war. `achievement` is an
-// ID, or 0 for none. `honor` selects the trail that the player leaves in battles during the next
-// season.
+// The prize for a good rank in a season of ranked duels or of the guild war.
 struct SeasonPrize {
-    int prizeMoonChests, achievement, honor;
+    int prizeMoonChests;  // number of free chests with equipment
+    int achievement;      // ID of the achievement, or 0 for none
+    int honor;            // which trail the player leaves in battles during the next season
 };
 void QueuePrize(GameServer& server, std::int32_t player, const SeasonPrize& prize);
 

@@ -3,7 +3,7 @@
 #include "server/Season.h"
 
 struct PrizeForRank {
-    int lastRank;
+    int lastRank;  // the lowest rank that gets this prize
     SeasonPrize prize;
 };
 static constexpr PrizeForRank rankedPrizes[] = {

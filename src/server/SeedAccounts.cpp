@@ -21,8 +21,8 @@
 static constexpr int hour = 3600, day = 24 * hour;
 
 struct AccountTemplate {
-    const char* name;
-    const char* nickname;
+    const char* name;      // name to sign in with
+    const char* nickname;  // name that other players see
     int level;
     const char* description;
     int levelOfEquipment = level;  // the equipment is as good as it usually is at this level

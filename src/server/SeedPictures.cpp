@@ -14,7 +14,7 @@ namespace {
 // A coloured shape, part of the drawing of a head. In its coordinates the middle of the head is (0,
 // 0), the edges are at about 0.6, and the y axis points down.
 struct HeadShape {
-    int colour;
+    int colour;  // RGB, such as 0xff8000
     vec2 centre, halfSize;
     bool isMirrored = false;  // the shape appears a second time, mirrored at the vertical axis
     float rotation = 0;       // rotation in degrees
@@ -245,7 +245,7 @@ private:
 
     std::vector<vec3> colours;
     float pixelsPerUnit;  // pixels for a length of 1 in the coordinates of the shapes
-    vec2 headCentre;
+    vec2 headCentre;      // in pixels
     glm::mat2 headRotation;
 };
 

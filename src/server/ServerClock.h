@@ -30,6 +30,7 @@ struct ServerClock {
     };
 
 private:
-    std::time_t frozenTime = 0;
-    mutable std::int64_t lastReturnedTime = 0, elapsedSeconds = 0;
+    std::time_t frozenTime = 0;                 // 0 while the clock is running
+    mutable std::int64_t lastReturnedTime = 0;  // time of the last call of MonotonicSeconds
+    mutable std::int64_t elapsedSeconds = 0;    // what MonotonicSeconds has returned last
 };
