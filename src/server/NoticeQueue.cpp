@@ -16,7 +16,7 @@ static constexpr int disconnectTimeout = 18;
 
 // Maximum number of notices that are kept for one player.
 static constexpr std::size_t maxUnconfirmed = 100;
-static constexpr std::size_t maxTokenSize = 32;  // length of the tokens that RegisterPhone creates
+static constexpr std::size_t maxTokenSize = 32;  // length of the tokens from `RegisterPhone`
 
 // Sends the queued notices. Each player gets all new notices in one response.
 void NoticeQueue::SendQueuedNotices() {

@@ -13,7 +13,7 @@ struct PlayerRecord;
 // it.
 void SetWinRewards(StructInfos& room, const PlayerRecord& player, std::int64_t now);
 
-// SavePendingRun stores that the players of a new battle must be rewarded. CreditReport does this
+// `SavePendingRun` stores that the players of a new battle must be rewarded. CreditReport does this
 // when the battle reports its results, even after a restart, and never twice.
 void SavePendingRun(GameServer& server, const BattleSetup& setup);
 void CreditReport(GameServer& server, const BattleReport& report);  // rewards the players

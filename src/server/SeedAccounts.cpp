@@ -67,7 +67,7 @@ public:
 private:
     struct SeededPlayer {
         std::int32_t id = 0;
-        std::string token;
+        std::string token;  // identifies the player in requests
         int level = 0;
     };
 

@@ -243,9 +243,9 @@ private:
         }
     }
 
-    std::vector<vec3> colours;
-    float pixelsPerUnit;  // pixels for a length of 1 in the coordinates of the shapes
-    vec2 headCentre;      // in pixels
+    std::vector<vec3> colours;  // one for each pixel
+    float pixelsPerUnit;        // pixels for a length of 1 in the coordinates of the shapes
+    vec2 headCentre;            // in pixels
     glm::mat2 headRotation;
 };
 

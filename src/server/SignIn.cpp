@@ -26,8 +26,8 @@ PlayerRecord& AddPlayer(GameServer& server, std::string_view openId) {
 
 struct SignInResult {
     std::int32_t user;  // the player's ID
-    std::string token;
-    bool isNew;  // whether the account was just created
+    std::string token;  // identifies the player in later requests
+    bool isNew;         // whether the account was just created
 };
 
 // Signs a player in. The open ID identifies the player, whichever platform they use to sign in.
