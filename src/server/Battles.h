@@ -60,7 +60,7 @@ private:
         std::string address;  // IP address of the battle server
         // port of a server that only hosts battles for clients on its own machine; 0 for all others
         std::uint16_t port = 0;
-        SetupCallback sendSetup;
+        SetupCallback sendSetup;            // sends the battle to the battle server
         std::function<bool()> isConnected;  // false once the battle server has disconnected
         std::int64_t waitingSince = 0;
     };

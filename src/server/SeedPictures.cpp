@@ -16,10 +16,9 @@ namespace {
 struct HeadShape {
     int colour;  // RGB, such as 0xff8000
     vec2 centre, halfSize;
-    bool isMirrored = false;  // the shape appears a second time, mirrored at the vertical axis
-    float rotation = 0;       // rotation in degrees
-    // 2 is an ellipse; lower values are more pointed, higher ones are boxes with round corners
-    float cornerRoundness = 2;
+    bool isMirrored = false;    // the shape appears a second time, mirrored at the vertical axis
+    float rotation = 0;         // rotation in degrees
+    float cornerRoundness = 2;  // 2: an ellipse; lower: more pointed; higher: a rounded box
 };
 
 constexpr int inkColour = 0x3a2c4e, whiteColour = 0xffffff, cheekColour = 0xf79aa8;
