@@ -1,6 +1,5 @@
 #pragma once
 #include <map>
-#include <set>
 #include <vector>
 
 #include "game/account/requests/MatchRequests.h"
@@ -46,7 +45,6 @@ public:
         std::int64_t penalizedUntil = 0;
         std::int64_t homeAt = 0;    // last report that the player is at home; 0 if it is outdated
         std::int32_t calledBy = 0;  // the friend who was the last to start a search for both
-        std::set<std::int32_t> invitedBy{};  // friends who may be told once that the player is busy
         std::string_view refusal =
             matchmaking::gone;  // sent to a phone that polls a search after its end
 

@@ -195,7 +195,6 @@ static Reply<> SendCustomMessage(GameServer& server, const PlayerRecord& caller,
     if (!server.notices.EnsureQueue(request.toUserId)) return Refusal{"FriendOffline"};
     SaveInviteMessage(server, caller, request.toUserId,
                       {request.data, request.description, request.extension}, request.clientMsgID);
-    server.matchmaker[request.toUserId].invitedBy.insert(caller.Id());
     server.notices.QueueNotice(request.toUserId, {.key = request.data,
                                                   .data = request.description,
                                                   .fromUserId = caller.Id(),

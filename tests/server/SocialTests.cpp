@@ -186,21 +186,13 @@ TEST_CASE("if a player has deleted an old photo, their old chat messages show th
     CHECK(getListEntry() == "");
 }
 
-TEST_CASE("a player who sent an invitation is told once that the friend is busy") {
+TEST_CASE("only friends can tell a player that they are busy") {
     World world;
     TestPlayer ann(world, "ann"), bob(world, "bob"), eve(world, "eve");
-    for (TestPlayer* other : {&bob, &eve}) {
-        ann.SendRequest(LikeRequest{other->id});
-        other->SendRequest(LikeRequest{ann.id});
-        other->PollNotices();
-    }
-    const std::string invite = std::to_string(ann.SendRequest(InviteCreateRequest{}).id);
-    for (int time = 0; time < 2; ++time) {
-        ann.SendRequest(SendCustomMessageRequest{NoticeKey::invite, invite, "1", bob.id});
-        CHECK(bob.GetRefusal(InviteBusyRequest{ann.id}) == "");
-        for (TestPlayer* other : {&bob, &eve})
-            CHECK(other->GetRefusal(InviteBusyRequest{ann.id}) == "InviteExpired");
-    }
+    ann.SendRequest(LikeRequest{bob.id});
+    bob.SendRequest(LikeRequest{ann.id});
+    CHECK(bob.GetRefusal(InviteBusyRequest{ann.id}) == "");
+    CHECK(eve.GetRefusal(InviteBusyRequest{ann.id}) != "");
 }
 
 TEST_CASE(
@@ -420,8 +412,6 @@ TEST_CASE("two players team up through an invitation") {
     CHECK(bob.SendRequest(InviteAcceptRequest{host, 20001, invite}).profile.user == ann.id);
     CHECK(cleo.GetRefusal(InviteAcceptRequest{host, 20001, invite}) == "NoValidP2");
     world.server.MoveClock(500);
-    // A repeated request succeeds.
-    CHECK(bob.SendRequest(InviteAcceptRequest{host, 20001, invite}).profile.user == ann.id);
     CHECK(ann.GetRefusal(InviteCreateRequest{false, 20001}) == "AlreadyInTeam");
     CHECK(ann.SendRequest(InviteApprovedRequest{invite}).profile.user == bob.id);
     ann.SendRequest(InviteReadyRequest{true, invite});

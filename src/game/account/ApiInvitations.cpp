@@ -4,8 +4,8 @@
 
 Task<Response<InviteCreateModel>> Api::InviteCreate(bool fromDouyinMini) {
     const InviteCreateRequest request{fromDouyinMini, GetVersion()};
-    // The empty text prevents a toast: InviteService handles this refusal.
-    return WithErrorToast(Call(request), "组队遇到了一些问题……", {{"AlreadyInTeam", ""}});
+    return WithErrorToast(Call(request), "组队遇到了一些问题……",
+                          {{"AlreadyInTeam", "你已在小队中……"}});
 }
 
 void Api::InviteQuit(bool isP1, std::string idInvite) {
@@ -20,7 +20,7 @@ Task<Response<InviteAcceptModel>> Api::InviteAccept(std::string toUserId, std::s
                            {"VersionMeNeedUpdate", "游戏版本太低啦，快去升级！"},
                            {"VersionFriendNeedUpdate", "好友的游戏版本太低了……"},
                            {"InviterOffline", "好友离线了……"},
-                           {"AlreadyInTeam", ""}});  // no toast: InviteService handles this refusal
+                           {"AlreadyInTeam", "你已在小队中……"}});
 }
 
 Task<Response<InviteAcceptModel>> Api::InviteApproved(std::string idInvite) {

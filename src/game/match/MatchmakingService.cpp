@@ -131,7 +131,6 @@ void MatchmakingService::End(const char* text) {
     buttonState.Set(MatchButtonState::Normal);
     freeAt = app.loop.clock.time + buttonSeconds;
     invites.ReloadTeamSoon();
-    invites.ShowPostponedInvitation();
     if (text) ToastPlayer(app, text);
     if (!friendsCall.empty()) OnInviteFriendStartBattle(std::exchange(friendsCall, {}));
 }

@@ -6,7 +6,6 @@
 #include "game/account/MessageDisplay.h"
 #include "game/account/requests/RankedRequests.h"
 #include "game/data/UserData.h"
-#include "game/match/EnteringBattleGuard.h"
 #include "game/match/Launch.h"
 #include "game/match/MatchmakingService.h"
 #include "game/ranks/Duels.h"
@@ -39,10 +38,8 @@ Task<> StartDuel(App& app, int enemy, int revengeRecordId) {
     const std::string reason = WhyBusy(app, revengeRecordId > 0 ? "反击" : "玩排位赛");
     if (!reason.empty()) co_return app.Get<MessageDisplay>().Alert(reason);
     std::optional<LoadingOverlay> overlay(app);
-    std::optional<EnteringBattleGuard> guard(app);
     auto& rankService = app.Get<SeasonalRankService>();
     const auto duel = co_await rankService.StartSeasonalRankMatch(enemy, revengeRecordId);
-    guard.reset();
     if (!duel || !duel.data.boss) {
         overlay.reset();
         co_return app.Get<MessageDisplay>().Alert(

@@ -70,18 +70,14 @@ struct InviteBusyRequest {  // answers an invitation: this player is in a battle
     RECORD(InviteBusyRequest, toUserId)
 };
 
-template <EndpointPath requestPath, class ResponseData>
-struct InvitationRequest {  // any request about an invitation from a friend
-    static constexpr std::string_view path = requestPath.text;
-    using Data = ResponseData;
-    std::string toUserId;      // the friend who has sent the invitation
+struct InviteAcceptRequest {
+    static constexpr std::string_view path = "/api/invite/accept";
+    using Data = InviteAcceptModel;
+    std::string toUserId;
     std::int32_t version = 0;  // version of the app
-    std::string idInvite;      // id of the invitation
-    RECORD(InvitationRequest, toUserId, version, idInvite)
+    std::string idInvite;
+    RECORD(InviteAcceptRequest, toUserId, version, idInvite)
 };
-using InviteAcceptRequest = InvitationRequest<"/api/invite/accept", InviteAcceptModel>;
-// Succeeds if the player can still accept the invitation.
-using InviteHoldsRequest = InvitationRequest<"/api/invite/holds", NoData>;
 
 struct InviteApprovedRequest {  // loads the friend who has accepted the invitation
     static constexpr std::string_view path = "/api/invite/approved";

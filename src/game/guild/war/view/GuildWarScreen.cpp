@@ -9,7 +9,6 @@
 #include "game/guild/view/OpenGuildScreens.h"
 #include "game/guild/war/view/GuildPkRank.h"
 #include "game/guild/war/view/GuildPkSeasonHeader.h"
-#include "game/match/EnteringBattleGuard.h"
 #include "game/match/Launch.h"
 #include "game/match/MatchmakingService.h"
 #include "game/ui/view/Alert.h"
@@ -71,9 +70,7 @@ static Task<> StartGuildPkBattleAsync(App& app) {
     if (!CheckCanAttack(app)) co_return;
     auto& war = app.Get<GuildWarService>();
     std::optional<LoadingOverlay> loadingOverlay(app);
-    std::optional<EnteringBattleGuard> enteringBattle(app);
     const Response<MatchStoryStruct> response = co_await war.GuildPkBattleStartAsync();
-    enteringBattle.reset();
     if (response && co_await LaunchStory(app, response.data)) co_return;
     loadingOverlay.reset();
     app.Get<MessageDisplay>().Alert(GetErrorText(response.message));
