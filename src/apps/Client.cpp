@@ -77,14 +77,14 @@ int main(int argc, char** argv) {
         const auto draw = [&canvas = app.Get<Canvas>()] { canvas.Draw(); };
 #if !FOR_PLAYERS
         AddInputConsole(app);
-        if (testOptions.opensGallery) StartGallery(app, options);
+        if (testOptions.opensGallery) StartUIGallery(app, options);
         if (!testOptions.testScript.empty()) {
             ScriptRunner runner(app, testOptions.testScript);
-            runner.runCommand = [&app](std::string command) {
+            runner.runConsoleCommand = [&app](std::string command) {
                 return ExecuteAndPrintCommand(app, std::move(command));
             };
             window.Run(draw);
-            hasFailed = runner.HasFailed();
+            hasFailed = runner.HasScriptFailed();
             return;
         }
 #endif

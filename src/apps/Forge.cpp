@@ -6,7 +6,7 @@ static constexpr struct {
     void (*runCommand)(const Arguments&);
 } commands[] = {
     {"models", "builds 3D models from their descriptions", BakeModels},
-    {"pack", "packs files into an archive", PackArchives},
+    {"pack", "packs files into an archive", PackAssetArchive},
     {"effects", "generates sound effects", BakeSoundEffects},
     {"tune", "renders a piece of music", BakeTune},
     {"sheet", "draws spectrograms of sounds", DrawSpectrograms},

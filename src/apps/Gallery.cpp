@@ -30,15 +30,15 @@ static std::vector<int> ParseNumbers(const std::string& text) {
 
 namespace {
 
-class Gallery {
+class ModelGallery {
 public:
-    explicit Gallery(glm::ivec2 size)
+    explicit ModelGallery(glm::ivec2 size)
         : window(app.Provide<Window>(app, Window::Settings{.size = size, .isOffscreen = true})) {
         auto& assets = app.Provide<AssetGroups>(ResourceFolder() / "AssetBundles", false, app.log);
         assets.InitDependence();
         assets.LoadABFromBattleScene(0);
         app.Provide<Tables>(ResourceFolder());
-        RegisterStageServices(app);
+        RegisterGraphicsServices(app);
     }
 
     void ShowModels(const Names& names) {
@@ -241,32 +241,32 @@ int main(int argc, char** argv) {
         "--size", [&](const std::string& word) { requestedSize = ReadSize(word); },
         "size of the picture in pixels, such as 1080x2340");
     const auto addCommand = [&](const char* name, const char* help,
-                                void (Gallery::*show)(const Names&), glm::ivec2 size = {960, 960}) {
+                                void (ModelGallery::*show)(const Names&), glm::ivec2 size = {960, 960}) {
         line.AddCommand(name, help, [&picture, &requestedSize, show, size](const Names& names) {
-            Gallery gallery(requestedSize.value_or(size));
+            ModelGallery gallery(requestedSize.value_or(size));
             (gallery.*show)(names);
             gallery.SaveGalleryPicture(picture);
         });
     };
     addCommand("figures", "NAME[@CLIP]...: shows models; CLIP sets the animation of a model",
-               &Gallery::ShowModels);
+               &ModelGallery::ShowModels);
     addCommand("players",
                "HEAD,TOP,BOTTOM,WEAPON[,HAIR[,EYE]]...: shows players with the equipment, "
                "hairstyle and eyes that have these ids",
-               &Gallery::ShowPlayers);
+               &ModelGallery::ShowPlayers);
     line.AddCommand("portraits",
                     "HEAD,TOP,BOTTOM,WEAPON[,HAIR[,EYE]][@CLIP]...: shows players close up, from "
                     "four sides, with the equipment, hairstyle and eyes that have these ids; CLIP "
                     "is the name of the animation that they play",
                     [&picture](const Names& names) {
-                        Gallery gallery({1600, 520 * int(names.size())});
+                        ModelGallery gallery({1600, 520 * int(names.size())});
                         gallery.ShowPortraits(names);
                         gallery.SaveGalleryPicture(picture);
                     });
-    addCommand("effects", "NAME...: shows each effect at four moments", &Gallery::ShowEffects);
+    addCommand("effects", "NAME...: shows each effect at four moments", &ModelGallery::ShowEffects);
     addCommand("room",
                "MAP/ROOM [COLUMN/ROW] [HEIGHT]: shows a room; the camera looks at this cell, or at "
                "the players, from this height",
-               &Gallery::ShowRoom, {540, 960});
+               &ModelGallery::ShowRoom, {540, 960});
     return line.Run(argc, argv, [] {});
 }

@@ -37,7 +37,7 @@ int main(int argc, char** argv) {
         server.log.logLevel = LogLevel::Warning;  // clients report their errors to this log
         if (clock) server.MoveClock(*clock - server.clock.Now());
         std::vector<std::string> accounts;
-        if (seedsAccounts) accounts = CreateSeedAccounts(server);
+        if (seedsAccounts) accounts = CreateTestAccounts(server);
         std::printf("http://%s:%d\n", options.address.c_str(), server.Port());
         for (const std::string& account : accounts) std::printf("%s\n", account.c_str());
         std::fflush(stdout);

@@ -17,4 +17,4 @@ void BenchSound(BenchmarkReport& report);
 void BenchBattleServer(BenchmarkReport& report);
 void BenchMatchmaking(BenchmarkReport& report);
 void BenchCrowdedGameServer(BenchmarkReport& report);
-void BenchFullBuild(BenchmarkReport& report);
+void BenchProjectBuild(BenchmarkReport& report);

@@ -16,14 +16,14 @@
 namespace {
 
 // Opens the elements of the user interface that the gallery shows.
-class InterfaceElements {
+class UIElementOpener {
 public:
-    InterfaceElements() {
+    UIElementOpener() {
         const ClientOptions options{
             .window = {.isOffscreen = true},
             .dataFolder = std::filesystem::temp_directory_path() / "bench-pieces"};
         AddClientServices(app, options);
-        StartGallery(app, options);
+        StartUIGallery(app, options);
         while (!app.Get<UiKit>().GetCanvas()) app.RunFrame();
         DrawFrame();
         initialCanvasChildCount = GetCanvasObject().Children().size();
@@ -66,7 +66,7 @@ private:
     std::size_t initialCanvasChildCount = 0;
 };
 
-void BenchElementOpening(InterfaceElements& elements, BenchmarkReport& report) {
+void BenchElementOpening(UIElementOpener& elements, BenchmarkReport& report) {
     // Key: name of an element; value: milliseconds, fastest of three attempts.
     std::map<const char*, double> best;
     for (int round = 0; round < 3; ++round)
@@ -81,7 +81,7 @@ void BenchElementOpening(InterfaceElements& elements, BenchmarkReport& report) {
                         std::ranges::max_element(best, byTime)->second, 100, "ms");
 }
 
-void BenchListScrolling(InterfaceElements& elements, BenchmarkReport& report) {
+void BenchListScrolling(UIElementOpener& elements, BenchmarkReport& report) {
     constexpr std::pair<const char*, std::string_view> lists[] = {
         {"10,000 rows", "一万行"},
         {"170 rewards for purchases", "累充"},
@@ -104,7 +104,7 @@ void BenchListScrolling(InterfaceElements& elements, BenchmarkReport& report) {
     }
 }
 
-void BenchInterfaceMemory(InterfaceElements& elements, BenchmarkReport& report) {
+void BenchInterfaceMemory(UIElementOpener& elements, BenchmarkReport& report) {
     const auto openAll = [&] {
         for (const GalleryItem& item : elements.galleryItems) {
             elements.OpenGalleryItem(item);
@@ -114,18 +114,18 @@ void BenchInterfaceMemory(InterfaceElements& elements, BenchmarkReport& report) 
     // The first rounds fill caches, which are not a memory leak. After that, the used memory varies
     // by about 100 KB, but leaked memory would grow with each round.
     for (int round = 0; round < 3; ++round) openAll();
-    const double memory = HeadlessClient::GetUsedMegabytes();
+    const double memory = HeadlessClient::GetUsedMemoryMegabytes();
     const int objects = HeadlessClient::CountGlObjects();
     for (int round = 3; round < 30; ++round) openAll();
     report.ExpectAtMost("opening each element 27 times: growth of memory",
-                        (HeadlessClient::GetUsedMegabytes() - memory) * 1000, 200, "KB");
+                        (HeadlessClient::GetUsedMemoryMegabytes() - memory) * 1000, 200, "KB");
     report.ExpectAtMost("opening each element 27 times: growth of GL objects",
                         HeadlessClient::CountGlObjects() - objects, 0, "");
 }
 
 // Measures the time from a tap on an item until the figure wears it. The app handles the tap in the
 // next frame, and the frame after that shows the result.
-void BenchAvatarDressing(InterfaceElements& elements, BenchmarkReport& report) {
+void BenchAvatarDressing(UIElementOpener& elements, BenchmarkReport& report) {
     elements.OpenGalleryItem("500 件装备");
     int id = 0;
     const double dressing = MeasureBestTime([&] {
@@ -142,7 +142,7 @@ void BenchAvatarDressing(InterfaceElements& elements, BenchmarkReport& report) {
 
 void BenchUserInterface(BenchmarkReport& report) {
     {
-        InterfaceElements elements;
+        UIElementOpener elements;
         BenchElementOpening(elements, report);
         BenchListScrolling(elements, report);
         BenchAvatarDressing(elements, report);
@@ -150,7 +150,7 @@ void BenchUserInterface(BenchmarkReport& report) {
     // Let the graphics driver draw without threads of its own. With such threads, it uses more
     // memory when the machine is busy, which would disturb the measurement.
     setenv("LP_NUM_THREADS", "0", true);
-    InterfaceElements elements;
+    UIElementOpener elements;
     BenchInterfaceMemory(elements, report);
     unsetenv("LP_NUM_THREADS");
 }

@@ -31,9 +31,9 @@ std::string GetProgramPath(const char* name) {
 }
 
 struct TemporaryFolder {
-    TemporaryFolder() { Clear(); }
+    TemporaryFolder() { DeleteFiles(); }
     ~TemporaryFolder() { fs::remove_all(path); }
-    void Clear() const {
+    void DeleteFiles() const {
         fs::remove_all(path);
         fs::create_directories(path);
     }
@@ -67,8 +67,8 @@ struct Server {
 };
 
 // Returns the seconds from the start of a client until it has finished the script.
-double PlayScript(const fs::path& folder, const std::string& script,
-                  const std::string& options = "") {
+double MeasureScriptTime(const fs::path& folder, const std::string& script,
+                         const std::string& options = "") {
     std::ofstream(folder / "road") << script << "say done\nquit\n";
     const std::string command = "exec " + GetProgramPath("client") + " --offscreen --data '" +
                                 (folder / "data").string() + "' --drive '" +
@@ -84,7 +84,7 @@ double PlayScript(const fs::path& folder, const std::string& script,
     return time / 1000;
 }
 
-double GetBestTime(const std::function<double()>& measureStart) {
+double MeasureShortestTimeOfFive(const std::function<double()>& measureStart) {
     double best = measureStart();
     for (int run = 1; run < 5; ++run) best = std::min(best, measureStart());
     return best;
@@ -103,7 +103,7 @@ public:
     }
 
     // Returns the seconds from receiving the account to the first frame of the home screen.
-    double SignIn() {
+    double MeasureSignInTime() {
         auto& api = app.Get<Api>();
         const std::string key = app.Get<Settings>().GetText("SignInKey");
         auto loginTask = api.Login(LoginType::QQ, account, PlatformToken("qq", account, key));
@@ -123,7 +123,7 @@ public:
 
     // Returns the milliseconds from the end of a tap until the new screen is visible, for the
     // slowest of the home screen's tabs and buttons.
-    double MeasureSlowestReaction() {
+    double MeasureSlowestReactionToTap() {
         static constexpr const char* elementNames[] = {
             "Tabbar/Store", "Tabbar/Me", "Tabbar/Message", "Tabbar/Home",
             "homeLv",       "homeGift",  "Settings",       "More"};
@@ -196,9 +196,9 @@ private:
 void BenchClient(BenchmarkReport& report) {
     const TemporaryFolder folder;
     const auto measureFirstStart = [&folder](const char* script) {
-        return GetBestTime([&] {
-            folder.Clear();
-            return PlayScript(folder.path, script);
+        return MeasureShortestTimeOfFive([&] {
+            folder.DeleteFiles();
+            return MeasureScriptTime(folder.path, script);
         });
     };
     report.ExpectAtMost("first start of the client until its first frame",
@@ -206,30 +206,31 @@ void BenchClient(BenchmarkReport& report) {
     report.ExpectAtMost("first start of the client until the login screen",
                         measureFirstStart("wait btnQQ 20\n"), 0.6, "s");
 
-    folder.Clear();
+    folder.DeleteFiles();
     const Server server(folder.path);
     const std::string options = "--server " + server.address + " --account " + account;
-    PlayScript(folder.path, "tap \"同意\"\nwait 0.5\ntap btnQQ\nwait MatchButton 60\n", options);
-    const double startTime =
-        GetBestTime([&] { return PlayScript(folder.path, "wait MatchButton 60\n", options); });
+    MeasureScriptTime(folder.path, "tap \"同意\"\nwait 0.5\ntap btnQQ\nwait MatchButton 60\n",
+                      options);
+    const double startTime = MeasureShortestTimeOfFive(
+        [&] { return MeasureScriptTime(folder.path, "wait MatchButton 60\n", options); });
     report.ExpectAtMost("start of a signed-in client until the home screen", startTime, 1, "s");
 
     MeasuredClient player(folder.path, server.address);
     double bestSignIn = 1e9, slowestFrame = 1e9, slowestReaction = 1e9;
     for (int run = 0; run < 5; ++run) {
-        bestSignIn = std::min(bestSignIn, player.SignIn());
+        bestSignIn = std::min(bestSignIn, player.MeasureSignInTime());
         slowestFrame = std::min(slowestFrame, player.MeasureSlowestFrame(300));
-        slowestReaction = std::min(slowestReaction, player.MeasureSlowestReaction());
+        slowestReaction = std::min(slowestReaction, player.MeasureSlowestReactionToTap());
         player.SignOut();
     }
     static constexpr int fadeFrames = 60;  // frames until the last scene has faded out
-    player.SignIn();                       // fills caches, which are not a memory leak
+    player.MeasureSignInTime();            // fills caches, which are not a memory leak
     player.MeasureSlowestFrame(fadeFrames);
-    const double memory = HeadlessClient::GetUsedMegabytes();
+    const double memory = HeadlessClient::GetUsedMemoryMegabytes();
     const int objects = HeadlessClient::CountGlObjects();
     for (int i = 0; i < 20; ++i) {
         player.SignOut();
-        player.SignIn();
+        player.MeasureSignInTime();
     }
     player.MeasureSlowestFrame(fadeFrames);
     report.ExpectAtMost("sign-in until the first frame of the home screen", bestSignIn, 1, "s");
@@ -237,7 +238,7 @@ void BenchClient(BenchmarkReport& report) {
                         "ms");
     report.ExpectAtMost("slowest reaction to a tap on the home screen", slowestReaction, 100, "ms");
     report.ExpectAtMost("20 log-outs and log-ins: growth of memory",
-                        HeadlessClient::GetUsedMegabytes() - memory, 1, "MB");
+                        HeadlessClient::GetUsedMemoryMegabytes() - memory, 1, "MB");
     report.ExpectAtMost("20 log-outs and log-ins: growth of GL objects",
                         HeadlessClient::CountGlObjects() - objects, 0, "");
 }

@@ -32,7 +32,7 @@ class CrowdedServer {
 public:
     CrowdedServer() {
         server.log.enable = false;
-        CreateSeedAccounts(server);
+        CreateTestAccounts(server);
         const int seeded = *server.database.QueryValue<int>("SELECT max(id) FROM player");
         // The new players are copies of these 60 accounts, which have played and are not banned.
         constexpr int firstTemplate = 10, templateCount = 60;
@@ -50,7 +50,7 @@ public:
         server.database.Execute(
             "INSERT OR IGNORE INTO guild (id, name, leader, announce, avatar) "
             "SELECT guild, guild, min(id), '', '' FROM player WHERE guild > 0 GROUP BY guild");
-        for (int chat = 1; chat <= chatCount; ++chat) AddPrivateChat(seeded + chat);
+        for (int chat = 1; chat <= chatCount; ++chat) AddPrivateChatWith(seeded + chat);
         server.database.Execute("INSERT OR REPLACE INTO setting VALUES ('chatChange', ?)",
                                 (messageCount + 1) * chatCount);
         server.Commit();
@@ -58,7 +58,7 @@ public:
 
     // Sends a request of this player and returns the milliseconds until the response.
     template <class Request>
-    double SendRequest(std::int32_t player, const Request& request) {
+    double MeasureResponseTime(std::int32_t player, const Request& request) {
         std::string& token = tokenByPlayer[player];
         if (token.empty()) token = CreatePlayerToken(server.database, player), server.Commit();
         const std::string form = records::ToForm(request);
@@ -75,9 +75,9 @@ public:
 
     // Sends requests as long as the server works on a task for all players. Returns the
     // milliseconds of the slowest response.
-    double SendRequestsUntilIdle() {
+    double MeasureSlowestResponseUntilIdle() {
         double slowest = 0;
-        do slowest = std::max(slowest, SendRequest(GetRandomPlayer(), RankRequest{}));
+        do slowest = std::max(slowest, MeasureResponseTime(GetRandomPlayer(), RankRequest{}));
         while (server.database.QueryValue<int>("SELECT 1 FROM prize") ||
                server.database.QueryValue<int>("SELECT 1 FROM meeting WHERE NOT isOver AND day < ?",
                                                server.clock.Now() - 12 * 3600));
@@ -85,10 +85,10 @@ public:
     }
 
 private:
-    void AddPrivateChat(std::int32_t other) {
-        const std::string id = GenConversationIDForSingle(chattyPlayer, other);
+    void AddPrivateChatWith(std::int32_t other) {
+        const std::string id = GenConversationIDForSingle(chattyPlayerId, other);
         ChatMessage message{.clientMsgID = "1", .sendID = std::to_string(other)};
-        message.recvID = std::to_string(chattyPlayer);
+        message.recvID = std::to_string(chattyPlayerId);
         message.textElem = TextElem{"今晚一起去梦里走走吗？我带上新的宠物。"};
         server.database.Execute(
             "INSERT INTO message (id, conversation, seq, sender, clientId, record) "
@@ -98,7 +98,7 @@ private:
         server.database.Execute(
             "INSERT INTO reader (player, conversation, source, isGroup, clearedSeq, latest, "
             "change) VALUES (?, ?, ?, 0, 0, ?, ?)",
-            chattyPlayer, id, other, messageCount * chatCount + other % chatCount,
+            chattyPlayerId, id, other, messageCount * chatCount + other % chatCount,
             messageCount * chatCount + other % chatCount);
     }
 
@@ -109,7 +109,7 @@ private:
     std::map<std::int32_t, std::string> tokenByPlayer;
 
 public:
-    static constexpr std::int32_t chattyPlayer = 2;
+    static constexpr std::int32_t chattyPlayerId = 2;
     GameServer server{{.folder = folder.path, .port = 0}, tables, settings};
 };
 
@@ -119,15 +119,16 @@ public:
 void BenchCrowdedGameServer(BenchmarkReport& report) {
     CrowdedServer crowd;
     // This request makes the server create its first leaderboard before the measurement starts.
-    crowd.SendRequest(CrowdedServer::chattyPlayer, RankRequest{});
-    const double before = HeadlessClient::GetUsedMegabytes();
+    crowd.MeasureResponseTime(CrowdedServer::chattyPlayerId, RankRequest{});
+    const double before = HeadlessClient::GetUsedMemoryMegabytes();
     double leaderboardTime = 0, newsTime = 0, slowest = 0;
     constexpr int pages = 25;
     for (int page = 0; page < pages; ++page) {
-        leaderboardTime += crowd.SendRequest(crowd.GetRandomPlayer(), RankRequest{page});
-        leaderboardTime += crowd.SendRequest(crowd.GetRandomPlayer(), RankEquipRequest{page, page});
-        newsTime +=
-            crowd.SendRequest(CrowdedServer::chattyPlayer, ChatNewsRequest{page * messageCount});
+        leaderboardTime += crowd.MeasureResponseTime(crowd.GetRandomPlayer(), RankRequest{page});
+        leaderboardTime +=
+            crowd.MeasureResponseTime(crowd.GetRandomPlayer(), RankEquipRequest{page, page});
+        newsTime += crowd.MeasureResponseTime(CrowdedServer::chattyPlayerId,
+                                              ChatNewsRequest{page * messageCount});
     }
     report.ExpectAtMost("a page of a leaderboard with 50,000 players", leaderboardTime / pages / 2,
                         10, "ms");
@@ -136,22 +137,23 @@ void BenchCrowdedGameServer(BenchmarkReport& report) {
 
     for (int i = 0; i < 5'000; ++i) {
         crowd.server.clock.offset += 1;
-        slowest = std::max(slowest, crowd.SendRequest(crowd.GetRandomPlayer(), InfoMeRequest{}));
+        slowest =
+            std::max(slowest, crowd.MeasureResponseTime(crowd.GetRandomPlayer(), InfoMeRequest{}));
     }
     report.ExpectAtMost("slowest response to 5,000 of 50,000 players", slowest, 100, "ms");
     report.ExpectAtMost("the server's memory for 50,000 players",
-                        HeadlessClient::GetUsedMegabytes() - before, 100, "MB");
+                        HeadlessClient::GetUsedMemoryMegabytes() - before, 100, "MB");
 
     // Measure both times at which a season ends: at midnight that of the guild war, and at six in
     // the morning all others.
     const GuildPkSeasonInfoGetRequest warRequest;
-    crowd.SendRequest(crowd.GetRandomPlayer(), warRequest);
+    crowd.MeasureResponseTime(crowd.GetRandomPlayer(), warRequest);
     const std::int64_t seasonStart = GetSeasonAt(crowd.server.clock.Now()).end + 1;
     crowd.SetServerTime(seasonStart - 6 * 3600);
-    slowest = crowd.SendRequestsUntilIdle();
+    slowest = crowd.MeasureSlowestResponseUntilIdle();
     crowd.SetServerTime(seasonStart);
-    slowest = std::max({slowest, crowd.SendRequestsUntilIdle(),
-                        crowd.SendRequest(crowd.GetRandomPlayer(), warRequest),
-                        crowd.SendRequestsUntilIdle()});
+    slowest = std::max({slowest, crowd.MeasureSlowestResponseUntilIdle(),
+                        crowd.MeasureResponseTime(crowd.GetRandomPlayer(), warRequest),
+                        crowd.MeasureSlowestResponseUntilIdle()});
     report.ExpectAtMost("slowest response in the night when a season ends", slowest, 100, "ms");
 }

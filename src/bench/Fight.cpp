@@ -23,7 +23,7 @@ public:
         app.Provide<Canvas>(app);
         AddUiServices(app);
         client.assets.LoadABFromBattleScene(map);
-        RegisterStageServices(app);
+        RegisterGraphicsServices(app);
         battle.emplace(app);
         Object& scene = battle->scene;
         auto& stage = app.ProvideIn<Stage>(scene);
@@ -106,7 +106,7 @@ static double MeasureFrameTime(int map) {
 
 // Returns how long the first hits of a battle take to draw, in the fastest of five battles. Each
 // battle runs on a new client that has not shown any hit before.
-static double MeasureFirstHitTime() {
+static double MeasureFirstHitDrawTime() {
     double best = std::numeric_limits<double>::max();
     for (int battle = 0; battle < 5; ++battle) {
         HeadlessClient client;
@@ -124,5 +124,5 @@ void BenchFightRendering(BenchmarkReport& report) {
     report.ExpectAtMost("frame of the same fight on the lake map, with reflections",
                         MeasureFrameTime(5), 1000 / 60.0, "ms");
     report.ExpectAtMost("first hits of a battle, compared to a usual frame",
-                        MeasureFirstHitTime() / usualTime, 2, "times");
+                        MeasureFirstHitDrawTime() / usualTime, 2, "times");
 }

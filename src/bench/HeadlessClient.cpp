@@ -27,7 +27,7 @@ double HeadlessClient::MeasureFrameTime(const std::function<void()>& draw) {
     return time / frames;
 }
 
-double HeadlessClient::GetUsedMegabytes() {
+double HeadlessClient::GetUsedMemoryMegabytes() {
     // Writing to "epoch" makes the allocator update its statistics.
     std::uint64_t epoch = 1;
     std::size_t bytes = 0, size = sizeof bytes;

@@ -14,7 +14,7 @@ struct HeadlessClient {
     double MeasureFrameTime(const std::function<void()>& draw);  // milliseconds per frame
 
     // How much memory and how many OpenGL objects this process uses now.
-    static double GetUsedMegabytes();
+    static double GetUsedMemoryMegabytes();
     static int CountGlObjects();
 
     App app;

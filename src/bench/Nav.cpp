@@ -20,7 +20,7 @@ void BenchNavMeshes(BenchmarkReport& report) {
     for (const auto& [map, rooms] : grids.Maps())
         for (const auto& [id, grid] : rooms) {
             const RoomDefinition definition(tables, map, id, grid);
-            const std::vector<PlacedPiece> plan = PlanRoom(definition);
+            const std::vector<PlacedRoomPiece> plan = PlanRoom(definition);
             durations.push_back(MeasureBestTime([&] {
                 NavMesh mesh(GetRoomBounds(definition));
                 AddGround(mesh, definition, plan, roomPieces);
@@ -35,7 +35,7 @@ void BenchNavMeshes(BenchmarkReport& report) {
 }
 
 // Measures a step in which all enemies push towards the players in the middle.
-void BenchAgentSteps(BenchmarkReport& report) {
+void BenchEnemyMovement(BenchmarkReport& report) {
     NavMesh mesh({glm::vec3(-20), glm::vec3(20)});
     const glm::vec3 corners[] = {{-18, 0, -18}, {18, 0, -18}, {18, 0, 18}, {-18, 0, 18}};
     const std::uint32_t triangles[] = {0, 1, 2, 0, 2, 3};
@@ -68,6 +68,6 @@ void BenchRunGeneration(BenchmarkReport& report) {
 
 void BenchPathfinding(BenchmarkReport& report) {
     BenchNavMeshes(report);
-    BenchAgentSteps(report);
+    BenchEnemyMovement(report);
     BenchRunGeneration(report);
 }

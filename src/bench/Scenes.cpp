@@ -14,7 +14,7 @@ namespace {
 // Changes between the home scene and battles, as the game does.
 class SceneSwitcher {
 public:
-    SceneSwitcher() { RegisterStageServices(client.app); }
+    SceneSwitcher() { RegisterGraphicsServices(client.app); }
 
     void SwitchToHomeScene() {
         client.assets.LoadABFromMainScene();
@@ -62,12 +62,12 @@ void BenchSceneSwitching(BenchmarkReport& report) {
         }
     };
     visitAllScenes();  // fill caches first, because they are not a memory leak
-    const double memory = HeadlessClient::GetUsedMegabytes();
+    const double memory = HeadlessClient::GetUsedMemoryMegabytes();
     const int objects = HeadlessClient::CountGlObjects();
     visitAllScenes();
     visitAllScenes();
     report.ExpectAtMost("20 changes of scene: growth of memory",
-                        HeadlessClient::GetUsedMegabytes() - memory, 1, "MB");
+                        HeadlessClient::GetUsedMemoryMegabytes() - memory, 1, "MB");
     report.ExpectAtMost("20 changes of scene: growth of GL objects",
                         HeadlessClient::CountGlObjects() - objects, 0, "");
 }

@@ -45,7 +45,8 @@ void AddFighters(Stage& stage, glm::vec3 middle, const StateMachines& machines) 
 
 // Returns the milliseconds of the frame in which the next room appears. It includes planning the
 // room, building its navigation mesh, and drawing it for the first time.
-double MeasureNewRoomTime(HeadlessClient& client, Stage& stage, const RoomDefinition& definition) {
+double MeasureTimeToShowNewRoom(HeadlessClient& client, Stage& stage,
+                                const RoomDefinition& definition) {
     Object& room = stage.object.AddChild("room");
     const double duration = MeasureTime([&] {
         NavMesh ground(GetRoomBounds(definition));
@@ -70,7 +71,7 @@ double MeasureNewRoomTime(HeadlessClient& client, Stage& stage, const RoomDefini
 void BenchStageRendering(BenchmarkReport& report) {
     HeadlessClient client;
     client.assets.LoadABFromBattleScene(1);
-    RegisterStageServices(client.app);
+    RegisterGraphicsServices(client.app);
     Stage& stage = client.app.root.AddChild("battle").Add<Stage>();
     const glm::vec3 middle = AddRoom(stage);
     const StateMachines machines(ResourceFolder() / "Machines.txt");
@@ -84,7 +85,7 @@ void BenchStageRendering(BenchmarkReport& report) {
 void BenchRoomRendering(BenchmarkReport& report) {
     HeadlessClient client;
     client.assets.LoadABFromBattleScene(0);
-    RegisterStageServices(client.app);
+    RegisterGraphicsServices(client.app);
     Stage& stage = client.app.root.AddChild("battle").Add<Stage>();
     const Tables tables(ResourceFolder());
     const PassGrids grids(ResourceFolder() / "PassGrids.txt");
@@ -92,9 +93,9 @@ void BenchRoomRendering(BenchmarkReport& report) {
     for (const auto& [map, rooms] : grids.Maps())
         for (const auto& [id, grid] : rooms) {
             const RoomDefinition definition(tables, map, id, grid);
-            double best = MeasureNewRoomTime(client, stage, definition);
+            double best = MeasureTimeToShowNewRoom(client, stage, definition);
             for (int run = 0; run < 4 && best > worst; ++run)
-                best = std::min(best, MeasureNewRoomTime(client, stage, definition));
+                best = std::min(best, MeasureTimeToShowNewRoom(client, stage, definition));
             worst = std::max(worst, best);
         }
     report.ExpectAtMost("frame that builds a new room, slowest room", worst, 50, "ms");

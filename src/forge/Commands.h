@@ -8,7 +8,7 @@ using Arguments = std::vector<std::string>;
 
 // Packs all assets of the game into one archive.
 // Usage: forge pack ARCHIVE HANDMADE_FOLDER BAKED_FOLDER...
-void PackArchives(const Arguments& arguments);
+void PackAssetArchive(const Arguments& arguments);
 // Creates 3D models from their text descriptions.
 // Usage: forge models PALETTE_FILE MODEL_DESCRIPTION_FILE... OUTPUT_FOLDER
 void BakeModels(const Arguments& arguments);

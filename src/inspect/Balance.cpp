@@ -170,10 +170,11 @@ std::string FormatStatistics(const MapStatistics& statistics) {
 
 }  // namespace
 
-std::string InspectBalance(const std::vector<std::string>& allArguments) {
+std::string InspectGameBalance(const std::vector<std::string>& allArguments) {
     std::vector<std::string> arguments = allArguments;
     const bool asJson = std::erase(arguments, "--json") > 0;
-    if (!arguments.empty() && arguments[0] == "ranked") return InspectDuels(arguments, asJson);
+    if (!arguments.empty() && arguments[0] == "ranked")
+        return InspectDuelBalance(arguments, asJson);
     if (arguments.size() > 3)
         throw ContentError("expected at most three numbers: [RUNS [MAP [LEVEL]]]");
     const int count = arguments.empty() ? 40 : ParsePositiveNumber(arguments[0]);

@@ -3,8 +3,8 @@
 #include <vector>
 
 // Lets bots play many battles with the current tables, and summarises the results.
-std::string InspectBalance(const std::vector<std::string>& arguments);
+std::string InspectGameBalance(const std::vector<std::string>& arguments);
 
 // Lets bots play many ranked duels, and summarises the results. In each duel, a bot fights against
 // a boss that represents another player. Both have the same equipment.
-std::string InspectDuels(const std::vector<std::string>& arguments, bool asJson);
+std::string InspectDuelBalance(const std::vector<std::string>& arguments, bool asJson);

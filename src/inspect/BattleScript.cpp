@@ -17,8 +17,10 @@ struct BattleScript::ScriptCommand {
 };
 
 const BattleScript::ScriptCommand BattleScript::scriptCommands[] = {
-    {"battle", &BattleScript::PrepareBattle}, {"snowballs", &BattleScript::PrepareSnowballBattle},
-    {"player", &BattleScript::SetPlayer},     {"boss", &BattleScript::SetBoss},
+    {"battle", &BattleScript::PrepareBattle},
+    {"snowballs", &BattleScript::PrepareSnowballBattle},
+    {"player", &BattleScript::LoadPlayerAccount},
+    {"boss", &BattleScript::LoadBossAccount},
     {"start", &BattleScript::StartBattle},
 };
 
@@ -85,7 +87,7 @@ SimOptions::SimPlayer BattleScript::ReadSimPlayer(const std::string& name) const
             NormalizeItemScheme(account.itemScheme.scheme)};
 }
 
-void BattleScript::SetPlayer(CommandArguments& arguments) {
+void BattleScript::LoadPlayerAccount(CommandArguments& arguments) {
     const std::int32_t number = arguments.ReadInteger("1 or 2");
     if (number != 1 && number != 2) throw std::runtime_error("the player's number must be 1 or 2");
     const std::string file = arguments.ReadWord("a file with an account");
@@ -93,7 +95,7 @@ void BattleScript::SetPlayer(CommandArguments& arguments) {
     players[number] = ReadSimPlayer(file);
 }
 
-void BattleScript::SetBoss(CommandArguments& arguments) {
+void BattleScript::LoadBossAccount(CommandArguments& arguments) {
     options->boss = ReadSimPlayer(arguments.ReadWord("a file with an account"));
     while (!arguments.IsAtEnd()) {
         const std::int32_t treasure = arguments.ReadInteger("a treasure");
@@ -146,7 +148,7 @@ static void PrintErrors(BattleScript& script) {
     for (SimPeer& client : script.battle->clients) printErrors("client", client);
 }
 
-std::string InspectBattle(const std::vector<std::string>& arguments) {
+std::string RunBattleScript(const std::vector<std::string>& arguments) {
     if (arguments.size() != 1) throw ContentError("expected a file with the commands of a battle");
     std::ifstream text(arguments[0]);
     if (!text) throw ContentError(arguments[0] + ": cannot be read");

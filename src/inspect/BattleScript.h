@@ -29,8 +29,8 @@ private:
     void PrepareBattle(CommandArguments& arguments);
     void PrepareSnowballBattle(CommandArguments& arguments);
     void SetSimOptions(SimOptions newOptions);
-    void SetPlayer(CommandArguments& arguments);
-    void SetBoss(CommandArguments& arguments);
+    void LoadPlayerAccount(CommandArguments& arguments);
+    void LoadBossAccount(CommandArguments& arguments);
     void StartBattle(CommandArguments& arguments);
     SimOptions::SimPlayer ReadSimPlayer(const std::string& name) const;
     void RunBattleUntil(const std::function<bool()>& isDone);
@@ -39,4 +39,4 @@ private:
     std::optional<SimOptions> options;   // options of the next battle
 };
 
-std::string InspectBattle(const std::vector<std::string>& arguments);
+std::string RunBattleScript(const std::vector<std::string>& arguments);

@@ -60,7 +60,7 @@ static std::vector<std::string> CheckPictures(const std::filesystem::path& resou
     return {missing.begin(), missing.end()};
 }
 
-std::string InspectCheck(const std::vector<std::string>& arguments) {
+std::string InspectContentErrors(const std::vector<std::string>& arguments) {
     const std::filesystem::path resources = ResourceFolder();
     std::vector<std::string> errors;
     for (const TableFault& fault : CheckTables(resources, PassGrids(resources / "PassGrids.txt"))) {

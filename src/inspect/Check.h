@@ -4,4 +4,4 @@
 
 // Checks whether the tables and dialogues that the programs read fit together. Throws ContentError
 // with a list of the mistakes.
-std::string InspectCheck(const std::vector<std::string>& arguments);
+std::string InspectContentErrors(const std::vector<std::string>& arguments);

@@ -64,7 +64,7 @@ DuelResult SimulateDuel(int level, bool hasTreasures, std::uint32_t seed) {
         return UserDataNormalize(tables, guest.user, guest.loadoutNumber);
     };
     const double minSeconds =
-        MinSecondsToBeat(tables, *makeUser(*options.boss), *makeUser(options.players[0]));
+        GetMinSecondsToBeat(tables, *makeUser(*options.boss), *makeUser(options.players[0]));
     SimPeer host(ModeType::HOSTSTORY, 1, options);
     host.JoinBattle({});
     Bot& bot = Bot::GetOrCreate(host.app);
@@ -120,7 +120,7 @@ DuelStatistics ComputeStatistics(int level, bool treasures, const std::vector<Du
 
 }  // namespace
 
-std::string InspectDuels(const std::vector<std::string>& arguments, bool asJson) {
+std::string InspectDuelBalance(const std::vector<std::string>& arguments, bool asJson) {
     const int count = arguments.size() < 2 ? 40 : ParsePositiveNumber(arguments[1]);
     std::vector<DuelStatistics> statistics;
     for (int level : duelLevels) {

@@ -9,7 +9,7 @@
 
 static constexpr int maxKinds = 26;
 
-static int GetLevel(int finds) {
+static int GetItemLevel(int finds) {
     // How often a player must find an item in chests until it reaches levels 6 to 10.
     static constexpr int findsForLevels[] = {3, 7, 13, 23, 43};
     return 5 + static_cast<int>(std::ranges::upper_bound(findsForLevels, finds) - findsForLevels);
@@ -33,6 +33,6 @@ std::string GetEquipLevel(const std::vector<std::string>& arguments) {
     std::string text;
     for (const int level : {10, 9, 8, 7})
         text += std::to_string(level) + " 级数量：" +
-                std::to_string(std::ranges::count(finds, level, GetLevel)) + "\n";
+                std::to_string(std::ranges::count(finds, level, GetItemLevel)) + "\n";
     return text;
 }

@@ -2,7 +2,7 @@
 #include "game/battle/rooms/PassGrids.h"
 #include "inspect/Run.h"
 
-std::string InspectGrids(const std::vector<std::string>&) {
+std::string InspectRoomGrids(const std::vector<std::string>&) {
     const PassGrids grids(ResourceFolder() / "PassGrids.txt");
     std::string text;
     for (const auto& [map, mapGrids] : grids.Maps())

@@ -16,9 +16,9 @@ static constexpr int startItemId = 1;
 
 namespace {
 
-class NewcomerEquipment {
+class ChestItemSimulator {
 public:
-    NewcomerEquipment(const Tables& tables, std::uint32_t seed) : tables(tables), random(seed) {
+    ChestItemSimulator(const Tables& tables, std::uint32_t seed) : tables(tables), random(seed) {
         for (std::span<const Suit> suits : {LegendSuits(), NormalSuits()})
             for (const Suit& suit : suits)
                 for (const LookItem& item : suit.Items()) {
@@ -31,11 +31,11 @@ public:
 
     // Adds the items from all chests that a player opens until this number of wins. Every few
     // levels, star chests give one percent more epic items.
-    void OpenChests(int wins) {
+    void OpenChestsForWins(int wins) {
         const double days = wins / winsPerDay;
         for (int drawn = 0; drawn < days * itemsPerDay; ++drawn) {
             const double epicFraction =
-                GetEpicChance(static_cast<int>(drawn / itemsPerDay * winsPerDay));
+                GetEpicItemChance(static_cast<int>(drawn / itemsPerDay * winsPerDay));
             const double roll = GetRandomFraction();
             AddRandomItem(roll < epicFraction ? 3 : roll < epicFraction + rareFraction ? 2 : 1);
         }
@@ -70,7 +70,7 @@ public:
 private:
     double GetRandomFraction() { return random() / 4294967296.0; }
 
-    double GetEpicChance(int wins) const {
+    double GetEpicItemChance(int wins) const {
         int percent = 0;
         for (const MedalData& row : tables.GetAllMedals())
             if (row.medal <= wins && row.type == MedalType::MECHANISM)
@@ -102,7 +102,7 @@ private:
 StructUserRaw MakePlayerOfLevel(const Tables& tables, std::int32_t userId, int level,
                                 std::uint32_t seed) {
     const int wins = tables.GetMedalByLevel(level).second->medal;
-    NewcomerEquipment wardrobe(tables, seed);
-    wardrobe.OpenChests(wins);
+    ChestItemSimulator wardrobe(tables, seed);
+    wardrobe.OpenChestsForWins(wins);
     return {.profile = {.user = userId, .medal = wins}, .item = wardrobe.EquipBestItems(level)};
 }

@@ -11,15 +11,15 @@
 
 namespace {
 
-struct PrintedPass {
+struct PrintedRoom {
     std::int32_t id = 0;                          // number of the room on its map
     std::string type;                             // type of the room, such as BOSS
     std::vector<std::vector<std::int32_t>> rows;  // the room's grid: one code for each cell
-    RECORD(PrintedPass, id, type, rows)
+    RECORD(PrintedRoom, id, type, rows)
 };
 
 struct PrintedRun {
-    std::vector<PrintedPass> passes;  // the rooms of the run
+    std::vector<PrintedRoom> passes;  // the rooms of the run
     RECORD(PrintedRun, passes)
 };
 
@@ -29,11 +29,12 @@ std::int32_t ParseNumber(const std::string& text) {
 }
 
 // Draws rooms as text, with a legend for the letters that stand for enemies.
-class RunPrinter {
+class RoomGridPrinter {
 public:
-    RunPrinter(const Tables& tables, int map, int level) : tables(tables), map(map), level(level) {}
+    RoomGridPrinter(const Tables& tables, int map, int level)
+        : tables(tables), map(map), level(level) {}
 
-    std::string Print(const PassList& run) {
+    std::string Print(const RoomsOfRun& run) {
         std::string text;
         for (std::size_t i = 0; i < run.ids.size(); ++i) {
             const TerrainData& row = GetTerrainData(tables, map, run.ids[i]);
@@ -67,7 +68,7 @@ private:
                 text += Cell::IsEnemy(code)
                             ? static_cast<char>('a' +
                                                 std::distance(enemies.begin(), enemies.find(code)))
-                            : GetCellSymbol(code);
+                            : GetGridCellSymbol(code);
             }
             text.erase(text.find_last_not_of(' ') + 1);
             text += '\n';
@@ -81,7 +82,7 @@ private:
         return text;
     }
 
-    static char GetCellSymbol(std::int32_t code) {
+    static char GetGridCellSymbol(std::int32_t code) {
         static constexpr std::string_view symbols = " .12D";
         if (Cell::IsNpc(code)) return '!';
         return code < static_cast<std::int32_t>(symbols.size()) ? symbols[code] : 'o';
@@ -102,7 +103,7 @@ private:
 
 }  // namespace
 
-std::string InspectRun(const std::vector<std::string>& arguments) {
+std::string InspectRoomsOfRun(const std::vector<std::string>& arguments) {
     std::vector<std::int32_t> numbers;
     bool asJson = false;
     for (const std::string& argument : arguments)
@@ -116,8 +117,9 @@ std::string InspectRun(const std::vector<std::string>& arguments) {
     const Tables tables(ResourceFolder());
     const PassGrids grids(ResourceFolder() / "PassGrids.txt");
     const int map = numbers[0];
-    const PassList run = TerrainMain(grids, tables, map, numbers[1]).GetTerrain(false);
-    if (!asJson) return RunPrinter(tables, map, numbers.size() > 2 ? numbers[2] : 0).Print(run);
+    const RoomsOfRun run = TerrainMain(grids, tables, map, numbers[1]).GetTerrain(false);
+    if (!asJson)
+        return RoomGridPrinter(tables, map, numbers.size() > 2 ? numbers[2] : 0).Print(run);
 
     PrintedRun printed;
     for (std::size_t i = 0; i < run.ids.size(); ++i) {

@@ -12,8 +12,8 @@
 #include "server/Likes.h"
 #include "server/Users.h"
 
-static Reply<StructMe> InfoMe(GameServer& server, const PlayerRecord& caller,
-                              const InfoMeRequest&) {
+static Reply<StructMe> GetOwnAccount(GameServer& server, const PlayerRecord& caller,
+                                     const InfoMeRequest&) {
     StructMe response = caller.me;
     response.item = GetItemsKnownToClients(server.tables, caller.me);
     response.guild = FindGuildOf(server, caller);
@@ -21,13 +21,13 @@ static Reply<StructMe> InfoMe(GameServer& server, const PlayerRecord& caller,
     return response;
 }
 
-static Reply<StructUserRaw> Info(GameServer& server, const PlayerRecord& caller,
-                                 const InfoRequest& request) {
+static Reply<StructUserRaw> GetPlayerInfo(GameServer& server, const PlayerRecord& caller,
+                                          const InfoRequest& request) {
     const PlayerRecord* other = server.players.Find(request.userId);
     if (!other || other->isLeaving) return Refusal{"NoUserExisted"};
     StructUserRaw user = DescribePlayer(server, *other, ItemSchemeType(request.schemeType));
     user.relationship = RelationshipOf(server.database, caller.Id(), request.userId);
-    user.starred = IsStarred(server.database, caller.Id(), request.userId);
+    user.starred = IsStarredFriend(server.database, caller.Id(), request.userId);
     return user;
 }
 
@@ -38,15 +38,15 @@ static bool CanCompleteWelcomeStep(const PlayerRecord& caller, int step) {
 }
 static constexpr Refusal noValidStep{"NoValidStep"};
 
-static Reply<> InfoMeUpdate(GameServer& server, const PlayerRecord& caller,
-                            const InfoMeUpdateRequest& request) {
+static Reply<> UpdateProfileText(GameServer& server, const PlayerRecord& caller,
+                                 const InfoMeUpdateRequest& request) {
     const bool isText = request.key == "me" || request.key == "daily" || request.key == "dream";
     if (request.key == "name" && !CanCompleteWelcomeStep(caller, 3)) return noValidStep;
     if (request.key == "name" || isText) {
         if (!IsAllowedText(server.sensitiveWords, request.value,
                            isText ? longTextRule : nicknameRule))
             return Refusal{"ContentRisk"};
-        if (request.key == "name") UpdateChatPartners(server, caller.Id());
+        if (request.key == "name") UpdateNameAndPhotoInChats(server, caller.Id());
         return Ok{};
     }
     const auto number = ReadNumber<std::int32_t>(request.value);
@@ -57,8 +57,8 @@ static Reply<> InfoMeUpdate(GameServer& server, const PlayerRecord& caller,
 }
 
 // Marks one of a new player's first tasks as done. Each task can be done only once.
-static Reply<BasicClass> OnboardingUpdate(GameServer&, const PlayerRecord& caller,
-                                          const OnboardingUpdateRequest& request) {
+static Reply<BasicClass> CompleteOnboardingTask(GameServer&, const PlayerRecord& caller,
+                                                const OnboardingUpdateRequest& request) {
     std::string tasks = caller.me.dream.onboarding;
     if (request.position < 0 || request.position >= std::ssize(tasks))
         return Refusal{"NoValidPosition"};
@@ -74,8 +74,8 @@ static std::int32_t AgeInYears(std::string_view birthday, std::int64_t now) {
     return (*ReadNumber<std::int32_t>(today) - *ReadNumber<std::int32_t>(birthday)) / 1'00'00;
 }
 
-static Reply<> WelcomeRealName(GameServer& server, const PlayerRecord&,
-                               const WelcomeRealNameRequest& request) {
+static Reply<> CheckRealName(GameServer& server, const PlayerRecord&,
+                             const WelcomeRealNameRequest& request) {
     const std::string_view id = request.id;
     if (request.realname.empty()) return Refusal{"2005-BUS AUTH NAME ILLEGAL"};
     if (!isRightID(id)) return Refusal{"NoValidID"};
@@ -84,8 +84,8 @@ static Reply<> WelcomeRealName(GameServer& server, const PlayerRecord&,
     return Ok{};
 }
 
-static Reply<> WelcomeName(GameServer& server, const PlayerRecord& caller,
-                           const WelcomeNameRequest& request) {
+static Reply<> SetNewPlayerName(GameServer& server, const PlayerRecord& caller,
+                                const WelcomeNameRequest& request) {
     if (!CanCompleteWelcomeStep(caller, 2)) return noValidStep;
     if (!IsAllowedText(server.sensitiveWords, request.name, nicknameRule))
         return Refusal{"ContentRisk"};
@@ -107,17 +107,19 @@ static Reply<> CheckAppearance(const Request& request) {
     return Ok{};
 }
 
-static Reply<> WelcomeAvatar(GameServer&, const PlayerRecord& caller,
-                             const WelcomeAvatarRequest& request) {
+static Reply<> SetNewPlayerAppearance(GameServer&, const PlayerRecord& caller,
+                                      const WelcomeAvatarRequest& request) {
     if (!CanCompleteWelcomeStep(caller, 3)) return noValidStep;
     return CheckAppearance(request);
 }
 
-static Reply<> UpdateAvatar(GameServer&, const PlayerRecord&, const UpdateAvatarRequest& request) {
+static Reply<> ChangeAppearance(GameServer&, const PlayerRecord&,
+                                const UpdateAvatarRequest& request) {
     return CheckAppearance(request);
 }
 
-static Reply<> WelcomeImage(GameServer&, const PlayerRecord& caller, const WelcomeImageRequest&) {
+static Reply<> CompletePhotoStep(GameServer&, const PlayerRecord& caller,
+                                 const WelcomeImageRequest&) {
     if (!CanCompleteWelcomeStep(caller, 4)) return noValidStep;
     return Ok{};
 }
@@ -126,7 +128,8 @@ static Reply<> SetOnlineVisible(GameServer&, const PlayerRecord&, const SetOnlin
     return Ok{};
 }
 
-static Reply<> SafeCheck(GameServer& server, const PlayerRecord&, const SafeCheckRequest& request) {
+static Reply<> CheckTextForBannedWords(GameServer& server, const PlayerRecord&,
+                                       const SafeCheckRequest& request) {
     if (!IsAllowedText(server.sensitiveWords, request.content, longTextRule))
         return Refusal{"ContentRisk"};
     return Ok{};
@@ -145,17 +148,17 @@ static Reply<> DeleteAccount(GameServer& server, PlayerRecord& caller,
 }
 
 static constexpr Endpoint endpoints[] = {
-    route<InfoMe>,
-    route<Info>,
-    mutation<InfoMeUpdate>,
-    mutation<OnboardingUpdate>,
-    mutation<WelcomeRealName>,
-    mutation<WelcomeName>,
-    mutation<WelcomeAvatar>,
-    mutation<WelcomeImage>,
-    mutation<UpdateAvatar>,
+    route<GetOwnAccount>,
+    route<GetPlayerInfo>,
+    mutation<UpdateProfileText>,
+    mutation<CompleteOnboardingTask>,
+    mutation<CheckRealName>,
+    mutation<SetNewPlayerName>,
+    mutation<SetNewPlayerAppearance>,
+    mutation<CompletePhotoStep>,
+    mutation<ChangeAppearance>,
     mutation<SetOnlineVisible>,
-    route<SafeCheck>,
+    route<CheckTextForBannedWords>,
     route<SetPushClientId>,
     route<DeleteAccount>,
 };

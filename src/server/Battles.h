@@ -70,7 +70,7 @@ private:
     Room* FindByMatchRoomId(const std::string& matchRoomId);
     std::vector<WaitingBattleServer>::iterator FindWaitingBattleServer(std::uint16_t port);
     void AssignBattleServers();
-    void MoveToAnotherServer(Room& room);
+    void MoveBattleToAnotherServer(Room& room);
 
     GameServer& server;
     std::map<std::int32_t, Room> rooms;  // the keys are the battle numbers, which clients also use
@@ -78,7 +78,7 @@ private:
     std::vector<WaitingBattleServer> waitingBattleServers;
     std::int64_t serverLastSeenAt = 0;  // when a battle server was last waiting for a battle
     // For the address of each battle server that has failed, the time of its last failure.
-    std::map<std::string, std::int64_t> lastFailureByHost;
+    std::map<std::string, std::int64_t> lastFailureTimeByAddress;
     // Battles hosted by this process; null until the first one.
     std::unique_ptr<BattleRooms> localBattleRooms;
 };

@@ -34,9 +34,9 @@ std::int64_t GetLastChatChangeNumber(Database& database, std::int32_t player) {
         .value_or(0);
 }
 
-std::string_view FindSendError(GameServer& server, const PlayerRecord& sender,
-                               std::int32_t toUserId, std::string_view groupId,
-                               std::string_view text) {
+std::string_view FindReasonToRejectMessage(GameServer& server, const PlayerRecord& sender,
+                                           std::int32_t toUserId, std::string_view groupId,
+                                           std::string_view text) {
     const bool isFriend = groupId.empty() && RelationshipOf(server.database, sender.Id(),
                                                             toUserId) == RelationshipType::FRIEND;
     const bool isInGuild =
@@ -170,7 +170,7 @@ void MoveConversationToTop(GameServer& server, std::int32_t player, std::int32_t
         conversation);
 }
 
-void UpdateChatPartners(GameServer& server, std::int32_t player) {
+void UpdateNameAndPhotoInChats(GameServer& server, std::int32_t player) {
     for (const auto& [other] : server.database.Query<std::int32_t>(
              "SELECT source FROM reader WHERE player = ? AND NOT isGroup", player))
         MarkConversationChanged(server, other, GenConversationIDForSingle(player, other));
@@ -225,8 +225,8 @@ static Reply<ChatMessage> SendChatMessage(GameServer& server, const PlayerRecord
     if (!HasValidContent(message) || !HasValidParticipants(message, caller.Id()))
         return Refusal{"NoValidContent"};
     const std::string text = message.textElem.value_or(TextElem{}).content;
-    const std::string_view error =
-        FindSendError(server, caller, ParsePlayerOrGuildId(message.recvID), message.groupID, text);
+    const std::string_view error = FindReasonToRejectMessage(
+        server, caller, ParsePlayerOrGuildId(message.recvID), message.groupID, text);
     if (!error.empty()) return Refusal{error};
 
     const auto savedRecord = server.database.QueryValue<std::string>(
@@ -418,7 +418,7 @@ static Reply<ChatToken> SignInToChat(GameServer& server, PlayerRecord& caller,
     if (!isTeamSearch && !server.matchmaker.IsFromSameApp(player))
         server.matchmaker.Apply(player, matchmaking::signIn);
     GrantPaidOrders(server, caller);
-    return ChatToken{server.notices.RegisterPhone(caller.Id())};
+    return ChatToken{server.notices.CreateChatToken(caller.Id())};
 }
 
 static constexpr Endpoint endpoints[] = {

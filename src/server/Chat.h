@@ -6,9 +6,9 @@
 
 // Returns the error key if the player may not send this text to a friend or to their guild, or an
 // empty text if they may.
-std::string_view FindSendError(GameServer& server, const PlayerRecord& sender,
-                               std::int32_t toUserId, std::string_view groupId,
-                               std::string_view text);
+std::string_view FindReasonToRejectMessage(GameServer& server, const PlayerRecord& sender,
+                                           std::int32_t toUserId, std::string_view groupId,
+                                           std::string_view text);
 
 // Stores a team invitation as a message in the chat with the friend. If there is already a message
 // with this ID, does nothing.
@@ -32,7 +32,7 @@ std::int64_t GetLastChatChangeNumber(Database& database, std::int32_t player);
 void MoveConversationToTop(GameServer& server, std::int32_t player, std::int32_t friendId);
 
 // Updates the player's name and photo in the conversation lists of everyone they have chatted with.
-void UpdateChatPartners(GameServer& server, std::int32_t player);
+void UpdateNameAndPhotoInChats(GameServer& server, std::int32_t player);
 
 // Deletes the private chats of a deleted account. All conversations disappear immediately, but each
 // call deletes at most `maxMessages` messages. Returns false if there are more.

@@ -37,8 +37,8 @@ const LootTable::Item& LootTable::PickRandomItem(int quality, RandomSource& rand
     return items.at(RandomBelow(static_cast<int>(items.size()), random));
 }
 
-const LootTable::Item& LootTable::PickForStarChest(int quality, int playerLevel,
-                                                   RandomSource& random) const {
+const LootTable::Item& LootTable::PickItemForStarChest(int quality, int playerLevel,
+                                                       RandomSource& random) const {
     for (;;)
         if (const Item& item = PickRandomItem(quality, random); item.unlockLevel <= playerLevel)
             return item;
@@ -46,13 +46,13 @@ const LootTable::Item& LootTable::PickForStarChest(int quality, int playerLevel,
 
 void ChestDraw::OpenStarChest(int itemCount) {
     const int level = GetLevel(server.tables, player.me.profile.medal).level;
-    const int epicPercent = GetEpicPercent(level);
+    const int epicPercent = GetEpicItemPercent(level);
     for (int i = 0; i < itemCount; ++i) {
         const int roll = RandomBelow(100, server.random);
         const int quality = roll < epicPercent                 ? Quality::Epic
                             : roll < epicPercent + rarePercent ? Quality::Rare
                                                                : Quality::Plain;
-        drawnItems.push_back(server.lootTable.PickForStarChest(quality, level, server.random));
+        drawnItems.push_back(server.lootTable.PickItemForStarChest(quality, level, server.random));
     }
 }
 
@@ -71,7 +71,7 @@ void ChestDraw::OpenMoonChest() {
         return drawnItems.push_back({item.id, item.typeItem, Quality::Legendary});
     }
     const bool isLegendary =
-        RandomBelow(1000, server.random) < GetLegendPerMille(result.legendCount);
+        RandomBelow(1000, server.random) < GetLegendItemChancePerMille(result.legendCount);
     const LootTable::Item& item = server.lootTable.PickRandomItem(
         isLegendary ? Quality::Legendary : Quality::Epic, server.random);
     result.legendCount = isLegendary ? 0 : result.legendCount + 1;
@@ -97,7 +97,7 @@ void ChestDraw::AddItem(const LootTable::Item& newItem) {
     const StructItem* ownedItem = GetItemFromRawData(player.me.item, newItem.id, newItem.type);
     const int copies = (ownedItem ? ownedItem->count : 0) + listedItem->count;
     const DustRefund refund =
-        IsMaxLevel(copies, newItem.quality) ? refunds[newItem.quality] : DustRefund{};
+        IsItemAtMaxLevel(copies, newItem.quality) ? refunds[newItem.quality] : DustRefund{};
     AddClamped(listedItem->count, 1);
     AddClamped(listedItem->star, refund.star);
     AddClamped(listedItem->moon, refund.moon);

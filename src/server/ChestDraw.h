@@ -18,7 +18,7 @@ public:
     explicit LootTable(const Tables& tables);
 
     const Item& PickRandomItem(int quality, RandomSource& random) const;
-    const Item& PickForStarChest(int quality, int playerLevel, RandomSource& random) const;
+    const Item& PickItemForStarChest(int quality, int playerLevel, RandomSource& random) const;
 
 private:
     std::array<std::vector<Item>, 5> itemsByQuality;

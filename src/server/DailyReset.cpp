@@ -36,8 +36,8 @@ void UpdateFestivalTexts(PromotionActivity& playerFestival, const PromotionActiv
     }
 }
 
-void ResetDaily(PlayerRecord& player, std::int64_t now, const LootTable& lootTable,
-                const PromotionActivity& festival) {
+void ResetDailyCounters(PlayerRecord& player, std::int64_t now, const LootTable& lootTable,
+                        const PromotionActivity& festival) {
     StructMe& me = player.me;
     if (now >= me.timestamp && now < player.day.end) return;
     me.timestamp = me.dream.timeStamp = TimeStampToStartOfDay(now);

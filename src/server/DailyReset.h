@@ -3,8 +3,8 @@
 
 // Starts a new game day for the player if they are still in an earlier one: resets all daily
 // counters and creates new offers and gifts.
-void ResetDaily(PlayerRecord& player, std::int64_t now, const LootTable& lootTable,
-                const PromotionActivity& festival);
+void ResetDailyCounters(PlayerRecord& player, std::int64_t now, const LootTable& lootTable,
+                        const PromotionActivity& festival);
 
 // Updates the texts of a festival in which the player already takes part. The rewards that the
 // player has claimed stay claimed.

@@ -45,7 +45,7 @@ h2 { font-size: 1.15em; margin-top: 2em; }
     return page;
 }
 
-std::optional<std::string> FindDocument(const Settings& settings, std::string_view path) {
+std::optional<std::string> FindLegalPage(const Settings& settings, std::string_view path) {
     static constexpr std::string_view contactPlaceholder = "{Contact}";
     for (const std::string name : {"userAgreement", "privacyPolicy"}) {
         if (path != "/" + name) continue;

@@ -38,16 +38,16 @@ void ForfeitTimedOutFights(GameServer& server) {
     }
 }
 
-double MinSecondsToBeat(GameServer& server, const PlayerRecord& boss, ItemSchemeType loadout,
-                        const PlayerRecord& challenger) {
+double GetMinSecondsToBeat(GameServer& server, const PlayerRecord& boss, ItemSchemeType loadout,
+                           const PlayerRecord& challenger) {
     const auto withLoadout = [&](const PlayerRecord& player, ItemSchemeType loadout) {
         return UserDataNormalize(server.tables, DescribePlayer(server, player, loadout), 1);
     };
-    return MinSecondsToBeat(server.tables, *withLoadout(boss, loadout),
-                            *withLoadout(challenger, ItemSchemeType::Equip));
+    return GetMinSecondsToBeat(server.tables, *withLoadout(boss, loadout),
+                               *withLoadout(challenger, ItemSchemeType::Equip));
 }
 
-std::int32_t PickBossOwner(GameServer& server, const std::vector<std::int32_t>& players) {
+std::int32_t PickPlayerToCopyAsBoss(GameServer& server, const std::vector<std::int32_t>& players) {
     constexpr int invasionPercent = 20, maxLevelDistance = 2;
     if (RandomBelow(100, server.random) >= invasionPercent) return 0;
     int level = 0;

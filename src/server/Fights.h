@@ -29,8 +29,8 @@ void ForfeitTimedOutFights(GameServer& server);
 
 // Returns the shortest time, in seconds, in which the challenger could beat this boss. Faster wins
 // are rejected.
-double MinSecondsToBeat(GameServer& server, const PlayerRecord& boss, ItemSchemeType loadout,
-                        const PlayerRecord& challenger);
+double GetMinSecondsToBeat(GameServer& server, const PlayerRecord& boss, ItemSchemeType loadout,
+                           const PlayerRecord& challenger);
 
 // These functions count the player's last duel or guild attack as lost, unless it already has a
 // result.
@@ -39,7 +39,7 @@ void ForfeitGuildAttack(GameServer& server, PlayerRecord& player);
 
 // Chooses whose equipment the boss at the end of this run has: a random player of about the same
 // level. Usually returns 0, which stands for the map's own boss.
-std::int32_t PickBossOwner(GameServer& server, const std::vector<std::int32_t>& players);
+std::int32_t PickPlayerToCopyAsBoss(GameServer& server, const std::vector<std::int32_t>& players);
 
 // Adds a fight to the history of the boss's owner.
 void SaveFightRecord(GameServer& server, PlayerRecord& boss, const Fight& fight);

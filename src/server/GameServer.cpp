@@ -92,7 +92,7 @@ void GameServer::HandleHttpRequest(const HttpRequest& request, const HttpServer:
     const ServerClock::FreezeTime frozenTime(clock);
     if (request.path == BattleSetupRequest::path) return AwaitBattleSetup(*this, request, respond);
     if (request.path == AwaitNoticesRequest::path) return AwaitNotices(*this, request, respond);
-    if (const auto document = FindDocument(settings, request.path))
+    if (const auto document = FindLegalPage(settings, request.path))
         return respond(200, "text/html; charset=utf-8", *document);
     localAddress = request.localAddress();
     if (!request.path.starts_with("/profile/"))
@@ -116,7 +116,7 @@ void GameServer::Update() {
     if (isDue)
         Defer([this] {
             GrantQueuedPrizes(*this);
-            leaderboards.RebuildOnNewDay();
+            leaderboards.RebuildLeaderboardsOnNewDay();
         });
     battles.Update();
     matchmaker.Update();

@@ -71,7 +71,7 @@ public:
 
     void MoveClock(std::int64_t seconds);  // moves the server's time forward, even across restarts
 
-    // Endpoints and `CreateSeedAccounts` use the following members directly.
+    // Endpoints and `CreateTestAccounts` use the following members directly.
     const Tables& tables;
     const Settings& settings;
     const bool isProduction;

@@ -124,9 +124,10 @@ static std::optional<std::vector<int>> ParseDefenseScores(std::string_view text)
 }
 
 // Adds an entry to the war report for each defender whom the attacker fought.
-static void SaveWarReport(GameServer& server, const PlayerRecord& caller,
-                          const GuildMatchup& matchup, const MatchupSide& other, int scoreBefore,
-                          int scoreAfter, const std::vector<int>& defenseScores) {
+static void SaveGuildWarReport(GameServer& server, const PlayerRecord& caller,
+                               const GuildMatchup& matchup, const MatchupSide& other,
+                               int scoreBefore, int scoreAfter,
+                               const std::vector<int>& defenseScores) {
     const std::size_t firstDefender = scoreBefore / pointsPerDefender;
     for (std::size_t i = firstDefender;
          i < firstDefender + defenseScores.size() && i < other.defenders.size(); ++i) {
@@ -175,7 +176,8 @@ static void EndGuildAttack(GameServer& server, PlayerRecord& caller, GuildMatchu
     other.defenseScore += result.defenseScore;
     caller.attack.hasResult = true;
     EndSoloFight(server, caller.Id(), SoloFight::GuildAttack);
-    SaveWarReport(server, caller, matchup, other, scoreBefore, scoreAfter, result.defenseScores);
+    SaveGuildWarReport(server, caller, matchup, other, scoreBefore, scoreAfter,
+                       result.defenseScores);
     EndMatchupIfOver(server, matchup);
 }
 
@@ -202,8 +204,8 @@ static void UndoAttackForfeit(GameServer& server, PlayerRecord& caller, GuildMat
 // Returns whether the matchup accepts no more results. If the attack only counts as lost because
 // its report was missing, the report is accepted until the end of the next day, and the result of
 // the matchup is updated.
-static bool IsClosedForReports(GameServer& server, const PlayerRecord& caller,
-                               const GuildMatchup& matchup) {
+static bool IsMatchupResultFinal(GameServer& server, const PlayerRecord& caller,
+                                 const GuildMatchup& matchup) {
     const std::int64_t deadline = TimeStampToEndOfDay(TimeStampToEndOfDay(matchup.day));
     return matchup.result > 0 && (!caller.attack.isForfeit || server.clock.Now() >= deadline);
 }
@@ -216,7 +218,7 @@ static std::string_view WhyTooLate(GameServer& server, const PlayerRecord& calle
     if (GetSeasonAt(caller.attack.startedAt).id != GetSeasonAt(server.clock.Now()).id)
         return "NotInSeason";
     const bool isReported = caller.attack.hasResult && !caller.attack.isForfeit;
-    return isReported || !matchup || IsClosedForReports(server, caller, *matchup)
+    return isReported || !matchup || IsMatchupResultFinal(server, caller, *matchup)
                ? "AlreadyHasResult"
                : "";
 }
@@ -233,7 +235,7 @@ static bool IsAttackTooFast(GameServer& server, const PlayerRecord& caller,
         const PlayerRecord* defender =
             gainedPoints > 0 ? FindDefender(server, defenders[index]) : nullptr;
         if (defender)
-            minSeconds += MinSecondsToBeat(server, *defender, ItemSchemeType::GuildWar, caller) *
+            minSeconds += GetMinSecondsToBeat(server, *defender, ItemSchemeType::GuildWar, caller) *
                           gainedPoints / pointsPerDefender;
     }
     return static_cast<double>(server.clock.Now() - caller.attack.startedAt) < minSeconds;

@@ -9,7 +9,7 @@
 #include "server/Season.h"
 #include "server/Users.h"
 
-int GetWarRankOf(GameServer& server, std::int32_t guild) {
+int GetGuildWarRankOf(GameServer& server, std::int32_t guild) {
     PairGuildsForToday(server);
     return 1 + *server.database.QueryValue<int>(
                    "SELECT count(*) FROM guild AS other, guild AS own WHERE own.id = ? AND "
@@ -59,18 +59,18 @@ static GuildPkStatus ToStatus(const GuildMatchup& matchup) {
 
 // Returns whether the guild can take part in the war today. Checks the number of members first,
 // because reading today's matchup for the first time is slow.
-static bool CanJoinWar(GameServer& server, const Guild& guild) {
+static bool CanJoinGuildWar(GameServer& server, const Guild& guild) {
     return guild.members >= defendersPerGuild || FindMatchupToday(server, guild.id);
 }
 
 // Returns the state of the war season, with the guilds that are ranked around the player's own.
-static Reply<GuildPkSeason> GetWarSeason(GameServer& server, PlayerRecord& caller,
-                                         const GuildPkSeasonInfoGetRequest&) {
+static Reply<GuildPkSeason> GetGuildWarSeason(GameServer& server, PlayerRecord& caller,
+                                              const GuildPkSeasonInfoGetRequest&) {
     const auto guild = FindGuildOf(server, caller);
     if (!guild) return notInGuild;
-    const int rank = GetWarRankOf(server, guild->id);
+    const int rank = GetGuildWarRankOf(server, guild->id);
     auto matchup = FindMatchupToday(server, guild->id);
-    if (!CanJoinWar(server, *guild)) return Refusal{"NoEnoughMembers"};
+    if (!CanJoinGuildWar(server, *guild)) return Refusal{"NoEnoughMembers"};
     const Season season = GetSeasonAt(server.clock.Now());
     GuildPkSeason info{.rankInfos = GuildsRankedAfter(
                            server, (rank - 1) / guildsPerRankGroup * guildsPerRankGroup),
@@ -85,8 +85,8 @@ static Reply<GuildPkSeason> GetWarSeason(GameServer& server, PlayerRecord& calle
     return info;
 }
 
-static Reply<Guilds4PkResponse> ListWarRanking(GameServer& server, const PlayerRecord&,
-                                               const Guilds4PkListGetRequest& request) {
+static Reply<Guilds4PkResponse> ListGuildWarRanking(GameServer& server, const PlayerRecord&,
+                                                    const Guilds4PkListGetRequest& request) {
     return Guilds4PkResponse{GuildsRankedAfter(server, std::max(request.offset, 0))};
 }
 
@@ -107,7 +107,7 @@ static Reply<GuildPkDefenceResponse> ListDefenders(GameServer& server, const Pla
     if (!matchup && std::ssize(members) < defendersPerGuild) return Refusal{"NoEnoughMembers"};
     const std::vector<std::int32_t> defenders =
         matchup ? matchup->SideOf(caller.guild.guildId).defenders
-                : PickDefenders(server, caller.guild.guildId);
+                : PickGuildWarDefenders(server, caller.guild.guildId);
     const std::vector<std::int32_t> chosenDefenders =
         GetDefendersChosenByLeader(server, caller.guild.guildId);
     bool isForTomorrow = matchup && AreDefendersFixed(*matchup, caller.guild.guildId);
@@ -122,7 +122,7 @@ static Reply<GuildPkDefenceResponse> ListDefenders(GameServer& server, const Pla
         // has chosen them.
         isForTomorrow |= !member.selected && std::ranges::count(chosenDefenders, id) > 0;
     }
-    if (isForTomorrow) response.tomorrow = PickDefenders(server, caller.guild.guildId);
+    if (isForTomorrow) response.tomorrow = PickGuildWarDefenders(server, caller.guild.guildId);
     return response;
 }
 
@@ -148,26 +148,26 @@ static Reply<> SetDefenders(GameServer& server, const PlayerRecord& caller,
     return Ok{};
 }
 
-static Reply<TreasureListData> GetWarTreasures(GameServer&, const PlayerRecord& caller,
-                                               const GetGuildWarTreasureRequest&) {
+static Reply<TreasureListData> GetGuildWarTreasures(GameServer&, const PlayerRecord& caller,
+                                                    const GetGuildWarTreasureRequest&) {
     return TreasureListData{caller.guildWarTreasures};
 }
 
-static Reply<> SetWarTreasures(GameServer& server, PlayerRecord& caller,
-                               const UpdateGuildWarTreasureRequest& request) {
-    const auto treasures = FindBossTreasures(server.tables, request.treasure);
+static Reply<> SetGuildWarTreasures(GameServer& server, PlayerRecord& caller,
+                                    const UpdateGuildWarTreasureRequest& request) {
+    const auto treasures = FindAllowedBossTreasures(server.tables, request.treasure);
     if (!treasures) return Refusal{"NoValidTreasures"};
     caller.guildWarTreasures = *treasures;
     return Ok{};
 }
 
-static Reply<GuildPkReport> GetWarReport(GameServer& server, const PlayerRecord& caller,
-                                         const GuildPkReportGetRequest& request) {
+static Reply<GuildPkReport> GetGuildWarReport(GameServer& server, const PlayerRecord& caller,
+                                              const GuildPkReportGetRequest& request) {
     if (caller.guild.guildId < 1) return notInGuild;
     if (request.offset < 0 || request.offset > GuildPkReportGetRequest::maxOffset)
         return Refusal{"NoValidLog"};
     PairGuildsForToday(server);
-    auto matchup = FindMatchup(server, caller.guild.guildId, request.offset);
+    auto matchup = FindLatestMatchup(server, caller.guild.guildId, request.offset);
     if (!matchup) return Refusal{"NoValidLog"};
     UpdateGuildNames(server, *matchup);
     const auto& [id, day, a, b, result] = *matchup;
@@ -191,15 +191,16 @@ static Reply<GuildPkUnreadResponse> CountUnreadAttacks(GameServer& server,
                                                        const PlayerRecord& caller,
                                                        const GuildPkUnreadRequest&) {
     const auto guild = FindGuildOf(server, caller);
-    if (!guild || !CanJoinWar(server, *guild)) return GuildPkUnreadResponse{0};
+    if (!guild || !CanJoinGuildWar(server, *guild)) return GuildPkUnreadResponse{0};
     return GuildPkUnreadResponse{*server.database.QueryValue<int>(
         "SELECT count(*) FROM guildAttack WHERE against = ? AND time > ?", caller.guild.guildId,
         std::max(caller.warReadAt, caller.guild.joinAt))};
 }
 
 static constexpr Endpoint endpoints[] = {
-    route<GetWarSeason>,    route<ListWarRanking>,  route<ListDefenders>, route<SetDefenders>,
-    route<GetWarTreasures>, route<SetWarTreasures>, route<GetWarReport>,  route<CountUnreadAttacks>,
+    route<GetGuildWarSeason>, route<ListGuildWarRanking>,  route<ListDefenders>,
+    route<SetDefenders>,      route<GetGuildWarTreasures>, route<SetGuildWarTreasures>,
+    route<GetGuildWarReport>, route<CountUnreadAttacks>,
 };
 
 std::span<const Endpoint> GuildWarEndpoints() { return endpoints; }

@@ -60,7 +60,7 @@ GuildMember DescribeMember(GameServer& server, const PlayerRecord& member, std::
             .contribution = member.guild.contribution};
 }
 
-void AddRewardProgress(GameServer& server, std::int32_t guild, int progress) {
+void AddGuildRewardProgress(GameServer& server, std::int32_t guild, int progress) {
     for (const std::int32_t member : GetGuildMemberIds(server, guild))
         server.players.FindForUpdate(member)->guild.rewardProgress += progress;
 }
@@ -82,7 +82,7 @@ void AddGuildContribution(GameServer& server, PlayerRecord& player) {
     if (player.guild.guildId < 1 || player.day.contributions >= maxPerDay) return;
     ++player.day.contributions;
     ++player.guild.contribution;
-    AddRewardProgress(server, player.guild.guildId, 1);
+    AddGuildRewardProgress(server, player.guild.guildId, 1);
 }
 
 void JoinGuild(GameServer& server, PlayerRecord& player, std::int32_t guild) {
@@ -99,7 +99,7 @@ void JoinGuild(GameServer& server, PlayerRecord& player, std::int32_t guild) {
 // Removes a player from their guild, and gives them the reward that they could have claimed. This
 // also applies to members who were removed and to guilds that are deleted.
 static void RemoveFromGuild(GameServer& server, PlayerRecord& player) {
-    if (const int moon = GetClaimableMoon(player.guild)) {
+    if (const int moon = GetClaimableMoonDust(player.guild)) {
         AddClamped(player.me.profile.moon, moon);
         server.notices.QueueNotice(player.Id(), {.key = NoticeKey::accountChanged});
     }
@@ -259,7 +259,7 @@ static GuildApplyStatus GetApplicationStatus(Database& database, std::int32_t gu
 
 // Returns whether the guild has ever had an opponent in the guild war. Before that, its rank has no
 // meaning.
-static bool HasHadOpponent(Database& database, std::int32_t guild) {
+static bool HasHadGuildWarOpponent(Database& database, std::int32_t guild) {
     return database
         .QueryValue<int>("SELECT 1 FROM meeting WHERE guildB > 0 AND (guildA = ?1 OR guildB = ?1)",
                          guild)
@@ -271,8 +271,8 @@ static Reply<GuildDetail> GetGuildDetail(GameServer& server, const PlayerRecord&
     auto guild = FindGuild(server.database, request.guildId);
     if (!guild) return Refusal{"GuildNotFound"};
     guild->applyStatus = GetApplicationStatus(server.database, guild->id, caller.Id());
-    GuildDetail detail{.guild = *guild, .rank = GetWarRankOf(server, guild->id)};
-    if (!HasHadOpponent(server.database, guild->id)) detail.rank = 0;
+    GuildDetail detail{.guild = *guild, .rank = GetGuildWarRankOf(server, guild->id)};
+    if (!HasHadGuildWarOpponent(server.database, guild->id)) detail.rank = 0;
     if (caller.guild.guildId == guild->id) detail.stats = caller.guild;
     if (request.slimMode) return detail;
     for (const std::int32_t member : GetGuildMemberIds(server, guild->id))
@@ -345,8 +345,9 @@ static Reply<GuildApplyResponse> ApplyToGuild(GameServer& server, const PlayerRe
 
 // Returns a page of the applications to join the guild, the newest first. It continues below the ID
 // `lastApplyId`.
-static Reply<GuildAppliesResponse> ListApplications(GameServer& server, const PlayerRecord& caller,
-                                                    const GuildApplyListRequest& request) {
+static Reply<GuildAppliesResponse> ListGuildApplications(GameServer& server,
+                                                         const PlayerRecord& caller,
+                                                         const GuildApplyListRequest& request) {
     if (!FindGuildLedBy(server, caller, request.guildId)) return Refusal{"NotGuildLeader"};
     GuildAppliesResponse list;
     for (const auto& [id] : server.database.Query<std::int32_t>(
@@ -361,8 +362,9 @@ static Reply<GuildAppliesResponse> ListApplications(GameServer& server, const Pl
     return list;
 }
 
-static Reply<GuildApplyResponse> ApproveApplication(GameServer& server, const PlayerRecord& caller,
-                                                    const GuildApplyApproveRequest& request) {
+static Reply<GuildApplyResponse> ApproveGuildApplication(GameServer& server,
+                                                         const PlayerRecord& caller,
+                                                         const GuildApplyApproveRequest& request) {
     const auto application = FindApplication(server.database, request.applyId);
     const auto guild =
         application ? FindGuildLedBy(server, caller, application->guildId) : std::nullopt;
@@ -384,8 +386,8 @@ static Reply<GuildApplyResponse> ApproveApplication(GameServer& server, const Pl
     return GuildApplyResponse{*FindApplication(server.database, request.applyId)};
 }
 
-static Reply<BasicClass> CountNewApplications(GameServer& server, const PlayerRecord& caller,
-                                              const GuildApplyUnreadCountRequest& request) {
+static Reply<BasicClass> CountNewGuildApplications(GameServer& server, const PlayerRecord& caller,
+                                                   const GuildApplyUnreadCountRequest& request) {
     if (!FindGuildLedBy(server, caller, caller.guild.guildId)) return BasicClass{"0"};
     return BasicClass{std::to_string(*server.database.QueryValue<int>(
         "SELECT count(*) FROM guildApply WHERE guild = ? AND id > ? AND status = ?",
@@ -393,8 +395,8 @@ static Reply<BasicClass> CountNewApplications(GameServer& server, const PlayerRe
 }
 
 // Announces a new member in the guild's chat, but only once.
-static Reply<> GroupJoinSendMessage(GameServer& server, const PlayerRecord& caller,
-                                    const GroupJoinSendMessageRequest& request) {
+static Reply<> AnnounceNewGuildMember(GameServer& server, const PlayerRecord& caller,
+                                      const GroupJoinSendMessageRequest& request) {
     PlayerRecord* newMember = server.players.FindForUpdate(request.userIdJoined);
     if (!newMember || caller.guild.guildId < 1 || newMember->guild.guildId != caller.guild.guildId)
         return Refusal{"UserNotInThisGuild"};
@@ -405,13 +407,20 @@ static Reply<> GroupJoinSendMessage(GameServer& server, const PlayerRecord& call
 }
 
 static constexpr Endpoint endpoints[] = {
-    mutation<CreateGuild>,       mutation<ExitGuild>,
-    route<KickGuildMember>,      mutation<DisbandGuild>,
-    mutation<UpdateGuild>,       route<GetGuildDetail>,
-    route<ListGuilds>,           route<TransferGuildLeadership>,
-    route<MuteGuildChat>,        route<ApplyToGuild>,
-    route<ListApplications>,     route<ApproveApplication>,
-    route<CountNewApplications>, background(route<GroupJoinSendMessage>),
+    mutation<CreateGuild>,
+    mutation<ExitGuild>,
+    route<KickGuildMember>,
+    mutation<DisbandGuild>,
+    mutation<UpdateGuild>,
+    route<GetGuildDetail>,
+    route<ListGuilds>,
+    route<TransferGuildLeadership>,
+    route<MuteGuildChat>,
+    route<ApplyToGuild>,
+    route<ListGuildApplications>,
+    route<ApproveGuildApplication>,
+    route<CountNewGuildApplications>,
+    background(route<AnnounceNewGuildMember>),
 };
 
 std::span<const Endpoint> GuildEndpoints() { return endpoints; }

@@ -14,7 +14,7 @@ constexpr Refusal notInGuild{"HasNotJoinedGuild"};
 // their next reward. Only the first ten a day count for each player.
 void AddGuildContribution(GameServer& server, PlayerRecord& player);
 // Adds this progress towards the guild's reward to each of its members.
-void AddRewardProgress(GameServer& server, std::int32_t guild, int progress);
+void AddGuildRewardProgress(GameServer& server, std::int32_t guild, int progress);
 
 // Extends the guild's monthly card. Returns when it expires, in Unix seconds.
 std::int64_t ExtendMonthlyCard(GameServer& server, const Guild& guild);

@@ -92,7 +92,7 @@ private:
 class LargeResponseFiles {
 public:
     // Size in bytes from which a response is sent from a file.
-    static constexpr std::size_t minResponseBytes = 64 << 10;
+    static constexpr std::size_t minBytesToSendFromFile = 64 << 10;
 
     void AppendResponse(evbuffer* output, std::string_view response) {
         const std::string hash = SHA256(response);
@@ -441,7 +441,7 @@ void HttpServer::SendResponse(PendingRequest& pendingRequest, int status, std::s
     if (now) evhttp_add_header(headers, "Date", FormatHttpDate(now()).c_str());
     if (status >= 400) evhttp_add_header(headers, "Connection", "close");
     evbuffer* output = evhttp_request_get_output_buffer(request);
-    if (body.size() < LargeResponseFiles::minResponseBytes)
+    if (body.size() < LargeResponseFiles::minBytesToSendFromFile)
         evbuffer_add(output, body.data(), body.size());
     else
         impl->largeResponses.AppendResponse(output, body);

@@ -24,7 +24,7 @@ static void SaveLeaderboards(GameServer& server) {
                             TimeStampToStartOfDay(server.clock.Now()));
 }
 
-void Leaderboards::RebuildOnNewDay() {
+void Leaderboards::RebuildLeaderboardsOnNewDay() {
     const auto lastDay = LastRebuiltOn(server.database);
     if (lastDay && *lastDay != TimeStampToStartOfDay(server.clock.Now())) SaveLeaderboards(server);
 }
@@ -37,16 +37,16 @@ void Leaderboards::LoadLeaderboards() {
     }
     const std::int64_t savedDay = *LastRebuiltOn(server.database);
     if (leaderboardDay == savedDay) return;
-    medalLeaderboard.clear();
-    scoreLeaderboard.clear();
+    levelLeaderboard.clear();
+    equipmentLeaderboard.clear();
     for (const auto& [id, province, medal, score] :
          server.database.Query<std::int32_t, std::int32_t, std::int32_t, std::int32_t>(
              "SELECT id, province, standing.medal, standing.score "
              "FROM player CROSS JOIN standing USING (id) WHERE isListed")) {
-        medalLeaderboard.push_back({id, province, medal});
-        scoreLeaderboard.push_back({id, province, score});
+        levelLeaderboard.push_back({id, province, medal});
+        equipmentLeaderboard.push_back({id, province, score});
     }
-    for (Leaderboard* leaderboard : {&medalLeaderboard, &scoreLeaderboard})
+    for (Leaderboard* leaderboard : {&levelLeaderboard, &equipmentLeaderboard})
         std::ranges::sort(*leaderboard, [](const LeaderboardEntry& a, const LeaderboardEntry& b) {
             return a.value > b.value || (a.value == b.value && a.player < b.player);
         });
@@ -55,7 +55,7 @@ void Leaderboards::LoadLeaderboards() {
 
 void Leaderboards::UpdatePlayerOnLeaderboards(std::int32_t id) {
     const PlayerRecord* player = server.players.Find(id);
-    for (Leaderboard* leaderboard : {&medalLeaderboard, &scoreLeaderboard}) {
+    for (Leaderboard* leaderboard : {&levelLeaderboard, &equipmentLeaderboard}) {
         const auto entry = std::ranges::find(*leaderboard, id, &LeaderboardEntry::player);
         if (entry == leaderboard->end()) continue;
         entry->isOnLeaderboards = player && player->IsVisibleToOthers();
@@ -107,15 +107,15 @@ static Reply<pantheonsData> GetLeaderboardPage(GameServer& server, const PlayerR
     return response;
 }
 
-static Reply<pantheonsData> Rank(GameServer& server, const PlayerRecord& caller,
-                                 const RankRequest& request) {
-    return GetLeaderboardPage(server, caller, server.leaderboards.GetLeaderboardByMedal(),
+static Reply<pantheonsData> GetLevelRanking(GameServer& server, const PlayerRecord& caller,
+                                            const RankRequest& request) {
+    return GetLeaderboardPage(server, caller, server.leaderboards.GetLevelLeaderboard(),
                               request.page, request.city, &pantheonData::medal);
 }
 
-static Reply<pantheonsData> RankEquip(GameServer& server, const PlayerRecord& caller,
-                                      const RankEquipRequest& request) {
-    return GetLeaderboardPage(server, caller, server.leaderboards.GetLeaderboardByScore(),
+static Reply<pantheonsData> GetEquipmentRanking(GameServer& server, const PlayerRecord& caller,
+                                                const RankEquipRequest& request) {
+    return GetLeaderboardPage(server, caller, server.leaderboards.GetEquipmentLeaderboard(),
                               request.page, request.city, &pantheonData::score);
 }
 
@@ -136,6 +136,7 @@ static Reply<Users> SearchUser(GameServer& server, const PlayerRecord&,
     return found;
 }
 
-static constexpr Endpoint endpoints[] = {route<Rank>, route<RankEquip>, route<SearchUser>};
+static constexpr Endpoint endpoints[] = {route<GetLevelRanking>, route<GetEquipmentRanking>,
+                                         route<SearchUser>};
 
 std::span<const Endpoint> LeaderboardEndpoints() { return endpoints; }

@@ -20,11 +20,13 @@ public:
 
     explicit Leaderboards(GameServer& server) : server(server) {}
 
-    const Leaderboard& GetLeaderboardByMedal() { return LoadLeaderboards(), medalLeaderboard; }
-    const Leaderboard& GetLeaderboardByScore() { return LoadLeaderboards(), scoreLeaderboard; }
+    const Leaderboard& GetLevelLeaderboard() { return LoadLeaderboards(), levelLeaderboard; }
+    const Leaderboard& GetEquipmentLeaderboard() {
+        return LoadLeaderboards(), equipmentLeaderboard;
+    }
 
     // Updates the leaderboards if a new day has started; call this between requests.
-    void RebuildOnNewDay();
+    void RebuildLeaderboardsOnNewDay();
     // Updates the player's province on the leaderboards, and whether the player is shown at all.
     void UpdatePlayerOnLeaderboards(std::int32_t player);
 
@@ -33,5 +35,5 @@ private:
 
     GameServer& server;
     std::int64_t leaderboardDay = 0;  // start of the day whose leaderboards are loaded, or 0
-    Leaderboard medalLeaderboard, scoreLeaderboard;
+    Leaderboard levelLeaderboard, equipmentLeaderboard;
 };

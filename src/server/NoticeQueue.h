@@ -40,7 +40,7 @@ public:
     void DiscardUnsentNotices() { unsentNotices.clear(); }
 
     // Signs out the player's other phone; returns the new phone's token.
-    std::string RegisterPhone(std::int32_t player);
+    std::string CreateChatToken(std::int32_t player);
     using SendReply = std::function<void(std::string_view text)>;
     void HandlePoll(
         std::int32_t player, const AwaitNoticesRequest& request, SendReply sendReply,

@@ -76,7 +76,7 @@ static std::string GrantSeasonCard(GameServer& server, PlayerRecord& caller) {
     constexpr std::int64_t cardSeconds = 90 * secondsPerDay;
     std::int64_t& expiresAt = caller.me.dream.card;
     expiresAt = std::max(expiresAt, server.clock.Now()) + cardSeconds;
-    DoubleLastRun(server, caller);
+    DoubleRewardsOfLastRun(server, caller);
     AddClamped(caller.me.profile.moon, seasonCardMoon);
     return std::to_string(expiresAt);
 }
@@ -101,7 +101,7 @@ static std::string GrantGuildCard(GameServer& server, PlayerRecord& caller) {
     if (!guild) return "";
     const std::int64_t expiresAt = ExtendMonthlyCard(server, *guild);
     caller.guild.contribution += guildCardContribution;
-    AddRewardProgress(server, guild->id, guildCardContribution);
+    AddGuildRewardProgress(server, guild->id, guildCardContribution);
     return records::ToJson(GuildMonthlyCardPurchaseData{
         expiresAt, caller.me.profile.moon, caller.guild.contribution, caller.guild.rewardProgress});
 }
@@ -281,8 +281,8 @@ static Reply<typename Request::Data> CheckPayment(GameServer& server, PlayerReco
         DeliverPaidOrder(server, caller, request.outTradeNo, kinds));
 }
 
-static Reply<> PackIsNotExisted(GameServer& server, const PlayerRecord& caller,
-                                const PackIsNotExistedRequest& request) {
+static Reply<> CheckPackAvailable(GameServer& server, const PlayerRecord& caller,
+                                  const PackIsNotExistedRequest& request) {
     if (request.pack == PackGuildMonthlyCard && request.guildId != caller.guild.guildId)
         return Refusal{"UserNotInThisGuild"};
     if (!CanBuyPack(server, caller, request.pack, StartOfToday(server))) return cannotBuy;
@@ -306,7 +306,7 @@ static std::string SessionKeyOf(const GameServer& server, const std::string& num
 template <class Request>
 static std::optional<Refusal> CreateMiniGameOrder(GameServer& server, const PlayerRecord& caller,
                                                   const Request& request) {
-    const IapProduct* product = FindMiniProduct({request.type, request.index});
+    const IapProduct* product = FindMiniGameProduct({request.type, request.index});
     const std::string number = MiniGameOrderNumber(caller, request.outTradeNo);
     if (number.empty()) return notPaid;
     if (!product || !IsOnSale(server, caller, *product, StartOfToday(server))) return cannotBuy;
@@ -320,28 +320,28 @@ static std::optional<Refusal> CreateMiniGameOrder(GameServer& server, const Play
     return isOpen ? std::nullopt : std::optional(notPaid);
 }
 
-static Reply<MiniPrepayClass> MiniPrePay(GameServer& server, const PlayerRecord& caller,
-                                         const MiniPrePayRequest& request) {
+static Reply<MiniPrepayClass> CreateWechatMiniOrder(GameServer& server, const PlayerRecord& caller,
+                                                    const MiniPrePayRequest& request) {
     if (const auto refusal = CreateMiniGameOrder(server, caller, request)) return *refusal;
     return MiniPrepayClass{RandomToken(), RandomToken(),
                            SessionKeyOf(server, MiniGameOrderNumber(caller, request.outTradeNo))};
 }
 
-static Reply<> MiniPrePayDouyin(GameServer& server, const PlayerRecord& caller,
-                                const MiniPrePayDouyinRequest& request) {
+static Reply<> CreateDouyinMiniOrder(GameServer& server, const PlayerRecord& caller,
+                                     const MiniPrePayDouyinRequest& request) {
     if (const auto refusal = CreateMiniGameOrder(server, caller, request)) return *refusal;
     return Ok{};
 }
 
-static Reply<BasicClass> CheckPaymentMini(GameServer& server, PlayerRecord& caller,
-                                          const CheckPaymentMiniRequest& request) {
+static Reply<BasicClass> ConfirmWechatMiniPayment(GameServer& server, PlayerRecord& caller,
+                                                  const CheckPaymentMiniRequest& request) {
     const std::string number = MiniGameOrderNumber(caller, request.outTradeNo);
     if (request.sessionKey != SessionKeyOf(server, number)) return notPaid;
     return ToOrderReply<BasicClass>(DeliverPaidOrder(server, caller, number, AnyKind));
 }
 
-static Reply<BasicClass> CheckPaymentMiniDouyin(GameServer& server, PlayerRecord& caller,
-                                                const CheckPaymentMiniDouyinRequest& request) {
+static Reply<BasicClass> ConfirmDouyinMiniPayment(GameServer& server, PlayerRecord& caller,
+                                                  const CheckPaymentMiniDouyinRequest& request) {
     return ToOrderReply<BasicClass>(
         DeliverPaidOrder(server, caller, MiniGameOrderNumber(caller, request.outTradeNo), AnyKind));
 }
@@ -398,7 +398,7 @@ static Reply<> HandlePaidOrder(GameServer& server, const OrderPaidRequest& reque
 }
 
 static constexpr Endpoint endpoints[] = {
-    route<PackIsNotExisted>,
+    route<CheckPackAvailable>,
     route<CreatePrepayOrder<WechatPrepayRequest>>,
     route<CheckPayment<WechatCheckPayRequest, MoonDust>>,
     route<CreatePrepayOrder<WechatCardPrepayRequest>>,
@@ -414,10 +414,10 @@ static constexpr Endpoint endpoints[] = {
     route<CheckReceipt<AppleCheckPayRequest, MoonDust>>,
     route<CheckReceipt<AppleCardCheckPayRequest, SeasonCard>>,
     route<CheckReceipt<ApplePackCheckPayRequest, AnyPack>>,
-    route<MiniPrePay>,
-    route<CheckPaymentMini>,
-    route<MiniPrePayDouyin>,
-    route<CheckPaymentMiniDouyin>,
+    route<CreateWechatMiniOrder>,
+    route<ConfirmWechatMiniPayment>,
+    route<CreateDouyinMiniOrder>,
+    route<ConfirmDouyinMiniPayment>,
     route<CreateDouyinPayment>,
     route<CheckPayment<DouyinCheckPayRequest, MoonDust>>,
     route<GetJSReceipt>,

@@ -195,8 +195,8 @@ void ServePhoto(GameServer& server, const HttpRequest& request,
 
 // Returns whether the profile already contains the same picture under another name. Clients upload
 // a picture again, with a new name, if they have not received the response.
-static bool IsInProfile(GameServer& server, const std::vector<std::string>& names,
-                        const std::string& name) {
+static bool IsPhotoInProfile(GameServer& server, const std::vector<std::string>& names,
+                             const std::string& name) {
     return std::ranges::any_of(names, [&](const std::string& profilePhoto) {
         return server.database
             .QueryValue<int>(
@@ -208,15 +208,15 @@ static bool IsInProfile(GameServer& server, const std::vector<std::string>& name
 }
 
 // Adds an uploaded photo to the first free position in the player's profile.
-static Reply<ImageData> ImageUpload(GameServer& server, const PlayerRecord& caller,
-                                    const ImageUploadRequest& request) {
+static Reply<ImageData> AddPhotoToProfile(GameServer& server, const PlayerRecord& caller,
+                                          const ImageUploadRequest& request) {
     if (!HasPhoto(server.database, caller.Id(), request.fileName)) return Refusal{"NoSuchPhoto"};
     ImageData photos = ListProfilePhotos(caller.me.profile);
     auto& names = photos.imageList;
-    if (IsInProfile(server, names, request.fileName)) return photos;
+    if (IsPhotoInProfile(server, names, request.fileName)) return photos;
     const auto freePosition = std::ranges::find(names, "");
     if (freePosition == names.end()) return Refusal{"NoFreePlace"};
-    if (freePosition == names.begin()) UpdateChatPartners(server, caller.Id());
+    if (freePosition == names.begin()) UpdateNameAndPhotoInChats(server, caller.Id());
     *freePosition = request.fileName;
     return photos;
 }
@@ -227,7 +227,7 @@ static Reply<ImageData> DeleteImage(GameServer& server, const PlayerRecord& call
     ImageData photos = ListProfilePhotos(caller.me.profile);
     const auto photo = std::ranges::find(photos.imageList, request.fileName);
     if (request.fileName.empty() || photo == photos.imageList.end()) return Refusal{"NoSuchPhoto"};
-    if (photo == photos.imageList.begin()) UpdateChatPartners(server, caller.Id());
+    if (photo == photos.imageList.begin()) UpdateNameAndPhotoInChats(server, caller.Id());
     photos.imageList.erase(photo);
     photos.imageList.resize(std::size(photoFields));
     server.database.Execute(  // keep the photo if a guild uses it
@@ -249,13 +249,13 @@ static Reply<> BanPhoto(GameServer& server, const BanPhotoRequest& request) {
         !SavePhoto(server.database, 0, placeholderName, PaintBannedPhoto()))
         return Refusal{"NoPicture"};
     server.database.Execute("DELETE FROM photo WHERE name = ?", photo);
-    if (request.place == 0) UpdateChatPartners(server, request.userId);
+    if (request.place == 0) UpdateNameAndPhotoInChats(server, request.userId);
     server.notices.QueueNotice(request.userId, {.key = NoticeKey::imageBan,
                                                 .data = std::exchange(photo, placeholderName)});
     return Ok{};
 }
 
-static constexpr Endpoint endpoints[] = {route<SignImageUpload>, mutation<ImageUpload>,
+static constexpr Endpoint endpoints[] = {route<SignImageUpload>, mutation<AddPhotoToProfile>,
                                          mutation<DeleteImage>, debugRoute<BanPhoto>};
 
 std::span<const Endpoint> PhotoEndpoints() { return endpoints; }

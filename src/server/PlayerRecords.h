@@ -143,5 +143,5 @@ private:
     std::map<std::int32_t, PlayerRecord> originalRecords;
     std::set<std::int32_t> unreadableRecordIds;
     std::vector<std::int32_t> removedPlayerIds;
-    bool hasNewUnreadableIds = false;
+    bool hasNewUnreadableRecordIds = false;
 };

@@ -11,7 +11,8 @@
 
 // Marks the player as back from their battle, and returns whether further battles are rewarded
 // today. Clients send this request first after a battle.
-static Reply<TaskData> RewardLimit(GameServer&, PlayerRecord& caller, const RewardLimitRequest&) {
+static Reply<TaskData> ReturnFromBattle(GameServer&, PlayerRecord& caller,
+                                        const RewardLimitRequest&) {
     caller.room = 0;
     return TaskData{caller.me.dream.taskCount, IsUnderBattleLimit(caller.me)};
 }
@@ -53,8 +54,8 @@ static std::optional<BasicClass> CalculateMoonDust(const std::vector<Row>& rows,
                                                         claim.requestedRow, claim.track))};
 }
 
-static Reply<BasicClass> GetLevelMoonReward(GameServer& server, const PlayerRecord& caller,
-                                            const GetLevelMoonRewardRequest& request) {
+static Reply<BasicClass> ClaimMoonDustForLevel(GameServer& server, const PlayerRecord& caller,
+                                               const GetLevelMoonRewardRequest& request) {
     const StructLevelReward& reward = caller.me.levelReward;
     const int level = GetLevel(server.tables, caller.me.profile.medal).level;
     if (request.type && !reward.unlockedPaid) return Refusal{"HasNotUnlockedPaid"};
@@ -66,9 +67,8 @@ static Reply<BasicClass> GetLevelMoonReward(GameServer& server, const PlayerReco
     return *moon;
 }
 
-static Reply<BasicClass> GetSeasonalRankMoonReward(
-    GameServer& server, const PlayerRecord& caller,
-    const GetSeasonalRankMoonRewardRequest& request) {
+static Reply<BasicClass> ClaimMoonDustForDuels(GameServer& server, const PlayerRecord& caller,
+                                               const GetSeasonalRankMoonRewardRequest& request) {
     const SeasonalRankStatus& season = caller.seasonalRank;
     if (request.type && !season.unlockedPaid) return Refusal{"HasNotUnlockedPaid"};
     const auto moon =
@@ -93,10 +93,10 @@ static std::optional<Refusal> WhyCannotChooseItem(GameServer& server, const Play
     return {};
 }
 
-static Reply<BasicClass> ClaimLegendForLevel(GameServer& server, const PlayerRecord& caller,
-                                             const LevelRewardReceiveRequest& request) {
+static Reply<BasicClass> ClaimLegendaryItemForLevel(GameServer& server, const PlayerRecord& caller,
+                                                    const LevelRewardReceiveRequest& request) {
     StructLevelReward reward = caller.me.levelReward;
-    const std::int32_t* isClaimed = GetLegendClaimFlag(reward, request.level);
+    const std::int32_t* isClaimed = GetLegendItemClaimFlag(reward, request.level);
     if (!reward.unlockedPaid) return Refusal{"HasNotUnlockedPaid"};
     if (!isClaimed || *isClaimed) return Refusal{"LevelHasReceived"};
     if (GetLevel(server.tables, caller.me.profile.medal).level < request.level)
@@ -106,8 +106,9 @@ static Reply<BasicClass> ClaimLegendForLevel(GameServer& server, const PlayerRec
     return BasicClass{"1"};
 }
 
-static Reply<BasicClass> ClaimLegendForSeason(GameServer& server, const PlayerRecord& caller,
-                                              const SeasonalRankRewardReceiveRequest& request) {
+static Reply<BasicClass> ClaimLegendaryItemForDuels(
+    GameServer& server, const PlayerRecord& caller,
+    const SeasonalRankRewardReceiveRequest& request) {
     constexpr int requiredDuels = 5;
     const SeasonalRankStatus& season = caller.seasonalRank;
     if (!season.unlockedPaid) return Refusal{"HasNotUnlockedPaid"};
@@ -118,10 +119,11 @@ static Reply<BasicClass> ClaimLegendForSeason(GameServer& server, const PlayerRe
     return BasicClass{"1"};
 }
 
-static Reply<BasicClass> ClaimLegendForRecharge(GameServer& server, const PlayerRecord& caller,
-                                                const RechargeReceiveRequest& request) {
+static Reply<BasicClass> ClaimLegendaryItemForPurchases(GameServer& server,
+                                                        const PlayerRecord& caller,
+                                                        const RechargeReceiveRequest& request) {
     const StructRecharge& recharge = caller.me.recharge;
-    const int nextThreshold = GetNextRechargeReward(recharge.received);
+    const int nextThreshold = GetNextRewardedPaymentTotal(recharge.received);
     if (nextThreshold == 0 || recharge.total < nextThreshold)
         return Refusal{"NoEnoughCumulativeRecharge"};
     if (const auto refusal = WhyCannotChooseItem(server, caller, request.item, request.type))
@@ -129,7 +131,7 @@ static Reply<BasicClass> ClaimLegendForRecharge(GameServer& server, const Player
     return BasicClass{std::to_string(nextThreshold)};
 }
 
-static Reply<PromotionItemRewardResponse> PickupPromotionItem(
+static Reply<PromotionItemRewardResponse> ClaimFestivalItem(
     GameServer& server, const PlayerRecord& caller, const PickupPromotionItemRequest& request) {
     constexpr int freeTickets = 3;
     const PromotionActivity& festival = caller.me.promotionActivity;
@@ -164,13 +166,13 @@ static Reply<PromotionItemRewardResponse> PickupPromotionItem(
 }
 
 static constexpr Endpoint endpoints[] = {
-    route<RewardLimit>,
-    mutation<GetLevelMoonReward>,
-    mutation<GetSeasonalRankMoonReward>,
-    mutation<ClaimLegendForLevel>,
-    mutation<ClaimLegendForSeason>,
-    mutation<ClaimLegendForRecharge>,
-    mutation<PickupPromotionItem>,
+    route<ReturnFromBattle>,
+    mutation<ClaimMoonDustForLevel>,
+    mutation<ClaimMoonDustForDuels>,
+    mutation<ClaimLegendaryItemForLevel>,
+    mutation<ClaimLegendaryItemForDuels>,
+    mutation<ClaimLegendaryItemForPurchases>,
+    mutation<ClaimFestivalItem>,
 };
 
 std::span<const Endpoint> RewardEndpoints() { return endpoints; }

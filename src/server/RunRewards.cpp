@@ -25,7 +25,7 @@ void SetWinRewards(StructInfos& room, const PlayerRecord& player, std::int64_t n
 static void AddReward(PlayerRecord& player, const RunReward& reward) {
     AddClamped(player.me.profile.star, reward.star);
     player.me.profile.medal += reward.medal;
-    if (reward.wins > 0) CreditWins(player.me.dream, reward.wins, reward.points);
+    if (reward.wins > 0) AddWinsTowardsChests(player.me.dream, reward.wins, reward.points);
 }
 
 static void CountRunWin(PlayerRecord& player, std::int64_t now) {
@@ -60,7 +60,8 @@ static void RewardRunPlayer(GameServer& server, std::int32_t room, const PlayedR
 
 // Rewards the owner of the boss that was fought at the end of a run. If the players have lost to
 // the boss, its owner wins, even while offline.
-static void RewardBossOwner(GameServer& server, const StructInfos& room, bool bossHasLost) {
+static void RewardPlayerCopiedAsBoss(GameServer& server, const StructInfos& room,
+                                     bool bossHasLost) {
     PlayerRecord* owner = server.players.FindForUpdate(room.pvpBoss->profile.user);
     if (!owner || !room.P1) return;
     SaveFightRecord(server, *owner,
@@ -86,7 +87,7 @@ void RewardRunPlayers(GameServer& server, const StructInfos& room,
     };
     const bool hasWon = hasOutcome(RunOutcome::Won);
     if (room.pvpBoss && (hasWon || hasOutcome(RunOutcome::LostInLastRoom)))
-        RewardBossOwner(server, room, hasWon);
+        RewardPlayerCopiedAsBoss(server, room, hasWon);
 }
 
 void RewardSnowballFight(GameServer& server, const std::vector<PlayedRun>& players) {
@@ -104,7 +105,7 @@ void RewardSnowballFight(GameServer& server, const std::vector<PlayedRun>& playe
 
 // The database stores which players must still be rewarded, because battles on other machines
 // continue when this process ends.
-void SavePendingRun(GameServer& server, const BattleSetup& setup) {
+void SaveUnrewardedRun(GameServer& server, const BattleSetup& setup) {
     constexpr int maxAge = 24 * 3600;
     StructInfos room{.room = setup.room.room, .mode = setup.room.mode};
     for (const auto playerField : {&StructInfos::P1, &StructInfos::P2, &StructInfos::pvpBoss}) {
@@ -144,7 +145,7 @@ void CreditReport(GameServer& server, const BattleReport& report) {
                     : RewardRunPlayers(server, room, playedRuns);
 }
 
-void DoubleLastRun(GameServer& server, PlayerRecord& player) {
+void DoubleRewardsOfLastRun(GameServer& server, PlayerRecord& player) {
     if (player.lastRun.room != player.cardRoom) return;
     const auto [room, reward] = std::exchange(player.lastRun, {});
     if (reward == RunReward{}) return;

@@ -13,9 +13,9 @@ struct PlayerRecord;
 // it.
 void SetWinRewards(StructInfos& room, const PlayerRecord& player, std::int64_t now);
 
-// `SavePendingRun` stores that the players of a new battle must be rewarded. CreditReport does this
-// when the battle reports its results, even after a restart, and never twice.
-void SavePendingRun(GameServer& server, const BattleSetup& setup);
+// `SaveUnrewardedRun` stores that the players of a new battle must be rewarded. CreditReport does
+// this when the battle reports its results, even after a restart, and never twice.
+void SaveUnrewardedRun(GameServer& server, const BattleSetup& setup);
 void CreditReport(GameServer& server, const BattleReport& report);  // rewards the players
 
 struct PlayedRun {  // how a run has ended for one of its players
@@ -36,4 +36,4 @@ void RewardSnowballFight(GameServer& server, const std::vector<PlayedRun>& playe
 
 // Doubles the rewards of the player's last run if they ordered a season card between its end and
 // their return to the home screen, however late the payment arrives.
-void DoubleLastRun(GameServer& server, PlayerRecord& player);
+void DoubleRewardsOfLastRun(GameServer& server, PlayerRecord& player);

@@ -112,7 +112,7 @@ static void ChooseDuelEnemies(GameServer& server, PlayerRecord& caller) {
 
 // Returns whether the player's equipment has become better since their enemies were chosen. In this
 // case they get new ones: otherwise players could take off equipment to get weaker enemies.
-static bool HasOutgrownEnemies(const GameServer& server, const PlayerRecord& caller) {
+static bool HasImprovedEquipment(const GameServer& server, const PlayerRecord& caller) {
     return GetEquipScore(server.tables, caller.me) > caller.day.enemiesFor;
 }
 
@@ -121,7 +121,7 @@ static bool HasOutgrownEnemies(const GameServer& server, const PlayerRecord& cal
 static Reply<SeasonalRankEnemyRsp> LoadDuelEnemies(GameServer& server, PlayerRecord& caller,
                                                    const LoadSeasonalRanksMatchedRequest&) {
     std::erase_if(caller.day.enemies, [&](std::int32_t id) { return !server.players.Find(id); });
-    if (caller.day.enemies.empty() || HasOutgrownEnemies(server, caller))
+    if (caller.day.enemies.empty() || HasImprovedEquipment(server, caller))
         ChooseDuelEnemies(server, caller);
     SeasonalRankEnemyRsp response;
     for (const std::int32_t id : caller.day.enemies)
@@ -156,7 +156,7 @@ static Reply<SeasonalRankBossRsp> StartDuel(GameServer& server, PlayerRecord& ca
         server.database.Execute("UPDATE fight SET revengeable = 0 WHERE id = ?",
                                 request.revengeRecordId);
     } else if (std::ranges::count(caller.day.enemies, request.enemy) == 0 ||
-               HasOutgrownEnemies(server, caller)) {
+               HasImprovedEquipment(server, caller)) {
         return Refusal{"NoValidEnemy"};
     }
     if (caller.me.profile.star < price) return Refusal{"NoEnoughStar"};
@@ -232,15 +232,15 @@ static Reply<SeasonalRankResultRsp> ReportDuel(GameServer& server, PlayerRecord&
 
     const bool hasWon = request.result == 1;
     const auto seconds = static_cast<double>(server.clock.Now() - duel.startedAt);
-    if (hasWon && seconds < MinSecondsToBeat(server, *enemy, ItemSchemeType::SeasonRank, caller))
+    if (hasWon && seconds < GetMinSecondsToBeat(server, *enemy, ItemSchemeType::SeasonRank, caller))
         return Refusal{"NoValidTime"};
     const int change = EndDuel(server, caller, *enemy, hasWon);
     return SeasonalRankResultRsp{hasWon, caller.me.profile.medal, change};
 }
 
 // Gives the daily reward for winning three ranked duels.
-static Reply<BasicClass> ClaimTaskReward(GameServer&, PlayerRecord& caller,
-                                         const GetSeasonalRankTaskRewardRequest&) {
+static Reply<BasicClass> ClaimDailyDuelReward(GameServer&, PlayerRecord& caller,
+                                              const GetSeasonalRankTaskRewardRequest&) {
     constexpr int moon = 5;
     if (caller.seasonalRank.task < winsForTaskReward) return Refusal{"NoEnoughTask"};
     if (caller.day.hasDuelReward) return Refusal{"HasReceived"};
@@ -287,11 +287,11 @@ static Reply<PvpRecordUnreadData> CountUnreadFights(GameServer&, const PlayerRec
     return PvpRecordUnreadData{caller.fightsUnread};
 }
 
-static Reply<> UpdateEnhanceTreasures(GameServer& server, const PlayerRecord&,
-                                      const UpdateEnhanceTreasuresRequest& request) {
+static Reply<> SetBossTreasures(GameServer& server, const PlayerRecord&,
+                                const UpdateEnhanceTreasuresRequest& request) {
     std::vector<std::int32_t> ids;
     for (const TreasureItem& treasure : request.treasures) ids.push_back(treasure.ID);
-    if (!FindBossTreasures(server.tables, ids)) return Refusal{"NoValidTreasures"};
+    if (!FindAllowedBossTreasures(server.tables, ids)) return Refusal{"NoValidTreasures"};
     return Ok{};
 }
 
@@ -301,10 +301,10 @@ static constexpr Endpoint endpoints[] = {
     route<LoadDuelEnemies>,
     mutation<StartDuel>,
     route<ReportDuel>,
-    mutation<ClaimTaskReward>,
+    mutation<ClaimDailyDuelReward>,
     idempotent(route<ListPastFights>),
     route<CountUnreadFights>,
-    mutation<UpdateEnhanceTreasures>,
+    mutation<SetBossTreasures>,
 };
 
 std::span<const Endpoint> SeasonalRankEndpoints() { return endpoints; }

@@ -45,34 +45,34 @@ class AccountSeeder {
 public:
     explicit AccountSeeder(GameServer& server) : server(server) {}
 
-    void Run() {
+    void FillDatabase() {
         const std::int64_t start = TimeStampToStartOfDay(server.clock.Now()) - 3 * day + 6 * hour;
         const std::int64_t initialOffset = server.clock.offset;
         const auto setClock = [&](std::int64_t time) {
             server.clock.offset += time - server.clock.Now();
         };
         setClock(start);
-        AddSeedPlayers();
-        AddSeedGuilds();
+        GeneratePlayers();
+        GenerateGuilds();
         for (int daysAgo = 2; daysAgo >= 1; --daysAgo) {
             setClock(start + (3 - daysAgo) * day);
-            PlaySeedDuels();
-            PlayGuildWar();
+            SimulateDuels();
+            SimulateGuildWar();
         }
         server.clock.offset = initialOffset;
         AddLikesBetweenPlayers();
-        FinishAccounts();
+        FinishTestAccounts();
     }
 
 private:
-    struct SeededPlayer {
+    struct GeneratedPlayer {
         std::int32_t id = 0;
         std::string token;  // identifies the player in requests
         int level = 0;
     };
 
     template <class Request>
-    std::optional<typename Request::Data> SendRequest(const SeededPlayer& player,
+    std::optional<typename Request::Data> SendRequest(const GeneratedPlayer& player,
                                                       const Request& request) {
         const std::string form = records::ToForm(request);
         const SerializedReply reply =
@@ -80,17 +80,17 @@ private:
         return records::FromJson<ResponseClass<typename Request::Data>>(reply.json).data;
     }
 
-    void AddSeedPlayers();
-    SeededPlayer& AddAccount(const std::string& openId, const std::string& nickname, int level,
-                             int equipmentLevel);
+    void GeneratePlayers();
+    GeneratedPlayer& AddAccount(const std::string& openId, const std::string& nickname, int level,
+                                int equipmentLevel);
     void GiveEquipment(PlayerRecord& player, int level);
-    void AddSeedGuilds();
-    void SetDuelEnemy(const SeededPlayer& challenger, std::int32_t enemy);
-    void PlaySeedDuels();
-    void PlaySeedDuel(const SeededPlayer& challenger, std::int32_t enemy, bool hasWon);
-    void PlayGuildWar();
+    void GenerateGuilds();
+    void SetDuelEnemy(const GeneratedPlayer& challenger, std::int32_t enemy);
+    void SimulateDuels();
+    void SimulateDuel(const GeneratedPlayer& challenger, std::int32_t enemy, bool hasWon);
+    void SimulateGuildWar();
     void AddLikesBetweenPlayers();
-    void FinishAccounts();
+    void FinishTestAccounts();
 
     void Commit() { server.Commit(); }
 
@@ -98,14 +98,14 @@ private:
     // Photos have a random generator of their own, so that changes to the photos do not change the
     // other data.
     RandomSource random{1}, photoRandom{1};
-    std::vector<SeededPlayer> players;  // first those of `accountTemplates`, then all others
+    std::vector<GeneratedPlayer> players;  // first those of `accountTemplates`, then all others
 };
 
 static const char* PickRandomText(std::span<const char* const> texts, RandomSource& random) {
     return texts[RandomBelow(static_cast<int>(texts.size()), random)];
 }
 
-void AccountSeeder::AddSeedPlayers() {
+void AccountSeeder::GeneratePlayers() {
     constexpr const char* firstCharacters[] = {"南", "小", "阿", "半", "晚", "青", "听", "拾",
                                                "雨", "云", "星", "鹿", "橘", "白", "知", "一"};
     constexpr const char* lastCharacters[] = {"风", "星", "野", "眠", "舟", "糖", "雪", "鲸",
@@ -124,9 +124,9 @@ void AccountSeeder::AddSeedPlayers() {
     }
 }
 
-AccountSeeder::SeededPlayer& AccountSeeder::AddAccount(const std::string& openId,
-                                                       const std::string& nickname, int level,
-                                                       int equipmentLevel) {
+AccountSeeder::GeneratedPlayer& AccountSeeder::AddAccount(const std::string& openId,
+                                                          const std::string& nickname, int level,
+                                                          int equipmentLevel) {
     constexpr const char* selfDescriptions[] = {"今天也想早点睡。", "收集会发光的小石头。",
                                                 "慢慢来，比较快。", "等一场不下雨的雨。",
                                                 "喜欢把门留一条缝。"};
@@ -160,7 +160,7 @@ AccountSeeder::SeededPlayer& AccountSeeder::AddAccount(const std::string& openId
     profile.star = 200 + 40 * level;
     profile.moon = 20 * level;
     profile.image1 = std::to_string(player.Id()) + "_1";
-    if (!SavePhoto(server.database, player.Id(), profile.image1, PaintSeedPhoto(photoRandom)))
+    if (!SavePhoto(server.database, player.Id(), profile.image1, PaintRandomPhoto(photoRandom)))
         throw std::logic_error("the painted photo of a test account is not a valid JPEG");
     player.me.timeCreate -= 6 * day * level;
     player.me.sevenDays = {};
@@ -218,7 +218,7 @@ void AccountSeeder::GiveEquipment(PlayerRecord& player, int level) {
     player.me.profile.score = GetEquipScore(server.tables, player.me);
 }
 
-void AccountSeeder::AddSeedGuilds() {
+void AccountSeeder::GenerateGuilds() {
     constexpr const char* names[] = {"星屑邮局", "不眠灯塔", "月光杂货铺", "云上学院",
                                      "听雨社",   "小岛来信", "白鲸乐团",   "晚风书店"};
     constexpr const char* announcements[] = {"做梦的人请进，记得带上枕头。",
@@ -226,13 +226,13 @@ void AccountSeeder::AddSeedGuilds() {
     constexpr int applicationCount = 8, firstLeaderIndex = 4;
     std::size_t nextPlayer = std::size(accountTemplates);
     for (const char* name : names) {
-        const SeededPlayer& leader = nextPlayer == std::size(accountTemplates)
-                                         ? players[firstLeaderIndex]
-                                         : players[nextPlayer];
+        const GeneratedPlayer& leader = nextPlayer == std::size(accountTemplates)
+                                            ? players[firstLeaderIndex]
+                                            : players[nextPlayer];
         server.players.FindForUpdate(leader.id)->me.profile.moon += 200;
         Commit();
         const std::string avatar = std::to_string(leader.id) + "_2";
-        if (!SavePhoto(server.database, leader.id, avatar, PaintSeedPhoto(photoRandom))) return;
+        if (!SavePhoto(server.database, leader.id, avatar, PaintRandomPhoto(photoRandom))) return;
         Commit();
         const auto createdGuild = SendRequest(
             leader, GuildCreateRequest{name, PickRandomText(announcements, random), avatar});
@@ -247,7 +247,8 @@ void AccountSeeder::AddSeedGuilds() {
     }
 }
 
-void AccountSeeder::PlaySeedDuel(const SeededPlayer& challenger, std::int32_t enemy, bool hasWon) {
+void AccountSeeder::SimulateDuel(const GeneratedPlayer& challenger, std::int32_t enemy,
+                                 bool hasWon) {
     const auto battle = SendRequest(challenger, StartSeasonalRankMatchRequest{enemy, false, 0, 0});
     if (!battle) return;
     const std::string state = R"({"attribute":"","treasure":"","time":"60","boss":"True+20"})";
@@ -261,27 +262,27 @@ void AccountSeeder::PlaySeedDuel(const SeededPlayer& challenger, std::int32_t en
     server.clock.offset -= fightSeconds;
 }
 
-void AccountSeeder::SetDuelEnemy(const SeededPlayer& challenger, std::int32_t enemy) {
+void AccountSeeder::SetDuelEnemy(const GeneratedPlayer& challenger, std::int32_t enemy) {
     PlayerRecord& player = *server.players.FindForUpdate(challenger.id);
     player.day.enemies = {enemy};
     player.day.enemiesFor = player.me.profile.score;
     Commit();
 }
 
-void AccountSeeder::PlaySeedDuels() {
+void AccountSeeder::SimulateDuels() {
     constexpr int challengers = 3;
     for (std::size_t i = 1; i < std::size(accountTemplates); ++i)
         for (int challenge = 0; challenge < challengers; ++challenge) {
-            const SeededPlayer& player =
+            const GeneratedPlayer& player =
                 players[std::size(accountTemplates) + RandomBelow(60, random)];
             SetDuelEnemy(player, players[i].id);
-            PlaySeedDuel(player, players[i].id, RandomBelow(5, random) < 3);
+            SimulateDuel(player, players[i].id, RandomBelow(5, random) < 3);
         }
-    for (const SeededPlayer& player : players) {
+    for (const GeneratedPlayer& player : players) {
         if (player.level < 6) continue;
         const auto enemies = SendRequest(player, LoadSeasonalRanksMatchedRequest{});
         if (enemies && !enemies->infoEnemies.empty())
-            PlaySeedDuel(
+            SimulateDuel(
                 player,
                 enemies->infoEnemies[RandomBelow(std::ssize(enemies->infoEnemies), random)].user,
                 RandomBelow(5, random) < 3);
@@ -289,12 +290,12 @@ void AccountSeeder::PlaySeedDuels() {
     // The account "level15" gets a duel that it has lost, so that testers can try the rematch.
     constexpr int level15 = 2, level30 = 3;
     SetDuelEnemy(players[level30], players[level15].id);
-    PlaySeedDuel(players[level30], players[level15].id, true);
+    SimulateDuel(players[level30], players[level15].id, true);
 }
 
-void AccountSeeder::PlayGuildWar() {
+void AccountSeeder::SimulateGuildWar() {
     constexpr int fightSeconds = 60;
-    for (const SeededPlayer& player : players) {
+    for (const GeneratedPlayer& player : players) {
         if (RandomBelow(2, random) == 0) continue;
         const auto battle = SendRequest(player, GuildPkBattleStartRequest{});
         if (!battle) continue;
@@ -314,14 +315,14 @@ void AccountSeeder::PlayGuildWar() {
 
 void AccountSeeder::AddLikesBetweenPlayers() {
     for (std::size_t i = 1; i < std::size(accountTemplates); ++i)
-        for (const SeededPlayer& other : std::span(players).subspan(1)) {
+        for (const GeneratedPlayer& other : std::span(players).subspan(1)) {
             if (RandomBelow(3, random) > 0) SendRequest(other, LikeRequest{players[i].id});
             if (RandomBelow(3, random) > 0) SendRequest(players[i], LikeRequest{other.id});
         }
 }
 
 // Adds what is special about each test account, and ends the seeding.
-void AccountSeeder::FinishAccounts() {
+void AccountSeeder::FinishTestAccounts() {
     enum { New, Level5, Level15, Level30, Leader, BannedAccount, StrongPlayer1, StrongPlayer2 };
     const auto editAccount = [&](int accountIndex) -> PlayerRecord& {
         return *server.players.FindForUpdate(players[accountIndex].id);
@@ -373,9 +374,9 @@ void AccountSeeder::FinishAccounts() {
     server.database.Commit();
 }
 
-std::vector<std::string> CreateSeedAccounts(GameServer& server) {
+std::vector<std::string> CreateTestAccounts(GameServer& server) {
     if (!server.database.QueryValue<int>("SELECT 1 FROM setting WHERE name = 'seeded'"))
-        server.database.RunAtomically([&] { AccountSeeder(server).Run(); });
+        server.database.RunAtomically([&] { AccountSeeder(server).FillDatabase(); });
     std::vector<std::string> lines;
     for (const AccountTemplate& accountTemplate : accountTemplates)
         lines.push_back(std::string(accountTemplate.name) + ": " + accountTemplate.description);

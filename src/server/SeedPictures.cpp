@@ -13,7 +13,7 @@ namespace {
 
 // A coloured shape, part of the drawing of a head. In its coordinates the middle of the head is (0,
 // 0), the edges are at about 0.6, and the y axis points down.
-struct HeadShape {
+struct HeadPart {
     int colour;  // RGB, such as 0xff8000
     vec2 centre, halfSize;
     bool isMirrored = false;    // the shape appears a second time, mirrored at the vertical axis
@@ -23,7 +23,7 @@ struct HeadShape {
 
 constexpr int inkColour = 0x3a2c4e, whiteColour = 0xffffff, cheekColour = 0xf79aa8;
 
-constexpr HeadShape foxHead[] = {
+constexpr HeadPart foxHead[] = {
     {0xe8783a, {0.36f, -0.42f}, {0.2f, 0.34f}, true, 24, 1.4f},
     {0x5a3340, {0.37f, -0.43f}, {0.1f, 0.2f}, true, 24, 1.4f},
     {0xf28a45, {0, 0.04f}, {0.6f, 0.5f}},
@@ -35,7 +35,7 @@ constexpr HeadShape foxHead[] = {
     {cheekColour, {0.41f, 0.2f}, {0.08f, 0.05f}, true},
     {inkColour, {0, 0.26f}, {0.08f, 0.055f}},
 };
-constexpr HeadShape rabbitHead[] = {
+constexpr HeadPart rabbitHead[] = {
     {0xf3ecf8, {0.2f, -0.5f}, {0.13f, 0.36f}, true, 10},
     {0xf7b3c6, {0.2f, -0.5f}, {0.06f, 0.25f}, true, 10},
     {0xf9f4fc, {0, 0.12f}, {0.54f, 0.46f}},
@@ -44,7 +44,7 @@ constexpr HeadShape rabbitHead[] = {
     {0xee7f9c, {0, 0.2f}, {0.05f, 0.035f}},
     {whiteColour, {0, 0.33f}, {0.07f, 0.08f}, false, 0, 5},
 };
-constexpr HeadShape unicornHead[] = {
+constexpr HeadPart unicornHead[] = {
     {0xffd166, {0, -0.58f}, {0.1f, 0.34f}, false, 0, 1.3f},
     {0xf6f1ff, {0.36f, -0.36f}, {0.12f, 0.2f}, true, 28, 1.6f},
     {0xf9f6ff, {0, 0}, {0.48f, 0.5f}},
@@ -55,7 +55,7 @@ constexpr HeadShape unicornHead[] = {
     {inkColour, {0.24f, 0.02f}, {0.06f, 0.085f}, true},
     {0xd98aa2, {0.12f, 0.32f}, {0.035f, 0.045f}, true},
 };
-constexpr HeadShape ghostHead[] = {
+constexpr HeadPart ghostHead[] = {
     {0xf7f9ff, {0, 0.1f}, {0.5f, 0.52f}, false, 0, 2.6f},
     {0x5c7fe0, {0.1f, -0.44f}, {0.42f, 0.34f}, false, 12, 1.6f},
     {0x5c7fe0, {0.46f, -0.42f}, {0.24f, 0.1f}, false, 40},
@@ -65,7 +65,7 @@ constexpr HeadShape ghostHead[] = {
     {cheekColour, {0.33f, 0.24f}, {0.08f, 0.05f}, true},
     {inkColour, {0, 0.28f}, {0.05f, 0.06f}},
 };
-constexpr HeadShape penguinHead[] = {
+constexpr HeadPart penguinHead[] = {
     {0x4b5fa8, {0, 0}, {0.56f, 0.56f}},
     {0xfdfbff, {0.2f, 0.06f}, {0.28f, 0.34f}, true},
     {0xfdfbff, {0, 0.28f}, {0.38f, 0.24f}},
@@ -73,7 +73,7 @@ constexpr HeadShape penguinHead[] = {
     {0xffb347, {0, 0.16f}, {0.12f, 0.08f}, false, 0, 1.6f},
     {cheekColour, {0.34f, 0.18f}, {0.08f, 0.05f}, true},
 };
-constexpr HeadShape whaleHead[] = {
+constexpr HeadPart whaleHead[] = {
     {0x9fe0f7, {0.14f, -0.58f}, {0.09f, 0.16f}, true, 28},
     {0x6fb0e8, {0, 0.08f}, {0.64f, 0.5f}},
     {0xe9f6ff, {0, 0.38f}, {0.5f, 0.24f}},
@@ -81,7 +81,7 @@ constexpr HeadShape whaleHead[] = {
     {cheekColour, {0.46f, 0.22f}, {0.08f, 0.05f}, true},
     {0x4a86c4, {0, 0.24f}, {0.14f, 0.025f}},
 };
-constexpr HeadShape beeHead[] = {
+constexpr HeadPart beeHead[] = {
     {0x6a4a4a, {0.22f, -0.5f}, {0.03f, 0.2f}, true, 18},
     {0x6a4a4a, {0.3f, -0.68f}, {0.07f, 0.07f}, true},
     {0xdff4ff, {0.6f, -0.1f}, {0.24f, 0.16f}, true, -30},
@@ -92,7 +92,7 @@ constexpr HeadShape beeHead[] = {
     {cheekColour, {0.36f, 0.2f}, {0.08f, 0.05f}, true},
     {inkColour, {0, 0.22f}, {0.07f, 0.03f}},
 };
-constexpr HeadShape bearHead[] = {
+constexpr HeadPart bearHead[] = {
     {0xa8765a, {0.42f, -0.4f}, {0.18f, 0.18f}, true},
     {0xf0c9a0, {0.42f, -0.39f}, {0.1f, 0.1f}, true},
     {0xb5835f, {0, 0.04f}, {0.6f, 0.54f}},
@@ -102,7 +102,7 @@ constexpr HeadShape bearHead[] = {
     {cheekColour, {0.42f, 0.16f}, {0.09f, 0.055f}, true},
     {inkColour, {0, 0.29f}, {0.06f, 0.02f}},
 };
-constexpr HeadShape pigHead[] = {
+constexpr HeadPart pigHead[] = {
     {0xf58fae, {0.4f, -0.38f}, {0.17f, 0.2f}, true, 40, 1.5f},
     {0xfbb0c6, {0, 0.04f}, {0.6f, 0.52f}},
     {0xf58fae, {0, 0.18f}, {0.21f, 0.15f}},
@@ -110,7 +110,7 @@ constexpr HeadShape pigHead[] = {
     {inkColour, {0.29f, -0.02f}, {0.055f, 0.075f}, true},
     {0xf77f9c, {0.42f, 0.18f}, {0.08f, 0.05f}, true},
 };
-constexpr HeadShape catHead[] = {
+constexpr HeadPart catHead[] = {
     {0x8f86c9, {0.36f, -0.36f}, {0.2f, 0.3f}, true, 18, 1.35f},
     {0xf7b3c6, {0.36f, -0.35f}, {0.1f, 0.17f}, true, 18, 1.35f},
     {0xa59cdc, {0, 0.08f}, {0.6f, 0.48f}},
@@ -121,7 +121,7 @@ constexpr HeadShape catHead[] = {
     {inkColour, {0.27f, 0.04f}, {0.035f, 0.085f}, true},
     {0xee7f9c, {0, 0.19f}, {0.05f, 0.035f}},
 };
-constexpr HeadShape henHead[] = {
+constexpr HeadPart henHead[] = {
     {0xee5f68, {0, -0.52f}, {0.12f, 0.17f}},
     {0xee5f68, {0.16f, -0.46f}, {0.1f, 0.13f}, true, 20},
     {0xfff6e4, {0, 0.06f}, {0.54f, 0.52f}},
@@ -130,7 +130,7 @@ constexpr HeadShape henHead[] = {
     {inkColour, {0.24f, 0.02f}, {0.055f, 0.075f}, true},
     {cheekColour, {0.36f, 0.18f}, {0.09f, 0.055f}, true},
 };
-constexpr HeadShape dragonHead[] = {
+constexpr HeadPart dragonHead[] = {
     {0xffd166, {0.27f, -0.52f}, {0.09f, 0.26f}, true, 22, 1.4f},
     {0x3fae9f, {0.56f, -0.14f}, {0.2f, 0.13f}, true, -24, 1.4f},
     {0x56c4b2, {0, -0.02f}, {0.52f, 0.46f}},
@@ -141,9 +141,9 @@ constexpr HeadShape dragonHead[] = {
     {cheekColour, {0.4f, 0.14f}, {0.08f, 0.05f}, true},
     {0x2f8a80, {0, 0.33f}, {0.13f, 0.022f}},
 };
-constexpr std::span<const HeadShape> heads[] = {foxHead,     rabbitHead, unicornHead, ghostHead,
-                                                penguinHead, whaleHead,  beeHead,     bearHead,
-                                                pigHead,     catHead,    henHead,     dragonHead};
+constexpr std::span<const HeadPart> heads[] = {foxHead,     rabbitHead, unicornHead, ghostHead,
+                                               penguinHead, whaleHead,  beeHead,     bearHead,
+                                               pigHead,     catHead,    henHead,     dragonHead};
 
 constexpr int backgroundColours[] = {0xbfe6f7, 0xffd9c7, 0xd9d2fb, 0xc9efd6, 0xffe9ae, 0xffd0df};
 
@@ -151,7 +151,7 @@ vec3 ToColour(int hex) { return vec3(hex >> 16, hex >> 8 & 255, hex & 255) / 255
 
 // Returns the distance to the edge of a shape. It is negative inside, and only accurate near the
 // edge. `position` is relative to the shape's centre and rotation.
-float DistanceToShape(const HeadShape& shape, vec2 position) {
+float DistanceToShape(const HeadPart& shape, vec2 position) {
     const float power = shape.cornerRoundness;
     const vec2 relative = glm::abs(position) / shape.halfSize;
     const vec2 gradient = power == 2 ? relative : glm::pow(relative, vec2(power - 1));
@@ -171,7 +171,7 @@ glm::mat2 RotationMatrix(float degrees) {
 
 class Portrait {
 public:
-    Portrait(std::span<const HeadShape> head, vec3 background, RandomSource& random) {
+    Portrait(std::span<const HeadPart> head, vec3 background, RandomSource& random) {
         const auto randomAround = [&](float middle, float spread) {
             return middle + spread * (static_cast<float>(RandomBelow(1001, random)) / 500 - 1);
         };
@@ -183,7 +183,7 @@ public:
                 colours.push_back(glm::mix(vec3(1), background,
                                            0.3f + 0.5f * static_cast<float>(x + y) / photoSize));
         DrawStickerBorder(head);
-        for (const HeadShape& shape : head)
+        for (const HeadPart& shape : head)
             ForEachPixelNear(shape, 0, [&](int pixel, float distance) {
                 BlendPixel(pixel, ToColour(shape.colour), distance);
             });
@@ -199,11 +199,11 @@ public:
 
 private:
     // Draws a white border around the whole head and a soft shadow below it, like a sticker.
-    void DrawStickerBorder(std::span<const HeadShape> head) {
+    void DrawStickerBorder(std::span<const HeadPart> head) {
         constexpr float borderWidth = 0.06f, shadowWidth = 0.2f;
         constexpr int shadowOffset = 10;  // pixels by which the shadow is lower than the head
         std::vector<float> distances(colours.size(), shadowWidth);
-        for (const HeadShape& shape : head)
+        for (const HeadPart& shape : head)
             ForEachPixelNear(shape, shadowWidth, [&](int pixel, float distance) {
                 distances[pixel] = glm::min(distances[pixel], distance);
             });
@@ -221,7 +221,7 @@ private:
     }
 
     // Calls visit(pixel, distance) for all pixels up to `maxDistance` away from the shape.
-    void ForEachPixelNear(const HeadShape& shape, float maxDistance, auto visit) const {
+    void ForEachPixelNear(const HeadPart& shape, float maxDistance, auto visit) const {
         for (const float mirror : {1.0f, -1.0f}) {
             if (mirror < 0 && !shape.isMirrored) break;
             const vec2 centre =
@@ -250,8 +250,8 @@ private:
 
 }  // namespace
 
-std::string PaintSeedPhoto(RandomSource& random) {
-    const std::span<const HeadShape> head = heads[RandomBelow(std::size(heads), random)];
+std::string PaintRandomPhoto(RandomSource& random) {
+    const std::span<const HeadPart> head = heads[RandomBelow(std::size(heads), random)];
     const int background = backgroundColours[RandomBelow(std::size(backgroundColours), random)];
     return Portrait(head, ToColour(background), random).Jpeg();
 }

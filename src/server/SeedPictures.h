@@ -5,6 +5,6 @@
 
 // Paints a profile photo for an invented player: the head of one of the game's creatures. Returns
 // it as a JPEG file.
-std::string PaintSeedPhoto(RandomSource& random);
+std::string PaintRandomPhoto(RandomSource& random);
 
 std::string PaintBannedPhoto();  // paints the picture that replaces a banned photo

@@ -20,7 +20,8 @@ static bool HasReportedPlayerToday(GameServer& server, std::int32_t reporter,
         .has_value();
 }
 
-static Reply<> Report(GameServer& server, PlayerRecord& caller, const ReportRequest& request) {
+static Reply<> ReportPlayer(GameServer& server, PlayerRecord& caller,
+                            const ReportRequest& request) {
     constexpr int maxPerDay = 20;
     if (!server.players.Find(request.userIdReport)) return Refusal{"NoUserExisted"};
     if (request.content.size() > request.maxContentBytes) return Refusal{"NoValidContent"};
@@ -35,7 +36,8 @@ static Reply<> Report(GameServer& server, PlayerRecord& caller, const ReportRequ
 
 // Sends an alert to a friend who has the game open but may be using another app. Phones on which
 // the game is closed get none, as there is no push service.
-static Reply<> Push(GameServer& server, const PlayerRecord& caller, const PushRequest& request) {
+static Reply<> SendPushNotification(GameServer& server, const PlayerRecord& caller,
+                                    const PushRequest& request) {
     if (caller.isMuted) return Refusal{"IsInBanProfileList"};
     if (RelationshipOf(server.database, caller.Id(), request.toUserId) != RelationshipType::FRIEND)
         return Refusal{"NoFriend"};
@@ -43,8 +45,8 @@ static Reply<> Push(GameServer& server, const PlayerRecord& caller, const PushRe
     return Ok{};
 }
 
-static Reply<> PushToGuild(GameServer& server, const PlayerRecord& caller,
-                           const PushToGuildRequest& request) {
+static Reply<> SendPushNotificationToGuild(GameServer& server, const PlayerRecord& caller,
+                                           const PushToGuildRequest& request) {
     if (caller.guild.guildId < 1 || caller.guild.guildId != request.guildId)
         return Refusal{"UserNotInThisGuild"};
     if (caller.isMuted) return Refusal{"IsInBanProfileList"};
@@ -54,8 +56,8 @@ static Reply<> PushToGuild(GameServer& server, const PlayerRecord& caller,
     return Ok{};
 }
 
-static Reply<> LogServer(GameServer& server, PlayerRecord& caller,
-                         const LogServerRequest& request) {
+static Reply<> LogClientMessage(GameServer& server, PlayerRecord& caller,
+                                const LogServerRequest& request) {
     constexpr std::size_t maxBytes = 2000;
     constexpr int maxPerDay = 200;
     if (++caller.day.logLines > maxPerDay) return Refusal{"ExceedTheLimit"};
@@ -66,18 +68,19 @@ static Reply<> LogServer(GameServer& server, PlayerRecord& caller,
     return Ok{};
 }
 
-static Reply<> CheckMessage(GameServer& server, const PlayerRecord& caller,
-                            const CheckMessageRequest& request) {
-    const std::string_view error = FindSendError(server, caller, request.toUserId.value_or(0),
-                                                 request.groupId.value_or(""), request.content);
+static Reply<> CheckChatMessage(GameServer& server, const PlayerRecord& caller,
+                                const CheckMessageRequest& request) {
+    const std::string_view error =
+        FindReasonToRejectMessage(server, caller, request.toUserId.value_or(0),
+                                  request.groupId.value_or(""), request.content);
     if (!error.empty()) return Refusal{error};
     return Ok{};
 }
 
 // Called when a new player enters the invite code of the player who has invited them to the game.
 // Both get moon dust.
-static Reply<> DiffuseInput(GameServer& server, PlayerRecord& caller,
-                            const DiffuseInputRequest& request) {
+static Reply<> SubmitInviteCode(GameServer& server, PlayerRecord& caller,
+                                const DiffuseInputRequest& request) {
     constexpr int maxInvitedPlayers = 50;
     if (request.fromUserId < 1) return Refusal{"NoValidFromUserId"};
     if (request.fromUserId == caller.Id()) return Refusal{"CannotDiffuseSelf"};
@@ -93,15 +96,16 @@ static Reply<> DiffuseInput(GameServer& server, PlayerRecord& caller,
     return Ok{};
 }
 
-static Reply<> DiffuseHistory(GameServer&, const PlayerRecord& caller,
-                              const DiffuseHistoryRequest&) {
+static Reply<> CheckInviteCodeUnused(GameServer&, const PlayerRecord& caller,
+                                     const DiffuseHistoryRequest&) {
     if (caller.diffusedBy > 0) return Refusal{"HasBeenDiffused"};
     return Ok{};
 }
 
 // Gives the player moon dust for each snowball fight that they have won and not been rewarded for
 // yet, even on earlier days.
-static Reply<BasicClass> SetActivity(GameServer&, PlayerRecord& caller, const SetActivityRequest&) {
+static Reply<BasicClass> ClaimSnowballRewards(GameServer&, PlayerRecord& caller,
+                                              const SetActivityRequest&) {
     constexpr int reward = 2, maxRewardsPerDay = 5;
     int moon = 0;
     for (; caller.unpaidDuels > 0; --caller.unpaidDuels)
@@ -114,31 +118,34 @@ static Reply<BasicClass> GetLinkSetting(const GameServer& server, std::string_vi
     return BasicClass{server.settings.GetText(setting)};
 }
 
-static Reply<BasicClass> Download(GameServer& server, const PlayerRecord&, const DownloadRequest&) {
+static Reply<BasicClass> GetDownloadLink(GameServer& server, const PlayerRecord&,
+                                         const DownloadRequest&) {
     return GetLinkSetting(server, "DownloadLink");
 }
 
-static Reply<BasicClass> QQGroupURL(GameServer& server, const PlayerRecord&,
-                                    const QQGroupURLRequest&) {
+static Reply<BasicClass> GetQQGroupLink(GameServer& server, const PlayerRecord&,
+                                        const QQGroupURLRequest&) {
     return GetLinkSetting(server, "GroupLink");
 }
 
-static Reply<BasicClass> QQGroupNumber(GameServer& server, const PlayerRecord&,
-                                       const QQGroupNumberRequest&) {
+static Reply<BasicClass> GetQQGroupNumber(GameServer& server, const PlayerRecord&,
+                                          const QQGroupNumberRequest&) {
     return GetLinkSetting(server, "GroupNumber");
 }
 
-static Reply<BasicClass> DouyinGroup(GameServer& server, const PlayerRecord&,
-                                     const DouyinGroupRequest&) {
+static Reply<BasicClass> GetDouyinGroup(GameServer& server, const PlayerRecord&,
+                                        const DouyinGroupRequest&) {
     return GetLinkSetting(server, "DouyinGroup");
 }
 
 // Clients can report which advertisement has brought a player to the game. The server ignores it.
-static Reply<> DouyinActive(GameServer&, const PlayerRecord&, const DouyinActiveRequest&) {
+static Reply<> ReportDouyinAdvertisement(GameServer&, const PlayerRecord&,
+                                         const DouyinActiveRequest&) {
     return Ok{};
 }
 
-static Reply<> ReferenceActive(GameServer&, const PlayerRecord&, const ReferenceActiveRequest&) {
+static Reply<> ReportAdvertisement(GameServer&, const PlayerRecord&,
+                                   const ReferenceActiveRequest&) {
     return Ok{};
 }
 
@@ -157,20 +164,20 @@ static Reply<> MutePlayer(GameServer& server, const MutePlayerRequest& request) 
 }
 
 static constexpr Endpoint endpoints[] = {
-    route<Report>,
-    background(route<Push>),
-    background(route<PushToGuild>),
-    background(route<LogServer>),
-    route<CheckMessage>,
-    mutation<DiffuseInput>,
-    route<DiffuseHistory>,
-    mutation<SetActivity>,
-    route<Download>,
-    route<QQGroupURL>,
-    route<QQGroupNumber>,
-    route<DouyinGroup>,
-    route<DouyinActive>,
-    route<ReferenceActive>,
+    route<ReportPlayer>,
+    background(route<SendPushNotification>),
+    background(route<SendPushNotificationToGuild>),
+    background(route<LogClientMessage>),
+    route<CheckChatMessage>,
+    mutation<SubmitInviteCode>,
+    route<CheckInviteCodeUnused>,
+    mutation<ClaimSnowballRewards>,
+    route<GetDownloadLink>,
+    route<GetQQGroupLink>,
+    route<GetQQGroupNumber>,
+    route<GetDouyinGroup>,
+    route<ReportDouyinAdvertisement>,
+    route<ReportAdvertisement>,
     debugRoute<MoveClock>,
     debugRoute<MutePlayer>,
 };

@@ -18,8 +18,8 @@ static Reply<StoreDex> OpenWinChests(GameServer& server, const PlayerRecord& cal
     return draw.FinishChestDraw();
 }
 
-static Reply<StoreDex> Buy(GameServer& server, const PlayerRecord& caller,
-                           const BuyRequest& request) {
+static Reply<StoreDex> OpenStoreChest(GameServer& server, const PlayerRecord& caller,
+                                      const BuyRequest& request) {
     if (request.index == winChestIndex) return OpenWinChests(server, caller, request.allOpen);
     if (request.index < 0 || request.index >= std::ssize(starChests))
         return Refusal{"NoValidIndex"};
@@ -32,8 +32,8 @@ static Reply<StoreDex> Buy(GameServer& server, const PlayerRecord& caller,
     return draw.FinishChestDraw();
 }
 
-static Reply<StoreDex> GachaMoonChest(GameServer& server, const PlayerRecord& caller,
-                                      const GachaMoonChestRequest& request) {
+static Reply<StoreDex> BuyMoonChests(GameServer& server, const PlayerRecord& caller,
+                                     const GachaMoonChestRequest& request) {
     const StructDream& dream = caller.me.dream;
     const int chests = GetMoonChestCount(request.isOneTime);
     if (dream.dreamMoonCount + chests > maxMoonChestsPerDay) return Refusal{"ExceedTheLimit"};
@@ -51,8 +51,8 @@ static Reply<> UpdateWishSuitId(GameServer&, const PlayerRecord&,
     return Ok{};
 }
 
-static Reply<StructUserRaw> BuyStar(GameServer&, const PlayerRecord& caller,
-                                    const BuyStarRequest& request) {
+static Reply<StructUserRaw> BuyStarDust(GameServer&, const PlayerRecord& caller,
+                                        const BuyStarRequest& request) {
     constexpr int packCount = 3;
     StructProfile profile = caller.me.profile;
     if (request.starType < 0 || request.starType >= packCount) return Refusal{"NoValidIndex"};
@@ -63,8 +63,8 @@ static Reply<StructUserRaw> BuyStar(GameServer&, const PlayerRecord& caller,
     return StructUserRaw{.profile = profile};
 }
 
-static Reply<> BuyPromo(GameServer& server, const PlayerRecord& caller,
-                        const BuyPromoRequest& request) {
+static Reply<> BuyDailyOffer(GameServer& server, const PlayerRecord& caller,
+                             const BuyPromoRequest& request) {
     const std::vector<StructPromo>& offers = caller.me.promoList;
     const auto offer = std::ranges::find(offers, request.idReceipt, &StructPromo::idReceipt);
     if (offer == offers.end() || offer->itemId != request.idItem ||
@@ -120,8 +120,8 @@ static Reply<GemsData> BuyGemCase(GameServer& server, PlayerRecord& caller,
     return result;
 }
 
-static constexpr Endpoint endpoints[] = {
-    mutation<Buy>,     mutation<GachaMoonChest>, mutation<UpdateWishSuitId>,
-    mutation<BuyStar>, mutation<BuyPromo>,       mutation<BuyGemCase>};
+static constexpr Endpoint endpoints[] = {mutation<OpenStoreChest>,   mutation<BuyMoonChests>,
+                                         mutation<UpdateWishSuitId>, mutation<BuyStarDust>,
+                                         mutation<BuyDailyOffer>,    mutation<BuyGemCase>};
 
 std::span<const Endpoint> StoreEndpoints() { return endpoints; }

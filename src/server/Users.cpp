@@ -37,8 +37,8 @@ StructUserRaw DescribePlayer(GameServer& server, const PlayerRecord& player,
     return user;
 }
 
-std::optional<std::vector<TreasureItem>> FindBossTreasures(const Tables& tables,
-                                                           const std::vector<std::int32_t>& ids) {
+std::optional<std::vector<TreasureItem>> FindAllowedBossTreasures(
+    const Tables& tables, const std::vector<std::int32_t>& ids) {
     constexpr int treasuresPerBoss = 7;
     std::vector<TreasureItem> treasures;
     std::vector<TreasureMeta> rows;

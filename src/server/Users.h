@@ -17,5 +17,5 @@ StructUserRaw DescribePlayer(GameServer& server, const PlayerRecord& player,
 // Returns the treasures with these IDs if a player's boss may carry them, or else nothing. A boss
 // carries seven different ones. With each treasure it must also carry all lower tiers of the same
 // family.
-std::optional<std::vector<TreasureItem>> FindBossTreasures(const Tables& tables,
-                                                           const std::vector<std::int32_t>& ids);
+std::optional<std::vector<TreasureItem>> FindAllowedBossTreasures(
+    const Tables& tables, const std::vector<std::int32_t>& ids);

@@ -103,7 +103,7 @@ ConnectionSettings SimBattle::MakeConnectionSettings(SimPeer& peer,
             return socket;
         }
         peer.port = local.port ? local.port : ++lastUsedPort;
-        network->portStates[peer.port].isUnplugged = peer.isUnplugged;
+        network->portStates[peer.port].isConnectionInterrupted = peer.isConnectionInterrupted;
         return network->OpenSocket(peer.port);
     };
     return {openSocket, address, version, std::move(secrets)};
@@ -147,19 +147,20 @@ void SimBattle::SetTimeScale(double timeScale) {
     for (SimPeer& client : clients) setScale(client.app);
 }
 
-void SimBattle::SetUnplugged(SimPeer& peer, bool isUnplugged) {
-    peer.isUnplugged = isUnplugged;
-    network->portStates[peer.port].isUnplugged = isUnplugged;
+void SimBattle::SetConnectionInterrupted(SimPeer& peer, bool isConnectionInterrupted) {
+    peer.isConnectionInterrupted = isConnectionInterrupted;
+    network->portStates[peer.port].isConnectionInterrupted = isConnectionInterrupted;
 }
 
-std::string SimBattle::FindDesync() {
+std::string SimBattle::DescribeStateDifference() {
     SetTimeScale(0);
     Run(2);
     SetTimeScale(1);
     const auto& session = server.app.Get<NetSession>();
     for (const SimPeer& client : clients) {
         if (!client.Me()) continue;
-        const std::string difference = session.FindDesync(client.app.Get<NetSession>());
+        const std::string difference =
+            session.DescribeStateDifference(client.app.Get<NetSession>());
         if (!difference.empty()) return difference;
     }
     return {};

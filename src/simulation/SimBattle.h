@@ -50,7 +50,7 @@ struct SimPeer {
 
     App app;
     std::uint16_t port = 0;  // port of the latest connection
-    bool isUnplugged = false;
+    bool isConnectionInterrupted = false;
     std::string errorLog;
     std::string shownMessages;  // all messages shown to the player, in order
 
@@ -74,12 +74,12 @@ struct SimBattle {
     void RunUntil(const std::function<bool()>& condition, double timeout);
     void RunClientFrames();               // runs one frame of the clients, but not of the server
     void SetTimeScale(double timeScale);  // 0 pauses the game, but messages still arrive
-    void SetUnplugged(SimPeer& peer, bool isUnplugged);
+    void SetConnectionInterrupted(SimPeer& peer, bool isConnectionInterrupted);
 
     // Waits until all messages have arrived, then compares everything that the network
     // synchronises. Describes the first difference between the server and a client that has a
     // player; empty if there is none.
-    std::string FindDesync();
+    std::string DescribeStateDifference();
 
     BattlePeers GetPeers();  // the latest client of each player
 

@@ -310,7 +310,7 @@ TEST_CASE(
             },
             [&] { editPlayer([](PlayerRecord& record) { record.seasonalRank.myScore += 7; }); },
             [&] {
-                AddRewardProgress(server, guild, 60);
+                AddGuildRewardProgress(server, guild, 60);
                 ExtendMonthlyCard(server, *FindGuild(server.database, guild));
                 server.Commit();
             },

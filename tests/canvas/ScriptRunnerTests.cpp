@@ -10,7 +10,7 @@ struct ScriptedClient : CanvasClient {
     bool RunScript(const std::string& script) {
         ScriptRunner runner(app, folder.Write("script", script));
         window.Run([this] { canvas->Draw(); });
-        return !runner.HasFailed();
+        return !runner.HasScriptFailed();
     }
     std::string ReadFile(const std::string& name) const {
         std::ifstream file(folder.path / name);

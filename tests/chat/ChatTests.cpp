@@ -104,9 +104,9 @@ TEST_CASE("a guild's chat that arrives before the guild's data is shown with the
     ann.list.AddConversationPage(
         {{.conversationID = "sg_7", .conversationType = SessionType::Group, .groupID = "7"}});
     CHECK(ann.list.GuildConversations().empty());
-    ann.account.UpdateConfirmedAccount([](StructMe& me) { me.guild = Guild{.id = 7}; });
+    ann.account.UpdateAccountFromServer([](StructMe& me) { me.guild = Guild{.id = 7}; });
     CHECK(ann.list.GuildConversations().size() == 1);
-    ann.account.UpdateConfirmedAccount([](StructMe& me) { me.guild.reset(); });
+    ann.account.UpdateAccountFromServer([](StructMe& me) { me.guild.reset(); });
     CHECK(ann.list.GuildConversations().empty());
 }
 
@@ -366,7 +366,7 @@ TEST_CASE(
     World world;
     ChatPlayer ann(world, "ann"), bob(world, "bob");
     auto& platform = ann.app.Provide<Platform>(ann.app);
-    ConnectHostChat(ann.app);
+    ConnectHostAppToChat(ann.app);
     const auto sendFromHostApp = [&](int id, const std::string& content, int code = 0,
                                      const std::string& error = "") {
         platform.OnMessage(nlohmann::json{
@@ -705,7 +705,7 @@ TEST_CASE("a connected phone is notified when others change its player's account
     ann.Await(ann.guild.RefreshMyGuildAsync());
     const auto guildProgress = [&] { return ann.data.account.Get().myGuild->stats.rewardProgress; };
     for (const int progress : {99, 1}) {
-        AddRewardProgress(server, founded.data.guild.id, progress);
+        AddGuildRewardProgress(server, founded.data.guild.id, progress);
         if (progress == 99) CHECK(server.players.GetPlayersChangedByOthers(0).empty());
         server.Commit();
     }

@@ -22,10 +22,10 @@ struct CallRecorder : Component {
 
 struct SleepingComponent : Component {
     SleepingComponent(Object& object, std::string& log) : Component(object), log(log) {}
-    using Component::Wake;
+    using Component::ResumeUpdates;
     void Update() override {
         log += "sleeper ";
-        Sleep();
+        PauseUpdates();
     }
     std::string& log;
 };
@@ -78,7 +78,7 @@ TEST_CASE("a sleeping component is not updated, and waking it does not change th
     app.root.AddChild("writer").Add<CallRecorder>(log);
     RunFor(app, 0.1);
     log.clear();
-    sleeper.Wake();
+    sleeper.ResumeUpdates();
     app.RunFrame();
     app.RunFrame();
     CHECK(log == "sleeper update late update late ");

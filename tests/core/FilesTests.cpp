@@ -113,8 +113,8 @@ TEST_CASE("a text file is read word by word, and error messages contain the line
     const std::string error = ErrorOf([&] {
         ForEachLine(file, [&](Tokenizer& line) {
             CHECK(line.SkipIfNext("box"));
-            for (double size : line.NextNumbers()) sizes.push_back(size);
-            if (!line.IsAtEnd()) line.NextNumber();
+            for (double size : line.ReadNextNumbers()) sizes.push_back(size);
+            if (!line.IsAtEnd()) line.ReadNextNumber();
         });
     });
     CHECK(sizes == std::vector{2, -0.5});

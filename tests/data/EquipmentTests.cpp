@@ -142,7 +142,7 @@ TEST_CASE("each loadout has its own equipped items and gems") {
     };
     for (const auto& [scheme, worn, rest] : cases) {
         CAPTURE(scheme);
-        const NormalizedItems loadout = ItemNormalize(tables, items, scheme);
+        const EquippedAndOtherItems loadout = ItemNormalize(tables, items, scheme);
         for (int slot = 0; slot < 2; ++slot)
             CHECK((loadout.equipLook[slot] ? loadout.equipLook[slot]->id : 0) == worn[slot]);
         std::vector<int> ids;
@@ -153,7 +153,7 @@ TEST_CASE("each loadout has its own equipped items and gems") {
 
     // If two items have the same slot, one is equipped and the other stays in the inventory.
     items[1].position = 1;
-    const NormalizedItems sameSlot = ItemNormalize(tables, items, 1);
+    const EquippedAndOtherItems sameSlot = ItemNormalize(tables, items, 1);
     CHECK(sameSlot.equipLook[1]->id == 17);
     CHECK(sameSlot.itemLook.size() == 1);
 

@@ -34,7 +34,7 @@ struct GuildLeaderClient : GamePhone {
         ApplyGuild();
     }
     void ApplyGuild() {
-        account.UpdateConfirmedAccount([this](MyAccount& me) {
+        account.UpdateAccountFromServer([this](MyAccount& me) {
             me.guild = guildDetail.guild;
             me.myGuild = guildDetail;
         });
@@ -101,7 +101,7 @@ TEST_CASE_FIXTURE(
     OpenGuildScreen();
     Play(30);
     REQUIRE(FindContent("guildDetailContent"));
-    account.UpdateConfirmedAccount([](MyAccount& me) {
+    account.UpdateAccountFromServer([](MyAccount& me) {
         me.guild.reset();
         me.myGuild = GuildDetail{};
     });
@@ -113,7 +113,7 @@ TEST_CASE_FIXTURE(
 TEST_CASE_FIXTURE(GuildLeaderClient,
                   "the button to found a guild disappears as soon as the player has one") {
     const GuildDetail founded = std::exchange(guildDetail, {});
-    account.UpdateConfirmedAccount([](MyAccount& me) {
+    account.UpdateAccountFromServer([](MyAccount& me) {
         me.guild.reset();
         me.myGuild = GuildDetail{};
     });
@@ -121,7 +121,7 @@ TEST_CASE_FIXTURE(GuildLeaderClient,
     const Object& foundButton =
         *root.object.Child("VCGuild")->Child("navigationBar")->Child("found");
     CHECK(foundButton.IsActive());
-    account.UpdateConfirmedAccount([&](MyAccount& me) { me.guild = founded.guild; });
+    account.UpdateAccountFromServer([&](MyAccount& me) { me.guild = founded.guild; });
     CHECK(!foundButton.IsActive());
 }
 

@@ -86,7 +86,7 @@ TEST_CASE("a guild can be founded, joined, transferred, left and disbanded") {
     cleo.Await(cleo.guild.RefreshMyGuildAsync());  // without a notice from the server
     cleo.WaitUntilSynced();
     CHECK(!cleo.data.me->guild.Get());
-    CHECK(cleo.guild.CountUnreadAndClaimable(world.server.clock.Now()) == 0);
+    CHECK(cleo.guild.CountGuildNews(world.server.clock.Now()) == 0);
     CHECK(cleo.GetMyGuild() == GuildDetail{});
     // The setting for notifications is reset, in case the player joins this guild again.
     CHECK(prefs.GetGroupNotificationEnabled(std::to_string(id)));
@@ -118,7 +118,7 @@ TEST_CASE("a refused guild request shows its reason and undoes the shown change"
     cleo.Await(cleo.guild.GuildApplyDirectlyByNiceId(ann.GetMyGuild().guild.niceId));
     // The server already has this application, for example after a lost response.
     CHECK(status == GuildApplyStatus::Pending);
-    bob.account.UpdateConfirmedAccount(
+    bob.account.UpdateAccountFromServer(
         [](StructMe& me) { me.guild.reset(); });  // as if a notice about the guild was lost
     CHECK(apply(bob, id) == "已经有所属公会了……");
     bob.WaitUntilSynced();
@@ -160,11 +160,11 @@ TEST_CASE("a player can send at most 50 guild applications in a game day") {
     GuildPlayer ann(world, "ann"), bob(world, "bob");
     const int id = ann.CreateTestGuild("灯塔");
     bob.Await(bob.guild.GuildApplyCreateByIdAsync(id));
-    CHECK(bob.prefs.guildApplyCount.Get() == 1);
-    bob.prefs.guildApplyCount.Set(50);
+    CHECK(bob.prefs.dailyGuildApplicationCount.Get() == 1);
+    bob.prefs.dailyGuildApplicationCount.Set(50);
     bob.Await(bob.guild.GuildApplyCreateByIdAsync(id));
     CHECK(bob.LastToast() == "每天最多只能申请 50 次……");
-    bob.prefs.guildApplyDate.Set("2020-01-01 12:00:00");
+    bob.prefs.firstDailyGuildApplicationTime.Set("2020-01-01 12:00:00");
     bob.Await(bob.guild.GuildApplyCreateByIdAsync(id));
     CHECK(bob.LastToast() == "已经申请啦");  // the request was sent again
 }
@@ -174,15 +174,15 @@ TEST_CASE(
     World world;
     GuildPlayer ann(world, "ann"), bob(world, "bob");
     const int id = ann.CreateTestGuild("灯塔"), other = bob.CreateTestGuild("小岛");
-    ann.account.UpdateConfirmedAccount([](MyAccount& me) { me.myGuild.reset(); });
+    ann.account.UpdateAccountFromServer([](MyAccount& me) { me.myGuild.reset(); });
     Task<bool> firstRefresh = ann.guild.RefreshMyGuildAsync(),
                secondRefresh = ann.guild.RefreshMyGuildAsync();
     ann.Await(std::move(firstRefresh));
     CHECK(ann.GetMyGuild().guild.id == id);
 
     Task<bool> outdatedRefresh = ann.guild.RefreshMyGuildAsync();
-    ann.account.UpdateConfirmedAccount([&](StructMe& me) { me.guild = Guild{.id = other}; });
-    ann.account.UpdateConfirmedAccount([](StructMe& me) { me.guild.reset(); });
+    ann.account.UpdateAccountFromServer([&](StructMe& me) { me.guild = Guild{.id = other}; });
+    ann.account.UpdateAccountFromServer([](StructMe& me) { me.guild.reset(); });
     ann.Await(ann.guild.RefreshMyGuildAsync());
     ann.Await(std::move(outdatedRefresh));
     CHECK(ann.GetMyGuild() == GuildDetail{});
@@ -195,7 +195,7 @@ TEST_CASE(
 
     // The player joins a guild while the server does not respond. The guild's data is then unknown,
     // not empty.
-    bob.account.UpdateConfirmedAccount([&](StructMe& me) { me.guild = Guild{.id = id}; });
+    bob.account.UpdateAccountFromServer([&](StructMe& me) { me.guild = Guild{.id = id}; });
     bob.api.timeout = 0.1;
     bob.runAfterFrame = [] {};
     bob.Await(bob.guild.RefreshMyGuildAsync());
@@ -207,7 +207,7 @@ TEST_CASE("without a connection, a guild request fails after a single timeout") 
     UnreliableConnection connection(world);
     PhonePlayer ann(world, "ann", &connection.proxy);
     ann.api.timeout = 1;
-    ann.account.UpdateConfirmedAccount([](StructMe& me) { me.guild = Guild{.id = 1}; });
+    ann.account.UpdateAccountFromServer([](StructMe& me) { me.guild = Guild{.id = 1}; });
     connection.defaultDelivery = AlwaysDeliver(Delivery::RequestLost);
     const std::function<Task<bool>()> guildRequests[] = {
         [&] { return ann.guild.GuildKickMemberAsync(1, 7); },

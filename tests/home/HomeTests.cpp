@@ -30,7 +30,7 @@ TEST_CASE("each won battle brings the player closer to the next chests") {
     };
     for (const auto& battle : battles) {
         StructDream dream = battle.dreamBefore;
-        CreditWins(dream, battle.winCount, battle.points);
+        AddWinsTowardsChests(dream, battle.winCount, battle.points);
         CHECK(dream.taskCount == battle.taskCount);
         CHECK(dream.gemCount == battle.gemCount);
         CHECK(dream.gemChest == battle.gemChest);
@@ -146,7 +146,7 @@ TEST_CASE(
 
     const int medal = player.tables.GetMedalByLevel(10).second->medal;
     const auto setMedals = [&](int medals) {
-        player.account.UpdateConfirmedAccount([=](StructMe& me) { me.profile.medal = medals; });
+        player.account.UpdateAccountFromServer([=](StructMe& me) { me.profile.medal = medals; });
     };
     setMedals(medal - 1);
     setMedals(medal);
@@ -161,7 +161,7 @@ TEST_CASE(
     const auto festivalAchievement = std::ranges::find_if(
         rows, [](const AchievementMeta& row) { return row.id >= 90 && row.id <= 99; });
     REQUIRE(festivalAchievement != rows.end());
-    player.account.UpdateConfirmedAccount([&](StructMe& me) {
+    player.account.UpdateAccountFromServer([&](StructMe& me) {
         me.promotionActivity = {
             .id = 1, .promotions = {{.achievement = festivalAchievement->id, .hasPurchased = 1}}};
     });
@@ -174,7 +174,7 @@ TEST_CASE(
     CHECK(scoreBefore == scores.score.Get());
     const auto& heads = player.tables.GetLooks(ItemType::HEAD);
     const int legend = std::ranges::find(heads, 4, &LookMeta::quality)->id;
-    player.account.UpdateConfirmedAccount([=](StructMe& me) {
+    player.account.UpdateAccountFromServer([=](StructMe& me) {
         std::erase_if(me.item, [](const StructItem& item) { return item.position == 0; });
         me.item.push_back({.itemId = legend, .count = 9, .position = 0});
     });
@@ -230,7 +230,7 @@ TEST_CASE(
         ann.Await(guild.RefreshMyGuildAsync());
         guild.ReloadUnreadCounts();
         for (int frame = 0; frame < 60; ++frame) ann.Frame();
-        return guild.CountUnreadAndClaimable(world.server.clock.Now());
+        return guild.CountGuildNews(world.server.clock.Now());
     };
     CHECK(countPending() == 0);
     bob.SendRequest(GuildApplyCreateRequest{id});
@@ -238,5 +238,5 @@ TEST_CASE(
     world.server.MoveClock(day);  // gifts are available from the day after joining
     CHECK(countPending() == 2);
     ann.api.Logout();
-    CHECK(guild.CountUnreadAndClaimable(world.server.clock.Now()) == 0);
+    CHECK(guild.CountGuildNews(world.server.clock.Now()) == 0);
 }

@@ -111,7 +111,7 @@ NetId PlayLifecycle(SessionPeer& server, ClientId owner) {
     diary.CallClients("b");
     diary.syncedNumber.Set(4);  // the value stays the same, so nothing is sent
     diary.CallClients("c");
-    diary.syncedNumber.Resend();
+    diary.syncedNumber.ResendValue();
     diary.CallClients("d");
     server.net.Despawn(object);
     diary.syncedNumber.Set(5);

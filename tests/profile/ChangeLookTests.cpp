@@ -18,7 +18,7 @@ TEST_CASE("an appearance that was not saved is reset when its editor closes") {
     GamePhone phone;
     phone.app.Get<AssetGroups>().LoadABFromMainScene();
     phone.app.Provide<Tables>(ResourceFolder());
-    RegisterStageServices(phone.app);
+    RegisterGraphicsServices(phone.app);
     auto& data = phone.app.Provide<Data>();
     data.me = std::make_shared<StructUser>();
     const StructAvatar avatarBefore = data.me->avatar;

@@ -68,7 +68,8 @@ TEST_CASE("some runs end with a boss made from the account of a player with a si
     const auto countInvasions = [&] {
         int invasionCount = 0;
         for (int run = 0; run < 500; ++run) {
-            const std::int32_t boss = PickBossOwner(world.server, {world.ann.id, world.bob.id});
+            const std::int32_t boss =
+                PickPlayerToCopyAsBoss(world.server, {world.ann.id, world.bob.id});
             CHECK((boss == 0 || boss == world.cat.id));
             invasionCount += boss == world.cat.id;
         }

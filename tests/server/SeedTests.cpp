@@ -7,8 +7,8 @@
 TEST_CASE("the generated test accounts have friends, photos, duels and achievements") {
     World world;
     const std::int64_t now = world.server.clock.Now();
-    const std::vector<std::string> lines = CreateSeedAccounts(world.server);
-    CHECK(CreateSeedAccounts(world.server) == lines);
+    const std::vector<std::string> lines = CreateTestAccounts(world.server);
+    CHECK(CreateTestAccounts(world.server) == lines);
     // The clock was moved to create events on several days, and then back.
     CHECK(std::abs(world.server.clock.Now() - now) < hour);
     for (const std::string& line : lines) {

@@ -359,7 +359,7 @@ TEST_CASE("leaderboards rank players by medals, and players can be found by name
         std::filesystem::copy(world.folder.path / "data", copiedFolder.path);
         GameServer restartedServer({.folder = copiedFolder.path, .port = 0}, ShippedTables(),
                                    world.settings);
-        CHECK(restartedServer.leaderboards.GetLeaderboardByMedal().front().player == bestPlayer.id);
+        CHECK(restartedServer.leaderboards.GetLevelLeaderboard().front().player == bestPlayer.id);
     }
     world.server.MoveClock(24 * 3600);
     CHECK(players[0]->SendRequest(RankRequest{}).me == 1);

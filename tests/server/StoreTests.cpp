@@ -161,8 +161,8 @@ TEST_CASE("moon chests contain what the store promises") {
     // The store uses these counters to show the chances.
     StructDream shownCounters{.wishSuitId = 3};
     for (int i = 0; i < maxMoonChestsPerDay; ++i, world.server.MoveClock(1)) {
-        const int toLegend = GetChestsUntilLegend(shownCounters),
-                  toWish = GetChestsUntilWish(shownCounters);
+        const int toLegend = GetMoonChestsUntilLegendItem(shownCounters),
+                  toWish = GetMoonChestsUntilWishedItem(shownCounters);
         const StoreDex draw = ann.SendRequest(GachaMoonChestRequest{});
         const ItemRaw& item = draw.item.at(0);
         const int quality = ShippedTables().GetLook(item.itemId, item.type)->quality;
@@ -180,7 +180,7 @@ TEST_CASE("moon chests contain what the store promises") {
         shownCounters.wishCount = draw.wishCount;
     }
     CHECK(100.0 * legendary / maxMoonChestsPerDay ==
-          doctest::Approx(GetLegendPercent()).epsilon(0.15));
+          doctest::Approx(GetAverageLegendItemPercent()).epsilon(0.15));
     CHECK(ann.GetRefusal(GachaMoonChestRequest{}) == "ExceedTheLimit");
 }
 
@@ -198,7 +198,7 @@ TEST_CASE("items from star chests are as rare as the store promises") {
         CHECK((item.itemId != 13 || item.type != ItemType::RING));
     }
     CHECK(countByQuality[2] == doctest::Approx(pieces * rarePercent / 100).epsilon(0.08));
-    CHECK(countByQuality[3] == pieces * GetEpicPercent(1) / 100);
+    CHECK(countByQuality[3] == pieces * GetEpicItemPercent(1) / 100);
     CHECK(countByQuality[4] == 0);
 }
 

@@ -54,7 +54,7 @@ void CheckBalance(const Wave& wave, double end) {
 void CheckMusic(const Wave& wave, const std::string& comment, bool isHandmade) {
     Tokenizer loopInfo(comment);
     REQUIRE(loopInfo.SkipIfNext("loop"));
-    const double start = loopInfo.NextNumber(), end = loopInfo.NextNumber();
+    const double start = loopInfo.ReadNextNumber(), end = loopInfo.ReadNextNumber();
     CHECK(GetMeanLoudness(SimulatePhoneSpeaker(wave)) == doctest::Approx(-19.5).epsilon(0.03));
     CHECK(start > 0);
     // The music goes on for 3 seconds after the loop, which the cross-fade needs.

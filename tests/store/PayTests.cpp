@@ -242,7 +242,7 @@ TEST_CASE("every product can be bought when the game runs as a mini game inside 
         REQUIRE(buyer.Await(buyer.season.LoadMySeasonalRank()));
         for (const IapProduct& product : IapList()) {
             if (product.packId == PackGuildMonthlyCard) continue;  // this player has no guild
-            buyer.Buy(product, *buyer.payService.GetContainerChannel());
+            buyer.Buy(product, *buyer.payService.GetMiniGamePaymentChannel());
         }
         CHECK(buyer.shownMessages.toasts.empty());
         CHECK(buyer.reportedPurchases.empty());  // the container reports purchases itself

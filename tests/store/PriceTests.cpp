@@ -45,7 +45,7 @@ TEST_CASE("the chance of epic items grows with the player's level") {
         int playerLevel, epicPercent;
     } cases[] = {{1, 0}, {4, 0}, {5, 1}, {14, 2}, {19, 3}, {20, 4}, {29, 4}, {30, 5}};
     for (const auto& [playerLevel, epicPercent] : cases)
-        CHECK(GetEpicPercent(playerLevel) == epicPercent);
+        CHECK(GetEpicItemPercent(playerLevel) == epicPercent);
 }
 
 TEST_CASE("the store's rules for chests state the real chances of rare items") {
@@ -96,11 +96,11 @@ TEST_CASE(
 }
 
 TEST_CASE("the list of rewards for money spent gets longer when the player spends more") {
-    CHECK(GetShownRechargeRewards(0) == std::vector{20000, 50000, 90000, 140000, 200000});
-    CHECK(GetShownRechargeRewards(100000).back() == 320000);
-    CHECK(GetShownRechargeRewards(20'000'000).size() == 170);
-    CHECK(GetNextRechargeReward(0) == 20000);
-    CHECK(GetNextRechargeReward(140000) == 200000);
-    CHECK(GetNextRechargeReward(12345) == 20000);
-    CHECK(GetNextRechargeReward(10100000) == 0);
+    CHECK(GetShownRewardedPaymentTotals(0) == std::vector{20000, 50000, 90000, 140000, 200000});
+    CHECK(GetShownRewardedPaymentTotals(100000).back() == 320000);
+    CHECK(GetShownRewardedPaymentTotals(20'000'000).size() == 170);
+    CHECK(GetNextRewardedPaymentTotal(0) == 20000);
+    CHECK(GetNextRewardedPaymentTotal(140000) == 200000);
+    CHECK(GetNextRewardedPaymentTotal(12345) == 20000);
+    CHECK(GetNextRewardedPaymentTotal(10100000) == 0);
 }

@@ -209,7 +209,7 @@ const std::vector<DialogLayout>& GetDialogLayouts() {
          {{"holder", 43, 68, 2 + x, (H - 68) / 2}, {"holder/recordsHolder", 43, 68, 0, 0}}},
         {[](Rect& root) {
              Open<AlertPvpTreasuresEditor>(root.app, "AlertPvpTreasuresEditor")
-                 .Setup(AlertPvpTreasuresEditor::EditMode::GuildWar, {{.id = 1}});
+                 .SetInitialTreasures(AlertPvpTreasuresEditor::EditMode::GuildWar, {{.id = 1}});
          },
          {{"holder", 43, 70, 2 + x, (H - 70) / 2},
           {"holder/treasuresListView", 43, 48.75f, 0, 0},

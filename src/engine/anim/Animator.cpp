@@ -97,7 +97,7 @@ void Animator::StartTransition(const StateTransition& transition) {
     fadeDuration = remainingFadeSeconds = transition.fadeDuration;
 }
 
-void Animator::AdvanceTrack(Track& track, float seconds,
+void Animator::AdvanceTrack(AnimationTrack& track, float seconds,
                             std::vector<const ClipEvent*>& reachedEvents) const {
     const State& state = GetState(track);
     const float speedFactor = state.speedParameterIndex < 0

@@ -34,18 +34,22 @@ public:
     // events, too: handlers must ignore those that should no longer have an effect.
     Event<const ClipEvent&> clipEventFired;
 
-    struct Track {
+    struct AnimationTrack {
         int stateIndex = 0;
         float clipTime = 0;
     };
-    const Track& CurrentTrack() const { return currentTrack; }
-    const Track& PreviousTrack() const { return previousTrack; }  // the state that is fading out
+    const AnimationTrack& CurrentTrack() const { return currentTrack; }
+    const AnimationTrack& PreviousTrack() const {
+        return previousTrack;
+    }  // the state that is fading out
     // Weight of the previous state's clip: 1 when the fade starts, 0 when it is over.
     float GetPreviousTrackWeight() const;
-    const State& GetState(const Track& track) const {
+    const State& GetState(const AnimationTrack& track) const {
         return stateMachine.states[track.stateIndex];
     }
-    float Progress(const Track& track) const { return track.clipTime / GetState(track).duration; }
+    float Progress(const AnimationTrack& track) const {
+        return track.clipTime / GetState(track).duration;
+    }
     bool IsFadingIntoState(std::string_view state) const;
 
     const StateMachine& stateMachine;
@@ -55,13 +59,13 @@ private:
     bool AreConditionsMet(const StateTransition& transition) const;
     bool UsesTrigger(const StateTransition& transition) const;
     void StartTransition(const StateTransition& transition);
-    void AdvanceTrack(Track& track, float seconds,
+    void AdvanceTrack(AnimationTrack& track, float seconds,
                       std::vector<const ClipEvent*>& reachedEvents) const;
 
     // Current parameter values, in the order of machine.parameters.
     std::vector<float> parameterValues;
     // A parameter or the state has changed since the transitions were checked.
     bool needsTransitionCheck = true;
-    Track currentTrack, previousTrack;
+    AnimationTrack currentTrack, previousTrack;
     float fadeDuration = 0, remainingFadeSeconds = 0;  // total and remaining seconds of the fade
 };

@@ -12,13 +12,13 @@ std::optional<HitArea> ReadHitArea(Tokenizer& line) {
         area.kind = HitArea::Sector;
     else if (!line.SkipIfNext("circle"))
         return {};
-    if (area.kind != HitArea::Circle) area.widthOrAngle = line.NextFloat();
-    area.radiusOrLength = line.NextFloat();
+    if (area.kind != HitArea::Circle) area.widthOrAngle = line.ReadNextFloat();
+    area.radiusOrLength = line.ReadNextFloat();
     if (line.SkipIfNext("at")) {
-        area.x = line.NextFloat();
-        area.z = line.NextFloat();
+        area.x = line.ReadNextFloat();
+        area.z = line.ReadNextFloat();
     }
-    if (line.SkipIfNext("turn")) area.yawDegrees = line.NextFloat();
+    if (line.SkipIfNext("turn")) area.yawDegrees = line.ReadNextFloat();
     return area;
 }
 
@@ -30,10 +30,10 @@ static void ReadHazardOption(Hazard& hazard, Tokenizer& line) {
         hazard.origin = Hazard::World;
     else if (option == "cells") {
         hazard.origin = Hazard::RandomCells;
-        hazard.maxCellsFromTarget = static_cast<int>(line.NextNumber());
-        hazard.randomCellCount = static_cast<int>(line.NextNumber());
+        hazard.maxCellsFromTarget = static_cast<int>(line.ReadNextNumber());
+        hazard.randomCellCount = static_cast<int>(line.ReadNextNumber());
     } else if (option == "ahead")
-        hazard.forwardOffset = line.NextFloat();
+        hazard.forwardOffset = line.ReadNextFloat();
     else if (option == "from")
         hazard.muzzle = line.Next();
     else if (option == "looks")
@@ -60,31 +60,31 @@ void ReadHazardProperty(Hazard& hazard, const std::string& property, Tokenizer& 
         while (const std::optional<HitArea> area = ReadHitArea(line))
             hazard.hitAreas.push_back(*area);
     } else if (property == "hurts") {
-        hazard.firstHitTime = hazard.lastHitTime = line.NextFloat();
-        if (line.SkipIfNext("every")) hazard.hitInterval = line.NextFloat();
-        if (line.SkipIfNext("until")) hazard.lastHitTime = line.NextFloat();
+        hazard.firstHitTime = hazard.lastHitTime = line.ReadNextFloat();
+        if (line.SkipIfNext("every")) hazard.hitInterval = line.ReadNextFloat();
+        if (line.SkipIfNext("until")) hazard.lastHitTime = line.ReadNextFloat();
     } else if (property == "runs") {
-        hazard.moveDistance = line.NextFloat();
-        hazard.moveDuration = line.NextFloat();
-        if (line.SkipIfNext("back")) hazard.moveBackDuration = line.NextFloat();
+        hazard.moveDistance = line.ReadNextFloat();
+        hazard.moveDuration = line.ReadNextFloat();
+        if (line.SkipIfNext("back")) hazard.moveBackStartTime = line.ReadNextFloat();
     } else if (property == "flies") {
-        const float speed = line.NextFloat();
+        const float speed = line.ReadNextFloat();
         if (speed <= 0) throw ContentError("the speed of a projectile must be above 0");
         hazard.isProjectile = true;
         hazard.moveDistance = projectileRange;
         hazard.moveDuration = hazard.lastHitTime = projectileRange / speed;
-        if (line.SkipIfNext("homes")) hazard.homingDegreesPerFrame = line.NextFloat();
+        if (line.SkipIfNext("homes")) hazard.homingDegreesPerFrame = line.ReadNextFloat();
     } else if (property == "sounds") {
         while (!line.IsAtEnd()) {
             HazardSound& sound = hazard.sounds.emplace_back(line.Next());
-            if (line.SkipIfNext("at")) sound.delay = line.NextFloat();
+            if (line.SkipIfNext("at")) sound.delay = line.ReadNextFloat();
         }
     } else if (property == "leaves") {
         hazard.hitEffect = line.Next();
     } else if (property == "gives") {
         hazard.buff = line.Next();
         hazard.dealsNoDamage = line.SkipIfNext("only");
-        if (!line.IsAtEnd()) hazard.buffStrengthFactor = line.NextFloat();
+        if (!line.IsAtEnd()) hazard.buffStrengthFactor = line.ReadNextFloat();
     } else {
         throw ContentError("unknown property of a hazard: " + property);
     }

@@ -39,7 +39,7 @@ public:
         else if (command == "takes")
             AddSkillVariant(line);
         else if (command == "rests")
-            stateMachine->restTime = line.NextFloat();
+            stateMachine->restTime = line.ReadNextFloat();
         else if (command == "flinches")
             stateMachine->isInterruptedByHits = true;
         else if (command == "keepsHeading")
@@ -114,7 +114,7 @@ private:
     }
 
     static float ReadStateDuration(Tokenizer& line) {
-        const float duration = line.NextFloat();
+        const float duration = line.ReadNextFloat();
         if (duration <= 0) throw ContentError("a duration must be above 0");
         return duration;
     }
@@ -126,7 +126,7 @@ private:
         transition.toStateIndex = FindStateIndexOrThrow(line.Next());
         while (!line.IsAtEnd()) {
             if (line.SkipIfNext("fade"))
-                transition.fadeDuration = line.NextFloat();
+                transition.fadeDuration = line.ReadNextFloat();
             else if (line.SkipIfNext("end"))
                 transition.waitsForClipEnd = true;
             else
@@ -226,19 +226,19 @@ private:
             return skill.hitAreas.push_back(*area);
         const std::string property = line.Next();
         if (property == "reach")
-            skill.skillRange = line.NextFloat();
+            skill.skillRange = line.ReadNextFloat();
         else if (property == "goes")
-            skill.dashDistance = line.NextFloat();
+            skill.dashDistance = line.ReadNextFloat();
         else if (property == "touch")
             skill.dashHitArea = ReadHitArea(line);
         else if (property == "casts")
             skill.hazardNames.push_back(line.Next());
         else if (property == "turns")
-            skill.speedRotate = line.NextFloat();
+            skill.speedRotate = line.ReadNextFloat();
         else if (property == "then")
             skill.nextSkill = line.Next();
         else if (property == "waits")
-            skill.maxInterval = static_cast<int>(line.NextNumber());
+            skill.maxInterval = static_cast<int>(line.ReadNextNumber());
         else if (property == "first")
             skill.isOpeningSkill = true;
         else if (property == "follows")
@@ -260,7 +260,7 @@ private:
         std::vector<ClipEvent>& clipEvents =
             stateMachine->states[stateCount - (isInWindUp ? 2 : 1)].clipEvents;
         ClipEvent event;
-        event.progress = line.NextFloat();
+        event.progress = line.ReadNextFloat();
         if (event.progress < 0 || event.progress >= 1)
             throw ContentError(
                 "the time of an event must be at least 0 (start of the clip) and below 1 (end of "
@@ -274,14 +274,14 @@ private:
     void AddMuzzle(Tokenizer& line) {
         ProjectileMuzzle muzzle{line.Next()};
         for (float* coordinate : {&muzzle.x, &muzzle.y, &muzzle.z, &muzzle.yaw})
-            *coordinate = line.NextFloat();
+            *coordinate = line.ReadNextFloat();
         stateMachine->muzzles.push_back(muzzle);
     }
 
     void ReadBodySize(Tokenizer& line) {
-        stateMachine->radius = line.NextFloat();
-        stateMachine->height = line.NextFloat();
-        stateMachine->scale = line.IsAtEnd() ? 1 : line.NextFloat();
+        stateMachine->radius = line.ReadNextFloat();
+        stateMachine->height = line.ReadNextFloat();
+        stateMachine->scale = line.IsAtEnd() ? 1 : line.ReadNextFloat();
     }
 
     static float ParseNumberOrThrow(const std::string& text) {

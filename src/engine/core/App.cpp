@@ -33,7 +33,7 @@ void App::RunFrame(double elapsedSeconds) {
 
     if (std::exchange(hasDestroyedObjects, false)) {
         RemoveDestroyedObjects(root.children);
-        auto isDestroyed = [](const UpdatedComponent& each) { return each.lifetime.HasEnded(); };
+        auto isDestroyed = [](const UpdateListEntry& each) { return each.lifetime.HasEnded(); };
         std::erase_if(componentsToUpdate, isDestroyed);
         std::erase_if(componentsToLateUpdate, isDestroyed);
     }
@@ -41,9 +41,9 @@ void App::RunFrame(double elapsedSeconds) {
     frameEnded.Emit();
 }
 
-void App::UpdateComponents(std::vector<UpdatedComponent>& list, void (Component::*method)()) {
+void App::UpdateComponents(std::vector<UpdateListEntry>& list, void (Component::*method)()) {
     for (std::size_t i = 0; i < list.size(); ++i)
-        if (!list[i].isSleeping && list[i].component->object.IsActive())
+        if (!list[i].areUpdatesPaused && list[i].component->object.IsActive())
             RunAndLogErrors(*list[i].component, method);
 }
 
@@ -72,10 +72,10 @@ void App::ScheduleUpdates(Component& component, bool hasUpdate, bool hasLateUpda
     if (hasLateUpdate) componentsToLateUpdate.push_back({&component, Lifetime(component)});
 }
 
-void App::SetSleeping(const Component& component, bool isSleeping) {
+void App::SetUpdatesPaused(const Component& component, bool areUpdatesPaused) {
     const auto entry =
-        std::ranges::find(componentsToUpdate, &component, &UpdatedComponent::component);
-    if (entry != componentsToUpdate.end()) entry->isSleeping = isSleeping;
+        std::ranges::find(componentsToUpdate, &component, &UpdateListEntry::component);
+    if (entry != componentsToUpdate.end()) entry->areUpdatesPaused = areUpdatesPaused;
 }
 
 void App::RemoveDestroyedObjects(std::vector<std::unique_ptr<Object>>& siblings) {

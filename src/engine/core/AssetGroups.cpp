@@ -1,11 +1,11 @@
 #include "engine/core/AssetGroups.h"
 
-const AssetGroups::Group AssetGroups::startupTextureGroups[] = {{"texture_all"}, {"font"}};
-const AssetGroups::Group AssetGroups::startupGroups[] = {
+const AssetGroups::AssetGroup AssetGroups::startupTextureGroups[] = {{"texture_all"}, {"font"}};
+const AssetGroups::AssetGroup AssetGroups::startupGroups[] = {
     {"shader"}, {"material"},   {"other_all", true}, {"model", true},
     {"sfx"},    {"look", true}, {"ui_all"},          {"scene"}};
-const AssetGroups::Group AssetGroups::mainSceneGroups[] = {{"texture_main"}, {"ui_main"}};
-const AssetGroups::Group AssetGroups::battleSceneGroups[] = {
+const AssetGroups::AssetGroup AssetGroups::mainSceneGroups[] = {{"texture_main"}, {"ui_main"}};
+const AssetGroups::AssetGroup AssetGroups::battleSceneGroups[] = {
     {"shader_battle"}, {"model_battle", true}, {"other_battle", true}, {"sfx_battle"},
     {"ui_battle"},     {"vfx", true},          {"environment", true},  {"character", true}};
 
@@ -30,13 +30,13 @@ void AssetGroups::UnloadABFromBattleScene() {
     mapMusicGroup.clear();
 }
 
-void AssetGroups::OpenAssetGroups(std::span<const Group> groups) {
-    for (const Group& group : groups)
+void AssetGroups::OpenAssetGroups(std::span<const AssetGroup> groups) {
+    for (const AssetGroup& group : groups)
         if (group.isNeededByServers || !isServer) LoadAB(group.name);
 }
 
-void AssetGroups::CloseAssetGroups(std::span<const Group> groups) {
-    for (const Group& group : groups) UnloadAB(group.name);
+void AssetGroups::CloseAssetGroups(std::span<const AssetGroup> groups) {
+    for (const AssetGroup& group : groups) UnloadAB(group.name);
     archivesClosed.Emit();
 }
 
@@ -51,12 +51,12 @@ void AssetGroups::UnloadAB(std::string_view name) {
 }
 
 void AssetGroups::ReloadDamagedArchives() {
-    while (!damagedABs.empty()) {
-        const std::string name = *damagedABs.begin();
+    while (!damagedArchiveNames.empty()) {
+        const std::string name = *damagedArchiveNames.begin();
         // Throws an exception if the file is still damaged. The old archive then stays open.
         Archive(folder / name);
         if (auto old = loadedABs.extract(name)) replacedArchives.push_back(std::move(old));
-        damagedABs.erase(name);
+        damagedArchiveNames.erase(name);
         LoadAB(name);
     }
 }
@@ -69,8 +69,8 @@ AssetGroups::AssetBytes AssetGroups::ReadAsset(std::string_view group,
         return archive->second.Find(assetName);
     } catch (const ContentError& error) {
         log.LogError(error.what());
-        const bool isFirstDamage = damagedABs.empty();
-        damagedABs.emplace(group);
+        const bool isFirstDamage = damagedArchiveNames.empty();
+        damagedArchiveNames.emplace(group);
         if (isFirstDamage) damagedArchiveFound.Emit(error.what());
         return std::nullopt;
     }

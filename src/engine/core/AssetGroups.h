@@ -56,15 +56,15 @@ public:
     AssetBytes LoadCharacterPrefab(std::string_view name) const;
 
 private:
-    struct Group {
+    struct AssetGroup {
         std::string_view name;
         bool isNeededByServers = false;
     };
-    static const Group startupTextureGroups[], startupGroups[], mainSceneGroups[],
+    static const AssetGroup startupTextureGroups[], startupGroups[], mainSceneGroups[],
         battleSceneGroups[];
 
-    void OpenAssetGroups(std::span<const Group> groups);
-    void CloseAssetGroups(std::span<const Group> groups);
+    void OpenAssetGroups(std::span<const AssetGroup> groups);
+    void CloseAssetGroups(std::span<const AssetGroup> groups);
     void LoadAB(std::string_view name);    // opens an asset archive
     void UnloadAB(std::string_view name);  // closes an asset archive
     AssetBytes LoadAsset(std::string_view group, std::string_view kind,
@@ -75,7 +75,7 @@ private:
     const bool isServer;
     const Logger& log;
     std::map<std::string, Archive, std::less<>> loadedABs;  // open asset archives by name
-    mutable std::set<std::string, std::less<>> damagedABs;
+    mutable std::set<std::string, std::less<>> damagedArchiveNames;
     // Archives that ReloadDamagedArchives has replaced. They stay open because fonts still read
     // their bytes.
     std::vector<decltype(loadedABs)::node_type> replacedArchives;

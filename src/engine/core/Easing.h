@@ -32,8 +32,8 @@ Loop::TweenId AnimateValue(Loop& loop, const WeakRefTarget& owner, Value from, V
 // caller must store `velocity` between frames. `smoothingSeconds` is about the time by which the
 // value lags behind a moving goal.
 template <class Value>
-Value SmoothDamp(Value value, Value goal, Value& velocity, float smoothingSeconds,
-                 float elapsedSeconds) {
+Value MoveSmoothlyToward(Value value, Value goal, Value& velocity, float smoothingSeconds,
+                         float elapsedSeconds) {
     const float stiffness = 2 / smoothingSeconds, decay = std::exp(-stiffness * elapsedSeconds);
     const Value offset = value - goal,
                 correction = (velocity + offset * stiffness) * elapsedSeconds;

@@ -17,14 +17,14 @@ public:
     // If the next word is `expected`, skips it and returns true.
     bool SkipIfNext(std::string_view expected);
     bool IsNextTokenNumber() const;
-    double NextNumber();
-    std::vector<double> NextNumbers();  // all numbers before the next word that is not a number
-    float NextFloat() { return static_cast<float>(NextNumber()); }
-    glm::vec3 NextVec3();  // x, y and z
+    double ReadNextNumber();
+    std::vector<double> ReadNextNumbers();  // all numbers before the next word that is not a number
+    float ReadNextFloat() { return static_cast<float>(ReadNextNumber()); }
+    glm::vec3 ReadNextVec3();  // x, y and z
 
     // Returns the position of the last word that was read, as FILE:LINE:COLUMN, for the messages of
     // errors that are found later. Lines and columns are counted from 1.
-    std::string Location() const;
+    std::string GetLastWordLocation() const;
 
 private:
     struct Token {

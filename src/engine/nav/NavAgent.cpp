@@ -14,7 +14,8 @@ static glm::vec3 Horizontal(const glm::vec3& v) { return {v.x, 0, v.z}; }
 
 NavAgent::NavAgent(Object& object) : Component(object), transform(*object.Find<Transform>()) {}
 
-glm::vec3 NavAgent::NextStep(const NavMesh& mesh, const glm::vec3& from, float maxDistance) {
+glm::vec3 NavAgent::GetPositionAfterStep(const NavMesh& mesh, const glm::vec3& from,
+                                         float maxDistance) {
     const bool wasTeleported = glm::length(Horizontal(from - lastPosition)) > teleportDistance;
     const bool hasReachedGoal =
         path.size() < 2 && pathDestination != destination &&
@@ -61,7 +62,7 @@ void MoveNavAgents(const NavMesh& mesh, std::span<NavAgent* const> agents, float
             agent->stepsSincePathfinding = stepsPerPathfinding;
             continue;
         }
-        const glm::vec3 step = agent->NextStep(mesh, position, agent->speed * seconds);
+        const glm::vec3 step = agent->GetPositionAfterStep(mesh, position, agent->speed * seconds);
         position = mesh.Walk(position, position + step);
         agent->velocity = step / seconds;
     }

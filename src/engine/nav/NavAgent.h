@@ -27,7 +27,7 @@ public:
 
 private:
     friend void MoveNavAgents(const NavMesh&, std::span<NavAgent* const>, float);
-    glm::vec3 NextStep(const NavMesh& mesh, const glm::vec3& from, float maxDistance);
+    glm::vec3 GetPositionAfterStep(const NavMesh& mesh, const glm::vec3& from, float maxDistance);
 
     std::vector<glm::vec3> path;  // the remaining corners, then the goal
     // Destination for which `path` was computed; position after the last step.

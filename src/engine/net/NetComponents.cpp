@@ -39,9 +39,10 @@ void NetVariableBase::ThrowUnlessServer() const {
                                net.object.name);
 }
 
-RemoteCallBase::RemoteCallBase(NetComponent& component, NetCaller caller)
+RemoteCallBase::RemoteCallBase(NetComponent& component, AllowedCaller caller)
     : component(component), caller(caller) {
-    auto& calls = caller == NetCaller::Server ? component.net.clientRpcs : component.net.serverRpcs;
+    auto& calls =
+        caller == AllowedCaller::Server ? component.net.clientRpcs : component.net.serverRpcs;
     index = calls.size();
     calls.push_back(this);
 }
@@ -50,18 +51,19 @@ ClientId RemoteCallBase::GetLocalClientId() const { return component.session.Get
 
 bool RemoteCallBase::MustSendToPeers() const {
     return component.net.IsSpawned() &&
-           (caller == NetCaller::Server || !component.session.IsServer());
+           (caller == AllowedCaller::Server || !component.session.IsServer());
 }
 
 bool RemoteCallBase::RunsHandlerLocally() const {
     return component.net.IsSpawned() &&
-           (caller == NetCaller::Server ? component.session.IsHost()
-                                        : component.session.IsServer());
+           (caller == AllowedCaller::Server ? component.session.IsHost()
+                                            : component.session.IsServer());
 }
 
 void RemoteCallBase::Send(Net::ByteView arguments, std::optional<ClientId> onlyClient) const {
-    if (caller == NetCaller::Server ? !component.session.IsServer()
-                                    : caller == NetCaller::Owner && !component.net.IsOwnedLocally())
+    if (caller == AllowedCaller::Server
+            ? !component.session.IsServer()
+            : caller == AllowedCaller::Owner && !component.net.IsOwnedLocally())
         throw std::logic_error("this peer is not allowed to make this remote call on " +
                                component.object.name);
     component.session.QueueRemoteCall(component.net.Id(), index, arguments, onlyClient);

@@ -5,8 +5,8 @@
 
 // Keeps the connections of ended sessions until their last messages are sent. It belongs to the
 // app, because the battle's scene may be destroyed earlier.
-struct ClosingTransports : WeakRefTarget {
-    explicit ClosingTransports(App& app) {
+struct TransportCloser : WeakRefTarget {
+    explicit TransportCloser(App& app) {
         app.frameStarted.Listen(*this, [this, &app] {
             for (const auto& transport : transports) transport->Receive(app.loop.clock.realTime);
             std::erase_if(transports, [](const auto& transport) { return transport->IsClosed(); });
@@ -46,9 +46,8 @@ void NetSession::EndSession(Net::CloseMode closeMode, std::string_view reasonTex
     peerLinks.clear();
     if (transport) transport->Close(closeMode, reasonText);
     if (transport && closeMode == Net::CloseMode::Flush) {
-        ClosingTransports* const existing = app.Find<ClosingTransports>();
-        (existing ? *existing : app.Provide<ClosingTransports>(app))
-            .transports.push_back(transport);
+        TransportCloser* const existing = app.Find<TransportCloser>();
+        (existing ? *existing : app.Provide<TransportCloser>(app)).transports.push_back(transport);
     }
     for (const WeakRef<NetObject>& net : GetObjectsNewestFirst())
         if (net) DespawnLocally(*net);

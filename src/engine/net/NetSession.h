@@ -65,7 +65,7 @@ public:
 
     // Finds the first difference between the objects of this peer and those of another peer in the
     // same battle. Returns a description with both values, or an empty text if all are equal.
-    std::string FindDesync(const NetSession& other) const;
+    std::string DescribeStateDifference(const NetSession& other) const;
 
     // Server only: disconnects a client in a later frame and then emits `disconnected`.
     void Disconnect(ClientId client, std::string reason);
@@ -170,7 +170,7 @@ private:
     bool ReadSpawn(Net::Reader& in);
     bool ReadDespawn(Net::Reader& in);
     bool ReadVariableChanges(Net::Reader& in);
-    void SetVariable(SpawnedObject& spawned, std::size_t index, bool isUpdate) const;
+    void DeserializeVariable(SpawnedObject& spawned, std::size_t index, bool isUpdate) const;
     void LogInvalidData(const std::string& ignoredPart) const;
 
     std::map<std::string, std::function<void(Object&)>, std::less<>> prefabs;

@@ -54,7 +54,7 @@ public:
     }
 
     // Sends the value to all clients again, as if it had changed.
-    void Resend() {
+    void ResendValue() {
         ThrowUnlessServer();
         MarkChanged();
     }

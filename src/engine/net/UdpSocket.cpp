@@ -92,7 +92,7 @@ void UdpSocket::Send(const Address& to, ByteView datagram) {
 }
 
 bool UdpSocket::Receive(Address& from, Bytes& datagram) {
-    if (nextDatagramInBatch == receivedDatagramCount && !ReceiveBatch()) return false;
+    if (nextDatagramInBatch == receivedDatagramCount && !ReceiveDatagramBatch()) return false;
     from = senderAddresses[nextDatagramInBatch];
     const std::byte* start = &receiveBuffer[nextDatagramInBatch * maxDatagramBytes];
     datagram.assign(start, start + datagramSizes[nextDatagramInBatch]);
@@ -100,22 +100,24 @@ bool UdpSocket::Receive(Address& from, Bytes& datagram) {
     return true;
 }
 
-bool UdpSocket::ReceiveBatch() {
+bool UdpSocket::ReceiveDatagramBatch() {
     // The last call has received fewer datagrams than it could, so the socket was empty.
-    const bool wasSocketEmpty = receivedDatagramCount > 0 && receivedDatagramCount < batchSize;
+    const bool wasSocketEmpty =
+        receivedDatagramCount > 0 && receivedDatagramCount < maxDatagramsPerSystemCall;
     receivedDatagramCount = nextDatagramInBatch = 0;
     if (wasSocketEmpty) return false;
-    std::array<SystemAddress, batchSize> senders;
-    std::array<iovec, batchSize> buffers;
-    std::array<mmsghdr, batchSize> messageHeaders{};
-    for (std::size_t i = 0; i < batchSize; ++i) {
+    std::array<SystemAddress, maxDatagramsPerSystemCall> senders;
+    std::array<iovec, maxDatagramsPerSystemCall> buffers;
+    std::array<mmsghdr, maxDatagramsPerSystemCall> messageHeaders{};
+    for (std::size_t i = 0; i < maxDatagramsPerSystemCall; ++i) {
         buffers[i] = {&receiveBuffer[i * maxDatagramBytes], maxDatagramBytes};
         messageHeaders[i].msg_hdr = {.msg_name = senders[i].Get(),
                                      .msg_namelen = senders[i].socketAddressLength,
                                      .msg_iov = &buffers[i],
                                      .msg_iovlen = 1};
     }
-    const int count = recvmmsg(socketDescriptor, messageHeaders.data(), batchSize, 0, nullptr);
+    const int count =
+        recvmmsg(socketDescriptor, messageHeaders.data(), maxDatagramsPerSystemCall, 0, nullptr);
     if (count <= 0) return false;
     receivedDatagramCount = static_cast<std::size_t>(count);
     for (std::size_t i = 0; i < receivedDatagramCount; ++i) {

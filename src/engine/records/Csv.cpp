@@ -117,8 +117,8 @@ void ReadCsv(std::string_view text, std::string_view file, const Type& rowList, 
             }
             const std::string_view cell = cells[column.cellIndex];
             if (!ReadCell(cell, *column.field->type, column.field->GetAddressInRecord(row)))
-                throw CellError(file, lineNumber, name,
-                                "\"" + std::string(cell) + "\" does not fit");
+                throw CsvCellError(file, lineNumber, name,
+                                   "\"" + std::string(cell) + "\" does not fit");
         }
     }
 }

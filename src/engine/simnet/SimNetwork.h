@@ -31,7 +31,7 @@ public:
 
     // The connection between a peer and the network.
     struct PortState {
-        bool isUnplugged = false;
+        bool isConnectionInterrupted = false;
         std::size_t bytesSent = 0, bytesReceived = 0;  // in bytes, including the IP and UDP headers
     };
     std::map<std::uint16_t, PortState> portStates;

@@ -42,7 +42,8 @@ public:
 
 protected:
     friend AudioMixer;
-    virtual bool FillBuffer(std::span<float> stereo) = 0;  // returns false if nothing is playing
+    virtual bool FillAudioBuffer(
+        std::span<float> stereo) = 0;  // returns false if nothing is playing
     virtual void CollectPlayingClips(std::vector<PlayingSoundClip*>&) {}
 
     AudioMixer& mixer;
@@ -93,7 +94,7 @@ public:
     void Stop();  // stops all sounds of this source
 
 private:
-    bool FillBuffer(std::span<float> stereo) override;
+    bool FillAudioBuffer(std::span<float> stereo) override;
     void CollectPlayingClips(std::vector<PlayingSoundClip*>& clips) override;
     // Writes the next samples of a sound effect. Returns false when the effect has ended.
     static bool FillWithClipSamples(std::span<float> stereo, PlayingSoundClip& playingClip);
@@ -114,7 +115,7 @@ public:
     double Position() const;  // current position in the file, in seconds
 
 private:
-    bool FillBuffer(std::span<float> stereo) override;
+    bool FillAudioBuffer(std::span<float> stereo) override;
 
     SoundBytes bytes;               // the music file
     std::unique_ptr<OggFile> file;  // decodes the music file

@@ -221,7 +221,7 @@ void AppendMesh(Mesh& all, const Mesh& mesh) {
     for (std::uint32_t i : mesh.indices) all.indices.push_back(first + i);
 }
 
-void MoveToLowestHeight(GeneratedModel& model, float height) {
+void MoveLowestPointTo(GeneratedModel& model, float height) {
     float lowest = 1e9f;
     for (const auto& [layer, mesh] : model.layerMeshes)
         for (const Vertex& v : mesh.vertices) lowest = min(lowest, v.position.y);
@@ -258,7 +258,7 @@ GeneratedModel GenerateModel(const Palette& palette, const ModelRecipe& recipe) 
         BakeAmbientOcclusion(mesh, primitives, layer == "face" || layer == "skin");
 
     if (recipe.lowestHeight > -9 && !model.layerMeshes.empty())
-        MoveToLowestHeight(model, recipe.lowestHeight);
+        MoveLowestPointTo(model, recipe.lowestHeight);
     for (auto& [layer, mesh] : model.layerMeshes)
         for (Vertex& v : mesh.vertices) v.position *= recipe.scale;
     for (Bone& bone : model.bones) bone.restPose.translation *= recipe.scale;

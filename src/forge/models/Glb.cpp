@@ -20,7 +20,7 @@ public:
         gltfJson = {{"asset", {{"version", "2.0"}, {"generator", "forge"}}}, {"scene", 0}};
     }
 
-    std::string Write(const std::map<std::string, ClipDefinition>& clips) {
+    std::string Write(const std::map<std::string, AnimationClipDefinition>& clips) {
         AddBones();
         json parts = json::array();
         for (const auto& [layer, mesh] : model.layerMeshes)
@@ -116,11 +116,11 @@ private:
                 {"material", gltfJson["materials"].size() - 1}};
     }
 
-    void AddClip(const std::string& name, ClipDefinition clip) {
+    void AddClip(const std::string& name, AnimationClipDefinition clip) {
         if (clip.isMirrored) {
             for (std::size_t i = 0, count = clip.poseKeys.size(); i < count; ++i) {
                 if (clip.poseKeys[i].progress > 0.5f) continue;
-                PoseKey key = MirrorPoseKey(clip.poseKeys[i]);
+                PoseKey key = SwapLeftAndRight(clip.poseKeys[i]);
                 key.progress += 0.5f;
                 clip.poseKeys.push_back(key);
             }
@@ -203,6 +203,7 @@ private:
 
 }  // namespace
 
-std::string ToGlb(const GeneratedModel& model, const std::map<std::string, ClipDefinition>& clips) {
+std::string ToGlb(const GeneratedModel& model,
+                  const std::map<std::string, AnimationClipDefinition>& clips) {
     return GlbWriter(model).Write(clips);
 }

@@ -2,4 +2,5 @@
 #include "forge/models/GeneratedModel.h"
 
 // Returns a model with its clips as a binary glTF 2.0 file, which 3D programs can open and edit.
-std::string ToGlb(const GeneratedModel& model, const std::map<std::string, ClipDefinition>& clips);
+std::string ToGlb(const GeneratedModel& model,
+                  const std::map<std::string, AnimationClipDefinition>& clips);

@@ -52,7 +52,7 @@ struct PoseKey {            // pose of one bone at one moment of a clip, relativ
     glm::vec3 translation{0}, scale{1};
 };
 
-struct ClipDefinition {
+struct AnimationClipDefinition {
     float duration = 1;       // seconds
     bool isMirrored = false;  // the second half repeats the first with left and right swapped
     std::vector<PoseKey> poseKeys;
@@ -63,14 +63,14 @@ struct ModelRecipe {
     std::string group;  // asset group that contains the model
     std::vector<BoneDefinition> bones;
     std::vector<ModelPrimitive> primitives;
-    std::map<std::string, ClipDefinition> clips;
+    std::map<std::string, AnimationClipDefinition> clips;
     std::map<std::string, std::string> colours;  // palette colours by their names in this model
     float skinCellSize = 0.12f;                  // size of the triangles in the blended skin
     // Below -9, the model keeps the heights from its file.
     float lowestHeight = 0;  // height of the model's lowest point above the ground
     float scale = 1;         // scale factor of the finished model with its bones and clips
     // Default number of sides of the Lathe and Ring primitives that follow in the file.
-    int defaultSides = 10;
+    int defaultSideCount = 10;
     float blendDistance = 0.06f;  // default of the solid primitives that follow in the file
     std::string layer = "body";   // default `layer` of the primitives that follow in the file
 };
@@ -93,4 +93,4 @@ private:
 
 // Returns L_hand for R_hand and vice versa. Other names stay unchanged.
 std::string GetOppositeBone(const std::string& bone);
-PoseKey MirrorPoseKey(PoseKey key);
+PoseKey SwapLeftAndRight(PoseKey key);

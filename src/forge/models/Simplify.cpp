@@ -21,13 +21,13 @@ public:
         }
     }
 
-    void Run() {
+    void MergeVertices() {
         while (MergeCheapestEdge()) RemoveDegenerateTriangles();
         RemoveUnusedVertices();
     }
 
 private:
-    struct CandidateEdge {
+    struct MergeableEdge {
         float mergeCost;     // how much the surface changes if the edge becomes one vertex
         std::uint32_t a, b;  // indices of the two vertices
     };
@@ -43,8 +43,8 @@ private:
     // is changed at most once. Returns whether any edge was merged.
     bool MergeCheapestEdge() {
         trianglesByVertex.assign(vertices.size(), {});
-        std::vector<CandidateEdge> edges = FindEdges();
-        std::ranges::sort(edges, {}, &CandidateEdge::mergeCost);
+        std::vector<MergeableEdge> edges = FindEdges();
+        std::ranges::sort(edges, {}, &MergeableEdge::mergeCost);
         std::vector<bool> isChanged(vertices.size());
         bool hasChanged = false;
         for (const auto& [mergeCost, a, b] : edges) {
@@ -66,8 +66,8 @@ private:
         return hasChanged;
     }
 
-    std::vector<CandidateEdge> FindEdges() {
-        std::vector<CandidateEdge> edges;
+    std::vector<MergeableEdge> FindEdges() {
+        std::vector<MergeableEdge> edges;
         for (std::uint32_t t = 0; t < indices.size(); t += 3)
             for (int k = 0; k < 3; ++k) {
                 const std::uint32_t a = indices[t + k], b = indices[t + (k + 1) % 3];
@@ -145,5 +145,5 @@ private:
 
 void SimplifyMesh(Mesh& mesh, float maxMergeCost,
                   const std::function<void(Vertex&)>& updateVertex) {
-    Simplifier(mesh, maxMergeCost, updateVertex).Run();
+    Simplifier(mesh, maxMergeCost, updateVertex).MergeVertices();
 }

@@ -103,7 +103,7 @@ public:
 private:
     void ReadThumbnailOption(ThumbnailJob& job, Tokenizer& line) const {
         const std::string word = line.Next();
-        const auto number = [&] { return line.NextFloat(); };
+        const auto number = [&] { return line.ReadNextFloat(); };
         if (word == "with") {
             job.models.push_back(line.Next());
         } else if (word == "without") {

@@ -25,7 +25,7 @@ public:
     float& operator()(int x, int y) { return maskValues[y * size.x + x]; }
 
     template <class Fill>  // Fill is float(int x, int y)
-    static OpacityMask Make(ivec2 size, Fill fill) {
+    static OpacityMask CreateMask(ivec2 size, Fill fill) {
         OpacityMask mask(size);
         for (int y = 0; y < size.y; ++y)
             for (int x = 0; x < size.x; ++x) mask(x, y) = fill(x, y);
@@ -41,7 +41,7 @@ private:
 // computed in two passes over the image: one from the top left, one back from the bottom right.
 OpacityMask EnlargeShape(const OpacityMask& shape, ivec2 size, float radius) {
     constexpr float diagonal = 1.41f;
-    OpacityMask distances = OpacityMask::Make(size, [&](int x, int y) {
+    OpacityMask distances = OpacityMask::CreateMask(size, [&](int x, int y) {
         return shape.GetMaskValue(x, y) > 0.5f ? 0 : radius + diagonal;
     });
     const auto visit = [&](int x, int y, int back) {
@@ -60,7 +60,7 @@ OpacityMask EnlargeShape(const OpacityMask& shape, ivec2 size, float radius) {
         for (int x = 0; x < size.x; ++x) visit(x, y, 1);
     for (int y = size.y - 1; y >= 0; --y)
         for (int x = size.x - 1; x >= 0; --x) visit(x, y, -1);
-    return OpacityMask::Make(size, [&](int x, int y) {
+    return OpacityMask::CreateMask(size, [&](int x, int y) {
         return glm::clamp(radius + 0.5f - distances.GetMaskValue(x, y), 0.0f, 1.0f);
     });
 }
@@ -91,7 +91,7 @@ vec4 BlendOver(vec4 upper, vec4 lower) { return upper + lower * (1 - upper.a); }
 
 void AddStickerEdge(Thumbnail& thumbnail, float edgeWidth) {
     const ivec2 size = thumbnail.size;
-    const OpacityMask shape = OpacityMask::Make(
+    const OpacityMask shape = OpacityMask::CreateMask(
         size, [&](int x, int y) { return float(thumbnail.pixels[y * size.x + x].a) / 255; });
     const OpacityMask white = EnlargeShape(shape, size, edgeWidth);
     const int blurRadius = int(edgeWidth * 0.8f), shadowOffset = int(edgeWidth * 0.7f);

@@ -76,6 +76,6 @@ void AddBarredWordTable(const std::filesystem::path& folder, TableWriters& table
         std::ranges::sort(all);
         const auto duplicates = std::ranges::unique(all);
         all.erase(duplicates.begin(), duplicates.end());
-        for (const std::u32string& word : all) table.Add(lines[i], {EncodeUtf8(word)});
+        for (const std::u32string& word : all) table.AddRow(lines[i], {EncodeUtf8(word)});
     }
 }

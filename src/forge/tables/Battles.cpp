@@ -21,9 +21,10 @@ static void AddTreasureTable(const std::filesystem::path& folder, TableWriters& 
         // If a family of treasures has tiers, all treasures of the family share one picture. Other
         // treasures, such as gifts of NPCs, have a picture of their own.
         const bool hasTiers = tier == "up";
-        table.Add(line, {id, line[0], line[2], line[3], family,
-                         hasTiers ? std::to_string(id - first + 1) : tier,
-                         "treasure" + std::to_string(hasTiers ? first : id), line[1], pvp, offer});
+        table.AddRow(line,
+                     {id, line[0], line[2], line[3], family,
+                      hasTiers ? std::to_string(id - first + 1) : tier,
+                      "treasure" + std::to_string(hasTiers ? first : id), line[1], pvp, offer});
         ++id;
     }
 }
@@ -52,8 +53,8 @@ static void AddTerrainTable(const std::filesystem::path& folder, const PassGrids
         }
         TableWriter& table = tables.emplace_back("Terrain" + line[0], "ID Enemy Type");
         for (const auto& [room, grid] : grids.Maps().at(map))
-            table.Add(line, {room, CountEnemies(grid),
-                             roomTypes.contains(room) ? roomTypes[room] : "NORMAL"});
+            table.AddRow(line, {room, CountEnemies(grid),
+                                roomTypes.contains(room) ? roomTypes[room] : "NORMAL"});
     }
 }
 

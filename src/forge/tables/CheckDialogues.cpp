@@ -38,7 +38,7 @@ bool IsKnownDialogueCommand(const std::vector<std::string>& words) {
 // of a node consists of the NPC, the story, the room and the paragraph.
 constexpr struct {
     std::int32_t npcId;
-    const char* startNode;
+    const char* firstDialogueNode;
 } storyNodes[] = {{500, "D500_1_43_0"}, {500, "D500_1_44_0"}, {512, "D512_1_44_0"}};
 
 // For each map, the command with which an NPC gives the player the first treasure. Some dialogue
@@ -72,9 +72,9 @@ public:
         for (const NPCData& npc : GetAllNPCs())
             if (!npc.dialogInHostStory) CheckDialogueStart("D" + std::to_string(npc.id), npc);
         for (const auto& chapter : storyNodes)
-            CheckDialogueStart(chapter.startNode, *FindNPCData(chapter.npcId));
+            CheckDialogueStart(chapter.firstDialogueNode, *FindNPCData(chapter.npcId));
         for (const char* gift : requiredGifts)
-            if (!usedCommands.contains(gift))
+            if (!commandsInDialogues.contains(gift))
                 faults.push_back(std::string("no dialogue contains the command ") + gift);
     }
 
@@ -88,7 +88,7 @@ private:
         if (step.kind == DialogueStep::RunCommand) {
             const std::string command = JoinWords(step.command);
             expect(IsKnownDialogueCommand(step.command), "unknown command \"" + command + "\"");
-            usedCommands.insert(command);
+            commandsInDialogues.insert(command);
             return;
         }
         expect(step.nextDialogueNode.empty() || dialogues.FindDialogueNode(step.nextDialogueNode),
@@ -113,10 +113,11 @@ private:
 
     // Checks that the first node of an NPC exists. If visits to the NPC are counted, the node must
     // contain a text for each of them.
-    void CheckDialogueStart(const std::string& startNode, const NPCData& npc) {
-        const std::vector<DialogueStep>* steps = dialogues.FindDialogueNode(startNode);
+    void CheckDialogueStart(const std::string& firstDialogueNode, const NPCData& npc) {
+        const std::vector<DialogueStep>* steps = dialogues.FindDialogueNode(firstDialogueNode);
         if (!steps) {
-            faults.push_back("the game starts the node " + startNode + ", which is missing");
+            faults.push_back("the game starts the node " + firstDialogueNode +
+                             ", which is missing");
             return;
         }
         const std::string counter = std::string("$") + npc.visitCountStorageKey;
@@ -128,13 +129,13 @@ private:
                     return step.kind == DialogueStep::SpeakLine &&
                            std::ranges::all_of(step.conditions, holds);
                 }))
-                faults.push_back(startNode + " has no text for " + counter +
+                faults.push_back(firstDialogueNode + " has no text for " + counter +
                                  " == " + std::to_string(visit));
         }
     }
 
     const Dialogues& dialogues;
-    std::set<std::string> usedCommands;
+    std::set<std::string> commandsInDialogues;
 };
 
 }  // namespace

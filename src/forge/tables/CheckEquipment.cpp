@@ -52,28 +52,28 @@ std::set<std::int32_t> FindItemsInSuits(ItemType type, bool isLegendary) {
     return ids;
 }
 
-class LookCheck {
+class ItemTableCheck {
 public:
-    LookCheck(const std::filesystem::path& folder, ItemType type, Faults& faults)
-        : type(type), looks(folder, tableNames[static_cast<int>(type)], faults) {}
+    ItemTableCheck(const std::filesystem::path& folder, ItemType type, Faults& faults)
+        : type(type), itemTable(folder, tableNames[static_cast<int>(type)], faults) {}
 
-    void CheckLookTable(const std::set<std::int32_t>& knownAttributes,
+    void CheckItemTable(const std::set<std::int32_t>& knownAttributes,
                         CheckedTable<LookScoreMeta>& scores) {
         std::set<std::int32_t> itemsWithSet;
         std::map<std::int32_t, std::vector<const LookMeta*>> levelsOfItem;
-        for (const LookMeta& row : looks.rows) {
+        for (const LookMeta& row : itemTable.rows) {
             levelsOfItem[row.id].push_back(&row);
             if (row.set > 0) itemsWithSet.insert(row.id);
         }
-        looks.Expect(itemsWithSet == FindItemsInSuits(type, false), "Set",
-                     "must be above 0 for items that belong to a suit, and 0 for all others");
-        if (costumes.contains(type)) looks.ExpectRowIds(costumes.at(type));
+        itemTable.Expect(itemsWithSet == FindItemsInSuits(type, false), "Set",
+                         "must be above 0 for items that belong to a suit, and 0 for all others");
+        if (costumes.contains(type)) itemTable.ExpectRowIds(costumes.at(type));
 
         for (const auto& [id, rows] : levelsOfItem) {
-            CheckLookItem(*rows[0], knownAttributes);
+            CheckItem(*rows[0], knownAttributes);
             CheckItemLevels(rows);
         }
-        for (const LookMeta& row : looks.rows)
+        for (const LookMeta& row : itemTable.rows)
             scores.Expect(std::ranges::any_of(scores.rows,
                                               [&](const LookScoreMeta& score) {
                                                   return score.type == type &&
@@ -87,26 +87,27 @@ public:
     }
 
 private:
-    void CheckLookItem(const LookMeta& first, const std::set<std::int32_t>& knownAttributes) {
-        looks.Expect((first.quality == Quality::Legendary) ==
-                         FindItemsInSuits(type, true).contains(first.id),
-                     first, "Quality",
-                     "must be 4 for items of legendary suits, and lower for all others");
+    void CheckItem(const LookMeta& first, const std::set<std::int32_t>& knownAttributes) {
+        itemTable.Expect((first.quality == Quality::Legendary) ==
+                             FindItemsInSuits(type, true).contains(first.id),
+                         first, "Quality",
+                         "must be 4 for items of legendary suits, and lower for all others");
         std::set<std::int32_t> keys = GetAttributeKeys(first);
-        looks.Expect(std::ranges::includes(knownAttributes, keys), first, "K1 to K6",
-                     "each attribute needs a row in the table Equip");
+        itemTable.Expect(std::ranges::includes(knownAttributes, keys), first, "K1 to K6",
+                         "each attribute needs a row in the table Equip");
         keys.insert({1, 2, 4, 7});
-        looks.Expect(keys.size() <= 6, first, "K1 to K6",
-                     "an item can have at most six attributes, including those of its gems");
+        itemTable.Expect(keys.size() <= 6, first, "K1 to K6",
+                         "an item can have at most six attributes, including those of its gems");
         if (type != ItemType::WEAPON) return;
-        looks.Expect(first.type != WeaponType::NONE && GetAttributes(first)[9] > 0, first, "Type",
-                     "a weapon needs a type, and a range above 0");
-        looks.Expect(
+        itemTable.Expect(first.type != WeaponType::NONE && GetAttributes(first)[9] > 0, first,
+                         "Type", "a weapon needs a type, and a range above 0");
+        itemTable.Expect(
             first.slashColor.size() == 6 &&
                 first.slashColor.find_first_not_of("0123456789ABCDEF") == std::string::npos,
             first, "SlashColor", "must be a colour: six hexadecimal digits with capital letters");
-        looks.Expect(first.id != singersWeapon || first.type == WeaponType::STAFF, first, "Type",
-                     "must be STAFF for this weapon, because it belongs to the suit of the singer");
+        itemTable.Expect(
+            first.id != singersWeapon || first.type == WeaponType::STAFF, first, "Type",
+            "must be STAFF for this weapon, because it belongs to the suit of the singer");
     }
 
     void CheckItemLevels(const std::vector<const LookMeta*>& rows) {
@@ -114,21 +115,23 @@ private:
         std::int32_t level = 2 * first.quality - 1;
         const LookMeta* previous = &first;
         for (const LookMeta* row : rows) {
-            looks.Expect(row->level == level++, *row, "Level",
-                         "must increase by 1 and start at 1, 3, 5 or 7, depending on the quality");
-            looks.Expect(GetFieldsSameOnAllLevels(*row) == GetFieldsSameOnAllLevels(first), *row,
-                         "Title to TopType", "must be the same on all levels of an item");
+            itemTable.Expect(
+                row->level == level++, *row, "Level",
+                "must increase by 1 and start at 1, 3, 5 or 7, depending on the quality");
+            itemTable.Expect(GetFieldsSameOnAllLevels(*row) == GetFieldsSameOnAllLevels(first),
+                             *row, "Title to TopType", "must be the same on all levels of an item");
             bool grows = GetAttributeKeys(*row) == GetAttributeKeys(first);
             for (const auto& [key, value] : GetAttributes(*row))
                 grows = grows && std::abs(value) >= std::abs(GetAttributes(*previous)[key]);
-            looks.Expect(grows, *row, "V1 to V6", "must not decrease from one level to the next");
+            itemTable.Expect(grows, *row, "V1 to V6",
+                             "must not decrease from one level to the next");
             previous = row;
         }
-        looks.Expect(level == 31, first, "Level", "the last level must be 30");
+        itemTable.Expect(level == 31, first, "Level", "the last level must be 30");
     }
 
     const ItemType type;
-    CheckedTable<LookMeta> looks;
+    CheckedTable<LookMeta> itemTable;
 };
 
 void CheckSuitSkills(const std::filesystem::path& folder, Faults& faults) {
@@ -185,7 +188,7 @@ void CheckEquipmentTables(const std::filesystem::path& folder, Faults& faults) {
     const std::set<std::int32_t> knownAttributes = names.GetColumnValues(&EquipData::id);
     CheckedTable<LookScoreMeta> scores(folder, "LookScore", faults);
     for (int type = 0; type < itemSlotCount; ++type)
-        LookCheck(folder, ItemType(type), faults).CheckLookTable(knownAttributes, scores);
+        ItemTableCheck(folder, ItemType(type), faults).CheckItemTable(knownAttributes, scores);
     CheckSuitSkills(folder, faults);
     CheckGemTable(folder, knownAttributes, faults);
 }

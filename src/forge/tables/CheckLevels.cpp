@@ -3,7 +3,7 @@
 
 #include "forge/tables/CheckedTable.h"
 
-static void CheckLevelGrowth(const std::filesystem::path& folder, Faults& faults) {
+static void CheckStrengthByLevelTable(const std::filesystem::path& folder, Faults& faults) {
     CheckedTable<GrowthData> growth(folder, "Growth", faults);
     growth.Expect(growth.GetColumnValues(&GrowthData::level) == MakeNumberRange(1, 30) &&
                       growth.rows.size() == 30,
@@ -127,7 +127,7 @@ static void CheckAchievementTable(const std::filesystem::path& folder, Faults& f
 }
 
 void CheckLevelTables(const std::filesystem::path& folder, Faults& faults) {
-    CheckLevelGrowth(folder, faults);
+    CheckStrengthByLevelTable(folder, faults);
     CheckMedalTable(folder, faults);
     CheckRewardTable(CheckedTable<LevelRewardMeta>(folder, "LevelReward", faults),
                      &LevelRewardMeta::level, NumbersInSteps(2, 30, 1), {5, 15, 25}, 980, 928);

@@ -21,7 +21,7 @@ public:
         });
     }
 
-    void CheckLine(Tokenizer& line) {
+    void CheckStateMachineLine(Tokenizer& line) {
         const std::string word = line.Next();
         if (word == "machine") stateMachine = &machines.Get(line.Next());
         if (word == "hazard") CheckHazard(line);
@@ -58,7 +58,7 @@ private:
             throw ContentError("unknown clip event " + handler);
         if (handler == "VFX") ExpectEffectExists(line.Next());
         if (handler == "SpawnMini") machines.Get(line.Next());
-        if (handler == "Cast" && line.IsAtEnd()) ExpectHazardCasts();
+        if (handler == "Cast" && line.IsAtEnd()) ExpectSkillCastsHazard();
         if (handler == "CreateArrow" || (handler == "Cast" && !line.IsAtEnd()))
             machines.GetHazard(line.Next());
         while (!line.IsAtEnd())
@@ -86,7 +86,7 @@ private:
                 name);
     }
 
-    void ExpectHazardCasts() const {
+    void ExpectSkillCastsHazard() const {
         if (!castsHazards)
             throw ContentError(
                 "\"Cast\" needs a hazard: after this word, or after \"casts\" in the line of "
@@ -113,5 +113,5 @@ void CheckStateMachines(const Arguments& arguments) {
             "wrong number of arguments; usage: forge machines STATE_MACHINE_FILE EFFECT_FILE "
             "OUTPUT_FOLDER");
     StateMachineCheck check(arguments[0], arguments[1]);
-    ForEachLine(arguments[0], [&](Tokenizer& line) { check.CheckLine(line); });
+    ForEachLine(arguments[0], [&](Tokenizer& line) { check.CheckStateMachineLine(line); });
 }

@@ -13,6 +13,6 @@ struct TableFault {
 };
 
 // Checks that the tables in a folder are consistent and contain everything that the game needs.
-// Returns all mistakes. Throws records::CellError if the content of a cell does not have the type
-// of its column.
+// Returns all mistakes. Throws records::CsvCellError if the content of a cell does not have the
+// type of its column.
 std::vector<TableFault> CheckTables(const std::filesystem::path& folder, const PassGrids& grids);

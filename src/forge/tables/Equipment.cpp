@@ -24,16 +24,16 @@ constexpr Attribute attributes[] = {
 constexpr int rangeKey = 9;
 
 // A theme that adds a fixed value, whatever the quality and level of the item.
-struct ThemeFeature {
+struct FixedAttributeBonus {
     std::string_view name;  // name of the theme
     int attributeKey;
     double value;  // value of the attribute
 };
-constexpr ThemeFeature features[] = {{"heavy", 5, -0.1},
-                                     {"catcloud", 100, 1},
-                                     {"horse", 101, 1},
-                                     {"moon", 102, 1},
-                                     {"zero", 105, 1}};
+constexpr FixedAttributeBonus fixedBonuses[] = {{"heavy", 5, -0.1},
+                                                {"catcloud", 100, 1},
+                                                {"horse", 101, 1},
+                                                {"moon", 102, 1},
+                                                {"zero", 105, 1}};
 
 struct AttributeFactor {
     std::string_view attribute;  // name of the attribute
@@ -62,7 +62,7 @@ constexpr int maxLevel = 30;
 
 int GetFirstLevelOfQuality(int quality) { return 2 * quality - 1; }
 
-double GetGrowthFactor(int quality, int level) {
+double GetAttributeGrowthFactor(int quality, int level) {
     return qualityFactors[quality] * (1 + 0.25 * (level - 1));
 }
 
@@ -108,7 +108,7 @@ struct EquipmentItem {
     int quality = 0;           // 1 plain, 2 rare, 3 epic, 4 legendary
     int suitSortPosition = 0;  // position of the item's suit in sorted lists
     std::vector<AttributeFactor> attributeFactors;
-    std::vector<ThemeFeature> features;
+    std::vector<FixedAttributeBonus> fixedBonuses;
     std::string weaponType = "NONE";
     std::string slashColour = "0";   // colour of the weapon's slash, RRGGBB
     std::string headType = "HIDE";   // which face is visible with this head item
@@ -125,7 +125,7 @@ AttributeValues EquipmentItem::GetAttributesAtLevel(int level) const {
         const double firstValue = attribute.baseValue * attributeFactor.attributeMultiplier;
         if (attribute.name == "hp" || attribute.name == "attack") {
             SetValue(values, attribute.attributeKey,
-                     std::nearbyint(firstValue * GetGrowthFactor(quality, level)));
+                     std::nearbyint(firstValue * GetAttributeGrowthFactor(quality, level)));
         } else {  // all other attributes grow much more slowly with the level
             const double value =
                 firstValue * std::pow(qualityFactors[quality], 0.5) * (1 + 0.06 * (level - 1));
@@ -137,7 +137,7 @@ AttributeValues EquipmentItem::GetAttributesAtLevel(int level) const {
                  weaponType == "STAFF"       ? 750
                  : weaponType == "DUALSWORD" ? 200
                                              : 220);
-    for (const ThemeFeature& feature : features)
+    for (const FixedAttributeBonus& feature : fixedBonuses)
         SetValue(values, feature.attributeKey, feature.value);
     return values;
 }
@@ -150,7 +150,7 @@ void EquipmentItem::AddRowsTo(TableWriter& table) const {
                                              slashColour,      headType, topType};
         std::ranges::move(MakeAttributeCells(line, GetAttributesAtLevel(level)),
                           std::back_inserter(cells));
-        table.Add(line, std::move(cells));
+        table.AddRow(line, std::move(cells));
     }
 }
 
@@ -163,8 +163,8 @@ EquipmentItem ReadEquipmentItem(const TableSourceLine& line, int quality, int su
     EquipmentItem item{line, *kind, quality, suitSortPosition, kind->attributeFactors};
     for (const std::string& theme : line.SplitCell(2)) {
         if (theme == "-") continue;
-        if (const ThemeFeature* feature = FindRowByName(features, theme)) {
-            item.features.push_back(*feature);
+        if (const FixedAttributeBonus* feature = FindRowByName(fixedBonuses, theme)) {
+            item.fixedBonuses.push_back(*feature);
             continue;
         }
         const Attribute& attribute = FindAttribute(line, 2, theme);
@@ -209,7 +209,7 @@ void AddItemTables(const std::filesystem::path& folder, TableWriters& tables) {
 }
 
 // Adds the points that an item is worth in the equipment ranking, by kind, quality and level.
-void AddLookScoreTable(TableWriters& tables) {
+void AddItemScoreTable(TableWriters& tables) {
     const TableSourceLine here{"Equipment.cpp"};
     TableWriter& table = tables.emplace_back("LookScore", "ID Quality Level Type Score");
     int id = 0;
@@ -218,8 +218,8 @@ void AddLookScoreTable(TableWriters& tables) {
         std::ranges::transform(type, type.begin(), [](char c) { return std::toupper(c); });
         for (int quality = 1; quality <= 4; ++quality)
             for (int level = GetFirstLevelOfQuality(quality); level <= maxLevel; ++level)
-                table.Add(here, {++id, quality, level, type,
-                                 std::nearbyint(10 * GetGrowthFactor(quality, level))});
+                table.AddRow(here, {++id, quality, level, type,
+                                    std::nearbyint(10 * GetAttributeGrowthFactor(quality, level))});
     }
 }
 
@@ -235,7 +235,7 @@ void AddSuitSkillTable(const std::filesystem::path& folder, TableWriters& tables
                 const double value = first + (last - first) * progress;
                 return last < 10 ? RoundToThousandths(value) : std::nearbyint(value);
             };
-            table.Add(line, {++id, line[0], level, between(1), between(3)});
+            table.AddRow(line, {++id, line[0], level, between(1), between(3)});
         }
 }
 
@@ -247,7 +247,7 @@ void AddGemTable(const std::filesystem::path& folder, TableWriters& tables) {
         std::ranges::move(MakeAttributeCells(line, {{FindAttribute(line, 4, gives[0]).attributeKey,
                                                      line.ToNumber(4, gives[1])}}),
                           std::back_inserter(cells));
-        table.Add(line, std::move(cells));
+        table.AddRow(line, std::move(cells));
     }
 }
 
@@ -255,7 +255,7 @@ void AddGemTable(const std::filesystem::path& folder, TableWriters& tables) {
 
 void AddEquipmentTables(const std::filesystem::path& folder, TableWriters& tables) {
     AddItemTables(folder, tables);
-    AddLookScoreTable(tables);
+    AddItemScoreTable(tables);
     AddSuitSkillTable(folder, tables);
     AddGemTable(folder, tables);
 }

@@ -8,15 +8,15 @@ static void AddMedalTable(const std::filesystem::path& folder, TableWriters& tab
     int id = 0, level = 0;
     for (const TableSourceLine& line : ReadTableSource(folder / "Medal.txt")) {
         ++level;
-        if (line.cells.size() == 1) table.Add(line, {++id, level, line[0], "NONE", "0"});
+        if (line.cells.size() == 1) table.AddRow(line, {++id, level, line[0], "NONE", "0"});
         for (std::size_t cell = 1; cell < line.cells.size(); ++cell) {
             const std::vector<std::string> unlocked = line.SplitCell(cell, 2);
-            table.Add(line, {++id, level, line[0], unlocked[0], unlocked[1]});
+            table.AddRow(line, {++id, level, line[0], unlocked[0], unlocked[1]});
         }
     }
 }
 
-static void AddGrowthTable(const std::filesystem::path& folder, TableWriters& tables) {
+static void AddStrengthByLevelTable(const std::filesystem::path& folder, TableWriters& tables) {
     const std::vector<TableSourceLine> lines = ReadTableSource(folder / "Growth.txt");
     std::string columns = "Level";
     for (const TableSourceLine& line : lines) columns += " " + line[0];
@@ -29,7 +29,7 @@ static void AddGrowthTable(const std::filesystem::path& folder, TableWriters& ta
             cells.push_back(RoundToThousandths(first + (last - first) *
                                                            std::pow((level - 1) / 29.0, exponent)));
         }
-        table.Add(lines[0], std::move(cells));
+        table.AddRow(lines[0], std::move(cells));
     }
 }
 
@@ -54,8 +54,8 @@ static void AddRewardTables(const std::filesystem::path& folder, TableWriters& t
             step += isLevel ? 1 : 5;
             const bool isLegendaryChoice = IsPaidRewardLegendaryItem(lastStep[0], step);
             (isLevel ? levels : battles)
-                .Add(line, {++ids[isLevel], step, isLegendaryChoice ? "1" : line[1],
-                            isLegendaryChoice ? "Equipment" : "Moon", line[2], "Moon", "0"});
+                .AddRow(line, {++ids[isLevel], step, isLegendaryChoice ? "1" : line[1],
+                               isLegendaryChoice ? "Equipment" : "Moon", line[2], "Moon", "0"});
         }
     }
     tables.push_back(std::move(levels));
@@ -64,6 +64,6 @@ static void AddRewardTables(const std::filesystem::path& folder, TableWriters& t
 
 void AddLevelTables(const std::filesystem::path& folder, TableWriters& tables) {
     AddMedalTable(folder, tables);
-    AddGrowthTable(folder, tables);
+    AddStrengthByLevelTable(folder, tables);
     AddRewardTables(folder, tables);
 }

@@ -15,7 +15,7 @@ public:
     };
 
     TableWriter(std::string name, const std::string& columns);  // `columns` are separated by spaces
-    void Add(const TableSourceLine& source, std::vector<Cell> cells);
+    void AddRow(const TableSourceLine& source, std::vector<Cell> cells);
 
     std::string GetFileName() const { return name + "-Main.csv"; }
     const std::string& Text() const { return text; }

@@ -17,7 +17,7 @@ Account::Account(App& app)
             return mutation.state == AccountMutation::State::Unconfirmed;
         });
         for (AccountMutation& mutation : pendingMutations) mutation.optimisticChange = {};
-        UpdateConfirmedAccount([](MyAccount& me) {
+        UpdateAccountFromServer([](MyAccount& me) {
             me.season = {};
             me.myGuild.reset();
         });
@@ -95,7 +95,7 @@ bool Account::FinishMutation(MutationIterator mutation, RequestStatus status,
     }
     if (!isSamePlayer) return false;
     if (onSuperseded) onSuperseded();
-    if (isApplied) ApplyChangeTo(confirmedAccount, change, serverTime);
+    if (isApplied) ApplyChangeTo(accountOnServer, change, serverTime);
     if (status != RequestStatus::Ok) RequestReload();
     PublishAccount();
     return isApplied;
@@ -161,8 +161,8 @@ bool Account::IsFullySynced() const {
     return IsSynced() && std::ranges::all_of(additionalReloaders, &Reloader::IsIdle);
 }
 
-void Account::UpdateConfirmedAccount(const std::function<void(MyAccount&)>& change) {
-    change(confirmedAccount);
+void Account::UpdateAccountFromServer(const std::function<void(MyAccount&)>& change) {
+    change(accountOnServer);
     PublishAccount();
 }
 
@@ -174,7 +174,7 @@ void Account::ApplyChangeTo(MyAccount& me, const AccountChange& change, std::int
 void Account::PublishAccount() {
     if (!data.me) return;
     const int publishNumber = ++accountPublishCount;
-    MyAccount me = confirmedAccount;
+    MyAccount me = accountOnServer;
     me.dream.timeStamp = me.timestamp;
     for (const AccountMutation& mutation : pendingMutations)
         if (mutation.optimisticChange && mutation.state != AccountMutation::State::Unconfirmed)
@@ -195,9 +195,9 @@ Task<Response<>> Account::InfoMe() { return RunDetached(app.loop, *this, LoadAft
 void Account::SetAccount(const StructMe& me) {
     if (!data.me) {
         data.me = std::make_shared<StructUser>();
-        confirmedAccount = {};
+        accountOnServer = {};
     }
-    UpdateConfirmedAccount([&](StructMe& confirmedMe) { confirmedMe = me; });
+    UpdateAccountFromServer([&](StructMe& confirmedMe) { confirmedMe = me; });
 }
 
 Task<Response<>> Account::LoadAfterSignIn() {
@@ -228,7 +228,7 @@ Task<RequestStatus> Account::ReloadAccountOnce() {
     // server has executed it: the player has just read that it failed, and must be notified before
     // they see its effects.
     if (!pendingMutations.empty() && HasNoRequestInFlight()) co_return RequestStatus::NoResponse;
-    UpdateConfirmedAccount([&](StructMe& me) { me = response.data; });
+    UpdateAccountFromServer([&](StructMe& me) { me = response.data; });
     for (Reloader& part : additionalReloaders) part.Request();
     co_return RequestStatus::Ok;
 }

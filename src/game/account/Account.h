@@ -98,7 +98,7 @@ public:
 
     // Changes a part of the confirmed account to what the game server has sent. Changes of
     // ExecuteOptimistic that are not confirmed yet remain visible.
-    void UpdateConfirmedAccount(const std::function<void(MyAccount&)>& change);
+    void UpdateAccountFromServer(const std::function<void(MyAccount&)>& change);
 
     // Reloads the whole account as soon as no mutation is in flight. Call it after changes that the
     // client cannot compute. Retries until the game server responds.
@@ -209,7 +209,7 @@ private:
     // When the game server last responded to a mutation or query, as Clock::realTime.
     double lastResponseAt = 0;
     // The account on the game server. What the player sees also includes optimistic changes.
-    MyAccount confirmedAccount;
+    MyAccount accountOnServer;
     int accountPublishCount = 0;  // number of calls of PublishAccount
     Reloader accountReloader{app, [this] { return ReloadAccountOnce(); }};
     std::list<Reloader> additionalReloaders;

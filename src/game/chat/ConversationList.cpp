@@ -170,13 +170,13 @@ void ConversationList::ScheduleListUpdate() {
     });
 }
 
-std::string ConversationList::GetCacheKey() const {
+std::string ConversationList::GetConversationCacheKey() const {
     const Data& data = app.Get<Data>();
     return data.me ? "Conversations:" + std::to_string(data.me->userId) : "";
 }
 
 void ConversationList::LoadConversationCache() {
-    const std::string cachedJson = app.Get<Storage>().GetString(GetCacheKey());
+    const std::string cachedJson = app.Get<Storage>().GetString(GetConversationCacheKey());
     if (const auto cachedConversations =
             records::TryFromJson<std::vector<Conversation>>(cachedJson))
         MergeConversationPage(*cachedConversations);
@@ -189,5 +189,5 @@ void ConversationList::SaveConversationCache() {
     std::vector<Conversation> allConversations = guildConversations;
     allConversations.insert(allConversations.end(), privateConversations.begin(),
                             privateConversations.end());
-    app.Get<Storage>().SetString(GetCacheKey(), records::ToJson(allConversations));
+    app.Get<Storage>().SetString(GetConversationCacheKey(), records::ToJson(allConversations));
 }

@@ -46,7 +46,7 @@ private:
     void ScheduleListUpdate();
     void MergeConversationPage(const std::vector<Conversation>& page);
     bool IsOwnGuildConversation(const Conversation& conversation) const;
-    std::string GetCacheKey() const;
+    std::string GetConversationCacheKey() const;
 
     App& app;
     ImClient& im;                      // sends and receives chat messages

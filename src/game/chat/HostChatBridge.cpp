@@ -4,7 +4,7 @@
 #include "game/chat/ImClient.h"
 #include "game/platform/Platform.h"
 
-static void HandleHostMessage(ImClient& im, const PlatformMessage& message) {
+static void HandleHostAppMessage(ImClient& im, const PlatformMessage& message) {
     const bool isSuccess = message.param1 == 0;
     switch (message.messageId) {
         case IM_LOGIN:
@@ -47,8 +47,8 @@ static void HandleHostMessage(ImClient& im, const PlatformMessage& message) {
     }
 }
 
-void ConnectHostChat(App& app) {
+void ConnectHostAppToChat(App& app) {
     auto& im = app.Get<ImClient>();
     app.Get<Platform>().messageReceived.Listen(
-        im, [&im](const PlatformMessage& message) { HandleHostMessage(im, message); });
+        im, [&im](const PlatformMessage& message) { HandleHostAppMessage(im, message); });
 }

@@ -148,7 +148,7 @@ void ImClient::QueueMessage(ChatMessage message) {
 }
 
 Task<> ImClient::SendQueuedMessage(ChatMessage message) {
-    const Response<ChatMessage> response = co_await SendInOrder(message);
+    const Response<ChatMessage> response = co_await SendMessageInOrder(message);
     const auto entry = FindInOutbox(message);
     if (response || entry == outbox.end()) co_return;
     const bool isRefused = response.status != RequestStatus::NoResponse;
@@ -159,16 +159,16 @@ Task<> ImClient::SendQueuedMessage(ChatMessage message) {
     ToastPlayer(app, !isRefused     ? "消息发送失败，网络连接坏了……"
                      : isOutOfGuild ? "你不在这个公会里……"
                                     : GetSendErrorText(response.message));
-    if (!isRefused) co_await ResolveUnconfirmed(GetConversationId(message));
+    if (!isRefused) co_await ResolveUnconfirmedMessages(GetConversationId(message));
 }
 
 Task<Response<ChatMessage>> ImClient::SendMessage(ChatMessage message) {
-    return RunDetached(app.loop, *this, SendInOrder(std::move(message)));
+    return RunDetached(app.loop, *this, SendMessageInOrder(std::move(message)));
 }
 
 // The game server checks several texts at the same time, but each message is sent after the earlier
 // ones.
-Task<Response<ChatMessage>> ImClient::SendInOrder(ChatMessage message) {
+Task<Response<ChatMessage>> ImClient::SendMessageInOrder(ChatMessage message) {
     const auto queuePosition = unsentMessageIds.insert(unsentMessageIds.end(), message.clientMsgID);
     const auto isFirstInQueue = [this, queuePosition] {
         return queuePosition == unsentMessageIds.begin();
@@ -216,7 +216,7 @@ void ImClient::OnMessageDelivered(const ChatMessage& message) {
 
 // Finds out whether messages that timed out were delivered: retries until the newest messages are
 // loaded. GetHistory removes the delivered ones from the outbox; the others have failed.
-Task<> ImClient::ResolveUnconfirmed(std::string conversationId) {
+Task<> ImClient::ResolveUnconfirmedMessages(std::string conversationId) {
     constexpr double pollDelay = 5;
     constexpr std::int32_t messageCount = 20;
     const auto isUnconfirmed = [&](const OutboxEntry& entry) {

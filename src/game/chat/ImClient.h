@@ -81,9 +81,9 @@ private:
     std::vector<OutboxEntry>::iterator FindInOutbox(const ChatMessage& message);
     void RemoveFromOutbox(const ChatMessage& delivered);
     Task<> SendQueuedMessage(ChatMessage message);
-    Task<Response<ChatMessage>> SendInOrder(ChatMessage message);
+    Task<Response<ChatMessage>> SendMessageInOrder(ChatMessage message);
     Task<Response<>> CheckMessageContent(const ChatMessage& message);
-    Task<> ResolveUnconfirmed(std::string conversationId);
+    Task<> ResolveUnconfirmedMessages(std::string conversationId);
     // Marks a message as delivered after all, although its request had timed out or failed.
     void ConfirmDelivery(const ChatMessage& message);
     void OnMessageDelivered(const ChatMessage& message);

@@ -15,7 +15,7 @@ std::string GetMessageText(const ChatMessage& message);
 std::optional<ChatMessage> GetLatestMessage(const Conversation& conversation);
 
 // Returns the text below the conversation's name in the list of conversations.
-std::string GetPreviewText(const Conversation& conversation, std::int32_t myId);
+std::string GetConversationPreview(const Conversation& conversation, std::int32_t myId);
 
 // Returns the text that players see when their message is refused.
 std::string_view GetSendErrorText(std::string_view refusal);

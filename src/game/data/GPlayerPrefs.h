@@ -35,25 +35,25 @@ public:
         lastSentLoadoutScoreC{*this, ":LookScoreKeyC"},
         lastSentLoadoutScoreD{*this, ":LookScoreKeyD"}, lastSentLoadout{*this, ":LookScheme"};
 
-    const Number achievementsUnreadCount{*this, ":AchievementHasReadCount"};
-    const Number pvpRecordsUnreadCount{*this, ":PvpRecordsUnReadCount"};
+    const Number seenAchievementCount{*this, ":AchievementHasReadCount"};
+    const Number unreadPvpRecordCount{*this, ":PvpRecordsUnReadCount"};
     // The player's level when they last opened the screen with rewards for levels.
     const Number levelAtLastRewardsVisit{*this, ":LevelRewardsLastAccessLevel"};
 
     // How often the player has started the very first run. It is set to 0 when they win it or quit.
-    const Number firstDreamStartCount{*this, ":FirstDream"};
+    const Number unfinishedFirstRunCount{*this, ":FirstDream"};
 
     // Result of a ranked duel that the game server has not confirmed yet, as JSON.
     const Value<std::string> unconfirmedDuelReport{*this, ":DuelReport"};
 
     // Unread applications to the player's guild, and the id of the newest application that was
     // read.
-    const Number newGuildApplyCount{*this, ":NewGuildApplyCountKey"};
-    const Number lastGuildApplyReadId{*this, ":LastGuildApplyReadId"};
+    const Number unreadGuildApplicationCount{*this, ":NewGuildApplyCountKey"};
+    const Number lastReadGuildApplicationId{*this, ":LastGuildApplyReadId"};
     // Time of the player's first application on a game day, as yyyy-MM-dd HH:mm:ss, and the number
     // of applications on that day.
-    const Value<std::string> guildApplyDate{*this, ":GuildApplyDate"};
-    const Number guildApplyCount{*this, ":GuildApplyCount"};
+    const Value<std::string> firstDailyGuildApplicationTime{*this, ":GuildApplyDate"};
+    const Number dailyGuildApplicationCount{*this, ":GuildApplyCount"};
 
     // Result of an attack in the guild war that the game server has not confirmed yet, as JSON.
     const Value<std::string> unconfirmedAttackReport{*this, ":GuildAttackReport"};
@@ -63,7 +63,7 @@ public:
     bool GetGroupNotificationEnabled(std::string_view groupId) const;  // true for an empty id
     void SetGroupNotificationEnabled(std::string_view groupId, bool enable) const;
 
-    const Value<bool> myLooksSortOrder{*this, "SortByPosition"};  // false: by suit
+    const Value<bool> sortsItemsByType{*this, "SortByPosition"};  // false: by suit
     const Value<bool> musicOn{*this, "music", true}, sfxOn{*this, "sfx", true};
 
 private:

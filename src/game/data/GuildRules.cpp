@@ -2,7 +2,7 @@
 
 #include "game/data/GameDay.h"
 
-int GetClaimableMoon(const GuildStats& member) {
+int GetClaimableMoonDust(const GuildStats& member) {
     constexpr int moonForFullProgress = 10;
     return member.rewardProgress / fullGuildProgress * moonForFullProgress;
 }

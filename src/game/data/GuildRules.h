@@ -5,7 +5,7 @@ constexpr int maxGuildMembers = 10, guildPriceMoon = 200;
 constexpr int fullGuildProgress = 100;  // at this progress, a member can claim moon dust
 constexpr int firstNiceId = 1000;       // a guild's niceId is its id plus this number
 
-int GetClaimableMoon(const GuildStats& member);  // a currency; for the reward progress
+int GetClaimableMoonDust(const GuildStats& member);  // a currency; for the reward progress
 
 bool AmIOwner(const StructUser& me, const Guild& guild);
 bool AmIInGuild(const StructUser& me, const Guild& guild);

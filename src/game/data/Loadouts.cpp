@@ -70,8 +70,8 @@ bool Equip(std::vector<StructItem>& items, int scheme, int id, ItemType type) {
 // Items of unknown types come from a newer version of the game and are skipped.
 static bool IsKnownType(ItemType type) { return static_cast<std::size_t>(type) < itemSlotCount; }
 
-NormalizedItems ItemNormalize(const Tables& tables, const std::vector<StructItem>& items,
-                              int scheme) {
+EquippedAndOtherItems ItemNormalize(const Tables& tables, const std::vector<StructItem>& items,
+                                    int scheme) {
     // If two items are in the same slot, the later one is equipped and the other one is not.
     std::array<const StructItem*, itemSlotCount> equipped{};
     for (const StructItem& item : items) {
@@ -79,7 +79,7 @@ NormalizedItems ItemNormalize(const Tables& tables, const std::vector<StructItem
         if (IsKnownType(item.type) && position >= 0 && position < itemSlotCount)
             equipped[position] = &item;
     }
-    NormalizedItems normalized;
+    EquippedAndOtherItems normalized;
     for (const StructItem& item : items) {
         if (!IsKnownType(item.type)) continue;
         LookItem lookItem = FillInQuality(tables, {.id = item.itemId,

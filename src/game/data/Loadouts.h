@@ -28,9 +28,9 @@ StructItem* GetItemFromRawData(std::vector<StructItem>& items, int id, ItemType 
 bool Equip(std::vector<StructItem>& items, int scheme, int id, ItemType type);
 bool Unload(std::vector<StructItem>& items, int scheme, ItemType type);  // unequips an item
 
-struct NormalizedItems {
+struct EquippedAndOtherItems {
     std::vector<LookItem> itemLook;                                // items that are not equipped
     std::array<std::optional<LookItem>, itemSlotCount> equipLook;  // equipped items by slot
 };
-NormalizedItems ItemNormalize(const Tables& tables, const std::vector<StructItem>& items,
-                              int scheme);
+EquippedAndOtherItems ItemNormalize(const Tables& tables, const std::vector<StructItem>& items,
+                                    int scheme);

@@ -24,7 +24,7 @@ bool HasWinChest(const StructDream& dream) {
     return dream.taskCount >= winsPerChest || dream.gemChest > 0;
 }
 
-void CreditWins(StructDream& dream, int wins, int points) {
+void AddWinsTowardsChests(StructDream& dream, int wins, int points) {
     dream.taskCount += wins;
     dream.gemCount += points;
     if (dream.gemCount < winsPerChest) return;

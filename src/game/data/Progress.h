@@ -23,7 +23,7 @@ constexpr int winsPerChest = 3;
 // Returns how many chests the player gets for these wins. If `allOpen` is false, at most one.
 int CountOpenableWinChests(int wins, bool allOpen);
 bool HasWinChest(const StructDream& dream);  // whether there are enough wins for a chest
-void CreditWins(StructDream& dream, int wins, int points);
+void AddWinsTowardsChests(StructDream& dream, int wins, int points);
 void CountBattleForGift(StructSevenDays& gift);  // for the gifts of a new player's first seven days
 
 // Only this many battles on each game day bring experience.

@@ -86,7 +86,7 @@ static void FillUser(StructUser& user, const Tables& tables, const StructUserRaw
     user.seasonCard = source.card;
     user.honor = source.honor;
 
-    NormalizedItems items = ItemNormalize(tables, source.item, scheme);
+    EquippedAndOtherItems items = ItemNormalize(tables, source.item, scheme);
     user.itemLook.Set(std::move(items.itemLook));
     for (int slot = 0; slot < itemSlotCount; ++slot)
         if (items.equipLook[slot] != user.equipLook[slot])

@@ -12,11 +12,14 @@ bool CheckCanChangeEquipment(const App& app, std::string_view subject) {
     return reason.empty();
 }
 
-static int Scheme(const App& app) { return app.Get<Data>().account.Get().itemScheme.scheme; }
+static int GetActiveLoadout(const App& app) {
+    return app.Get<Data>().account.Get().itemScheme.scheme;
+}
 
 void EquipItem(App& app, int id, ItemType type) {
     if (!CheckCanChangeEquipment(app, "装备")) return;
-    const EquipRequest request{.itemEquip = id, .type = std::int32_t(type), .scheme = Scheme(app)};
+    const EquipRequest request{
+        .itemEquip = id, .type = std::int32_t(type), .scheme = GetActiveLoadout(app)};
     (void)app.Get<Api>().WithErrorToast(app.Get<Account>().ExecuteOptimistic(request),
                                         equipFailedText);
 }
@@ -24,7 +27,7 @@ void EquipItem(App& app, int id, ItemType type) {
 void UnequipItem(App& app, ItemType type) {
     const bool isEquipped = app.Get<Data>().me->equipLook[int(type)].has_value();
     if (type == ItemType::WEAPON || !isEquipped || !CheckCanChangeEquipment(app, "装备")) return;
-    const UnloadRequest request{.position = std::int32_t(type), .scheme = Scheme(app)};
+    const UnloadRequest request{.position = std::int32_t(type), .scheme = GetActiveLoadout(app)};
     (void)app.Get<Api>().WithErrorToast(app.Get<Account>().ExecuteOptimistic(request),
                                         equipFailedText);
 }
@@ -40,7 +43,7 @@ void UseLoadout(App& app, int scheme, ItemSchemeType purpose) {
 static int GetGemInSlot(const App& app, int id, ItemType type, int gemSlot) {
     const StructItem* item = GetItemFromRawData(app.Get<Data>().account.Get().item, id, type);
     if (!item) return 0;
-    const std::vector<std::int32_t>& gems = GetGemsByScheme(*item, Scheme(app));
+    const std::vector<std::int32_t>& gems = GetGemsByScheme(*item, GetActiveLoadout(app));
     return gemSlot >= 0 && gemSlot < std::ssize(gems) ? gems[gemSlot] : 0;
 }
 
@@ -48,7 +51,7 @@ static Task<Response<>> MakeRefusedResponse() { co_return {RequestStatus::Refuse
 
 Task<Response<>> InlayGem(App& app, int id, ItemType type, int gem, std::optional<int> gemSlot) {
     if (!CheckCanChangeEquipment(app, "宝石")) return MakeRefusedResponse();
-    AttachOrReplaceGemRequest request{id, std::int32_t(type), gem, Scheme(app)};
+    AttachOrReplaceGemRequest request{id, std::int32_t(type), gem, GetActiveLoadout(app)};
     if (const int oldGem = gemSlot ? GetGemInSlot(app, id, type, *gemSlot) : 0; oldGem > 0) {
         request.position = *gemSlot;
         request.oldGemId = oldGem;
@@ -59,6 +62,6 @@ Task<Response<>> InlayGem(App& app, int id, ItemType type, int gem, std::optiona
 Task<Response<>> UnInlayGem(App& app, int id, ItemType type, int gemSlot) {
     if (!CheckCanChangeEquipment(app, "宝石")) return MakeRefusedResponse();
     const UnInlayGemRequest request{id, std::int32_t(type), GetGemInSlot(app, id, type, gemSlot),
-                                    gemSlot, Scheme(app)};
+                                    gemSlot, GetActiveLoadout(app)};
     return app.Get<Account>().Execute(request);
 }

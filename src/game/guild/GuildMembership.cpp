@@ -27,16 +27,17 @@ static bool IsDateToday(const App& app, const std::string& dateTime) {
 bool GuildService::HasApplyLimit() const {
     constexpr int maxPerDay = 50;
     const auto& prefs = app.Get<GPlayerPrefs>();
-    return prefs.guildApplyCount.Get() >= maxPerDay && IsDateToday(app, prefs.guildApplyDate.Get());
+    return prefs.dailyGuildApplicationCount.Get() >= maxPerDay &&
+           IsDateToday(app, prefs.firstDailyGuildApplicationTime.Get());
 }
 
 void GuildService::IncreaseApplyCount() const {
     const auto& prefs = app.Get<GPlayerPrefs>();
-    if (IsDateToday(app, prefs.guildApplyDate.Get()))
-        return prefs.guildApplyCount.Set(prefs.guildApplyCount.Get() + 1);
+    if (IsDateToday(app, prefs.firstDailyGuildApplicationTime.Get()))
+        return prefs.dailyGuildApplicationCount.Set(prefs.dailyGuildApplicationCount.Get() + 1);
     app.Get<Storage>().ApplyInBatch([&] {
-        prefs.guildApplyDate.Set(TimestampToDateTime(app.Get<WallClock>().Now()));
-        prefs.guildApplyCount.Set(1);
+        prefs.firstDailyGuildApplicationTime.Set(TimestampToDateTime(app.Get<WallClock>().Now()));
+        prefs.dailyGuildApplicationCount.Set(1);
     });
 }
 

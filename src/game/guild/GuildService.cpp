@@ -13,7 +13,7 @@ GuildService::GuildService(App& app) : app(app), data(app.Get<Data>()) {
     app.Get<Account>().AddDataToReload([this] { return RefreshMyGuildAsync(); });
     if (auto* subjects = app.Find<GSubjects>())
         subjects->relation.changed.Listen(*this, [this](int user, RelationshipType relationship) {
-            this->app.Get<Account>().UpdateConfirmedAccount([=](MyAccount& me) {
+            this->app.Get<Account>().UpdateAccountFromServer([=](MyAccount& me) {
                 if (!me.myGuild) return;
                 for (GuildMember& member : me.myGuild->members)
                     if (member.user == user) member.relationship = relationship;
@@ -22,7 +22,7 @@ GuildService::GuildService(App& app) : app(app), data(app.Get<Data>()) {
 }
 
 void GuildService::Reset() {
-    lastCompletedNumber = ++lastRequestNumber;
+    lastCompletedGuildRequestNumber = ++lastGuildRequestNumber;
     newApplyCount.Set(0);
     unreadAttackCount.Set(0);
     ClearGuildDraft();
@@ -48,21 +48,22 @@ Task<bool> GuildService::RefreshMyGuildAsync(bool slimMode) {
 }
 
 Task<bool> GuildService::LoadMyGuild(bool slimMode) {
-    const int guildId = MyGuildId(), requestNumber = ++lastRequestNumber;
+    const int guildId = MyGuildId(), requestNumber = ++lastGuildRequestNumber;
     if (guildId < 1) {
-        lastCompletedNumber = requestNumber;
+        lastCompletedGuildRequestNumber = requestNumber;
         ClearMyGuild();
         co_return hasLatestResponse = true;
     }
     Response<GuildDetail> response =
         co_await app.Get<Account>().Query(GuildDetailGetRequest{guildId, slimMode});
-    if (requestNumber != lastRequestNumber) {
+    if (requestNumber != lastGuildRequestNumber) {
         if (response.status == RequestStatus::NoResponse)
             co_return false;  // the newest request will not get a response either
-        co_await Until(app.loop, [this] { return lastCompletedNumber == lastRequestNumber; });
+        co_await Until(
+            app.loop, [this] { return lastCompletedGuildRequestNumber == lastGuildRequestNumber; });
         co_return hasLatestResponse;
     }
-    lastCompletedNumber = requestNumber;
+    lastCompletedGuildRequestNumber = requestNumber;
     hasLatestResponse = response || response.status == RequestStatus::Refused;
     if (MyGuildId() != guildId) co_return true;  // the player has changed guilds meanwhile
     const bool hasLeft =
@@ -73,13 +74,13 @@ Task<bool> GuildService::LoadMyGuild(bool slimMode) {
         account.RequestReload();
     } else if (response && response.data.guild.id == guildId) {
         response.data.guild.applyStatus = GuildApplyStatus::None;
-        account.UpdateConfirmedAccount([&](MyAccount& me) {
+        account.UpdateAccountFromServer([&](MyAccount& me) {
             me.guild = response.data.guild;
             me.myGuild = response.data;
         });
     } else if (GetMyGuild() && GetMyGuild()->guild.id != guildId) {
         // The stored details belong to the player's previous guild: delete them.
-        account.UpdateConfirmedAccount([](MyAccount& me) { me.myGuild.reset(); });
+        account.UpdateAccountFromServer([](MyAccount& me) { me.myGuild.reset(); });
     }
     co_return hasLatestResponse;
 }
@@ -89,7 +90,7 @@ void GuildService::ClearMyGuild() {
     if (const auto& previousGuild = GetMyGuild(); previousGuild && previousGuild->guild.id > 0)
         app.Get<GPlayerPrefs>().SetGroupNotificationEnabled(std::to_string(previousGuild->guild.id),
                                                             true);
-    app.Get<Account>().UpdateConfirmedAccount([](MyAccount& me) { me.myGuild = GuildDetail{}; });
+    app.Get<Account>().UpdateAccountFromServer([](MyAccount& me) { me.myGuild = GuildDetail{}; });
     MarkAppliesRead(0);
     unreadAttackCount.Set(0);
 }
@@ -108,14 +109,15 @@ Task<RequestStatus> GuildService::FetchUnreadCounts() {
     }
     const std::weak_ptr<StructUser> player = data.me;
     auto& api = app.Get<Api>();
-    auto appliesRequest = api.Call<GuildApplyUnreadCountRequest>(prefs.lastGuildApplyReadId.Get());
+    auto appliesRequest =
+        api.Call<GuildApplyUnreadCountRequest>(prefs.lastReadGuildApplicationId.Get());
     auto reportsRequest = api.Call<GuildPkUnreadRequest>();
     const Response<BasicClass> appliesResponse = co_await appliesRequest;
     const Response<GuildPkUnreadResponse> reportsResponse = co_await reportsRequest;
     if (!data.IsSignedIn(player) || MyGuildId() != guildId) co_return RequestStatus::Ok;
     if (appliesResponse) {
-        prefs.newGuildApplyCount.Set(int(appliesResponse.data.ToNumber().value_or(0)));
-        newApplyCount.Set(prefs.newGuildApplyCount.Get());
+        prefs.unreadGuildApplicationCount.Set(int(appliesResponse.data.ToNumber().value_or(0)));
+        newApplyCount.Set(prefs.unreadGuildApplicationCount.Get());
     }
     if (reportsResponse) unreadAttackCount.Set(reportsResponse.data.content);
     co_return IsFinalResponse(appliesResponse) ? reportsResponse.status : appliesResponse.status;
@@ -125,13 +127,13 @@ void GuildService::MarkAppliesRead(int newestId) {
     if (!data.me) return;  // the player has signed out meanwhile
     const auto& prefs = app.Get<GPlayerPrefs>();
     app.Get<Storage>().ApplyInBatch([&] {
-        prefs.lastGuildApplyReadId.Set(newestId);
-        prefs.newGuildApplyCount.Set(0);
+        prefs.lastReadGuildApplicationId.Set(newestId);
+        prefs.unreadGuildApplicationCount.Set(0);
     });
     newApplyCount.Set(0);
 }
 
-int GuildService::CountUnreadAndClaimable(std::int64_t now) const {
+int GuildService::CountGuildNews(std::int64_t now) const {
     const std::optional<GuildDetail>& myGuild = GetMyGuild();
     const bool hasReward = myGuild && myGuild->stats.rewardProgress >= fullGuildProgress;
     return newApplyCount.Get() + unreadAttackCount.Get() + hasReward + CountClaimableGifts(now);

@@ -20,7 +20,7 @@ public:
     void ReloadUnreadCounts();
 
     // Counts everything new that the player can claim or read, or only the daily gifts.
-    int CountUnreadAndClaimable(std::int64_t now) const;
+    int CountGuildNews(std::int64_t now) const;
     int CountClaimableGifts(std::int64_t now) const;
 
     // What the player has entered so far to create a guild.
@@ -66,7 +66,7 @@ private:
     App& app;
     Data& data;
     // only the response to the newest request is used
-    int lastRequestNumber = 0, lastCompletedNumber = 0;
+    int lastGuildRequestNumber = 0, lastCompletedGuildRequestNumber = 0;
     bool hasLatestResponse = false;  // whether the newest request got a response
     Reloader unreadReloader{app, [this] { return FetchUnreadCounts(); }};
 };

@@ -28,7 +28,7 @@ private:
     const Tables& tables;
     const GPlayerPrefs prefs;
     // the score is computed once at the end of the frame, however often the account changes
-    bool mustComputeScores = true;
-    bool isSendingScores = false;
-    std::optional<double> sendScoresAt;
+    bool mustUpdateEquipmentScore = true;
+    bool isSendingLoadoutScores = false;
+    std::optional<double> sendLoadoutScoresAt;
 };

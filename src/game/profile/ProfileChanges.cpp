@@ -33,7 +33,7 @@ void ApplyChange(const AccountState& account, const WelcomeNameRequest& request,
 }
 
 template <class Request>
-static void ChangeLook(const AccountState& account, const Request& request) {
+static void ChangeAppearance(const AccountState& account, const Request& request) {
     StructProfile& profile = account.me.profile;
     profile.hair = request.hair;
     profile.hairColor = request.hairColor;
@@ -43,12 +43,12 @@ static void ChangeLook(const AccountState& account, const Request& request) {
 }
 
 void ApplyChange(const AccountState& account, const WelcomeAvatarRequest& request, NoData) {
-    ChangeLook(account, request);
+    ChangeAppearance(account, request);
     CompleteWelcomeStep(account, 3);
 }
 
 void ApplyChange(const AccountState& account, const UpdateAvatarRequest& request, NoData) {
-    ChangeLook(account, request);
+    ChangeAppearance(account, request);
 }
 
 void ApplyChange(const AccountState& account, const WelcomeImageRequest&, NoData) {

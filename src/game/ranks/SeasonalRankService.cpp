@@ -41,7 +41,7 @@ Task<bool> SeasonalRankService::RefreshMySeasonalRank() {
 
 void SeasonalRankService::SetMySeasonalRankInfo(const SeasonalRank& rank) {
     rankedGroupPlayers.Set(rank.rankInfos);
-    app.Get<Account>().UpdateConfirmedAccount([&](MyAccount& me) { me.season = rank.status; });
+    app.Get<Account>().UpdateAccountFromServer([&](MyAccount& me) { me.season = rank.status; });
     season.Set(rank.seasonTime);
 }
 

@@ -28,11 +28,11 @@ static std::string GetRareOddsText() {
     return Join({"其中 <color=#6CC5EE>稀有</color> 概率 ", FormatPercent(rarePercent)});
 }
 
-std::string GetLegendOddsText() { return FormatPercent(GetLegendPercent(), 1); }
+std::string GetLegendItemOddsText() { return FormatPercent(GetAverageLegendItemPercent(), 1); }
 
-std::string GetEpicOddsText(int playerLevel) {
+std::string GetEpicItemOddsText(int playerLevel) {
     return Join({epicText, " 概率随你的等级成长\n（当前为 ",
-                 FormatPercent(GetEpicPercent(playerLevel)), "）"});
+                 FormatPercent(GetEpicItemPercent(playerLevel)), "）"});
 }
 
 std::string GetStarChestRulesText(int playerLevel) {
@@ -42,14 +42,14 @@ std::string GetStarChestRulesText(int playerLevel) {
         itemCounts += ToText(chest.itemCount);
     }
     return Join({RichTextStar, "星尘宝箱分别可开出\n", itemCounts, " 个装备\n", GetRareOddsText(),
-                 "\n\n", GetEpicOddsText(playerLevel)});
+                 "\n\n", GetEpicItemOddsText(playerLevel)});
 }
 
 std::string GetMoonChestRulesText() {
-    return Join({"开启 1 次\n", legendText, " 装备含保底概率 ", GetLegendOddsText(),
-                 "\n（基础概率 ", FormatPercent(GetLegendPerMille(0) / 10.0), "）\n必定包含 1 ",
-                 epicText, " 及以上装备\n\n开启 10 次\n每个宝箱有 ", GetLegendOddsText(),
-                 " 概率开出 ", legendText, " 装备\n必定包含 10 ", epicText,
+    return Join({"开启 1 次\n", legendText, " 装备含保底概率 ", GetLegendItemOddsText(),
+                 "\n（基础概率 ", FormatPercent(GetLegendItemChancePerMille(0) / 10.0),
+                 "）\n必定包含 1 ", epicText, " 及以上装备\n\n开启 10 次\n每个宝箱有 ",
+                 GetLegendItemOddsText(), " 概率开出 ", legendText, " 装备\n必定包含 10 ", epicText,
                  " 及以上装备\n\n每天最多开启 ", ToText(maxMoonChestsPerDay), " 次"});
 }
 
@@ -73,22 +73,22 @@ std::string GetWinChestRulesText(int playerLevel, bool hasSeasonCard) {
     const int wins = BattleCountEachDay * GetWinReward(hasSeasonCard).wins;
     return Join({"集齐胜场可获得奖励\n每天最多 ", ToText(wins / winsPerChest),
                  " 次\n\n装备宝箱\n可开出 ", ToText(itemsInGiftChest), " 个装备，",
-                 GetRareOddsText(), "\n", GetEpicOddsText(playerLevel), "\n\n宝石宝箱\n",
+                 GetRareOddsText(), "\n", GetEpicItemOddsText(playerLevel), "\n\n宝石宝箱\n",
                  FormatPercent(100 - luckyGemsPercent), " 概率 ", GetFragmentsText(1, usualGems),
                  "\n", FormatPercent(luckyGemsPercent), " 概率 ", GetFragmentsText(1, luckyGems)});
 }
 
-std::string GetSevenDaysRulesText(int playerLevel) {
+std::string GetFirstWeekGiftRulesText(int playerLevel) {
     constexpr std::string_view chest = " 个 <sprite name=\"moon\">月尘宝箱\n";
     return Join({"第 1、3、5、6 天可获得 <sprite name=\"star\">星尘宝箱\n包含 ",
                  ToText(itemsInGiftChest),
                  " 个装备，",
                  GetRareOddsText(),
                  "\n",
-                 GetEpicOddsText(playerLevel),
+                 GetEpicItemOddsText(playerLevel),
                  "\n\n第 2、4 天可获得 1",
                  chest,
-                 GetLegendOddsText(),
+                 GetLegendItemOddsText(),
                  " 概率包含 1 ",
                  legendText,
                  " 装备\n必定包含 1 ",
@@ -96,7 +96,7 @@ std::string GetSevenDaysRulesText(int playerLevel) {
                  " 及以上装备\n\n第 7 天可获得 20",
                  chest,
                  "每个宝箱有 ",
-                 GetLegendOddsText(),
+                 GetLegendItemOddsText(),
                  " 概率开出 ",
                  legendText,
                  " 装备\n必定包含 20 ",
@@ -111,9 +111,9 @@ static std::string GetGuaranteeText(int guarantee, std::string_view prize, int l
 
 std::string GetMoonChestGuaranteeText(const StructDream& dream) {
     const bool hasWish = dream.wishSuitId != 0;
-    return Join({GetGuaranteeText(maxChestsUntilLegend, "传说", GetChestsUntilLegend(dream)), "\n",
-                 hasWish ? GetGuaranteeText(maxChestsUntilWish, "心愿", GetChestsUntilWish(dream))
-                         : "未添加心愿，",
-                 "<link=\"addWish\"><color=#6CC5EE>", hasWish ? "查看" : "去添加",
-                 "</color></link>"});
+    return Join(
+        {GetGuaranteeText(maxChestsUntilLegend, "传说", GetMoonChestsUntilLegendItem(dream)), "\n",
+         hasWish ? GetGuaranteeText(maxChestsUntilWish, "心愿", GetMoonChestsUntilWishedItem(dream))
+                 : "未添加心愿，",
+         "<link=\"addWish\"><color=#6CC5EE>", hasWish ? "查看" : "去添加", "</color></link>"});
 }

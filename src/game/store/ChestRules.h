@@ -6,15 +6,15 @@
 // Texts that explain to players what chests contain. They are created from the numbers that the
 // game server uses to draw items.
 
-std::string GetLegendOddsText();  // for legendary items in moon chests, such as "6.8%"
+std::string GetLegendItemOddsText();  // for legendary items in moon chests, such as "6.8%"
 // two lines with the probability of epic items in star chests, which depends on the player's level
-std::string GetEpicOddsText(int playerLevel);
+std::string GetEpicItemOddsText(int playerLevel);
 
 std::string GetStarChestRulesText(int playerLevel);
 std::string GetMoonChestRulesText();
 std::string GetGemCaseRulesText();
 std::string GetWinChestRulesText(int playerLevel, bool hasSeasonCard);
-std::string GetSevenDaysRulesText(int playerLevel);
+std::string GetFirstWeekGiftRulesText(int playerLevel);
 
 // Returns a text that says after how many moon chests, at the latest, the player gets a legendary
 // item, and one of the suit that they have wished for. The text contains a link for choosing that

@@ -6,7 +6,7 @@
 #include "game/data/Looks.h"
 #include "game/store/Prices.h"
 
-int GetEpicPercent(int playerLevel) {
+int GetEpicItemPercent(int playerLevel) {
     if (playerLevel >= 30) return 5;
     return std::min(playerLevel / 5, 4);
 }
@@ -28,22 +28,22 @@ void MarkChestOpened(StructDream& dream, const StarChest& chest, std::int64_t no
     dream.*chest.openedAt = std::max(now, dream.timeStamp + 1);
 }
 
-int GetLegendPerMille(int chestsSinceLast) {
+int GetLegendItemChancePerMille(int chestsSinceLast) {
     constexpr int chestsAtBaseChance = 15;
     if (chestsSinceLast >= maxChestsUntilLegend - 1) return 1000;
     return chestsSinceLast < chestsAtBaseChance ? 50 : 87;
 }
 
-double GetLegendPercent() {
+double GetAverageLegendItemPercent() {
     double chestsToLegend = 0, probabilityOfNone = 1;
     for (int chestsSinceLast = 0; chestsSinceLast < maxChestsUntilLegend; ++chestsSinceLast) {
         chestsToLegend += probabilityOfNone;
-        probabilityOfNone *= 1 - GetLegendPerMille(chestsSinceLast) / 1000.0;
+        probabilityOfNone *= 1 - GetLegendItemChancePerMille(chestsSinceLast) / 1000.0;
     }
     return 100 / chestsToLegend;
 }
 
-bool IsMaxLevel(int count, int quality) {
+bool IsItemAtMaxLevel(int count, int quality) {
     const std::span<const int> counts = GetCopiesForLevels(quality);
     return !counts.empty() && count >= counts.back();
 }
@@ -52,14 +52,16 @@ bool HasMaxLevelItem(const Tables& tables, const std::vector<StructItem>& items,
                      ItemType type) {
     const StructItem* ownedItem = GetItemFromRawData(items, id, type);
     const LookMeta* row = tables.GetLook(id, type);
-    return ownedItem && row && IsMaxLevel(ownedItem->count, row->quality);
+    return ownedItem && row && IsItemAtMaxLevel(ownedItem->count, row->quality);
 }
 
-int GetChestsUntilWish(const StructDream& dream) { return maxChestsUntilWish - dream.wishCount; }
+int GetMoonChestsUntilWishedItem(const StructDream& dream) {
+    return maxChestsUntilWish - dream.wishCount;
+}
 
-int GetChestsUntilLegend(const StructDream& dream) {
+int GetMoonChestsUntilLegendItem(const StructDream& dream) {
     const int chests = maxChestsUntilLegend - dream.legendCount;
-    return dream.wishSuitId == 0 ? chests : std::min(chests, GetChestsUntilWish(dream));
+    return dream.wishSuitId == 0 ? chests : std::min(chests, GetMoonChestsUntilWishedItem(dream));
 }
 
 MoonChestPrice GetMoonChestPrice(bool isOneTime, int ticketsHeld) {
@@ -71,7 +73,7 @@ MoonChestPrice GetMoonChestPrice(bool isOneTime, int ticketsHeld) {
     return {StoreCost(3, TypeStore::MOONDREAM) - moonPerTicket * tickets, tickets};
 }
 
-std::int32_t* GetLegendClaimFlag(StructLevelReward& claimed, int level) {
+std::int32_t* GetLegendItemClaimFlag(StructLevelReward& claimed, int level) {
     return level == 5    ? &claimed.legend5
            : level == 15 ? &claimed.legend15
            : level == 25 ? &claimed.legend25

@@ -12,8 +12,8 @@ constexpr int itemsInGiftChest = 7;  // items in a star chest that players get a
 // On these weekdays, the free gift is a moon chest. 0 is Sunday.
 constexpr int moonGiftWeekday = 2, guildMoonGiftWeekday = 5;
 
-constexpr int rarePercent = 16;       // percentage of rare items in star chests
-int GetEpicPercent(int playerLevel);  // percentage of epic items in star chests
+constexpr int rarePercent = 16;           // percentage of rare items in star chests
+int GetEpicItemPercent(int playerLevel);  // percentage of epic items in star chests
 
 // The star chests of the store. Each can be opened once per game day; the first one is free.
 struct StarChest {  // a chest that costs star dust
@@ -38,14 +38,14 @@ constexpr int maxChestsUntilLegend = 30;
 constexpr int maxChestsUntilWish = 90;
 constexpr int maxMoonChestsPerDay = 5000;
 // probability in thousandths that the next moon chest contains a legendary item
-int GetLegendPerMille(int chestsSinceLast);
+int GetLegendItemChancePerMille(int chestsSinceLast);
 // average probability over many moon chests, including the guaranteed items
-double GetLegendPercent();
+double GetAverageLegendItemPercent();
 
 // Return the number of chests until the next guaranteed item. 1 means that the next chest contains
 // it.
-int GetChestsUntilLegend(const StructDream& dream);
-int GetChestsUntilWish(const StructDream& dream);
+int GetMoonChestsUntilLegendItem(const StructDream& dream);
+int GetMoonChestsUntilWishedItem(const StructDream& dream);
 
 // The price of one or ten moon chests.
 struct MoonChestPrice {
@@ -58,7 +58,7 @@ constexpr int GetMoonChestCount(bool isOneTime) { return isOneTime ? 1 : 10; }
 
 // Returns whether an item has reached its highest level. Further copies are refunded in dust, and
 // the store does not sell them.
-bool IsMaxLevel(int count, int quality);
+bool IsItemAtMaxLevel(int count, int quality);
 bool HasMaxLevelItem(const Tables& tables, const std::vector<StructItem>& items, int id,
                      ItemType type);
 
@@ -83,4 +83,4 @@ constexpr int luckyGemsPercent = 5;
 
 // Returns the field that says whether the player has claimed the legendary item for reaching this
 // level. Null if the level has no such reward.
-std::int32_t* GetLegendClaimFlag(StructLevelReward& claimed, int level);
+std::int32_t* GetLegendItemClaimFlag(StructLevelReward& claimed, int level);

@@ -21,7 +21,7 @@ public:
 
     // Returns the payment method of a mini game's container. Without a container, the result is
     // empty, and the player chooses a method.
-    std::optional<PaymentChannel> GetContainerChannel() const;
+    std::optional<PaymentChannel> GetMiniGamePaymentChannel() const;
 
     // Starts a purchase. It continues when the player leaves the screen. If it fails, the player
     // sees a message.
@@ -71,7 +71,7 @@ private:
     bool IsRecent(const PendingOrder& order) const;
     bool IsPossiblyPaid(const PendingOrder& order) const;
     void ShowPurchasesAtHome();
-    void ReportPurchase(const PendingOrder& order);
+    void ReportConfirmedPurchase(const PendingOrder& order);
 
     struct PurchaseTaskOwner : WeakRefTarget {};
     // Owns all running purchases of the player. It is replaced when the player signs out, which
@@ -81,6 +81,6 @@ private:
     // order.
     std::optional<PurchaseTaskOwner> paymentTaskOwner;
     // For each payment method, the orders for which the payment app has not reported a result.
-    std::map<PaymentChannel, std::vector<std::string>> unreportedOrders;
+    std::map<PaymentChannel, std::vector<std::string>> ordersWithoutPaymentReport;
     double lastPaymentAt = 0;  // when a payment app was last opened
 };

@@ -66,7 +66,7 @@ Task<std::optional<PlacedOrder>> OrderByAlipay(App& app, const IapProduct& produ
 Task<std::optional<PlacedOrder>> OrderInContainer(App& app, const IapProduct& product) {
     auto& api = app.Get<Api>();
     auto& container = app.Get<MiniContainer>();
-    const auto [type, index] = ToMiniProduct(product);
+    const auto [type, index] = ToMiniGameProduct(product);
     PlacedOrder order;
     order.number = std::to_string(app.Get<Data>().me->userId) + "_" +
                    std::to_string(app.Get<WallClock>().Now()) + "_" +

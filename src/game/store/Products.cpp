@@ -45,15 +45,15 @@ const IapProduct* GetIapProductByPackId(std::int32_t packId) {
     });
 }
 
-enum MiniProductType : std::int32_t { MiniMoonDust = 1, MiniSeasonCard = 5, MiniPack = 7 };
+enum MiniGameProductType : std::int32_t { MiniMoonDust = 1, MiniSeasonCard = 5, MiniPack = 7 };
 
-MiniProduct ToMiniProduct(const IapProduct& product) {
+MiniGameProduct ToMiniGameProduct(const IapProduct& product) {
     if (product.packId == 0) return {MiniMoonDust, product.id - 1};
     if (product.id == idSeasonCard) return {MiniSeasonCard, 0};
     return {MiniPack, product.packId};
 }
 
-const IapProduct* FindMiniProduct(const MiniProduct& miniProduct) {
+const IapProduct* FindMiniGameProduct(const MiniGameProduct& miniProduct) {
     switch (miniProduct.type) {
         case MiniMoonDust:
             return GetMoonDustIapProductByIndex(miniProduct.index);

@@ -23,12 +23,12 @@ const IapProduct* GetIapProductByPackId(std::int32_t packId);
 constexpr std::int32_t idSeasonCard = 7;
 
 // How requests from mini games identify a product.
-struct MiniProduct {
+struct MiniGameProduct {
     std::int32_t type = 0;   // kind of product, such as moon dust or a pack
     std::int32_t index = 0;  // which product of this kind
 };
-MiniProduct ToMiniProduct(const IapProduct& product);
-const IapProduct* FindMiniProduct(const MiniProduct& miniProduct);
+MiniGameProduct ToMiniGameProduct(const IapProduct& product);
+const IapProduct* FindMiniGameProduct(const MiniGameProduct& miniProduct);
 
 enum Pack : std::int32_t {  // the game server's IDs for packs in the store
     PackNewPlayer = 3,

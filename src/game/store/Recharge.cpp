@@ -9,14 +9,14 @@ std::vector<int> CumulativeRechargeList() {
     return steps;
 }
 
-std::vector<int> GetShownRechargeRewards(int total) {
+std::vector<int> GetShownRewardedPaymentTotals(int total) {
     constexpr int visibleRange = 240000;
     std::vector<int> steps = CumulativeRechargeList();
     std::erase_if(steps, [total](int sum) { return sum - visibleRange >= total; });
     return steps;
 }
 
-int GetNextRechargeReward(int received) {
+int GetNextRewardedPaymentTotal(int received) {
     const std::vector<int> steps = CumulativeRechargeList();
     const auto last = std::ranges::find(steps, received);
     if (last == steps.end()) return steps.front();

@@ -141,7 +141,7 @@ void ApplyChange(const AccountState& account, const GetSeasonalRankMoonRewardReq
 
 void ApplyChange(const AccountState& account, const LevelRewardReceiveRequest& request,
                  const BasicClass&) {
-    if (std::int32_t* claimFlag = GetLegendClaimFlag(account.me.levelReward, request.level))
+    if (std::int32_t* claimFlag = GetLegendItemClaimFlag(account.me.levelReward, request.level))
         *claimFlag = 1;
     AddItem(account.me, request.itemId, request.itemType);
 }

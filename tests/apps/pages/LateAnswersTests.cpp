@@ -169,7 +169,7 @@ struct SlowClient {
     }
 
     Scenes& StartClient() {
-        CreateSeedAccounts(world.server);
+        CreateTestAccounts(world.server);
         app.log.writeLine = [this](std::string_view line) { errors += std::string(line) + "\n"; };
         AddClientServices(
             app, {.window = {"", {540, 960}, true},
@@ -455,17 +455,17 @@ TEST_CASE_FIXTURE(
     "a player who is removed from a guild sees a message, and the guild's chat closes") {
     const std::optional<GuildDetail> myGuild = GetMyGuild();
     auto& account = app.Get<Account>();
-    account.UpdateConfirmedAccount(
+    account.UpdateAccountFromServer(
         // Just after joining, the guild's details are not loaded yet.
         [](MyAccount& me) { me.myGuild = GuildDetail{}; });
     OpenGuildChat(app, GetGuildService().MyGuildId(), "");
     const WeakRef<ChatWindow> window = WaitForElement<ChatWindow>();
     WaitUntil([&] { return window->State() == VCState::ACTIVE; });
-    account.UpdateConfirmedAccount([&](MyAccount& me) { me.myGuild = myGuild; });
+    account.UpdateAccountFromServer([&](MyAccount& me) { me.myGuild = myGuild; });
     CHECK(window->State() == VCState::ACTIVE);
     GetStoredAccount().guild.guildId = 0;
     world.server.Commit();
-    app.Get<Account>().UpdateConfirmedAccount([](StructMe& me) { ++me.timestamp; });
+    app.Get<Account>().UpdateAccountFromServer([](StructMe& me) { ++me.timestamp; });
     WaitUntil([this] { return GetToastText() == "你不在这个公会里……"; });
     WaitUntil([&] { return !window; });
 }
@@ -478,7 +478,7 @@ TEST_CASE_FIXTURE(ClientAtHome,
     GetStoredAccount().guild.guildId = 0;
     world.server.Commit();
     connection.nextDeliveries[GuildPkSeasonInfoGetRequest::path] = Delivery::ResponseLost;
-    app.Get<Account>().UpdateConfirmedAccount([](StructMe& me) { ++me.timestamp; });
+    app.Get<Account>().UpdateAccountFromServer([](StructMe& me) { ++me.timestamp; });
     WaitUntil([&] { return !page; });
     CHECK(connection.nextDeliveries.empty());
 }
@@ -563,7 +563,7 @@ TEST_CASE_FIXTURE(
     "the client knows when the player has reached the daily limit of rewarded battles") {
     const auto& data = app.Get<Data>();
     for (const int before : {BattleCountEachDay, BattleCountEachDay - 1}) {
-        app.Get<Account>().UpdateConfirmedAccount([=](StructMe& me) {
+        app.Get<Account>().UpdateAccountFromServer([=](StructMe& me) {
             me.dream.battle = ++me.timestamp;
             me.dream.battleCount = before;
         });
@@ -625,7 +625,7 @@ TEST_CASE_FIXTURE(
     GetStoredAccount().day.enemies = {opponentId};
     GetStoredAccount().day.enemiesFor = GetStoredAccount().me.profile.score;
     world.server.Commit();
-    app.Get<Account>().UpdateConfirmedAccount(
+    app.Get<Account>().UpdateAccountFromServer(
         [](MyAccount& me) { me.season.battle = maxDuelsEachDay - 1; });
     const WeakRef<Dialog> opponentsDialog =
         Open<AlertSeasonalRankMatched>(app, "AlertSeasonalRankMatched");
@@ -654,12 +654,12 @@ TEST_CASE_FIXTURE(ClientAtHome,
                   "the screens for founding a guild close when the player joins one meanwhile") {
     const std::optional<Guild> myGuild = app.Get<Data>().me->guild.Get();
     auto& account = app.Get<Account>();
-    account.UpdateConfirmedAccount([](StructMe& me) { me.guild.reset(); });
-    GuildCreateName(app);
+    account.UpdateAccountFromServer([](StructMe& me) { me.guild.reset(); });
+    StartGuildCreation(app);
     const WeakRef<Screen> page = WaitForElement<Screen>("VCGuildCreateName");
     WaitForResponses();
     REQUIRE(page);
-    account.UpdateConfirmedAccount([&](StructMe& me) { me.guild = myGuild; });
+    account.UpdateAccountFromServer([&](StructMe& me) { me.guild = myGuild; });
     WaitUntil([&] { return !page; });
 }
 
@@ -667,14 +667,14 @@ TEST_CASE_FIXTURE(ClientAtHome,
                   "a player who has just got a guild sees it instead of the list of guilds") {
     const std::optional<Guild> myGuild = app.Get<Data>().me->guild.Get();
     auto& account = app.Get<Account>();
-    account.UpdateConfirmedAccount([](MyAccount& me) {
+    account.UpdateAccountFromServer([](MyAccount& me) {
         me.guild.reset();
         me.myGuild = GuildDetail{};
     });
     OpenGuild(app);
     WaitForElement<Rect>("guildListContent");
     WaitForResponses();
-    account.UpdateConfirmedAccount([&](MyAccount& me) { me.guild = myGuild; });
+    account.UpdateAccountFromServer([&](MyAccount& me) { me.guild = myGuild; });
     WaitUntil([&] {
         const bool isGuildLoaded = GetMyGuild()->guild.id > 0;
         CHECK((isGuildLoaded || app.Get<MessageDisplay>().loadingOverlayCount > 0));
@@ -861,7 +861,7 @@ TEST_CASE_FIXTURE(ClientAtHome,
 
 TEST_CASE_FIXTURE(ClientAtHome, "a guild is not reported as deleted when the connection fails") {
     const int guild = GetGuildService().MyGuildId();
-    app.Get<Account>().UpdateConfirmedAccount([](MyAccount& me) { me.myGuild.reset(); });
+    app.Get<Account>().UpdateAccountFromServer([](MyAccount& me) { me.myGuild.reset(); });
     app.Get<Api>().timeout = 1;
     unansweredRequestPath = GuildDetailGetRequest::path;
     ShowGuild(app, guild);

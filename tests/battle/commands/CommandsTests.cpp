@@ -67,7 +67,7 @@ TEST_CASE("two bots complete ten rooms, and the server and both clients agree on
         script.RunCommands({"player 1 11.json", "player 2 12.json", "start 0", "bot p1", "bot p2"});
         SimBattle& battle = *script.battle;
         const auto checkPeersAgree = [&] {
-            CHECK(battle.FindDesync() == "");
+            CHECK(battle.DescribeStateDifference() == "");
             const std::string dump = script.RunCommand("tell");
             CHECK(script.RunCommand("tell p1") == dump);
             CHECK(script.RunCommand("tell p2") == dump);
@@ -193,7 +193,7 @@ TEST_CASE("error messages about a battle script contain the line and the reason"
         const auto file = script.Write(
             "battle.txt", "battle 2 7  # map and seed\n\nstart 1\n" + std::string(line) + "\n");
         try {
-            InspectBattle({file.string()});
+            RunBattleScript({file.string()});
             FAIL("the script was accepted");
         } catch (const std::exception& fault) {
             const std::string message = fault.what();

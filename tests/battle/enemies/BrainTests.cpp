@@ -41,10 +41,10 @@ TEST_CASE("a stone enemy walks to the player, dashes and rests") {
         CHECK(glm::length(arena.GetClientCopy(client, stone).transform.position - positionAfter) <
               0.1f);
 
-    stone.Freeze(ControlLock::Stone, true);
+    stone.Freeze(ControlLockReason::Stone, true);
     CHECK(RecordStates(arena, stone, 2).ends_with("stone"));
     CHECK(stone.transform.position == positionAfter);
-    stone.Freeze(ControlLock::Stone, false);
+    stone.Freeze(ControlLockReason::Stone, false);
     CHECK(RecordStates(arena, stone, 3).find("strike Dash 1.0") != std::string::npos);
 }
 
@@ -70,9 +70,9 @@ TEST_CASE("a client that reconnects during an enemy's dash shows the enemy at th
     Arena arena;
     Enemy& guard = arena.AddEnemy(106, 4);
     const glm::vec3 positionBefore = guard.transform.position;
-    arena.battle.SetUnplugged(arena.battle.clients[0], true);
+    arena.battle.SetConnectionInterrupted(arena.battle.clients[0], true);
     arena.battle.RunUntil([&] { return !arena.GetScene().fighters.P1; }, 10);
-    arena.battle.SetUnplugged(arena.battle.clients[0], false);
+    arena.battle.SetConnectionInterrupted(arena.battle.clients[0], false);
     // Until the player is back, the enemy starts a new dash in each frame.
     for (int frame = 0; !arena.GetScene().fighters.P1 && frame < 60 * 10; ++frame) {
         guard.brain.StartForcedMove({positionBefore.x + static_cast<float>(frame % 5),

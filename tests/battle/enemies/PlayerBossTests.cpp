@@ -132,7 +132,7 @@ TEST_CASE("a boss made from a player's account attacks with that player's weapon
         boss.TakeDamage(boss.hpState.Get().hp, scene.fighters.P1->net.Id());
         battle.Run(1);
         CHECK(!scene.fighters.HasLiveEnemy());
-        CHECK(battle.FindDesync() == "");
+        CHECK(battle.DescribeStateDifference() == "");
         CHECK(battle.clients[0].errorLog == "");
     }
 }
@@ -150,9 +150,9 @@ TEST_CASE(
     battle.Run(2);
     auto& boss = static_cast<Enemy&>(*scene.fighters.listEnemy.at(0));
     boss.playerBoss->treasures.SyncTreasureValue(TreasureId::SuitOfWings, 3);
-    battle.SetUnplugged(battle.clients[1], true);
+    battle.SetConnectionInterrupted(battle.clients[1], true);
     battle.Run(6);
-    battle.SetUnplugged(battle.clients[1], false);
+    battle.SetConnectionInterrupted(battle.clients[1], false);
     battle.Run(3);
     REQUIRE(battle.clients[1].Me());
     for (const SimPeer& client : battle.clients) {

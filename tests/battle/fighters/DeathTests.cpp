@@ -66,14 +66,14 @@ TEST_CASE("a player who dies while the companion is disconnected can be revived 
     SimPeer &connectedClient = battle.clients[0], &droppedClient = battle.clients[1];
     const auto& result = connectedClient.app.Get<BattleData>().info.resultClient;
     const auto disconnectClient = [&] {
-        battle.SetUnplugged(droppedClient, true);
+        battle.SetConnectionInterrupted(droppedClient, true);
         battle.RunUntil([&] { return !scene.GetScene(battle.server).fighters.P2; }, 10);
     };
     disconnectClient();
     scene.RunCommands({"hp e1 0", "hp p1 0", "wait 2"});
     CHECK(result == ResultUIType::NONE);
     CHECK(scene.script.RunCommand("tell").find(R"("result":null)") != std::string::npos);
-    battle.SetUnplugged(droppedClient, false);
+    battle.SetConnectionInterrupted(droppedClient, false);
     if (droppedClient.Client().GetConnectionAlert()) droppedClient.Client().PressAlertButton();
     battle.RunUntil([&] { return droppedClient.Me(); }, 5);
     REQUIRE(droppedClient.Me());

@@ -60,7 +60,7 @@ TEST_CASE("both players see an emote until the player who shows it moves") {
     players.Run(4);  // the gesture ends by itself
     CHECK(players.Me().emote.type.Get() == NONE);
     CHECK(players.GetRemoteCopy().emote.type.Get() == NONE);
-    CHECK(players.battle.FindDesync() == "");
+    CHECK(players.battle.DescribeStateDifference() == "");
 }
 
 TEST_CASE(
@@ -98,10 +98,11 @@ TEST_CASE(
     CHECK(heardNotes.size() < 50);
     for (const int key : heardNotes) CHECK(key < ToyNet::pianoKeyCount);
 
-    battle.SetUnplugged(second, true);  // the companion disconnects, and reconnects later
+    battle.SetConnectionInterrupted(second,
+                                    true);  // the companion disconnects, and reconnects later
     me.toyNet.PlayNote(1);
     battle.Run(8);
-    battle.SetUnplugged(second, false);
+    battle.SetConnectionInterrupted(second, false);
     second.Client().PressAlertButton();
     battle.RunUntil([&] { return second.Me(); }, 5);
     battle.Run(1);

@@ -58,19 +58,19 @@ TEST_CASE("the on-screen stick moves the player, who slides along walls") {
 
     battle.MoveStick(0.1, {0, 0, 0});
     CHECK(!me.anim.IsWalking());
-    me.Freeze(ControlLock::Stone, true);
-    me.SetControlLock(ControlLock::Emote, true);
-    me.SetControlLock(ControlLock::Emote, false);
+    me.Freeze(ControlLockReason::Stone, true);
+    me.SetControlLock(ControlLockReason::Emote, true);
+    me.SetControlLock(ControlLockReason::Emote, false);
     battle.MoveStick(0.5, {0, 0, -1});
     CHECK(me.transform.position == wallPosition);
-    me.Freeze(ControlLock::Stone, false);
+    me.Freeze(ControlLockReason::Stone, false);
     battle.MoveStick(0.5, {0, 0, -1});
     CHECK(me.transform.position != wallPosition);
 
     // A petrified player does not walk. Afterwards, the walking animation plays again.
-    me.Freeze(ControlLock::Stone, true);
+    me.Freeze(ControlLockReason::Stone, true);
     CHECK(!me.treasures.IsWalking());
-    me.Freeze(ControlLock::Stone, false);
+    me.Freeze(ControlLockReason::Stone, false);
     battle.MoveStick(0.1, {0, 0, -1});
     CHECK(me.anim.IsWalking());
 }

@@ -64,13 +64,13 @@ TEST_CASE("a hit counts as an attack from behind if the attacker is near the def
     TwoFighters duel;
     duel.enemyPosition = glm::vec3(5, 0, 5);  // the enemy faces along the z axis
     duel.player.transform.position = glm::vec3(5, 0, 3);
-    CHECK(IsInBack90Degrees(duel.player, duel.enemy));
+    CHECK(IsAttackerBehindDefender(duel.player, duel.enemy));
     // The player is now 60 degrees away from the enemy's back.
     duel.player.transform.position = glm::vec3(5 + 1.732f, 0, 4);
-    CHECK(!IsInBack90Degrees(duel.player, duel.enemy));
-    CHECK(IsInBack180Degrees(duel.player, duel.enemy));
+    CHECK(!IsAttackerBehindDefender(duel.player, duel.enemy));
+    CHECK(IsAttackerInRearHalf(duel.player, duel.enemy));
     duel.player.transform.SetYaw(180);  // now the enemy is 60 degrees from the player's back
-    CHECK(IsInBack90Degrees(duel.enemy, duel.player));
+    CHECK(IsAttackerBehindDefender(duel.enemy, duel.player));
 }
 
 TEST_CASE("the point at a given distance towards a target, and the angle to it, are correct") {

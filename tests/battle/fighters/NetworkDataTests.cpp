@@ -21,11 +21,11 @@ TEST_CASE("the binary format in which fighters are sent does not change by mista
     CHECK(Hex(BuffNetworkData{{{1, 2, 3}}}) == "0100000001000000020000000300000000000000");
     CHECK(Hex(TreasuresNetworkData{{71, 5}}) == "020000004700000005000000");
     CHECK(Hex(Attribute::Values{.HPMax = 1, .attackSpeed = 1}).size() == 2 * 52);
-    CHECK(TextOf(BuffNetworkData{{{1, 2, 3}, {4, 5, 6}}}) ==
+    CHECK(FormatForLog(BuffNetworkData{{{1, 2, 3}, {4, 5, 6}}}) ==
           "ID: 4, Count: 5, Caster: 6, ID: 1, Count: 2, Caster: 3");
-    CHECK(TextOf(TreasuresNetworkData{{71, 5}}) == "71, 5");
-    CHECK(TextOf(TreasuresNetworkData{}) == "No Treasures");
-    CHECK(TextOf(Bonus{.HPMax = 0.5f, .petAttackMultiplier = 2}) ==
+    CHECK(FormatForLog(TreasuresNetworkData{{71, 5}}) == "71, 5");
+    CHECK(FormatForLog(TreasuresNetworkData{}) == "No Treasures");
+    CHECK(FormatForLog(Bonus{.HPMax = 0.5f, .petAttackMultiplier = 2}) ==
           "HPMax: 0.5, Attack: 0, Weapon: 0, Defense: 0, Speed: 0, AttackRange: 0, "
           "PetAttackMultiplier: 2, Critical: 0, CriticalEffect: 0, AttackSpeed: 0, "
           "PetAttackSpeed: 0, Coin: 0");

@@ -31,7 +31,7 @@ TEST_CASE(
                 CAPTURE(id);
                 CAPTURE(seed);
                 const RoomDefinition definition(tables, map, id, grid, seed);
-                const std::vector<PlacedPiece> placedPieces = PlanRoom(definition);
+                const std::vector<PlacedRoomPiece> placedPieces = PlanRoom(definition);
                 NavMesh mesh(GetRoomBounds(definition));
                 AddGround(mesh, definition, placedPieces, GetRoomPieces());
                 for (const RoomActor& npc : FindNPCs(definition)) AddObstacle(mesh, npc.position);

@@ -8,7 +8,7 @@
 TEST_CASE("a room's floor is surrounded by walls, whose pieces fit together") {
     const PassGrid grid{{{0, 0, 0}, {0, 1, 1}, {0, 1, 0}}};
     std::string walls;
-    for (const PlacedPiece& piece : PlanRoom({Tables(ResourceFolder()), 3, 1, grid})) {
+    for (const PlacedRoomPiece& piece : PlanRoom({Tables(ResourceFolder()), 3, 1, grid})) {
         if (!piece.name.starts_with("Level")) continue;
         walls += std::to_string(piece.x) + "," + std::to_string(piece.y) + ":" +
                  std::to_string(int(piece.yaw)) + " " + piece.name + "\n";
@@ -30,7 +30,7 @@ TEST_CASE(
     const PassGrid hall = *PassGrids(ResourceFolder() / "PassGrids.txt").SetArea(2, 39);
     const RoomPieces roomPieces(ResourceFolder() / "RoomPieces.txt");
     std::vector<glm::vec3> groundCentres;
-    for (const PlacedPiece& piece : PlanRoom({Tables(ResourceFolder()), 2, 39, hall})) {
+    for (const PlacedRoomPiece& piece : PlanRoom({Tables(ResourceFolder()), 2, 39, hall})) {
         if (!piece.name.starts_with("PlaneDotNav")) continue;
         const std::vector<glm::vec2>& corners =
             roomPieces.Find(piece.name)->groundPolygons.at(0).corners;

@@ -33,7 +33,7 @@ TEST_CASE("every run has ten rooms, and only enemies that belong to the run's ma
         for (int seed = 0; seed < 1000; ++seed) {
             CAPTURE(map);
             CAPTURE(seed);
-            const PassList run =
+            const RoomsOfRun run =
                 TerrainMain(GetContent().grids, GetContent().tables, map, seed * 7919)
                     .GetTerrain(false);
             REQUIRE(run.ids.size() == 10);
@@ -58,19 +58,19 @@ TEST_CASE("every run has ten rooms, and only enemies that belong to the run's ma
 // The expected rooms were computed from the same files by an independent program.
 TEST_CASE("the seed determines the rooms of a run") {
     TerrainMain terrain(GetContent().grids, GetContent().tables, 3, 12345);
-    const PassList run = terrain.GetTerrain(false);
+    const RoomsOfRun run = terrain.GetTerrain(false);
     CHECK(run.ids == std::vector<std::int32_t>{33, 37, 14, 1, 17, 2, 21, 15, 19, 31});
     CHECK(run.grids[7].rows[9][0] == 123);
 }
 
 TEST_CASE(
     "a run can end with a boss made from a player's account, and stories have their own rooms") {
-    const PassList withBoss =
+    const RoomsOfRun withBoss =
         TerrainMain(GetContent().grids, GetContent().tables, 2, 5).GetTerrain(true);
     CHECK(GetContent().GetTerrainType(2, withBoss.ids.back()) == TerrainType::PLAYERBOSS);
 
     const StoryData first = GetContent().tables.GetStory(1);
-    const PassList story =
+    const RoomsOfRun story =
         TerrainMain(GetContent().grids, GetContent().tables, first.level, 5).GetTerrainStory(first);
     CHECK(story.ids == std::vector<std::int32_t>{39, 40, 41, 42, 43, 44});
     CHECK(story.grids.size() == 6);

@@ -48,7 +48,7 @@ TEST_CASE("random messages from a manipulated client do not disturb the other pl
             battle.Run(Clock::frameDuration);
         }
         CHECK(honestClient.Me());
-        CHECK(battle.FindDesync() == "");
+        CHECK(battle.DescribeStateDifference() == "");
         std::istringstream failures(battle.server.errorLog);
         for (std::string line; std::getline(failures, line);)
             CHECK_MESSAGE((line.find("received invalid network data") != line.npos ||

@@ -48,7 +48,7 @@ TEST_CASE("a snowball fight starts after the countdown, and the player who dies 
     CHECK(fight.shownProjectiles[0] == fight.shownProjectiles[1]);
     CHECK(fight.GetPlayerHealth(0) < 800);
     CHECK(fight.GetPlayerHealth(1) < 800);
-    CHECK(fight.battle->FindDesync() == "");
+    CHECK(fight.battle->DescribeStateDifference() == "");
 
     fight.RunCommands({"hp p2 1", "wait 2.5"});
     CHECK(fight.GetServerPlayer(1).IsDead());

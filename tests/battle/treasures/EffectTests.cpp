@@ -271,10 +271,10 @@ TEST_CASE("a player who reconnects during a fight keeps treasures and debuffs") 
     CHECK(stateBefore.GetTreasureValue(TreasureId::LastBubble));
     SimBattle& battle = *fight.battle;
     SimPeer& client = battle.clients[0];
-    battle.SetUnplugged(client, true);
+    battle.SetConnectionInterrupted(client, true);
     battle.Run(7);
     CHECK(!fight.GetScene().fighters.P1);
-    battle.SetUnplugged(client, false);
+    battle.SetConnectionInterrupted(client, false);
     battle.RunUntil([&] { return client.Me() && fight.GetScene().fighters.P1; }, 10);
     battle.Run(0.5);
     REQUIRE(fight.GetScene().fighters.P1);
@@ -313,7 +313,7 @@ TEST_CASE("the pet of the singer's suit hits twice with each beam") {
     auto& fighters = battle.server.app.Get<Fighters>();
     AddEnemy(fighters, {102, fighters.P1->transform.WorldPosition() + glm::vec3(0, 0, 4), 180});
     Character& enemy = *fighters.listEnemy.back();
-    enemy.Freeze(ControlLock::ConsoleCommand, true);
+    enemy.Freeze(ControlLockReason::ConsoleCommand, true);
     enemy.hpState.Set({1000000});
     int beamHits = 0;
     fighters.hitLanded.Listen(enemy, [&](const HitInfo& hit) {

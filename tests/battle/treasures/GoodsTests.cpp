@@ -33,7 +33,7 @@ struct RoomVisit {
     // Checks that all peers agree on the treasures that players have, and on those that can still
     // be offered.
     void CheckTreasuresAgree() {
-        CHECK(battle.FindDesync() == "");
+        CHECK(battle.DescribeStateDifference() == "");
         for (const SimPeer& peer : battle.clients) {
             const auto& scene = peer.app.Get<BattleScene>();
             CHECK(scene.fighters.P1->treasures.state.treasureList ==
@@ -133,9 +133,9 @@ TEST_CASE(
         remainingGoods.erase(remainingGoods.begin() + 2);
     }
     SUBCASE("the request was lost") {}
-    visit.battle.SetUnplugged(visit.client1, true);
+    visit.battle.SetConnectionInterrupted(visit.client1, true);
     visit.battle.Run(7);
-    visit.battle.SetUnplugged(visit.client1, false);
+    visit.battle.SetConnectionInterrupted(visit.client1, false);
     visit.battle.Run(5);
     REQUIRE(visit.client1.Me());
     CHECK(visit.GetMyGoods().GetOfferedTreasures() == remainingGoods);

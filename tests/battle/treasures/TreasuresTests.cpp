@@ -13,7 +13,7 @@ using Ids = std::vector<std::int32_t>;
 
 // Checks that all peers agree on each player's treasures and on the treasures to be offered next.
 static void CheckTreasuresAgree(SimBattle& battle) {
-    CHECK(battle.FindDesync() == "");
+    CHECK(battle.DescribeStateDifference() == "");
     const auto& server = battle.server.app.Get<BattleScene>();
     for (SimPeer& peer : battle.clients) {
         if (!peer.Me()) continue;
@@ -67,9 +67,9 @@ TEST_CASE(
         },
         40);
     // This client misses which treasure the companion takes.
-    battle.SetUnplugged(battle.clients[1], true);
+    battle.SetConnectionInterrupted(battle.clients[1], true);
     battle.Run(7);
-    battle.SetUnplugged(battle.clients[1], false);
+    battle.SetConnectionInterrupted(battle.clients[1], false);
     battle.Run(5);
     CheckTreasuresAgree(battle);
     battle.Run(100);
@@ -103,9 +103,10 @@ TEST_CASE("the server grants one treasure per room, and only one of the three of
     CHECK(battle.server.errorLog.find("服务端不包含，数据错误") != std::string::npos);
     CHECK(myTreasures.GetTreasureOffer() == offer);
 
-    battle.SetUnplugged(client, true);  // the connection is lost while the player chooses
+    battle.SetConnectionInterrupted(client,
+                                    true);  // the connection is lost while the player chooses
     battle.Run(7);
-    battle.SetUnplugged(client, false);
+    battle.SetConnectionInterrupted(client, false);
     battle.Run(5);
     REQUIRE(client.Me());
     Treasures& treasuresAfterReturn = client.Me()->treasures;

@@ -19,7 +19,7 @@ namespace {
 
 class ContentCheck {
 public:
-    std::set<std::string> GetClipNames(Models::Group group, const std::string& name) {
+    std::set<std::string> GetClipNames(Models::ModelCategory group, const std::string& name) {
         const std::optional<Model> model = client.app.Get<Models>().Read(group, name);
         std::set<std::string> clips;
         if (model)
@@ -27,7 +27,8 @@ public:
         return clips;
     }
 
-    void CheckModelExists(Models::Group group, const std::string& name, const std::string& usedBy) {
+    void CheckModelExists(Models::ModelCategory group, const std::string& name,
+                          const std::string& usedBy) {
         if (!client.app.Get<Models>().Read(group, name))
             errors += usedBy + " has no model " + name + "\n";
     }
@@ -66,8 +67,8 @@ TEST_CASE("every state of an animation state machine has an animation clip") {
         if (requiredClips.empty()) requiredClips = {"windup", "attack"};
         for (const std::string& clip : requiredClips)
             if (!clips.contains(clip))
-                check.errors +=
-                    line.Location() + ": " + stateMachine + " has no clip " + clip + "\n";
+                check.errors += line.GetLastWordLocation() + ": " + stateMachine + " has no clip " +
+                                clip + "\n";
     });
     CHECK(check.errors == "");
 }
@@ -171,7 +172,7 @@ TEST_CASE("all visual effects that the game plays exist, with their models") {
     for (const char* file : {"looks.txt", "pieces.txt"})
         ForEachLine(SourceFolder() / "content/rooms" / file, [&](Tokenizer& line) {
             if (line.SkipIfNext("air") || line.SkipIfNext("answer") || line.SkipIfNext("effect"))
-                checkExists(line.Next(), line.Location());
+                checkExists(line.Next(), line.GetLastWordLocation());
         });
     for (const records::Enumerator& projectile : records::enumeratorsOf<ProjectileId>)
         checkExists(GetProjectileData(static_cast<ProjectileId>(projectile.value)).path,
@@ -214,7 +215,7 @@ TEST_CASE("all sounds that the game plays exist") {
             if (line.SkipIfNext("at"))
                 line.Next();
             else
-                checkExists(line.Next(), true, line.Location());
+                checkExists(line.Next(), true, line.GetLastWordLocation());
     });
     CHECK(check.errors == "");
 }

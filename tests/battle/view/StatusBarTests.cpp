@@ -21,7 +21,7 @@ namespace {
 
 struct FighterWithStatusBar {
     FighterWithStatusBar() {
-        RegisterStageServices(phone.app);
+        RegisterGraphicsServices(phone.app);
         phone.app.ProvideIn<Stage>(battle.scene);
         phone.app.ProvideIn<CameraManager>(battle.scene);
         phone.app.ProvideIn<FighterLabels>(phone.root.AddChild("labels").object);

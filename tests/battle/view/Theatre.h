@@ -17,7 +17,7 @@ struct OffscreenClient {
         assets.LoadABFromBattleScene(0);
         app.Provide<Tables>(ResourceFolder());
         app.Provide<Touch>(app);
-        RegisterStageServices(app);
+        RegisterGraphicsServices(app);
         app.log.writeLine = [this](std::string_view line) { log += line; };
     }
 

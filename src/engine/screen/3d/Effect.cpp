@@ -11,9 +11,9 @@ namespace {
 // Random numbers for one particle. The same particle gets the same numbers in every frame.
 class ParticleRandom {
 public:
-    explicit ParticleRandom(std::uint32_t seed) : randomState(seed) { NextNumber(); }
+    explicit ParticleRandom(std::uint32_t seed) : randomState(seed) { NextRandomNumber(); }
 
-    float NextNumber() {  // returns a number from 0 to 1
+    float NextRandomNumber() {  // returns a number from 0 to 1
         randomState ^= randomState << 13;
         randomState ^= randomState >> 17;
         randomState ^= randomState << 5;
@@ -21,7 +21,7 @@ public:
     }
     void ReseedForRepetition(std::uint32_t lap) {
         randomState += lap * 40503u;
-        NextNumber();
+        NextRandomNumber();
     }
 
 private:
@@ -45,8 +45,8 @@ public:
 
     void AddParticles(std::vector<Particle>& particles, std::vector<EffectModel>& models) {
         for (int i = 0; i < int(emitter.particleCount); ++i) {
-            if (!StartParticle(i)) continue;
-            const vec3 position = ComputePosition(i);
+            if (!ComputeParticleState(i)) continue;
+            const vec3 position = ComputeParticlePosition(i);
             if (emitter.model.empty())
                 particles.push_back(MakeParticle(position));
             else
@@ -57,11 +57,11 @@ public:
 private:
     // Computes the age and the other values of a particle. Returns false if the particle does not
     // exist at this moment.
-    bool StartParticle(int i) {
+    bool ComputeParticleState(int i) {
         const float indexFraction =
             emitter.particleCount > 1 ? float(i) / emitter.particleCount : 0;
         particleRandom = ParticleRandom(seed + std::uint32_t(i) * 2654435769u);
-        lifetime = mix(emitter.lifetime.x, emitter.lifetime.y, particleRandom.NextNumber());
+        lifetime = mix(emitter.lifetime.x, emitter.lifetime.y, particleRandom.NextRandomNumber());
         age = effectTime - emitter.delay - emitter.spawnDuration * indexFraction;
         if (emitter.isEndless && effectTime < emitter.delay) return false;
         if (emitter.isEndless) {
@@ -74,8 +74,8 @@ private:
 
         isPermanent =
             emitter.isEndless && (emitter.particleCount == 1 || emitter.hasEvenlySpacedParticles);
-        direction = particleRandom.NextNumber() * fullCircle;
-        speed = mix(emitter.speed.x, emitter.speed.y, particleRandom.NextNumber());
+        direction = particleRandom.NextRandomNumber() * fullCircle;
+        speed = mix(emitter.speed.x, emitter.speed.y, particleRandom.NextRandomNumber());
         if (emitter.hasEvenlySpacedParticles) direction = indexFraction * fullCircle;
         if (emitter.spreadAngle > 0 || emitter.rowWidth > 0)
             direction = radians(emitter.spreadAngle) * (direction / fullCircle - 0.5f);
@@ -94,18 +94,19 @@ private:
                                         : age;
     }
 
-    vec3 ComputePosition(int i) {
+    vec3 ComputeParticlePosition(int i) {
         const vec3 outward(sin(direction), 0, cos(direction));
-        const float startRadius =
-            emitter.movesTowardCentre          ? emitter.radius * (1 - progress * progress)
-            : emitter.hasEvenlySpacedParticles ? emitter.radius
-                                               : emitter.radius * sqrt(particleRandom.NextNumber());
+        const float startRadius = emitter.movesTowardCentre
+                                      ? emitter.radius * (1 - progress * progress)
+                                  : emitter.hasEvenlySpacedParticles
+                                      ? emitter.radius
+                                      : emitter.radius * sqrt(particleRandom.NextRandomNumber());
         const vec3 velocity = (outward * sqrt(1 - emitter.upwardFraction * emitter.upwardFraction) +
                                vec3(0, emitter.upwardFraction, 0)) *
                               speed;
         vec3 localPosition =
             emitter.offset + outward * startRadius +
-            vec3(0, mix(emitter.height.x, emitter.height.y, particleRandom.NextNumber()), 0);
+            vec3(0, mix(emitter.height.x, emitter.height.y, particleRandom.NextRandomNumber()), 0);
         localPosition +=
             velocity *
             (emitter.airDrag > 0 ? (1 - exp(-emitter.airDrag * age)) / emitter.airDrag : age);
@@ -118,7 +119,8 @@ private:
                 emitter.rowWidth * (float(i) / max(emitter.particleCount - 1, 1.0f) - 0.5f);
         localPosition *= effectState.scale;
         if (emitter.spansBeam) localPosition.z += beamLength / 2;
-        if (emitter.isSpreadAlongBeam) localPosition.z += beamLength * particleRandom.NextNumber();
+        if (emitter.isSpreadAlongBeam)
+            localPosition.z += beamLength * particleRandom.NextRandomNumber();
         if (emitter.isAtBeamEnd) localPosition.z += beamLength;
 
         vec3 position = effectState.position + RotateByYaw(localPosition, effectState.yaw);
@@ -128,7 +130,7 @@ private:
         return position;
     }
 
-    float ComputeSize() const {
+    float ComputeParticleSize() const {
         const float growth = isPermanent ? progress : 1 - (1 - progress) * (1 - progress);
         const float size = mix(emitter.size.x, emitter.size.y, growth) * effectState.scale;
         if (emitter.growDuration <= 0) return size;
@@ -145,7 +147,7 @@ private:
         const float ownRotation = emitter.spinSpeed != 0 && !emitter.liesFlat ? direction * 57 : 0;
         float rotation =
             radians(emitter.rotation + emitter.spinSpeed * GetAnimationTime() + ownRotation);
-        float size = ComputeSize(), stretch = emitter.stretch;
+        float size = ComputeParticleSize(), stretch = emitter.stretch;
         if (emitter.spansBeam) {
             stretch = size / (beamLength / 2);
             size = beamLength / 2;
@@ -170,7 +172,7 @@ private:
         const float yaw = effectState.yaw +
                           radians(emitter.rotation + emitter.spinSpeed * GetAnimationTime()) +
                           (emitter.hasEvenlySpacedParticles ? direction : 0);
-        const float size = ComputeSize();
+        const float size = ComputeParticleSize();
         mat4 worldMatrix = rotate(translate(mat4(1), position), yaw, vec3(0, 1, 0));
         if (emitter.tilt != 0)
             worldMatrix = rotate(worldMatrix, radians(emitter.tilt), vec3(1, 0, 0));
@@ -228,7 +230,7 @@ void EmitParticles(const Effect& effect, const EffectState& effectState,
     }
 }
 
-bool IsOver(const Effect& effect, const EffectState& effectState) {
+bool HasEffectEnded(const Effect& effect, const EffectState& effectState) {
     const float extraWarningTime =
         effectState.firstHitTime > 0 ? effectState.firstHitTime - effect.firstHitTime : 0;
     if (effect.duration > 0) return effectState.age - extraWarningTime > effect.duration;

@@ -104,4 +104,4 @@ struct EffectModel {               // a 3D model that an effect shows
 void EmitParticles(const Effect& effect, const EffectState& effectState,
                    std::vector<Particle>& particles, std::vector<ActiveWarningZone>& zones,
                    std::vector<EffectModel>& models);
-bool IsOver(const Effect& effect, const EffectState& effectState);
+bool HasEffectEnded(const Effect& effect, const EffectState& effectState);

@@ -71,21 +71,21 @@ class EffectParser {
 public:
     explicit EffectParser(const Palette& palette) : palette(palette) {}
 
-    void ReadLine(Tokenizer& line) {
+    void ReadEffectLine(Tokenizer& line) {
         const std::string command = line.Next();
         if (command == "style") return ReadEffectStyle(line);
-        if (command == "variant") return AddEffectVariants(line);
-        if (command == "effect") return BeginEffect(line);
+        if (command == "variant") return ReadEffectVariants(line);
+        if (command == "effect") return ReadEffectHeader(line);
         if (!effect) throw ContentError("this line must be below an \"effect\" line");
         if (command == "hit")
             // Delays in the lines below are counted from this time.
-            effect->firstHitTime = line.NextFloat();
+            effect->firstHitTime = line.ReadNextFloat();
         else if (command == "reach")
-            effect->beamLength = line.NextFloat();
+            effect->beamLength = line.ReadNextFloat();
         else if (command == "zone")
             ReadWarningZone(line);
         else if (command == "with")
-            AddEmittersOfOtherEffect(line);
+            ReadEmittersOfOtherEffect(line);
         else
             ReadEmitter(command, line);
         if (!line.IsAtEnd())
@@ -105,7 +105,7 @@ private:
     }
 
     // Format: effect NAME [like OTHER_EFFECT [STYLE...]]
-    void BeginEffect(Tokenizer& line) {
+    void ReadEffectHeader(Tokenizer& line) {
         const std::string name = line.Next();
         Effect newEffect;
         if (line.SkipIfNext("like")) newEffect = FindDefinitionOrThrow(effects, line.Next());
@@ -120,7 +120,7 @@ private:
         EffectStyle& style = styles[line.Next()];
         while (!line.IsAtEnd()) {
             if (line.SkipIfNext("glow")) {
-                style.glow = line.NextFloat();
+                style.glow = line.ReadNextFloat();
             } else if (line.SkipIfNext("model")) {
                 const std::string oldModel = line.Next();
                 style.replacedModels[oldModel] = line.Next();
@@ -134,7 +134,7 @@ private:
     // Format: variant SUFFIX STYLE NAMES. Creates a copy of each of these effects in the given
     // style: BlackHole becomes BlackHolePlayerBoss. If there is an effect with the same name and
     // "Hit" at its end, copies that, too.
-    void AddEffectVariants(Tokenizer& line) {
+    void ReadEffectVariants(Tokenizer& line) {
         const std::string suffix = line.Next();
         const EffectStyle& style = FindDefinitionOrThrow(styles, line.Next());
         while (!line.IsAtEnd()) {
@@ -150,19 +150,19 @@ private:
 
     // Format: with EFFECT [size FACTOR] [delay SECONDS] [at X Y Z] [STYLE]. Adds the particles of
     // another effect to this one.
-    void AddEmittersOfOtherEffect(Tokenizer& line) {
+    void ReadEmittersOfOtherEffect(Tokenizer& line) {
         Effect otherEffect = FindDefinitionOrThrow(effects, line.Next());
         while (!line.IsAtEnd()) {
             if (line.SkipIfNext("size")) {
-                const float factor = line.NextFloat();
+                const float factor = line.ReadNextFloat();
                 for (ParticleEmitter& emitter : otherEffect.particleEmitters)
                     ScaleEmitter(emitter, factor);
             } else if (line.SkipIfNext("delay")) {
-                const float delay = line.NextFloat();
+                const float delay = line.ReadNextFloat();
                 for (ParticleEmitter& emitter : otherEffect.particleEmitters)
                     emitter.delay += delay;
             } else if (line.SkipIfNext("at")) {
-                const glm::vec3 offset = line.NextVec3();
+                const glm::vec3 offset = line.ReadNextVec3();
                 for (ParticleEmitter& emitter : otherEffect.particleEmitters)
                     emitter.offset += offset;
             } else {
@@ -189,7 +189,7 @@ private:
     void ReadWarningZone(Tokenizer& line) {
         WarningZone zone;
         const std::string kind = line.Next();
-        zone.radiusOrLength = line.NextFloat();
+        zone.radiusOrLength = line.ReadNextFloat();
         if (kind == "lane") {
             zone.kind = WarningZone::Box;
             zone.widthOrAngle = zone.radiusOrLength;
@@ -197,17 +197,17 @@ private:
         } else if (kind == "box" || kind == "fan") {
             zone.kind = kind == "box" ? WarningZone::Box : WarningZone::Sector;
             zone.widthOrAngle = zone.radiusOrLength;
-            zone.radiusOrLength = line.NextFloat();
+            zone.radiusOrLength = line.ReadNextFloat();
         } else if (kind != "circle") {
             throw ContentError("unknown shape of a warning zone: " + kind);
         }
         while (!line.IsAtEnd()) {
             if (line.SkipIfNext("at"))
-                zone.offset = line.NextVec3();
+                zone.offset = line.ReadNextVec3();
             else if (line.SkipIfNext("turn"))
-                zone.yawDegrees = line.NextFloat();
+                zone.yawDegrees = line.ReadNextFloat();
             else if (line.SkipIfNext("hold"))
-                zone.visibleSecondsAfterHit = line.NextFloat();
+                zone.visibleSecondsAfterHit = line.ReadNextFloat();
             else
                 zone.colour = palette[line.Next()];
         }
@@ -226,7 +226,7 @@ private:
                                    " is neither a keyword nor the name of a particle's picture");
             emitter.pictureIndex = float(pictureIndex);
         }
-        emitter.particleCount = line.NextFloat();
+        emitter.particleCount = line.ReadNextFloat();
         while (!line.IsAtEnd()) ReadEmitterOption(emitter, line);
         emitter.delay += effect->firstHitTime;
         effect->particleEmitters.push_back(emitter);
@@ -235,12 +235,12 @@ private:
     void ReadEmitterOption(ParticleEmitter& emitter, Tokenizer& line) const {
         const std::string option = line.Next();
         if (auto pair = pairFields.find(option); pair != pairFields.end()) {
-            const float first = line.NextFloat();
-            emitter.*pair->second = {first, line.NextFloat()};
+            const float first = line.ReadNextFloat();
+            emitter.*pair->second = {first, line.ReadNextFloat()};
         } else if (auto triple = vectorFields.find(option); triple != vectorFields.end()) {
-            emitter.*triple->second = line.NextVec3();
+            emitter.*triple->second = line.ReadNextVec3();
         } else if (auto number = numberFields.find(option); number != numberFields.end()) {
-            emitter.*number->second = line.NextFloat();
+            emitter.*number->second = line.ReadNextFloat();
         } else if (auto flag = flagFields.find(option); flag != flagFields.end()) {
             emitter.*flag->second = true;
         } else if (option == "colour") {
@@ -271,7 +271,7 @@ float ComputeDuration(const Effect& effect) {
 
 Effects::Effects(const std::filesystem::path& file, const Palette& palette) {
     EffectParser reader(palette);
-    ForEachLine(file, [&](Tokenizer& line) { reader.ReadLine(line); });
+    ForEachLine(file, [&](Tokenizer& line) { reader.ReadEffectLine(line); });
     effects = std::move(reader.effects);
     for (auto& [name, effect] : effects) effect.duration = ComputeDuration(effect);
 }

@@ -4,7 +4,7 @@ Models::Models(const AssetGroups& assets) : assets(assets) {
     assets.archivesClosed.Listen(*this, [this] { effectModels.clear(); });
 }
 
-std::shared_ptr<const GpuModel> Models::Get(Group group, const std::string& name) {
+std::shared_ptr<const GpuModel> Models::Get(ModelCategory group, const std::string& name) {
     std::weak_ptr<const GpuModel>& cached = gpuModels[{group, name}];
     if (auto gpuModel = cached.lock()) return gpuModel;
     std::optional<Model> model = Read(group, name);
@@ -15,7 +15,7 @@ std::shared_ptr<const GpuModel> Models::Get(Group group, const std::string& name
     return gpuModel;
 }
 
-std::optional<Model> Models::Read(Group group, const std::string& name) const {
+std::optional<Model> Models::Read(ModelCategory group, const std::string& name) const {
     static constexpr AssetGroups::AssetBytes (AssetGroups::*loadFunctions[])(std::string_view)
         const = {&AssetGroups::LoadCharacterPrefab, &AssetGroups::LoadLookPrefab,
                  &AssetGroups::LoadEnvironmentPrefab, &AssetGroups::LoadVFXPrefab};

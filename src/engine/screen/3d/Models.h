@@ -10,15 +10,20 @@
 // battle's assets are closed. Both functions return nothing if there is no such model.
 class Models : public WeakRefTarget {
 public:
-    enum Group { Character, Look, Environment, Effect };  // kinds of 3D models; Look: clothes
+    enum ModelCategory {
+        Character,
+        Look,
+        Environment,
+        Effect
+    };  // kinds of 3D models; Look: clothes
 
     explicit Models(const AssetGroups& assets);
 
-    std::shared_ptr<const GpuModel> Get(Group group, const std::string& name);
-    std::optional<Model> Read(Group group, const std::string& name) const;
+    std::shared_ptr<const GpuModel> Get(ModelCategory group, const std::string& name);
+    std::optional<Model> Read(ModelCategory group, const std::string& name) const;
 
 private:
     const AssetGroups& assets;
-    std::map<std::pair<Group, std::string>, std::weak_ptr<const GpuModel>> gpuModels;
+    std::map<std::pair<ModelCategory, std::string>, std::weak_ptr<const GpuModel>> gpuModels;
     std::vector<std::shared_ptr<const GpuModel>> effectModels;
 };

@@ -29,7 +29,7 @@ BonePoses GetClipPoses(const Skeleton& skeleton, const AnimationClip* clip, floa
 }
 
 BonePoses ComputeCurrentPose(const Skeleton& skeleton, const Animator& animator) {
-    const auto sample = [&](const Animator::Track& track) {
+    const auto sample = [&](const Animator::AnimationTrack& track) {
         return GetClipPoses(skeleton, skeleton.FindClip(animator.GetState(track).clip),
                             animator.Progress(track));
     };

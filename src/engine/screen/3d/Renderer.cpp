@@ -244,7 +244,7 @@ void Renderer::Draw(const Camera& camera, const Atmosphere& atmosphere, const Vi
     DrawModels(view, view.propModels);
     DrawModels(view, view.transparentActors);
     DrawOutlines(view, view.transparentActors);
-    if (!view.possiblyHiddenActors.empty()) DrawHiddenActors(view);
+    if (!view.possiblyHiddenActors.empty()) DrawActorsBehindProps(view);
     DrawModels(view, view.actorModels);
     DrawOutlines(view, view.possiblyHiddenActors);
     DrawOutlines(view, view.actorModels);
@@ -342,7 +342,7 @@ void Renderer::DrawShadows(const View& view, glm::ivec2 size) {
 // First draws the actors normally. Then changes the depth buffer to the nearest faces of the
 // actors, as if nothing were in front of them, and draws them again half transparently. Where
 // nothing hides an actor, the second drawing changes nothing because the colours are the same.
-void Renderer::DrawHiddenActors(const View& view) {
+void Renderer::DrawActorsBehindProps(const View& view) {
     constexpr float opacity = 0.6f;
     DrawModels(view, view.possiblyHiddenActors);
     glUseProgram(shadowProgram);

@@ -60,7 +60,7 @@ private:
     void EnlargeShadowMap(glm::ivec2 size);
     void DrawShadows(const View& view, glm::ivec2 size);
     void DrawModels(const View& view, const std::vector<const ModelInstance*>& models);
-    void DrawHiddenActors(const View& view);
+    void DrawActorsBehindProps(const View& view);
     void DrawOutlines(const View& view, const std::vector<const ModelInstance*>& actors);
     void DrawGround(const View& view);
     void DrawReflections(const View& view);  // draws the reflections in the water

@@ -16,7 +16,7 @@ RunningEffect::RunningEffect(Object& object, const Effect& effect)
 
 void RunningEffect::Update() {
     effectState.age += speed * float(app.loop.clock.DeltaTime());
-    if (destroysObjectAtEnd && IsOver()) object.Destroy();
+    if (destroysObjectAtEnd && HasEffectEnded()) object.Destroy();
 }
 
 void RunningEffect::Stop() { effectState.stopTime = std::max(effectState.age, 0.001f); }
@@ -27,7 +27,7 @@ void RunningEffect::PauseFor(double seconds) {
                    [this, previousSpeed = std::exchange(speed, 0.0f)] { speed = previousSpeed; });
 }
 
-bool RunningEffect::IsOver() const { return ::IsOver(effect, effectState); }
+bool RunningEffect::HasEffectEnded() const { return ::HasEffectEnded(effect, effectState); }
 
 void RunningEffect::AddToFrame(VisibleObjects& frame) {
     const glm::vec3 forward = transform.Forward();

@@ -15,7 +15,7 @@ public:
 
     void Stop();                    // no new particles appear; the existing ones end normally
     void PauseFor(double seconds);  // does nothing if the effect is already paused
-    bool IsOver() const;
+    bool HasEffectEnded() const;
 
     EffectState effectState;
     float speed = 1;                  // speed at which the effect plays; 1: normal

@@ -38,7 +38,7 @@ public:
     // Text that a text field has inserted because of a touch, before the input method committed it.
     // Some input methods send the same text again later, even to the next text field, which then
     // ignores it.
-    std::string committedInputText;
+    std::string textCommittedByTouch;
     Event<> unsupportedCharactersRejected;  // a text field has left out characters without a glyph
     float unit = 10;  // pixels per layout unit, in which positions and sizes on screens are given
 

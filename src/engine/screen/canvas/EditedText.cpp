@@ -29,13 +29,13 @@ void EditedText::MoveCaretTo(std::size_t position, bool extendsSelection) {
     if (!extendsSelection) selectionAnchor = caret;
 }
 
-std::size_t EditedText::GetPreviousPosition(std::size_t position) const {
+std::size_t EditedText::GetPreviousCaretPosition(std::size_t position) const {
     while (position > 0 && ExtendsGrapheme(text, --position)) {
     }
     return position;
 }
 
-std::size_t EditedText::GetNextPosition(std::size_t position) const {
+std::size_t EditedText::GetNextCaretPosition(std::size_t position) const {
     if (position < text.size()) ++position;
     while (position < text.size() && ExtendsGrapheme(text, position)) ++position;
     return position;

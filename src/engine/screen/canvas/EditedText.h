@@ -15,8 +15,8 @@ public:
 
     void MoveCaretTo(std::size_t position, bool extendsSelection);
     void SelectWordAt(std::size_t position);
-    std::size_t GetPreviousPosition(std::size_t position) const;
-    std::size_t GetNextPosition(std::size_t position) const;
+    std::size_t GetPreviousCaretPosition(std::size_t position) const;
+    std::size_t GetNextCaretPosition(std::size_t position) const;
 
     const std::u32string& Text() const { return text; }
     std::u32string_view GetSelectedText() const {

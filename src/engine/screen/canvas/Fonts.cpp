@@ -49,7 +49,7 @@ Fonts::Fonts(const AssetGroups& assets)
     : assets(assets), freetypeLibrary(std::make_unique<FreetypeLibrary>()) {}
 Fonts::~Fonts() = default;
 
-bool Fonts::EnsureFontsLoaded() { return !fontFaces.empty() || LoadFonts(); }
+bool Fonts::LoadFontsIfNeeded() { return !fontFaces.empty() || LoadFonts(); }
 
 bool Fonts::LoadFonts() {
     for (const char* name : fontNames) {
@@ -99,14 +99,14 @@ int Fonts::FindFontFaceIndex(char32_t character, bool isBold) {
 }
 
 bool Fonts::CanDisplayCharacter(char32_t character) {
-    return !EnsureFontsLoaded() || character == U'\n' ||
+    return !LoadFontsIfNeeded() || character == U'\n' ||
            ExtendsGrapheme(std::u32string{U'x', character}, 1) ||
            FontFaceHasCharacter(FindFontFaceIndex(character, false), character);
 }
 
 void Fonts::ShapeText(std::u32string_view text, int size, bool isBold,
                       std::vector<ShapedGlyph>& shapedGlyphs) {
-    if (!EnsureFontsLoaded()) return;
+    if (!LoadFontsIfNeeded()) return;
     hb_buffer_t* buffer = freetypeLibrary->buffer.get();
     for (std::size_t runStart = 0, runEnd; runStart < text.size(); runStart = runEnd) {
         const int fontFaceIndex = FindFontFaceIndex(text[runStart], isBold);

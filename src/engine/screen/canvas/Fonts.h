@@ -22,7 +22,7 @@ public:
     explicit Fonts(const AssetGroups& assets);
     ~Fonts();
 
-    bool EnsureFontsLoaded();
+    bool LoadFontsIfNeeded();
     // Returns whether the game can show a character. Also true for characters that only change the
     // one before them, such as skin tones, and for all characters until the fonts are loaded.
     bool CanDisplayCharacter(char32_t character);

@@ -73,7 +73,7 @@ void Image::DrawWithFillMode(Painter& painter, const Box& box, const TextureRegi
     if (fillMode == FillMode::FromLeft) part.max.x = glm::mix(box.min.x, box.max.x, fillAmount);
     if (fillMode == FillMode::FromBottom) part.max.y = glm::mix(box.min.y, box.max.y, fillAmount);
     if (fillMode == FillMode::Clockwise && fillAmount < 1) {
-        const auto shapeEdge = MakeRadialFill(box, fillAmount);
+        const auto shapeEdge = MakePieSliceOfBox(box, fillAmount);
         return painter.DrawShape(shapeEdge[0], shapeEdge, box, region, tint);
     }
     if (cornerRadius > 0) {

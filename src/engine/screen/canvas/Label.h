@@ -39,7 +39,7 @@ private:
     };
     const TextLayout& GetLayout(float maxWidth);
     float GetWrapWidth() const { return wrapsLines && !shrinksToFit ? rect.size.x : INFINITY; }
-    glm::vec2 GetTopLeft(const TextLayout& layout) const;
+    glm::vec2 GetTextTopLeft(const TextLayout& layout) const;
 
     LayoutInput lastLayoutInput;  // the values from which `layout` was computed
     TextLayout layout;            // where each letter of the text is drawn

@@ -298,8 +298,8 @@ Task<> ScriptRunner::PrintText(std::string text) {
 }
 
 Task<> ScriptRunner::RunConsoleCommand(std::string command) {
-    if (!runCommand) throw std::runtime_error("this program has no console commands");
-    co_await runCommand(std::move(command));
+    if (!runConsoleCommand) throw std::runtime_error("this program has no console commands");
+    co_await runConsoleCommand(std::move(command));
 }
 
 void ScriptRunner::PressKey(int key) {

@@ -37,11 +37,11 @@ public:
 
     // Runs the console command that follows the word `do` in a script. Throws an exception if the
     // command fails.
-    std::function<Task<>(std::string command)> runCommand;
+    std::function<Task<>(std::string command)> runConsoleCommand;
 
     // True if a step of the script has failed, or if the window was closed before the script had
     // ended.
-    bool HasFailed() const { return !hasScriptEnded; }
+    bool HasScriptFailed() const { return !hasScriptEnded; }
 
 private:
     struct ScriptCommand;

@@ -28,7 +28,7 @@ std::vector<glm::vec2> MakeCircle(glm::vec2 middle, float radius) {
     return MakeRoundedBox({middle - radius, middle + radius}, radius, 15);
 }
 
-std::vector<glm::vec2> MakeRadialFill(const Box& box, float fraction) {
+std::vector<glm::vec2> MakePieSliceOfBox(const Box& box, float fraction) {
     static constexpr int steps = 64;
     std::vector<glm::vec2> edge{box.Middle()};
     const glm::vec2 halfSize = box.Size() / 2.0f;

@@ -10,4 +10,4 @@ int GetStepsPerCorner(float radius);  // number of steps with which a corner loo
 std::vector<glm::vec2> MakeCircle(glm::vec2 middle, float radius);
 // The part of a box that the hand of a clock has passed. `fraction` 1 is a full turn. The first
 // point is the middle of the box.
-std::vector<glm::vec2> MakeRadialFill(const Box& box, float fraction);
+std::vector<glm::vec2> MakePieSliceOfBox(const Box& box, float fraction);

@@ -73,10 +73,10 @@ private:
     bool IsCellVisible(const TableViewCellBase& cell) const;
 
     TableViewCellBase& CreateCell(int index);
-    void CreateCellLast(int index, float top);
-    void CreateCellFirst(int index, float bottom);
+    void CreateCellBelowLast(int index, float top);
+    void CreateCellAboveFirst(int index, float bottom);
     void SetCell(TableViewCellBase& cell, int index, float y, bool isTop);  // shows this row at y
-    void UpdateCellAndAllDown(CellIterator cell);
+    void UpdateCellAndCellsBelow(CellIterator cell);
     void CreateAllUp();    // adds cells above the first one until the view is full
     void CreateAllDown();  // adds cells below the last one until the view is full
 

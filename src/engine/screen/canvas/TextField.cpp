@@ -12,7 +12,7 @@ TextField::TextField(Object& object, TextStyle style, bool isMultiline)
     : Graphic(object),
       style(std::move(style)),
       isMultiline(isMultiline),
-      committedInputText(app.Get<Canvas>().committedInputText) {
+      textCommittedByTouch(app.Get<Canvas>().textCommittedByTouch) {
     rect.clipsChildren = true;
     rect.dragAxis = DragAxis::Horizontal;
     rect.onClick = [this](const TouchEvent& touch) { HandleTap(touch); };
@@ -34,7 +34,7 @@ TextField::TextField(Object& object, TextStyle style, bool isMultiline)
     });
     window.keyPressed.Listen(*this, [this](const KeyEvent& press) {
         if (!hasFocus.Get() || !press.isDown || !textComposition.text.empty()) return;
-        committedInputText
+        textCommittedByTouch
             .clear();  // the text that follows comes from this key and must not be ignored
         HandleKey(press);
     });
@@ -42,9 +42,9 @@ TextField::TextField(Object& object, TextStyle style, bool isMultiline)
         if (!hasFocus.Get()) return;
         // Ignore text that was already inserted: some input methods send it a second time, long
         // texts in pieces.
-        if (committedInputText.starts_with(typed))
-            return void(committedInputText.erase(0, typed.size()));
-        committedInputText.clear();
+        if (textCommittedByTouch.starts_with(typed))
+            return void(textCommittedByTouch.erase(0, typed.size()));
+        textCommittedByTouch.clear();
         textComposition = {};
         Insert(typed);
         changed.Emit(Text());
@@ -149,7 +149,7 @@ void TextField::CloseEditMenu() {
 // its enter key could send a message twice.
 static bool IsBlockedByOverlay(const App& app) {
     const auto* touch = app.Find<Touch>();
-    return touch && touch->IsBlocked();
+    return touch && touch->AreGesturesBlocked();
 }
 
 void TextField::HandleKey(const KeyEvent& press) {
@@ -162,10 +162,10 @@ void TextField::HandleKey(const KeyEvent& press) {
             if (!IsBlockedByOverlay(app)) submitted.Emit();
             return;
         case KeyEvent::Left:
-            editedText.MoveCaretTo(editedText.GetPreviousPosition(caret), press.isShiftHeld);
+            editedText.MoveCaretTo(editedText.GetPreviousCaretPosition(caret), press.isShiftHeld);
             break;
         case KeyEvent::Right:
-            editedText.MoveCaretTo(editedText.GetNextPosition(caret), press.isShiftHeld);
+            editedText.MoveCaretTo(editedText.GetNextCaretPosition(caret), press.isShiftHeld);
             break;
         case KeyEvent::Up:
             MoveCaretByLines(-1, press.isShiftHeld);
@@ -180,14 +180,14 @@ void TextField::HandleKey(const KeyEvent& press) {
             editedText.MoveCaretTo(editedText.Text().size(), press.isShiftHeld);
             break;
         case KeyEvent::Backspace:
-            isTextChanged = hasSelection
-                                ? editedText.EraseSelection()
-                                : editedText.Erase(editedText.GetPreviousPosition(caret), caret);
+            isTextChanged =
+                hasSelection ? editedText.EraseSelection()
+                             : editedText.Erase(editedText.GetPreviousCaretPosition(caret), caret);
             break;
         case KeyEvent::Delete:
             isTextChanged = hasSelection
                                 ? editedText.EraseSelection()
-                                : editedText.Erase(caret, editedText.GetNextPosition(caret));
+                                : editedText.Erase(caret, editedText.GetNextCaretPosition(caret));
             break;
         default:
             return;
@@ -215,7 +215,7 @@ void TextField::SetComposition(const TextComposition& newComposition) {
     // The system also reports an empty text when the window gains or loses the focus. The selection
     // must stay then.
     if (newComposition.text.empty() && textComposition.text.empty()) return;
-    committedInputText.clear();
+    textCommittedByTouch.clear();
     editedText.EraseSelection();
     textComposition = newComposition;
     UpdateLayout();
@@ -227,8 +227,8 @@ void TextField::CommitComposition() {
     if (textComposition.text.empty()) return;
     // Makes the input method forget its text; Insert starts typing again.
     app.Get<Window>().StopTextInput();
-    committedInputText = std::exchange(textComposition, {}).text;
-    Insert(committedInputText);
+    textCommittedByTouch = std::exchange(textComposition, {}).text;
+    Insert(textCommittedByTouch);
     changed.Emit(Text());
 }
 
@@ -241,7 +241,8 @@ void TextField::UpdateLayout() {
     const Box caret = layout.GetCaretBox(std::uint32_t(editedText.Caret()));
     const AffineTransform transform = rect.GetTransformToScreen();
     app.Get<Window>().StartTextInput(
-        transform * (GetTopLeft(layout) + glm::vec2(caret.min.x, -caret.max.y)), caret.Size().y);
+        transform * (GetTextTopLeft(layout) + glm::vec2(caret.min.x, -caret.max.y)),
+        caret.Size().y);
 }
 
 void TextField::ComputeLayout() {
@@ -256,7 +257,7 @@ float TextField::GetVerticalMargin() const {
     return isMultiline ? std::round(style.size * 0.45f) : 0;
 }
 
-glm::vec2 TextField::GetTopLeft(const TextLayout& textLayout) const {
+glm::vec2 TextField::GetTextTopLeft(const TextLayout& textLayout) const {
     const Box area = rect.GetLocalBox();
     const float topMargin =
         isMultiline ? GetVerticalMargin() : std::round((rect.size.y - textLayout.size.y) / 2);
@@ -278,7 +279,7 @@ void TextField::ScrollToCaret() {
 
 std::size_t TextField::FindCharacterAt(glm::vec2 screenPoint) {
     const glm::vec2 point =
-        rect.GetTransformToScreen().ApplyInverse(screenPoint) - GetTopLeft(layout);
+        rect.GetTransformToScreen().ApplyInverse(screenPoint) - GetTextTopLeft(layout);
     return layout.FindNearestCharacter({point.x, -point.y});
 }
 
@@ -298,11 +299,11 @@ void TextField::Draw(Painter& painter, float alpha) {
         placeholderStyle.color = placeholderColor;
         const TextLayout placeholderLayout =
             LayOutText(ToStyledText(placeholder, placeholderStyle), rect.size.x, {}, canvas.fonts);
-        TextPainter(canvas, painter, placeholderLayout, GetTopLeft(placeholderLayout))
+        TextPainter(canvas, painter, placeholderLayout, GetTextTopLeft(placeholderLayout))
             .Draw(alpha, 0);
     }
     DrawSelection(painter, alpha);
-    TextPainter(canvas, painter, layout, GetTopLeft(layout)).Draw(alpha, 0);
+    TextPainter(canvas, painter, layout, GetTextTopLeft(layout)).Draw(alpha, 0);
     DrawCaret(painter, alpha);
 }
 
@@ -313,7 +314,7 @@ void TextField::DrawSelection(Painter& painter, float alpha) const {
     const std::size_t selectionStart = editedText.GetSelectionStart(),
                       selectionEnd = isComposing ? selectionStart + compositionLength
                                                  : editedText.GetSelectionEnd();
-    const glm::vec2 corner = GetTopLeft(layout);
+    const glm::vec2 corner = GetTextTopLeft(layout);
     for (const TextLayout::TextLine& line : layout.lines) {
         const std::size_t first = std::max<std::size_t>(selectionStart, line.firstCharacter);
         const std::size_t last = std::min<std::size_t>(selectionEnd, line.endCharacter);
@@ -332,7 +333,7 @@ void TextField::DrawCaret(Painter& painter, float alpha) const {
     if (!hasFocus.Get() || std::fmod(secondsSinceChange, 1.0) > 0.5) return;
     const auto caretIndex = std::uint32_t(editedText.Caret() + std::size_t(textComposition.caret));
     const Box caret = layout.GetCaretBox(caretIndex);
-    const glm::vec2 corner = GetTopLeft(layout);
+    const glm::vec2 corner = GetTextTopLeft(layout);
     const glm::vec2 bottomLeft = corner + glm::vec2(caret.min.x, -caret.max.y);
     const float width = std::max(2.0f, std::round(style.size * 0.08f));
     painter.FillBox({bottomLeft, bottomLeft + glm::vec2(width, caret.Size().y)},

@@ -54,7 +54,7 @@ private:
     // Position in the text that is nearest to a point of the screen.
     std::size_t FindCharacterAt(glm::vec2 screenPoint);
     // The top left corner of a text, in the coordinates of the rectangle.
-    glm::vec2 GetTopLeft(const TextLayout& textLayout) const;
+    glm::vec2 GetTextTopLeft(const TextLayout& textLayout) const;
     void DrawSelection(Painter& painter, float alpha) const;
     void DrawCaret(Painter& painter, float alpha) const;
 
@@ -64,7 +64,7 @@ private:
     // Text that this field has inserted because of a touch, before the input method committed it.
     // Some input methods send the same text again later, which must be ignored. All text fields
     // share this variable.
-    std::string& committedInputText;
+    std::string& textCommittedByTouch;
     double lastTapTime = -1;    // when the player last tapped the field, in seconds
     double lastChangeTime = 0;  // when the text or the caret last changed, in seconds
     WeakRef<Rect> editMenu;     // the menu with cut, copy and paste

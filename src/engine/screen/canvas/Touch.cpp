@@ -20,20 +20,20 @@ void Touch::SetIndex0() {
 
 void Touch::Add(Gesture& recognizer) {
     Remove(recognizer);
-    gestureRecognizers.push_back(recognizer);
+    activeGestures.push_back(recognizer);
 }
 
 void Touch::Remove(Gesture& recognizer) {
-    std::erase_if(gestureRecognizers,
+    std::erase_if(activeGestures,
                   [&](const WeakRef<Gesture>& r) { return !r || r.Get() == &recognizer; });
 }
 
-void Touch::CancelPresses() { app.Get<Canvas>().touchDispatcher.CancelAllTouches(); }
+void Touch::ReleaseButtonsWithoutClick() { app.Get<Canvas>().touchDispatcher.CancelAllTouches(); }
 
-void Touch::SetBlocked(bool isBlocked) {
+void Touch::SetGesturesBlocked(bool isBlocked) {
     globalBlocked = isBlocked;
     touchesByFinger = {};
-    for (const WeakRef<Gesture>& recognizer : gestureRecognizers)
+    for (const WeakRef<Gesture>& recognizer : activeGestures)
         if (recognizer) recognizer->Cancel();
 }
 
@@ -51,7 +51,7 @@ void Touch::HandleFinger(const FingerEvent& finger) {
     if (finger.phase == FingerEvent::Up || finger.phase == FingerEvent::Cancelled) touch.reset();
 
     // A copy, because a gesture may add or remove other gestures.
-    const std::vector<WeakRef<Gesture>> currentRecognizers = gestureRecognizers;
+    const std::vector<WeakRef<Gesture>> currentRecognizers = activeGestures;
     for (const WeakRef<Gesture>& recognizer : currentRecognizers)
         if (recognizer)
             recognizer->HandleTouches(touchesByFinger, finger.phase, app.loop.clock.realTime);

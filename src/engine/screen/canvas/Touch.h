@@ -22,10 +22,10 @@ public:
     void Remove(Gesture& recognizer);
 
     // Call this when a gesture begins: it releases all pressed buttons without a click.
-    void CancelPresses();
+    void ReleaseButtonsWithoutClick();
 
-    void SetBlocked(bool isBlocked);  // true: all gestures and the back key are ignored
-    bool IsBlocked() const { return globalBlocked; }
+    void SetGesturesBlocked(bool isBlocked);  // true: all gestures and the back key are ignored
+    bool AreGesturesBlocked() const { return globalBlocked; }
 
 private:
     friend TouchLayer;
@@ -33,10 +33,10 @@ private:
     void HandleBackKey();
 
     App& app;
-    std::vector<TouchLayer*> touchLayers;              // the topmost layer is the last one
-    std::vector<WeakRef<Gesture>> gestureRecognizers;  // gestures that receive touches
-    TouchStates touchesByFinger;                       // index: the finger's id
-    bool globalBlocked = false;                        // true: gestures are ignored
+    std::vector<TouchLayer*> touchLayers;          // the topmost layer is the last one
+    std::vector<WeakRef<Gesture>> activeGestures;  // gestures that receive touches
+    TouchStates touchesByFinger;                   // index: the finger's id
+    bool globalBlocked = false;                    // true: gestures are ignored
 };
 
 // The layer of something that is open over the screen, such as a dialog. Call Open when it appears.

@@ -24,7 +24,7 @@ void TouchDispatcher::HandleFinger(const FingerEvent& finger) {
     const FingerPress endedPress = std::move(*press);
     press.reset();
     finger.phase == FingerEvent::Up ? HandleFingerUp(endedPress, finger.id, finger.position)
-                                    : Cancel(endedPress, finger.id);
+                                    : CancelFingerPress(endedPress, finger.id);
 }
 
 void TouchDispatcher::CallTouchHandler(Handler handler, const WeakRef<Rect>& element,
@@ -152,10 +152,10 @@ bool TouchDispatcher::IsDragging(DragAxis axis) const {
 void TouchDispatcher::CancelAllTouches() {
     for (std::size_t i = 0; i < pressByFinger.size(); ++i)
         if (const std::optional<FingerPress> press = std::exchange(pressByFinger[i], {}))
-            Cancel(*press, int(i));
+            CancelFingerPress(*press, int(i));
 }
 
-void TouchDispatcher::Cancel(const FingerPress& press, int fingerId) {
+void TouchDispatcher::CancelFingerPress(const FingerPress& press, int fingerId) {
     CallTouchHandler(&Rect::onDragEnd, press.dragTarget, press, fingerId, press.lastPosition);
     CallTouchHandler(&Rect::onExit, press.onDownTarget, press, fingerId, press.lastPosition);
     CallTouchHandler(&Rect::onUp, press.onDownTarget, press, fingerId, press.lastPosition);

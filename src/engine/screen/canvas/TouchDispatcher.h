@@ -45,7 +45,7 @@ private:
     void HandleFingerDown(FingerPress& press, int fingerId, glm::vec2 position);
     void HandleFingerMove(FingerPress& press, int fingerId, glm::vec2 position);
     void HandleFingerUp(const FingerPress& press, int fingerId, glm::vec2 position);
-    void Cancel(const FingerPress& press, int fingerId);
+    void CancelFingerPress(const FingerPress& press, int fingerId);
     void StartElementDrag(FingerPress& press, int fingerId, glm::vec2 position);
     void CallTouchHandler(Handler handler, const WeakRef<Rect>& element, const FingerPress& press,
                           int fingerId, glm::vec2 position);

@@ -167,7 +167,7 @@ static CommandResult FreezeFighter(CommandArguments& arguments) {
     arguments.ExpectNoMoreArguments();
     arguments.GetAuthoritativePeer(fighterName);
     for (Character* fighter : arguments.FindFighterOnAllPeers(fighterName)) {
-        fighter->SetControlLock(ControlLock::ConsoleCommand, isFrozen);
+        fighter->SetControlLock(ControlLockReason::ConsoleCommand, isFrozen);
         fighter->agent.isFrozen = isFrozen;
         if (isFrozen) fighter->Walk(false);
     }

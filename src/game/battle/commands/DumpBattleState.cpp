@@ -122,7 +122,7 @@ std::optional<RunOutcome> FindOutcome(const App& peer) {
     if (shownResult != ResultUIType::NONE) return RunOutcome::Won;
     const auto* manager = peer.Find<BattleNetManager>();
     // a player who is disconnected can come back and revive the others
-    const bool canContinue = manager && manager->AwaitsPlayer();
+    const bool canContinue = manager && manager->CanAnotherPlayerJoin();
     const bool isOver =
         (manager && manager->HasDecidedOutcomes()) ||
         (!canContinue && !scene.fighters.listPlayer.empty() && scene.fighters.AreAllPlayersDead());

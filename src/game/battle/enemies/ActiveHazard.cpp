@@ -52,7 +52,7 @@ void ActiveHazard::Update() {
 }
 
 float ActiveHazard::GetHazardDuration() const {
-    return moveDuration > 0 && hazard.moveBackDuration == 0
+    return moveDuration > 0 && hazard.moveBackStartTime == 0
                ? std::min(hazard.lastHitTime, moveDelay + moveDuration)
                : hazard.lastHitTime;
 }
@@ -74,8 +74,8 @@ void ActiveHazard::UpdatePosition(float elapsed) {
     if (hazard.isProjectile) return MoveProjectile();
     if (moveDuration > 0) {
         float progress = std::clamp((elapsed - moveDelay) / moveDuration, 0.0f, 1.0f);
-        if (hazard.moveBackDuration > 0)
-            progress -= std::clamp((elapsed - hazard.moveBackDuration) / moveDuration, 0.0f, 1.0f);
+        if (hazard.moveBackStartTime > 0)
+            progress -= std::clamp((elapsed - hazard.moveBackStartTime) / moveDuration, 0.0f, 1.0f);
         transform.position = startPosition + transform.Forward() * (moveDistance * progress);
     }
     if (hazard.isBlockedByObstacles) UpdateBeamLength();

@@ -79,12 +79,12 @@ private:
     bool CanAct() const;
     void ChooseAction();
     bool IsTargetInRangeFor(const Skill& nextSkill) const;
-    bool IsStuck();
-    void RevealIfOnScreen();
+    bool IsBossStuck();
+    void MarkBossVisibleIfOnScreen();
     void WalkTowards(const Character* target);
     void StopWalking();
     void StartAttack();
-    void StartRest();
+    void StartPauseBetweenAttacks();
 
     void StartAttackWindUp(std::int32_t skillIndex, NetId targetId, float elapsed);
     void StartAttackStrike();  // the part of the attack that can hit
@@ -96,7 +96,7 @@ private:
     void InterruptAttack(double seconds);
 
     void HandleForcedMove(ForcedMove move);
-    void OverrideNetworkPosition();
+    void IgnoreServerPosition();
     void UpdateForcedMove();
     void EndForcedMove();
 
@@ -119,7 +119,7 @@ private:
     std::optional<ForcedMove> forcedMove;
     glm::vec3 forcedMoveOrigin{};  // where the enemy was before
     double forcedMoveStartsAt = 0;
-    bool overridesNetworkPosition = false;
+    bool ignoresServerPosition = false;
 
     NetVariable<bool> isWalking{*this};
     ClientRpc<std::int32_t, NetId, float> AttackClientRpc{*this, &Brain::StartAttackWindUp};

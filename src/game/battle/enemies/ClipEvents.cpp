@@ -44,7 +44,8 @@ static void StartDash(const ClipEventContext& context) {
     if (!goal) return;
     context.enemy.LookAt(*goal, turnSeconds);
     const float distance = glm::length(*goal - context.enemy.transform.WorldPosition());
-    const float durationFactor = context.arguments.IsAtEnd() ? 1 : context.arguments.NextFloat();
+    const float durationFactor =
+        context.arguments.IsAtEnd() ? 1 : context.arguments.ReadNextFloat();
     brain.StartForcedMove({goal->x, goal->z, brain.ScaleByAttackSpeed(context.skill.preAttackTime),
                            brain.ScaleByAttackSpeed(context.skill.attackTime) * durationFactor *
                                distance / context.skill.dashDistance});
@@ -75,9 +76,9 @@ static std::vector<AttackOrigin> ParseProjectileOrigins(const Enemy& enemy, Toke
     const std::string muzzle = arguments.SkipIfNext("from") ? arguments.Next() : "projectilePoint";
     std::vector<AttackOrigin> origins = FindMuzzles(enemy, muzzle);
     const bool hasFixedPosition = arguments.SkipIfNext("at");
-    const float x = hasFixedPosition ? arguments.NextFloat() : 0,
-                z = hasFixedPosition ? arguments.NextFloat() : 0;
-    const float yawOffset = arguments.SkipIfNext("turn") ? arguments.NextFloat() : 0;
+    const float x = hasFixedPosition ? arguments.ReadNextFloat() : 0,
+                z = hasFixedPosition ? arguments.ReadNextFloat() : 0;
+    const float yawOffset = arguments.SkipIfNext("turn") ? arguments.ReadNextFloat() : 0;
     for (AttackOrigin& origin : origins) {
         if (hasFixedPosition) origin.position = {x, 0, z};
         origin.position.y = height;
@@ -110,9 +111,9 @@ PredictedHazardCast PredictHazardCast(const Enemy& enemy, const Skill& skill,
 namespace {
 
 struct ClipEventHandler {
-    enum ExecutingPeers { Server, All };
+    enum PeersThatRunEvent { Server, All };
 
-    ExecutingPeers runsOn;
+    PeersThatRunEvent runsOn;
     void (*run)(const ClipEventContext&);
 };
 
@@ -127,7 +128,7 @@ static const std::map<std::string_view, ClipEventHandler> eventHandlers = {
     {"Forward", {ClipEventHandler::Server, Forward}},
     {"Explode", {ClipEventHandler::Server, ExplodeBee}},
     {"SpawnMini", {ClipEventHandler::Server, SpawnFoxCub}},
-    {"Turn", {ClipEventHandler::Server, TurnSnake}},
+    {"Turn", {ClipEventHandler::Server, TurnSnakeToLookAround}},
     {"ThrowSword", {ClipEventHandler::Server, ThrowSword}},
     {"ShadowTo", {ClipEventHandler::Server, TeleportEnemy}},
     {"Staff", {ClipEventHandler::Server, ShootWithStaff}},

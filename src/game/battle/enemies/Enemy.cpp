@@ -107,7 +107,7 @@ bool Enemy::IsPushable() const {
 bool Enemy::BlocksHit(const HitInfo& hit) const {
     const AttackTraits traits = GetAttackTraits(hit.type);
     return brain.IsGuarding() && traits.isMeleeAttack && !traits.isUnblockable &&
-           !IsInBack180Degrees(hit.attacker, *this);
+           !IsAttackerInRearHalf(hit.attacker, *this);
 }
 
 void Enemy::InitAttribute() {

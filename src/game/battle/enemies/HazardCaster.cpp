@@ -79,8 +79,8 @@ void HazardCaster::Cast(const std::string& hazardName, const std::vector<AttackO
     SendHazardCast(hazardName, placements);
 }
 
-void HazardCaster::CastMovingHazard(const std::string& hazardName, glm::vec3 from, glm::vec3 to,
-                                    float delay, float seconds) {
+void HazardCaster::CastHazardAlongPath(const std::string& hazardName, glm::vec3 from, glm::vec3 to,
+                                       float delay, float seconds) {
     const glm::vec3 path = to - from;
     SendHazardCast(hazardName, {{from.x, from.y, from.z, glm::degrees(std::atan2(path.x, path.z)),
                                  glm::length(path), seconds, delay}});

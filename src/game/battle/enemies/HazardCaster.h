@@ -30,8 +30,8 @@ public:
     // needs a target and there is none.
     bool Cast(const std::string& hazardName);
     void Cast(const std::string& hazardName, const std::vector<AttackOrigin>& origins);
-    void CastMovingHazard(const std::string& hazardName, glm::vec3 from, glm::vec3 to, float delay,
-                          float seconds);
+    void CastHazardAlongPath(const std::string& hazardName, glm::vec3 from, glm::vec3 to,
+                             float delay, float seconds);
     bool HasCastHazardSince(double time) const;
     void SendStateTo(ClientId client);  // sends the active hazards to a client that reconnects
 

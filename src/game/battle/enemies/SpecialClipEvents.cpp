@@ -46,7 +46,7 @@ void SpawnFoxCub(const ClipEventContext& context) {
         return std::ranges::count_if(fighters.listEnemy, predicate);
     };
     const auto isAlive = [](const auto& enemy) { return enemy && !enemy->IsDead(); };
-    const int cubId = static_cast<int>(context.arguments.NextNumber());
+    const int cubId = static_cast<int>(context.arguments.ReadNextNumber());
     const auto isCub = [cubId](const auto& enemy) { return enemy && enemy->kind->id == cubId; };
     if (count(isAlive) < 2 || count(isCub) >= maxCubs) return;
     const glm::vec3 position = context.enemy.transform.WorldPosition();
@@ -57,10 +57,10 @@ void SpawnFoxCub(const ClipEventContext& context) {
 }
 
 // Turns the snake by an angle within some seconds, unless its attack is interrupted.
-void TurnSnake(const ClipEventContext& context) {
+void TurnSnakeToLookAround(const ClipEventContext& context) {
     Enemy& snake = context.enemy;
-    const float from = snake.transform.Yaw(), angle = context.arguments.NextFloat(),
-                seconds = context.arguments.NextFloat();
+    const float from = snake.transform.Yaw(), angle = context.arguments.ReadNextFloat(),
+                seconds = context.arguments.ReadNextFloat();
     if (snake.turnTween) snake.app.loop.Stop(*snake.turnTween);
     snake.turnTween =
         snake.app.loop.StartTween(snake, seconds, [&snake, from, angle](double progress) {
@@ -80,7 +80,7 @@ void ThrowSword(const ClipEventContext& context) {
     if (!target) return;
     const auto fly = [&king](glm::vec3 from, glm::vec3 to) {
         const float seconds = glm::length(to - from) / speed;
-        king.hazardCaster.CastMovingHazard("SwordFourKings", from, to, pauseSeconds, seconds);
+        king.hazardCaster.CastHazardAlongPath("SwordFourKings", from, to, pauseSeconds, seconds);
         return pauseSeconds + seconds;
     };
     const glm::vec3 horizontal(1, 0, 1), from = FindMuzzle(king, "linePoint").position * horizontal;
@@ -143,5 +143,5 @@ void TeleportEnemy(const ClipEventContext& context) {
     const glm::vec3 goal = destination == "beside"   ? FindPointBeside(context.enemy, *target)
                            : destination == "corner" ? FindFarthestCorner(context.enemy, *target)
                                                      : FindPointBehind(context.enemy, *target);
-    context.enemy.brain.StartForcedMove({goal.x, goal.z, context.arguments.NextFloat(), 0});
+    context.enemy.brain.StartForcedMove({goal.x, goal.z, context.arguments.ReadNextFloat(), 0});
 }

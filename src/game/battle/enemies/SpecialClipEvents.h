@@ -8,7 +8,7 @@ void ExplodeBee(const ClipEventContext& context);  // the bee explodes and dies
 // The fox summons a cub, unless no other enemy is left or there are enough cubs.
 void SpawnFoxCub(const ClipEventContext& context);
 // arguments DEGREES SECONDS
-void TurnSnake(const ClipEventContext& context);
+void TurnSnakeToLookAround(const ClipEventContext& context);
 void ThrowSword(const ClipEventContext& context);
 void ShootWithStaff(
     const ClipEventContext& context);  // the recorded player shoots projectiles with a staff

@@ -30,7 +30,7 @@ Attacks::Attacks(Object& object, Player& player)
 AttackContext GetAttackContext(const Character& fighter, const Character* target) {
     const bool isRaging = fighter.rage.isRaging.Get();
     if (!target) return {.isRaging = isRaging};
-    return {.isBehindTarget = IsInBack90Degrees(fighter, *target),
+    return {.isBehindTarget = IsAttackerBehindDefender(fighter, *target),
             .isTargetAtFullHealth = target->hpState.Get().hp == target->attribute.final.HPMax,
             .isRaging = isRaging};
 }
@@ -130,7 +130,8 @@ void Attacks::FinalAttack(NetId target, AttackType type) {
     player.anim.AttackType(type);
     player.anim.Attack(true);
     const double secondsToHit = GetSecondsUntilHit(animator.GetState(animator.CurrentTrack()));
-    ongoingAttack = {type, secondsToHit / player.attribute.final.attackSpeed + GetHitPause(type)};
+    ongoingAttack = {type,
+                     secondsToHit / player.attribute.final.attackSpeed + GetHitPauseSeconds(type)};
 }
 
 // The clip of an interrupted attack still sends events while it fades out: they are ignored.

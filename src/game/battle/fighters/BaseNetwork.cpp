@@ -48,7 +48,7 @@ void BaseNetwork::PositionDamp() {
                        std::abs(goal.z - position.z) > snapDistance;
     const auto elapsed = static_cast<float>(app.loop.clock.DeltaTime());
     transform.SetWorldPose(
-        isFar ? goal : SmoothDamp(position, goal, positionVelocity, smoothTime, elapsed),
+        isFar ? goal : MoveSmoothlyToward(position, goal, positionVelocity, smoothTime, elapsed),
         transform.WorldRotation());
 }
 
@@ -58,7 +58,7 @@ void BaseNetwork::SmoothHeading() {
     if (yawDifference > 180) yawDifference -= 360;
     const auto elapsed = static_cast<float>(app.loop.clock.DeltaTime());
     transform.SetYaw(
-        SmoothDamp(heading, heading + yawDifference, headingVelocity, smoothTime, elapsed));
+        MoveSmoothlyToward(heading, heading + yawDifference, headingVelocity, smoothTime, elapsed));
 }
 
 bool BaseNetwork::JumpToNetworkTransform() {

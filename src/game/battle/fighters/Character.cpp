@@ -128,7 +128,7 @@ void Character::HandleDamageReport(ClientId sender, DamageNetworkData report) {
     const Character& reportingFighter = defender->IsPlayer() ? *defender : *this;
     auto* forcedHit = app.Find<ForcedHit>();
     const bool isForced =
-        session.IsHost() || (forcedHit && forcedHit->TryConsume(net.Id(), report));
+        session.IsHost() || (forcedHit && forcedHit->AcceptIfExpected(net.Id(), report));
     if (!isForced && (reportingFighter.net.Owner() != sender || !IsPlausibleHit(hit))) return;
     if (auto* hits = defender->object.Find<UnreportedHits>()) hits->OnHitReported();
     ApplyHit(hit, sender);
@@ -188,7 +188,7 @@ void Character::ApplyAttribute() {
 void Character::ApplyDeathState(bool isDead) {
     anim.Death(isDead);
     if (session.IsServer() && isDead) rage.EndRage();
-    if (IsPlayer()) return Freeze(ControlLock::Death, isDead);
+    if (IsPlayer()) return Freeze(ControlLockReason::Death, isDead);
     agent.isEnabled = !isDead;
     if (session.IsServer() && isDead)
         app.loop.Delay(*this, GetDissolveSeconds() + despawnDelay,
@@ -226,16 +226,16 @@ void Character::UpdateYaw() {
     if (now >= bodyTurnEndsAt) bodyTurnEndsAt = 0;
 }
 
-static void SetBit(unsigned& bits, ControlLock lock, bool isSet) {
+static void SetBit(unsigned& bits, ControlLockReason lock, bool isSet) {
     const unsigned bit = 1u << static_cast<unsigned>(lock);
     bits = isSet ? bits | bit : bits & ~bit;
 }
 
-void Character::SetControlLock(ControlLock reason, bool isLocked) {
+void Character::SetControlLock(ControlLockReason reason, bool isLocked) {
     SetBit(controlLockReasonBits, reason, isLocked);
 }
 
-void Character::Freeze(ControlLock reason, bool isFrozen) {
+void Character::Freeze(ControlLockReason reason, bool isFrozen) {
     SetControlLock(reason, isFrozen);
     SetBit(freezeReasonBits, reason, isFrozen);
     if (isFrozen) StopFighter();

@@ -17,7 +17,7 @@ struct MonsterData;
 struct StructUser;
 
 // Reasons why a fighter cannot be controlled. Control returns when none of them applies any more.
-enum class ControlLock { Transfer, Result, Death, Stone, Emote, Story, ConsoleCommand };
+enum class ControlLockReason { Transfer, Result, Death, Stone, Emote, Story, ConsoleCommand };
 
 // Any fighter: a player, an enemy or a boss. Server and clients have one object each for it. The
 // server decides everything except the position of players, which their own clients decide. The
@@ -81,9 +81,9 @@ public:
     virtual void StopFighter() { Walk(false); }
 
     bool HasLostControl() const { return controlLockReasonBits != 0; }
-    void SetControlLock(ControlLock reason, bool isLocked);
+    void SetControlLock(ControlLockReason reason, bool isLocked);
     // Takes control away and stops the fighter's animation, even in the middle of an attack.
-    void Freeze(ControlLock reason, bool isFrozen);
+    void Freeze(ControlLockReason reason, bool isFrozen);
 
     Fighters& fighters;
     const MonsterData* const kind;  // type of enemy; null for players
@@ -104,7 +104,7 @@ public:
     NetId targetNetId = 0;            // the fighter that this one attacks; 0 for none
     Property<bool> isOffscreen;       // on the server: true for a boss until players have seen it
     // Damage that a waiting boss has taken by hits that do not make it start the fight.
-    std::int32_t bossDamageBeforeFight = 0;
+    std::int32_t damageTakenBeforeBossFight = 0;
     WeaponType weaponType{};  // stays at sword until the equipment is known
 
 protected:

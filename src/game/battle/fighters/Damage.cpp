@@ -73,7 +73,7 @@ static void PushDefenderBack(const HitInfo& hit) {
     }
 }
 
-double GetHitPause(AttackType type) {
+double GetHitPauseSeconds(AttackType type) {
     if (!GetAttackTraits(type).isMeleeAttack) return 0;
     return type == AttackType::CRITICAL ? 0.3 : 0.2;
 }
@@ -84,7 +84,7 @@ void OnHitReaction(const HitInfo& hit) {
     defender.OnHitBy(attacker);
     if (attacker.IsPlayer() && traits.isStaffAttack) PushDefenderBack(hit);
     if (attacker.IsPlayer() && traits.isMeleeAttack) {
-        attacker.PauseAnimation(GetHitPause(type));
+        attacker.PauseAnimation(GetHitPauseSeconds(type));
         attacker.app.loop.Delay(defender, pushDelay,
                                 [from = WeakRef(attacker), to = WeakRef(defender), type = type] {
                                     if (from) PushDefenderBack({*from, *to, type});

@@ -15,7 +15,7 @@ struct HitInfo {
 bool CanHitDefender(const HitInfo& hit);
 
 // Returns for how many seconds a melee attack pauses after it has hit.
-double GetHitPause(AttackType type);
+double GetHitPauseSeconds(AttackType type);
 
 std::int32_t CalDamageNumber(const HitInfo& hit);  // returns the damage to the defender, at least 1
 

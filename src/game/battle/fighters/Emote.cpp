@@ -53,9 +53,10 @@ Emote::Emote(Object& object, Player& player) : NetComponent(object), player(play
 bool Emote::CanMakeGestures() const { return player.fighters.readyToBattle && !player.IsDead(); }
 
 void Emote::Update() {
-    if (type.Get() == EmoteType::NONE) return Sleep();
+    if (type.Get() == EmoteType::NONE) return PauseUpdates();
     if (!CanMakeGestures()) return StopClient();
-    if (app.loop.clock.time >= controlLockedUntil) player.SetControlLock(ControlLock::Emote, false);
+    if (app.loop.clock.time >= controlLockedUntil)
+        player.SetControlLock(ControlLockReason::Emote, false);
 }
 
 bool Emote::CheckClient(EmoteType gesture) {
@@ -102,18 +103,18 @@ void Emote::PlayClient(EmoteType newType, ToyType toy) {
     const Gesture* gesture = FindGesture(newType);
     if (net.IsOwnedLocally()) player.typeClient.Set(PlayerActionTypeClient::STOPMOVE);
     player.Walk(false);
-    player.SetControlLock(ControlLock::Emote, true);
+    player.SetControlLock(ControlLockReason::Emote, true);
     controlLockedUntil = now + (gesture ? gesture->controlLockSeconds : untilGestureEnds);
     earliestEmoteEndAt = now + minDuration;
     type.Set(newType);
-    Wake();
+    ResumeUpdates();
     player.anim.PlayType(EmoteToyToAnimationArg(newType, toy));
     player.anim.Play(true);
 }
 
 void Emote::StopClient() {
     if (type.Get() == EmoteType::NONE) return;
-    player.SetControlLock(ControlLock::Emote, false);
+    player.SetControlLock(ControlLockReason::Emote, false);
     player.anim.Play(false);
     type.Set(EmoteType::NONE);
 }

@@ -7,7 +7,7 @@ struct ForcedHit {         // a hit that a client reports because of a console c
     NetId attackerId = 0;  // 0: no hit is expected
     DamageNetworkData expectedReport;
 
-    bool TryConsume(NetId reportedAttackerId, const DamageNetworkData& report) {
+    bool AcceptIfExpected(NetId reportedAttackerId, const DamageNetworkData& report) {
         const bool isExpected = attackerId != 0 && attackerId == reportedAttackerId &&
                                 expectedReport.defenderNetId == report.defenderNetId &&
                                 expectedReport.type == report.type;

@@ -60,11 +60,11 @@ static bool IsBehind(const Character& attacker, const Character& defender, float
     return AngleBetween(offset, defender.transform.Forward() * glm::vec3(-1, 1, -1)) < angle;
 }
 
-bool IsInBack90Degrees(const Character& attacker, const Character& defender) {
+bool IsAttackerBehindDefender(const Character& attacker, const Character& defender) {
     return IsBehind(attacker, defender, attacker.IsPlayer() ? 45 : 90);
 }
 
-bool IsInBack180Degrees(const Character& attacker, const Character& defender) {
+bool IsAttackerInRearHalf(const Character& attacker, const Character& defender) {
     return IsBehind(attacker, defender, 90);
 }
 

@@ -39,8 +39,8 @@ bool IsInSector(const AttackOrigin& attacker, const Character& defender, float a
 
 // Return whether the attacker is behind the defender. The first allows 45 degrees to each side for
 // players and 90 degrees for enemies, the second always 90 degrees.
-bool IsInBack90Degrees(const Character& attacker, const Character& defender);
-bool IsInBack180Degrees(const Character& attacker, const Character& defender);
+bool IsAttackerBehindDefender(const Character& attacker, const Character& defender);
+bool IsAttackerInRearHalf(const Character& attacker, const Character& defender);
 
 bool IsWithinDistance(glm::vec3 offset, float distance);
 

@@ -56,7 +56,7 @@ class MovementBudget {
 public:
     // Returns how many of these seconds the player can have walked. `lag`: seconds by which the
     // messages of the client are delayed.
-    double SpendMovementTime(double seconds, double now, double lag) {
+    double GrantWalkSeconds(double seconds, double now, double lag) {
         movementTimeSpentUntil = std::max(movementTimeSpentUntil, now - maxJitterSeconds - lag);
         const double granted = std::min(seconds, now - movementTimeSpentUntil);
         movementTimeSpentUntil += granted;

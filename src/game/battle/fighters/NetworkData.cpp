@@ -15,7 +15,7 @@ static void AppendItem(std::string& list, const std::string& item) {
     list += (list.empty() ? "" : ", ") + item;
 }
 
-std::string TextOf(const BuffNetworkData& data) {
+std::string FormatForLog(const BuffNetworkData& data) {
     std::string text;
     for (auto buff = data.buffs.rbegin(); buff != data.buffs.rend(); ++buff)
         AppendItem(text, "ID: " + std::to_string(buff->id) +
@@ -24,13 +24,13 @@ std::string TextOf(const BuffNetworkData& data) {
     return text.empty() ? "No Buffs" : text;
 }
 
-std::string TextOf(const TreasuresNetworkData& treasures) {
+std::string FormatForLog(const TreasuresNetworkData& treasures) {
     std::string text;
     for (const std::int32_t id : treasures.treasureList) AppendItem(text, std::to_string(id));
     return text.empty() ? "No Treasures" : text;
 }
 
-std::string TextOf(const records::Type& record, const void* value) {
+std::string FormatForLog(const records::Type& record, const void* value) {
     std::string text;
     for (const records::Field& field : record.fields()) {
         const void* fieldAddress = field.GetAddressInRecord(value);

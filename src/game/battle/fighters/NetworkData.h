@@ -64,10 +64,10 @@ struct TreasuresNetworkData {
 
 // These functions return a record as one line for the log, such as "HPMax: 12, Attack: 3" or "71,
 // 5".
-std::string TextOf(const BuffNetworkData& buffs);  // lists the newest buff first
-std::string TextOf(const TreasuresNetworkData& treasures);
-std::string TextOf(const records::Type& type, const void* record);
+std::string FormatForLog(const BuffNetworkData& buffs);  // lists the newest buff first
+std::string FormatForLog(const TreasuresNetworkData& treasures);
+std::string FormatForLog(const records::Type& type, const void* record);
 template <class T>
-std::string TextOf(const T& record) {
-    return TextOf(records::typeOf<T>, &record);
+std::string FormatForLog(const T& record) {
+    return FormatForLog(records::typeOf<T>, &record);
 }

@@ -20,19 +20,19 @@ void OutageTracker::Update(double lag, double now, double elapsed) {
         std::max(0.0, totalOutageSeconds + (isInterrupted && currentOutageSeconds > minOutage
                                                 ? elapsed
                                                 : -elapsed / outageRecovery));
-    excusedOutageSeconds = std::max(0.0, excusedOutageSeconds - elapsed / excuseRecovery);
+    excusedOutageCount = std::max(0.0, excusedOutageCount - elapsed / excuseRecovery);
 }
 
 // Returns whether an interruption of the connection excuses the client for not reporting a hit. One
 // interruption excuses all hits that happened during it.
-bool OutageTracker::ExcusesHit(double hitAt, double now) {
+bool OutageTracker::ExcusesMissingHitReport(double hitAt, double now) {
     const bool hasOutage = currentOutageSeconds > minOutage && totalOutageSeconds < maxTotalOutage;
     if (!hasOutage || hitAt <= now - currentOutageSeconds - tolerance ||
         hitAt > lastOutageEndedAt + tolerance)
         return false;
-    if (!isOutageExcused && excusedOutageSeconds + 1 <= maxExcuses) {
+    if (!isOutageExcused && excusedOutageCount + 1 <= maxExcuses) {
         isOutageExcused = true;
-        ++excusedOutageSeconds;
+        ++excusedOutageCount;
     }
     return isOutageExcused;
 }

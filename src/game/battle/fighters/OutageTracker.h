@@ -7,7 +7,7 @@ public:
     // Call this each frame. `lag`: seconds by which the client's messages are currently late.
     void Update(double lag, double now, double elapsed);
 
-    bool ExcusesHit(double hitAt, double now);
+    bool ExcusesMissingHitReport(double hitAt, double now);
 
 private:
     double currentOutageSeconds =
@@ -15,6 +15,6 @@ private:
     double lastOutageEndedAt = 0;   // the time when the last interruption ended
     double totalOutageSeconds = 0;  // seconds of all interruptions; decreases over time
     // Number of interruptions that have excused hits; decreases over time.
-    double excusedOutageSeconds = 0;
+    double excusedOutageCount = 0;
     bool isOutageExcused = false;  // whether the current interruption has excused a hit
 };

@@ -135,11 +135,11 @@ void Pet::Attack(NetId targetId) {
         owner->object.Find<Summons>()
             ->SpawnSummonLocally("UnicornPetCloud", {transform.position, 0})
             .petCloudIndex = createdCloudCount++;
-    if (!owner->IsPlayer()) TelegraphAttack();
+    if (!owner->IsPlayer()) StartAreaAttack();
 }
 
 // Pets of the player boss show the area of their attack before it hits.
-void Pet::TelegraphAttack() {
+void Pet::StartAreaAttack() {
     auto& summons = *owner->object.Find<Summons>();
     if (type == PetType::DEATH) summons.SpawnSummonLocally("DeathWave", {transform.position, 0});
     if (type == PetType::SICKLE)
@@ -226,12 +226,12 @@ void Pets::Add(PetType type) {
     petObject.Add<Animator>(app.Get<StateMachines>().Get(model));
     Pet& pet = petObject.Add<Pet>(owner, type, listPets.size());
     listPets.push_back(pet);
-    Wake();
+    ResumeUpdates();
     petAdded.Emit(pet);
 }
 
 void Pets::Update() {
-    if (listPets.empty()) return Sleep();
+    if (listPets.empty()) return PauseUpdates();
     const Fighters& fighters = owner.fighters;
     const bool hasFoes = owner.IsPlayer() ? fighters.HasLiveEnemy() : !fighters.AreAllPlayersDead();
     if (!session.IsServer() || !fighters.readyToBattle || !hasFoes) return;

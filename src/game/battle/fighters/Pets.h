@@ -28,7 +28,7 @@ public:
 private:
     void OnClipEvent(const ClipEvent& event);
     void Shoot(ProjectileId id);
-    void TelegraphAttack();
+    void StartAreaAttack();
     void UpdateYaw();
 
     const WeakRef<Character> owner;

@@ -18,7 +18,7 @@ void Rage::AddRagePoints(int points) {
 
 void Rage::StartRage() {
     rageEndsAt = app.loop.clock.time + rageSeconds;
-    Wake();
+    ResumeUpdates();
     character.bonuses.Set({BonusSourceKind::Rage},
                           {.attack = bonusFraction, .speed = bonusFraction});
     isRaging.Set(true);
@@ -27,7 +27,7 @@ void Rage::StartRage() {
 void Rage::ExtendRage(double extraSeconds) { *rageEndsAt += extraSeconds; }
 
 void Rage::Update() {
-    if (!rageEndsAt) return Sleep();
+    if (!rageEndsAt) return PauseUpdates();
     if (app.loop.clock.time >= *rageEndsAt) EndRage();
 }
 

@@ -73,7 +73,7 @@ void Snowballer::HandlePickUp(std::int32_t number) {
         if (number < 1 || found.number != number) continue;
         if (!player.positionHistory.WasWithinDistance({found.x, 0, found.z},
                                                       pickUpDistance + positionTolerance))
-            return envelope.Resend();
+            return envelope.ResendValue();
         envelope.Set({});
         return confirmedPickCount.Set(confirmedPickCount.Get() + 1);
     }

@@ -13,7 +13,7 @@ ToyNet::ToyNet(Object& object, Player& player) : NetComponent(object), player(pl
 
 // The toy is removed when the player dies or leaves the room.
 void ToyNet::Update() {
-    if (!session.IsClient()) return Sleep();
+    if (!session.IsClient()) return PauseUpdates();
     const bool canUseToy = player.fighters.readyToBattle && !player.IsDead();
     if (!net.IsOwnedLocally()) return SetToy(canUseToy ? sharedToy.Get() : ToyType::NONE);
     if (!canUseToy) HideToy();
@@ -66,4 +66,4 @@ void ToyNet::ShowPianoKey(std::int32_t key) {
     if (!net.IsOwnedLocally()) PlayNoteLocally(key);
 }
 
-void ToyNet::HandleTurkeyFound() { hasTurkeyCostume.Set(true); }
+void ToyNet::HandleHiddenMelodyPlayed() { hasTurkeyCostume.Set(true); }

@@ -21,7 +21,7 @@ public:
 
     // Set when the player has found the hidden melody, which gives them a turkey costume.
     NetVariable<bool> hasTurkeyCostume{*this};
-    ServerRpc<> TurkeyServerRpc{*this, &ToyNet::HandleTurkeyFound};  // requests the costume
+    ServerRpc<> TurkeyServerRpc{*this, &ToyNet::HandleHiddenMelodyPlayed};  // requests the costume
 
 private:
     void SetToy(ToyType newToy);  // shows a piano or ducks on this peer
@@ -29,7 +29,7 @@ private:
     void HandleToy(ToyType newToy);
     void HandlePianoKey(std::int32_t key);
     void ShowPianoKey(std::int32_t key);
-    void HandleTurkeyFound();
+    void HandleHiddenMelodyPlayed();
 
     NetVariable<ToyType> sharedToy{*this, ToyType::NONE};  // for clients that join later
     ServerRpc<ToyType> ToyServerRpc{*this, &ToyNet::HandleToy};

@@ -118,8 +118,9 @@ public:
 
     // The following functions are for the effects of treasures. Each treasure has at most one bonus
     // at a time.
-    void SetBonus(std::int32_t id, const Bonus& bonus, double expiresAt = Bonuses::neverExpires);
-    void ClearBonus(std::int32_t id);
+    void SetTreasureBonus(std::int32_t id, const Bonus& bonus,
+                          double expiresAt = Bonuses::neverExpires);
+    void RemoveTreasureBonus(std::int32_t id);
     // stores a value on all peers, because the appearance depends on it
     void SyncTreasureValue(std::int32_t id, double value);
     bool IsBoss() const { return !player; }
@@ -141,7 +142,7 @@ private:
     void RunEffects(TreasureTrigger trigger, TriggerContext& context);
     void ApplyTreasure(std::int32_t id);   // adds its bonus and runs its effects
     void RunGainEffects(std::int32_t id);  // what happens when this treasure is gained
-    void UpdateMount();
+    void SetMountFromTreasures();
     void HandleTreasurePick(std::int32_t id);
     void FinalTreasure(std::int32_t id, std::int32_t pickedPass);  // adds a treasure
     void HandleState(TreasureState received);
@@ -157,6 +158,6 @@ private:
 
     bool isAwaitingPickResponse = false;  // the server has not answered the player's choice yet
     bool hasHealthChanged = false, hasLostHealth = false;
-    double nextSecondTriggerAt = 0, rageStartedAt = 0, rageEndedAt = -100;
+    double nextEachSecondTriggerAt = 0, rageStartedAt = 0, rageEndedAt = -100;
     std::size_t rageTickCount = 0;  // number of RageTicks events in the current rage
 };

@@ -47,8 +47,9 @@ void UnreportedHits::OnHitReported() {
     if (!expectedHits.empty()) expectedHits.erase(expectedHits.begin());
 }
 
-bool UnreportedHits::IsExcused(const ExpectedHit& hit) {
-    if (hitReportTrust.outageTracker.ExcusesHit(hit.expectedAt, app.loop.clock.time)) return true;
+bool UnreportedHits::IsMissingReportExcused(const ExpectedHit& hit) {
+    if (hitReportTrust.outageTracker.ExcusesMissingHitReport(hit.expectedAt, app.loop.clock.time))
+        return true;
     if (hitReportTrust.missingReportCount >= maxMissingReports) return false;
     // The position that the client had at the time of the hit arrives one round-trip time later.
     const double roundTrip =
@@ -68,9 +69,10 @@ void UnreportedHits::Update() {
     hitReportTrust.missingReportCount =
         std::max(0.0, hitReportTrust.missingReportCount - elapsed / missingReportRecovery);
     if (player.IsDead()) expectedHits.clear();
-    std::erase_if(expectedHits, [this](const ExpectedHit& hit) { return IsExcused(hit); });
+    std::erase_if(expectedHits,
+                  [this](const ExpectedHit& hit) { return IsMissingReportExcused(hit); });
     if (!expectedHits.empty() && now >= expectedHits.front().expectedAt + reportTimeout)
-        ResolveOldestHit();
+        HandleOldestUnreportedHit();
 }
 
 // Counts hits that the client has not reported yet, and attacks that are about to hit the player.
@@ -78,11 +80,12 @@ void UnreportedHits::Update() {
 void UnreportedHits::OnPlayerLeaves() {
     for (const WeakRef<Character>& enemy : player.fighters.listEnemy)
         if (enemy) enemy->LandPendingAttacksOn(player);
-    std::erase_if(expectedHits, [this](const ExpectedHit& hit) { return IsExcused(hit); });
-    while (!expectedHits.empty()) ResolveOldestHit();
+    std::erase_if(expectedHits,
+                  [this](const ExpectedHit& hit) { return IsMissingReportExcused(hit); });
+    while (!expectedHits.empty()) HandleOldestUnreportedHit();
 }
 
-void UnreportedHits::ResolveOldestHit() {
+void UnreportedHits::HandleOldestUnreportedHit() {
     const std::function<void()> applyDamage = std::move(expectedHits.front().applyDamage);
     expectedHits.erase(expectedHits.begin());
     if (hitReportTrust.missingReportCount < maxMissingReports) {

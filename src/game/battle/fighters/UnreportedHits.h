@@ -39,8 +39,8 @@ private:
         double expectedAt = 0;
         std::function<void()> applyDamage;
     };
-    bool IsExcused(const ExpectedHit& hit);
-    void ResolveOldestHit();
+    bool IsMissingReportExcused(const ExpectedHit& hit);
+    void HandleOldestUnreportedHit();
 
     Player& player;
     // Hits that the client has not reported yet, oldest first.

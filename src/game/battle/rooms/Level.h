@@ -12,7 +12,7 @@ struct RoomGeometry {
     RoomGeometry(RoomDefinition roomDefinition, const RoomPieces& roomPieces, bool hasNPCs);
 
     const RoomDefinition definition;
-    const std::vector<PlacedPiece> placedPieces;
+    const std::vector<PlacedRoomPiece> placedPieces;
     NavMesh navMesh;
 };
 
@@ -27,7 +27,7 @@ private:
 
 public:
     const RoomDefinition& definition;
-    const std::vector<PlacedPiece>& placedPieces;
+    const std::vector<PlacedRoomPiece>& placedPieces;
     NavMesh& navMesh;
     const SpawnPoints spawnPoints;  // where the players start
     Door* door = nullptr;           // some rooms have none

@@ -19,8 +19,8 @@ NavBox GetRoomBounds(const RoomDefinition& definition) {
 }
 
 void AddGround(NavMesh& mesh, const RoomDefinition& definition,
-               const std::vector<PlacedPiece>& placedPieces, const RoomPieces& roomPieces) {
-    for (const PlacedPiece& placedPiece : placedPieces) {
+               const std::vector<PlacedRoomPiece>& placedPieces, const RoomPieces& roomPieces) {
+    for (const PlacedRoomPiece& placedPiece : placedPieces) {
         const bool isWall = placedPiece.name.starts_with("Level");
         if (isWall && definition.map > 2) continue;  // on the other maps walls have no ground
         const RoomPiece* piece = roomPieces.Find(placedPiece.name);
@@ -46,9 +46,9 @@ void AddObstacle(NavMesh& mesh, glm::vec3 position) {
     mesh.Add(NavArea::Blocked, corners, triangles, glm::translate(glm::mat4(1), position));
 }
 
-std::optional<glm::vec3> FindDoor(const std::vector<PlacedPiece>& placedPieces,
+std::optional<glm::vec3> FindDoor(const std::vector<PlacedRoomPiece>& placedPieces,
                                   const RoomPieces& roomPieces) {
-    for (const PlacedPiece& placedPiece : placedPieces)
+    for (const PlacedRoomPiece& placedPiece : placedPieces)
         if (const RoomPiece* piece = roomPieces.Find(placedPiece.name);
             piece && piece->doorPosition)
             return glm::vec3(placedPiece.GetWorldMatrix() * glm::vec4(*piece->doorPosition, 1));

@@ -11,14 +11,14 @@ NavBox GetRoomBounds(const RoomDefinition& definition);  // the box that contain
 
 // Adds the ground of all pieces to the mesh, and their obstacles.
 void AddGround(NavMesh& mesh, const RoomDefinition& definition,
-               const std::vector<PlacedPiece>& placedPieces, const RoomPieces& roomPieces);
+               const std::vector<PlacedRoomPiece>& placedPieces, const RoomPieces& roomPieces);
 
 // Makes the place of an NPC impassable.
 void AddObstacle(NavMesh& mesh, glm::vec3 position);
 
 // Returns the centre of the door's plane, which players walk through to leave; the plane faces -z.
 // Some rooms have no door.
-std::optional<glm::vec3> FindDoor(const std::vector<PlacedPiece>& placedPieces,
+std::optional<glm::vec3> FindDoor(const std::vector<PlacedRoomPiece>& placedPieces,
                                   const RoomPieces& roomPieces);
 
 struct SpawnPoints {         // where the players start

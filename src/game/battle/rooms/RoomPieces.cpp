@@ -12,18 +12,18 @@ static std::vector<glm::vec2> ReadOutline(Tokenizer& line) {
     std::vector<glm::vec2> corners;
     if (shape == "corners") {
         while (!line.IsAtEnd()) {
-            const float x = line.NextFloat();
-            corners.push_back({x, line.NextFloat()});
+            const float x = line.ReadNextFloat();
+            corners.push_back({x, line.ReadNextFloat()});
         }
         if (corners.size() < 3) throw ContentError("an outline needs at least three corners");
         return corners;
     }
-    const float x = line.NextFloat();
-    const glm::vec2 middle(x, line.NextFloat());
-    const float halfWidth = line.NextFloat();
+    const float x = line.ReadNextFloat();
+    const glm::vec2 middle(x, line.ReadNextFloat());
+    const float halfWidth = line.ReadNextFloat();
     if (shape == "box") {
-        const glm::vec2 half(halfWidth, line.NextFloat());
-        const float angle = glm::radians(line.IsAtEnd() ? 0 : line.NextFloat());
+        const glm::vec2 half(halfWidth, line.ReadNextFloat());
+        const float angle = glm::radians(line.IsAtEnd() ? 0 : line.ReadNextFloat());
         const float sine = std::sin(angle), cosine = std::cos(angle);
         for (glm::vec2 c : {glm::vec2(-1, -1), {-1, 1}, {1, 1}, {1, -1}}) {
             c *= half;
@@ -31,7 +31,7 @@ static std::vector<glm::vec2> ReadOutline(Tokenizer& line) {
                               glm::vec2(cosine * c.x + sine * c.y, cosine * c.y - sine * c.x));
         }
     } else if (shape == "round") {
-        const float halfDepth = line.IsAtEnd() ? halfWidth : line.NextFloat();
+        const float halfDepth = line.IsAtEnd() ? halfWidth : line.ReadNextFloat();
         constexpr int count = 16;
         for (int k = 0; k < count; ++k) {
             const float angle = glm::radians(360.0f * float(k) / count);
@@ -49,16 +49,16 @@ static void ReadPiece(const std::string& keyword, Tokenizer& line, RoomPiece& pi
     if (keyword == "walk" || keyword == "block") {
         piece.groundPolygons.push_back({keyword == "block", ReadOutline(line)});
     } else if (keyword == "door") {
-        const float x = line.NextFloat();
-        piece.doorPosition = {x, 0, line.NextFloat()};
+        const float x = line.ReadNextFloat();
+        piece.doorPosition = {x, 0, line.ReadNextFloat()};
     } else if (keyword == "muzzle") {
         glm::vec4& muzzle = piece.muzzles[line.Next()];
-        for (int k = 0; k < 4; ++k) muzzle[k] = line.NextFloat();
+        for (int k = 0; k < 4; ++k) muzzle[k] = line.ReadNextFloat();
     } else if (keyword == "effect") {
         PieceEffect effect{line.Next()};
-        for (int k = 0; k < 3; ++k) effect.position[k] = line.NextFloat();
-        if (!line.IsAtEnd()) effect.yaw = line.NextFloat();
-        if (!line.IsAtEnd()) effect.scale = line.NextFloat();
+        for (int k = 0; k < 3; ++k) effect.position[k] = line.ReadNextFloat();
+        if (!line.IsAtEnd()) effect.yaw = line.ReadNextFloat();
+        if (!line.IsAtEnd()) effect.scale = line.ReadNextFloat();
         piece.effects.push_back(effect);
     } else if (keyword == "client") {
         piece.isClientOnly = true;

@@ -28,7 +28,7 @@ bool RoomDefinition::ShouldUnderGround() const {
            (type == CHEST || type == STORY || type == WAIT || type == MERCHANT || type == EVENT);
 }
 
-glm::mat4 PlacedPiece::GetWorldMatrix() const {
+glm::mat4 PlacedRoomPiece::GetWorldMatrix() const {
     const glm::mat4 turned =
         rotate(translate(glm::mat4(1), position), glm::radians(yaw), vec3(0, 1, 0));
     return glm::scale(turned, scale);
@@ -110,7 +110,7 @@ class RoomPlanner {
 public:
     explicit RoomPlanner(const RoomDefinition& definition) : definition(definition) {}
 
-    std::vector<PlacedPiece> Plan() {
+    std::vector<PlacedRoomPiece> Plan() {
         for (int y = 0; y < rows; ++y)
             for (int x = 0; x < columns; ++x) AddCell(x, y, GetCellCode(x, y));
         if (definition.map == 1 && definition.IsSquareMap()) AddSky();
@@ -402,11 +402,11 @@ private:
 
     const RoomDefinition& definition;
     const int columns = definition.grid.GetColumnCount(), rows = definition.grid.GetRowCount();
-    std::vector<PlacedPiece> pieces;
+    std::vector<PlacedRoomPiece> pieces;
 };
 
 }  // namespace
 
-std::vector<PlacedPiece> PlanRoom(const RoomDefinition& definition) {
+std::vector<PlacedRoomPiece> PlanRoom(const RoomDefinition& definition) {
     return RoomPlanner(definition).Plan();
 }

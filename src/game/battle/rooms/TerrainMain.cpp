@@ -28,12 +28,12 @@ TerrainMain::TerrainMain(const PassGrids& grids, const Tables& tables, int map, 
     }
 }
 
-PassList TerrainMain::GetTerrain(bool hasPlayerBoss) {
-    return GetPassesByIds(
-        ChoosePasses(hasPlayerBoss ? TerrainType::PLAYERBOSS : TerrainType::BOSS));
+RoomsOfRun TerrainMain::GetTerrain(bool hasPlayerBoss) {
+    return GetRoomsByIds(
+        ChooseRandomRooms(hasPlayerBoss ? TerrainType::PLAYERBOSS : TerrainType::BOSS));
 }
 
-PassList TerrainMain::GetTerrainStory(const StoryData& story) {
+RoomsOfRun TerrainMain::GetTerrainStory(const StoryData& story) {
     std::vector<std::int32_t> ids;
     const char* end = story.pass.data() + story.pass.size();
     for (const char* next = story.pass.data(); next < end;) {
@@ -43,18 +43,18 @@ PassList TerrainMain::GetTerrainStory(const StoryData& story) {
                                "\" is not a list of room numbers such as 1+2+3");
         next = numberEnd + 1;
     }
-    return GetPassesByIds(std::move(ids));
+    return GetRoomsByIds(std::move(ids));
 }
 
-PassList TerrainMain::GetPassesByIds(std::vector<std::int32_t> ids) {
-    PassList passList{std::move(ids), {}};
+RoomsOfRun TerrainMain::GetRoomsByIds(std::vector<std::int32_t> ids) {
+    RoomsOfRun passList{std::move(ids), {}};
     for (std::int32_t id : passList.ids) passList.grids.push_back(SetAreaWithEnemy(id));
     return passList;
 }
 
 // Chooses the rooms of a run: an event room if the map has one, seven fights (six after an event
 // room) sorted from easy to hard, a chest room in fifth place, the merchant, and the boss.
-std::vector<std::int32_t> TerrainMain::ChoosePasses(TerrainType bossType) const {
+std::vector<std::int32_t> TerrainMain::ChooseRandomRooms(TerrainType bossType) const {
     std::vector<const TerrainData*> shuffled;
     for (std::int32_t id : GenerateRandomSequence(seed, static_cast<int>(rows.size())))
         shuffled.push_back(&GetTerrainData(tables, map, id));

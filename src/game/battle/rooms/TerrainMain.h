@@ -12,7 +12,7 @@ const TerrainData& GetTerrainData(const Tables& tables, int map, int id);
 
 // The enemies are already chosen. Each peer computes the same list from the seed of the match and
 // the tables.
-struct PassList {                   // the rooms of a run in their order
+struct RoomsOfRun {                 // the rooms of a run in their order
     std::vector<std::int32_t> ids;  // ids of the rooms
     std::vector<PassGrid> grids;    // cells of the rooms
 };
@@ -22,13 +22,13 @@ public:
     // Throws ContentError for a map that does not exist.
     TerrainMain(const PassGrids& grids, const Tables& tables, int map, std::int32_t seed);
 
-    PassList GetTerrain(bool hasPlayerBoss);           // chooses the rooms of a run
-    PassList GetTerrainStory(const StoryData& story);  // the rooms of this story
+    RoomsOfRun GetTerrain(bool hasPlayerBoss);           // chooses the rooms of a run
+    RoomsOfRun GetTerrainStory(const StoryData& story);  // the rooms of this story
     // the rooms with these ids, in this order
-    PassList GetPassesByIds(std::vector<std::int32_t> ids);
+    RoomsOfRun GetRoomsByIds(std::vector<std::int32_t> ids);
 
 private:
-    std::vector<std::int32_t> ChoosePasses(TerrainType bossType) const;
+    std::vector<std::int32_t> ChooseRandomRooms(TerrainType bossType) const;
     PassGrid SetAreaWithEnemy(int number);  // chooses the room's enemies
 
     const PassGrids& grids;

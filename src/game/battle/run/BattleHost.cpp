@@ -22,7 +22,7 @@ static double ToSeconds(SteadyClock::duration time) {
 }
 
 // Runs two threads: one creates battles, the other runs their frames.
-class BattleHost::BattleThreadPair {
+class BattleHost::BattleThreads {
 public:
     void AddBattle(Factory createBattle, OnFinished onFinished) {
         ++battleCount;
@@ -62,7 +62,7 @@ private:
     std::jthread frameThread{[this](const std::stop_token& stop) { RunBattles(stop); }};
 };
 
-void BattleHost::BattleThreadPair::CreateBattles(const std::stop_token& stop) {
+void BattleHost::BattleThreads::CreateBattles(const std::stop_token& stop) {
     LowerThreadPriority();
     std::unique_lock lock(mutex);
     while (battleQueueChanged.wait(lock, stop, [this] { return !pendingBattles.empty(); }) &&
@@ -80,7 +80,7 @@ void BattleHost::BattleThreadPair::CreateBattles(const std::stop_token& stop) {
     }
 }
 
-void BattleHost::BattleThreadPair::RunBattles(const std::stop_token& stop) {
+void BattleHost::BattleThreads::RunBattles(const std::stop_token& stop) {
     std::vector<RunningBattle> battles;
     SteadyClock::time_point lastFrameAt, scheduledAt;
     while (!stop.stop_requested()) {
@@ -115,9 +115,9 @@ static bool RunFrame(App& battle, double elapsed) {
     }
 }
 
-void BattleHost::BattleThreadPair::RunFrameOfAllBattles(std::vector<RunningBattle>& battles,
-                                                        SteadyClock::time_point scheduledAt,
-                                                        double elapsed) {
+void BattleHost::BattleThreads::RunFrameOfAllBattles(std::vector<RunningBattle>& battles,
+                                                     SteadyClock::time_point scheduledAt,
+                                                     double elapsed) {
     std::erase_if(battles, [&](RunningBattle& battle) {
         maxFrameDelay = std::max(maxFrameDelay.load(), ToSeconds(SteadyClock::now() - scheduledAt));
         if (RunFrame(*battle.app, elapsed)) return false;
@@ -130,7 +130,7 @@ void BattleHost::BattleThreadPair::RunFrameOfAllBattles(std::vector<RunningBattl
 
 BattleHost::BattleHost(unsigned threads) {
     for (unsigned i = 0; i < std::max(threads, 1u); ++i)
-        threadPairs.push_back(std::make_unique<BattleThreadPair>());
+        threadPairs.push_back(std::make_unique<BattleThreads>());
 }
 
 // Asks all threads to stop before the destructor waits for the first of them.

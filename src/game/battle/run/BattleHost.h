@@ -26,6 +26,6 @@ public:
     double GetAndResetMaxFrameDelay();
 
 private:
-    class BattleThreadPair;  // one thread creates battles, the other runs their frames
-    std::vector<std::unique_ptr<BattleThreadPair>> threadPairs;  // one for each processor core
+    class BattleThreads;  // one thread creates battles, the other runs their frames
+    std::vector<std::unique_ptr<BattleThreads>> threadPairs;  // one for each processor core
 };

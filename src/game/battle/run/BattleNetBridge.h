@@ -31,10 +31,10 @@ public:
     ClientRpc<NetRandom::Pool, NetRandom::Pool> RestoreTreasurePoolsClientRpc{
         *this, &BattleNetBridge::HandleTreasurePools};
 
-    PublicServerRpc<> ForceQuitByUserServerRpc{*this, &BattleNetBridge::HandleQuit};
+    PublicServerRpc<> ForceQuitByUserServerRpc{*this, &BattleNetBridge::HandlePlayerQuit};
 
 private:
-    void OnPassChanged(int indexPass);
+    void OnRoomIndexChanged(int indexPass);
     void HandleTreasurePools(NetRandom::Pool poolP1, NetRandom::Pool poolP2);
-    void HandleQuit(ClientId sender);
+    void HandlePlayerQuit(ClientId sender);
 };

@@ -39,9 +39,9 @@ public:
     void ForceQuit(ClientId client);
     // Removes a player for good, because they have entered another battle.
     void KickPlayer(std::int32_t userId);
-    void GoToNextRoomIfReady();    // called when another player has reached the door
-    void StartPassIfReady();       // called when another player has arrived in the room
-    void GoToRoom(int indexPass);  // moves all players to a later room
+    void GoToNextRoomIfReady();      // called when another player has reached the door
+    void StartFightInRoomIfReady();  // called when another player has arrived in the room
+    void GoToRoom(int indexPass);    // moves all players to a later room
 
     // Results by user id. It is first sent with only those players who have left, and at the end
     // with all.
@@ -49,8 +49,8 @@ public:
     // Sent only if another player has joined.
     Event<std::int32_t> playerMissing;  // id of a user who has not joined in time
     bool HasDecidedOutcomes() const { return hasDecidedOutcomes; }
-    bool IsOver() const;        // whether the battle has ended and the last messages have been sent
-    bool AwaitsPlayer() const;  // whether a player may still join or rejoin
+    bool IsOver() const;  // whether the battle has ended and the last messages have been sent
+    bool CanAnotherPlayerJoin() const;  // whether a player may still join or rejoin
 
 private:
     struct BattleUser;
@@ -59,10 +59,10 @@ private:
     void SavePlayerState(const Player& player);
     void AcceptPlayer(ClientId client, std::int32_t userId);
     void ExtendJoinDeadline(double seconds);
-    void ExpireReservations();
+    void RemovePlayersWhoTimedOut();
     void MarkNoShow(BattleUser& user);
     void ReportNoShows();
-    void StartPass();
+    void StartFightInRoom();
     void ReportQuitters();  // sends the results of players who have left for good
     void DecideOutcomes();  // makes the results of all players final and sends them
     void ShutDownBattle(
@@ -74,17 +74,17 @@ private:
     bool IsAlive(const BattleUser& user) const;
     RunOutcome GetOutcome(const BattleUser& user) const;
     double GetBattleSecondsLeft() const;  // seconds until the battle's time is up
-    NoticeNetworkData MakeBattleNotice() const;
+    NoticeNetworkData GetReasonToWait() const;
     Player* FindPlayer(const BattleUser& user) const;
     template <class Test>
-    bool AllPlayersSatisfy(Test test) const;  // ignores players who have left for good
+    bool IsTrueForAllPlayers(Test test) const;  // ignores players who have left for good
 
     BattleScene& scene;
     NetSession& session;
     WeakRef<BattleNetBridge> netBridge;
     std::vector<BattleUser> users;
     double startedAt;  // when the battle started
-    int lastStartedPass = -1;
-    std::optional<double> passStartsAt, battleEndedAt;
+    int lastRoomWithStartedFight = -1;
+    std::optional<double> roomFightStartsAt, battleEndedAt;
     bool hasDecidedOutcomes = false;
 };

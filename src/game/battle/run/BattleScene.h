@@ -52,7 +52,7 @@ public:
 
     // Builds the room in which the battle currently is, and removes the one before. A client whose
     // players are still leaving a room calls this later than the server.
-    void BuildPass();
+    void BuildRoom();
     // Returns the progress through the rooms, such as "2 / 9"; empty in the first and the last
     // room.
     std::string FormatRunProgress() const;

@@ -24,7 +24,7 @@ void RunEnding::GetResult() {
     if (app.Get<BattleData>().info.resultClient != ResultUIType::NONE) return;
     if (Player* me = app.Get<Fighters>().Me()) {
         me->typeClient.Set(PlayerActionTypeClient::STOPMOVE);
-        me->SetControlLock(ControlLock::Result, true);
+        me->SetControlLock(ControlLockReason::Result, true);
     }
     SetTypeClient();
     resultShown.Emit();

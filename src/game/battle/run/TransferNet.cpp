@@ -60,11 +60,11 @@ Task<> TransferNet::Transfer() {
     if (Door* door = scene.fighters.level->door) door->willTransfer.Set(false);
     player.typeClient.Set(PlayerActionTypeClient::STOPMOVE);
     for (Player* each : scene.fighters.listPlayer)
-        each->SetControlLock(ControlLock::Transfer, true);
+        each->SetControlLock(ControlLockReason::Transfer, true);
     leftRoom.Emit();
     co_await Seconds(app.loop, transitionSeconds);
 
-    scene.BuildPass();
+    scene.BuildRoom();
     for (Player* each : scene.fighters.listPlayer) {
         each->EndSetPosition();
         auto& transfer = *each->object.Find<TransferNet>();
@@ -74,7 +74,7 @@ Task<> TransferNet::Transfer() {
     co_await Seconds(app.loop, transitionSeconds);
 
     for (Player* each : scene.fighters.listPlayer)
-        each->SetControlLock(ControlLock::Transfer, false);
+        each->SetControlLock(ControlLockReason::Transfer, false);
     ReportReadyForRoom();
 }
 
@@ -102,6 +102,6 @@ void TransferNet::HandleRoomTransfer(TransferState state, std::int32_t indexPass
         case TransferState::PLAYERREADY:
             player.lastReachedPass = indexPassClient;
             isAtDoor.Set(false);
-            return manager.StartPassIfReady();
+            return manager.StartFightInRoomIfReady();
     }
 }

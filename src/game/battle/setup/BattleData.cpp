@@ -70,13 +70,13 @@ int BattleData::DetermineMapType() const {
 
 void BattleData::GetTerrainList() {
     TerrainMain terrain(grids, tables, info.map, match.info.seed);
-    PassList passList;
+    RoomsOfRun passList;
     if (Kind().rooms == BattleKind::RoomSelection::Listed)
         passList = terrain.GetTerrainStory(tables.GetStory(info.story));
     else if (config.willMock && !config.mockRoomIds.empty())
-        passList = terrain.GetPassesByIds(config.mockRoomIds);
+        passList = terrain.GetRoomsByIds(config.mockRoomIds);
     else if (Kind().rooms == BattleKind::RoomSelection::Arena)
-        passList = terrain.GetPassesByIds({arenaPassId});
+        passList = terrain.GetRoomsByIds({arenaPassId});
     else
         passList = terrain.GetTerrain(GetPlayerBoss() != nullptr);
     if (passList.ids.empty() || passList.ids.size() > countPassMax)

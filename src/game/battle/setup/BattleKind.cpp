@@ -52,7 +52,7 @@ static const BattleKind storyKinds[] = {
      .hasCustomPresentation = true,
      .roomsWithOpenDoor = {1, 5},
      .roomsWithStoryDoor = {4},
-     .addStory = AddFirstStory},
+     .addStory = AddFirstStoryDirector},
     {.name = "ranked",
      .rooms = RoomSelection::Listed,
      .spawnLayout = SpawnLayout::OnePlayer,
@@ -66,7 +66,7 @@ static const BattleKind storyKinds[] = {
      .hasAuroras = false,
      .offersTreasures = false,
      .roomsWithOpenDoor = {0},
-     .addStory = AddRankedDuel},
+     .addStory = AddRankedDuelDirector},
     {.name = "guild war",
      .rooms = RoomSelection::Listed,
      .spawnLayout = SpawnLayout::OnePlayer,
@@ -80,7 +80,7 @@ static const BattleKind storyKinds[] = {
      .hasAuroras = false,
      .offersTreasures = false,
      .roomsWithOpenDoor = {0},
-     .addStory = AddGuildWarAttack},
+     .addStory = AddGuildWarAttackDirector},
 };
 
 const BattleKind& GetBattleKind(Role role, const MatchData& match, std::int32_t story) {

@@ -65,6 +65,6 @@ struct BattleKind {
 const BattleKind& GetBattleKind(Role role, const MatchData& match, std::int32_t story);
 
 // Each of these adds the component that directs a story. They are defined next to it.
-void AddFirstStory(Object& scene);
-void AddRankedDuel(Object& scene);
-void AddGuildWarAttack(Object& scene);
+void AddFirstStoryDirector(Object& scene);
+void AddRankedDuelDirector(Object& scene);
+void AddGuildWarAttackDirector(Object& scene);

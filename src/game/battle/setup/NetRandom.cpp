@@ -37,10 +37,10 @@ static std::int32_t ComputePlayerSeed(std::int32_t seed, std::uint32_t factor,
 }
 
 NetRandom::NetRandom(std::int32_t seed, PlayerSetup playerSetup, const Tables& tables,
-                     bool isAuthority)
+                     bool isServerOrHost)
     : seedNet(seed),
       tables(tables),
-      isAuthority(isAuthority),
+      isServerOrHost(isServerOrHost),
       randomWorld(GenerateRandomSequence(seed, sequenceLength)),
       playerRandoms{MakePlayerRandom(ComputePlayerSeed(seed, 2, 100000), playerSetup.levelP1,
                                      playerSetup.hasTwoPlayers),
@@ -61,7 +61,7 @@ NetRandom::PlayerRandom NetRandom::MakePlayerRandom(std::int32_t seed, int level
 
 int NetRandom::GetValueWorld() {
     const int index = worldRandomIndex.Get();
-    if (isAuthority) worldRandomIndex.Set((index + 1) % sequenceLength);
+    if (isServerOrHost) worldRandomIndex.Set((index + 1) % sequenceLength);
     return randomWorld[index];
 }
 

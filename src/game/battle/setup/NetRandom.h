@@ -15,7 +15,8 @@ public:
         int levelP1 = 1, levelP2 = 1;  // decide which families of treasures are offered
         bool hasTwoPlayers = true;
     };
-    NetRandom(std::int32_t seed, PlayerSetup playerSetup, const Tables& tables, bool isAuthority);
+    NetRandom(std::int32_t seed, PlayerSetup playerSetup, const Tables& tables,
+              bool isServerOrHost);
 
     // Both return a number from 1 to 100; a hundred calls return each number once.
     int GetValueWorld();                // for events that concern all players
@@ -62,7 +63,7 @@ private:
     PlayerRandom MakePlayerRandom(std::int32_t seed, int level, bool hasCompanion) const;
 
     const Tables& tables;
-    const bool isAuthority;
+    const bool isServerOrHost;
     const std::vector<std::int32_t> randomWorld;  // the numbers for GetValueWorld
     std::array<PlayerRandom, 2> playerRandoms;
 };

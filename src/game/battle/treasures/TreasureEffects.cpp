@@ -82,7 +82,7 @@ void Treasures::ApplyTreasure(std::int32_t id) {
     for (const TreasureEffect* row : GetEffects(TreasureTrigger::TreasureGained)) {
         if (row->id != id || row->handler) continue;
         Bonus bonus = fighter.bonuses.GetBonus({BonusSourceKind::Treasure, id});
-        SetBonus(id, bonus += player ? row->bonus : row->bossBonus);
+        SetTreasureBonus(id, bonus += player ? row->bonus : row->bossBonus);
     }
     if (player) RunGainEffects(id);
     Trigger(TreasureTrigger::AnyTreasureGained);

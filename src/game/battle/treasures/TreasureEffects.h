@@ -82,7 +82,7 @@ void ForEachFoe(const Treasures& treasures, Action action) {
 
 template <std::int32_t id>
 void ClearTreasureBonus(Treasures& treasures, TriggerContext&) {
-    treasures.ClearBonus(id);
+    treasures.RemoveTreasureBonus(id);
 }
 
 inline std::int32_t ScaleRounded(std::int32_t value, float factor) {

@@ -16,7 +16,7 @@ bool IsMine(App& app, const ChatMessage& message) {
     return data.me && message.sendID == std::to_string(data.me->userId);
 }
 
-bool HasSenderName(App& app, const ChatMessage& message) {
+bool ShowsSenderName(App& app, const ChatMessage& message) {
     return !message.groupID.empty() && !IsMine(app, message);
 }
 
@@ -56,7 +56,7 @@ void ChatBubble::UpdateContent(const ChatRow& row) {
     message = row.message;
     const bool isSystemMessage = IsSystemMessage(message), isMine = IsMine(app, message);
     for (Rect* part : {&photo.rect, &bubble.rect, &time.rect}) part->SetVisible(!isSystemMessage);
-    senderName.rect.SetVisible(!isSystemMessage && HasSenderName(app, message));
+    senderName.rect.SetVisible(!isSystemMessage && ShowsSenderName(app, message));
     sendingStateIcon.rect.SetVisible(!isSystemMessage && isMine &&
                                      message.status != MessageStatus::Sent);
     button.SetVisible(isSystemMessage || IsInvitation(message));
@@ -86,7 +86,7 @@ void ChatBubble::ShowMessageContent(bool isMine) {
     time.style.align = isMine ? Align::Right : Align::Left;
 }
 
-float ChatBubble::GetBubbleTop() const { return ui.Dp(HasSenderName(app, message) ? 3.5f : 1); }
+float ChatBubble::GetBubbleTop() const { return ui.Dp(ShowsSenderName(app, message) ? 3.5f : 1); }
 
 // Places the player's own messages on the right, those of others on the left. `textSize` is the
 // size of the message's text.

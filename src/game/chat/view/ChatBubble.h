@@ -3,7 +3,7 @@
 
 bool IsMine(App& app, const ChatMessage& message);
 // Whether the sender's name is shown above the bubble: for other players in a guild's chat.
-bool HasSenderName(App& app, const ChatMessage& message);
+bool ShowsSenderName(App& app, const ChatMessage& message);
 
 // A row of a chat: the player's own message on the right, another player's on the left, or a guild
 // event in the middle. A long press copies the text.

@@ -43,7 +43,7 @@ ChatRow ChatList::MakeChatRow(const ChatMessage& message) {
 float ChatList::CellHeightAtIndex(int index) const {
     const ChatRow& row = tableData[index];
     if (IsSystemMessage(row.message)) return ui.Dp(8);
-    return row.textSize.y + ui.Dp(HasSenderName(app, row.message) ? 9.5f : 6);
+    return row.textSize.y + ui.Dp(ShowsSenderName(app, row.message) ? 9.5f : 6);
 }
 
 Task<bool> ChatList::LoadNewestMessages() {

@@ -30,7 +30,7 @@ static Task<> SignOut(App& app) {
 
 // Opens a chat after a tap on the phone's notification. That can happen at any time, so it waits
 // until a battle is over.
-static Task<> OpenChatAtHome(App& app, std::int32_t userId, std::string nickname) {
+static Task<> OpenChatAfterBattle(App& app, std::int32_t userId, std::string nickname) {
     const Data& data = app.Get<Data>();
     const auto& scenes = app.Get<Scenes>();
     const std::shared_ptr<StructUser> player = data.me;
@@ -49,7 +49,7 @@ static void ShowInviteReward(App& app, int moon) {
 
 // Tells the guild that the player has bought the guild card, which brings gifts to all members. The
 // chat login may still be running if the purchase completes at the start of the game.
-static Task<> AnnounceGuildCard(App& app) {
+static Task<> AnnounceGuildCardPurchase(App& app) {
     auto& im = app.Get<ImClient>();
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;
@@ -68,12 +68,12 @@ void AddChatServices(App& app) {
     app.Get<PayService>().purchaseCompleted.Listen(
         im, [&app](const IapProduct& product, auto&&...) {
             if (product.packId == PackGuildMonthlyCard)
-                app.loop.Run(app.Get<ImClient>(), AnnounceGuildCard(app));
+                app.loop.Run(app.Get<ImClient>(), AnnounceGuildCardPurchase(app));
         });
-    ConnectHostChat(app);
+    ConnectHostAppToChat(app);
     app.Get<Platform>().messageReceived.Listen(im, [&app, &im](const PlatformMessage& message) {
         if (message.messageId == IM_CONVERSATION_GOTO && message.param1 == 0)
-            app.loop.Run(im, OpenChatAtHome(app, message.param2, message.stringParam1));
+            app.loop.Run(im, OpenChatAfterBattle(app, message.param2, message.stringParam1));
     });
     auto& notices = app.Provide<AccountNotices>(app);
     notices.liked.Listen(notices, [&app](const std::string& name) {

@@ -23,9 +23,9 @@ private:
     void AddTitle();
     void AddMessageInput();
     void SubscribeToEvents();
-    void HandleHostMessage(const PlatformMessage& message);
+    void HandleHostAppMessage(const PlatformMessage& message);
     Task<> LoadChatHistory();
-    void ShowLoadError();
+    void ShowHistoryLoadError();
     void SendReadReceipt();
     void Submit(const std::string& text);  // sends a text that the player has entered
     void QueueMessage(ChatMessage message);

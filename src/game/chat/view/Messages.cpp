@@ -75,7 +75,8 @@ void ConversationRow::UpdateContent(const Conversation& conversation) {
     LoadUrlAndInto(photo, displayedConversation.faceURL, ImageType::s256Square);
     ShowPlayerName(nickname, displayedConversation.showName);
     pinIcon.rect.SetVisible(displayedConversation.isPinned);
-    SetTruncatedText(content, GetPreviewText(displayedConversation, data.me ? data.me->userId : 0));
+    SetTruncatedText(content,
+                     GetConversationPreview(displayedConversation, data.me ? data.me->userId : 0));
     time.text = TimestampToString(std::to_string(displayedConversation.latestMsgSendTime),
                                   app.Get<WallClock>().Now());
     unreadHolder.rect.SetVisible(displayedConversation.unreadCount > 0);

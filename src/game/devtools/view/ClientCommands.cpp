@@ -118,7 +118,7 @@ static CommandResult StartNextNPCVisit(CommandArguments& arguments) {  // shows 
     arguments.ExpectNoMoreArguments();
     App& client = GetClient(arguments);
     const Object* dialogue = client.Get<UiKit>().GetCanvas()->object.Child("dialogue");
-    const bool hasNPC = dialogue->Find<DialogueDriver>()->SimulateNextNPCVisit();
+    const bool hasNPC = dialogue->Find<DialogueDriver>()->SwitchNPCsToNextDialogue();
     ToastPlayer(client, hasNPC ? "NPC 台词已更新" : "什么也没发生");
     return {};
 }

@@ -133,7 +133,7 @@ static void ShowSampleTabs(App& app) {
 
 // --- samples of alerts
 
-static void ShowPictureAlert(App& app) {
+static void ShowSamplePictureAlert(App& app) {
     auto& alert = ShowAlert(app, longText, "残月碎片");
     alert.stringImage = "diamond";
     alert.quality = 4;
@@ -166,7 +166,7 @@ static void ShowSampleGem(App& app) {
     if (facade) AlertProgressGem(app, *facade, *gem);
 }
 
-static void ShowEquippedGem(App& app) {
+static void ShowSampleEquippedGem(App& app) {
     auto& alert = Open<AlertGem4Replace>(app, "AlertGem4Replace");
     alert.stringTitle = "琥珀";
     alert.stringImage = "amber";
@@ -179,7 +179,7 @@ static void ShowEquippedGem(App& app) {
     alert.OnClickUnInlay = alert.OnClickReInlay = [&alert] { alert.Dismiss(); };
 }
 
-static void ShowGemsSelector(App& app) {
+static void ShowSampleGemsSelector(App& app) {
     auto& selector = Open<AlertGemsSelector>(app, "AlertGemsSelector");
     selector.title = "选择宝石";
     const auto& tables = app.Get<Tables>();
@@ -205,7 +205,7 @@ static void ShowLoadingOverlay(App& app) {
 
 namespace {
 
-class SampleNameSheet : public InputSheet {
+class SampleNameInput : public InputSheet {
 public:
     using InputSheet::InputSheet;
     void Start() override {
@@ -220,7 +220,7 @@ private:
     TextField* field = nullptr;
 };
 
-class SampleStorySheet : public InputSheet {
+class SampleStoryInput : public InputSheet {
 public:
     using InputSheet::InputSheet;
     void Start() override {
@@ -231,7 +231,7 @@ public:
 
 }  // namespace
 
-static void ShowChatBar(App& app) {
+static void ShowSampleChatBar(App& app) {
     Rect& bar = *ShowSampleScreen(app, "").object.Child("navigationBar")->Find<Rect>();
     bar.Add<MessageInputField>().OnSubmit = [&app](const std::string& text) {
         ToastPlayer(app, EscapeMarkup(text));
@@ -290,7 +290,7 @@ static void ShowSamplePortrait(App& app) {
 }
 
 // Shows the equipment of another player.
-static void ShowEquippedItem(App& app) {
+static void ShowSampleEquippedItem(App& app) {
     Rect& card =
         ShowSampleScreen(app, "别人的装备").holder.AddChild("FriendEquip").Place(43, 35, 2, 1);
     app.Get<UiKit>().Card(card);
@@ -306,14 +306,14 @@ static void ShowEquippedItem(App& app) {
     card.Add<MeEquip>().Show(user);
 }
 
-static void ChangeAccount(App& app, const std::function<void(MyAccount&)>& change) {
+static void ChangeSampleAccount(App& app, const std::function<void(MyAccount&)>& change) {
     auto& account = app.Get<Account>();
     if (!app.Get<Data>().me) account.SetAccount({});
-    account.UpdateConfirmedAccount(change);
+    account.UpdateAccountFromServer(change);
 }
 
 // Shows an account that has 500 equipment items.
-static void ShowOwnEquipment(App& app) {
+static void ShowSampleEquipment(App& app) {
     const auto& tables = app.Get<Tables>();
     StructMe account{.profile = {.user = 1, .name = "晚安小狐狸"}};
     for (int i = 0; account.item.size() < 500; ++i) {
@@ -322,7 +322,7 @@ static void ShowOwnEquipment(App& app) {
         account.item.push_back({.itemId = id, .count = 1 + i % 40, .type = ItemType(type)});
         if (i < itemSlotCount) account.item.back().position = type;
     }
-    ChangeAccount(app, [&](StructMe& me) { me = account; });
+    ChangeSampleAccount(app, [&](StructMe& me) { me = account; });
     Rect& page = ShowSampleScreen(app, "500 件装备").holder;
     page.AddChild("column")
         .setTransform(app.Get<UiKit>().screenWidthPad(), page.size.y, 0, 0)
@@ -366,7 +366,7 @@ static void ShowSampleChat(App& app) {
     list.AddMessagePage(all, true);
 }
 
-static void ShowFightRecords(App& app) {
+static void ShowSampleFightRecords(App& app) {
     const std::int64_t now = app.Get<WallClock>().Now();
     const StructProfile fox{.user = 7, .name = "晚安小狐狸"}, giant{.user = 8, .name = "<b>巨人"};
     auto& alert = Open<AlertPvpRecords>(app, "AlertPvpRecords");
@@ -402,24 +402,24 @@ static void ShowSampleDuelOpponents(App& app) {
 
 static void ShowSampleTreasureEditor(App& app) {
     Open<AlertPvpTreasuresEditor>(app, "AlertPvpTreasuresEditor")
-        .Setup(AlertPvpTreasuresEditor::EditMode::Pvp);
+        .SetInitialTreasures(AlertPvpTreasuresEditor::EditMode::Pvp);
 }
 
 // --- store, seasons and guilds
 
-static void ShowSevenDaysGifts(App& app) {
-    ChangeAccount(
+static void ShowSampleSevenDaysGifts(App& app) {
+    ChangeSampleAccount(
         app, [](StructMe& me) { me.sevenDays = {.ongoing = true, .days = 3, .battleCount = 4}; });
     Open<Alert4SevenDays>(app, "Alert4SevenDays").title = "七日奖励";
 }
 
 static void ShowSampleRechargeRewards(App& app) {
-    ChangeAccount(app,
-                  [](StructMe& me) { me.recharge = {.total = 101'000'00, .received = 20000}; });
+    ChangeSampleAccount(
+        app, [](StructMe& me) { me.recharge = {.total = 101'000'00, .received = 20000}; });
     ShowCumulativeRecharge(app);
 }
 
-static void ShowSeasonRewards(App& app) {
+static void ShowSampleSeasonRewards(App& app) {
     const std::int64_t now = app.Get<WallClock>().Now();
     app.Get<SeasonalRankService>().SetMySeasonalRankInfo(
         {.seasonTime = {.season = 3, .start = now - 86400, .end = now + 5 * 86400},
@@ -427,7 +427,7 @@ static void ShowSeasonRewards(App& app) {
     OpenSeasonRewards(app);
 }
 
-static void ShowFullGuild(App& app) {
+static void ShowSampleFullGuild(App& app) {
     GuildDetail myGuild{.guild = {.id = 7,
                                   .niceId = 1007,
                                   .name = "晚安俱乐部",
@@ -442,7 +442,7 @@ static void ShowFullGuild(App& app) {
                                    .name = "岛民 " + std::to_string(i),
                                    .score = 900 - 70 * i,
                                    .contribution = 40 - i});
-    ChangeAccount(app, [&](MyAccount& me) {
+    ChangeSampleAccount(app, [&](MyAccount& me) {
         me.guild = myGuild.guild;
         me.myGuild = myGuild;
     });
@@ -463,20 +463,21 @@ static void ShowSampleRankedSeason(App& app) {
     ShowSeasonalRank(app);
 }
 
-static void ShowGuildGifts(App& app) {
+static void ShowSampleGuildGifts(App& app) {
     const std::int64_t now = app.Get<WallClock>().Now();
     const GuildDetail myGuild{.guild = {.id = 1, .monthlyCardExpiredAt = now + 12 * 86400},
                               .stats = {.freeAt = now}};
-    ChangeAccount(app, [&](MyAccount& me) { me.myGuild = myGuild; });
+    ChangeSampleAccount(app, [&](MyAccount& me) { me.myGuild = myGuild; });
     OpenGuildGifts(app);
 }
 
-static void JoinGuild(App& app) {
-    ChangeAccount(app, [](StructMe& me) { me.guild = Guild{.id = 1, .user = me.profile.user}; });
+static void AddSampleGuild(App& app) {
+    ChangeSampleAccount(app,
+                        [](StructMe& me) { me.guild = Guild{.id = 1, .user = me.profile.user}; });
 }
 
-static void ShowWarDefence(App& app) {
-    JoinGuild(app);
+static void ShowSampleGuildWarDefence(App& app) {
+    AddSampleGuild(app);
     std::vector<GuildMember> members(8, {.name = "一个名字特别特别长的旅行者", .score = 2460});
     for (int i = 0; i < 8; ++i)
         members[i].user = i, members[i].contribution = 300 * i * i,
@@ -484,8 +485,8 @@ static void ShowWarDefence(App& app) {
     ShowGuildWarDefence(app, {.members = std::move(members), .tomorrow = {1, 2, 3, 4, 5}});
 }
 
-static void ShowWarReport(App& app) {
-    JoinGuild(app);
+static void ShowSampleGuildWarReport(App& app) {
+    AddSampleGuild(app);
     const std::int64_t now = app.Get<WallClock>().Now();
     const GuildPkReportDaily day{.guildA = 2,
                                  .guildB = 1,
@@ -515,38 +516,38 @@ std::span<const GalleryItem> GetGalleryItems() {
         {"消息", [](App& app) { ToastPlayer(app, "昵称更新好了！"); }},
         {"等待", ShowLoadingOverlay},
         {"提示", [](App& app) { ShowAlert(app, longText); }},
-        {"带图提示", ShowPictureAlert},
-        {"长提示", [](App& app) { ShowAlert(app, GetSevenDaysRulesText(12), "七日奖励"); }},
+        {"带图提示", ShowSamplePictureAlert},
+        {"长提示", [](App& app) { ShowAlert(app, GetFirstWeekGiftRulesText(12), "七日奖励"); }},
         {"二选一", ShowSampleQuestion},
         {"装备详情", ShowSampleItemDetails},
         {"宝石详情", ShowSampleGem},
-        {"更换宝石", ShowEquippedGem},
-        {"选择宝石", ShowGemsSelector},
+        {"更换宝石", ShowSampleEquippedGem},
+        {"选择宝石", ShowSampleGemsSelector},
         {"心愿", [](App& app) { Open<AlertLegendWishSelector>(app, "AlertLegendWishSelector"); }},
         {"选项", ShowSampleActionSheet},
-        {"输入一行", [](App& app) { Open<SampleNameSheet>(app, "NameSheet"); }},
-        {"输入多行", [](App& app) { Open<SampleStorySheet>(app, "StorySheet"); }},
-        {"聊天输入", ShowChatBar},
+        {"输入一行", [](App& app) { Open<SampleNameInput>(app, "NameSheet"); }},
+        {"输入多行", [](App& app) { Open<SampleStoryInput>(app, "StorySheet"); }},
+        {"聊天输入", ShowSampleChatBar},
         {"玩家面板", ShowSampleUsers},
         {"一万行", ShowManySampleUsers},
         {"人物", ShowSamplePortrait},
-        {"别人的装备", ShowEquippedItem},
-        {"500 件装备", ShowOwnEquipment},
+        {"别人的装备", ShowSampleEquippedItem},
+        {"500 件装备", ShowSampleEquipment},
         {"500 名玩家", ShowSampleLeaderboard},
         {"5000 条消息", ShowSampleChat},
-        {"装备图鉴", [](App& app) { ShowEquipDex(app); }},
-        {"自选传说", [](App& app) { ShowEquipDex(app, TypeEquipDex::LEVELREWARD, 5); }},
-        {"首领战绩", ShowFightRecords},
+        {"装备图鉴", [](App& app) { ShowEquipmentCodex(app); }},
+        {"自选传说", [](App& app) { ShowEquipmentCodex(app, CodexPurpose::LEVELREWARD, 5); }},
+        {"首领战绩", ShowSampleFightRecords},
         {"没有战绩", [](App& app) { Open<AlertPvpRecords>(app, "AlertPvpRecords"); }},
         {"首领强化", ShowSampleTreasureEditor},
         {"排位对手", ShowSampleDuelOpponents},
-        {"七日礼物", ShowSevenDaysGifts},
+        {"七日礼物", ShowSampleSevenDaysGifts},
         {"每日礼物", OpenGiftScreen},
-        {"公会", ShowFullGuild},
-        {"公会礼物", ShowGuildGifts},
-        {"公会防守", ShowWarDefence},
-        {"公会战报", ShowWarReport},
-        {"对局奖励", ShowSeasonRewards},
+        {"公会", ShowSampleFullGuild},
+        {"公会礼物", ShowSampleGuildGifts},
+        {"公会防守", ShowSampleGuildWarDefence},
+        {"公会战报", ShowSampleGuildWarReport},
+        {"对局奖励", ShowSampleSeasonRewards},
         {"排位赛", ShowSampleRankedSeason},
         {"新手任务", OpenOnboarding},
         {"无法打开通知", UnableToNotify},

@@ -33,7 +33,7 @@ static void BuildGalleryScene(Object& scene) {
     scroll.content.size = {ui.screenWidthPad(), grid.ArrangeChildren() + ui.Dp(2)};
 }
 
-void StartGallery(App& app, const ClientOptions& options) {
+void StartUIGallery(App& app, const ClientOptions& options) {
     AddGameServices(app, options);
     auto& assets = app.Get<AssetGroups>();
     assets.InitDependence();

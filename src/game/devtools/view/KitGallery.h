@@ -4,4 +4,4 @@
 
 // Starts a gallery of all elements of the user interface with sample data, instead of the game.
 // Designers and automated tests use it. To add an element, add a line to GalleryItems.cpp.
-void StartGallery(App& app, const ClientOptions& options);
+void StartUIGallery(App& app, const ClientOptions& options);

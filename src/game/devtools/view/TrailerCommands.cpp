@@ -43,7 +43,7 @@ static Player& GetPlayer2(const CommandArguments& arguments) {
 // --- commands for the camera
 
 // Shows or hides the user interface of a battle. The joystick still works while it is hidden.
-static void ShowUI(App& client, bool willShow) {
+static void SetBattleUIVisible(App& client, bool willShow) {
     const Object& canvas = client.Get<UiKit>().GetCanvas()->object;
     canvas.Child("BattleStatus")->SetActive(willShow);
     canvas.Child("joystick")->Find<Rect>()->alpha = willShow;
@@ -53,7 +53,7 @@ static void ShowUI(App& client, bool willShow) {
 static CommandResult UIShow(CommandArguments& arguments) {  // shows or hides a battle's UI
     const bool willShow = !arguments.TryReadOffKeyword();
     arguments.ExpectNoMoreArguments();
-    ShowUI(GetClient(arguments), willShow);
+    SetBattleUIVisible(GetClient(arguments), willShow);
     return {};
 }
 
@@ -78,7 +78,7 @@ static CommandResult CloseUp(CommandArguments& arguments) {  // moves the camera
     App& client = GetClient(arguments);
     const Player& me = *GetBattleScene(arguments).fighters.Me();
     auto& manager = client.Get<CameraManager>();
-    ShowUI(client, false);
+    SetBattleUIVisible(client, false);
     manager.StopFollowingPlayer();
     Camera& camera = client.Get<Stage>().camera;
     const glm::vec3 middle = me.transform.WorldPosition();

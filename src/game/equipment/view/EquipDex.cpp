@@ -14,9 +14,9 @@
 
 namespace {
 
-class EquipDexList : public TableView<const Suit*> {
+class CodexSuitList : public TableView<const Suit*> {
 public:
-    explicit EquipDexList(Object& object);
+    explicit CodexSuitList(Object& object);
 
     bool isItemCodex = true;  // false: the player selects an item as a reward
     Event<const LookItem&> itemClicked;
@@ -26,9 +26,9 @@ private:
     float CellHeightAtIndex(int) const override { return app.Get<UiKit>().Dp(12); }
 };
 
-class EquipDexRow : public TableViewCell<const Suit*> {
+class CodexSuitRow : public TableViewCell<const Suit*> {
 public:
-    explicit EquipDexRow(Object& object);
+    explicit CodexSuitRow(Object& object);
     void UpdateContent(const Suit* const& suit) override;
 
 private:
@@ -38,7 +38,7 @@ private:
     std::array<Rect*, cellCount> cells;
 };
 
-EquipDexRow::EquipDexRow(Object& object)
+CodexSuitRow::CodexSuitRow(Object& object)
     : TableViewCell(object), title(rect.AddChild("title").Place(25, 4, 3, 1).Add<Label>()) {
     const auto& ui = app.Get<UiKit>();
     title.style = ui.Font(15, UiKit::title, Align::Left, true);
@@ -46,10 +46,10 @@ EquipDexRow::EquipDexRow(Object& object)
         cells[i] = &rect.AddChild("Image" + std::to_string(i)).Place(7, 7, 3 + 7.5f * float(i), 5);
 }
 
-void EquipDexRow::UpdateContent(const Suit* const& suit) {
+void CodexSuitRow::UpdateContent(const Suit* const& suit) {
     const auto& tables = app.Get<Tables>();
     const auto& me = app.Get<Data>().me;
-    auto& list = static_cast<EquipDexList&>(*tableView);
+    auto& list = static_cast<CodexSuitList&>(*tableView);
     const std::vector<LookItem> items = suit->Items();
     int ownedCount = 0;
     for (int i = 0; i < cellCount; ++i) {
@@ -70,18 +70,18 @@ void EquipDexRow::UpdateContent(const Suit* const& suit) {
         title.text += "（" + std::to_string(ownedCount) + "/" + std::to_string(items.size()) + "）";
 }
 
-EquipDexList::EquipDexList(Object& object) : TableView(object) {
+CodexSuitList::CodexSuitList(Object& object) : TableView(object) {
     const auto& ui = app.Get<UiKit>();
     padding = {ui.Dp(2), ui.Dp(3)};
 }
 
-EquipDexList::Cell& EquipDexList::MakeCell(Object& object) { return object.Add<EquipDexRow>(); }
+CodexSuitList::Cell& CodexSuitList::MakeCell(Object& object) { return object.Add<CodexSuitRow>(); }
 
 // --- the panel that shows the suits
 
-class EquipDex : public PanelDialog<EquipDexList> {
+class EquipmentCodex : public PanelDialog<CodexSuitList> {
 public:
-    EquipDex(Object& object, TypeEquipDex type, int level, int seasonalBattle);
+    EquipmentCodex(Object& object, CodexPurpose type, int level, int seasonalBattle);
 
 private:
     void HandleItemClick(const LookItem& piece);
@@ -89,36 +89,36 @@ private:
     Task<Response<BasicClass>> SendClaimRequest(const LookItem& piece);
     const char* GetErrorText(const std::string& refusal) const;
 
-    const TypeEquipDex type;   // what the player has opened the list for
+    const CodexPurpose type;   // what the player has opened the list for
     const int level;           // level whose reward the player claims; 0 for other rewards
     const int seasonalBattle;  // number of duels whose reward the player claims; 0 for others
 };
 
-EquipDex::EquipDex(Object& object, TypeEquipDex type, int level, int seasonalBattle)
-    : PanelDialog(object, type == TypeEquipDex::DEX ? 60 : 41),
+EquipmentCodex::EquipmentCodex(Object& object, CodexPurpose type, int level, int seasonalBattle)
+    : PanelDialog(object, type == CodexPurpose::DEX ? 60 : 41),
       type(type),
       level(level),
       seasonalBattle(seasonalBattle) {
-    list.isItemCodex = type == TypeEquipDex::DEX;
+    list.isItemCodex = type == CodexPurpose::DEX;
     for (const Suit& suit : LegendSuits()) list.tableData.push_back(&suit);
     if (list.isItemCodex)
         for (const Suit& suit : NormalSuits()) list.tableData.push_back(&suit);
     list.itemClicked.Listen(*this, [this](const LookItem& piece) { HandleItemClick(piece); });
 }
 
-void EquipDex::HandleItemClick(const LookItem& piece) {
-    if (type == TypeEquipDex::DEX) return (void)ShowLookItemInfoAlert(app, piece);
+void EquipmentCodex::HandleItemClick(const LookItem& piece) {
+    if (type == CodexPurpose::DEX) return (void)ShowLookItemInfoAlert(app, piece);
     ShowLookItemInfoAlert(app, piece, "领取", WeakCallback(*this, [this, piece] {
                               app.loop.Run(*this, Claim(piece));
                           }));
 }
 
-Task<Response<BasicClass>> EquipDex::SendClaimRequest(const LookItem& piece) {
+Task<Response<BasicClass>> EquipmentCodex::SendClaimRequest(const LookItem& piece) {
     auto& account = app.Get<Account>();
     switch (type) {
-        case TypeEquipDex::LEVELREWARD:
+        case CodexPurpose::LEVELREWARD:
             return account.Execute<LevelRewardReceiveRequest>(piece.id, int(piece.typeItem), level);
-        case TypeEquipDex::SEASONALRANKREWARD:
+        case CodexPurpose::SEASONALRANKREWARD:
             return account.Execute<SeasonalRankRewardReceiveRequest>(piece.id, int(piece.typeItem),
                                                                      seasonalBattle);
         default:
@@ -126,9 +126,9 @@ Task<Response<BasicClass>> EquipDex::SendClaimRequest(const LookItem& piece) {
     }
 }
 
-const char* EquipDex::GetErrorText(const std::string& refusal) const {
+const char* EquipmentCodex::GetErrorText(const std::string& refusal) const {
     if (refusal == "HasNotUnlockedPaid")
-        return type == TypeEquipDex::LEVELREWARD ? "开通进阶升级奖励来解锁吧！"
+        return type == CodexPurpose::LEVELREWARD ? "开通进阶升级奖励来解锁吧！"
                                                  : "开通通行证来解锁吧！";
     if (refusal == "LevelHasReceived" || refusal == "BattleHasReceived") return "已经领取过了……";
     if (refusal == "NoEnoughCumulativeRecharge") return "累充金额不够……";
@@ -137,7 +137,7 @@ const char* EquipDex::GetErrorText(const std::string& refusal) const {
 }
 
 // Claims the selected item. The panel closes even if the game server refuses the claim.
-Task<> EquipDex::Claim(LookItem piece) {
+Task<> EquipmentCodex::Claim(LookItem piece) {
     const auto response = co_await WithLoadingOverlay(app, SendClaimRequest(piece));
     const LookMeta* row = app.Get<Tables>().GetLook(piece.id, LookStoryLevel, piece.typeItem);
     if (!response)
@@ -149,6 +149,6 @@ Task<> EquipDex::Claim(LookItem piece) {
 
 }  // namespace
 
-void ShowEquipDex(App& app, TypeEquipDex type, int level, int seasonalBattle) {
-    Open<EquipDex>(app, "EquipDex", type, level, seasonalBattle);
+void ShowEquipmentCodex(App& app, CodexPurpose type, int level, int seasonalBattle) {
+    Open<EquipmentCodex>(app, "EquipDex", type, level, seasonalBattle);
 }

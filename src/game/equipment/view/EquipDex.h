@@ -4,8 +4,8 @@ class App;
 
 // Shows all suits, and which of their items the player owns. Except for DEX, the types are rewards:
 // the panel then shows only the legendary suits, and the player selects one item.
-enum class TypeEquipDex { DEX, CUMULATIVE, LEVELREWARD, SEASONALRANKREWARD };
+enum class CodexPurpose { DEX, CUMULATIVE, LEVELREWARD, SEASONALRANKREWARD };
 
 // `level` and `seasonalBattle` say which reward of a reward track the player claims.
-void ShowEquipDex(App& app, TypeEquipDex type = TypeEquipDex::DEX, int level = 0,
-                  int seasonalBattle = 0);
+void ShowEquipmentCodex(App& app, CodexPurpose type = CodexPurpose::DEX, int level = 0,
+                        int seasonalBattle = 0);

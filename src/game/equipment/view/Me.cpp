@@ -54,7 +54,7 @@ Me::Me(Object& object)
       gemsTab(AddInventoryTab("gemsTab", 7, 13, Gems)),
       sort(AddButton("sort", 31, [this] { ToggleSortOrder(); })),
       scheme(AddButton("scheme", 35, [this] { ChooseLoadout(app, ItemSchemeType::Equip); })),
-      codexButton(AddButton("homeDex", 27, [this] { ShowEquipDex(app); })),
+      codexButton(AddButton("homeDex", 27, [this] { ShowEquipmentCodex(app); })),
       loadoutName(scheme.AddChild("name").Place(2, 2, 2.4f, 2.4f).Add<Label>()),
       emptyTip(rectScroll.content.AddChild("emptyTip").Place(43, 6, 2, 47).Add<Label>()) {
     const auto& ui = app.Get<UiKit>();
@@ -108,7 +108,7 @@ void Me::LateUpdate() {
 }
 
 void Me::Refresh() {
-    ShowTabs();
+    UpdateInventoryTabs();
     loadoutName.text = GetItemSchemeName(data.account.Get().itemScheme.scheme);
     const std::vector<LookItem> items = Items();
     emptyTip.rect.SetVisible(items.empty());
@@ -120,7 +120,7 @@ void Me::Refresh() {
     UpdateContents();
 }
 
-void Me::ShowTabs() {
+void Me::UpdateInventoryTabs() {
     const auto& equipped = data.me->equipLook;
     const auto ownedCount = std::ssize(data.me->itemLook.Get()) +
                             std::count_if(equipped.begin(), equipped.end(),
@@ -142,15 +142,15 @@ std::vector<LookItem> Me::Items() const {
         return GetUnusedGems(tables, data.account.Get().gems, data.account.Get().itemScheme.scheme,
                              1);
     const GPlayerPrefs prefs(app.Get<Storage>(), data);
-    const bool byPosition = prefs.myLooksSortOrder.Get();
+    const bool byPosition = prefs.sortsItemsByType.Get();
     return SortItems(tables, data.me->itemLook.Get(),
                      byPosition ? ItemOrder::ByPosition : ItemOrder::BySuit);
 }
 
 void Me::ToggleSortOrder() {
     const GPlayerPrefs prefs(app.Get<Storage>(), data);
-    const bool byPosition = !prefs.myLooksSortOrder.Get();
-    prefs.myLooksSortOrder.Set(byPosition);
+    const bool byPosition = !prefs.sortsItemsByType.Get();
+    prefs.sortsItemsByType.Set(byPosition);
     PlaySFX(app, "tap");
     Refresh();
     ToastPlayer(app, byPosition ? "已按位置排序" : "已按套装排序");

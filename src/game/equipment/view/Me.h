@@ -29,7 +29,7 @@ private:
     InventoryTabButton AddInventoryTab(const char* name, float width, float left, Tab tabType);
     Rect& AddButton(const char* name, float left, TouchHandler action);
     void Refresh();  // updates the tabs and the list of items
-    void ShowTabs();
+    void UpdateInventoryTabs();
     std::vector<LookItem> Items() const;  // items or gems of the open tab
     void ToggleSortOrder();
 

@@ -58,6 +58,6 @@ void MeCell::UpdateContent() {
 
 void MeCell::ShowItemDetail() {
     if (!lookItem) return ToastPlayer(app, "这里还没有装备");
-    if (owner) return ShowItemOf(app, *lookItem, *owner);
+    if (owner) return ShowItemOfPlayer(app, *lookItem, *owner);
     lookItem->IsGem() ? ShowMyGem(app, *lookItem) : ShowMyItem(app, *lookItem);
 }

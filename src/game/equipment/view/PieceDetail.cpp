@@ -170,7 +170,7 @@ Task<> OwnItemController::UnLockLookSlot(Price price) {
     const bool isMoon = price.type == MoneyType::Moon;
     if ((isMoon ? data.me->moon : data.me->star) < price.amount) {
         if (isMoon)
-            OpenMoonDust(app);
+            OpenMoonDustOffers(app);
         else
             ToastPlayer(app, "<sprite name=\"star\">星尘不够……");
         co_return;
@@ -240,7 +240,7 @@ void ShowMyItem(App& app, const LookItem& item) {
             .object.Add<OwnItemController>(item);
 }
 
-void ShowItemOf(App& app, const LookItem& item, const StructUser& owner) {
+void ShowItemOfPlayer(App& app, const LookItem& item, const StructUser& owner) {
     const auto facade = ToLookFacade(app.Get<Tables>(), item, false, GetMyLevel(app));
     if (!facade) return;
     AlertLookItemInfoAndProgress(

@@ -8,6 +8,6 @@ class App;
 void ShowMyItem(App& app, const LookItem& item);
 
 // Opens an alert about an equipped item of another player, without any actions.
-void ShowItemOf(App& app, const LookItem& item, const StructUser& owner);
+void ShowItemOfPlayer(App& app, const LookItem& item, const StructUser& owner);
 
 void ShowMyGem(App& app, const LookItem& gem);

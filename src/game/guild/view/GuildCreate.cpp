@@ -144,9 +144,9 @@ Task<> VCGuildCreateAvatar::CreateGuildAsync() {
 
 // --- first steps: the guild's name and announcement
 
-class GuildCreateText : public GuildCreateStep {
+class GuildCreateTextStep : public GuildCreateStep {
 public:
-    GuildCreateText(Object& object, bool isName)
+    GuildCreateTextStep(Object& object, bool isName)
         : GuildCreateStep(object, isName ? "公会名称" : "添加公会公告"), isNameStep(isName) {}
     void Start() override;
 
@@ -158,7 +158,7 @@ private:
     TextField* field = nullptr;
 };
 
-void GuildCreateText::Start() {
+void GuildCreateTextStep::Start() {
     GuildCreateStep::Start();
     if (isNameStep)  // only this step watches the guild: it stays open below the later steps
         app.Get<Data>().me->guild.Watch(*this, [this](const auto& mine) { OnGuildChanged(mine); });
@@ -176,13 +176,13 @@ void GuildCreateText::Start() {
 }
 
 // Called when the player has created the guild, or when another guild has accepted them.
-void GuildCreateText::OnGuildChanged(const std::optional<Guild>& myGuild) {
+void GuildCreateTextStep::OnGuildChanged(const std::optional<Guild>& myGuild) {
     if (!myGuild || myGuild->id < 1) return;
     if (myGuild->user != app.Get<Data>().me->userId) ToastPlayer(app, "已经有所属公会了……");
     CloseCreationSteps();
 }
 
-void GuildCreateText::OnReturn() {
+void GuildCreateTextStep::OnReturn() {
     const auto& sensitiveWords = app.Get<SensitiveWords>();
     const std::string text = RemoveEmojis(field->Text());
     const std::string error = isNameStep ? FindNameError("公会名称", text, sensitiveWords)
@@ -194,11 +194,13 @@ void GuildCreateText::OnReturn() {
     (isNameStep ? service.guildDraft.name : service.guildDraft.announce) = text;
     field->Blur();
     if (isNameStep)
-        Open<GuildCreateText>(app, "VCGuildCreateAnnounce", false).Show();
+        Open<GuildCreateTextStep>(app, "VCGuildCreateAnnounce", false).Show();
     else
         Open<VCGuildCreateAvatar>(app, "VCGuildCreateAvatar").Show();
 }
 
 }  // namespace
 
-void GuildCreateName(App& app) { Open<GuildCreateText>(app, "VCGuildCreateName", true).Show(); }
+void StartGuildCreation(App& app) {
+    Open<GuildCreateTextStep>(app, "VCGuildCreateName", true).Show();
+}

@@ -45,7 +45,7 @@ void GuildScreen::AddCreateButton() {
     createButton->setXLeft((ui.screenWidth - ui.Dp(20)) / 2);
     ui.Button(*createButton,
               "创建公会  <size=90%><sprite name=\"moon\">" + std::to_string(guildPriceMoon));
-    OnTap(*createButton, [this] { GuildCreateName(app); });
+    OnTap(*createButton, [this] { StartGuildCreation(app); });
     // When the player creates or joins a guild, its id is known before its details are loaded.
     app.Get<Data>().me->guild.Watch(*this, [this](const auto&) {
         const bool hasNoGuild = app.Get<GuildService>().MyGuildId() == 0;

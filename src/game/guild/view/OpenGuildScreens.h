@@ -9,7 +9,7 @@ struct GuildPkReport;
 void OpenGuild(App& app);
 
 // Opens the first of three steps to create a guild. GuildService stores what the player enters.
-void GuildCreateName(App& app);
+void StartGuildCreation(App& app);
 
 void SearchGuild(App& app);  // lets the player enter a guild's id and apply
 

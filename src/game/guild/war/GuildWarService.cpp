@@ -31,7 +31,7 @@ Task<Response<>> GuildWarService::GetGuildPkSeasonInfoAsync() {
     if (seasonResponse && guildId == MyGuildId()) {
         season = std::move(seasonResponse.data);
         // If the response to the start of the attack was lost, the attack can still be fought.
-        if (season.hasAttacked && GetUnconfirmedStartId().deed != 0) {
+        if (season.hasAttacked && GetUnconfirmedAttackId().deed != 0) {
             season.hasAttacked = false;
             GuildPkStatus& today = season.status;
             --(today.guildA == guildId ? today.attackCountA : today.attackCountB);
@@ -73,7 +73,7 @@ struct AttackStart {
 
 // Returns the request id of an attack in this war whose start got no response, possibly before the
 // app was restarted.
-RequestId GuildWarService::GetUnconfirmedStartId() const {
+RequestId GuildWarService::GetUnconfirmedAttackId() const {
     const std::string startJson =
         data.me ? app.Get<GPlayerPrefs>().unconfirmedAttackStart.Get() : "";
     const auto start = records::TryFromJson<AttackStart>(startJson).value_or(AttackStart{});
@@ -86,7 +86,7 @@ Task<Response<MatchStoryStruct>> GuildWarService::GuildPkBattleStartAsync() {
     auto& api = app.Get<Api>();
     const auto& storedStart = app.Get<GPlayerPrefs>().unconfirmedAttackStart;
     const std::weak_ptr<StructUser> player = data.me;
-    RequestId requestId = GetUnconfirmedStartId();
+    RequestId requestId = GetUnconfirmedAttackId();
     if (requestId.deed == 0) requestId = api.NewRequestId();
     storedStart.Set(records::ToJson(AttackStart{season.status.id, requestId.deed}));
     auto response = co_await api.CallWithId(GuildPkBattleStartRequest{GetVersion()}, requestId);

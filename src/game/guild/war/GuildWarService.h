@@ -29,7 +29,7 @@ public:
 
 private:
     Task<Response<>> SendAttackResult(const std::string& resultJson);
-    RequestId GetUnconfirmedStartId() const;
+    RequestId GetUnconfirmedAttackId() const;
 
     App& app;
     Data& data;

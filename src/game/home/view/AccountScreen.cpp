@@ -9,15 +9,15 @@
 #include "game/ui/view/RunInScene.h"
 #include "game/ui/view/Screen.h"
 
-static void Confirm(App& app, const char* title, const char* content, int arg,
-                    std::function<void()> onConfirm) {
+static void AskForConfirmation(App& app, const char* title, const char* content, int arg,
+                               std::function<void()> onConfirm) {
     auto& alert = ShowQuestion(app, content, std::move(onConfirm));
     alert.stringTitle = title;
     alert.showCloseButton = true;
     alert.arg = arg;
 }
 
-static void ShowDeletionSubmitted(App& app) {
+static void ShowAccountDeletionSubmitted(App& app) {
     auto& alert = Open<Alert>(app, "Alert");
     alert.stringTitle = "注销申请已提交";
     alert.stringContent =
@@ -34,7 +34,7 @@ static void ShowDeletionSubmitted(App& app) {
 static Task<> SignOut(App& app) {
     Logout(app);
     co_await Until(app.loop, [&app] { return app.Get<Scenes>().IsCurrent("LoginScene"); });
-    ShowDeletionSubmitted(app);
+    ShowAccountDeletionSubmitted(app);
 }
 
 static Task<> DeleteAccount(App& app) {
@@ -46,14 +46,15 @@ static Task<> DeleteAccount(App& app) {
     app.loop.Run(api, SignOut(app));
 }
 
-static void ConfirmDeletion(App& app) {
-    Confirm(app, "重要提醒",
-            "<color=#FF9494>注销后将无法使用这个账号登录澄屿，所有资料、资产和权益都会被清除且无法"
-            "恢复，确定注销吗？</color>",
-            2, [&app] {
-                Confirm(app, "最终确定", "<color=#FF9494>真的要注销吗？</color>", 0,
-                        [&app] { RunInScene(app, DeleteAccount(app)); });
-            });
+static void ConfirmAccountDeletion(App& app) {
+    AskForConfirmation(
+        app, "重要提醒",
+        "<color=#FF9494>注销后将无法使用这个账号登录澄屿，所有资料、资产和权益都会被清除且无法"
+        "恢复，确定注销吗？</color>",
+        2, [&app] {
+            AskForConfirmation(app, "最终确定", "<color=#FF9494>真的要注销吗？</color>", 0,
+                               [&app] { RunInScene(app, DeleteAccount(app)); });
+        });
 }
 
 namespace {
@@ -66,7 +67,7 @@ public:
         SettingsRows rows(holder);
         rows.AddButton("delete", "注销账号", [&app = app] {
             PlaySFX(app, "tap");
-            ConfirmDeletion(app);
+            ConfirmAccountDeletion(app);
         });
         rows.EndRowGroup();
     }

@@ -14,7 +14,7 @@ struct AlertGoodDream::Chest {  // a kind of chest that players get for won batt
     const char *name, *picture;
     GachaType type;
     int index;  // which chest of this type
-    const char* moreChestsText;
+    const char* moreChestsButtonText;
     void (Store::*showMore)();  // scrolls the store to more chests of this kind
     int (*countReadyChests)(const StructDream& dream);
     int (*countWinsTowardsChest)(const StructDream& dream);
@@ -37,7 +37,7 @@ void AlertGoodDream::Start() {
     float left = 4;
     for (const Chest& chest : chests) {
         AddChest(chest, left);
-        AddMoreButton(chest, left);
+        AddMoreChestsButton(chest, left);
         left += 18;
     }
 }
@@ -81,9 +81,9 @@ void AlertGoodDream::AddChest(const Chest& chest, float left) {
     OneClickRx(all, [open] { open(true); });
 }
 
-void AlertGoodDream::AddMoreButton(const Chest& chest, float left) {
+void AlertGoodDream::AddMoreChestsButton(const Chest& chest, float left) {
     Rect& more = holder.AddChild("more").Place(17, 5, left, 26);
-    ui.Button(more, chest.moreChestsText, ButtonType::BlueLight).style.color = UiKit::blue;
+    ui.Button(more, chest.moreChestsButtonText, ButtonType::BlueLight).style.color = UiKit::blue;
     OneClickRx(more, [this, &chest] {
         (app.Get<MainScene>().GoToStore().*chest.showMore)();
         Dismiss();

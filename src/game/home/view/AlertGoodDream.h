@@ -11,6 +11,6 @@ private:
     struct Chest;
     static const Chest chests[2];
     void AddChest(const Chest& chest, float left);
-    void AddMoreButton(const Chest& chest, float left);
+    void AddMoreChestsButton(const Chest& chest, float left);
     void ShowChestRules();
 };

@@ -4,11 +4,11 @@
 #include "game/account/requests/SocialRequests.h"
 #include "game/ui/view/OpenLink.h"
 
-void CommunityGroup::FetchGroupLink() { app.loop.Run(*this, FetchGroupLinkAsync()); }
+void CommunityGroup::FetchChatGroupLink() { app.loop.Run(*this, FetchChatGroupLinkAsync()); }
 
-Task<> CommunityGroup::FetchGroupLinkAsync() {
+Task<> CommunityGroup::FetchChatGroupLinkAsync() {
     const Response<BasicClass> response = co_await app.Get<Api>().Call<QQGroupURLRequest>();
-    if (response) groupLink = response.data.content;
+    if (response) chatGroupLink = response.data.content;
 }
 
-void CommunityGroup::Open() const { OpenLink(app, groupLink); }
+void CommunityGroup::Open() const { OpenLink(app, chatGroupLink); }

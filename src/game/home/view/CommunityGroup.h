@@ -9,13 +9,13 @@ class CommunityGroup : public WeakRefTarget {
 public:
     explicit CommunityGroup(App& app) : app(app) {}  // a service of the app, for the chat group
 
-    void FetchGroupLink();  // from the game server
-    bool HasGroupLink() const { return !groupLink.empty(); }
+    void FetchChatGroupLink();  // from the game server
+    bool HasChatGroupLink() const { return !chatGroupLink.empty(); }
     void Open() const;  // opens the players' chat group in another app
 
 private:
-    Task<> FetchGroupLinkAsync();
+    Task<> FetchChatGroupLinkAsync();
 
     App& app;
-    std::string groupLink;
+    std::string chatGroupLink;
 };

@@ -35,20 +35,20 @@ Home::Home(Object& object)
     dragArea.acceptsTouches = false;
     AddProgressButtons();
     AddOfferStrip();
-    AddModeButtons();
+    AddGameModeButtons();
     AddMatchButton();
 }
 
 void Home::Start() {
-    app.Get<CommunityGroup>().FetchGroupLink();
+    app.Get<CommunityGroup>().FetchChatGroupLink();
     data.account.Watch(*this, &StructMe::dream,
                        [this, day = std::int64_t(-1)](const StructDream& dream) mutable {
                            if (std::exchange(day, dream.timeStamp) != dream.timeStamp) OnNewDay();
-                           UpdateTaskButton();
+                           UpdateWinsButton();
                            UpdateGiftButton();
                        });
     data.me->medal.Watch(*this, [this](int) {
-        UpdateUnlockedModes();
+        ShowUnlockedGameModes();
         UpdateLevelButton();
     });
     // The loading screen would hide this animation. If it is still open, the buttons therefore
@@ -70,7 +70,7 @@ static void AnimatePopIn(Rect& rect, double delay) {
 void Home::AnimateButtonsIn() {
     double delay = 0.1;
     for (Rect* card : {&homeLv->holder, &homeTask->holder, &homeGift->holder, offerStrip,
-                       buttonFriendsVs, buttonRank, buttonGuild, matchButton})
+                       buttonSnowballFight, buttonRank, buttonGuild, matchButton})
         if (card->object.IsSelfActive()) AnimatePopIn(*card, delay += 0.04);
 }
 
@@ -92,18 +92,18 @@ void Home::AddProgressButtons() {
 
 void Home::UpdateHomeButtons() {
     UpdateLevelButton();
-    UpdateTaskButton();
+    UpdateWinsButton();
     UpdateGiftButton();
 }
 
 void Home::OpenLevelScreenFromHome() {
     OpenLevelScreen(app);
-    app.loop.Run(*this, WaitUntilLevelSeen());
+    app.loop.Run(*this, WaitUntilNewLevelWasSeen());
 }
 
 // Waits until the game server knows that the player has seen the new level, and then updates the
 // level button.
-Task<> Home::WaitUntilLevelSeen() {
+Task<> Home::WaitUntilNewLevelWasSeen() {
     const double deadline = app.loop.clock.realTime + app.Get<Api>().timeout;
     co_await Seconds(app.loop, 0.3);
     co_await Until(app.loop, [=, this] {
@@ -119,8 +119,8 @@ void Home::UpdateLevelButton() {
     homeLv->SetNotFull(std::to_string(level) + " 级", float(gained) / float(span));
 }
 
-void Home::UpdateTaskButton() {
-    const StructDream dream = GetShownDream();
+void Home::UpdateWinsButton() {
+    const StructDream dream = GetShownWinCounters();
     if (HasWinChest(dream)) return homeTask->SetFull();
     homeTask->SetNotFull("胜场", float(dream.taskCount) / winsPerChest,
                          std::to_string(dream.taskCount) + "/" + std::to_string(winsPerChest));
@@ -131,7 +131,7 @@ void Home::DelayRewardDisplay(const RunReward& reward) {
     UpdateHomeButtons();
 }
 
-void Home::ShowPendingMedals() {
+void Home::ShowMedalsOfLastBattle() {
     const bool wasFull = GetIsLevelUp(tables, GetShownMedals(), data.me->medalLast);
     const PlayerLevel before = GetLevel(tables, GetShownMedals());
     const int medals = std::exchange(pendingReward.medal, 0);
@@ -140,7 +140,7 @@ void Home::ShowPendingMedals() {
                     [this] { UpdateLevelButton(); });
 }
 
-StructDream Home::GetShownDream() const {
+StructDream Home::GetShownWinCounters() const {
     StructDream dream = data.account.Get().dream;
     dream.taskCount -= pendingReward.wins;
     // If the points of the last battle have filled the counter, they have brought gem chests. These
@@ -149,13 +149,13 @@ StructDream Home::GetShownDream() const {
     return dream;
 }
 
-void Home::ShowPendingWins() {
-    const bool wasFull = HasWinChest(GetShownDream());
+void Home::ShowWinsOfLastBattle() {
+    const bool wasFull = HasWinChest(GetShownWinCounters());
     pendingReward.wins = pendingReward.points = 0;
     if (wasFull) return;
-    const StructDream dream = GetShownDream();
+    const StructDream dream = GetShownWinCounters();
     homeTask->AddAnim(dream.gemChest > 0 ? 1 : float(dream.taskCount) / winsPerChest,
-                      [this] { UpdateTaskButton(); });
+                      [this] { UpdateWinsButton(); });
 }
 
 void Home::UpdateGiftButton() {
@@ -167,10 +167,10 @@ void Home::UpdateGiftButton() {
 // answered the same question.
 void Home::OnNewDay() {
     data.willRewardAsUnderBattleLimit = IsUnderBattleLimit(data.account.Get());
-    app.loop.Run(*this, FetchRewardLimit());
+    app.loop.Run(*this, FetchBattleRewardLimit());
 }
 
-Task<> Home::FetchRewardLimit() {
+Task<> Home::FetchBattleRewardLimit() {
     const Response<TaskData> response = co_await app.Get<Api>().Call<RewardLimitRequest>();
     if (response) data.willRewardAsUnderBattleLimit = response.data.willReward == 1;
 }
@@ -182,7 +182,7 @@ void Home::AddOfferStrip() {
     offerStrip->Add<OfferStrip>();
 }
 
-Rect& Home::AddModeButton(const char* name, const char* icon, const char* text, float width) {
+Rect& Home::AddGameModeButton(const char* name, const char* icon, const char* text, float width) {
     Rect& entry = page.AddChild(name).Place(width, 8, 0, 10);
     ui.Card(entry);
     entry.Add<UiButton>(ButtonType::White);
@@ -193,25 +193,25 @@ Rect& Home::AddModeButton(const char* name, const char* icon, const char* text, 
     return entry;
 }
 
-void Home::AddModeButtons() {
-    buttonGuild = &AddModeButton("homeButtonGuild", "homeGuild", "公会", 8);
-    buttonRank = &AddModeButton("homeSeasonalRank", "homeRank", "排位赛", 8);
-    buttonFriendsVs = &AddModeButton("homeButtonFriendsVs", "homeFriends", "雪球大战", 10);
+void Home::AddGameModeButtons() {
+    buttonGuild = &AddGameModeButton("homeButtonGuild", "homeGuild", "公会", 8);
+    buttonRank = &AddGameModeButton("homeSeasonalRank", "homeRank", "排位赛", 8);
+    buttonSnowballFight = &AddGameModeButton("homeButtonFriendsVs", "homeFriends", "雪球大战", 10);
     buttonGuild->Add<HomeGuildButton>();
     OnTap(*buttonRank, [this] { OpenSeasonalRank(app); });
-    OnTap(*buttonFriendsVs, [this] { OpenFriendsVs(app); });
-    if (!data.isProduction) AddHostButton();
+    OnTap(*buttonSnowballFight, [this] { OpenFriendsVs(app); });
+    if (!data.isProduction) AddTestBattleButton();
 }
 
-void Home::AddHostButton() {
-    Rect& button = AddModeButton("buttonHost", "homeHost", "试玩", 6);
+void Home::AddTestBattleButton() {
+    Rect& button = AddGameModeButton("buttonHost", "homeHost", "试玩", 6);
     button.setXLeft(ui.Dp(9) + ui.xPad());
     OneClickRx(button, [this] { OnHost(app); });
 }
 
 // Shows the buttons of the game modes that the player's level unlocks, without gaps from right to
 // left.
-void Home::UpdateUnlockedModes() {
+void Home::ShowUnlockedGameModes() {
     const int medal = data.me->medal.Get();
     const bool hasGuild = GetGuildModeEnable(tables, medal),
                hasPvp = GetPvpModeEnable(tables, medal);
@@ -222,7 +222,7 @@ void Home::UpdateUnlockedModes() {
     };
     alignRight(*buttonGuild, 2);
     alignRight(*buttonRank, 11);
-    alignRight(*buttonFriendsVs, hasPvp ? 20 : hasGuild ? 11 : 2);
+    alignRight(*buttonSnowballFight, hasPvp ? 20 : hasGuild ? 11 : 2);
 }
 
 // --- match button and team

@@ -16,11 +16,11 @@ public:
     // The account already contains the reward of the last battle. This page shows the old values
     // until the animation of the reward has reached its buttons.
     void DelayRewardDisplay(const RunReward& reward);
-    void ShowPendingMedals();
-    void ShowPendingWins();
+    void ShowMedalsOfLastBattle();
+    void ShowWinsOfLastBattle();
     RunReward pendingReward;  // part of the reward that the buttons do not show yet
-    Rect& GetLevelIcon() { return homeLv->image; }
-    Rect& GetTaskIcon() { return homeTask->image; }
+    Rect& GetLevelButtonIcon() { return homeLv->image; }
+    Rect& GetWinsButtonIcon() { return homeTask->image; }
     glm::vec2 MatchButtonPosition() const { return matchButton->GetScreenBox().Middle(); }
 
     void UpdateHomeButtons();
@@ -30,23 +30,23 @@ public:
 private:
     void AddProgressButtons();
     void AddOfferStrip();
-    void AddModeButtons();
+    void AddGameModeButtons();
     void AddMatchButton();
-    void UpdateUnlockedModes();
+    void ShowUnlockedGameModes();
     void AnimateButtonsIn();
-    Rect& AddModeButton(const char* name, const char* icon, const char* text, float width);
-    void AddHostButton();
+    Rect& AddGameModeButton(const char* name, const char* icon, const char* text, float width);
+    void AddTestBattleButton();
     void OpenLevelScreenFromHome();
-    Task<> WaitUntilLevelSeen();
+    Task<> WaitUntilNewLevelWasSeen();
 
     void UpdateLevelButton();
-    void UpdateTaskButton();
+    void UpdateWinsButton();
     void UpdateGiftButton();
     void OnNewDay();
-    Task<> FetchRewardLimit();
+    Task<> FetchBattleRewardLimit();
     std::int64_t Now() const;
     int GetShownMedals() const { return data.me->medal.Get() - pendingReward.medal; }
-    StructDream GetShownDream() const;
+    StructDream GetShownWinCounters() const;
 
     UiKit& ui;
     Data& data;
@@ -55,6 +55,6 @@ private:
     HomeButton* homeLv = nullptr;    // the player's level
     HomeButton* homeTask = nullptr;  // wins until the next chest
     HomeButton* homeGift = nullptr;  // daily gifts
-    Rect *buttonGuild = nullptr, *buttonRank = nullptr, *buttonFriendsVs = nullptr;
+    Rect *buttonGuild = nullptr, *buttonRank = nullptr, *buttonSnowballFight = nullptr;
     Rect *matchButton = nullptr, *offerStrip = nullptr;
 };

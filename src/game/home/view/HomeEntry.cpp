@@ -27,7 +27,7 @@ HomeEntry::HomeEntry(Object& object, MainScene& mainScene)
 
 // Sends the stored results of the last duel and the last guild attack. Retries until the game
 // server has answered both.
-static Task<> SendPendingResults(App& app) {
+static Task<> SendStoredBattleResults(App& app) {
     constexpr double retryDelay = 10;
     while (true) {
         const auto duelResponse = co_await app.Get<SeasonalRankService>().SendPendingResult();
@@ -39,7 +39,7 @@ static Task<> SendPendingResults(App& app) {
 
 void HomeEntry::Start() {
     app.Get<Window>().fingerTouched.Listen(*this, [this](const FingerEvent&) { PostponePopups(); });
-    app.loop.Run(*this, SendPendingResults(app));
+    app.loop.Run(*this, SendStoredBattleResults(app));
     app.loop.Run(*this, Run());
 }
 
@@ -88,7 +88,7 @@ void HomeEntry::Update() {
     if (data.me) lastShownStarDust = data.me->star;
     const Object& canvas = app.Get<UiKit>().GetCanvas()->object;
     const auto& touch = app.Get<Touch>();
-    const bool isCovered = app.loop.clock.time < rewardWaitDeadline || touch.IsBlocked() ||
+    const bool isCovered = app.loop.clock.time < rewardWaitDeadline || touch.AreGesturesBlocked() ||
                            touch.GetCurrIndex() > 0 || canvas.Child("RewardVFX") ||
                            canvas.Child("Notification");
     if (isCovered) PostponePopups();

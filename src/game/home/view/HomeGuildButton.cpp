@@ -16,7 +16,7 @@ HomeGuildButton::HomeGuildButton(Object& object)
 }
 
 void HomeGuildButton::Start() {
-    service.newApplyCount.Set(app.Get<GPlayerPrefs>().newGuildApplyCount.Get());
+    service.newApplyCount.Set(app.Get<GPlayerPrefs>().unreadGuildApplicationCount.Get());
     const auto markDirty = [this](const auto&) { mustUpdateColors = true; };
     service.newApplyCount.Watch(*this, markDirty);
     service.unreadAttackCount.Watch(*this, markDirty);
@@ -39,7 +39,7 @@ void HomeGuildButton::LateUpdate() {
 }
 
 void HomeGuildButton::UpdateGuildButtonColors() {
-    const bool needsAttention = service.CountUnreadAndClaimable(app.Get<WallClock>().Now()) > 0;
+    const bool needsAttention = service.CountGuildNews(app.Get<WallClock>().Now()) > 0;
     object.Find<UiButton>()->SetTypeButton(needsAttention ? ButtonType::Red : ButtonType::White);
     Label& text = *object.Child("text")->Find<Label>();
     text.style.color = needsAttention ? UiKit::white : UiKit::black;

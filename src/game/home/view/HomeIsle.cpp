@@ -119,33 +119,33 @@ void HomeIsle::ShowCompanion(const StructUser& user, bool isAnimated) {
     companion.hasDressed = false;  // dress it again: it can be another companion than before
     companion.Show(user);
     companion.object.SetActive(true);
-    MovePlayer(playerX, isAnimated);
+    MovePlayerFigure(playerX, isAnimated);
 }
 
 void HomeIsle::HideCompanion(bool isAnimated) {
     companion.object.SetActive(false);
-    MovePlayer(0, isAnimated);
+    MovePlayerFigure(0, isAnimated);
 }
 
-void HomeIsle::SetSearchEffect(bool on) {
+void HomeIsle::ShowCompanionSearchEffect(bool on) {
     player.idleMode = on ? PlayerPortrait::IdleMode::Waiting : PlayerPortrait::IdleMode::AtHome;
-    if (on == bool(searchEffect)) return;
+    if (on == bool(companionSearchEffect)) return;
     if (on) {
-        searchEffect = PlayEffect(isle, "CompanionCall", {});
+        companionSearchEffect = PlayEffect(isle, "CompanionCall", {});
         player.PlayGesture("lookout");
     } else {
-        searchEffect->Stop();
-        searchEffect = {};
+        companionSearchEffect->Stop();
+        companionSearchEffect = {};
     }
 }
 
 void HomeIsle::PlayCompanionFoundEffect() {
-    SetSearchEffect(false);
+    ShowCompanionSearchEffect(false);
     PlayEffect(isle, "CompanionFound", {});
     for (PlayerPortrait* portrait : {&player, &companion}) portrait->PlayGesture("cheer");
 }
 
-void HomeIsle::MovePlayer(float x, bool isAnimated) {
+void HomeIsle::MovePlayerFigure(float x, bool isAnimated) {
     playerTransform.position = {x, 0, 0};
     FaceCamera(isAnimated);
 }

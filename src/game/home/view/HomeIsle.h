@@ -24,9 +24,9 @@ public:
     void ShowCompanion(const StructUser& user, bool isAnimated = true);
     void HideCompanion(bool isAnimated = true);
 
-    // `SetSearchEffect` shows or hides the effect of a search for a companion.
+    // `ShowCompanionSearchEffect` shows or hides the effect of a search for a companion.
     // `PlayCompanionFoundEffect` ends it with the effect of a successful search.
-    void SetSearchEffect(bool on);
+    void ShowCompanionSearchEffect(bool on);
     void PlayCompanionFoundEffect();
 
     Stage& stage;
@@ -43,11 +43,11 @@ private:
     void DriftClouds();
     void PlaceCamera(glm::vec2 imageSize);
     void OnIslePanned();
-    void MovePlayer(float x, bool isAnimated);
+    void MovePlayerFigure(float x, bool isAnimated);
 
     Transform& playerTransform;
     std::vector<Transform*> clouds;
-    WeakRef<RunningEffect> searchEffect;
+    WeakRef<RunningEffect> companionSearchEffect;
     Loop::TweenId turnTween = 0;
     PanGesture pan{0.01f, 1};
 };

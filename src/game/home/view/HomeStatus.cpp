@@ -21,7 +21,7 @@ static void AlertStar(App& app) {  // explains star dust, a currency
 static void AlertMoon(App& app) {  // opens the offers of moon dust, a currency
     if (app.Get<Data>().inReview) return void(ShowAlert(app, "月尘是澄屿的高级货币"));
     PlaySFX(app, "tap");
-    OpenMoonDust(app);
+    OpenMoonDustOffers(app);
 }
 
 HomeStatus::HomeStatus(Object& object, const Home& home)

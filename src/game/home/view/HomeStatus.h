@@ -11,7 +11,7 @@ public:
 
     void UpdateStatus();             // updates the shown amounts of star dust and moon dust
     void SetStarNumber(int number);  // shows this amount of star dust while it counts up
-    const Rect& GetStarIcon() const { return star.icon; }
+    const Rect& GetStarDustIcon() const { return star.icon; }
 
 private:
     struct CurrencyCounter {

@@ -50,13 +50,13 @@ void HomeTeam::AddInviteButton() {
 }
 
 void HomeTeam::Start() {
-    inviteService.pairedUser.Watch(*this, [this](const auto&) { UpdateCompanion(); });
+    inviteService.pairedUser.Watch(*this, [this](const auto&) { ShowOrHideCompanion(); });
     app.Get<MatchmakingService>().buttonState.Watch(*this, [this](MatchButtonState state) {
-        UpdateCompanion();
+        ShowOrHideCompanion();
         auto& isle = app.Get<MainScene>().isle;
         state == MatchButtonState::UnCancel
             ? isle.PlayCompanionFoundEffect()
-            : isle.SetSearchEffect(state == MatchButtonState::Matching);
+            : isle.ShowCompanionSearchEffect(state == MatchButtonState::Matching);
     });
     inviteService.pendingInvitation.Watch(
         *this, [this](const auto& invitation) { ShowInvitation(invitation); });
@@ -68,7 +68,7 @@ void HomeTeam::Start() {
     });
 }
 
-void HomeTeam::UpdateCompanion() {
+void HomeTeam::ShowOrHideCompanion() {
     const auto& friendUser = inviteService.pairedUser.Get();
     invite.SetVisible(!friendUser);
     inviteOS.SetVisible(!friendUser && GetMyLevel(app) >= 2);

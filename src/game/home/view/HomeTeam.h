@@ -14,7 +14,7 @@ public:
 
 private:
     void AddInviteButton();
-    void UpdateCompanion();
+    void ShowOrHideCompanion();
     void ShowInvitation(const std::optional<Invitation>& invitation);
 
     const UiKit& ui;

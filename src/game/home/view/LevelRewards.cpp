@@ -13,17 +13,17 @@ public:
     void Start() override;
 
 private:
-    int GetTrackProgress() const override { return GetMyLevel(app); }
-    bool IsPaidTrackBought() const override { return GetClaimedRewards().unlockedPaid != 0; }
+    int GetRewardTrackProgress() const override { return GetMyLevel(app); }
+    bool IsPaidRewardTrackBought() const override { return GetClaimedRewards().unlockedPaid != 0; }
     bool IsClaimed(const Row& row, bool isPaid) const override;
     int GetFirstVisibleRow() const override {
-        return GetTrackProgress() < 4 ? 0 : GetTrackProgress() - 2;
+        return GetRewardTrackProgress() < 4 ? 0 : GetRewardTrackProgress() - 2;
     }
-    Task<Response<BasicClass>> ClaimMoon(int level, bool isPaid) override {
+    Task<Response<BasicClass>> ClaimMoonDust(int level, bool isPaid) override {
         return app.Get<Account>().Execute<GetLevelMoonRewardRequest>(level, isPaid);
     }
-    void ChooseLegendItem(int level) override {
-        ShowEquipDex(app, TypeEquipDex::LEVELREWARD, level);
+    void OpenLegendItemChoice(int level) override {
+        ShowEquipmentCodex(app, CodexPurpose::LEVELREWARD, level);
     }
     const StructLevelReward& GetClaimedRewards() const {
         return app.Get<Data>().account.Get().levelReward;

@@ -35,7 +35,7 @@ static void BuildMessagesPage(Rect& page) {
 }
 
 template <class Page>
-static void BuildColumnPage(Rect& page) {
+static void BuildPageAsColumn(Rect& page) {
     const auto& ui = page.app.Get<UiKit>();
     const float width = ui.screenWidthPad();
     page.AddChild("column").setTransform(width, page.size.y, ui.xPad(), 0).Add<Page>();
@@ -47,9 +47,9 @@ static constexpr struct {
     const char* name;
     void (*buildTabPage)(Rect& page);
 } tabs[MainScene::tabCount] = {
-    {"Store", [](Rect& page) { page.Add<Store>(); }}, {"Me", BuildColumnPage<Me>},
+    {"Store", [](Rect& page) { page.Add<Store>(); }}, {"Me", BuildPageAsColumn<Me>},
     {"Home", [](Rect& page) { page.Add<Home>(); }},   {"Message", BuildMessagesPage},
-    {"Profile", BuildColumnPage<ProfileEarth>},
+    {"Profile", BuildPageAsColumn<ProfileEarth>},
 };
 
 static Rect& AddCanvas(Object& scene) {
@@ -94,7 +94,7 @@ void MainScene::Start() {
     // Unloads the assets of the last battle as soon as nothing shows them any more.
     app.loop.Delay(*this, 0, [this] { app.Get<AssetGroups>().UnloadABFromBattleScene(); });
     data.me->equipLook.changed.Listen(*this, [this](const auto&) { hasNewEquipment = true; });
-    WatchTeam();
+    ReactToTeamChanges();
     data.account.Watch(*this, &StructMe::dream, [this](const StructDream& dream) {
         if (data.me) tabBadges[StoreTab]->Set(CountFreeChests(dream, data.me->medal.Get()));
     });
@@ -108,7 +108,7 @@ void MainScene::Start() {
 
 // Goes to the home page when the player has joined a friend's team, and closes all open screens.
 // Only a chest that is being opened is shown to the end first.
-static Task<> GoHomeForTeam(MainScene& mainScene, TeamPlayMode mode) {
+static Task<> GoToHomePageForNewTeam(MainScene& mainScene, TeamPlayMode mode) {
     App& app = mainScene.app;
     const Object& canvas = app.Get<UiKit>().GetCanvas()->object;
     co_await Until(app.loop, [&canvas] { return !canvas.Child("Gacha"); });
@@ -119,10 +119,11 @@ static Task<> GoHomeForTeam(MainScene& mainScene, TeamPlayMode mode) {
     if (mode == TeamPlayMode::SNOWBALL) OpenFriendsVs(app);
 }
 
-void MainScene::WatchTeam() {
+void MainScene::ReactToTeamChanges() {
     auto& invites = app.Get<InviteService>();
-    invites.joined.Listen(
-        *this, [this](TeamPlayMode mode) { app.loop.Run(*this, GoHomeForTeam(*this, mode)); });
+    invites.joined.Listen(*this, [this](TeamPlayMode mode) {
+        app.loop.Run(*this, GoToHomePageForNewTeam(*this, mode));
+    });
     invites.team.Watch(*this, &TeamModel::id,
                        [this, &invites, known = invites.team.Get().id](int id) {
                            if (id != known && invites.team.Get().isP1)

@@ -32,7 +32,7 @@ private:
     void SetDisplay();  // creates the pages
     void SetTabbar();   // creates the tabs
     void EasterEgg();   // opens a hidden alert after five taps on the profile tab
-    void WatchTeam();
+    void ReactToTeamChanges();
     void UpdatePlayerFigure();  // updates the player's figure on the isle
     void UpdateVisibility();    // hides the scene while a screen covers it
 

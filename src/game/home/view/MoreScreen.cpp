@@ -34,14 +34,14 @@ void MoreScreen::Start() {
     if (!app.Get<Data>().inReview) {
         add("searchUser", "搜索玩家", SearchPlayers);
         add("addFriend", "添加好友", AddFriend);
-        if (app.Get<CommunityGroup>().HasGroupLink())
+        if (app.Get<CommunityGroup>().HasChatGroupLink())
             rows.AddButton("group", "玩家 QQ 群", [&app = app] { OnGroup(app); });
         rows.EndRowGroup();
     }
     add("rank", "等级排行榜", [](App& app) { OpenLeaderboard(app, true); });
     add("rankEquip", "装备排行榜", [](App& app) { OpenLeaderboard(app, false); });
     rows.EndRowGroup();
-    add("equipDex", "装备图鉴", [](App& app) { ShowEquipDex(app); });
+    add("equipDex", "装备图鉴", [](App& app) { ShowEquipmentCodex(app); });
     rows.EndRowGroup();
 }
 

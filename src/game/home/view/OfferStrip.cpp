@@ -152,7 +152,7 @@ void OpenPackOffer(App& app, bool isNewPlayer, bool canCloseEarly) {
     alert.stringImage = pack.picture;
     alert.stringContent = "立即获得 " + chests + " 个月尘宝箱\n必定包含 " + chests +
                           " <color=#AC91FF>史诗</color> 及以上装备\n每个宝箱有 " +
-                          GetLegendOddsText() +
+                          GetLegendItemOddsText() +
                           " 概率开出 "
                           "<color=#FFA867>传说</color> 装备\n仅限购买 1 次\n<color=#fff>_</color>";
     alert.priceBefore = pack.priceBefore;

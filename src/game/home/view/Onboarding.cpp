@@ -21,9 +21,9 @@ constexpr OnboardingTask subscribe{"收藏小程序", "onboardingSubscribe", "<s
     share{"分享给好友", "onboardingShare", "???", 2},
     notification{"打开通知", "onboardingNotification", "???", 3};
 
-class TaskRow : public TableViewCell<OnboardingTask> {
+class OnboardingTaskRow : public TableViewCell<OnboardingTask> {
 public:
-    explicit TaskRow(Object& object);
+    explicit OnboardingTaskRow(Object& object);
     void UpdateContent(const OnboardingTask& newTask) override;
 
 private:
@@ -40,7 +40,8 @@ private:
     bool canClaim = false, isClaiming = false;
 };
 
-TaskRow::TaskRow(Object& object) : TableViewCell(object), data(app.Get<Data>()) {
+OnboardingTaskRow::OnboardingTaskRow(Object& object)
+    : TableViewCell(object), data(app.Get<Data>()) {
     auto& ui = app.Get<UiKit>();
     Rect& holder = rect.AddChild("holder").Place(39, 10, 2, 0);
     holder.Add<Image>("corner", UiKit::whiteLight);
@@ -57,7 +58,7 @@ TaskRow::TaskRow(Object& object) : TableViewCell(object), data(app.Get<Data>()) 
     OnTap(action, [this] { OnButton(); });
 }
 
-void TaskRow::UpdateContent(const OnboardingTask& newTask) {
+void OnboardingTaskRow::UpdateContent(const OnboardingTask& newTask) {
     task = newTask;
     canClaim = data.account.Get().dream.onboarding.at(task.indexServer) == '0';
     title->text = task.title;
@@ -67,7 +68,7 @@ void TaskRow::UpdateContent(const OnboardingTask& newTask) {
     button->SetTypeButton(canClaim ? ButtonType::Blue : ButtonType::Dark);
 }
 
-void TaskRow::OnButton() {
+void OnboardingTaskRow::OnButton() {
     if (!canClaim || isClaiming) return;
     if (task.indexServer == share.indexServer) return Share();
     if (task.indexServer == notification.indexServer) return Notification();
@@ -76,13 +77,13 @@ void TaskRow::OnButton() {
 
 // Copies a link with which the player can invite others. The reward follows after the time that
 // players need in a mini game to choose a friend for the link.
-void TaskRow::Share() {
+void OnboardingTaskRow::Share() {
     static constexpr double shareSeconds = 2;  // time for choosing a friend, in seconds
     app.Get<Window>().SetClipboard(app.Get<Mini>().GetNormalShareQuery());
     app.loop.Delay(*this, shareSeconds, [this] { app.loop.Run(*this, Claim()); });
 }
 
-void TaskRow::Notification() {
+void OnboardingTaskRow::Notification() {
     auto& alert = Open<Alert>(app, "Alert");
     alert.stringTitle = "打开通知";
     alert.stringContent = "1、点下方「打开通知」\n2、开启所有开关\n3、选中「总是保持以上选择」";
@@ -90,7 +91,7 @@ void TaskRow::Notification() {
     alert.OnClick = WeakCallback(*this, [this] { app.loop.Run(*this, Claim()); });
 }
 
-Task<> TaskRow::Claim() {
+Task<> OnboardingTaskRow::Claim() {
     if (std::exchange(isClaiming, true)) co_return;
     const auto claimed =
         co_await app.Get<Account>().Execute<OnboardingUpdateRequest>(task.indexServer);
@@ -99,9 +100,9 @@ Task<> TaskRow::Claim() {
     ShowAlert(app, "获得了 <sprite name=\"moon\">" + std::to_string(moonForTask) + " 月尘！");
 }
 
-class TaskList : public TableView<OnboardingTask> {
+class OnboardingTaskList : public TableView<OnboardingTask> {
 public:
-    explicit TaskList(Object& object) : TableView(object), ui(app.Get<UiKit>()) {
+    explicit OnboardingTaskList(Object& object) : TableView(object), ui(app.Get<UiKit>()) {
         padding = glm::vec2(ui.Dp(2));
         app.Get<Data>().account.Watch(*this, &StructMe::dream, [this](const StructDream& dream) {
             if (dream.onboarding.size() == 8)
@@ -111,7 +112,7 @@ public:
     }
 
 private:
-    Cell& MakeCell(Object& object) override { return object.Add<TaskRow>(); }
+    Cell& MakeCell(Object& object) override { return object.Add<OnboardingTaskRow>(); }
     float CellHeightAtIndex(int index) const override {
         return ui.Dp(index + 1 < std::ssize(tableData) ? 11 : 10);
     }
@@ -123,7 +124,7 @@ private:
 
 void OpenOnboarding(App& app) {
     constexpr float height = 47;
-    Open<PanelDialog<TaskList>>(app, "Onboarding", height);
+    Open<PanelDialog<OnboardingTaskList>>(app, "Onboarding", height);
 }
 
 void UnableToNotify(App& app) {

@@ -16,14 +16,14 @@ void ProfileBadgeUpdater::Start() {
     auto& achievements = app.Get<AchievementService>();
     auto& pvpService = app.Get<PvpService>();
     const auto& prefs = app.Get<GPlayerPrefs>();
-    achievements.readAchievementCount.Set(prefs.achievementsUnreadCount.Get());
-    pvpService.rxPvpRecordsUnreadCount.Set(prefs.pvpRecordsUnreadCount.Get());
+    achievements.readAchievementCount.Set(prefs.seenAchievementCount.Get());
+    pvpService.rxPvpRecordsUnreadCount.Set(prefs.unreadPvpRecordCount.Get());
     achievements.readAchievementCount.Watch(*this, [this, &prefs](int number) {
-        prefs.achievementsUnreadCount.Set(number);
+        prefs.seenAchievementCount.Set(number);
         UpdateBadge();
     });
     pvpService.rxPvpRecordsUnreadCount.Watch(*this, [this, &prefs](int number) {
-        prefs.pvpRecordsUnreadCount.Set(number);
+        prefs.unreadPvpRecordCount.Set(number);
         UpdateBadge();
     });
     app.Get<Data>().me->achievementItems.Watch(*this, [this](const auto&) { UpdateBadge(); });

@@ -30,7 +30,7 @@ ProfileMini::ProfileMini(Object& object, const BattleDataStruct& battle,
     const auto& me = app.Get<Data>().me;
     const bool isP1 = battle.userDataP1 && me && me->userId == battle.userDataP1->userId;
     const auto& other = isP1 ? battle.userDataP2 : battle.userDataP1;
-    if (other) AddPlayer(*other);
+    if (other) AddCompanionCard(*other);
     if (me) ShowPlayerFigures(*me, other.get());
 }
 
@@ -69,7 +69,7 @@ void ProfileMini::AddMapCard(int map, int levelMap) {
     AddLevelTag(block, width + ui.Dp(5), 7.25f, levelMap);
 }
 
-void ProfileMini::AddPlayer(const StructUser& user) {
+void ProfileMini::AddCompanionCard(const StructUser& user) {
     Rect& block = AddCard("baseHolder", 21, 16, "同伴");
     const auto& profile = user.profile;
     std::string name = profile.name.empty() ? notEnteredText : EscapeMarkup(profile.name);

@@ -11,7 +11,7 @@ public:
     void Update() override;
 
 private:
-    void AddPlayer(const struct StructUser& user);
+    void AddCompanionCard(const struct StructUser& user);
     void ShowPlayerFigures(const StructUser& me, const StructUser* other);
     void AddMapCard(int map, int levelMap);
     Rect& AddCard(const char* name, float height, float y, const char* title);

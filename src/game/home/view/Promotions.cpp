@@ -118,7 +118,7 @@ void PromotionsList::HandlePromotionTap(const PromotionItem& item) {
         case PromotionType::PromotionPayMoonChest:
             return Buy(app, *GetIapProductByPackId(PackPromotionActivity));
         case PromotionType::PromotionFirstChargeDouble:
-            OpenMoonDust(app);
+            OpenMoonDustOffers(app);
             return;
         case PromotionType::PromotionSpecifiedLookItem:
             // this version of the game does not have the item

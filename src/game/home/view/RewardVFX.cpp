@@ -29,20 +29,20 @@ Task<> RewardVFX::Show() {
     Home& home = *scene.home;
     co_await NextFrame(app.loop);  // the layout must be complete before positions are read
     if (reward.star > 0)
-        EmitParticles(
-            {"star", reward.star, scene.status->GetStarIcon(), [this] { AnimateStarCounter(); }});
+        EmitParticles({"star", reward.star, scene.status->GetStarDustIcon(),
+                       [this] { AnimateStarCounter(); }});
     if (reward.medal > 0) {
         co_await Seconds(app.loop, kindDelay);
-        EmitParticles({"medal", reward.medal, home.GetLevelIcon(), [this, &home] {
+        EmitParticles({"medal", reward.medal, home.GetLevelButtonIcon(), [this, &home] {
                            PlaySFX(app, "photo");
-                           home.ShowPendingMedals();
+                           home.ShowMedalsOfLastBattle();
                        }});
     }
     if (reward.points > 0) {
         co_await Seconds(app.loop, kindDelay);
-        EmitParticles({"homeTask", reward.wins, home.GetTaskIcon(), [this, &home] {
+        EmitParticles({"homeTask", reward.wins, home.GetWinsButtonIcon(), [this, &home] {
                            PlaySFX(app, "photo");
-                           home.ShowPendingWins();
+                           home.ShowWinsOfLastBattle();
                        }});
     }
     co_await Seconds(app.loop, endDelay);

@@ -34,7 +34,7 @@ private:
     void AddAccountRows(SettingsRows& rows);
     void AddVersionRow(SettingsRows& rows);
 
-    void ShowVideoReward();
+    void ExplainRewardForSharingVideo();
     void OpenReviewPage();
     void ConfirmLogout();
 };
@@ -87,15 +87,15 @@ void SettingsScreen::AddAccountRows(SettingsRows& rows) {
         AlertInviteAndFriendsLoadAsync(app, FriendsVsType::Invite);
     });
     // the reward for videos is given out in the players' chat group
-    if (app.Get<CommunityGroup>().HasGroupLink())
-        rows.AddButton("video", "发视频得月尘", [this] { ShowVideoReward(); });
+    if (app.Get<CommunityGroup>().HasChatGroupLink())
+        rows.AddButton("video", "发视频得月尘", [this] { ExplainRewardForSharingVideo(); });
     if (app.Get<Settings>().Has("ReviewLink"))
         rows.AddButton("review", "给个好评", [this] { OpenReviewPage(); });
     rows.AddButton("account", "账号管理", [this] { OpenAccountScreen(app); });
     rows.EndRowGroup();
 }
 
-void SettingsScreen::ShowVideoReward() {
+void SettingsScreen::ExplainRewardForSharingVideo() {
     auto& alert = Open<Alert>(app, "Alert");
     alert.stringTitle = "发视频得月尘";
     alert.stringContent =

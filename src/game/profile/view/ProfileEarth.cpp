@@ -36,7 +36,7 @@ ProfileEarth::ProfileEarth(Object& object, std::shared_ptr<StructUser> shownUser
     AddProfileFields();
     AddProfileTags();
     AddGuildCard();
-    AddBossCard();
+    AddBossCopyCard();
     AddAchievementsCard();
     AddProfileText("关于我", &StructProfileAfter::me,
                    [](App& app) { EditProfile(app, ProfileText::Me); });
@@ -183,7 +183,7 @@ void ProfileEarth::AddGuildCard() {
     });
 }
 
-void ProfileEarth::AddBossCard() {
+void ProfileEarth::AddBossCopyCard() {
     Rect& card = AddCard("pvpHolder", isOwnProfile ? 22 : 18, "首领形态");
     card.Add<ProfileEarthPvpHolder>(user, isOwnProfile);
     user->medal.Watch(*this, [this, &card](int medal) {

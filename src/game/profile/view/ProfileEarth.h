@@ -21,7 +21,7 @@ private:
     Label& AddProfileTag(Rect& card, float& left, const std::string& text,
                          std::function<void()> onTap);
     void AddGuildCard();
-    void AddBossCard();
+    void AddBossCopyCard();
     void AddAchievementsCard();
     void ShowWornAchievement();
     void ExplainWornAchievement();

@@ -10,7 +10,7 @@
 #include "game/ui/view/ItemCell.h"
 #include "game/ui/view/OneClick.h"
 
-static void ExplainBoss(App& app) {
+static void ExplainBossCopyOfPlayer(App& app) {
     auto& alert = ShowAlert(app,
                             "有概率化身首领\n自动入侵其他玩家的梦境\n"
                             "成功将获得 <sprite name=\"star\"> 星尘和 <sprite name=\"medal\"> "
@@ -33,7 +33,7 @@ ProfileEarthPvpHolder::ProfileEarthPvpHolder(Object& object, std::shared_ptr<Str
                           .Place(43, 11, 0, isOwnProfile ? 11 : 7)) {
     Rect& tip = GetOrAddRect(object).AddChild("titleTip").Place(4, 4, 11.5f, 2.5f);
     tip.Add<Image>("info56");
-    OnTap(tip, [this] { ExplainBoss(app); });
+    OnTap(tip, [this] { ExplainBossCopyOfPlayer(app); });
     treasuresHolder.AddChild("title")
         .Place(32, 4, 4, 0)
         .Add<Label>("首领强化", ui.Font(15, UiKit::black));
@@ -42,7 +42,7 @@ ProfileEarthPvpHolder::ProfileEarthPvpHolder(Object& object, std::shared_ptr<Str
         treasuresHolder.AddChild("edit").Place(4, 4, 37, 4).Add<Image>("edit");
         OnTap(treasuresHolder, [this] {
             Open<AlertPvpTreasuresEditor>(app, "AlertPvpTreasuresEditor")
-                .Setup(AlertPvpTreasuresEditor::EditMode::Pvp);
+                .SetInitialTreasures(AlertPvpTreasuresEditor::EditMode::Pvp);
         });
     }
     user->pvpEnhanceTreasures.Watch(*this,

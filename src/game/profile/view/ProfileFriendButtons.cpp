@@ -43,7 +43,7 @@ void ProfileFriendButtons::SetUI(RelationshipType now) {
     primaryButtonText.style.color = isLiked ? UiKit::black : UiKit::white;
     primaryButton.Place(isFriend ? 15 : 20, 5, isFriend ? 0 : 5.5f, 0);
     secondaryButton.SetVisible(isFriend);
-    ShowStar();
+    UpdateStarButton();
 }
 
 void ProfileFriendButtons::OnPrimaryButtonTapped() {
@@ -74,7 +74,7 @@ Task<> ProfileFriendButtons::Dislike() {
 
 // --- starring a friend
 
-void ProfileFriendButtons::ShowStar() {
+void ProfileFriendButtons::UpdateStarButton() {
     secondaryButtonText.text = starred ? "已星标" : "星标";
     secondaryButtonText.style.color = UiKit::black;
 }
@@ -101,7 +101,7 @@ Task<> ProfileFriendButtons::StarFriend(bool willStar) {
             api.Call<StarFriendRequest>(userId, willStar), "网络遇到了一些问题……", refusals);
         if (!response) co_return;
         starred = willStar;
-        ShowStar();
+        UpdateStarButton();
         app.Get<GSubjects>().relation.starChanged.Emit(userId, willStar);
     }
     ToastPlayer(app, willStar ? "已设为星标好友" : "已取消星标");

@@ -15,7 +15,7 @@ private:
     void ActionSheetToDislike();  // opens a menu to take the like back
     Task<> Dislike();
     void ShowStarDialog();  // lets the player mark a friend with a star
-    void ShowStar();
+    void UpdateStarButton();
     Task<> StarFriend(bool willStar);
 
     const UiKit& ui;

@@ -36,7 +36,7 @@ void AlertPvpRecords::Start() {
 static Task<> StartRematch(App& app, int enemy, int recordId) {
     const std::string reason = WhyBusy(app, "反击");
     if (!reason.empty()) co_return ToastPlayer(app, reason);
-    if (co_await FetchSeason(app)) Challenge(app, enemy, recordId);
+    if (co_await FetchRankedSeason(app)) ChallengePlayer(app, enemy, recordId);
 }
 
 static Task<> LoadAndOpenPvpRecords(App& app) {

@@ -12,7 +12,8 @@
 #include "game/ui/view/ItemCell.h"
 #include "game/ui/view/OneClick.h"
 
-void AlertPvpTreasuresEditor::Setup(EditMode newMode, std::vector<TreasureMeta> saved) {
+void AlertPvpTreasuresEditor::SetInitialTreasures(EditMode newMode,
+                                                  std::vector<TreasureMeta> saved) {
     mode = newMode;
     savedPvpTreasures = std::move(saved);
     const auto& me = app.Get<Data>().me;

@@ -14,7 +14,7 @@ public:
 
     // Must be called right after the dialog was opened. `saved` is the current set for guild wars;
     // if it is empty, the dialog starts with the set for duels.
-    void Setup(EditMode mode, std::vector<TreasureMeta> saved = {});
+    void SetInitialTreasures(EditMode mode, std::vector<TreasureMeta> saved = {});
 
 private:
     void AddSelectedTreasuresRow();

@@ -22,7 +22,7 @@ void AlertSeasonalRankMatched::Start() {
     card.color = UiKit::page;
     Open(60);
     // Aligns the dialog with the content of the screen below it.
-    SetLeft(ui.Dp(2) + ui.xPad() + 2 * ui.lineHeight);
+    SetCardLeft(ui.Dp(2) + ui.xPad() + 2 * ui.lineHeight);
     const auto& me = app.Get<Data>().me;
     const int equipment = me ? GetEquippedLooksScore(app.Get<Tables>(), me->equipLook) : 0;
     holder.AddChild("textSeasonalRankInfo")

@@ -6,7 +6,7 @@
 #include "game/ui/view/AlertConfirm.h"
 #include "game/ui/view/RunInScene.h"
 
-void Challenge(App& app, int userId, int revengeRecordId) {
+void ChallengePlayer(App& app, int userId, int revengeRecordId) {
     const auto& rankService = app.Get<SeasonalRankService>();
     const auto start = [=, &app] { RunInScene(app, StartDuel(app, userId, revengeRecordId)); };
     if (rankService.PaidDuel()) return start();

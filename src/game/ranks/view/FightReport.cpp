@@ -42,32 +42,33 @@ static void OfferToRetryReport(Component& story, std::function<void()> report) {
 
 // Sends the result of a ranked duel to the game server and then shows the result screen. `medals`
 // is how many medals the player had before the duel.
-static Task<> Report(StorySeasonRank& duel, int medals) {
+static Task<> ReportFightResult(StorySeasonRank& duel, int medals) {
     App& app = duel.app;
     ShowLoading(app, "结算中");
     const auto response = co_await app.Get<SeasonalRankService>().SendPendingResult();
     HideLoading(app);
     if (!IsFinalResponse(response))
         co_return OfferToRetryReport(
-            duel, [&duel, medals] { duel.app.loop.Run(duel, Report(duel, medals)); });
+            duel, [&duel, medals] { duel.app.loop.Run(duel, ReportFightResult(duel, medals)); });
     if (!response) co_return ShowReportError(app, response.message, "好");
     duel.myScoreAdd = response.data.score;
     duel.willMedalAdd = medals < response.data.medal;
     app.Get<RunEnding>().GetResult();
 }
 
-static Task<> Report(StoryGuildWar& attack) {
+static Task<> ReportFightResult(StoryGuildWar& attack) {
     App& app = attack.app;
     ShowLoading(app, "结算中");
     const auto response = co_await app.Get<GuildWarService>().SendPendingResult();
     HideLoading(app);
     if (response) co_return app.Get<RunEnding>().GetResult();
     if (IsFinalResponse(response)) co_return ShowReportError(app, response.message, "退出");
-    OfferToRetryReport(attack, [&attack] { attack.app.loop.Run(attack, Report(attack)); });
+    OfferToRetryReport(attack,
+                       [&attack] { attack.app.loop.Run(attack, ReportFightResult(attack)); });
 }
 
 // If the player was signed out during the fight, its result is not reported.
-void ReportFightOnEnd(Object& scene) {
+void ReportResultWhenFightEnds(Object& scene) {
     App& app = scene.app;
     auto* duel = scene.Find<StorySeasonRank>();
     auto* attack = scene.Find<StoryGuildWar>();
@@ -76,13 +77,13 @@ void ReportFightOnEnd(Object& scene) {
         duel->fightEnded.Listen(*duel, [&app, &duel = *duel] {
             if (!app.Get<Data>().me) return;
             app.Get<SeasonalRankService>().SavePendingResult(duel.hasWon, duel.MakeResultRequest());
-            app.loop.Run(duel, Report(duel, app.Get<Data>().me->medal.Get()));
+            app.loop.Run(duel, ReportFightResult(duel, app.Get<Data>().me->medal.Get()));
         });
     if (attack)
         attack->fightEnded.Listen(*attack, [&app, &attack = *attack] {
             if (!app.Get<Data>().me) return;
             app.Get<GuildWarService>().SavePendingResult(attack.score, attack.MakeResultRequest(),
                                                          attack.remainingBuffs);
-            app.loop.Run(attack, Report(attack));
+            app.loop.Run(attack, ReportFightResult(attack));
         });
 }

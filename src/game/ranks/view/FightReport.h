@@ -5,4 +5,4 @@ class Object;
 // Sends the result of a ranked duel or of an attack on a guild to the game server when the fight
 // ends. The result screen opens after the server has answered. Players can also leave earlier.
 // Other battles are not reported.
-void ReportFightOnEnd(Object& scene);  // the scene must already have its story
+void ReportResultWhenFightEnds(Object& scene);  // the scene must already have its story

@@ -8,14 +8,14 @@ class App;
 void OpenLeaderboard(App& app, bool isLevel);
 
 // Loads the ranked season. Returns false if the game server does not answer, and tells the player.
-Task<bool> FetchSeason(App& app);
+Task<bool> FetchRankedSeason(App& app);
 
-// These screens need the data that `FetchSeason` has loaded. ShowSeasonalRank opens the screen for
-// ranked duels, with leaderboards and the search for opponents. OpenSeasonRewards opens the rewards
-// for duels, some of which need the season pass.
+// These screens need the data that `FetchRankedSeason` has loaded. ShowSeasonalRank opens the
+// screen for ranked duels, with leaderboards and the search for opponents. OpenSeasonRewards opens
+// the rewards for duels, some of which need the season pass.
 void ShowSeasonalRank(App& app);
 void OpenSeasonRewards(App& app);
 
 // Starts a ranked duel against the boss that copies this player, or a rematch if `revengeRecordId`
 // is set. The player has to confirm if it costs star dust.
-void Challenge(App& app, int userId, int revengeRecordId = 0);
+void ChallengePlayer(App& app, int userId, int revengeRecordId = 0);

@@ -16,23 +16,23 @@ public:
     void Start() override;
 
 private:
-    int GetTrackProgress() const override { return GetSeasonStatus().battleTotal; }
-    bool IsPaidTrackBought() const override { return GetSeasonStatus().unlockedPaid != 0; }
+    int GetRewardTrackProgress() const override { return GetSeasonStatus().battleTotal; }
+    bool IsPaidRewardTrackBought() const override { return GetSeasonStatus().unlockedPaid != 0; }
     bool IsClaimed(const Row& row, bool isPaid) const override;
     std::string GetStatusText() const override;
     // Players can only buy the season pass after their first ranked duel: without duels it would
     // bring no rewards.
-    bool CanBuyPaidTrack() const override {
-        return !IsPaidTrackBought() && GetDaysLeft() > 0 && GetTrackProgress() > 0;
+    bool CanBuyPaidRewardTrack() const override {
+        return !IsPaidRewardTrackBought() && GetDaysLeft() > 0 && GetRewardTrackProgress() > 0;
     }
     int GetFirstVisibleRow() const override {
-        return GetTrackProgress() < 25 ? 0 : GetTrackProgress() / 5 - 3;
+        return GetRewardTrackProgress() < 25 ? 0 : GetRewardTrackProgress() / 5 - 3;
     }
-    Task<Response<BasicClass>> ClaimMoon(int battle, bool isPaid) override {
+    Task<Response<BasicClass>> ClaimMoonDust(int battle, bool isPaid) override {
         return app.Get<Account>().Execute<GetSeasonalRankMoonRewardRequest>(battle, isPaid);
     }
-    void ChooseLegendItem(int battle) override {
-        ShowEquipDex(app, TypeEquipDex::SEASONALRANKREWARD, 0, battle);
+    void OpenLegendItemChoice(int battle) override {
+        ShowEquipmentCodex(app, CodexPurpose::SEASONALRANKREWARD, 0, battle);
     }
 
     const SeasonalRankStatus& GetSeasonStatus() const {
@@ -81,8 +81,9 @@ bool SeasonRewards::IsClaimed(const Row& row, bool isPaid) const {
 
 std::string SeasonRewards::GetStatusText() const {
     const int days = GetDaysLeft();
-    if (IsPaidTrackBought()) return days > 0 ? std::to_string(days) + " 天后到期" : "即将到期";
-    if (days > 0 && GetTrackProgress() == 0) return "打过排位赛就能开通";
+    if (IsPaidRewardTrackBought())
+        return days > 0 ? std::to_string(days) + " 天后到期" : "即将到期";
+    if (days > 0 && GetRewardTrackProgress() == 0) return "打过排位赛就能开通";
     if (days > 1) return std::to_string(days - 1) + " 天后停售";
     return days == 1 ? "赛季最后一天" : "已停售";
 }

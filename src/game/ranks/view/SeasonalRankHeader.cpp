@@ -34,7 +34,7 @@ SeasonalRankHeader::SeasonalRankHeader(Object& object)
                     [&app = app] { ChooseLoadout(app, ItemSchemeType::SeasonRank); });
     AddSeasonButton(rect, 2, "rankTreasures", "强化", [&app = app] {
         Open<AlertPvpTreasuresEditor>(app, "AlertPvpTreasuresEditor")
-            .Setup(AlertPvpTreasuresEditor::EditMode::Pvp);
+            .SetInitialTreasures(AlertPvpTreasuresEditor::EditMode::Pvp);
     });
     AddSeasonButton(rect, 3, "pkReport", "战绩", [&app = app] { OpenPvpRecords(app); });
 }

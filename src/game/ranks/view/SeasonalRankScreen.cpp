@@ -180,7 +180,7 @@ Task<> SeasonalRankScreen::FindOpponents() {
 
 }  // namespace
 
-Task<bool> FetchSeason(App& app) {
+Task<bool> FetchRankedSeason(App& app) {
     const auto isLoaded =
         co_await WithLoadingOverlay(app, app.Get<SeasonalRankService>().LoadMySeasonalRank());
     if (!isLoaded) ToastPlayer(app, noNetworkText);

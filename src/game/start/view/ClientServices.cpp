@@ -62,7 +62,7 @@ void AddGameServices(App& app, const ClientOptions& options) {
     app.Provide<InviteService>(app);
 
     app.Provide<Renderer>().renderResolutionFactor = ComputeRenderScale(ReadDeviceSpecs(), app.log);
-    RegisterStageServices(app);
+    RegisterGraphicsServices(app);
     ProvideSoundServices(app);
 }
 

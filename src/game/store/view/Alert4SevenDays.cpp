@@ -99,10 +99,10 @@ static void ShowFinalGift(Rect& cell, const SevenGiftItem& gift) {
         Rect& subtitle = cell.AddChild("subtitle");
         isLocked ? subtitle.Place(22, 5, 15.25f, 5.25f) : subtitle.Place(7, 2, 22, 7);
         subtitle
-            .Add<Label>(isLocked
-                            ? "价值 <sprite name=\"moon\">1000 月尘，每个宝箱\n有 " +
-                                  GetLegendOddsText() + " 概率开出 <color=#FFA867>传说</color> 装备"
-                            : GetGiftText(gift),
+            .Add<Label>(isLocked ? "价值 <sprite name=\"moon\">1000 月尘，每个宝箱\n有 " +
+                                       GetLegendItemOddsText() +
+                                       " 概率开出 <color=#FFA867>传说</color> 装备"
+                                 : GetGiftText(gift),
                         ui.Font(13, UiKit::black, align))
             .wrapsLines = false;
     }
@@ -134,7 +134,7 @@ void Alert4SevenDays::AddInfoButton() {
     infoButton.setTransform(ui.Dp(4), ui.Dp(4), ui.Dp(12.5f), true, ui.Dp(3.25f), false);
     infoButton.Add<Image>("info56");
     OnTap(infoButton,
-          [this] { ShowAlert(app, GetSevenDaysRulesText(GetMyLevel(app)), "七日奖励"); });
+          [this] { ShowAlert(app, GetFirstWeekGiftRulesText(GetMyLevel(app)), "七日奖励"); });
 }
 
 void Alert4SevenDays::AddGift(Rect& cell, int day) {

@@ -9,7 +9,7 @@
 #include "game/ui/view/PlaySFX.h"
 
 static std::string GetDrawsLeftText(const StructDream& dream) {
-    const int left = GetChestsUntilWish(dream);
+    const int left = GetMoonChestsUntilWishedItem(dream);
     return left == 1 ? "本次" : std::to_string(left) + " 次内";
 }
 
@@ -33,10 +33,10 @@ void AlertLegendWishSelector::Start() {
             description.text =
                 "选择你的心愿套装\n" + GetDrawsLeftText(dream) + "必出套装内一件装备";
         });
-    OneClickRx(AddButton("好", 59), [this] { app.loop.Run(*this, SaveWish()); });
+    OneClickRx(AddButton("好", 59), [this] { app.loop.Run(*this, SaveWishedSuit()); });
 }
 
-Task<> AlertLegendWishSelector::SaveWish() {
+Task<> AlertLegendWishSelector::SaveWishedSuit() {
     const int suit = legendSuitTVC->SelectedSuitIdRx.Get();
     const Response<> response = co_await app.Get<Account>().Execute<UpdateWishSuitIdRequest>(suit);
     if (response) PlaySFX(app, "confirm");

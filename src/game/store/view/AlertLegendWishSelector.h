@@ -10,7 +10,7 @@ public:
     void Start() override;
 
 private:
-    Task<> SaveWish();
+    Task<> SaveWishedSuit();
 
     LegendWishList* legendSuitTVC = nullptr;  // list of the legendary suits
 };

@@ -10,7 +10,7 @@
 
 void Buy(App& app, const IapProduct& product, int guildId) {
     auto& pay = app.Get<PayService>();
-    if (const auto channel = pay.GetContainerChannel()) {
+    if (const auto channel = pay.GetMiniGamePaymentChannel()) {
         if (!app.Get<Mini>().IsLiveMode()) return pay.Buy(product, *channel, guildId);
         ShowAlert(app, "直播模式暂不支持购买，<br>在手机端上购买后重启试试！");
         return;
@@ -45,7 +45,7 @@ bool CheckCanPay(App& app, const Price& price) {
     if (isStar)
         ToastPlayer(app, "<sprite name=\"star\">星尘不够……");
     else
-        OpenMoonDust(app);
+        OpenMoonDustOffers(app);
     return false;
 }
 

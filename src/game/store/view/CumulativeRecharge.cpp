@@ -81,12 +81,12 @@ void RechargeRow::HandleRechargeRewardClick() {
     const auto [total, received] = data.account.Get().recharge;
     PlaySFX(app, "tap");
     if (total < sum) {
-        OpenMoonDust(app);
+        OpenMoonDustOffers(app);
         return;
     }
     if (received >= sum) return ToastPlayer(app, "已经领过啦");
-    if (sum != GetNextRechargeReward(received)) return ToastPlayer(app, "先领取上方的奖励！");
-    ShowEquipDex(app, TypeEquipDex::CUMULATIVE);
+    if (sum != GetNextRewardedPaymentTotal(received)) return ToastPlayer(app, "先领取上方的奖励！");
+    ShowEquipmentCodex(app, CodexPurpose::CUMULATIVE);
 }
 
 class RechargeList : public TableView<int> {
@@ -105,7 +105,7 @@ RechargeList::RechargeList(Object& object) : TableView(object), ui(app.Get<UiKit
     padding = glm::vec2(ui.Dp(2));
     app.Get<Data>().account.Watch(*this, &StructMe::recharge,
                                   [this](const StructRecharge& recharge) {
-                                      tableData = GetShownRechargeRewards(recharge.total);
+                                      tableData = GetShownRewardedPaymentTotals(recharge.total);
                                       UpdateContents();
                                   });
 }

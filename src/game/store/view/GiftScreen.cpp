@@ -12,11 +12,11 @@ public:
     void Start() override;
 
 private:
-    std::int64_t GetCardEndTime() const override { return GetDreamCounters().card; }
+    std::int64_t GetCardEndTime() const override { return GetChestCounters().card; }
     std::int64_t GetLastClaimTime(Gift gift) const override {
-        return gift == FreeGift ? GetDreamCounters().giftStar : GetDreamCounters().giftMoon;
+        return gift == FreeGift ? GetChestCounters().giftStar : GetChestCounters().giftMoon;
     }
-    const StructDream& GetDreamCounters() const { return app.Get<Data>().account.Get().dream; }
+    const StructDream& GetChestCounters() const { return app.Get<Data>().account.Get().dream; }
 };
 
 GiftScreen::GiftScreen(Object& object)

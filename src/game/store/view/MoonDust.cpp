@@ -23,4 +23,4 @@ void MoonDust::Start() {
             .Add<StoreCell>(TypeStore::MOON, i);
 }
 
-void OpenMoonDust(App& app) { Open<MoonDust>(app, "MoonDust"); }
+void OpenMoonDustOffers(App& app) { Open<MoonDust>(app, "MoonDust"); }

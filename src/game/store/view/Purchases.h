@@ -4,4 +4,4 @@ class PayService;
 
 // Tells the player what they have bought for real money, until they close the message. Also ends
 // offers that can be bought only once.
-void HandlePurchases(PayService& service);
+void AnnouncePurchases(PayService& service);

@@ -75,8 +75,8 @@ void RewardTrack::Cell::Show(const Reward& reward, bool isPaid) {
         return;
     }
     const bool isLegend = isPaid && row.isLegend;
-    const bool isOpen =
-        track.GetTrackProgress() >= row.number && (!isPaid || track.IsPaidTrackBought());
+    const bool isOpen = track.GetRewardTrackProgress() >= row.number &&
+                        (!isPaid || track.IsPaidRewardTrackBought());
     reward.picture.picture = isLegend ? "levelRewardPaidLegend"
                              : isPaid ? "levelRewardPaidMoon"
                                       : "levelRewardFreeMoon";
@@ -121,7 +121,7 @@ RewardTrack::RewardTrack(Object& object, const IapProduct& product, RewardTrackT
 
 void RewardTrack::Start() {
     Screen::Start();
-    AddTrackHeader();
+    AddRewardTrackHeader();
     AddColumnTitles();
     const float top = ui.Dp(headerHeight + 4);
     list = &holder.AddChild("TVC")
@@ -130,7 +130,7 @@ void RewardTrack::Start() {
     Refresh();
 }
 
-void RewardTrack::AddTrackHeader() {
+void RewardTrack::AddRewardTrackHeader() {
     Rect& header = holder.AddChild("header").Place(43, 19, 2, 1);
     ui.Card(header).ninePatchCornerSize = ui.Dp(1.5f);
     header.AddChild("image").Place(6, 6, 2.5f, 2.2f).Add<Image>(texts.picture);
@@ -150,7 +150,7 @@ void RewardTrack::AddTrackHeader() {
         top += 3.4f;
     }
     OneClickRx(header, [this] {
-        if (CanBuyPaidTrack()) Buy(app, product);
+        if (CanBuyPaidRewardTrack()) Buy(app, product);
     });
 }
 
@@ -168,8 +168,8 @@ void RewardTrack::AddColumnTitles() {
 void RewardTrack::Refresh() {
     if (!list) return;
     statusLabel->text = GetStatusText();
-    buyButton->SetVisible(CanBuyPaidTrack());
-    CanBuyPaidTrack() ? discountTag->Show(texts.value, 39, -1) : discountTag->Hide();
+    buyButton->SetVisible(CanBuyPaidRewardTrack());
+    CanBuyPaidRewardTrack() ? discountTag->Show(texts.value, 39, -1) : discountTag->Hide();
     list->UpdateContents();
 }
 
@@ -177,15 +177,15 @@ void RewardTrack::Refresh() {
 
 void RewardTrack::TryClaimReward(const Row& row, bool isPaid) {
     PlaySFX(app, "tap");
-    if (isPaid && !IsPaidTrackBought()) return ToastPlayer(app, texts.notBoughtText);
-    if (GetTrackProgress() < row.number) return ToastPlayer(app, texts.notReachedText);
+    if (isPaid && !IsPaidRewardTrackBought()) return ToastPlayer(app, texts.notBoughtText);
+    if (GetRewardTrackProgress() < row.number) return ToastPlayer(app, texts.notReachedText);
     if (IsClaimed(row, isPaid)) return ToastPlayer(app, "已经领过了……");
-    if (isPaid && row.isLegend) return ChooseLegendItem(row.number);
+    if (isPaid && row.isLegend) return OpenLegendItemChoice(row.number);
     app.loop.Run(*this, Claim(row.number, isPaid));
 }
 
 Task<> RewardTrack::Claim(int number, bool isPaid) {
-    const auto response = co_await WithLoadingOverlay(app, ClaimMoon(number, isPaid));
+    const auto response = co_await WithLoadingOverlay(app, ClaimMoonDust(number, isPaid));
     if (!response) co_return ToastPlayer(app, "领取失败，网络连接坏了……");
     const auto moon = response.data.ToNumber();
     if (!moon) co_return app.log.LogError("月尘奖励解析失败：" + response.data.content);

@@ -33,8 +33,8 @@ public:
                 std::vector<Row> rows);
     void Start() override;
 
-    virtual int GetTrackProgress() const = 0;
-    virtual bool IsPaidTrackBought() const = 0;
+    virtual int GetRewardTrackProgress() const = 0;
+    virtual bool IsPaidRewardTrackBought() const = 0;
     virtual bool IsClaimed(const Row& row, bool isPaid) const = 0;
     void TryClaimReward(const Row& row, bool isPaid);
 
@@ -43,17 +43,19 @@ protected:
     // Derived classes call this when the result of a function below has changed.
     void Refresh();  // updates the whole screen
 
-    virtual std::string GetStatusText() const { return IsPaidTrackBought() ? "已解锁" : "未解锁"; }
-    virtual bool CanBuyPaidTrack() const { return !IsPaidTrackBought(); }
+    virtual std::string GetStatusText() const {
+        return IsPaidRewardTrackBought() ? "已解锁" : "未解锁";
+    }
+    virtual bool CanBuyPaidRewardTrack() const { return !IsPaidRewardTrackBought(); }
     virtual int GetFirstVisibleRow() const = 0;  // row at the top when the screen opens
-    virtual Task<Response<BasicClass>> ClaimMoon(int number, bool isPaid) = 0;
-    virtual void ChooseLegendItem(int number) = 0;
+    virtual Task<Response<BasicClass>> ClaimMoonDust(int number, bool isPaid) = 0;
+    virtual void OpenLegendItemChoice(int number) = 0;
 
 private:
     class List;
     class Cell;
 
-    void AddTrackHeader();
+    void AddRewardTrackHeader();
     void AddColumnTitles();
     Task<> Claim(int number, bool isPaid);
 

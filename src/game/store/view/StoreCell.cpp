@@ -84,7 +84,7 @@ void StoreCell::Refresh() {
         case TypeStore::STARDREAM:
             return RefreshStarChest();
         case TypeStore::MOON:
-            return RefreshMoonPack();
+            return RefreshMoonDustPack();
         case TypeStore::STAR:
             top->picture = "Star" + std::to_string(index);
             return;
@@ -133,7 +133,7 @@ void StoreCell::RefreshStarChest() {
     if (index == 0 && data.me && data.me->medal.Get() >= 1) ShowCornerTag("1", 3);
 }
 
-void StoreCell::RefreshMoonPack() {
+void StoreCell::RefreshMoonDustPack() {
     const StructDream& dream = app.Get<Data>().account.Get().dream;
     const bool isDouble = !dream.HasPurchaseDouble(index);
     top->picture = "Moon" + std::to_string(index) + (isDouble ? "Double" : "");

@@ -14,7 +14,7 @@ private:
     void Refresh();  // shows the current state of the offer
     void RefreshPromotion();
     void RefreshStarChest();
-    void RefreshMoonPack();
+    void RefreshMoonDustPack();
     void SetPriceColor(Color color);
     void MarkProductAsBought();
     void ShowCornerTag(const std::string& text, float width);

@@ -34,7 +34,7 @@ void Alert::Start() {
     const glm::vec2 size = GetContentSize();
     buttonTop = contentTop + size.y / ui.unit + 2;
     SetHeight(buttonTop + 9);
-    SetLeft((ui.screenWidth - ui.Dp(43)) / 2);
+    SetCardLeft((ui.screenWidth - ui.Dp(43)) / 2);
 
     text.setTransform(size.x, size.y, (ui.Dp(43) - size.x) / 2, ui.Dp(contentTop));
     if (hasTitle) UiKit::QualityTitle(AddTitle(stringTitle, titleTop), quality);

@@ -5,11 +5,11 @@
 
 void AlertProgress::Start() {
     AlertDetails::Start();
-    ShowProgress();
+    AddItemProgressBar();
     RefreshContent();
 }
 
-void AlertProgress::ShowProgress() {
+void AlertProgress::AddItemProgressBar() {
     const bool isGem = lookItem.IsGem();
     const LookLevel level = isGem ? LookLevel{0, lookItem.count % 100, 100}
                                   : CountToLevel(lookItem.count, lookItem.quality);

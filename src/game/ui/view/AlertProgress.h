@@ -21,7 +21,7 @@ public:
     int RefreshContent();  // shows changed texts and returns the number of attributes
 
 private:
-    void ShowProgress();
+    void AddItemProgressBar();
     std::string Story() const;  // returns the item's story and a hint
 };
 

@@ -27,10 +27,10 @@ void Dialog::SetHeight(float height) {
     const float top = (ui.screenHeight - ui.Dp(height)) / 2;
     holder.setTransform(ui.Dp(43), ui.Dp(height), 0, top);
     close.setTransform(ui.Dp(4), ui.Dp(4), 0, top - ui.Dp(1));
-    SetLeft(ui.Dp(2) + ui.xPad());
+    SetCardLeft(ui.Dp(2) + ui.xPad());
 }
 
-void Dialog::SetLeft(float pixels) {
+void Dialog::SetCardLeft(float pixels) {
     holder.setXLeft(pixels);
     close.setXLeft(pixels + ui.Dp(40));
 }

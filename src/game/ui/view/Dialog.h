@@ -36,7 +36,7 @@ protected:
     void Open(float height, BackKeyHandling back = BackKeyHandling::WhenTopmost);
     // Like Open, but in two steps: for dialogs whose height is calculated later or changes.
     void SetHeight(float height);
-    void SetLeft(float pixels);
+    void SetCardLeft(float pixels);
     void Appear(BackKeyHandling back = BackKeyHandling::WhenTopmost);  // shows the card
 
     // Positions are in layout units from the top left corner of the card.

@@ -12,26 +12,25 @@ KeyboardAvoidance::KeyboardAvoidance(App& app)
             subjects->keyboardHeight.OnNativeKeyboardChanged(pixels > 0, pixels,
                                                              ui.getiPhoneXBottom());
     });
-    app.frameEnded.Listen(*this, [this] { UpdateKeyboardLift(); });
+    app.frameEnded.Listen(*this, [this] { UpdatePageLift(); });
 }
 
-float KeyboardAvoidance::GetRequiredKeyboardLift(float keyboard) const {
+float KeyboardAvoidance::GetRequiredPageLift(float keyboard) const {
     // When the keyboard opens, a screen has this many seconds to make room for it. After that, the
     // whole page is lifted.
     static constexpr double screenReactionTime = 0.1;
     const WeakRef<TextField>& field = app.Get<Canvas>().focusedField;
     if (keyboard <= 0 || !field || app.loop.clock.realTime < keyboardMovedAt + screenReactionTime)
         return 0;
-    return std::max(0.0f,
-                    keyboard + ui.Dp(0.5f) - (field->rect.GetScreenBox().min.y - keyboardLift));
+    return std::max(0.0f, keyboard + ui.Dp(0.5f) - (field->rect.GetScreenBox().min.y - pageLift));
 }
 
-void KeyboardAvoidance::UpdateKeyboardLift() {
+void KeyboardAvoidance::UpdatePageLift() {
     const float keyboard = window.keyboardHeight.Get();
     Rect* page = ui.GetCanvas();
-    if (!page || (keyboard <= 0 && keyboardLift == 0)) return;
-    const float targetLift = GetRequiredKeyboardLift(keyboard);
-    keyboardLift = SmoothDamp(keyboardLift, targetLift, speed, 0.1f, float(Clock::frameDuration));
-    if (std::abs(keyboardLift - targetLift) < 0.5f) keyboardLift = targetLift, speed = 0;
-    page->position.y = keyboardLift;
+    if (!page || (keyboard <= 0 && pageLift == 0)) return;
+    const float targetLift = GetRequiredPageLift(keyboard);
+    pageLift = MoveSmoothlyToward(pageLift, targetLift, speed, 0.1f, float(Clock::frameDuration));
+    if (std::abs(pageLift - targetLift) < 0.5f) pageLift = targetLift, speed = 0;
+    page->position.y = pageLift;
 }

@@ -10,15 +10,15 @@ public:
     explicit KeyboardAvoidance(App& app);
 
 private:
-    void UpdateKeyboardLift();
+    void UpdatePageLift();
     // Returns by how many pixels the page must be lifted, so that the keyboard does not cover the
     // field.
-    float GetRequiredKeyboardLift(float keyboard) const;
+    float GetRequiredPageLift(float keyboard) const;
 
     App& app;
     Window& window;
     UiKit& ui;
     double keyboardMovedAt = 0;
-    float keyboardLift = 0;  // how far the page is lifted, in pixels
-    float speed = 0;         // speed of the page, in pixels per second
+    float pageLift = 0;  // how far the page is lifted, in pixels
+    float speed = 0;     // speed of the page, in pixels per second
 };

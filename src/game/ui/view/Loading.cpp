@@ -62,17 +62,17 @@ Loading::Loading(Object& object, const std::string& text) : Component(object) {
     overlay.onClick = [] {};
     overlay.onDragStart = [] {};
     overlay.Add<Spinner>(text, true);
-    app.Get<Touch>().SetBlocked(true);
+    app.Get<Touch>().SetGesturesBlocked(true);
 }
 
 void Loading::OnDestroy() {
     const auto* currentOverlay = app.Find<Loading>();
-    if (!currentOverlay || currentOverlay == this) app.Get<Touch>().SetBlocked(false);
+    if (!currentOverlay || currentOverlay == this) app.Get<Touch>().SetGesturesBlocked(false);
 }
 
 }  // namespace
 
-static Loading* FindLoading(App& app) {
+static Loading* FindLoadingOverlay(App& app) {
     auto* overlay = app.Find<Loading>();
     return overlay && !overlay->object.IsDestroyed() ? overlay : nullptr;
 }
@@ -82,15 +82,15 @@ void ShowLoading(App& app, const std::string& text) {
 }
 
 void ShowLoading(Rect& canvas, const std::string& text) {
-    if (!FindLoading(canvas.app))
+    if (!FindLoadingOverlay(canvas.app))
         canvas.app.ProvideIn<Loading>(canvas.AddChild("Loading").object, text);
 }
 
 void HideLoading(App& app) {
-    Loading* overlay = FindLoading(app);
+    Loading* overlay = FindLoadingOverlay(app);
     if (!overlay) return;
     overlay->object.Destroy();
-    app.Get<Touch>().SetBlocked(false);
+    app.Get<Touch>().SetGesturesBlocked(false);
 }
 
 Rect& AddSpinner(Rect& parent) {

@@ -56,7 +56,7 @@ static C& FindOrAddComponent(Object& object) {
 
 // Returns the page that contains the element: a child of the scene's canvas, such as a screen, a
 // dialog, or the home screen with all its tabs.
-static Object& FindPhotoPage(Rect& rect) {
+static Object& FindPageThatContains(Rect& rect) {
     Rect* page = &rect;
     while (page->parent && page->parent->parent) page = page->parent;
     return page->object;
@@ -66,7 +66,7 @@ void LoadUrlAndInto(Image& image, const std::string& fileName, ImageType type) {
     auto& netImage = FindOrAddComponent<NetImage>(image.object);
     if (fileName.empty()) return netImage.Show(image, nullptr);
     const std::shared_ptr<SharedPhoto> photo = image.app.Get<PhotoCache>().Get(fileName, type);
-    FindOrAddComponent<PagePhotoCache>(FindPhotoPage(image.rect)).Add(photo);
+    FindOrAddComponent<PagePhotoCache>(FindPageThatContains(image.rect)).Add(photo);
     netImage.Show(image, photo);
 }
 

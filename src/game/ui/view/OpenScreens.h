@@ -20,7 +20,7 @@ void SwitchToChat(App& app, std::int32_t userId, const std::string& nickname);
 void OpenGuildChat(App& app, std::int32_t guildId, const std::string& name);
 
 // Opens a dialog with the packs of moon dust, where the player needs moon dust for something.
-void OpenMoonDust(App& app);
+void OpenMoonDustOffers(App& app);
 
 void GoToMoonChests(App& app);  // shows them in the store page of the main scene
 

@@ -9,7 +9,7 @@ Pager::Pager(Object& object, float preloadDistance, Load load)
       scroll(*object.Find<ScrollView>()),
       preloadDistance(preloadDistance),
       load(std::move(load)) {
-    scroll.positionChanged.Listen(*this, [this](float) { LoadIfNearEnd(); });
+    scroll.positionChanged.Listen(*this, [this](float) { LoadNextPageIfNearEnd(); });
 }
 
 void Pager::Restart() {
@@ -18,10 +18,10 @@ void Pager::Restart() {
     page = 0;
     isLoading = hasLoadedAll = false;
     retryAllowedAt = 0;
-    LoadIfNearEnd();
+    LoadNextPageIfNearEnd();
 }
 
-void Pager::LoadIfNearEnd() {
+void Pager::LoadNextPageIfNearEnd() {
     const bool isNear = scroll.GetMaxScrollOffset() - scroll.GetScrollOffset() < preloadDistance;
     if (!isNear || isLoading || hasLoadedAll || app.loop.clock.realTime < retryAllowedAt) return;
     isLoading = true;
@@ -54,5 +54,5 @@ Task<> Pager::LoadNextPage() {
     ++page;
     // In the next frame the new rows exist. If they do not fill the screen, another page is needed.
     co_await NextFrame(app.loop);
-    if (startGeneration == pagerRestartCount) LoadIfNearEnd();
+    if (startGeneration == pagerRestartCount) LoadNextPageIfNearEnd();
 }

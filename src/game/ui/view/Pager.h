@@ -20,7 +20,7 @@ public:
     void Restart();  // loads the list again from the first page
 
 private:
-    void LoadIfNearEnd();
+    void LoadNextPageIfNearEnd();
     Task<> LoadNextPage();
     bool IsEmpty() const;  // whether the list has no content yet
     void RemovePlaceholder();

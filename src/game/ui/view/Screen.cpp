@@ -37,12 +37,12 @@ bool Screens::IsSceneCovered() const {
 
 void Screens::OnStateChanged(VCState state) {
     // A screen that is destroyed together with its scene does not reveal other screens.
-    if (state != VCState::DESTROYED) UpdateVisibility();
+    if (state != VCState::DESTROYED) HideCoveredScreens();
     vcState.Emit(state);
 }
 
 // Hides the screens that are completely covered by another one, so that they are not drawn.
-void Screens::UpdateVisibility() {
+void Screens::HideCoveredScreens() {
     bool isCovered = false;
     for (auto screen = ActiveVcRefs.rbegin(); screen != ActiveVcRefs.rend(); ++screen) {
         if (!*screen) continue;
@@ -217,7 +217,7 @@ void Screen::HandleBackSwipe() {
         gestureMode = isToTheRight ? GestureMode::Quit : GestureMode::Other;
         if (isToTheRight) {
             // The element under the finger must be neither clicked nor scrolled.
-            app.Get<Touch>().CancelPresses();
+            app.Get<Touch>().ReleaseButtonsWithoutClick();
             SetState(VCState::HIDING);
         }
     }

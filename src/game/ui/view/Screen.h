@@ -28,7 +28,7 @@ public:
 private:
     friend Screen;
     void OnStateChanged(VCState state);
-    void UpdateVisibility();
+    void HideCoveredScreens();
 
     App& app;
 };

@@ -35,7 +35,7 @@ Task<> WelcomeScene::StartWelcomeSteps() {
 
 void WelcomeScene::NextStep() {
     Data& data = app.Get<Data>();
-    if (currentStep >= data.welcomeStepCount) return app.loop.Run(*this, StartFirstDream());
+    if (currentStep >= data.welcomeStepCount) return app.loop.Run(*this, StartTutorialBattle());
     const WelcomeStep& step = GetWelcomeSteps()[currentStep++];
     // dress the figure again, because the player may have just changed the avatar
     isle.player.hasDressed = false;
@@ -47,8 +47,8 @@ void WelcomeScene::NextStep() {
     Rect& next = canvas.AddChild(step.name);
     step.addStepScreen(next.object);
     if (currentStepScreen) {
-        SlideStep(next, ui.screenWidth, 0);
-        SlideStep(*currentStepScreen, 0, -ui.screenWidth);
+        SlideWelcomeStep(next, ui.screenWidth, 0);
+        SlideWelcomeStep(*currentStepScreen, 0, -ui.screenWidth);
     }
     app.loop.Delay(*this, 0.4, [this, before = std::exchange(currentStepScreen, next), &step] {
         if (before) before->object.Destroy();
@@ -58,12 +58,12 @@ void WelcomeScene::NextStep() {
 
 // Starts the tutorial battle, which is the first story. If it cannot start, the player goes to the
 // home screen.
-Task<> WelcomeScene::StartFirstDream() {
+Task<> WelcomeScene::StartTutorialBattle() {
     Data& data = app.Get<Data>();
     if (data.me->userId == 0)  // a new player whose account has not been loaded yet
         (void)co_await app.Get<Account>().InfoMe();
     if (data.me && data.me->userId != 0 && data.me->welcome >= data.welcomeStepCount) {
-        const auto& startCount = app.Get<GPlayerPrefs>().firstDreamStartCount;
+        const auto& startCount = app.Get<GPlayerPrefs>().unfinishedFirstRunCount;
         startCount.Set(startCount.Get() + 1);
         if (co_await LaunchStory(app, {.storyId = 1})) co_return;
     } else {
@@ -72,7 +72,7 @@ Task<> WelcomeScene::StartFirstDream() {
     app.Get<Scenes>().GoScene(LoadType::MAIN);
 }
 
-void WelcomeScene::SlideStep(Rect& step, float from, float to) {
+void WelcomeScene::SlideWelcomeStep(Rect& step, float from, float to) {
     const float restX = step.position.x;
     AnimateValue<float>(app.loop, step, restX + from, restX + to, 0.35,
                         [&step](float x) { step.position.x = x; });

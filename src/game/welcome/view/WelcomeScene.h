@@ -15,8 +15,8 @@ public:
 
 private:
     Task<> StartWelcomeSteps();
-    Task<> StartFirstDream();
-    void SlideStep(Rect& step, float from, float to);
+    Task<> StartTutorialBattle();
+    void SlideWelcomeStep(Rect& step, float from, float to);
 
     UiKit& ui;
     HomeIsle& isle;  // 3D background with the player on a floating island

@@ -65,7 +65,7 @@ void EnemyView::OnClipEvent(const ClipEvent& event) {
     else if (event.handler == "VFX")
         ShowAttackEffect(arguments);
     else if (event.handler == "ShowWeaponSlash")
-        ShowSlash(static_cast<int>(arguments.NextNumber()));
+        ShowSlash(static_cast<int>(arguments.ReadNextNumber()));
     else if (event.handler == "ChangeSlashColor")
         slashColour = ParseHexColour(arguments.Next());
     else if (event.handler == "StatusBarHideAnim")
@@ -74,7 +74,7 @@ void EnemyView::OnClipEvent(const ClipEvent& event) {
         ShowHealthBar(true);
     else if (event.handler == "CameraShake")
         app.Get<CameraManager>().Shake(
-            static_cast<CameraManager::ShakeType>(arguments.NextNumber()));
+            static_cast<CameraManager::ShakeType>(arguments.ReadNextNumber()));
 }
 
 // Shows or hides the health bar. An enemy that teleports hides it.
@@ -118,11 +118,11 @@ void EnemyView::ShowAttackEffect(Tokenizer& arguments) {
         else if (arguments.SkipIfNext("leads"))
             marksDestination = true;
         else if (arguments.SkipIfNext("up"))
-            offset.y = arguments.NextFloat();
+            offset.y = arguments.ReadNextFloat();
         else if (arguments.SkipIfNext("ahead"))
-            offset.z = arguments.NextFloat();
+            offset.z = arguments.ReadNextFloat();
         else if (arguments.SkipIfNext("scale"))
-            scale = arguments.NextFloat();
+            scale = arguments.ReadNextFloat();
     }
     const Transform& body = enemy.transform;
     const glm::vec3 position = body.WorldPosition() + body.WorldRotation() * offset;

@@ -5,7 +5,7 @@
 #include "engine/screen/3d/Palette.h"
 #include "game/data/ChangeLookData.h"
 
-DressedFigure::DressedFigure(Object& object, Models::Group group, std::string skeletonName)
+DressedFigure::DressedFigure(Object& object, Models::ModelCategory group, std::string skeletonName)
     : Component(object),
       figure(object.Add<ModelRenderer>()),
       weapons(object.Add<WeaponCharacter>(group == Models::Look)),

@@ -7,7 +7,7 @@ class DressedFigure final : public Component {
 public:
     // `skeletonName` is the model that provides the skeleton; it can have parts of its own, such as
     // wings. `group` is Look for players and Character for enemies and NPCs.
-    explicit DressedFigure(Object& object, Models::Group group = Models::Look,
+    explicit DressedFigure(Object& object, Models::ModelCategory group = Models::Look,
                            std::string skeletonName = "Player");
 
     // Returns false and shows nothing if this version of the game lacks an item, style or colour.
@@ -29,7 +29,7 @@ private:
     std::shared_ptr<const GpuModel> MergeModels(const std::vector<std::string>& names) const;
     std::shared_ptr<const GpuModel> BuildWithEyes(const std::string& eyes) const;
 
-    const Models::Group modelGroup;
+    const Models::ModelCategory modelGroup;
     const std::string skeletonName;
     EquippedItems equippedItems;
     std::optional<StructAvatar> avatar;

@@ -10,7 +10,7 @@ static StructAvatar ReadAvatar(Tokenizer& line) {
     StructAvatar avatar;
     for (std::int32_t* field :
          {&avatar.hair, &avatar.hairColor, &avatar.eye, &avatar.eyeColor, &avatar.skinColor})
-        *field = static_cast<std::int32_t>(line.NextNumber());
+        *field = static_cast<std::int32_t>(line.ReadNextNumber());
     return avatar;
 }
 
@@ -22,12 +22,12 @@ static SpecialVisual ReadSpecialVisual(const std::string& name) {
 }
 
 static void ReadHealthBar(Tokenizer& line, EnemyAppearance& appearance) {
-    appearance.healthBarPosition = static_cast<int>(line.NextNumber());
+    appearance.healthBarPosition = static_cast<int>(line.ReadNextNumber());
     if (!line.SkipIfNext("of"))
         throw ContentError(
             "a health bar needs the form \"bar NUMBER of COUNT\", such as \"bar 1 of 2\" for the "
             "first of two bosses that fight together");
-    appearance.healthBarCount = static_cast<int>(line.NextNumber());
+    appearance.healthBarCount = static_cast<int>(line.ReadNextNumber());
     if (appearance.healthBarCount > 4)
         throw ContentError("in \"bar NUMBER of COUNT\", COUNT can be at most 4");
     if (appearance.healthBarPosition < 1 ||
@@ -38,7 +38,7 @@ static void ReadHealthBar(Tokenizer& line, EnemyAppearance& appearance) {
 static void ReadAppearanceTrait(Tokenizer& line, EnemyAppearance& appearance) {
     const std::string keyword = line.Next();
     if (keyword == "wears") {
-        appearance.suitId = static_cast<int>(line.NextNumber());
+        appearance.suitId = static_cast<int>(line.ReadNextNumber());
         appearance.hasBottomClothes = line.SkipIfNext("bottom");
         appearance.wieldsWeapon = line.SkipIfNext("weapon");
     } else if (keyword == "face") {
@@ -46,7 +46,7 @@ static void ReadAppearanceTrait(Tokenizer& line, EnemyAppearance& appearance) {
     } else if (keyword == "bar") {
         ReadHealthBar(line, appearance);
     } else if (keyword == "camera") {
-        appearance.cameraHeight = line.NextFloat();
+        appearance.cameraHeight = line.ReadNextFloat();
     } else if (keyword == "effects") {
         appearance.effectSuffix = line.Next();
     } else if (keyword == "odd") {

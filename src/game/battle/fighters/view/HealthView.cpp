@@ -62,7 +62,7 @@ void HealthView::Start() {
 void HealthView::OnHealthChanged(const HPNetworkData& before, const HPNetworkData& now) {
     if (before.hp < 0) return;
     const std::int32_t lostHealth = before.hp - now.hp;
-    if (lostHealth > 0) ShowHealthChange(lostHealth, TakePendingDamageType(), now.indexAttacker);
+    if (lostHealth > 0) ShowHealthChange(lostHealth, TakeNextDamageNumberType(), now.indexAttacker);
     if (lostHealth < 0) ShowHeal();
     if (lostHealth < 0) ShowHealthChange(lostHealth, NumberType::HEAL, now.indexAttacker);
     if (before.hp > 0 && now.hp == 0) OnDeath(true);
@@ -71,7 +71,7 @@ void HealthView::OnHealthChanged(const HPNetworkData& before, const HPNetworkDat
 
 // Returns the type of the latest loss of health. If no hit caused it, it was a burn, poison or a
 // price that was paid with health.
-NumberType HealthView::TakePendingDamageType() {
+NumberType HealthView::TakeNextDamageNumberType() {
     while (!pendingHits.empty() && pendingHits.front().expiresAt < app.loop.clock.time)
         pendingHits.pop_front();
     if (pendingHits.empty()) return NumberType::DOT;

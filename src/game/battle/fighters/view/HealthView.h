@@ -25,7 +25,7 @@ public:
 
 private:
     void OnHealthChanged(const HPNetworkData& before, const HPNetworkData& now);
-    NumberType TakePendingDamageType();
+    NumberType TakeNextDamageNumberType();
     void ShowHeal();
     void OnDeath(bool isAnimated);
     void ShowRevival();

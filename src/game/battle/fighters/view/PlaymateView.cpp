@@ -30,7 +30,7 @@ void PlaymateView::PlayCorgi() {
     static constexpr double playSeconds = 4;
     if (auto* animator = animal.Find<Animator>()) animator->Set("play", 1);
     app.loop.Delay(*this, playSeconds, [this] {
-        ShowThanks("dog1");
+        ShowHeartAboveAnimal("dog1");
         object.Destroy();
     });
 }
@@ -46,7 +46,7 @@ void PlaymateView::PlayCatCloud() {
     });
     app.loop.Delay(*this, leaveDelay, [this, &figure, normalShape = figure.GetModel()] {
         figure.SetModel(normalShape);
-        ShowThanks("cat2");
+        ShowHeartAboveAnimal("cat2");
         LowerAndTurnAnimal(idleYaw, 0);
     });
     app.loop.Delay(*this, leaveDelay + moveSeconds, [this] { object.Destroy(); });
@@ -64,7 +64,7 @@ void PlaymateView::LowerAndTurnAnimal(float toYaw, float distance) {
                         [this](float now) { transform.SetYaw(now); });
 }
 
-void PlaymateView::ShowThanks(const char* sound) {
+void PlaymateView::ShowHeartAboveAnimal(const char* sound) {
     PlayEffect(animal, "HeartBurst", {0, 1.5f, 0});
     app.Get<Audio>().PlayShort(sound, AssetGroups::UIType::BATTLE);
 }

@@ -13,7 +13,7 @@ private:
     void PlayCorgi();     // animates the corgi
     void PlayCatCloud();  // animates the cloud cat
     void LowerAndTurnAnimal(float yaw, float distance);
-    void ShowThanks(const char* sound);
+    void ShowHeartAboveAnimal(const char* sound);
 
     Object& animal;
     Transform& transform;

@@ -20,7 +20,7 @@ RPG::RPG(Object& launcher) : Component(launcher), projectile(AddRocket(launcher)
 WeaponCharacter::WeaponCharacter(Object& object, bool isPlayer)
     : Component(object), figure(*object.Find<ModelRenderer>()), isPlayer(isPlayer) {}
 
-Object& WeaponCharacter::AddWeapon(std::string_view bone, Models::Group group,
+Object& WeaponCharacter::AddWeapon(std::string_view bone, Models::ModelCategory group,
                                    const std::string& model) {
     Object& weapon = figure.GetBoneSocket(bone).AddChild(model);
     weapon.Add<Transform>();

@@ -53,7 +53,7 @@ public:
     WeakRef<RPG> rocketLauncher;
 
 private:
-    Object& AddWeapon(std::string_view bone, Models::Group group, const std::string& model);
+    Object& AddWeapon(std::string_view bone, Models::ModelCategory group, const std::string& model);
     void AnimateWeaponVisibility(Object& weapon, bool isShown);
 
     ModelRenderer& figure;

@@ -65,10 +65,10 @@ void BattleStatus::AddSocialButtons() {
             Open<EmojiBattle>(app, "EmojiBattle");
         };
     }
-    if (!GetOwnedToys(app).empty()) {
+    if (!GetOwnedToyInstruments(app).empty()) {
         Rect& toy = addButton("Toy");
         toy.Add<Image>("hudToy");
-        toy.onClick = [this] { ChooseAndOpenToy(app); };
+        toy.onClick = [this] { ChooseAndPlayToyInstrument(app); };
     }
     // The chat button is the last one: it is hidden if the player is alone, and must not leave a
     // gap.

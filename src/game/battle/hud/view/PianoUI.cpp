@@ -30,7 +30,7 @@ constexpr Toy toys[] = {{ToyType::PIANO, 19, "灰烬之琴", "toyPiano"},
 
 // --- selection of a toy
 
-std::vector<ToyType> GetOwnedToys(const App& app) {
+std::vector<ToyType> GetOwnedToyInstruments(const App& app) {
     std::vector<ToyType> owned;
     const auto& me = app.Get<Data>().me;
     for (const Toy& toy : toys)
@@ -47,8 +47,8 @@ static void OnOneToy(App& app, ToyType type) {  // opens the toy's keyboard
     Open<PianoUI>(app, "PianoUI", *me);
 }
 
-void ChooseAndOpenToy(App& app) {
-    const std::vector<ToyType> owned = GetOwnedToys(app);
+void ChooseAndPlayToyInstrument(App& app) {
+    const std::vector<ToyType> owned = GetOwnedToyInstruments(app);
     if (owned.size() == 1) return OnOneToy(app, owned[0]);
     auto& sheet = Open<ActionSheet>(app, "ActionSheet");
     for (const Toy& toy : toys)

@@ -5,10 +5,11 @@
 
 class Player;
 
-// `GetOwnedToys` returns the toys that the signed-in player owns. `ChooseAndOpenToy` opens the
-// keyboard for one of them, after a selection if there are several.
-std::vector<ToyType> GetOwnedToys(const App& app);
-void ChooseAndOpenToy(App& app);
+// `GetOwnedToyInstruments` returns the toys that the signed-in player owns.
+// `ChooseAndPlayToyInstrument` opens the keyboard for one of them, after a selection if there are
+// several.
+std::vector<ToyType> GetOwnedToyInstruments(const App& app);
+void ChooseAndPlayToyInstrument(App& app);
 
 // A keyboard for a toy instrument, with three rows of five keys. The toy stands in the room as long
 // as the keyboard is open.

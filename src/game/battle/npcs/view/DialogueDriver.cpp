@@ -53,7 +53,7 @@ void DialogueDriver::CountNPCVisit(const NPCData& npcData, bool isTest) {
         SetDialogLoopCount(app.Get<Storage>(), npcData, isTest);
 }
 
-bool DialogueDriver::SimulateNextNPCVisit() {
+bool DialogueDriver::SwitchNPCsToNextDialogue() {
     static constexpr std::int32_t npcsWithVisits[] = {NPCData::Merchant,       NPCData::Isil,
                                                       NPCData::Prophet,        NPCData::DarkKnight,
                                                       NPCData::UniverseKnight, NPCData::Vahaya};

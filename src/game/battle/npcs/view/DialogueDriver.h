@@ -20,7 +20,7 @@ public:
     void Next();  // shows the next line
     // Test helper: switches the NPCs of the room that have several dialogues to their next one.
     // Returns whether there are any.
-    bool SimulateNextNPCVisit();
+    bool SwitchNPCsToNextDialogue();
     bool willSearchNPC = true;  // whether dialogues start when the player is near an NPC
     // Emitted when a dialogue runs a command. The words are "Story", "Dialogue" or the id of an
     // NPC, then the command and its arguments.

@@ -11,7 +11,7 @@ static constexpr double swimSeconds = 6;
 
 Mantas::Mantas(Object& room, const RoomDefinition& definition) : Component(room) {
     SeededRandom random(static_cast<std::int32_t>(app.loop.clock.frame));
-    for (const PlacedPiece& waterTile : PlanRoom(definition)) {
+    for (const PlacedRoomPiece& waterTile : PlanRoom(definition)) {
         if (!waterTile.name.starts_with("PlaneWater") || random.Next(3) != 0) continue;
         Object& manta = room.AddChild("mantas");
         manta.Add<Transform>(waterTile.position + glm::vec3(0, depth, 0))

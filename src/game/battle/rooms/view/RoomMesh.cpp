@@ -32,7 +32,7 @@ Mesh& RoomMesh::GetModelBlockAt(std::vector<Model>& blocks, vec3 position) const
     return block.subMeshes[0].mesh;
 }
 
-void RoomMesh::AddRoomPiece(const PlacedPiece& placedPiece) {
+void RoomMesh::AddRoomPiece(const PlacedRoomPiece& placedPiece) {
     if (placedPiece.name.starts_with("level")) return AddTile(placedPiece);
     const bool isFar =
         placedPiece.name.starts_with("Level") || placedPiece.name.starts_with("PlaneWater");
@@ -127,7 +127,7 @@ void RoomMesh::AddFloorTriangle(const Vertex* triangle, std::vector<Model>& bloc
 }
 
 // Adds a floor tile as a small grid of vertices, with darker seams and soft patches of colour.
-void RoomMesh::AddTile(const PlacedPiece& placedPiece) {
+void RoomMesh::AddTile(const PlacedRoomPiece& placedPiece) {
     const auto tile = theme.tiles.find(placedPiece.name.back() - '0');
     if (tile == theme.tiles.end())
         throw ContentError("rooms/looks.txt has no colour for the floor tile " + placedPiece.name);
@@ -153,8 +153,8 @@ void RoomMesh::AddTile(const PlacedPiece& placedPiece) {
     AppendTriangles(vertices, indices, GetModelBlockAt(floor, placedPiece.position));
 
     if (!tile->second.decorModel.empty())
-        AddModel(tile->second.decorModel, PlacedPiece{"", placedPiece.position}.GetWorldMatrix(),
-                 false);
+        AddModel(tile->second.decorModel,
+                 PlacedRoomPiece{"", placedPiece.position}.GetWorldMatrix(), false);
     if (definition.grid.GetCellCode(placedPiece.x, placedPiece.y) == Cell::Floor)
         ScatterModels(placedPiece.position);
     AddEdgeModels(placedPiece);
@@ -167,13 +167,13 @@ void RoomMesh::ScatterModels(vec3 position) {
         const float yaw = 360 * RandomFraction();
         if (randomFraction < scattered.spawnChance)
             AddModel(scattered.model,
-                     PlacedPiece{"", position + vec3(x, 0, z), yaw}.GetWorldMatrix(), false);
+                     PlacedRoomPiece{"", position + vec3(x, 0, z), yaw}.GetWorldMatrix(), false);
     }
 }
 
 // Adds small models along the far, left and right edges of the floor. At the near edge they would
 // hide the fighters.
-void RoomMesh::AddEdgeModels(const PlacedPiece& tile) {
+void RoomMesh::AddEdgeModels(const PlacedRoomPiece& tile) {
     static constexpr glm::ivec2 sides[] = {{0, -1}, {1, 0}, {-1, 0}};
     if (definition.grid.GetCellCode(tile.x, tile.y) == Cell::Door) return;
     for (const glm::ivec2 side : sides) {
@@ -185,10 +185,11 @@ void RoomMesh::AddEdgeModels(const PlacedPiece& tile) {
                         edgeOffset = 2.4f * RandomFraction() - 1.2f, yaw = 360 * RandomFraction();
             if (randomFraction >= edgeModel.spawnChance) continue;
             const vec3 outward(side.x, 0, -side.y), alongEdge(side.y, 0, side.x);
-            AddModel(edgeModel.model,
-                     PlacedPiece{"", tile.position + 1.45f * outward + edgeOffset * alongEdge, yaw}
-                         .GetWorldMatrix(),
-                     false);
+            AddModel(
+                edgeModel.model,
+                PlacedRoomPiece{"", tile.position + 1.45f * outward + edgeOffset * alongEdge, yaw}
+                    .GetWorldMatrix(),
+                false);
         }
     }
 }

@@ -14,18 +14,18 @@ public:
     using ModelLoader = std::function<const Model*(const std::string& name)>;
     RoomMesh(const RoomDefinition& definition, const RoomTheme& theme, ModelLoader loadModel);
 
-    void AddRoomPiece(const PlacedPiece& placedPiece);
+    void AddRoomPiece(const PlacedRoomPiece& placedPiece);
 
     std::vector<Model> floor, water, props, backdrop;  // the blocks; some are empty
 
 private:
     Mesh& GetModelBlockAt(std::vector<Model>& blocks, glm::vec3 position) const;
-    void AddTile(const PlacedPiece& placedPiece);
+    void AddTile(const PlacedRoomPiece& placedPiece);
     void AddModel(const std::string& name, const glm::mat4& toWorld, bool isFar);
     void AddFloorTriangle(const Vertex* triangle, std::vector<Model>& blocks) const;
-    void ScatterModels(glm::vec3 position);       // places small models at random
-    void AddEdgeModels(const PlacedPiece& tile);  // places models at the edge of the floor
-    float RandomFraction();                       // 0 to 1
+    void ScatterModels(glm::vec3 position);           // places small models at random
+    void AddEdgeModels(const PlacedRoomPiece& tile);  // places models at the edge of the floor
+    float RandomFraction();                           // 0 to 1
 
     const RoomDefinition& definition;
     const RoomTheme& theme;

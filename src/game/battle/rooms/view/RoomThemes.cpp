@@ -10,39 +10,39 @@ static void ReadThemeLine(Tokenizer& line, const Palette& palette, RoomTheme& th
         atmosphere.skyBottomColour = palette[line.Next()];
         atmosphere.skyTopColour = palette[line.Next()];
     } else if (keyword == "light") {
-        atmosphere.lightColour = line.NextVec3();
+        atmosphere.lightColour = line.ReadNextVec3();
     } else if (keyword == "shade") {
-        atmosphere.shadeColour = line.NextVec3();
+        atmosphere.shadeColour = line.ReadNextVec3();
     } else if (keyword == "rim") {
-        atmosphere.rimLightColour = line.NextVec3();
+        atmosphere.rimLightColour = line.ReadNextVec3();
     } else if (keyword == "sun") {
-        atmosphere.sunDirection = line.NextVec3();
+        atmosphere.sunDirection = line.ReadNextVec3();
     } else if (keyword == "fog") {
-        atmosphere.fogDepth = line.NextFloat();
+        atmosphere.fogDepth = line.ReadNextFloat();
     } else if (keyword == "water") {
-        atmosphere.waterOpacity = line.NextFloat();
+        atmosphere.waterOpacity = line.ReadNextFloat();
     } else if (keyword == "lens") {
-        atmosphere.vignette = line.NextFloat();
+        atmosphere.vignette = line.ReadNextFloat();
     } else if (keyword == "seam") {
-        theme.tileSeamDarkness = line.NextFloat();
+        theme.tileSeamDarkness = line.ReadNextFloat();
     } else if (keyword == "tile") {
-        RoomTheme::TileTheme& tile = theme.tiles[int(line.NextNumber())];
+        RoomTheme::TileTheme& tile = theme.tiles[int(line.ReadNextNumber())];
         tile.colour = palette[line.Next()];
         tile.decorModel = line.IsAtEnd() ? "" : line.Next();
     } else if (keyword == "scatter") {
-        const float spawnChance = line.NextFloat();
+        const float spawnChance = line.ReadNextFloat();
         theme.scattered.push_back({spawnChance, line.Next()});
     } else if (keyword == "fringe") {
-        const float spawnChance = line.NextFloat();
+        const float spawnChance = line.ReadNextFloat();
         theme.edgeModels.push_back({spawnChance, line.Next()});
     } else if (keyword == "tone" || keyword == "way") {
         RoomTheme::FloorTint& tone =
             keyword == "way" ? theme.path : theme.floorTints.emplace_back();
         tone.colour = palette[line.Next()];
-        tone.tintStrength = line.NextFloat();
-        if (!line.IsAtEnd()) tone.size = line.NextFloat();
+        tone.tintStrength = line.ReadNextFloat();
+        if (!line.IsAtEnd()) tone.size = line.ReadNextFloat();
     } else if (keyword == "hollow") {
-        theme.ambientOcclusion = line.NextFloat();
+        theme.ambientOcclusion = line.ReadNextFloat();
     } else if (keyword == "bare") {
         theme.scattered.clear();
         theme.edgeModels.clear();

@@ -17,7 +17,7 @@ RoomView::RoomView(Object& object, const RoomDefinition& definition)
     };
 
     RoomMesh mesh(definition, theme, load);
-    for (const PlacedPiece& placedPiece : PlanRoom(definition)) {
+    for (const PlacedRoomPiece& placedPiece : PlanRoom(definition)) {
         AddEffects(placedPiece);
         const bool isTile = placedPiece.name.starts_with("level");
         const RoomPiece* piece = app.Get<RoomPieces>().Find(placedPiece.name);
@@ -56,7 +56,7 @@ void RoomView::AddAmbientEffects(const RoomDefinition& definition) {
                    {middle, 0, 1.5f - depth * (float(i) + 0.5f) / float(count)});
 }
 
-void RoomView::AddAnimatedPiece(const PlacedPiece& placedPiece,
+void RoomView::AddAnimatedPiece(const PlacedRoomPiece& placedPiece,
                                 std::shared_ptr<const GpuModel> model) {
     Object& piece = object.AddChild(placedPiece.name);
     auto& transform = piece.Add<Transform>(placedPiece.position);
@@ -70,7 +70,7 @@ void RoomView::AddAnimatedPiece(const PlacedPiece& placedPiece,
         isBelowFloor ? ModelInstance::Backdrop : ModelInstance::Prop;
 }
 
-void RoomView::AddEffects(const PlacedPiece& placedPiece) {
+void RoomView::AddEffects(const PlacedRoomPiece& placedPiece) {
     const RoomPiece* piece = app.Get<RoomPieces>().Find(placedPiece.name);
     if (!piece) return;
     const bool isUniformlyScaled = placedPiece.scale.x == placedPiece.scale.z;

@@ -25,8 +25,9 @@ private:
         GpuModel model;
         ModelInstance::Kind kind;  // how it is drawn
     };
-    void AddAnimatedPiece(const PlacedPiece& placedPiece, std::shared_ptr<const GpuModel> model);
-    void AddEffects(const PlacedPiece& placedPiece);
+    void AddAnimatedPiece(const PlacedRoomPiece& placedPiece,
+                          std::shared_ptr<const GpuModel> model);
+    void AddEffects(const PlacedRoomPiece& placedPiece);
     void AddAmbientEffects(const RoomDefinition& definition);
     void SetRoomBrightness(float brightness);
 

@@ -4,7 +4,7 @@
 
 #include "game/battle/fighters/PlayerAttributes.h"
 
-double MinSecondsToBeat(const Tables& tables, const StructUser& boss, const StructUser& player) {
+double GetMinSecondsToBeat(const Tables& tables, const StructUser& boss, const StructUser& player) {
     // Upper limit for the damage per second with the best treasures, as a number of normal hits
     // without them.
     constexpr float maxHitsPerSecond = 8;

@@ -12,7 +12,7 @@
 
 static constexpr int timeLimit = 60, warningSeconds = 16;
 
-void AddGuildWarAttack(Object& scene) { scene.Add<StoryGuildWar>(); }
+void AddGuildWarAttackDirector(Object& scene) { scene.Add<StoryGuildWar>(); }
 
 StoryGuildWar::StoryGuildWar(Object& object)
     : Component(object),

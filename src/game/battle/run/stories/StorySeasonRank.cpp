@@ -9,7 +9,7 @@
 
 static constexpr int timeLimit = 120, warningSeconds = 31;
 
-void AddRankedDuel(Object& scene) { scene.Add<StorySeasonRank>(); }
+void AddRankedDuelDirector(Object& scene) { scene.Add<StorySeasonRank>(); }
 
 StorySeasonRank::StorySeasonRank(Object& object)
     : Component(object),

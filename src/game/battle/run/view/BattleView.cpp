@@ -79,7 +79,7 @@ BattleView::BattleView(Object& scene)
     if (app.Get<BattleData>().Kind().isSnowballFight)
         canvas.AddChild("snowballs").Add<SnowballsView>();
     scene.Add<HitView>();
-    ReportFightOnEnd(scene);
+    ReportResultWhenFightEnds(scene);
     ShowRoom();
     camera.CameraOn(false);  // until the player's fighter exists
 }

@@ -121,11 +121,11 @@ void FighterView::ShowPlayer(Player& player) {
     if (player.net.IsOwnedLocally()) {
         object.AddChild("ring").Add<TargetRing>(player);
         app.Get<FighterLabels>().rect.AddChild("HurtEdge").Add<DamageVignette>(player);
-        WatchTransfers(player);
+        PlayEffectsOnRoomChange(player);
         // The screen is still dark if the connection was lost during a room change.
         app.Get<RoomTransition>().FadeIn();
     }
-    FollowByCamera(player);
+    LetCameraFollowPlayer(player);
     PlayArriveEffect();
 }
 
@@ -138,7 +138,7 @@ void FighterView::ShowMount(MountType type) {
         attacks->AdjustSlashHeight(type != MountType::None);
 }
 
-void FighterView::FollowByCamera(Player& player) {
+void FighterView::LetCameraFollowPlayer(Player& player) {
     auto& camera = app.Get<CameraManager>();
     (player.net.IsOwnedLocally() ? camera.me : camera.companion) = player;
     camera.LookAtPlayer();
@@ -150,7 +150,7 @@ void FighterView::FollowByCamera(Player& player) {
 
 // The local player's events start the effects for all players at once, so that the sound is played
 // only once. Players whose view does not exist yet are skipped.
-void FighterView::WatchTransfers(Player& player) {
+void FighterView::PlayEffectsOnRoomChange(Player& player) {
     const auto playForAllPlayers = [this](void (FighterView::*action)()) {
         for (Player* each : app.Get<Fighters>().listPlayer)
             if (auto* view = each->object.Find<FighterView>(); view->isFighterShown)

@@ -24,8 +24,8 @@ private:
     void AddPlayerFigure(Player& player);
     void ShowPlayer(Player& player);
     void ShowMount(MountType type);
-    void FollowByCamera(Player& player);
-    void WatchTransfers(Player& player);
+    void LetCameraFollowPlayer(Player& player);
+    void PlayEffectsOnRoomChange(Player& player);
     void ShowRage(bool isRaging);
     void ShowTalkMessage(const Player& player, const std::string& content);
 

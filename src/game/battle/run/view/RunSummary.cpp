@@ -67,7 +67,7 @@ std::string RunSummary::SummarizeGuildWar() const {
                                    : "首领还很精神，改天再来哄。";
 }
 
-bool RunSummary::IsNearlyWon() const {
+bool RunSummary::AreAllEnemiesNearlyDead() const {
     // An enemy is tired when less than this fraction of its health is left.
     static constexpr float maxTiredHealth = 0.35f;
     return std::ranges::all_of(scene.fighters.listEnemy, [](const WeakRef<Character>& enemy) {
@@ -80,8 +80,8 @@ std::string RunSummary::SummarizeDefeat() const {
     if (fight && fight->IsTimeUp()) return "时间到了，下次再快一点！";
     if (lastAttackerName.empty()) return "";
     if (scene.data.IsInLastPass())
-        return IsNearlyWon() ? "差一点点！" + lastAttackerName + "也累坏了。"
-                             : "被" + lastAttackerName + "吵醒了。";
+        return AreAllEnemiesNearlyDead() ? "差一点点！" + lastAttackerName + "也累坏了。"
+                                         : "被" + lastAttackerName + "吵醒了。";
     return "在第 " + std::to_string(scene.fighters.builtPassIndex) + " 个房间，被" +
            lastAttackerName + "吵醒了。";
 }

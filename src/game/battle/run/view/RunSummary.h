@@ -20,7 +20,7 @@ public:
 private:
     std::string SummarizeGuildWar() const;
     std::string SummarizeDefeat() const;
-    bool IsNearlyWon() const;
+    bool AreAllEnemiesNearlyDead() const;
 
     const BattleScene& scene;
     const std::int32_t moonDustAtStart;  // the player's moon dust (a currency) before the battle

@@ -10,7 +10,7 @@
 #include "game/battle/rooms/RoomPieces.h"
 #include "game/battle/rooms/view/RoomThemes.h"
 
-void RegisterStageServices(App& app) {
+void RegisterGraphicsServices(App& app) {
     const auto resourceFolder = ResourceFolder();
     const Palette palette(resourceFolder / "Palette.txt");
     app.Provide<Models>(app.Get<AssetGroups>());

@@ -4,4 +4,4 @@ class App;
 // Loads what the 3D scenes need: models, effects and the themes of the rooms. Called once by each
 // client, after it has created its AssetGroups and Canvas. From then on the Stage of the current
 // scene is drawn below the user interface.
-void RegisterStageServices(App& app);
+void RegisterGraphicsServices(App& app);

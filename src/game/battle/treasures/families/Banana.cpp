@@ -1,7 +1,8 @@
 #include "game/battle/treasures/TreasureEffects.h"
 
 static void AddRageSpeedBonus(Treasures& treasures, TriggerContext&) {
-    treasures.SetBonus(RipeBanana, {.attackSpeed = treasures.ChooseForPlayerOrBoss(0.4f, 0.12f)});
+    treasures.SetTreasureBonus(RipeBanana,
+                               {.attackSpeed = treasures.ChooseForPlayerOrBoss(0.4f, 0.12f)});
 }
 
 static void SlowAllFoes(Treasures& treasures, TriggerContext&) {
@@ -14,8 +15,8 @@ static void SlowAllFoes(Treasures& treasures, TriggerContext&) {
 // a fixed one.
 static void UpdateBonusPerTreasure(Treasures& treasures, TriggerContext&) {
     const auto treasureCount = static_cast<float>(treasures.state.treasureList.size());
-    treasures.SetBonus(GoldenBanana, {.attackSpeed = treasures.ChooseForPlayerOrBoss(
-                                          0.04f * treasureCount, 0.07f)});
+    treasures.SetTreasureBonus(GoldenBanana, {.attackSpeed = treasures.ChooseForPlayerOrBoss(
+                                                  0.04f * treasureCount, 0.07f)});
 }
 
 static constexpr TreasureEffect rows[] = {

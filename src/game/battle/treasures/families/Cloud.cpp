@@ -12,9 +12,9 @@ static void SetShieldBubble(Treasures& treasures, bool hasShieldBubble) {
         !hasShieldBubble && treasures.OwnsTreasure(NextBubble) ? now + nextBubbleDelay : 0);
     treasures.SyncTreasureValue(BubbleCloud, hasShieldBubble);
     if (hasShieldBubble && treasures.OwnsTreasure(CloudWalk))
-        treasures.SetBonus(CloudWalk, {.speed = 0.15f, .attackSpeed = 0.3f});
+        treasures.SetTreasureBonus(CloudWalk, {.speed = 0.15f, .attackSpeed = 0.3f});
     else
-        treasures.ClearBonus(CloudWalk);
+        treasures.RemoveTreasureBonus(CloudWalk);
 }
 
 static void ScheduleFirstBubble(Treasures& treasures, TriggerContext&) {

@@ -19,7 +19,7 @@ static void ResetCombo(Treasures& treasures, TriggerContext&) {
 }
 
 // During a rage, normal attacks become the steps of a combo.
-static void ReplaceWithComboStep(Treasures& treasures, TriggerContext& attack) {
+static void ReplaceAttackWithComboStep(Treasures& treasures, TriggerContext& attack) {
     if (!GetAttackTraits(attack.type).isNormalAttack || !attack.attackContext.isRaging) return;
     const int lastStep = static_cast<int>(treasures.state.GetTreasureValue(DevilDance));
     const int step = lastStep % (treasures.OwnsTreasure(ThirdHorn) ? 3 : 2);
@@ -37,23 +37,23 @@ static void FillRage(Treasures& treasures, TriggerContext&) {
     treasures.fighter.rage.AddRagePoints(100);
 }
 
-static float GetComboStepMultiplier(const Treasures& treasures) {
+static float GetComboStepDamageMultiplier(const Treasures& treasures) {
     return treasures.OwnsTreasure(DevilKing) ? 1.7f : 1.4f;
 }
-static float GetLastComboStepMultiplier(const Treasures& treasures) {
+static float GetLastComboStepDamageMultiplier(const Treasures& treasures) {
     return treasures.OwnsTreasure(DevilKing) ? 2.15f : 1.4f;
 }
 
 static constexpr DamageMultiplier damageMultipliers[] = {
-    {AttackType::DEVIL1, GetComboStepMultiplier},
-    {AttackType::DEVIL2, GetComboStepMultiplier},
-    {AttackType::DEVIL3, GetLastComboStepMultiplier},
-    {AttackType::RANGEDEVIL1, GetComboStepMultiplier},
-    {AttackType::RANGEDEVIL2, GetComboStepMultiplier},
-    {AttackType::RANGEDEVIL3, GetLastComboStepMultiplier}};
+    {AttackType::DEVIL1, GetComboStepDamageMultiplier},
+    {AttackType::DEVIL2, GetComboStepDamageMultiplier},
+    {AttackType::DEVIL3, GetLastComboStepDamageMultiplier},
+    {AttackType::RANGEDEVIL1, GetComboStepDamageMultiplier},
+    {AttackType::RANGEDEVIL2, GetComboStepDamageMultiplier},
+    {AttackType::RANGEDEVIL3, GetLastComboStepDamageMultiplier}};
 
 static constexpr TreasureEffect rows[] = {
-    {DevilDance, TreasureTrigger::AttackTypeChosen, ReplaceWithComboStep},
+    {DevilDance, TreasureTrigger::AttackTypeChosen, ReplaceAttackWithComboStep},
     {BadMorning, TreasureTrigger::RoomBegins, FillRage},
     {ThirdHorn, TreasureTrigger::Hit, ReduceTargetDefense},
     {anyTreasure, TreasureTrigger::AttackBegins, SaveComboStep},

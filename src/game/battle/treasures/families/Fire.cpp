@@ -9,7 +9,7 @@ static void BurnTarget(Treasures& treasures, TriggerContext& hit) {
                           treasures.fighter);
 }
 
-static void BoostHitsOnBurning(Treasures&, TriggerContext& hit) {
+static void IncreaseDamageToBurning(Treasures&, TriggerContext& hit) {
     if (hit.target->buffs.Find(BuffNameType::FIRE)) hit.bonusFraction += 0.3f;
 }
 
@@ -19,12 +19,12 @@ static void IncreaseAttackSpeed(Treasures& treasures, TriggerContext&) {
         treasures.fighter.bonuses.GetBonus({BonusSourceKind::Treasure, Wildfire}).attackSpeed;
     const float step = treasures.ChooseForPlayerOrBoss(0.3f, 0.12f);
     if (currentBonus < 3.5f * step)
-        treasures.SetBonus(Wildfire, {.attackSpeed = currentBonus + step});
+        treasures.SetTreasureBonus(Wildfire, {.attackSpeed = currentBonus + step});
 }
 
 static constexpr TreasureEffect rows[] = {
     {HandWarmer, TreasureTrigger::Hit, BurnTarget},
-    {HotIron, TreasureTrigger::Hit, BoostHitsOnBurning, TriggerOrder::First},
+    {HotIron, TreasureTrigger::Hit, IncreaseDamageToBurning, TriggerOrder::First},
     {Wildfire, TreasureTrigger::Hit, IncreaseAttackSpeed, TriggerOrder::Late},
     {Wildfire, TreasureTrigger::OwnerWalking, ClearTreasureBonus<Wildfire>}};
 extern constinit const TreasureFamily FireFamily = {rows};

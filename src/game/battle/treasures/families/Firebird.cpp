@@ -21,8 +21,8 @@ static void SpawnFireBreath(Treasures& treasures, TriggerContext&) {
 
 // The less health the owner has, the stronger its attacks are.
 static void UpdateLowHealthBonus(Treasures& treasures, TriggerContext&) {
-    treasures.SetBonus(Stubbornness,
-                       {.attack = 0.55f * (1 - GetHealthFraction(treasures.fighter))});
+    treasures.SetTreasureBonus(Stubbornness,
+                               {.attack = 0.55f * (1 - GetHealthFraction(treasures.fighter))});
 }
 
 // Heals the owner completely, once, when it is nearly dead, and makes it burn.
@@ -43,9 +43,9 @@ static void HealOnceNearDeath(Treasures& treasures, TriggerContext&) {
     fighter.buffs.Add(BuffNameType::FIRE, static_cast<std::int32_t>((burnStrength + 99) / 100),
                       *foes[0]);
     if (treasures.IsBoss()) fighter.buffs.Add(BuffNameType::FIREBIRD, 1, *foes[0]);
-    treasures.SetBonus(FailedPhoenix,
-                       {.speed = 999, .attackSpeed = treasures.ChooseForPlayerOrBoss(1.2f, 0.4f)},
-                       treasures.app.loop.clock.time + bonusSeconds);
+    treasures.SetTreasureBonus(
+        FailedPhoenix, {.speed = 999, .attackSpeed = treasures.ChooseForPlayerOrBoss(1.2f, 0.4f)},
+        treasures.app.loop.clock.time + bonusSeconds);
 }
 
 // A cone of fire. It follows its owner for half a second and burns the enemies in front of it half

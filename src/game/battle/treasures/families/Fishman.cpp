@@ -6,7 +6,7 @@
 
 static constexpr float closeDistance = 7.5f;
 
-static Bonus GetTreasureBonus(std::int32_t id) {
+static Bonus GetCompanionBonus(std::int32_t id) {
     switch (id) {
         case FishmanFriend:
             return {.defense = 0.15f};
@@ -27,7 +27,7 @@ static void GiveBonusToCompanion(Treasures& treasures, TriggerContext&) {
     static constexpr std::uint64_t companionSource = 1;
     if (Player* companion = treasures.Companion())
         companion->bonuses.Set({BonusSourceKind::Treasure, id, companionSource},
-                               GetTreasureBonus(id));
+                               GetCompanionBonus(id));
 }
 
 template <std::int32_t id>
@@ -38,9 +38,9 @@ static void UpdateSharedBonus(Treasures& treasures, TriggerContext& context) {
     const glm::vec3 offset =
         companion->GetNetworkPosition() - treasures.fighter.GetNetworkPosition();
     if (IsWithinDistance(offset, closeDistance))
-        treasures.SetBonus(id, GetTreasureBonus(id));
+        treasures.SetTreasureBonus(id, GetCompanionBonus(id));
     else
-        treasures.ClearBonus(id);
+        treasures.RemoveTreasureBonus(id);
 }
 
 using enum OwnerFilter;

@@ -1,7 +1,7 @@
 #include "game/battle/treasures/TreasureEffects.h"
 
 // Lays an egg after a certain walking distance. It explodes a second later.
-static void LayEgg(Treasures& treasures, TriggerContext&) {
+static void LayExplodingEgg(Treasures& treasures, TriggerContext&) {
     const double nextEggDistance = treasures.state.GetTreasureValue(WalkingEggs) +
                                    (treasures.OwnsTreasure(DoubleYolk) ? 7.15 : 14.3);
     if (treasures.state.walkDistance <= nextEggDistance) return;
@@ -11,11 +11,11 @@ static void LayEgg(Treasures& treasures, TriggerContext&) {
 
 // Walking gives a defence bonus. A player keeps it until the next hit on an enemy, the PlayerBoss
 // until it stops walking.
-static void AddWalkingDefense(Treasures& treasures, TriggerContext&) {
-    treasures.SetBonus(FastLegs, {.defense = 0.5f});
+static void AddDefenseWhileWalking(Treasures& treasures, TriggerContext&) {
+    treasures.SetTreasureBonus(FastLegs, {.defense = 0.5f});
 }
-static void EndBonusWhenStanding(Treasures& treasures, TriggerContext&) {
-    if (!treasures.IsWalking()) treasures.ClearBonus(FastLegs);
+static void RemoveDefenseWhenStanding(Treasures& treasures, TriggerContext&) {
+    if (!treasures.IsWalking()) treasures.RemoveTreasureBonus(FastLegs);
 }
 
 static Task<> AnimateEgg(Summon& egg) {
@@ -28,15 +28,16 @@ static Task<> AnimateEgg(Summon& egg) {
 
 static constexpr NamedSummonScript summons[] = {{"Egg", AnimateEgg}};
 
-static float GetEggMultiplier(const Treasures&) { return 1.15f; }
+static float GetEggDamageMultiplier(const Treasures&) { return 1.15f; }
 
-static constexpr DamageMultiplier damageMultipliers[] = {{AttackType::MOUNTEGG, GetEggMultiplier}};
+static constexpr DamageMultiplier damageMultipliers[] = {
+    {AttackType::MOUNTEGG, GetEggDamageMultiplier}};
 
 static constexpr TreasureEffect rows[] = {
     {HenRide, {.speed = 0.2f}},
-    {WalkingEggs, TreasureTrigger::OwnerWalking, LayEgg},
-    {FastLegs, TreasureTrigger::OwnerWalking, AddWalkingDefense},
+    {WalkingEggs, TreasureTrigger::OwnerWalking, LayExplodingEgg},
+    {FastLegs, TreasureTrigger::OwnerWalking, AddDefenseWhileWalking},
     {FastLegs, TreasureTrigger::Hit, ClearTreasureBonus<FastLegs>, OwnerFilter::Players,
      TriggerOrder::Late},
-    {FastLegs, TreasureTrigger::EachFifthFrame, EndBonusWhenStanding, OwnerFilter::Boss}};
+    {FastLegs, TreasureTrigger::EachFifthFrame, RemoveDefenseWhenStanding, OwnerFilter::Boss}};
 extern constinit const TreasureFamily FjalarFamily = {rows, summons, damageMultipliers};

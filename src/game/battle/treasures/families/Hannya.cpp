@@ -5,13 +5,14 @@ static void ReduceTargetDefense(Treasures& treasures, TriggerContext& hit) {
         hit.target->buffs.Add(BuffNameType::DEFENSEDOWN, 1, treasures.fighter);
 }
 
-static float GetBiteMultiplier(const Treasures& treasures) {
+static float GetBiteDamageMultiplier(const Treasures& treasures) {
     return treasures.OwnsTreasure(BigMasks)    ? 0.65f
            : treasures.OwnsTreasure(FourMasks) ? 0.4f
                                                : 0.3f;
 }
 
-static constexpr DamageMultiplier damageMultipliers[] = {{AttackType::HANNYA, GetBiteMultiplier}};
+static constexpr DamageMultiplier damageMultipliers[] = {
+    {AttackType::HANNYA, GetBiteDamageMultiplier}};
 
 static constexpr TreasureEffect rows[] = {
     {Glare, TreasureTrigger::IndirectHit, ReduceTargetDefense}};

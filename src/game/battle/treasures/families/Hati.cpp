@@ -1,6 +1,6 @@
 #include "game/battle/treasures/TreasureEffects.h"
 
-static void StartMeasuringWalk(Treasures& treasures, TriggerContext&) {
+static void SaveWalkedDistance(Treasures& treasures, TriggerContext&) {
     treasures.state.SetTreasureValue(MoonWolf, treasures.state.walkDistance);
 }
 
@@ -17,21 +17,22 @@ static void FillRage(Treasures& treasures, TriggerContext&) {
     treasures.fighter.rage.AddRagePoints(100);
 }
 
-static void ProlongRage(Treasures& treasures, TriggerContext&) {
+static void ExtendRageAndAttackSpeed(Treasures& treasures, TriggerContext&) {
     treasures.fighter.rage.ExtendRage(treasures.ChooseForPlayerOrBoss(5, 10));
-    treasures.SetBonus(LateMoon, {.attackSpeed = treasures.ChooseForPlayerOrBoss(0.2f, 0.05f)});
+    treasures.SetTreasureBonus(LateMoon,
+                               {.attackSpeed = treasures.ChooseForPlayerOrBoss(0.2f, 0.05f)});
 }
 
-static void StrengthenRage(Treasures& treasures, TriggerContext&) {
-    treasures.SetBonus(FullMoon, {.attack = 0.8f, .defense = -0.3f});
+static void IncreaseAttackDuringRage(Treasures& treasures, TriggerContext&) {
+    treasures.SetTreasureBonus(FullMoon, {.attack = 0.8f, .defense = -0.3f});
 }
 
 static constexpr TreasureEffect rows[] = {
-    {MoonWolf, TreasureTrigger::TreasureGained, StartMeasuringWalk},
+    {MoonWolf, TreasureTrigger::TreasureGained, SaveWalkedDistance},
     {MoonWolf, TreasureTrigger::OwnerWalking, GainRageByWalking, TriggerOrder::First},
     {SharedHowl, TreasureTrigger::CompanionRages, FillRage},
-    {LateMoon, TreasureTrigger::RageBegins, ProlongRage, TriggerOrder::Late},
+    {LateMoon, TreasureTrigger::RageBegins, ExtendRageAndAttackSpeed, TriggerOrder::Late},
     {LateMoon, TreasureTrigger::RageEnds, ClearTreasureBonus<LateMoon>, TriggerOrder::Late},
-    {FullMoon, TreasureTrigger::RageBegins, StrengthenRage, TriggerOrder::Late},
+    {FullMoon, TreasureTrigger::RageBegins, IncreaseAttackDuringRage, TriggerOrder::Late},
     {FullMoon, TreasureTrigger::RageEnds, ClearTreasureBonus<FullMoon>, TriggerOrder::Late}};
 extern constinit const TreasureFamily HatiFamily = {rows};

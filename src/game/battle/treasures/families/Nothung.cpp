@@ -12,7 +12,8 @@ static void MakeBackAttackCritical(Treasures&, TriggerContext& attack) {
 }
 
 static void MakeRageAttacksCritical(Treasures& treasures, TriggerContext&) {
-    if (treasures.fighter.rage.isRaging.Get()) treasures.SetBonus(SwordDance, {.critical = 1});
+    if (treasures.fighter.rage.isRaging.Get())
+        treasures.SetTreasureBonus(SwordDance, {.critical = 1});
 }
 
 static constexpr TreasureEffect rows[] = {

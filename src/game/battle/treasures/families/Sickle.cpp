@@ -10,7 +10,7 @@ static void HealByDamageDealt(Treasures& treasures, TriggerContext& hit) {
     });
 }
 
-static void BoostHitsOnDebuffed(Treasures&, TriggerContext& hit) {
+static void IncreaseDamageToDebuffed(Treasures&, TriggerContext& hit) {
     if (hit.type == AttackType::PETSICKLE && !hit.target->buffs.GetAllBuffs().empty())
         hit.bonusFraction += 0.9f;
 }
@@ -25,6 +25,6 @@ static constexpr NamedSummonScript summons[] = {{"SickleSlash", AnimateSickleSla
 static constexpr TreasureEffect rows[] = {
     {SmallSickle, TreasureTrigger::DamageDealt, HealByDamageDealt},
     {GoodMeal, {.HPMax = 0.25f}},
-    {RightCut, TreasureTrigger::IndirectHit, BoostHitsOnDebuffed},
+    {RightCut, TreasureTrigger::IndirectHit, IncreaseDamageToDebuffed},
     {Harvest, {.petAttackMultiplier = 0.5f}}};
 extern constinit const TreasureFamily SickleFamily = {rows, summons};

@@ -28,7 +28,7 @@ static void SpawnMoonlight(Treasures& treasures, TriggerContext&) {
 }
 
 // Each critical melee hit increases the attack speed, up to five times.
-static void AddWingsBonus(Treasures& treasures, TriggerContext& hit) {
+static void IncreaseAttackSpeedAfterCriticalHit(Treasures& treasures, TriggerContext& hit) {
     static constexpr double countMaxValkyrja = 5;
     if (hit.type != AttackType::CRITICAL) return;
     const double count =
@@ -36,10 +36,10 @@ static void AddWingsBonus(Treasures& treasures, TriggerContext& hit) {
     treasures.SyncTreasureValue(SuitOfWings, count);
     const float step = treasures.ChooseForPlayerOrBoss(treasures.setBonusInfo.value1,
                                                        treasures.setBonusInfo.value2);
-    treasures.SetBonus(SuitOfWings, {.attackSpeed = step * static_cast<float>(count)});
+    treasures.SetTreasureBonus(SuitOfWings, {.attackSpeed = step * static_cast<float>(count)});
 }
 
-static void CountHitForSlash(Treasures& treasures, TriggerContext& hit) {
+static void SpawnSlashAfterFiveHits(Treasures& treasures, TriggerContext& hit) {
     static constexpr double hitsPerSlash = 5;
     if (!GetAttackTraits(hit.type).isMeleeAttack && !treasures.IsBoss()) return;
     const double count = treasures.state.GetTreasureValue(SuitOfKnight) + 1;
@@ -49,7 +49,7 @@ static void CountHitForSlash(Treasures& treasures, TriggerContext& hit) {
 }
 
 static void AddPetDamageBonus(Treasures& treasures, TriggerContext&) {
-    treasures.SetBonus(SuitOfSong, {.petAttackMultiplier = treasures.setBonusInfo.value1});
+    treasures.SetTreasureBonus(SuitOfSong, {.petAttackMultiplier = treasures.setBonusInfo.value1});
 }
 
 static void ApplyRotToNearbyFoes(Treasures& treasures, TriggerContext&) {
@@ -147,25 +147,27 @@ static constexpr NamedSummonScript summons[] = {{"Moonlight", AnimateMoonlight},
                                                 {"MoonPetCircle", AnimateMoonPetCircle},
                                                 {"BeamLinneaPet", AnimateLinneaPetBeam}};
 
-static float GetSlashMultiplier(const Treasures& treasures) {
+static float GetSlashDamageMultiplier(const Treasures& treasures) {
     return treasures.setBonusInfo.value1 / 100;
 }
-static float GetSunlightMultiplier(const Treasures& treasures) {
+static float GetSunlightDamageMultiplier(const Treasures& treasures) {
     return treasures.setBonusInfo.value2 / 100;
 }
 
 static constexpr DamageMultiplier damageMultipliers[] = {
-    {AttackType::DARKKNIGHTSLASH, GetSlashMultiplier},
-    {AttackType::TRUESUNLIGHT, GetSunlightMultiplier}};
+    {AttackType::DARKKNIGHTSLASH, GetSlashDamageMultiplier},
+    {AttackType::TRUESUNLIGHT, GetSunlightDamageMultiplier}};
 
 // For the PlayerBoss, attacks count when they are chosen, whether or not they hit.
 static constexpr TreasureEffect rows[] = {
     {SuitOfMoon, TreasureTrigger::EachFifthFrame, SpawnMoonlight},
-    {SuitOfWings, TreasureTrigger::Hit, AddWingsBonus, OwnerFilter::Players, TriggerOrder::Late},
-    {SuitOfWings, TreasureTrigger::BossAttackChosen, AddWingsBonus, OwnerFilter::Boss},
-    {SuitOfKnight, TreasureTrigger::Hit, CountHitForSlash, OwnerFilter::Players,
+    {SuitOfWings, TreasureTrigger::Hit, IncreaseAttackSpeedAfterCriticalHit, OwnerFilter::Players,
      TriggerOrder::Late},
-    {SuitOfKnight, TreasureTrigger::BossAttackChosen, CountHitForSlash, OwnerFilter::Boss},
+    {SuitOfWings, TreasureTrigger::BossAttackChosen, IncreaseAttackSpeedAfterCriticalHit,
+     OwnerFilter::Boss},
+    {SuitOfKnight, TreasureTrigger::Hit, SpawnSlashAfterFiveHits, OwnerFilter::Players,
+     TriggerOrder::Late},
+    {SuitOfKnight, TreasureTrigger::BossAttackChosen, SpawnSlashAfterFiveHits, OwnerFilter::Boss},
     {SuitOfSong, TreasureTrigger::TreasureGained, AddPetDamageBonus},
     {SuitOfHalo, TreasureTrigger::EachFifthFrame, ApplyRotToNearbyFoes},
     {SuitOfSun, TreasureTrigger::RageBegins, SpawnSunlight, TriggerOrder::First},

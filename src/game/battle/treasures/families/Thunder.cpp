@@ -4,7 +4,7 @@
 static constexpr int attacksPerThunder = 3;
 
 // Summons three bolts in a row, one after another. Only the PlayerBoss does this.
-static void SpawnThreeBolts(Treasures& treasures, glm::vec3 firstPosition) {
+static void SpawnThreeThunderBolts(Treasures& treasures, glm::vec3 firstPosition) {
     static constexpr float boltSpacing = 1.2f;
     static constexpr double boltInterval = 0.25;  // seconds
     const bool isAcross = treasures.fighter.fighters.netRandom.GetValueWorld() % 2 == 0;
@@ -20,7 +20,7 @@ static void SpawnThreeBolts(Treasures& treasures, glm::vec3 firstPosition) {
 }
 
 static void SpawnThunder(Treasures& treasures, Character& foe) {
-    if (treasures.IsBoss()) return SpawnThreeBolts(treasures, foe.GetNetworkPosition());
+    if (treasures.IsBoss()) return SpawnThreeThunderBolts(treasures, foe.GetNetworkPosition());
     treasures.summons.Spawn("ThunderVFX", foe.GetNetworkPosition(), &foe);
 }
 
@@ -28,7 +28,7 @@ static void SpawnThunderAtAllFoes(Treasures& treasures, TriggerContext&) {
     ForEachFoe(treasures, [&](Character& foe) { SpawnThunder(treasures, foe); });
 }
 
-static void CountAttackForThunder(Treasures& treasures, TriggerContext& attack) {
+static void CountAttacksSinceThunder(Treasures& treasures, TriggerContext& attack) {
     const bool isThunder =
         attack.type == AttackType::THUNDERDUAL || attack.type == AttackType::RANGETHUNDER;
     treasures.state.SetTreasureValue(
@@ -37,8 +37,8 @@ static void CountAttackForThunder(Treasures& treasures, TriggerContext& attack) 
 
 // The thunder at the start of a room must not wake a boss that players cannot see yet. Other
 // thunder always follows a hit, which has woken the PlayerBoss already.
-static void KeepBossAsleep(Treasures&, TriggerContext& hit) {
-    if (hit.type == AttackType::THUNDER) hit.target->bossDamageBeforeFight += hit.damage;
+static void KeepThunderFromWakingBoss(Treasures&, TriggerContext& hit) {
+    if (hit.type == AttackType::THUNDER) hit.target->damageTakenBeforeBossFight += hit.damage;
 }
 
 // Every third attack of the owner becomes a thunder attack. If the third is not a normal attack, it
@@ -88,18 +88,19 @@ static Task<> AnimateThunder(Summon& bolt) {
 static constexpr NamedSummonScript summons[] = {{"VFXThunderPlayerBoss", AnimateBossThunder},
                                                 {"ThunderVFX", AnimateThunder}};
 
-static float GetBoltMultiplier(const Treasures& treasures) {
+static float GetThunderDamageMultiplier(const Treasures& treasures) {
     return treasures.OwnsTreasure(ClearSkyBolt) ? 2.7f : 0.8f;
 }
 
-static constexpr DamageMultiplier damageMultipliers[] = {{AttackType::THUNDER, GetBoltMultiplier}};
+static constexpr DamageMultiplier damageMultipliers[] = {
+    {AttackType::THUNDER, GetThunderDamageMultiplier}};
 
 static constexpr TreasureEffect rows[] = {
-    {anyTreasure, TreasureTrigger::AttackBegins, CountAttackForThunder},
+    {anyTreasure, TreasureTrigger::AttackBegins, CountAttacksSinceThunder},
     {ThunderBlade, TreasureTrigger::AttackTypeChosen, MakeThirdAttackThunder, TriggerOrder::Late},
     {ThunderBlade, TreasureTrigger::Hit, SpawnThunderAfterHit, OwnerFilter::Players},
     {ThunderBlade, TreasureTrigger::BossAttackLands, SpawnBossThunder, OwnerFilter::Boss},
     {DoorThunder, TreasureTrigger::RoomBegins, SpawnThunderAtAllFoes, TriggerOrder::Late},
-    {DoorThunder, TreasureTrigger::DamageDealt, KeepBossAsleep},
+    {DoorThunder, TreasureTrigger::DamageDealt, KeepThunderFromWakingBoss},
     {Numbness, TreasureTrigger::IndirectHit, SlowTarget}};
 extern constinit const TreasureFamily ThunderFamily = {rows, summons, damageMultipliers};

@@ -1,7 +1,7 @@
 #include "game/battle/treasures/TreasureEffects.h"
 
 // A sword falls on each fighter who takes a critical hit, and hits everyone around.
-static void DropSword(Treasures& treasures, TriggerContext& hit) {
+static void DropSwordOnTarget(Treasures& treasures, TriggerContext& hit) {
     static constexpr double dropDelay = 0.3;  // seconds
     treasures.app.loop.Delay(treasures, dropDelay, [&treasures, enemy = WeakRef(*hit.target)] {
         if (enemy) treasures.summons.Spawn("Tyrfing", enemy->GetNetworkPosition());
@@ -58,14 +58,15 @@ static constexpr NamedSummonScript summons[] = {{"Tyrfing", AnimateTyrfing},
                                                 {"DevilSword", AnimateDevilSword},
                                                 {"DevilSwordShort", AnimateDevilSword}};
 
-static float GetSwordMultiplier(const Treasures& treasures) {
+static float GetFallingSwordDamageMultiplier(const Treasures& treasures) {
     return treasures.OwnsTreasure(ThroneSword) ? 1.5f : 0.8f;
 }
 
-static constexpr DamageMultiplier damageMultipliers[] = {{AttackType::TYRFING, GetSwordMultiplier}};
+static constexpr DamageMultiplier damageMultipliers[] = {
+    {AttackType::TYRFING, GetFallingSwordDamageMultiplier}};
 
 static constexpr TreasureEffect rows[] = {
-    {FallingSword, TreasureTrigger::CriticalHit, DropSword, OwnerFilter::Players},
+    {FallingSword, TreasureTrigger::CriticalHit, DropSwordOnTarget, OwnerFilter::Players},
     {FallingSword, TreasureTrigger::CriticalHit, DropSwordOnOtherPlayer, OwnerFilter::Boss},
     {FallingSword, TreasureTrigger::IndirectHit, BurnTarget}};
 extern constinit const TreasureFamily TyrfingFamily = {rows, summons, damageMultipliers};

@@ -13,7 +13,7 @@ public:
 
     // whether it contains a photo of the companion; always false without a companion
     bool IsPhotoInChest() const;  // whether it contains a photo of the companion
-    void CollectPhoto() { hasCollectedPhoto = true; }
+    void MarkPhotoAsCollected() { hasCollectedPhoto = true; }
     bool IsEmpty() const;
 
     // Only for chests of a timed fight: ids of the treasure families that it offers.

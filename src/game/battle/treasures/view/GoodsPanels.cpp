@@ -74,7 +74,7 @@ void ShopPanel::Buy(std::int32_t id, Rect& card) {
         return;  // the previous purchase is still pending
     if (!goods->CanAfford(id)) return ToastPlayer(app, "澄币不够……");
     PlaySFX(app, "confirm");
-    ShowFlightToPlayer(app, card, app.Get<Tables>().GetTreasure(id).icon);
+    AnimatePictureFlyingToPlayer(app, card, app.Get<Tables>().GetTreasure(id).icon);
     goods->RequestTreasure(id);
 }
 
@@ -116,7 +116,7 @@ void ChestPanel::AddTreasure(std::int32_t newId) {
         Goods* goods = GetMyGoods(app);
         if (!goods || goods->GetRequestedTreasureId()) return;
         PlaySFX(app, "confirm");
-        ShowFlightToPlayer(app, card, treasure.icon);
+        AnimatePictureFlyingToPlayer(app, card, treasure.icon);
         goods->RequestTreasure(treasureId);
     });
 }
@@ -125,7 +125,7 @@ void ChestPanel::AddPhotoCard() {
     panel.AddTreasureCard({"_1", 4, "", "同伴的照片", "太好了！解锁了一张新照片"},
                           [this](Rect& card) {
                               PlaySFX(app, "tap");
-                              if (chest) chest->CollectPhoto();
+                              if (chest) chest->MarkPhotoAsCollected();
                               SetCardAvailable(card, false);
                               ShowPhotoOfCompanion(app);
                           });
@@ -177,7 +177,7 @@ void ChestPanelSeasonRank::AddTreasureFamily(std::int32_t familyId) {
             Rect& cell = card.AddChild("Image" + std::to_string(tier))
                              .Place(5.8f, 5.8f, 7.5f * float(tier) - 6, 3.6f);
             ShowItemCell(cell, treasure.icon, tier);
-            OnTap(cell, [this, &treasure] { ExplainTreasure(app, treasure); });
+            OnTap(cell, [this, &treasure] { ShowTreasureDescription(app, treasure); });
         }
         card.AddChild("more").Place(3.6f, 3.6f, 33.5f, 4.7f).Add<Image>("check");
     };
@@ -188,8 +188,8 @@ void ChestPanelSeasonRank::AddTreasureFamily(std::int32_t familyId) {
 void ChestPanelSeasonRank::ChooseTreasureFamily(std::int32_t familyId, const Rect& card) {
     if (!chest) return;
     PlaySFX(app, "confirm");
-    ShowFlightToPlayer(app, *card.object.Child("Image1")->Find<Rect>(),
-                       app.Get<Tables>().GetTreasureByTag(familyId, 1)->icon);
+    AnimatePictureFlyingToPlayer(app, *card.object.Child("Image1")->Find<Rect>(),
+                                 app.Get<Tables>().GetTreasureByTag(familyId, 1)->icon);
     chest->ChooseTreasureFamily(familyId);
     panel.Close();
 }

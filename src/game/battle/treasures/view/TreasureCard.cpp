@@ -26,7 +26,7 @@ void ShowTreasure(Rect& card, const TreasureCardContent& cardContent) {
     UiKit::QualityTitle(title, cardContent.quality);
 }
 
-void ExplainTreasure(App& app, const TreasureMeta& treasure) {
+void ShowTreasureDescription(App& app, const TreasureMeta& treasure) {
     auto& alert = ShowAlert(app, GetDescription(treasure), treasure.title);
     alert.stringImage = treasure.icon;
     alert.quality = treasure.tag2;

@@ -18,4 +18,4 @@ TreasureCardContent GetCardContent(const TreasureMeta& treasure);
 void ShowTreasure(Rect& card, const TreasureCardContent& cardContent);
 
 // Shows a popup with the treasure's full description.
-void ExplainTreasure(App& app, const TreasureMeta& treasure);
+void ShowTreasureDescription(App& app, const TreasureMeta& treasure);

@@ -39,6 +39,6 @@ void TreasureChoice::ChooseTreasure(const TreasureMeta& treasure, const Rect& ca
     Player* me = app.Get<Fighters>().Me();
     if (!me || me->treasures.GetTreasureOffer().empty()) return;
     PlaySFX(app, "confirm");
-    ShowFlightToPlayer(app, card, treasure.icon);
+    AnimatePictureFlyingToPlayer(app, card, treasure.icon);
     me->treasures.ChooseTreasure(treasure.id);
 }

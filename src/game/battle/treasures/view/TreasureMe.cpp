@@ -16,7 +16,7 @@ public:
         ShowTreasure(*card, GetCardContent(*treasure));
         card->onClick = [this, treasure] {
             PlaySFX(app, "tap");
-            ExplainTreasure(app, *treasure);
+            ShowTreasureDescription(app, *treasure);
         };
     }
 

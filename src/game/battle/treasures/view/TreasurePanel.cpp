@@ -89,7 +89,7 @@ void TreasurePanel::EnableClosing(bool hasButton) {
     });
 }
 
-void ShowFlightToPlayer(App& app, const Rect& card, const std::string& picture) {
+void AnimatePictureFlyingToPlayer(App& app, const Rect& card, const std::string& picture) {
     const UiKit& ui = app.Get<UiKit>();
     const Rect& icon = *card.object.Child("image")->Find<Rect>();
     const glm::vec2 from = icon.GetScreenBox().Middle();

@@ -33,4 +33,4 @@ private:
 Label& AddOutlinedLabel(Rect& rect, const std::string& text, const TextStyle& style);
 
 // Plays an animation: the picture of a chosen treasure flies from its card to the player.
-void ShowFlightToPlayer(App& app, const Rect& card, const std::string& picture);
+void AnimatePictureFlyingToPlayer(App& app, const Rect& card, const std::string& picture);

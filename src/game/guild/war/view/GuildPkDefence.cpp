@@ -17,7 +17,7 @@
 
 namespace {
 
-class GuildPkDefenceList : public TableView<GuildMember> {
+class GuildWarDefenceList : public TableView<GuildMember> {
 public:
     using TableView::TableView;
 
@@ -42,9 +42,9 @@ std::string FormatContribution(int contribution) {
     return std::to_string(tenths / 10) + "." + std::to_string(tenths % 10) + "K";
 }
 
-class GuildPkDefenceRow : public TableViewCell<GuildMember> {
+class GuildWarDefenceRow : public TableViewCell<GuildMember> {
 public:
-    explicit GuildPkDefenceRow(Object& object)
+    explicit GuildWarDefenceRow(Object& object)
         : TableViewCell(object),
           ui(app.Get<UiKit>()),
           holder(rect.AddChild("holder").Place(35, 6, 4, 0)),
@@ -58,7 +58,7 @@ public:
     }
 
     void UpdateContent(const GuildMember& member) override {
-        auto& list = static_cast<GuildPkDefenceList&>(*tableView);
+        auto& list = static_cast<GuildWarDefenceList&>(*tableView);
         LoadUrlAndInto(avatar, member.image, ImageType::s256Square);
         OnTap(avatar.rect, [&app = app, user = member.user] {
             OpenProfile(app, user, ItemSchemeType::GuildWar);
@@ -80,7 +80,7 @@ private:
     Image& checkbox;
 };
 
-void GuildPkDefenceList::ToggleDefender(int row) {
+void GuildWarDefenceList::ToggleDefender(int row) {
     GuildMember& member = tableData[row];
     if (!member.selected && CountSelectedDefenders() >= MaxDefenceMemberCount)
         return ToastPlayer(
@@ -89,8 +89,8 @@ void GuildPkDefenceList::ToggleDefender(int row) {
     UpdateOneCell(row);
 }
 
-GuildPkDefenceList::Cell& GuildPkDefenceList::MakeCell(Object& object) {
-    return object.Add<GuildPkDefenceRow>();
+GuildWarDefenceList::Cell& GuildWarDefenceList::MakeCell(Object& object) {
+    return object.Add<GuildWarDefenceRow>();
 }
 
 class AlertGuildPkDefenceEditor : public Dialog {
@@ -104,14 +104,14 @@ private:
     std::vector<std::int32_t> GetSelectedIds() const;
     Task<> ConfirmDefenders();
 
-    GuildPkDefenceList& list;
+    GuildWarDefenceList& list;
     Label& title;
     std::vector<std::int32_t> savedDefenderIds;
 };
 
 AlertGuildPkDefenceEditor::AlertGuildPkDefenceEditor(Object& object, GuildPkDefenceResponse defence)
     : Dialog(object),
-      list(holder.AddChild("membersListView").Place(43, 39.5f, 0, 4.5f).Add<GuildPkDefenceList>()),
+      list(holder.AddChild("membersListView").Place(43, 39.5f, 0, 4.5f).Add<GuildWarDefenceList>()),
       title(AddTitle("", 1.25f)) {
     const Data& data = app.Get<Data>();
     list.isLeader = AmIOwner(*data.me, data.me->guild.Get().value_or(Guild{}));

@@ -14,8 +14,8 @@ GuildPkProgress::GuildPkProgress(Object& object)
     : Component(object),
       ui(app.Get<UiKit>()),
       rect(GetOrAddRect(object).AddChild("points").Place(width, 5, 0, 3.9f)),
-      ownSide(AddSide(true)),
-      opponent(AddSide(false)) {
+      ownSide(AddGuildSide(true)),
+      opponent(AddGuildSide(false)) {
     GetOrAddRect(object)
         .AddChild("guildNameVs")
         .Place(4, 3, width / 2 - 2, 0)
@@ -38,7 +38,7 @@ Label& GuildPkProgress::AddGuildName(bool isMine) {
     return name;
 }
 
-GuildPkProgress::GuildSide GuildPkProgress::AddSide(bool isMine) {
+GuildPkProgress::GuildSide GuildPkProgress::AddGuildSide(bool isMine) {
     auto& icon = rect.AddChild(isMine ? "guildAIcon" : "guildBIcon")
                      .Place(5, 5, isMine ? 2 : width - 7, 0)
                      .Add<Image>();

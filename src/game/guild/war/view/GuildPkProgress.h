@@ -21,7 +21,7 @@ private:
         std::int32_t guild = 0;  // id of the guild
     };
     Label& AddGuildName(bool isMine);
-    GuildSide AddSide(bool isMine);
+    GuildSide AddGuildSide(bool isMine);
     PointsBar AddPointsBar(bool isMine, bool isAttack);
     static void Show(GuildSide& side, const WarSide& values);
 

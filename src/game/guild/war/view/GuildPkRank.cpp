@@ -15,9 +15,9 @@ void ShowGuildRow(ScoreCard& card, const Guild4Pk& guild) {
 
 namespace {
 
-class GuildPkRankRow : public TableViewCell<Guild4Pk> {
+class GuildWarRankRow : public TableViewCell<Guild4Pk> {
 public:
-    explicit GuildPkRankRow(Object& object)
+    explicit GuildWarRankRow(Object& object)
         : TableViewCell(object),
           card(rect.AddChild("holder").Place(43, 6.5f, 2, 0).Add<ScoreCard>()) {}
     void UpdateContent(const Guild4Pk& guild) override { ShowGuildRow(card, guild); }
@@ -28,7 +28,7 @@ private:
 
 }  // namespace
 
-GuildPkRankList::GuildPkRankList(Object& object, std::vector<Guild4Pk> firstGuilds)
+GuildWarRankList::GuildWarRankList(Object& object, std::vector<Guild4Pk> firstGuilds)
     : TableView(object),
       lastRank(firstGuilds.empty() ? std::numeric_limits<int>::max()
                                    : firstGuilds.front().rank + guildsPerRankGroup - 1),
@@ -38,12 +38,12 @@ GuildPkRankList::GuildPkRankList(Object& object, std::vector<Guild4Pk> firstGuil
     tableData = std::move(firstGuilds);
 }
 
-void GuildPkRankList::Start() {
+void GuildWarRankList::Start() {
     UpdateContents();
     pager.Restart();
 }
 
-Task<Pager::PageResult> GuildPkRankList::LoadPage() {
+Task<Pager::PageResult> GuildWarRankList::LoadPage() {
     const int lastLoadedRank = tableData.empty() ? 0 : tableData.back().rank;
     if (lastLoadedRank >= lastRank) co_return Pager::PageResult::Last;
     const auto page = co_await app.Get<Api>().Call<Guilds4PkListGetRequest>(lastLoadedRank);
@@ -54,6 +54,6 @@ Task<Pager::PageResult> GuildPkRankList::LoadPage() {
     co_return newGuilds.size() < listPageSize ? Pager::PageResult::Last : Pager::PageResult::More;
 }
 
-GuildPkRankList::Cell& GuildPkRankList::MakeCell(Object& object) {
-    return object.Add<GuildPkRankRow>();
+GuildWarRankList::Cell& GuildWarRankList::MakeCell(Object& object) {
+    return object.Add<GuildWarRankRow>();
 }

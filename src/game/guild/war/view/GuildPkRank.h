@@ -9,9 +9,9 @@
 void ShowGuildRow(ScoreCard& card, const Guild4Pk& guild);
 
 // The ranking of all guilds, or of those close to the player's own. Loads page by page.
-class GuildPkRankList : public TableView<Guild4Pk> {
+class GuildWarRankList : public TableView<Guild4Pk> {
 public:
-    GuildPkRankList(Object& object, std::vector<Guild4Pk> firstGuilds);
+    GuildWarRankList(Object& object, std::vector<Guild4Pk> firstGuilds);
     void Start() override;  // loads the first page; called when the list is first shown
 
     static constexpr float rowHeight = 7.5f;  // layout units

@@ -32,9 +32,9 @@ struct WarReportRow {
     std::int64_t time = 0;     // Unix time in seconds
 };
 
-class GuildPkReportRow : public TableViewCell<WarReportRow> {
+class GuildWarReportRow : public TableViewCell<WarReportRow> {
 public:
-    explicit GuildPkReportRow(Object& object) : TableViewCell(object) {}
+    explicit GuildWarReportRow(Object& object) : TableViewCell(object) {}
 
     void UpdateContent(const WarReportRow& row) override {
         if (content) content->object.Destroy();
@@ -70,8 +70,8 @@ private:
     WeakRef<Rect> content{};
 };
 
-void GuildPkReportRow::AddWarResultText(Rect& frame, float top, const std::string& text,
-                                        bool isPositive, const std::string& reward) {
+void GuildWarReportRow::AddWarResultText(Rect& frame, float top, const std::string& text,
+                                         bool isPositive, const std::string& reward) {
     frame.AddChild("line").Place(35, 0.12f, 2, top).Add<Image>("", UiKit::gray);
     frame.AddChild("resultText")
         .Place(reward.empty() ? 35 : 25, 3, 2, top + 0.9f)
@@ -82,7 +82,7 @@ void GuildPkReportRow::AddWarResultText(Rect& frame, float top, const std::strin
         .Add<Label>(reward, ui.Font(15, UiKit::black, Align::Right));
 }
 
-void GuildPkReportRow::ShowMatchup(Rect& frame, const WarMatchup& matchup) {
+void GuildWarReportRow::ShowMatchup(Rect& frame, const WarMatchup& matchup) {
     frame.AddChild("meeting").Place(39, 9, 0, 1).Add<GuildPkProgress>().Show(matchup);
     const std::string points =
         FormatPoints(19, matchup.ownSide.scoreDelta, matchup.result == GuildSeasonResult::LOSE);
@@ -98,7 +98,7 @@ void GuildPkReportRow::ShowMatchup(Rect& frame, const WarMatchup& matchup) {
     }
 }
 
-void GuildPkReportRow::ShowForfeit(Rect& frame, const WarSide& ownSide) {
+void GuildWarReportRow::ShowForfeit(Rect& frame, const WarSide& ownSide) {
     auto& icon = frame.AddChild("pkNoOpponentGuildIcon").Place(5, 5, 2, 1.6f).Add<Image>();
     icon.cornerRadius = ui.Dp(1);
     LoadUrlAndInto(icon, ownSide.avatar, ImageType::s256Square);
@@ -109,8 +109,8 @@ void GuildPkReportRow::ShowForfeit(Rect& frame, const WarSide& ownSide) {
                      FormatPoints(19, ownSide.scoreDelta, true));
 }
 
-void GuildPkReportRow::AddFighter(Rect& frame, bool isMine, bool isAttacker,
-                                  const GuildPkReportItem& attack) {
+void GuildWarReportRow::AddFighter(Rect& frame, bool isMine, bool isAttacker,
+                                   const GuildPkReportItem& attack) {
     const int user = isAttacker ? attack.attackUserId : attack.defenseUserId;
     auto& icon = frame.AddChild(isMine ? "partnerIcon" : "opponentIcon")
                      .Place(5, 5, isMine ? 2 : 32, 1.7f)
@@ -131,7 +131,7 @@ void GuildPkReportRow::AddFighter(Rect& frame, bool isMine, bool isAttacker,
                     ui.Font(13, UiKit::title, align, true));
 }
 
-void GuildPkReportRow::ShowAttack(Rect& frame, const GuildPkReportItem& attack) {
+void GuildWarReportRow::ShowAttack(Rect& frame, const GuildPkReportItem& attack) {
     const bool isOwnAttack = attack.attackGuild == app.Get<GuildWarService>().MyGuildId();
     AddFighter(frame, true, isOwnAttack, attack);
     AddFighter(frame, false, !isOwnAttack, attack);
@@ -148,35 +148,35 @@ void GuildPkReportRow::ShowAttack(Rect& frame, const GuildPkReportItem& attack) 
         hasWon);
 }
 
-class GuildPkReportList : public TableView<WarReportRow> {
+class GuildWarReportList : public TableView<WarReportRow> {
 public:
-    explicit GuildPkReportList(Object& object);
+    explicit GuildWarReportList(Object& object);
     void Start() override;
     void AddWarReport(const GuildPkReport& report);
 
 private:
-    Cell& MakeCell(Object& object) override { return object.Add<GuildPkReportRow>(); }
+    Cell& MakeCell(Object& object) override { return object.Add<GuildWarReportRow>(); }
     float CellHeightAtIndex(int index) const override {
-        return app.Get<UiKit>().Dp(GuildPkReportRow::GetHeight(tableData[index]));
+        return app.Get<UiKit>().Dp(GuildWarReportRow::GetHeight(tableData[index]));
     }
     Task<Pager::PageResult> LoadPage(int page);
 
     Pager& pager;
 };
 
-GuildPkReportList::GuildPkReportList(Object& object)
+GuildWarReportList::GuildWarReportList(Object& object)
     : TableView(object),
       pager(
           object.Add<Pager>(app.Get<UiKit>().Dp(60), [this](int page) { return LoadPage(page); })) {
     padding = {app.Get<UiKit>().Dp(1), app.Get<UiKit>().Dp(2)};
 }
 
-void GuildPkReportList::Start() {
+void GuildWarReportList::Start() {
     UpdateContents();
     pager.Restart();
 }
 
-void GuildPkReportList::AddWarReport(const GuildPkReport& report) {
+void GuildWarReportList::AddWarReport(const GuildPkReport& report) {
     const std::int32_t myGuildId = app.Get<GuildWarService>().MyGuildId();
     if (report.daily)
         tableData.push_back({GetWarMatchup(*report.daily, myGuildId), {}, report.daily->time});
@@ -186,7 +186,7 @@ void GuildPkReportList::AddWarReport(const GuildPkReport& report) {
 
 // Loads the reports of another day. The list already contains the latest day, so the first page is
 // the day before.
-Task<Pager::PageResult> GuildPkReportList::LoadPage(int page) {
+Task<Pager::PageResult> GuildWarReportList::LoadPage(int page) {
     const auto report = co_await app.Get<Api>().Call<GuildPkReportGetRequest>(page + 1);
     if (!report)
         co_return report.message == "NoValidLog" ? Pager::PageResult::Last
@@ -201,7 +201,7 @@ class AlertGuildPkReport : public Dialog {
 public:
     AlertGuildPkReport(Object& object, const GuildPkReport& latestReport)
         : Dialog(object),
-          list(holder.AddChild("reportsListView").Place(43, 68, 0, 0).Add<GuildPkReportList>()) {
+          list(holder.AddChild("reportsListView").Place(43, 68, 0, 0).Add<GuildWarReportList>()) {
         list.AddWarReport(latestReport);
     }
 
@@ -211,7 +211,7 @@ public:
     }
 
 private:
-    GuildPkReportList& list;
+    GuildWarReportList& list;
 };
 
 }  // namespace
@@ -220,7 +220,7 @@ void ShowReport(App& app, const GuildPkReport& latest) {
     Open<AlertGuildPkReport>(app, "AlertGuildPkReport", latest);
 }
 
-static Task<> LoadAndShowReport(App& app) {
+static Task<> LoadAndShowWarReport(App& app) {
     const auto report =
         co_await WithLoadingOverlay(app, app.Get<Api>().Call<GuildPkReportGetRequest>(0));
     if (report)
@@ -231,4 +231,4 @@ static Task<> LoadAndShowReport(App& app) {
         ToastPlayer(app, noNetworkText);
 }
 
-void ShowReport(App& app) { RunInScene(app, LoadAndShowReport(app)); }
+void ShowReport(App& app) { RunInScene(app, LoadAndShowWarReport(app)); }

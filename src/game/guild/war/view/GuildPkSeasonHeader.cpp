@@ -43,10 +43,10 @@ static Task<> ChooseWarTreasures(App& app) {
             if (const TreasureMeta* row = app.Get<Tables>().FindTreasure(item.ID))
                 treasures.push_back(*row);
     Open<AlertPvpTreasuresEditor>(app, "AlertPvpTreasuresEditor")
-        .Setup(AlertPvpTreasuresEditor::EditMode::GuildWar, std::move(treasures));
+        .SetInitialTreasures(AlertPvpTreasuresEditor::EditMode::GuildWar, std::move(treasures));
 }
 
-static void ShowPreparationMenu(App& app) {
+static void ShowWarPreparationMenu(App& app) {
     Open<ActionSheet>(app, "ActionSheet").actions = {
         {"首领装备", [&app] { ChooseLoadout(app, ItemSchemeType::GuildWar); }},
         {"首领强化", [&app] { RunInScene(app, ChooseWarTreasures(app)); }}};
@@ -69,6 +69,6 @@ GuildPkSeasonHeader::GuildPkSeasonHeader(Object& object) : Component(object) {
     }
     AddSeasonButton(rect, 0, "pkReward", "奖励", [&app = app] { ShowWarRewards(app); });
     AddSeasonButton(rect, 1, "pkDefence", "防守", [&app = app] { ShowGuildWarDefence(app); });
-    AddSeasonButton(rect, 2, "pkPrepare", "备战", [&app = app] { ShowPreparationMenu(app); });
+    AddSeasonButton(rect, 2, "pkPrepare", "备战", [&app = app] { ShowWarPreparationMenu(app); });
     AddSeasonButton(rect, 3, "pkReport", "战报", [&app = app] { ShowReport(app); });
 }

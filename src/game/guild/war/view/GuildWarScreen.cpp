@@ -59,7 +59,7 @@ static const char* GetErrorText(std::string_view refusal) {
 }
 
 // Returns whether the player can start an attack now. If not, tells them why.
-static bool CheckCanAttack(App& app) {
+static bool CheckCanAttackInGuildWar(App& app) {
     const std::string reason = WhyBusy(app, "玩公会战");
     if (!reason.empty()) app.Get<MessageDisplay>().Alert(reason);
     return reason.empty();
@@ -67,7 +67,7 @@ static bool CheckCanAttack(App& app) {
 
 static Task<> StartGuildPkBattleAsync(App& app) {
     // A friend may have joined the team while the question was open.
-    if (!CheckCanAttack(app)) co_return;
+    if (!CheckCanAttackInGuildWar(app)) co_return;
     auto& war = app.Get<GuildWarService>();
     std::optional<LoadingOverlay> loadingOverlay(app);
     const Response<MatchStoryStruct> response = co_await war.GuildPkBattleStartAsync();
@@ -82,14 +82,14 @@ static Task<> StartGuildPkBattleAsync(App& app) {
 
 namespace {
 
-class GuildPkSeasonScreen : public Screen {
+class GuildWarSeasonScreen : public Screen {
 public:
-    explicit GuildPkSeasonScreen(Object& object);
+    explicit GuildWarSeasonScreen(Object& object);
     void Start() override;
     void Update() override;
 
 private:
-    bool IsNightNow() const;
+    bool IsWarPausedForNight() const;
     bool IsResultPending() const;
     Task<> Reload();
     void ShowWarSeason();
@@ -101,16 +101,16 @@ private:
     std::string shownSeasonContent;  // text and data on the screen, to detect changes
 };
 
-GuildPkSeasonScreen::GuildPkSeasonScreen(Object& object)
+GuildWarSeasonScreen::GuildWarSeasonScreen(Object& object)
     : Screen(object),
       war(app.Get<GuildWarService>()),
-      wasNightAtLastCheck(IsNightNow() && !IsResultPending()) {
+      wasNightAtLastCheck(IsWarPausedForNight() && !IsResultPending()) {
     titleType = TitleType::BUTTON;
     showMore = true;
     moreContent = "info56";
 }
 
-void GuildPkSeasonScreen::Start() {
+void GuildWarSeasonScreen::Start() {
     Screen::Start();
     onMore.Listen(*this, [this] { ShowWarRules(app); });
     onButton.Listen(*this, [this] { ConfirmWarAttack(); });
@@ -125,25 +125,26 @@ void GuildPkSeasonScreen::Start() {
 
 // Returns whether the guild war pauses for the night. Subtracts three seconds, because the game
 // server's clock may be slightly behind this phone's.
-bool GuildPkSeasonScreen::IsNightNow() const {
+bool GuildWarSeasonScreen::IsWarPausedForNight() const {
     return IsNightlyPause(app.Get<WallClock>().Now() - 3);
 }
 
 // Returns whether the screen still waits for the result of the day. It arrives after midnight, once
 // the last attack of that day is over.
-bool GuildPkSeasonScreen::IsResultPending() const {
-    return IsNightNow() && HasOpponent(war.GetMyGuildSeasonState()) &&
+bool GuildWarSeasonScreen::IsResultPending() const {
+    return IsWarPausedForNight() && HasOpponent(war.GetMyGuildSeasonState()) &&
            war.GetTodaysMatchup().result == GuildSeasonResult::NONE;
 }
 
 // Loads the day's result when its war ends at midnight. The next war starts with the new game day.
-void GuildPkSeasonScreen::Update() {
-    if (!app.loop.clock.IsFirstFrameOfSecond() || wasNightAtLastCheck == IsNightNow()) return;
+void GuildWarSeasonScreen::Update() {
+    if (!app.loop.clock.IsFirstFrameOfSecond() || wasNightAtLastCheck == IsWarPausedForNight())
+        return;
     wasNightAtLastCheck = !wasNightAtLastCheck;
     if (wasNightAtLastCheck) app.loop.Run(*this, Reload());
 }
 
-Task<> GuildPkSeasonScreen::Reload() {
+Task<> GuildWarSeasonScreen::Reload() {
     constexpr double retryDelay = 5, resultPollDelay = 15;
     while (true) {
         const Response<> response = co_await war.GetGuildPkSeasonInfoAsync();
@@ -158,7 +159,7 @@ Task<> GuildPkSeasonScreen::Reload() {
 }
 
 // Rebuilds the screen only if something has changed, because the player may have scrolled down.
-void GuildPkSeasonScreen::ShowWarSeason() {
+void GuildWarSeasonScreen::ShowWarSeason() {
     std::string newContent =
         FormatSeason(war.season, app.Get<WallClock>().Now()) + records::ToJson(war.season);
     if (newContent == shownSeasonContent) return;
@@ -168,12 +169,12 @@ void GuildPkSeasonScreen::ShowWarSeason() {
     const float height = GuildPkSeasonHeader::GetHeight(war.GetMyGuildSeasonState());
     holder.AddChild("headerView").Place(43, height, 2, 1).Add<GuildPkSeasonHeader>();
     const SeasonLeaderboards boards = AddSeasonLeaderboards(holder, height + 2);
-    boards.groupLeaderboardRect.Add<GuildPkRankList>(war.season.rankInfos);
-    boards.allLeaderboardRect.Add<GuildPkRankList>(std::vector<Guild4Pk>());
+    boards.groupLeaderboardRect.Add<GuildWarRankList>(war.season.rankInfos);
+    boards.allLeaderboardRect.Add<GuildWarRankList>(std::vector<Guild4Pk>());
     ShowGuildRow(boards.myRowRect.Add<ScoreCard>(), war.GetMyGuild4Pk());
 }
 
-void GuildPkSeasonScreen::ShowAttackButton() {
+void GuildWarSeasonScreen::ShowAttackButton() {
     const GuildPkState state = war.GetMyGuildSeasonState();
     const WarMatchup today = war.GetTodaysMatchup();
     const int attacksLeft = std::max(0, MaxAttackTimes - today.ownSide.attackCount);
@@ -190,10 +191,10 @@ void GuildPkSeasonScreen::ShowAttackButton() {
     SetFightButton(navigationBar, text, canTap);
 }
 
-void GuildPkSeasonScreen::ConfirmWarAttack() {
+void GuildWarSeasonScreen::ConfirmWarAttack() {
     const GuildPkState state = war.GetMyGuildSeasonState();
     if (state != GuildPkState::Normal && state != GuildPkState::NoOpponent) return;
-    if (!CheckCanAttack(app)) return;
+    if (!CheckCanAttackInGuildWar(app)) return;
     if (state == GuildPkState::NoOpponent)
         return app.Get<MessageDisplay>().Alert("没有可以挑战的对手公会……");
     ShowQuestion(app, "确定进攻吗？", [&app = app] {
@@ -210,7 +211,7 @@ static Task<> LoadAndOpenGuildWar(App& app) {
     const bool isTooSmall = response.message == "NoEnoughMembers";
     if (response || isTooSmall) app.Get<GuildService>().unreadAttackCount.Set(0);
     if (response)
-        Open<GuildPkSeasonScreen>(app, "VCGuildPkSeason").Show();
+        Open<GuildWarSeasonScreen>(app, "VCGuildPkSeason").Show();
     else if (isTooSmall)
         ShowAlert(app, GetErrorText(response.message));
     else

@@ -20,12 +20,13 @@ PlaneReality::PlaneReality(Object& object)
     : Component(object),
       fighters(app.Get<Fighters>()),
       moonbeam(object.AddChild("Moonbeam").Add<Transform>()) {
-    for (std::size_t i = 0; i < pods.size(); ++i) {
+    for (std::size_t i = 0; i < podsWithSleepers.size(); ++i) {
         Object& pod = object.AddChild("Pods");
         pod.Add<Transform>(glm::vec3(firstPodX + podSpacing * float(i), podY, podZ));
-        pods[i] = &pod.Add<ModelRenderer>(app.Get<Models>().Get(Models::Environment, "Pods"));
+        podsWithSleepers[i] =
+            &pod.Add<ModelRenderer>(app.Get<Models>().Get(Models::Environment, "Pods"));
         // The sleeping people are below the road and must not cast shadows on it.
-        pods[i]->kind = ModelInstance::Backdrop;
+        podsWithSleepers[i]->kind = ModelInstance::Backdrop;
         PlayEffect(pod, "Sleeper", {-1.6f, 1, -4.2f});
         PlayEffect(pod, "Sleeper", {2.4f, 0, -5});
     }
@@ -35,7 +36,7 @@ PlaneReality::PlaneReality(Object& object)
 
 void PlaneReality::AddDriftingObjects() {
     static constexpr struct {
-        Models::Group group;  // kind of model
+        Models::ModelCategory group;  // kind of model
         const char* model;
         glm::vec3 position;
         float yaw, size, speed, turnSpeed;
@@ -73,38 +74,39 @@ void PlaneReality::MoveDriftingObjects(float playerX) {
     }
 }
 
-Transform& PlaneReality::FindOutermostPod(bool isLeft) const {
+Transform& PlaneReality::FindOutermostPodWithSleepers(bool isLeft) const {
     const auto getX = [](const ModelRenderer* pod) {
         return pod->object.Find<Transform>()->position.x;
     };
-    const auto [left, right] = std::ranges::minmax_element(pods, {}, getX);
+    const auto [left, right] = std::ranges::minmax_element(podsWithSleepers, {}, getX);
     return *(*(isLeft ? left : right))->object.Find<Transform>();
 }
 
 void PlaneReality::Update() {
     const double time = app.loop.clock.time;
-    for (std::size_t i = 0; i < pods.size(); ++i)
-        pods[i]->offset.y = floatHeight * float(std::sin(0.8 * time + 2.1 * double(i)));
+    for (std::size_t i = 0; i < podsWithSleepers.size(); ++i)
+        podsWithSleepers[i]->offset.y = floatHeight * float(std::sin(0.8 * time + 2.1 * double(i)));
 
     const Player* me = fighters.Me();
     if (!me) return;
     moonbeam.position = me->transform.WorldPosition();
     MoveDriftingObjects(moonbeam.position.x);
-    MovePods(moonbeam.position.x);
+    MovePodsWithPlayer(moonbeam.position.x);
 }
 
-void PlaneReality::MovePods(float playerX) {
+void PlaneReality::MovePodsWithPlayer(float playerX) {
     const int newSection = int(std::floor((playerX + 5.5f) / 8 - 1));
-    if (newSection == playerSection) return;
-    Transform& pod = FindOutermostPod(newSection > playerSection);
-    pod.position.x += (newSection > playerSection ? 1 : -1) * podSpacing * float(pods.size());
-    playerSection = newSection;
+    if (newSection == playerRoadSection) return;
+    Transform& pod = FindOutermostPodWithSleepers(newSection > playerRoadSection);
+    pod.position.x +=
+        (newSection > playerRoadSection ? 1 : -1) * podSpacing * float(podsWithSleepers.size());
+    playerRoadSection = newSection;
 }
 
 void PlaneReality::ShowNightmare() {
     app.Get<Audio>().PlayShort("dark8", AssetGroups::UIType::BATTLE);
     // One of the sleeping people has a nightmare and glows red three times.
-    app.loop.StartTween(*this, 6, [pod = pods[0]](double progress) {
+    app.loop.StartTween(*this, 6, [pod = podsWithSleepers[0]](double progress) {
         const double strength = std::pow(std::sin(progress * 3 * std::numbers::pi), 2);
         pod->flashColour = glm::vec4(1, 0.16f, 0.1f, 0.6f * float(strength));
     });

@@ -24,12 +24,12 @@ private:
     };
     void AddDriftingObjects();
     void MoveDriftingObjects(float playerX);
-    void MovePods(float playerX);
-    Transform& FindOutermostPod(bool isLeft) const;
+    void MovePodsWithPlayer(float playerX);
+    Transform& FindOutermostPodWithSleepers(bool isLeft) const;
 
     const Fighters& fighters;
-    std::array<ModelRenderer*, 3> pods;
-    int playerSection = 0;  // changes when the player has walked 8 units
+    std::array<ModelRenderer*, 3> podsWithSleepers;
+    int playerRoadSection = 0;  // changes when the player has walked 8 units
     std::vector<DriftingObject> driftingObjects;
     Transform& moonbeam;  // shines on the player
 };

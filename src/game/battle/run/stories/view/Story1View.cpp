@@ -39,7 +39,7 @@ void Story1View::Start() {
     dialogue.willSearchNPC = false;
     dialogue.dialogueCommandReceived.Listen(
         *this, [this](const auto& words) { RunDialogueCommand(words); });
-    const auto clearFirstDream = [&firstDream = app.Get<GPlayerPrefs>().firstDreamStartCount] {
+    const auto clearFirstDream = [&firstDream = app.Get<GPlayerPrefs>().unfinishedFirstRunCount] {
         firstDream.Set(0);
     };
     app.Get<BattleNetClient>().battleExited.Listen(*this, clearFirstDream);
@@ -49,7 +49,7 @@ void Story1View::Start() {
     // Wait until the player's model has been loaded.
     app.loop.Run(*this, [](Story1View& view) -> Task<> {
         co_await Until(view.app.loop, [&view] { return view.FindPlayerModel(); });
-        view.ListenForFirstEvents();
+        view.ShowBubblesForFirstHitAndTreasure();
         view.story.storyAct.Watch(view,
                                   [&view](Story1::Act storyAct) { view.ShowStoryAct(storyAct); });
     }(*this));
@@ -312,7 +312,7 @@ void Story1View::TiltCamera(bool isDown) {
 
 // --- reactions to first events
 
-void Story1View::ListenForFirstEvents() {
+void Story1View::ShowBubblesForFirstHitAndTreasure() {
     fighters.hitLanded.Listen(*this, [this](const HitInfo& hit) {
         if (!hit.attacker.IsPlayer() || std::exchange(hasHitEnemy, true)) return;
         ShowTalkBubble(hit.defender, "哈哈哈，好痒！");

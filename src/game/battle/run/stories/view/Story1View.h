@@ -39,7 +39,7 @@ private:
     void UpdateCameraTilt();
     void TiltCamera(bool isDown);
 
-    void ListenForFirstEvents();
+    void ShowBubblesForFirstHitAndTreasure();
 
     Object* FindCat() const;
     ModelRenderer* FindPlayerModel() const;
