@@ -2,7 +2,6 @@
 #include <cstdint>
 
 class GameServer;
-struct PlayerRecord;
 
 // A season of ranked duels or of the guild war. Both last one month, and their numbers start at 1
 // every year.

@@ -1,6 +1,5 @@
 #include "engine/anim/StateMachine.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "engine/anim/StateMachines.h"
@@ -11,11 +10,6 @@ bool TransitionCondition::IsConditionMet(float parameterValue) const {
     if (comparisonOperator == '<') return parameterValue < value;
     const bool isEqual = std::abs(parameterValue - value) < 1e-4f;
     return isEqual == (comparisonOperator == '=');
-}
-
-const HitArea* Skill::FindHitAreaOfKind(HitArea::Kind kind) const {
-    const auto found = std::ranges::find(hitAreas, kind, &HitArea::kind);
-    return found == hitAreas.end() ? nullptr : &*found;
 }
 
 template <class Named>

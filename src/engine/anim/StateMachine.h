@@ -102,8 +102,6 @@ struct Skill {
     bool canBeSelectedDirectly = true;  // false: used only as the `nextSkill` of another one
     bool needsTargetInArea = false;  // the skill is chosen only when the target is inside its area
     bool lowersShield = false;       // an actor with a shield lowers it during this skill
-
-    const HitArea* FindHitAreaOfKind(HitArea::Kind kind) const;
 };
 
 struct StateMachine {  // shared by all actors of the same kind

@@ -3,7 +3,6 @@
 #include "engine/records/Enum.h"
 #include "game/store/Products.h"
 
-class LoadingOverlay;
 struct PendingOrder;
 struct Purchase;
 

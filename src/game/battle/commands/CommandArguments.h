@@ -7,7 +7,6 @@
 
 class Player;
 class Character;
-class BattleScene;
 
 // A fighter as commands name it: p1, p2, or e1, e2, ... in the order in which the enemies of the
 // room appeared.

@@ -9,7 +9,6 @@
 
 class Character;
 class Enemy;
-class Player;
 
 // All states except WALKORIDLE end after a certain time.
 enum class SkillStates {  // what an enemy is doing

@@ -4,7 +4,6 @@
 #include "engine/core/App.h"
 
 class BattleScene;
-class Player;
 
 // Records how the players helped each other, and summarises the battle in one line on the result
 // screen.

@@ -2,7 +2,6 @@
 #include "game/ui/view/UiKit.h"
 
 class Fighters;
-class SnowBallMap;
 
 // The user interface of a snowball fight: instructions and the countdown. At the end it requests
 // the winner's reward.

@@ -7,11 +7,9 @@
 
 class Fighters;
 class CameraManager;
-struct ClipEvent;
 class DialogueDriver;
 class ModelRenderer;
 class PlaneReality;
-class Player;
 
 // Shows the first story: animations of its characters, camera movements and hints for the player.
 class Story1View final : public Component {
