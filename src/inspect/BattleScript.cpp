@@ -9,7 +9,7 @@
 #include "game/data/Loadouts.h"
 #include "game/data/StructMe.h"
 #include "inspect/Account.h"
-#include "inspect/Newcomers.h"
+#include "inspect/MakePlayerOfLevel.h"
 
 struct BattleScript::ScriptCommand {
     std::string_view name;  // first word of the command

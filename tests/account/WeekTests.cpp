@@ -6,8 +6,8 @@
 #include "game/store/SevenDays.h"
 #include "game/store/StoreChanges.h"
 #include "game/store/UnseenItems.h"
-#include "tests/account/BadLine.h"
 #include "tests/account/Buyer.h"
+#include "tests/account/UnreliableConnection.h"
 
 // The game server stops responding to this player.
 static void StopServer(PhonePlayer& player) {

@@ -5,10 +5,10 @@
 #include <random>
 
 #include "engine/core/ResourceFolder.h"
-#include "engine/screen/canvas/Grid.h"
+#include "engine/screen/canvas/GridLayout.h"
 #include "engine/screen/canvas/TableView.h"
 #include "tests/SourceFolder.h"
-#include "tests/canvas/HeadlessClient.h"
+#include "tests/canvas/CanvasClient.h"
 
 TEST_CASE("an element keeps its distance to the parent's edges when the parent is resized") {
     struct {

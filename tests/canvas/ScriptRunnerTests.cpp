@@ -3,7 +3,7 @@
 #include "engine/screen/canvas/ScriptRunner.h"
 #include "engine/screen/canvas/Touch.h"
 #include "tests/TestFolder.h"
-#include "tests/canvas/HeadlessClient.h"
+#include "tests/canvas/CanvasClient.h"
 
 struct ScriptedClient : CanvasClient {
     // Runs a script and returns whether it succeeded.

@@ -1,7 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "engine/screen/canvas/TextField.h"
-#include "tests/canvas/HeadlessClient.h"
+#include "tests/canvas/CanvasClient.h"
 
 struct ClientWithKeyboard : CanvasClient {
     void PressKey(int key, bool command = false, bool shift = false) {

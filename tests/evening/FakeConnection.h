@@ -3,7 +3,7 @@
 
 #include "engine/web/Web.h"
 #include "server/GameServer.h"
-#include "tests/account/BadLine.h"
+#include "tests/account/UnreliableConnection.h"
 #include "tests/evening/FakeSystem.h"
 
 // Connects one phone to the game server, instead of HTTP. Messages in both directions can be

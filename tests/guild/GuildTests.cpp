@@ -8,8 +8,8 @@
 #include "game/guild/GuildChanges.h"
 #include "game/store/OpenChest.h"
 #include "server/Photos.h"
-#include "tests/account/BadLine.h"
 #include "tests/account/PhonePlayer.h"
+#include "tests/account/UnreliableConnection.h"
 #include "tests/server/Pictures.h"
 
 namespace {

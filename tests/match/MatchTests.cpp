@@ -8,8 +8,8 @@
 #include "game/hosting/BattleWorker.h"
 #include "game/ranks/StartDuel.h"
 #include "server/Battles.h"
-#include "tests/account/BadLine.h"
 #include "tests/account/Buyer.h"
+#include "tests/account/UnreliableConnection.h"
 #include "tests/match/BattleClient.h"
 
 TEST_CASE("match: two players who search for strangers play together") {

@@ -1,7 +1,7 @@
 #include <turbojpeg.h>
 
 #include "engine/encoding/Encoding.h"
-#include "engine/screen/canvas/Atlas.h"
+#include "engine/screen/canvas/TextureAtlas.h"
 #include "game/account/requests/AccountRequests.h"
 #include "game/photos/Cos.h"
 #include "game/photos/RemoteImageLoader.h"

@@ -5,8 +5,8 @@
 #include "game/profile/Likes.h"
 #include "game/profile/ParsedPlayerId.h"
 #include "game/profile/ProfileChanges.h"
-#include "tests/account/BadLine.h"
 #include "tests/account/PhonePlayer.h"
+#include "tests/account/UnreliableConnection.h"
 
 TEST_CASE("other players see profile changes, and refused changes are undone") {
     World world;

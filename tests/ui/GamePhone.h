@@ -1,8 +1,8 @@
 #pragma once
 #include "game/ui/view/Alert.h"
-#include "game/ui/view/Kit.h"
 #include "game/ui/view/Screen.h"
-#include "tests/canvas/HeadlessClient.h"
+#include "game/ui/view/UiServices.h"
+#include "tests/canvas/CanvasClient.h"
 
 struct GamePhone : CanvasClient {
     explicit GamePhone(glm::ivec2 size = {1080, 1920}, float keyboard = 0)

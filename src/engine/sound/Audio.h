@@ -5,7 +5,7 @@
 #include <unordered_map>
 
 #include "engine/core/AssetGroups.h"
-#include "engine/sound/Mixer.h"
+#include "engine/sound/AudioMixer.h"
 
 class Object;
 

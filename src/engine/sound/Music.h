@@ -5,7 +5,7 @@
 
 #include "engine/core/App.h"
 #include "engine/core/AssetGroups.h"
-#include "engine/sound/Mixer.h"
+#include "engine/sound/AudioMixer.h"
 
 // The background music, which continues when the scene changes. It uses two track players in turn:
 // while one fades out at the end of a track, the other starts again at the beginning of the loop,

@@ -3,8 +3,8 @@
 #include "engine/core/Storage.h"
 #include "engine/screen/Window.h"
 #include "engine/sound/Audio.h"
+#include "engine/sound/AudioOutput.h"
 #include "engine/sound/Music.h"
-#include "engine/sound/Speaker.h"
 
 void ProvideSoundServices(App& app) {
     const auto& assets = app.Get<AssetGroups>();

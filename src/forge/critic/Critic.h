@@ -2,7 +2,7 @@
 #include <string>
 #include <vector>
 
-#include "forge/sounds/Arrangement.h"
+#include "forge/sounds/TuneArrangement.h"
 
 // Returns likely mistakes in a tune, such as dissonant notes, each with its section, bar and beat.
 // This helps authors who cannot listen to the tune. A few of the reported notes may be

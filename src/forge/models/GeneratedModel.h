@@ -1,5 +1,5 @@
 #pragma once
-#include "forge/models/ModelBook.h"
+#include "forge/models/ModelRecipeBook.h"
 
 // The bones and meshes that GenerateModel creates from a recipe, in the rest pose.
 struct GeneratedModel {

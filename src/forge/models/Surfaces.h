@@ -1,7 +1,7 @@
 #pragma once
 #include <functional>
 
-#include "forge/models/ModelBook.h"
+#include "forge/models/ModelRecipeBook.h"
 
 // These functions create meshes from primitives.
 

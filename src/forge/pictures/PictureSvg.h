@@ -1,7 +1,7 @@
 #pragma once
 #include <functional>
 
-#include "forge/pictures/Recipe.h"
+#include "forge/pictures/PictureRecipe.h"
 
 // Returns the SVG code of an icon, or an empty string if there is no icon of this name. The icon is
 // 512 units wide and high, and its colour is written as "currentColor".

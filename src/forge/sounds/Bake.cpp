@@ -6,9 +6,9 @@
 #include "engine/core/Archive.h"
 #include "engine/core/Files.h"
 #include "forge/Commands.h"
-#include "forge/sounds/Effect.h"
 #include "forge/sounds/Finish.h"
 #include "forge/sounds/Loudness.h"
+#include "forge/sounds/SoundEffect.h"
 #include "forge/sounds/SoundFile.h"
 #include "forge/sounds/TuneRenderer.h"
 

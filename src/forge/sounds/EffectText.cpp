@@ -3,8 +3,8 @@
 
 #include "engine/core/Archive.h"
 #include "engine/core/Tokenizer.h"
-#include "forge/sounds/Effect.h"
 #include "forge/sounds/NoteNames.h"
+#include "forge/sounds/SoundEffect.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #pragma once
 #include <string>
 
-#include "forge/sounds/Arrangement.h"
+#include "forge/sounds/TuneArrangement.h"
 
 // Reads a step of the scale with its octave, such as "3", "#4" or "b7''", at the start of `symbol`.
 // Returns how many semitones it is above the tonic, and stores the number of characters that were

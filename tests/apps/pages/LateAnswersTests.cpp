@@ -60,7 +60,7 @@
 #include "server/GuildMatchups.h"
 #include "server/Guilds.h"
 #include "server/SeedAccounts.h"
-#include "tests/account/BadLine.h"
+#include "tests/account/UnreliableConnection.h"
 
 namespace {
 

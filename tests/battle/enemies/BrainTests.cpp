@@ -5,7 +5,7 @@
 #include "game/battle/fighters/Treasures.h"
 #include "game/data/TreasureIds.h"
 #include "tests/battle/enemies/Arena.h"
-#include "tests/battle/enemies/Ring.h"
+#include "tests/battle/enemies/SoloArena.h"
 
 // Lists the enemy's states, each with its duration in seconds: "walk 0.8, rest 0.5, walk".
 static std::string RecordStates(Arena& arena, const Enemy& enemy, double seconds) {

@@ -5,7 +5,7 @@
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/HitDetection.h"
 #include "game/battle/fighters/Player.h"
-#include "tests/battle/enemies/Ring.h"
+#include "tests/battle/enemies/SoloArena.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include "game/battle/rooms/view/CameraManager.h"
 #include "simulation/EmptyBattle.h"
-#include "tests/battle/view/Theatre.h"
+#include "tests/battle/view/OffscreenClient.h"
 
 namespace {
 

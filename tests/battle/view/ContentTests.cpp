@@ -11,7 +11,7 @@
 #include "game/battle/treasures/TreasureEffects.h"
 #include "game/data/Tables.h"
 #include "tests/SourceFolder.h"
-#include "tests/battle/view/Theatre.h"
+#include "tests/battle/view/OffscreenClient.h"
 
 // Checks that all models, effects and sounds exist that the game looks up by name. Errors say where
 // the name is used.

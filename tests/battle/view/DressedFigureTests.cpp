@@ -7,7 +7,7 @@
 #include "engine/screen/canvas/Image.h"
 #include "game/battle/fighters/view/PortraitStage.h"
 #include "game/home/view/HomeIsle.h"
-#include "tests/battle/view/Theatre.h"
+#include "tests/battle/view/OffscreenClient.h"
 
 static void EquipItem(StructUser& user, ItemType type, int id) {
     LookItem item;

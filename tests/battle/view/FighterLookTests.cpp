@@ -9,7 +9,7 @@
 #include "game/battle/fighters/view/Gaze.h"
 #include "game/battle/fighters/view/Mount.h"
 #include "simulation/EmptyBattle.h"
-#include "tests/battle/view/Theatre.h"
+#include "tests/battle/view/OffscreenClient.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include "engine/screen/canvas/Label.h"
 #include "engine/sound/Audio.h"
 #include "game/battle/treasures/view/TreasureChoice.h"
-#include "game/ui/view/Kit.h"
+#include "game/ui/view/UiServices.h"
 #include "simulation/SimBattle.h"
 
 TEST_CASE(

@@ -4,7 +4,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "engine/screen/canvas/Atlas.h"
+#include "engine/screen/canvas/TextureAtlas.h"
 
 class AssetGroups;
 

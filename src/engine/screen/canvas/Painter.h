@@ -2,7 +2,7 @@
 #include <initializer_list>
 #include <span>
 
-#include "engine/screen/canvas/Atlas.h"
+#include "engine/screen/canvas/TextureAtlas.h"
 
 // Collects the triangles of a frame in drawing order and draws them with one shader. Consecutive
 // triangles with the same texture and clipping area share a draw call.

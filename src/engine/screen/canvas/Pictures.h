@@ -6,7 +6,7 @@
 
 #include "engine/core/Archive.h"
 #include "engine/core/WeakRef.h"
-#include "engine/screen/canvas/Atlas.h"
+#include "engine/screen/canvas/TextureAtlas.h"
 
 class AssetGroups;
 class Logger;

@@ -1,7 +1,7 @@
 #include <cmath>
 
 #include "engine/core/Storage.h"
-#include "game/battle/commands/Command.h"
+#include "game/battle/commands/ConsoleCommand.h"
 #include "game/battle/fighters/Character.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/Player.h"

@@ -1,8 +1,8 @@
 #include <algorithm>
 #include <stdexcept>
 
-#include "game/battle/commands/Command.h"
 #include "game/battle/commands/Commands.h"
+#include "game/battle/commands/ConsoleCommand.h"
 #include "game/battle/fighters/Fighters.h"
 
 static CommandResult ListCommands(CommandArguments& arguments);

@@ -5,7 +5,7 @@
 #include "engine/screen/Window.h"
 #include "game/account/Account.h"
 #include "game/account/requests/EquipmentRequests.h"
-#include "game/battle/commands/Command.h"
+#include "game/battle/commands/ConsoleCommand.h"
 #include "game/battle/fighters/Fighters.h"
 #include "game/battle/fighters/MountType.h"
 #include "game/battle/fighters/Pets.h"

@@ -2,7 +2,7 @@
 
 #include <span>
 
-#include "game/battle/commands/Command.h"
+#include "game/battle/commands/ConsoleCommand.h"
 
 // Provides the console commands for developers that need a client with a screen.
 void AddClientCommands(App& client);

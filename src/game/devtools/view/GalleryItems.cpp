@@ -12,7 +12,7 @@
 #include "game/data/Tables.h"
 #include "game/equipment/view/AlertGem4Replace.h"
 #include "game/equipment/view/AlertGemsSelector.h"
-#include "game/equipment/view/EquipDex.h"
+#include "game/equipment/view/EquipmentCodex.h"
 #include "game/equipment/view/Me.h"
 #include "game/equipment/view/MeEquip.h"
 #include "game/guild/GuildService.h"

@@ -1,7 +1,7 @@
 #include "game/devtools/view/KitGallery.h"
 
 #include "engine/core/AssetGroups.h"
-#include "engine/screen/canvas/Grid.h"
+#include "engine/screen/canvas/GridLayout.h"
 #include "engine/screen/canvas/ScrollView.h"
 #include "game/devtools/view/GalleryItems.h"
 #include "game/ui/Scenes.h"

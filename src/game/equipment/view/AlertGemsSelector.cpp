@@ -1,6 +1,6 @@
 #include "game/equipment/view/AlertGemsSelector.h"
 
-#include "engine/screen/canvas/Grid.h"
+#include "engine/screen/canvas/GridLayout.h"
 #include "engine/screen/canvas/ScrollView.h"
 #include "game/ui/view/ItemCell.h"
 #include "game/ui/view/PlaySFX.h"

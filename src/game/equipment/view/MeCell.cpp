@@ -5,7 +5,7 @@
 #include "game/data/Gems.h"
 #include "game/data/Looks.h"
 #include "game/data/StructMe.h"
-#include "game/equipment/view/PieceDetail.h"
+#include "game/equipment/view/ItemDetail.h"
 #include "game/ui/view/ItemCell.h"
 #include "game/ui/view/OneClick.h"
 

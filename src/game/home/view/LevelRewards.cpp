@@ -1,6 +1,6 @@
 #include "game/account/Account.h"
 #include "game/data/Progress.h"
-#include "game/equipment/view/EquipDex.h"
+#include "game/equipment/view/EquipmentCodex.h"
 #include "game/home/view/OpenHomeScreens.h"
 #include "game/store/StoreChanges.h"
 #include "game/store/view/RewardTrack.h"

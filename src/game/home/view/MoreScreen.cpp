@@ -1,5 +1,5 @@
 #include "game/data/Data.h"
-#include "game/equipment/view/EquipDex.h"
+#include "game/equipment/view/EquipmentCodex.h"
 #include "game/home/view/CommunityGroup.h"
 #include "game/home/view/OpenHomeScreens.h"
 #include "game/home/view/SettingsRows.h"

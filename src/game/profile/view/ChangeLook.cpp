@@ -1,7 +1,7 @@
 #include "game/profile/view/ChangeLook.h"
 
 #include "engine/core/Easing.h"
-#include "engine/screen/canvas/Grid.h"
+#include "engine/screen/canvas/GridLayout.h"
 #include "game/account/Account.h"
 #include "game/data/ChangeLookData.h"
 #include "game/profile/ProfileChanges.h"

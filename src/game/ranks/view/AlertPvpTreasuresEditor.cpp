@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/screen/canvas/Grid.h"
+#include "engine/screen/canvas/GridLayout.h"
 #include "game/account/Account.h"
 #include "game/account/MessageDisplay.h"
 #include "game/account/requests/RankedRequests.h"

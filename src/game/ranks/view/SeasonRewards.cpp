@@ -1,7 +1,7 @@
 #include "engine/core/WallClock.h"
 #include "game/account/Account.h"
 #include "game/data/Tables.h"
-#include "game/equipment/view/EquipDex.h"
+#include "game/equipment/view/EquipmentCodex.h"
 #include "game/ranks/SeasonalRankService.h"
 #include "game/ranks/view/OpenRankScreens.h"
 #include "game/store/StoreChanges.h"

@@ -8,7 +8,7 @@
 #include "game/ranks/view/AlertPvpRecords.h"
 #include "game/ranks/view/AlertPvpTreasuresEditor.h"
 #include "game/ranks/view/OpenRankScreens.h"
-#include "game/ranks/view/SeasonPieces.h"
+#include "game/ranks/view/SeasonParts.h"
 #include "game/ui/view/Alert.h"
 #include "game/ui/view/OneClick.h"
 

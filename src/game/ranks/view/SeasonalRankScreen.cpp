@@ -9,7 +9,7 @@
 #include "game/ranks/Duels.h"
 #include "game/ranks/view/AlertSeasonalRankMatched.h"
 #include "game/ranks/view/OpenRankScreens.h"
-#include "game/ranks/view/SeasonPieces.h"
+#include "game/ranks/view/SeasonParts.h"
 #include "game/ranks/view/SeasonalRankHeader.h"
 #include "game/ui/view/OpenScreens.h"
 #include "game/ui/view/Pager.h"

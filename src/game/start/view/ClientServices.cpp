@@ -32,7 +32,7 @@
 #include "game/start/view/Retry.h"
 #include "game/start/view/SceneFade.h"
 #include "game/ui/Scenes.h"
-#include "game/ui/view/Kit.h"
+#include "game/ui/view/UiServices.h"
 #include "game/welcome/view/WelcomeScene.h"
 
 void AddGameServices(App& app, const ClientOptions& options) {

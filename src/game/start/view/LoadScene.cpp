@@ -11,7 +11,7 @@
 #include "game/home/view/ProfileMini.h"
 #include "game/platform/Mini.h"
 #include "game/platform/Sdks.h"
-#include "game/start/view/Advice.h"
+#include "game/start/view/LegalNotices.h"
 #include "game/start/view/Retry.h"
 #include "game/start/view/SceneFade.h"
 #include "game/start/view/UpdateVersion.h"

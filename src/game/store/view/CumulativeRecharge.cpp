@@ -7,7 +7,7 @@
 #include "game/account/MessageDisplay.h"
 #include "game/data/Data.h"
 #include "game/data/StructMe.h"
-#include "game/equipment/view/EquipDex.h"
+#include "game/equipment/view/EquipmentCodex.h"
 #include "game/store/Recharge.h"
 #include "game/ui/view/OneClick.h"
 #include "game/ui/view/OpenScreens.h"

@@ -2,7 +2,7 @@
 
 #include "engine/core/Easing.h"
 #include "engine/core/WallClock.h"
-#include "engine/screen/canvas/Grid.h"
+#include "engine/screen/canvas/GridLayout.h"
 #include "engine/screen/canvas/ScrollView.h"
 #include "engine/screen/canvas/Touch.h"
 #include "engine/sound/Audio.h"

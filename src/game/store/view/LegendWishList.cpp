@@ -1,6 +1,6 @@
 #include "game/store/view/LegendWishList.h"
 
-#include "engine/screen/canvas/Grid.h"
+#include "engine/screen/canvas/GridLayout.h"
 #include "game/data/Data.h"
 #include "game/data/Looks.h"
 #include "game/data/StructMe.h"

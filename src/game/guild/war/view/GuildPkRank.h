@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/screen/canvas/TableView.h"
 #include "game/data/GuildWar.h"
-#include "game/ranks/view/SeasonPieces.h"
+#include "game/ranks/view/SeasonParts.h"
 #include "game/ui/view/Pager.h"
 #include "game/ui/view/UiKit.h"
 

@@ -9,7 +9,7 @@
 #include "game/equipment/view/ChooseLoadout.h"
 #include "game/guild/view/OpenGuildScreens.h"
 #include "game/ranks/view/AlertPvpTreasuresEditor.h"
-#include "game/ranks/view/SeasonPieces.h"
+#include "game/ranks/view/SeasonParts.h"
 #include "game/ui/view/ActionSheet.h"
 #include "game/ui/view/Alert.h"
 #include "game/ui/view/OneClick.h"

@@ -1,4 +1,4 @@
-#include "game/ui/view/Kit.h"
+#include "game/ui/view/UiServices.h"
 
 #include "engine/screen/canvas/Canvas.h"
 #include "engine/screen/canvas/Touch.h"

@@ -1,4 +1,4 @@
-#include "game/start/view/Advice.h"
+#include "game/start/view/LegalNotices.h"
 
 #include "engine/core/Settings.h"
 #include "game/ui/view/Alert.h"

@@ -1,4 +1,4 @@
-#include "engine/screen/canvas/Atlas.h"
+#include "engine/screen/canvas/TextureAtlas.h"
 
 #include <GLES3/gl3.h>
 

@@ -1,4 +1,4 @@
-#include "forge/pictures/Recipe.h"
+#include "forge/pictures/PictureRecipe.h"
 
 #include <fstream>
 #include <sstream>

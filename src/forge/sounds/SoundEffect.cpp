@@ -1,4 +1,4 @@
-#include "forge/sounds/Effect.h"
+#include "forge/sounds/SoundEffect.h"
 
 #include <algorithm>
 #include <numbers>

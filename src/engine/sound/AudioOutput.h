@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "engine/core/App.h"
-#include "engine/sound/Mixer.h"
+#include "engine/sound/AudioMixer.h"
 
 // Plays the mixer's sound on the sound device of the machine. If there is no device, the sound is
 // still computed but not used, so that all other code works in the same way.

@@ -1,4 +1,4 @@
-#include "forge/models/ModelBook.h"
+#include "forge/models/ModelRecipeBook.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "game/ranks/view/SeasonPieces.h"
+#include "game/ranks/view/SeasonParts.h"
 
 #include "game/data/RichText.h"
 #include "game/ranks/view/RankCard.h"

@@ -1,4 +1,4 @@
-#include "game/equipment/view/EquipDex.h"
+#include "game/equipment/view/EquipmentCodex.h"
 
 #include "engine/screen/canvas/TableView.h"
 #include "game/account/Account.h"

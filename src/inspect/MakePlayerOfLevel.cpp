@@ -1,4 +1,4 @@
-#include "inspect/Newcomers.h"
+#include "inspect/MakePlayerOfLevel.h"
 
 #include <algorithm>
 #include <array>

@@ -1,4 +1,4 @@
-#include "game/equipment/Comparison.h"
+#include "game/equipment/ItemComparison.h"
 
 #include <cmath>
 #include <limits>

@@ -1,4 +1,4 @@
-#include "forge/sounds/Arrangement.h"
+#include "forge/sounds/TuneArrangement.h"
 
 #include <algorithm>
 #include <cstdlib>

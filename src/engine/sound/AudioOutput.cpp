@@ -1,4 +1,4 @@
-#include "engine/sound/Speaker.h"
+#include "engine/sound/AudioOutput.h"
 
 #include <SDL.h>
 

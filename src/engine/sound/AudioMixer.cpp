@@ -1,4 +1,4 @@
-#include "engine/sound/Mixer.h"
+#include "engine/sound/AudioMixer.h"
 
 #include <algorithm>
 #include <cmath>

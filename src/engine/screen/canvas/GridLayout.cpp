@@ -1,4 +1,4 @@
-#include "engine/screen/canvas/Grid.h"
+#include "engine/screen/canvas/GridLayout.h"
 
 GridLayout::GridLayout(Object& object, int columns, glm::vec2 cellSize, glm::vec2 spacing)
     : Component(object),
