@@ -223,7 +223,7 @@ private:
 
     App app;
     Window& window;
-    Stage& stage = app.root.AddChild("gallery").Add<Stage>();
+    Stage& stage = app.root.AddChild("gallery").Add<Stage>();  // the 3D scene
     std::vector<std::unique_ptr<StateMachine>> singleClipStateMachines;
     StateMachines& stateMachines = app.Provide<StateMachines>(ResourceFolder() / "Machines.txt");
     float exhibitSpacing = 2.4f;
@@ -241,7 +241,8 @@ int main(int argc, char** argv) {
         "--size", [&](const std::string& word) { requestedSize = ReadSize(word); },
         "size of the picture in pixels, such as 1080x2340");
     const auto addCommand = [&](const char* name, const char* help,
-                                void (ModelGallery::*show)(const Names&), glm::ivec2 size = {960, 960}) {
+                                void (ModelGallery::*show)(const Names&),
+                                glm::ivec2 size = {960, 960}) {
         line.AddCommand(name, help, [&picture, &requestedSize, show, size](const Names& names) {
             ModelGallery gallery(requestedSize.value_or(size));
             (gallery.*show)(names);

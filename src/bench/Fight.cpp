@@ -93,7 +93,7 @@ private:
     std::optional<EmptyBattle> battle;
     FighterLabels* fighterLabels = nullptr;
     std::vector<Character*> fighters;
-    int frameIndex = -framesBeforeHit;
+    int frameIndex = -framesBeforeHit;  // the first hits are shown in frame 0
 };
 
 }  // namespace

@@ -62,7 +62,7 @@ struct Hazard {
     HazardOrigin origin = Caster;
     std::string muzzle;                 // the caster's muzzle from which it starts
     bool endsWithAttack = false;        // the hazard ends with the attack that cast it
-    bool isBlockedByObstacles = false;  // walls and players in its way shorten the hazard
+    bool isBlockedByObstacles = false;  // a beam that ends at the first wall or player
     bool pointsAtTarget = false;        // the hazard points at the caster's target
     float forwardOffset = 0;            // distance between the caster and the hazard's start
     std::vector<HitArea> hitAreas;
@@ -70,7 +70,8 @@ struct Hazard {
     // interval. If the interval is 0, it hits in each frame.
     float firstHitTime = 0, hitInterval = 0, lastHitTime = 0;
     float moveDistance = 0, moveDuration = 0;  // moves this far forward in `moveDuration` seconds
-    float moveBackStartTime = 0;               // seconds after the cast; 0: never
+    // The hazard starts to return to its start this many seconds after the cast; 0: never.
+    float moveBackStartTime = 0;
     std::vector<HazardSound> sounds;
     std::string effect;     // visual effect while the hazard is active; default: the hazard's name
     std::string hitEffect;  // visual effect on the hazard's area when it hits
@@ -95,10 +96,10 @@ struct Skill {
     std::vector<HitArea> hitAreas;
     std::optional<HitArea> dashHitArea;    // area around a dashing actor in which it hits players
     std::vector<std::string> hazardNames;  // names of hazards; each attack casts one of them
-    float speedRotate = 0;  // max degrees per frame that the actor turns during the strike
-    std::string nextSkill;  // name of the skill that always follows this one
-    int maxInterval = 1;    // how many other skills the actor uses before it can repeat this one
-    bool isOpeningSkill = false;        // the actor starts each fight with this skill
+    float speedRotate = 0;        // max degrees per frame that the actor turns during the strike
+    std::string nextSkill;        // name of the skill that always follows this one
+    int maxInterval = 1;          // min number of other skills before the actor repeats this one
+    bool isOpeningSkill = false;  // the actor starts each fight with this skill
     bool canBeSelectedDirectly = true;  // false: used only as the `nextSkill` of another one
     bool needsTargetInArea = false;  // the skill is chosen only when the target is inside its area
     bool lowersShield = false;       // an actor with a shield lowers it during this skill

@@ -290,8 +290,9 @@ private:
     }
 
     StateMachine* stateMachine = nullptr;  // the machine that is being read
-    Hazard* hazard = nullptr;       // the hazard that is being read; null while a machine is read
-    bool isAfterSkillLine = false;  // the last two states are the wind-up and the strike of a skill
+    Hazard* hazard = nullptr;  // the hazard that is being read; null while a machine is read
+    // True if a skill was read last. The last two states are then its wind-up and its strike.
+    bool isAfterSkillLine = false;
 };
 
 }  // namespace

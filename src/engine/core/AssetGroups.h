@@ -26,8 +26,9 @@ public:
     void InitDependenceTextureAndFont();  // opens the archives that the first screen needs
     void InitDependence();                // opens the archives that all scenes need
 
-    void LoadABFromMainScene();           // opens the asset archives of the home screen
-    void LoadABFromBattleScene(int map);  // `map` selects the background music; 0 loads none
+    void LoadABFromMainScene();  // opens the asset archives of the home screen
+    // Opens the asset archives of battles, with the background music of this map. 0: no music.
+    void LoadABFromBattleScene(int map);
 
     void UnloadABFromMainScene();    // closes the asset archives of the home screen
     void UnloadABFromBattleScene();  // closes the asset archives of battles

@@ -9,11 +9,11 @@
 // Reuses objects that are often needed for a short time, such as damage numbers: after use, they
 // return to the pool instead of being destroyed. `addPrefabComponents` is called once for each new
 // copy and adds the components that all uses share. The code that calls Get must set everything
-// else for each use. It must also own the listeners and tweens of that use, because the copy itself
-// is not destroyed.
+// else for each use. Listeners and tweens of one use must not be owned by the copy: it is not
+// destroyed after the use, so they would outlast it.
 //
 //     auto& labels = pools.CreatGameObjectPool<Pool>("Label");
-//     labels.prefab = [](Object& copy) { copy.Add<Label>(); };
+//     labels.addPrefabComponents = [](Object& copy) { copy.Add<Label>(); };
 //     Object& label = *labels.Get({}, 2);  // for two seconds
 class Pool {
 public:
@@ -33,7 +33,7 @@ public:
 private:
     std::deque<WeakRef<Object>> queue;  // unused copies
     std::string id;                     // name of the pool
-    Object* goTransform = nullptr;      // parent of all copies
+    Object* goTransform = nullptr;      // parent object of all copies
 };
 
 class GameObjectPoolInfo final : public Component {  // returns a pooled object after its lifetime

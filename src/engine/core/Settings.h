@@ -16,8 +16,8 @@ public:
     Settings();  // reads the settings files that belong to this program
     Settings(const std::filesystem::path& defaultsFile, const std::filesystem::path& overridesFile);
 
-    // The features that need an empty setting are disabled.
-    bool Has(std::string_view name) const;  // false if the setting is empty
+    // Returns false if the setting is empty. Features that need its value are then disabled.
+    bool Has(std::string_view name) const;
 
     std::string GetText(std::string_view name) const;
     int GetNumber(std::string_view name) const;

@@ -15,7 +15,7 @@ public:
     glm::vec3 destination{};
     float radius = 0.5f;
     float speed = 3;         // world units per second
-    bool isEnabled = true;   // if false, the agent neither moves nor blocks others, wherever it is
+    bool isEnabled = true;   // if false, the agent does not move, and others ignore it
     bool isStopped = true;   // if true, the agent does not walk to its destination
     bool isFrozen = false;   // if true, the agent does not walk, even if `isStopped` is false
     bool isPushable = true;  // whether other agents can push it; false for players and bosses
@@ -35,7 +35,7 @@ private:
     int stepsSincePathfinding = 0;
 };
 
-// Moves all agents of a room by one step. Only the server or host calls this function. The order of
-// `agents` affects the result: players come first, because they are moved by their own code, then
-// enemies in the order in which they appeared.
+// Moves all agents of a room by one step. Only the server or host calls this function. Players
+// are among the `agents` only because they push enemies away: their own code moves them. If two
+// agents are at the same position, their order decides to which side each of them is pushed.
 void MoveNavAgents(const NavMesh& mesh, std::span<NavAgent* const> agents, float seconds);

@@ -114,8 +114,9 @@ private:
     static constexpr ClientId noClient = ~ClientId{0};
 
     // Limits the remote calls of a client to 15 KB/s on average. After a silence, a client may send
-    // as much as in five seconds at once.
-    static constexpr double byteBudgetPerFrame = 256, burstByteBudget = 5 * 60 * byteBudgetPerFrame;
+    // at once as much as otherwise in five seconds.
+    static constexpr double byteBudgetPerFrame = 256;  // bytes that a client may send per frame
+    static constexpr double burstByteBudget = 5 * 60 * byteBudgetPerFrame;  // bytes at once
 
     struct PeerLink {
         ClientId client = 0;
@@ -139,7 +140,7 @@ private:
     void EndSession(Net::CloseMode closeMode, std::string_view reasonText = {});
     void FlushSendBuffers();
     void HandleTransportEvent(const Net::TransportEvent& event);
-    void DisconnectNextClient();
+    void DisconnectNextClient();  // disconnects one client that has a `disconnectReason`
     void UpdateClientLags();
     void HandleClientLost(ClientId client, const Net::TransportEvent& event);
     void HandleServerLost(const Net::TransportEvent& event);
@@ -150,9 +151,10 @@ private:
     void OnObjectDeleted(NetObject& net);  // called when the object is deleted
     std::vector<WeakRef<NetObject>> GetObjectsNewestFirst() const;
 
-    // These functions read and write messages. They are implemented in NetSessionItems.cpp.
+    // A message consists of parts of these kinds. NetSessionItems.cpp implements the functions that
+    // write and read them.
     enum class MessagePartKind : std::uint8_t;
-    Net::Bytes MakeTimeSyncPart() const;
+    Net::Bytes MakeTimeSyncPart() const;  // part of a message: the server's clock
     bool ReadTimeSync(Net::Reader& in);
     void QueueMessagePart(Net::ByteView item, std::optional<ClientId> onlyClient = {});
     void QueueInitialState(PeerLink& newLink);
@@ -160,7 +162,7 @@ private:
     void QueueRemoteCall(NetId id, std::size_t callIndex, Net::ByteView arguments,
                          std::optional<ClientId> onlyClient);
     void QueueVariableChanges();
-    static Net::Bytes MakeSpawnPart(SpawnedObject& spawned);
+    static Net::Bytes MakeSpawnPart(SpawnedObject& spawned);  // part of a message: a new object
 
     // These functions return false if the message is malformed or the client exceeds its rate
     // limit. Invalid calls and variables are only logged and skipped.

@@ -23,6 +23,7 @@ static constexpr double callCost = 32;
 // Added to a client's usedByteBudget for each invalid call. It is high because each one is logged.
 static constexpr double refusalCost = 1024;
 
+// Each part of a message starts with its kind.
 static Bytes BeginMessagePart(auto item) { return {std::byte(item)}; }
 
 // Returns the part of a message that contains the server's clock in milliseconds. Each message from

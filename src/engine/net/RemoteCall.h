@@ -30,7 +30,7 @@ protected:
     ~RemoteCallBase() = default;
 
     ClientId GetLocalClientId() const;
-    bool MustSendToPeers() const;
+    bool MustSendToPeers() const;  // true if the call must also run on other machines
     bool RunsHandlerLocally() const;
     void Send(Net::ByteView arguments, std::optional<ClientId> onlyClient = {}) const;
 
@@ -74,7 +74,8 @@ public:
             RunHandler(client, std::move(arguments)...);
     }
 
-    // Adds a listener that runs on each client after the handler. Views use it to show the event.
+    // Adds a listener, which each client calls after the handler of this remote call. The files in
+    // `view` folders use it to show what has happened.
     void Listen(const WeakRefTarget& owner,
                 std::function<void(Args...)> listener) requires(allowedCaller ==
                                                                 AllowedCaller::Server) {

@@ -33,8 +33,7 @@ enum class DisconnectReason : std::uint8_t {
     BuildMismatch,  // client and server are different builds
     ContentMismatch,    // client and server have different game content
     TooManyLinks,       // the server has too many links, or too many of this user
-    SendQueueOverflow,  // too much data was waiting to be sent, because one side received too
-                        // slowly
+    SendQueueOverflow,  // one side received too slowly, so too much data was waiting
     ProtocolViolation,  // one side violated the protocol
 };
 

@@ -51,8 +51,9 @@ void Reader::ApplyDelta(Bytes& baseline) {
 
 void ByteQueue::RemoveFront(std::size_t count) {
     firstUnreadIndex += count;
-    if (firstUnreadIndex * 2 < data.size())
-        return;  // moving the remaining bytes at each call would be slow
+    // Move the unread bytes to the front only when at least half of the buffer has been read.
+    // Moving them at each call would be slow.
+    if (firstUnreadIndex * 2 < data.size()) return;
     data.erase(data.begin(), data.begin() + static_cast<std::ptrdiff_t>(firstUnreadIndex));
     firstUnreadIndex = 0;
 }

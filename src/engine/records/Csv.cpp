@@ -47,7 +47,7 @@ std::vector<std::string_view> SplitCells(std::string_view line) {
 
 struct CsvColumn {
     const Field* field;
-    std::size_t cellIndex;
+    std::size_t cellIndex;  // position of the column's cell in each row
 };
 
 std::vector<CsvColumn> ReadHeader(std::string_view line, const Type& row) {

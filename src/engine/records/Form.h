@@ -10,8 +10,8 @@ namespace records {
 // are JSON.
 std::string ToFormText(const Type& type, const void* value);
 
-struct FormValue {
-    std::string text;
+struct FormValue {     // value of a field in a web form
+    std::string text;  // the value as text, before it is URL-encoded
 
     template <class T>
     FormValue(const T& value) {
@@ -45,6 +45,7 @@ std::string ToForm(const T& record) {
     }
 }
 
+// Returns the record that the body of a form request contains.
 template <class T>
 T FromForm(std::string_view form) {
     T record{};

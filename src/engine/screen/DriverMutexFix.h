@@ -4,4 +4,4 @@
 // other thread holds it. Does nothing with other drivers. Call it after a window has made its
 // OpenGL context current.
 void InstallDriverMutexFix();
-int CountDelayedMutexes();  // how often a destroyed mutex was still locked
+int CountDelayedMutexes();  // number of mutexes whose destruction had to wait

@@ -13,11 +13,11 @@ public:
 
     void Vibrate();                 // vibrates the phone briefly
     void SetEnabled(bool enabled);  // switches vibration on or off and saves this setting
-    bool IsEnabled() const { return isEnabled; }
+    bool IsEnabled() const { return isEnabled; }  // whether vibration is on
 
 private:
     Storage& storage;
-    bool isEnabled;              // the player's setting
+    bool isEnabled;              // the player's setting: whether vibration is on
     bool isInitialized = false;  // true after the first search for a vibration motor
     _SDL_Haptic* vibrationMotor = nullptr;
 };

@@ -131,8 +131,9 @@ private:
     void* glContext = nullptr;
     bool isOpen = true;          // false: the game ends after this frame
     glm::ivec2 drawableSize{0};  // current size of the window in pixels
-    // Used only while the window's size differs from `size`.
-    std::unique_ptr<RenderTarget> gameRenderTarget;  // the game's image before it is scaled
+    // The game's image with the size `size`, before it is scaled to the window. Null while the
+    // window has this size.
+    std::unique_ptr<RenderTarget> gameRenderTarget;
     const float simulatedKeyboardHeight;
     static constexpr std::int64_t unusedFingerSlotId = -1;  // no finger has this number
     static constexpr std::int64_t mouseId = -2;             // the mouse counts as a finger

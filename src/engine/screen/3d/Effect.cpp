@@ -19,6 +19,7 @@ public:
         randomState ^= randomState << 5;
         return float(randomState >> 8) / 16777216.0f;
     }
+    // Changes the random numbers each time a particle of an endless emitter appears again.
     void ReseedForRepetition(std::uint32_t lap) {
         randomState += lap * 40503u;
         NextRandomNumber();
@@ -194,7 +195,7 @@ private:
     float progress = 0;        // part of its life that is over, from 0 to 1
     float direction = 0;       // horizontal direction in which it flies, in radians
     float speed = 0;           // speed at which it flies
-    bool isPermanent = false;  // it never ends but changes back and forth
+    bool isPermanent = false;  // never disappears; changes between first and last look
 };
 
 }  // namespace

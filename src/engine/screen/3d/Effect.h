@@ -10,9 +10,9 @@
 // position and an age. All its particles are computed from these in each frame, so no particles are
 // left over when an effect starts again.
 
-// Emits a burst of particles. Normally each particle has a limited life. But if an endless emitter
-// has only one particle or fixed places for them, the particles stay and change back and forth
-// between their first and their last look.
+// Emits particles, once or endlessly. Normally each particle disappears after its lifetime. But if
+// an endless emitter has only one particle, or evenly spaced ones, these particles never disappear.
+// Instead they change back and forth between their first and their last look.
 struct ParticleEmitter {
     std::string model;       // name of a 3D model to show instead of the picture
     float pictureIndex = 0;  // index from FindParticlePicture
@@ -43,7 +43,7 @@ struct ParticleEmitter {
     float rowWidth = 0;           // width of a row of particles; 0: they are not in a row
     float spreadAngle = 0;        // particles fly forward within an angle of so many degrees
 
-    // If both are false, particles face the camera.
+    // Particles face the camera unless they lie flat or stand upright.
     bool liesFlat = false;       // the particles lie flat on the floor
     bool standsUpright = false;  // the particles stand upright
     bool isEndless = false;      // new particles appear until the effect is stopped

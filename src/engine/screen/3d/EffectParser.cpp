@@ -78,7 +78,7 @@ public:
         if (command == "effect") return ReadEffectHeader(line);
         if (!effect) throw ContentError("this line must be below an \"effect\" line");
         if (command == "hit")
-            // Delays in the lines below are counted from this time.
+            // In the effect's file, delays in the lines below this one are counted from the hit.
             effect->firstHitTime = line.ReadNextFloat();
         else if (command == "reach")
             effect->beamLength = line.ReadNextFloat();

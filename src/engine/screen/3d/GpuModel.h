@@ -24,7 +24,8 @@ public:
     glm::vec3 halfSize{0};               // half the size of the box around the model
     std::vector<ModelSection> sections;  // parts of the model, one for each draw call
     ModelSection shadowSection;          // the whole model with few triangles, for shadows
-    ModelSection outlineSection;  // the whole model with more triangles than in `shadowSection`
+    // The whole model, simplified for outlines. It has more triangles than `shadowSection`.
+    ModelSection outlineSection;
     std::vector<GlTexture> textures;
     GlVertexArray vertexArray;
 

@@ -110,6 +110,7 @@ private:
         throw ContentError("a glTF accessor has the unknown type " + type);
     }
 
+    // Reads a number of type T from the file and divides it by `maxValue`.
     template <class T>
     static float ReadNumericComponentAs(const std::byte* bytes, float maxValue) {
         T value;
@@ -209,8 +210,8 @@ public:
     }
 
 private:
-    // Every node of the file becomes a bone, parents first. So objects that are attached to a bone
-    // need no special code.
+    // Turns every node of the file into a bone, parents first. So a mesh that is attached to a
+    // bone, such as a hat, needs no special code.
     void AddBones(int node, int parent) {
         const json& nodeJson = glbFile.GetJsonList("nodes").at(node);
         const int bone = int(bones().size());

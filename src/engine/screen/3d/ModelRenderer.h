@@ -22,15 +22,14 @@ public:
 
     WeakRef<const Animator> animator;                 // plays the animations that move the model
     ModelInstance::Kind kind = ModelInstance::Actor;  // what the model is in the scene
-    glm::vec3 offset{0};     // distance from the object's position, such as up to a saddle
+    glm::vec3 offset{0};     // from the object to the model, such as a rider in a saddle
     float squashAmount = 0;  // how much lower and wider the model is; 0: normal
     float headYaw = 0;  // degrees by which the head is turned to the side, in addition to its clip
     glm::vec4 flashColour{0};   // colour, and its strength as alpha, such as after a hit
     float extraBrightness = 0;  // how much brighter the model is; 0: normal
     float dissolveHeight = -1;  // the model is dissolved up to this height; below 0: not at all
     bool isVisibleBehindProps = false;  // props in front of the model turn half transparent
-    // Only where it hides a model that has `isVisibleBehindProps`.
-    bool canTurnTransparent = false;  // true: turns half transparent, like a prop
+    bool canTurnTransparent = false;    // true for bosses: half transparent where they hide players
 
 private:
     void UpdateBones();

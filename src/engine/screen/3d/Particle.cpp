@@ -129,10 +129,10 @@ float GetQuestionMarkPictureOpacity(const PicturePoint& s) {
     return max(max(hook, stem), GetEdgeOpacity(length(s.p - vec2(0, -0.74f)), 0.2f, 0.05f));
 }
 
-// The shading at a point of a picture: how much of the particle's own colour is visible, and how
-// much white light is added.
+// The shading at a point of a particle's picture.
 struct ParticleShading {
-    float colourAmount = 1, whiteAmount = 0;
+    float colourAmount = 1;  // how much of the particle's own colour is visible, from 0 to 1
+    float whiteAmount = 0;   // how much white light is added
 };
 
 ParticleShading GetArcPictureShading(const PicturePoint& s) {

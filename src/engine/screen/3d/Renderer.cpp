@@ -32,15 +32,14 @@ struct Renderer::View {
     // Particles, in three lists. The first list is drawn first, so the others cover it.
     std::vector<Particle> warningZoneFills;     // filled areas where attacks will hit
     std::vector<Particle> largeFloorParticles;  // large particles that lie on the floor
-    std::vector<Particle> otherParticles;
+    std::vector<Particle> otherParticles;       // all that are not in the two lists above
     bool hasManyLargeFloorParticles = false;
     ModelList visibleModels;  // all models in the picture; the lists below are parts of it
     ModelList propModels;
     ModelList transparentActors;  // actors that turn half transparent where they hide others
     ModelList actorModels;
     ModelList backdropModels;
-    ModelList possiblyHiddenActors;  // actors that may be hidden by something, and are then visible
-                                     // through it
+    ModelList possiblyHiddenActors;  // actors that stay visible behind props and bosses
     const float aspectRatio;         // width of the picture divided by its height
     const glm::mat4 viewMatrix, worldToScreenMatrix;
     const glm::vec3 cameraRight, cameraUp, cameraForward;  // directions in the world
@@ -134,8 +133,8 @@ bool Renderer::View::IsVisible(const ModelInstance& model, float halfHeightPerDi
     glm::vec3 halfSize(0);
     for (int axis = 0; axis < 3; ++axis)
         halfSize += abs(glm::vec3(model.worldMatrix[axis])) * model.gpuModel->halfSize[axis];
-    // Test exactly whether the floor and the background are in the picture. Leaving them out by
-    // mistake would cause visible gaps.
+    // The simple test at the end can miss models at the edge of the picture. For the floor and the
+    // background this would cause visible gaps, so they get an exact test.
     if (model.kind > ModelInstance::Prop && model.boneMatrices.empty()) {
         const auto isWithin = [&](glm::vec3 direction, float distance, float edgeSlope) {
             return distance <
@@ -384,8 +383,8 @@ void Renderer::DrawModels(const View& view, const std::vector<const ModelInstanc
     }
 }
 
-// The software driver can draw in the background while this thread prepares the next part of the
-// frame. glFlush starts it.
+// Draws the outlines of the actors. With software rendering, glFlush makes the driver draw on other
+// threads while this thread prepares the next part of the frame.
 void Renderer::DrawOutlines(const View& view,
                             const std::vector<const ModelInstance*>& actorModels) {
     if (!drawsOutlines || actorModels.empty()) return;

@@ -19,8 +19,7 @@ struct ModelInstance {  // a 3D model that is drawn in one frame
     float extraBrightness = 0;  // how much brighter the model is; 0: normal
     float dissolveHeight = -1;  // the model is dissolved up to this height; below 0: not at all
     bool isVisibleBehindProps = false;  // props in front of this actor turn half transparent
-    // Only where it hides an actor that has `isVisibleBehindProps`.
-    bool canTurnTransparent = false;  // true: turns half transparent, like a prop
+    bool canTurnTransparent = false;    // true for bosses: half transparent where they hide players
 };
 
 struct VisibleObjects {
@@ -55,7 +54,10 @@ public:
 
 private:
     struct View;
-    enum class SectionFilter { All, Plain, Textured, Coarse, Outlined };  // parts to draw
+    // Which sections of a model to draw. Plain: those without a texture. Coarse and Outlined:
+    // instead of the sections, a copy of the model with fewer triangles, for shadows or for
+    // outlines.
+    enum class SectionFilter { All, Plain, Textured, Coarse, Outlined };
 
     void EnlargeShadowMap(glm::ivec2 size);
     void DrawShadows(const View& view, glm::ivec2 size);

@@ -38,7 +38,8 @@ private:
     AntiAliasing renderTargetAntiAliasing{};  // the antialiasing for which `renderTarget` was made
 };
 
-// Something visible in a 3D scene. The nearest stage above its object draws it.
+// Something visible in a 3D scene. It is drawn by the stage of its object, or of the closest parent
+// object that has a stage.
 class Renderable : public Component {
 public:
     explicit Renderable(Object& object);

@@ -29,8 +29,9 @@ public:
           progress(activeZone.progress),
           opacity(min(1.0f, progress * 6)) {}
 
-    // Danger zones are filled with strong colours, and with pink at first: a transparent red would
-    // look brown on grass.
+    // Fills the whole zone with a light colour. A second layer in the zone's own colour grows over
+    // it until the hit. In zones that hurt players, the light colour is a strong pink: a
+    // transparent red would look brown on grass.
     void AddZoneFill(std::vector<Particle>& fills) const {
         const bool isDanger = colour == WarningZone::dangerColour;
         const float filledFraction = clamp(progress, 0.02f, 1.0f);
@@ -130,6 +131,7 @@ private:
         AddParticle(picture, position, length, lineWidth, angle, opacity, colour, dashes);
     }
 
+    // Fills the zone with one colour, from its origin up to `visibleLength`.
     void AddFillLayer(float visibleLength, float opacity, vec3 tint,
                       std::vector<Particle>& fills) const {
         static const auto disc = float(FindParticlePicture("disc")),

@@ -32,7 +32,7 @@ struct ActiveWarningZone {
 };
 
 // Adds the particles for all warning zones of a frame. Overlapping zones of the same colour get one
-// common outline. `fills` must be drawn so that only the strongest particle is visible where
-// several overlap.
+// common outline. `fills` must be drawn with the blend equation GL_MAX, so that colours do not
+// add up where zones overlap.
 void EmitZoneParticles(std::span<const ActiveWarningZone> zones, std::vector<Particle>& fills,
                        std::vector<Particle>& dashes);

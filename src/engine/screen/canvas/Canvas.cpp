@@ -33,7 +33,7 @@ void Canvas::Draw() {
 // animate by themselves, and elements higher than 17 units are not buttons. The button darkens
 // slowly, so that nothing is visible yet when a touch turns out to be a scroll.
 void Canvas::DarkenPressedButton() {
-    // `maxButtonHeight` is in layout units.
+    // Darkness: 0 is normal, 1 is black. It grows by one step per frame. Height: in layout units.
     static constexpr float maxDarkness = 0.08f, darknessStep = 0.012f, maxButtonHeight = 17;
     const Rect* button = touchDispatcher.GetPressedElement();
     if (button && (button->onDown || button->size.y > maxButtonHeight * unit)) button = nullptr;

@@ -8,7 +8,7 @@
 // A finger that is touching the screen.
 struct TouchState {
     glm::vec2 startPosition, position;  // where the finger touched the screen, and where it is now
-    glm::vec2 movement;                 // movement since the last event of any finger
+    glm::vec2 movement;                 // since the previous event, whichever finger caused it
 };
 using TouchStates = std::array<std::optional<TouchState>, 10>;
 
@@ -40,9 +40,8 @@ public:
 
     void HandleTouches(const TouchStates& fingers, FingerEvent::Phase phase, double time) override;
     void Cancel() override;
-    bool HasFailed() const {
-        return state == State::Failed;
-    }  // too many fingers touched the screen
+    // Returns true if too many fingers touched the screen.
+    bool HasFailed() const { return state == State::Failed; }
 
 private:
     // Failed: too many fingers touched the screen. The gesture waits until all are gone.

@@ -44,7 +44,8 @@ glm::vec2 Label::GetTextSize(float maxWidth) { return GetLayout(maxWidth).size; 
 glm::vec2 Label::GetTextTopLeft(const TextLayout& textLayout) const {
     const Box area = rect.GetLocalBox();
     const float freeHeight = area.Size().y - textLayout.size.y;
-    // A text that is not wrapped keeps its alignment even if it is wider than its rectangle.
+    // If a text that is not wrapped is wider than its rectangle, it keeps its alignment: centred
+    // text sticks out on both sides, right-aligned text on the left.
     const float indent = std::isfinite(GetWrapWidth())
                              ? 0
                              : (area.Size().x - textLayout.size.x) * float(int(style.align)) / 2;

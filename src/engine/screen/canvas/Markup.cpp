@@ -21,7 +21,7 @@ bool ExtendsGrapheme(std::u32string_view text, std::size_t index) {
 namespace {
 
 struct MarkupTag {
-    std::string_view name;         // such as "color"
+    std::string_view name;         // name of the tag, such as "color" in <color=#ff0000>
     std::string_view value;        // what follows the "=" after the name
     std::string_view pictureName;  // folder of the image that the tag shows; often empty
     bool isClosing = false;        // true for a tag such as </color>

@@ -39,7 +39,7 @@ private:
     struct DrawBatch {                 // triangles that are drawn with one call
         unsigned texture;              // OpenGL's number for the texture
         Box clipBox;                   // nothing is drawn outside of this part of the screen
-        std::uint32_t endVertexIndex;  // end of its triangles in `indices`
+        std::uint32_t endVertexIndex;  // where the batch ends in `indices`
     };
 
     // Multiplies the colour by `brightness` and packs it into 32 bits.
