@@ -17,6 +17,7 @@ public:
     ObjectSoundSource(Object& object, AudioMixer& mixer)
         : Component(object), soundSource(mixer.AddInput<SoundSource>()) {}
 
+    // Ends a fade-out and sets the volume. Returns the sound source, ready for the next effect.
     SoundSource& PrepareToPlay(bool volumeDown) {
         app.loop.Stop(fadeTween);
         soundSource->SetVolume(GetVolume(volumeDown));

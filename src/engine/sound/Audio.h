@@ -17,9 +17,9 @@ public:
 
     Audio(AudioMixer& mixer, const AssetGroups& assets);
 
-    // These functions play an effect once, in addition to all other sounds. Their names distinguish
-    // short effects, longer ones, and those that must start without delay. Currently all of them
-    // start at once.
+    // These functions play an effect once, in addition to all other sounds. `Short` and `Medium` in
+    // their names stand for the length of the effect, and `NoDelay` for effects that must start
+    // without delay. Currently all effects start at once. `type` says which scenes use the effect.
     // PlayShort can skip the beginning of the effect: `startSeconds` is the number of seconds.
     void PlayShort(std::string_view name, UIType type, double startSeconds = 0) {
         Play(name, false, type, startSeconds);
@@ -41,8 +41,9 @@ public:
     // time.
     void PreloadSound(std::string_view name, UIType type) { Load(name, type); }
 
-    // These functions play an effect from a sound source that belongs to the object and ends with
-    // it. The loop replaces everything that this source is playing.
+    // These functions play an effect from the object's own sound source, which is destroyed
+    // together with the object. PlayMediumLoop repeats the effect, and stops all others of this
+    // source.
     void PlayMedium(Object& go, std::string_view name, bool volumeDown, UIType type);
     void PlayMediumLoop(Object& go, std::string_view name, bool volumeDown, UIType type);
     // Fades out the object's sound source within half a second, unless it starts another effect

@@ -24,7 +24,8 @@ private:
     void AvoidStaleConnections();
     static std::size_t ReceiveResponseBody(char* bytes, std::size_t, std::size_t size,
                                            void* transfer);
-    static int PreventResend(void* transfer, char*, char*, int, int);  // called before each request
+    // libcurl calls this before it sends the request, also if it tries to send it a second time.
+    static int PreventResend(void* transfer, char*, char*, int, int);
 
     const WeakRef<Web> web;
     const SteadyClock::time_point sentAt = SteadyClock::now();

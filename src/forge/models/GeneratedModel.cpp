@@ -129,7 +129,8 @@ void SnapPrimitivesToSkin(std::vector<PlacedPrimitive>& primitives) {
     }
 }
 
-// Creates one mesh around all blended primitives of a layer.
+// Creates one mesh around all primitives of a layer that flow into each other. `paints` colour
+// parts of its surface.
 Mesh BuildBlendedMesh(const PlacedPrimitives& primitives, const PlacedPrimitives& paints,
                       float cellSize) {
     const DistanceField skin = CombineDistanceFields(primitives);

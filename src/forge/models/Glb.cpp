@@ -38,7 +38,7 @@ public:
     }
 
 private:
-    // Appends data to the file and returns the index of the accessor that describes it.
+    // Appends data to the file and returns the index of the glTF accessor that describes it.
     template <class T>
     int AddAccessor(const std::vector<T>& data, ComponentType componentType, const char* type,
                     BufferTarget use = Data, bool isNormalized = false) {

@@ -11,8 +11,9 @@
 // explains the keywords.
 
 struct ModelPrimitive {  // a geometric shape that is part of a model
-    // The first four kinds are solid: only they can blend with each other. A Lathe is an outline
-    // that is rotated around the y axis. Paint only colours the surface of other primitives.
+    // The first four kinds are solid: only they can blend with each other. A TurnedShape is an
+    // outline that is rotated around the y axis. Paint only colours the surface of other
+    // primitives.
     enum Kind { Ball, Capsule, Ring, Box, TurnedShape, Plate, Rope, Paint };
 
     Kind kind = Ball;
@@ -31,7 +32,8 @@ struct ModelPrimitive {  // a geometric shape that is part of a model
     float thicknessRatio = 1;      // thickness of a Rope, divided by its width
     float edgeSoftness = 0.1f;     // width of the soft edge of Paint, as a fraction of its size
     bool snapsToSkin = false;      // moves it onto the model's skin, with its z axis outwards
-    glm::vec3 anchor{0};    // with `snapsToSkin`: it moves to the point of the skin closest to this
+    // With `snapsToSkin`, this point is moved onto the skin, and the primitive moves with it.
+    glm::vec3 anchor{0};
     bool isHidden = false;  // creates no mesh, but others can snap to it and are darkened by it
     std::string sourceLocation;  // FILE:LINE:COLUMN for error messages
 };
@@ -65,14 +67,16 @@ struct ModelRecipe {
     std::vector<ModelPrimitive> primitives;
     std::map<std::string, AnimationClipDefinition> clips;
     std::map<std::string, std::string> colours;  // palette colours by their names in this model
-    float skinCellSize = 0.12f;                  // size of the triangles in the blended skin
+    float skinCellSize = 0.12f;                  // size of the triangles of the model's surface
     // Below -9, the model keeps the heights from its file.
     float lowestHeight = 0;  // height of the model's lowest point above the ground
     float scale = 1;         // scale factor of the finished model with its bones and clips
-    // Default number of sides of the Lathe and Ring primitives that follow in the file.
+    // Default number of sides of the TurnedShape and Ring primitives that follow in the file.
     int defaultSideCount = 10;
-    float blendDistance = 0.06f;  // default of the solid primitives that follow in the file
-    std::string layer = "body";   // default `layer` of the primitives that follow in the file
+    // Solid primitives that are this close flow into each other. This is the default of those that
+    // follow in the file.
+    float blendDistance = 0.06f;
+    std::string layer = "body";  // default `layer` of the primitives that follow in the file
 };
 
 // Reads files with models and collects what they define.

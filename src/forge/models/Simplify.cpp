@@ -79,6 +79,7 @@ private:
         return edges;
     }
 
+    // Returns how much the surface would change if these two vertices became one.
     float GetMergeCost(std::uint32_t a, std::uint32_t b) const {
         const dvec4 middle((vertices[a].position + vertices[b].position) * 0.5f, 1);
         const double distanceError = dot(middle, (errorQuadrics[a] + errorQuadrics[b]) * middle);
@@ -134,7 +135,7 @@ private:
     std::vector<Vertex>& vertices;
     std::vector<std::uint32_t>& indices;
     const float maxMergeCost;  // edges that would change the surface more than this are kept
-    const std::function<void(Vertex&)>& updateVertex;
+    const std::function<void(Vertex&)>& updateVertex;  // called for each merged vertex
     // One matrix for each vertex. GetMergeCost uses it to compute how far a point is from all
     // triangles that have been merged into the vertex.
     std::vector<dmat4> errorQuadrics;

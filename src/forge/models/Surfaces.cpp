@@ -78,6 +78,7 @@ public:
     }
 
 private:
+    // Visits the cells of the grid whose x, y and z are at least `first`.
     template <class Do>
     void ForEachCell(int first, Do visit) const {
         for (int z = first; z + 1 < size.z; ++z)

@@ -14,11 +14,12 @@ struct PlacedPrimitive {  // a geometric shape at its position in the model's re
     glm::vec3 position, colour;
     glm::quat rotation;
 
-    // Only solid primitives have a Distance function.
+    // True for a Ball, Capsule, Ring or Box. Only these can blend with other primitives, and
+    // ComputeDistance only works for them.
     bool IsSolid() const { return primitive->kind <= ModelPrimitive::Box; }
     glm::vec3 ToLocal(glm::vec3 p) const { return conjugate(rotation) * (p - position); }
-    float ComputeDistance(glm::vec3 p) const;
-    float GetBoundingRadius() const;  // radius of a sphere that encloses it
+    float ComputeDistance(glm::vec3 p) const;  // distance from p to the surface; negative inside
+    float GetBoundingRadius() const;           // radius of a sphere that encloses it
 };
 
 glm::vec3 ComputeGradient(const DistanceField& field, glm::vec3 p);
@@ -28,7 +29,8 @@ glm::vec3 ProjectOntoSurface(const DistanceField& field, glm::vec3 p);
 // `cellSize` is the size of the triangles.
 Mesh BuildSurfaceMesh(const DistanceField& field, glm::vec3 minCorner, glm::vec3 maxCorner,
                       float cellSize);
-// Returns the mesh of a Ball, Capsule or Box, without normals.
+// Returns the mesh of a Ball, Capsule or Box, without normals. The mesh starts as a cube, each side
+// of which is divided into `squares` rows of squares.
 Mesh MakeConvexMesh(const PlacedPrimitive& placedPrimitive, int squares);
-// Returns the mesh of a Ring, Lathe, Plate or Rope, with normals.
+// Returns the mesh of a Ring, TurnedShape, Plate or Rope, with normals.
 Mesh MakeSurfaceMesh(const PlacedPrimitive& placedPrimitive);

@@ -22,7 +22,8 @@ namespace {
 struct ThumbnailJob {
     std::string name;                 // name of the picture
     std::vector<std::string> models;  // the first model wears the others, such as clothes
-    // If the name ends with *, only models with numbers in this range are rendered.
+    // A name that ends with * stands for all models whose names differ only in the number at the
+    // end. Those with numbers in this range get a picture.
     int firstModelNumber = 0, lastModelNumber = 1000;
     std::vector<std::string> hiddenLayers;  // names of the layers that are left out
     std::map<std::string, glm::vec3> layerTints;
@@ -216,7 +217,7 @@ public:
 private:
     App app;
     Window window;
-    Atmosphere atmosphere;
+    Atmosphere atmosphere;  // the light in all pictures, without sky and fog
     // Declared after the window, so that they are destroyed before it and its OpenGL context.
     std::optional<Renderer> renderer;
     std::map<std::pair<int, int>, RenderTarget> renderTargets;  // the keys are the sizes in pixels

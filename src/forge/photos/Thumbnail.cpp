@@ -24,7 +24,8 @@ public:
     }
     float& operator()(int x, int y) { return maskValues[y * size.x + x]; }
 
-    template <class Fill>  // Fill is float(int x, int y)
+    // `fill` is a function that returns the value of a pixel: float(int x, int y).
+    template <class Fill>
     static OpacityMask CreateMask(ivec2 size, Fill fill) {
         OpacityMask mask(size);
         for (int y = 0; y < size.y; ++y)

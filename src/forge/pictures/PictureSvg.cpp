@@ -43,10 +43,12 @@ struct SvgShape {
 struct SvgBuilder {
     const PictureRecipe& recipe;
     const IconFinder& icons;
-    float outlineWidth, edgeWidth;  // of the dark outline and of the white edge around it
-    // SVG code from back to front: everything below the first white edge, all white edges,
-    // everything above them.
-    std::string backgroundSvg, edgesSvg, foregroundSvg;
+    float outlineWidth;  // width of the dark outline around a shape
+    float edgeWidth;     // width of the white edge around the outline
+    // The SVG code of the picture, from back to front.
+    std::string backgroundSvg;  // everything below the first white edge
+    std::string edgesSvg;       // all white edges
+    std::string foregroundSvg;  // everything above the white edges
 
     void AppendSvg(const std::string& svg) {
         (edgesSvg.empty() ? backgroundSvg : foregroundSvg) += svg;

@@ -136,7 +136,7 @@ private:
     // Index of the sound that is being read; effects.size() if there is none.
     std::size_t currentEffectIndex = 0;
     std::vector<std::string> seriesSoundNames;  // all sounds that the current line defines
-    std::vector<double> seriesSemitoneShifts;   // by how many semitones each of them is raised
+    std::vector<double> seriesSemitoneShifts;   // semitones by which each of these is raised
     double defaultLoudness = 0;                 // loudness of the sounds that do not set their own
 };
 

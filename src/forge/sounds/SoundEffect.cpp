@@ -48,7 +48,7 @@ public:
     }
 
 private:
-    double filterState1 = 0, filterState2 = 0;
+    double filterState1 = 0, filterState2 = 0;  // what the filter keeps from the previous sample
 };
 
 // Returns a correction for the jumps in saw and square waves. Without it, they would contain

@@ -46,7 +46,7 @@ struct SoundEffect {
     // by `durationFactor`.
     double semitoneShift = 0, durationFactor = 1;
     // The game plays several versions of a sound in turn.
-    std::vector<double> versions = {0};  // by how many semitones each version is raised
+    std::vector<double> versions = {0};  // semitones by which the sound is raised in each version
     double reverbSeconds = 0.8, reverbMix = 0;
     double loudness = 0;  // decibels, compared with other sounds
     bool loops = false;

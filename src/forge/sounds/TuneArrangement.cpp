@@ -91,6 +91,7 @@ private:
         return nullptr;
     }
 
+    // Adds the notes for a symbol of the tune's text, which is a note, a chord or a pause.
     void AddSymbolNotes(const Tune::TuneSymbol& symbol, int bar, double endTime,
                         std::minstd_rand& random, std::vector<Sampler::Note>& notes) const {
         double currentBar = bar + symbol.start;
@@ -185,8 +186,9 @@ private:
     // The following fields are set for each part while its notes are being added.
     const Tune::InstrumentPart* part = nullptr;
     std::vector<std::vector<int>> chordKeys;  // the piano keys of each chord
-    int scaleStepsHigher = 0;
-    bool playsChordToneBelow = false;
+    // These two are only set if the part copies the notes of another part.
+    int scaleStepsHigher = 0;          // how many steps of the musical scale it plays them higher
+    bool playsChordToneBelow = false;  // replaces each note by the next lower tone of the chord
 };
 
 class ArrangementWriter {

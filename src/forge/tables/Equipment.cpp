@@ -9,7 +9,7 @@
 namespace {
 
 // An attribute that an item can increase. Its value is multiplied by a factor that depends on the
-// item's kind.
+// item's kind and on its themes, which are words in the item's line of the source file.
 struct Attribute {
     std::string_view name;   // name of the attribute
     int attributeKey;        // number of the attribute in the tables
@@ -111,8 +111,8 @@ struct EquipmentItem {
     std::vector<FixedAttributeBonus> fixedBonuses;
     std::string weaponType = "NONE";
     std::string slashColour = "0";   // colour of the weapon's slash, RRGGBB
-    std::string headType = "HIDE";   // which face is visible with this head item
-    std::string topType = "Normal";  // whether the bottom item is visible with this top
+    std::string headType = "HIDE";   // which face is visible with this head item; HIDE: none
+    std::string topType = "Normal";  // whether the item for the legs is visible with this top
 
     AttributeValues GetAttributesAtLevel(int level) const;
     void AddRowsTo(TableWriter& table) const;

@@ -68,12 +68,12 @@ std::string EncodeJpeg(const Bitmap& bitmap) {
 
 namespace {
 
-// For each pixel of a shrunk row or column: which of the original pixels it covers, and how much of
-// each.
+// For each pixel of a shrunk row or column: the original pixels that it covers, and how much each
+// of them contributes to its colour.
 struct ShrinkWeights {
     struct PixelWeight {
         int pixel;     // index of the original pixel
-        float weight;  // how much of it the shrunk pixel covers, from 0 to 1
+        float weight;  // its share in the colour of the shrunk pixel, from 0 to 1
     };
     std::vector<std::vector<PixelWeight>> weightsByPixel;  // index: pixel of the shrunk image
 
@@ -121,7 +121,8 @@ Pictures::Pictures(AssetGroups& assets, const Logger& log, TextureAtlas& atlas)
 }
 
 bool Pictures::IsReadyToDraw(const std::string& name) {
-    static constexpr int maxPixelsPerFrame = 400'000;  // about ten images of equipment
+    // Limits how many new images are decoded in one frame, to about ten pictures of equipment.
+    static constexpr int maxPixelsPerFrame = 400'000;
     if (pictureInfos.contains(name)) return true;
     if (decodedPixelCount > maxPixelsPerFrame) return false;
     const glm::ivec2 size = GetPictureInfo(name).size;

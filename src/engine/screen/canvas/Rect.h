@@ -12,7 +12,8 @@ class Rect;
 struct TouchEvent {
     Rect& touchedElement;  // the topmost element where the finger touched the screen
     glm::vec2 position;    // position on the screen in pixels
-    // Movement since the last event. For a click: since the finger touched the screen.
+    // Movement of the finger in pixels since the last event. For a click: since the finger touched
+    // the screen.
     glm::vec2 movement;
     int fingerId;  // 0 to 9
 };
@@ -63,9 +64,11 @@ public:
     // Sets the size, and the distance from the left and top edges of the parent.
     Rect& Place(float width, float height, float x, float y);  // in layout units
 
-    // These functions set the size and the distances from the parent's edges, in pixels rounded up.
-    // When the parent or the rectangle itself changes its size later, these distances stay the
-    // same.
+    // These functions set the size and the distances from edges of the parent, in pixels rounded
+    // up. `x` is the distance from the parent's left edge, or from its right edge if `alignRight`
+    // is true. `y` is the distance from its top edge, or from its bottom edge if `alignBottom` is
+    // true. The distance from this edge stays the same when the parent or the rectangle changes its
+    // size later.
     Rect& setTransform(float width, float height, float x, float y);
     Rect& setTransform(float width, float height, float x, bool alignRight, float y,
                        bool alignBottom);

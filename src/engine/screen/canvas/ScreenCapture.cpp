@@ -20,7 +20,7 @@ std::unique_ptr<RenderTarget> CaptureScreen(App& app) {
     picture->BeginDrawing();
     ClearScreen(false);
     app.Get<Canvas>().Draw();
-    ClearScreen(true);  // make all pixels opaque
+    ClearScreen(true);  // keeps the colours, but makes all pixels opaque
     picture->FinishDrawing();
     return picture;
 }

@@ -251,8 +251,9 @@ struct ElementLine {                 // a visible element, as the script command
     std::string path;                // names of the element and its parents
     std::vector<std::int32_t> rect;  // left, top, width, height
     std::string text;
-    float alpha = 0;                  // opacity of the element
-    std::vector<std::int32_t> press;  // point (x, y) where a touch clicks it; empty: none
+    float alpha = 0;  // opacity of the element
+    // x and y of a point where a tap clicks this element. Empty if it is covered or not clickable.
+    std::vector<std::int32_t> press;
     RECORD(ElementLine, path, rect, text, alpha, press)
 };
 

@@ -39,8 +39,8 @@ public:
     // command fails.
     std::function<Task<>(std::string command)> runConsoleCommand;
 
-    // True if a step of the script has failed, or if the window was closed before the script had
-    // ended.
+    // Call this after the window was closed. Returns true if a step of the script has failed, or if
+    // the script had not ended yet.
     bool HasScriptFailed() const { return !hasScriptEnded; }
 
 private:

@@ -77,8 +77,9 @@ void TableViewBase::SetCell(TableViewCellBase& cell, int index, float y, bool is
     ShowRow(cell, index);
     const float height = CellHeightAtIndex(index);
     cell.rect.setHeight(height);
-    // The height of a cell is rounded up to whole pixels. The added part overlaps the next row, so
-    // that rounding errors do not add up.
+    // Rows follow each other at their exact heights, but the height of a cell is rounded up to
+    // whole pixels. Each cell starts exactly at the top edge of its row and can overlap the next
+    // row by less than a pixel. So rounding errors do not add up.
     isTop ? cell.SetTop(y) : cell.SetBottom(y + height - cell.rect.size.y);
 }
 
@@ -101,8 +102,8 @@ void TableViewBase::CreateAllDown() {
         CreateCellBelowLast(cells.back()->dataIndex + 1, GetBottomY(*cells.back()));
 }
 
-// Creates cells for the visible rows above the first cell. Tests the bottom edge of the first cell,
-// so there is usually also a cell for the row above the visible area.
+// Adds cells for the rows above until the first cell is completely above the visible area. So there
+// is usually one more cell than necessary.
 void TableViewBase::CreateAllUp() {
     while (!cells.empty() && HasRow(cells.front()->dataIndex - 1) &&
            IsPositionVisible(GetBottomY(*cells.front())))

@@ -34,7 +34,7 @@ public:
     void DestroyAllCells();  // the rows get new cells when they are next shown
     virtual void Reset();    // removes all rows
     // Call this after the list's height has changed because the phone's keyboard has opened or
-    // closed.
+    // closed. The parameters are the heights of the keyboard.
     void TableViewResize(float heightKeyboardBefore, float heightKeyboardAfter);
 
     std::list<TableViewCellBase*> cells;  // in the order of their rows
@@ -75,7 +75,8 @@ private:
     TableViewCellBase& CreateCell(int index);
     void CreateCellBelowLast(int index, float top);
     void CreateCellAboveFirst(int index, float bottom);
-    void SetCell(TableViewCellBase& cell, int index, float y, bool isTop);  // shows this row at y
+    // Shows a row in this cell. `y` is the row's top edge, or its bottom edge if `isTop` is false.
+    void SetCell(TableViewCellBase& cell, int index, float y, bool isTop);
     void UpdateCellAndCellsBelow(CellIterator cell);
     void CreateAllUp();    // adds cells above the first one until the view is full
     void CreateAllDown();  // adds cells below the last one until the view is full
@@ -89,7 +90,7 @@ private:
         float top;     // y of the row's upper edge
     };
     std::optional<VisibleRow> FindVisibleRow() const;
-    void RecoverVisibleCells();  // shows the nearest rows after no row was visible
+    void RecoverVisibleCells();  // fills the list again if no cell is visible after a large scroll
 };
 
 template <class Row>

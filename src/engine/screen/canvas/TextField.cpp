@@ -34,8 +34,9 @@ TextField::TextField(Object& object, TextStyle style, bool isMultiline)
     });
     window.keyPressed.Listen(*this, [this](const KeyEvent& press) {
         if (!hasFocus.Get() || !press.isDown || !textComposition.text.empty()) return;
-        textCommittedByTouch
-            .clear();  // the text that follows comes from this key and must not be ignored
+        // The text that follows comes from this key. It must be inserted, even if it looks like a
+        // repetition of the committed text.
+        textCommittedByTouch.clear();
         HandleKey(press);
     });
     window.textTyped.Listen(*this, [this](const std::string& typed) {
@@ -225,7 +226,7 @@ void TextField::SetComposition(const TextComposition& newComposition) {
 // has not committed yet.
 void TextField::CommitComposition() {
     if (textComposition.text.empty()) return;
-    // Makes the input method forget its text; Insert starts typing again.
+    // This makes the input method forget its text. The function Insert calls StartTextInput again.
     app.Get<Window>().StopTextInput();
     textCommittedByTouch = std::exchange(textComposition, {}).text;
     Insert(textCommittedByTouch);

@@ -49,7 +49,7 @@ public:
     // `onBack` is called when the player presses the back key while this layer is the topmost one.
     // If `handlesBackWhenCovered` is true, it is also called while other layers are above it.
     void Open(std::function<void()> onBack, bool handlesBackWhenCovered = false);
-    void Close();
+    void Close();  // removes this layer; does nothing if it is not open
 
     bool IsTopmost() const;  // true if no other layer is above this one
 

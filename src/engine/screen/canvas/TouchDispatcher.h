@@ -13,8 +13,7 @@ public:
 
     void HandleFinger(const FingerEvent& finger);
     void ScrollElementAt(glm::vec2 position, float pixelsUp);
-    void CancelAllTouches();  // ends all touches as if the system had taken them away: nothing is
-                              // clicked
+    void CancelAllTouches();           // ends all touches without a click
     void SuppressClick(int fingerId);  // this finger can still drag, but no longer clicks anything
 
     // The element that would be clicked if a finger were lifted now, or null.
