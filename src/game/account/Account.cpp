@@ -36,8 +36,9 @@ Account::MutationIterator Account::QueueMutation(std::string_view path, std::str
                                 .player = data.me,
                                 .requestedAt = app.loop.clock.realTime,
                                 .isBackground = isBackground});
-    if (pendingMutations.front().state == AccountMutation::State::Unconfirmed)
-        RequestReload();  // this also finds out whether that mutation was executed
+    // If the oldest mutation has timed out, it blocks the others. Before a reload, the client asks
+    // the game server whether that mutation was executed, and removes it from the queue.
+    if (pendingMutations.front().state == AccountMutation::State::Unconfirmed) RequestReload();
     if (pendingMutations.back().optimisticChange) PublishAccount();
     return std::prev(pendingMutations.end());
 }
@@ -74,9 +75,11 @@ Task<bool> Account::WaitForEarlierMutations(MutationIterator mutation) {
     co_return true;
 }
 
-// A repeated response (AlreadyDone) is applied like a first one, unless the loaded account may
-// already contain the change. Optimistic changes are applied in any case, as they would otherwise
-// disappear for a moment.
+// The status AlreadyDone means that the game server had executed this request before, and repeats
+// its response. The change is then applied as after a first response, with one exception: if the
+// player has made the same request again after a timeout, the account may have been reloaded since
+// then and already contain the change. Optimistic changes are applied even in this case, as they
+// would otherwise disappear from the screen for a moment.
 bool Account::FinishMutation(MutationIterator mutation, RequestStatus status,
                              std::int64_t serverTime, const AccountChange& change) {
     const bool isSamePlayer = data.IsSignedIn(mutation->player);
@@ -101,15 +104,19 @@ bool Account::FinishMutation(MutationIterator mutation, RequestStatus status,
     return isApplied;
 }
 
-// Finds out whether the mutation that has timed out was executed. If it was not, the game server
-// cancels it.
+// Asks the game server whether the mutation that has timed out was executed. If it was not, the
+// game server cancels it.
 //
-// If it was executed, the player did not know that when they made their later requests, and could
-// pay for something by mistake. Those requests are therefore not sent. The exception is a request
-// that repeats the executed one: it gets the response of the executed one. It must be the next
-// request with the same path, because a player who equips a title, then another one, and then the
-// first one again wants all three changes. Requests whose changes are visible at once, such as
-// equipping items, and those that the client sends by itself are always sent.
+// If it was executed, the player's later requests are not sent. The player made them without
+// knowing that the first one had succeeded, and could pay for something by mistake. There are two
+// exceptions:
+//
+// If the player has made the same request again, this repetition gets the response of the executed
+// one. Only the next request with the same path can be a repetition: a player who equips a title,
+// then another one, and then the first one again wants all three changes.
+//
+// Requests whose changes are visible at once, such as equipping items, and requests that the client
+// sends by itself are always sent. They do not prevent others from being sent either.
 Task<RequestStatus> Account::ResolveUnconfirmedMutation() {
     if (pendingMutations.empty() || !HasNoRequestInFlight()) co_return RequestStatus::Ok;
     const CancelMutationRequest request{pendingMutations.front().requestId.deed};
@@ -182,9 +189,8 @@ void Account::PublishAccount() {
     if (me.guild && me.myGuild && me.myGuild->guild.id == me.guild->id)
         me.myGuild->guild = *me.guild;
     UpdateSignedInUser(tables, me, data);
-    if (publishNumber != accountPublishCount)
-        return PublishAccount();  // a listener has changed the account again, so publish the newer
-                                  // state
+    // If a listener has changed the account again, publish the newer state instead.
+    if (publishNumber != accountPublishCount) return PublishAccount();
     data.account.Set(std::move(me));
 }
 
@@ -224,9 +230,9 @@ Task<RequestStatus> Account::ReloadAccountOnce() {
     if (resolveStatus != RequestStatus::Ok || !data.IsSignedIn(player)) co_return resolveStatus;
     const Response<StructMe> response = co_await Query(InfoMeRequest{.appVersion = GetVersion()});
     if (!response || !data.IsSignedIn(player)) co_return response.status;
-    // A mutation has timed out while the account was loading. First find out whether the game
-    // server has executed it: the player has just read that it failed, and must be notified before
-    // they see its effects.
+    // If a mutation has timed out while the account was loading, this attempt counts as failed. The
+    // next attempt first asks whether the game server has executed the mutation. The player has
+    // just read that it failed, and must be notified before they see its effects.
     if (!pendingMutations.empty() && HasNoRequestInFlight()) co_return RequestStatus::NoResponse;
     UpdateAccountFromServer([&](StructMe& me) { me = response.data; });
     for (Reloader& part : additionalReloaders) part.Request();

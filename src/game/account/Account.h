@@ -65,8 +65,9 @@ public:
         return RunDetached(app.loop, *this, RunMutation(request, change, {}));
     }
     // Like Execute, but for requests that the client sends by itself, such as one for a new
-    // achievement. If the request times out and was executed after all, the player is not notified,
-    // and the player's own later requests are still sent.
+    // achievement. If the request times out, but the game server has executed it, the player is not
+    // notified. The player's later requests are then sent as usual, while Execute would discard
+    // them.
     template <class Request>
     Task<Response<typename Request::Data>> ExecuteInBackground(const Request& request) {
         return RunDetached(app.loop, *this, RunMutation(request, {}, {}, true));
@@ -90,7 +91,8 @@ public:
         return pendingMutations.empty() ||
                pendingMutations.front().state == AccountMutation::State::Unconfirmed;
     }
-    // Returns true if no mutation is being sent or waiting to be sent.
+    // Returns true if no mutation is being sent or waiting to be sent. One that has timed out may
+    // still be in the queue.
     bool HasNonePending() const { return HasNoRequestInFlight() && pendingMutations.size() <= 1; }
     bool IsSynced() const { return pendingMutations.empty() && accountReloader.IsIdle(); }
     // Like IsSynced, but also checks the data that was added by AddDataToReload.
@@ -112,31 +114,33 @@ public:
 
 private:
     using AccountChange = std::function<void(const AccountState&)>;
-    // The data is a function that passes the response to the caller's LateCallback.
+    // The response of a mutation that had timed out, although the game server has executed it. The
+    // data is a function: it passes the response to the `onLateResponse` of Execute.
     using LateResponse = Response<std::function<void()>>;
     struct AccountMutation {  // a request that changes the account
         enum class State {
             Waiting,  // waits until earlier mutations have ended
             Sent,
             Unconfirmed,  // timed out; the game server may have executed it
-            // Will not be sent: an earlier mutation was executed after all, but the player did not
-            // know that when they requested this one.
+            // Will not be sent. An earlier mutation seemed to have failed, but was executed. The
+            // player did not know that when they requested this one, and may not want it any more.
             DiscardedUnsent,
         };
         State state = State::Waiting;
         std::string_view path;  // the path of the request
         std::string form;       // the request's fields, encoded
         RequestId requestId;
-        // It is hidden after a timeout.
-        AccountChange optimisticChange;    // shown before the game server has accepted it
+        // The player sees this change before the game server has accepted it. If the mutation times
+        // out, the change is no longer shown.
+        AccountChange optimisticChange;
         std::weak_ptr<StructUser> player;  // the player who has made the request
         double requestedAt;                // time of the request, by Clock::realTime
         bool isBackground;        // sent by the client itself; the player does not know about it
         bool isRepeated = false;  // repeats a request that had timed out but was executed
         std::function<Task<LateResponse>(RequestId)> fetchLateResponse{};
-        // Only set if this mutation repeats an earlier one, which had timed out but was executed.
-        // Called if this mutation is never sent: it then reports the success of the earlier one to
-        // the player.
+        // Only set if the player has made a request again that had timed out but was executed. This
+        // mutation is the repetition. If it is never sent, this function is called and tells the
+        // player that the first request has succeeded.
         std::function<void()> onSuperseded{};
     };
     using MutationIterator = std::list<AccountMutation>::iterator;
@@ -200,7 +204,7 @@ private:
     void PublishAccount();  // shows the current account on all screens
 
     App& app;
-    Data& data;
+    Data& data;  // shared state of the client, such as the account that screens show
     Api& api;
     const Tables& tables;
     // Oldest first. Only the first one can have the state Sent or Unconfirmed.
