@@ -19,9 +19,9 @@ Api::Api(App& app, std::string host)
 
 namespace {
 
-struct Envelope {  // fields that every response of the game server has
-    std::int32_t code = 0;
-    std::string message;
+struct Envelope {           // fields that every response of the game server has
+    std::int32_t code = 0;  // status code; 200 is success
+    std::string message;    // a text, or the key of a refusal
     RECORD(Envelope, code, message)
 };
 
@@ -153,7 +153,9 @@ void Api::Logout() {
     });
     ClearPlayerAfterFrame(app, data);
     data.isFirstLaunchMainScene = true;
-    data.safeQuitFlag = false;  // the next player must not get the reward of this player's battle
+    // Otherwise the home screen would give the reward of this player's last battle to the player
+    // who signs in next.
+    data.safeQuitFlag = false;
     data.nextScene = LoadType::LOGIN;
     loggedOut.Emit();
 }

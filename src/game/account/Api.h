@@ -59,7 +59,8 @@ inline constexpr const char* tooManyRequestsText = "操作太快了，歇一会�
 
 enum class LoginType;
 enum class UserList { Friends, MeLike, LikeMe };  // MeLike: players whom the player likes
-enum class FriendsVsType { FriendsAndInvite, Friends, LikeMe, MeLike, Invite };  // kinds of popups
+// What the popup with friends shows: a list of players, the ways to invite somebody, or both.
+enum class FriendsVsType { FriendsAndInvite, Friends, LikeMe, MeLike, Invite };
 UserList ToUserList(FriendsVsType type);
 enum class RequestAuth { Player, Anonymous };  // whether a request contains the player's token
 
@@ -78,7 +79,7 @@ public:
     template <class Request>
     Task<Response<typename Request::Data>> Call(const Request& request, double deadline = never);
     template <class Request, class... Fields>
-    auto Call(Fields... fields) {  // creates the request from its fields
+    auto Call(Fields... fields) {  // creates a request from its fields and sends it
         const Request request{std::move(fields)...};
         return Call(request);
     }
@@ -130,14 +131,15 @@ public:
     Task<Response<FriendsListData>> GetUserListAsync(UserList list, int offset);
     Task<std::vector<FriendData>> GetUserListAsync(FriendsVsType type, int offset);
     // These functions load a page of a leaderboard. They show a toast if that fails.
-    Task<Response<pantheonsData>> Rank(int page, bool isCity);       // ranking by medals
-    Task<Response<pantheonsData>> RankEquip(int page, bool isCity);  // by equipment score
+    Task<Response<pantheonsData>> Rank(int page, bool isCity);       // players ranked by medals
+    Task<Response<pantheonsData>> RankEquip(int page, bool isCity);  // players ranked by equipment
 
     // Requests for teams of two players. All except InviteQuit show a toast if they fail.
     Task<Response<InviteCreateModel>> InviteCreate(bool fromDouyinMini);
     Task<Response<InviteAcceptModel>> InviteAccept(std::string toUserId, std::string idInvite);
-    Task<Response<InviteAcceptModel>> InviteApproved(std::string idInvite);  // loads the partner
-    void InviteQuit(bool isP1, std::string idInvite);                        // leaves the team
+    // Loads the friend who has accepted this player's invitation.
+    Task<Response<InviteAcceptModel>> InviteApproved(std::string idInvite);
+    void InviteQuit(bool isP1, std::string idInvite);  // leaves the team
 
     // Report the result of a battle that the player has fought alone. The reports are signed.
     Task<Response<>> GuildPkBattleResultAsync(int attackScore, int defenseScore, std::string token,
@@ -150,8 +152,9 @@ public:
 private:
     struct RawResponse {
         RequestStatus status = RequestStatus::NoResponse;
-        std::int32_t code = 0;
-        std::string message, body;
+        std::int32_t code = 0;  // status code in the response; 200 is success
+        std::string message;    // a text, or the key of a refusal
+        std::string body;       // the whole response as JSON
         std::int64_t serverTime = 0;
     };
 

@@ -19,7 +19,8 @@ Task<> Reloader::LoadWithRetries() {
         if (status == RequestStatus::Refused ||
             (status == RequestStatus::Ok && state == State::Loading))
             state = State::UpToDate;
-        // the data is loaded or refused, or was requested again
+        // Only a failed attempt is followed by a pause. If the data was requested again in the
+        // meantime, the next attempt starts at once.
         if (state != State::Loading) continue;
 
         state = State::WaitingToRetry;

@@ -25,7 +25,7 @@ private:
     Task<> LoadWithRetries();
 
     App& app;
-    const Data& data;
+    const Data& data;  // knows which player is signed in
     const std::function<Task<RequestStatus>()> fetchData;
     State state = State::UpToDate;
     std::weak_ptr<StructUser> player;  // the player for whom the data is loaded

@@ -18,8 +18,8 @@ class AchievementService : public WeakRefTarget {
 public:
     explicit AchievementService(const Data& data) : data(data) {}
 
-    // below 0 if the player has seen more achievements than they have now
-    int GetUnReadCount() const;
+    // Below 0 if the player has seen more achievements than they have now.
+    int GetUnReadCount() const;  // number of achievements that the player has not seen yet
     void MarkAllRead() { readAchievementCount.Set(readAchievementCount.Get() + GetUnReadCount()); }
 
     Property<int> readAchievementCount;

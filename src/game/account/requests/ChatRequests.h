@@ -19,15 +19,15 @@ constexpr std::int32_t revoked = 2101;
 ENUM(SessionType, Single = 1, Group = 3)
 ENUM(MessageStatus, Sending = 1, Sent, Failed)
 
-struct TextElem {  // content of a text message
-    std::string content;
+struct TextElem {         // content of a text message
+    std::string content;  // the text
     RECORD(TextElem, content)
     bool operator==(const TextElem&) const = default;
 };
 
 struct CustomElem {           // content of an invitation to a team
     std::string data;         // always "invite"
-    std::string description;  // id of the invitation
+    std::string description;  // not a description, but the id of the invitation
     std::string extension;    // the TeamPlayMode
     RECORD(CustomElem, data, description, extension)
     bool operator==(const CustomElem&) const = default;
@@ -36,11 +36,11 @@ struct CustomElem {           // content of an invitation to a team
 struct ChatMessage {
     std::string clientMsgID;  // chosen by the sender's client; a retry has the same ID
     std::string serverMsgID;  // chosen by the game server
-    std::int64_t createTime = 0, sendTime = 0;  // milliseconds since 1970
-    SessionType sessionType = SessionType::Single;
-    std::string sendID;                            // user id of the sender
-    std::string recvID;                            // user id of the receiver
-    std::int32_t contentType = ContentType::text;  // a number from ContentType
+    std::int64_t createTime = 0, sendTime = 0;      // milliseconds since 1970
+    SessionType sessionType = SessionType::Single;  // private chat or chat of a guild
+    std::string sendID;                             // user id of the sender
+    std::string recvID;                             // user id of the receiver
+    std::int32_t contentType = ContentType::text;   // a number from ContentType
     std::string senderNickname;
     std::string senderFaceUrl;  // photo of the sender
     std::string groupID;        // empty in private chats
@@ -66,8 +66,9 @@ struct Conversation {
     std::string latestMsg;         // a ChatMessage as JSON, or empty
     std::int64_t latestMsgSendTime = 0;
     bool isPinned = false;
-    // 0 if the host app runs the chat instead of the game server.
-    std::int64_t moved = 0;  // number of the last change that moved it to the top of the list
+    // Number of the last change that moved this conversation to the top of the player's list. 0 if
+    // the app that contains the game runs the chat instead of the game server.
+    std::int64_t moved = 0;
     // The player has deleted the conversation. Then only `conversationID` and `moved` are set.
     bool isDeleted = false;
     RECORD(Conversation, conversationID, conversationType, userID, groupID, showName, faceURL,
@@ -100,7 +101,7 @@ struct SendChatMessageRequest {
 // Contains new messages, and the current state of all conversations that have changed. The player's
 // own messages are included, because one may have arrived although its request has timed out.
 struct ChatNews {  // all changes in the player's chats since the previous response
-    // The next request sends it as `since`.
+    // The next ChatNewsRequest sends this number as `since`, to receive only later changes.
     std::int64_t last = 0;    // number of the latest change in the player's chats
     bool hasMore = false;     // whether there are more changes to request
     std::int32_t unread = 0;  // number of unread messages in all conversations
@@ -112,7 +113,9 @@ struct ChatNews {  // all changes in the player's chats since the previous respo
 struct ChatNewsRequest {  // requests all changes in the player's chats after the number `since`
     static constexpr std::string_view path = "/im/news";
     using Data = ChatNews;
-    std::int64_t since = -1;  // below 0: the response contains only `last` and `unread`
+    // Number of the last change that the client knows. Below 0: the response contains only `last`
+    // and `unread`.
+    std::int64_t since = -1;
     RECORD(ChatNewsRequest, since)
 };
 
@@ -123,15 +126,17 @@ struct Conversations {  // one page of the list of the player's conversations
     RECORD(Conversations, conversations)
 };
 
-// Requests a page of the player's conversations: that of the guild, and the next `count` that
-// follow after `isPinned` and `moved` in the order of Conversations. An offset would not work: if a
-// conversation is deleted in the meantime, the next page would skip one.
+// Requests a page of the player's conversations, in the order of Conversations. `isPinned` and
+// `moved` are those of the last conversation on the previous page; their default values request the
+// first page. An offset would not work: if a conversation is deleted in the meantime, the next page
+// would skip one. Each page also contains the guild's conversation, which counts towards `count`.
 struct ConversationsRequest {
     static constexpr std::string_view path = "/im/conversations";
     using Data = Conversations;
     std::int32_t count = 10;  // maximum number of conversations
-    bool isPinned = true;     // of the last conversation on the previous page
-    std::int64_t moved = std::numeric_limits<std::int64_t>::max();  // of that conversation
+    bool isPinned = true;     // `isPinned` of the last conversation that was loaded
+    // `moved` of the last conversation that was loaded
+    std::int64_t moved = std::numeric_limits<std::int64_t>::max();
     RECORD(ConversationsRequest, count, isPinned, moved)
 };
 
@@ -166,7 +171,7 @@ struct HistoryRequest {  // requests earlier messages of a conversation
     using Data = HistoryPage;
     std::string conversationID;
     std::int64_t lastMinSeq = 0;   // `seq` of the oldest message that the client has
-    std::string startClientMsgID;  // `clientMsgID` of that oldest message
+    std::string startClientMsgID;  // `clientMsgID` of the oldest message that the client has
     std::int32_t count = 10;       // maximum number of messages
     RECORD(HistoryRequest, conversationID, lastMinSeq, startClientMsgID, count)
 };

@@ -91,7 +91,7 @@ struct UpdateBattleScoreRequest {  // sends the equipment scores of the four loa
 using SetMedalRequest = EmptyRequest<"/api/medal/update", NoData>;
 
 // For developers. Production builds do not have this endpoint.
-struct SetLevelRequest {
+struct SetLevelRequest {  // sets the player's level
     static constexpr std::string_view path = "/api/test/level";
     using Data = NoData;
     std::int32_t level = 0;

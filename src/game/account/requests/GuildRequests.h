@@ -96,7 +96,7 @@ struct GuildApplyListRequest {  // requests the next applications to join the gu
 struct GuildApplyApproveRequest {  // accepts an application to join the guild
     static constexpr std::string_view path = "/api/guild/apply/approve";
     using Data = GuildApplyResponse;
-    std::int32_t applyId = 0;
+    std::int32_t applyId = 0;  // id of the application
     std::int32_t version = 1;  // protocol version, constant
     RECORD(GuildApplyApproveRequest, applyId, version)
 };

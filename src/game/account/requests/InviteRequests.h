@@ -39,8 +39,8 @@ struct InviteCreateModel {   // a new invitation to a team
 struct InviteCreateRequest {
     static constexpr std::string_view path = "/api/invite/create";
     using Data = InviteCreateModel;
-    bool fromDouyinMini = false;
-    std::int32_t version = 0;  // version of the app
+    bool fromDouyinMini = false;  // whether the player uses the game inside Douyin
+    std::int32_t version = 0;     // version of the app
     RECORD(InviteCreateRequest, fromDouyinMini, version)
 };
 
@@ -70,10 +70,10 @@ struct InviteBusyRequest {  // answers an invitation: this player is in a battle
     RECORD(InviteBusyRequest, toUserId)
 };
 
-struct InviteAcceptRequest {
+struct InviteAcceptRequest {  // joins the team of a friend who has sent an invitation
     static constexpr std::string_view path = "/api/invite/accept";
     using Data = InviteAcceptModel;
-    std::string toUserId;
+    std::string toUserId;      // the friend who has sent the invitation, not its receiver
     std::int32_t version = 0;  // version of the app
     std::string idInvite;
     RECORD(InviteAcceptRequest, toUserId, version, idInvite)

@@ -62,7 +62,7 @@ struct SendCustomMessageRequest {  // invites a friend to a team
     static constexpr std::string_view path = "/im/custom";
     using Data = NoData;
     std::string data;         // always "invite"
-    std::string description;  // id of the invitation
+    std::string description;  // not a description, but the id of the invitation
     std::string extension;    // the TeamPlayMode
     std::int32_t toUserId = 0;
     std::string clientMsgID;  // id of the message in the chat

@@ -109,14 +109,14 @@ struct GuildMonthlyCardPurchaseData {
     RECORD(GuildMonthlyCardPurchaseData, monthlyCardExpiredAt, moon, contribution, rewardProgress)
 };
 
-struct MiniPrepayClass {     // signatures for a payment in a mini game
+struct MiniPrepayClass {     // signatures for a payment if the game runs inside another app
     std::string paySig;      // signature of the payment
     std::string signature;   // signature of the player's session
     std::string sessionKey;  // key of the session on the platform
     RECORD(MiniPrepayClass, paySig, signature, sessionKey)
 };
 
-struct MiniPrePayRequest {  // opens an order in a mini game
+struct MiniPrePayRequest {  // opens an order if the game runs inside Wechat
     static constexpr std::string_view path = "/api/pay/mini";
     using Data = MiniPrepayClass;
     std::string code;          // one-time code for signing in
@@ -128,7 +128,7 @@ struct MiniPrePayRequest {  // opens an order in a mini game
     RECORD(MiniPrePayRequest, code, signData, outTradeNo, type, index, version)
 };
 
-struct MiniPrePayDouyinRequest {  // opens an order in a mini game
+struct MiniPrePayDouyinRequest {  // opens an order if the game runs inside Douyin
     static constexpr std::string_view path = "/api/pay/mini/douyin";
     using Data = NoData;
     std::string outTradeNo;  // number of the order
@@ -154,7 +154,7 @@ struct CheckPaymentMiniDouyinRequest {  // checks whether an order was paid, and
     RECORD(CheckPaymentMiniDouyinRequest, outTradeNo, version)
 };
 
-struct JSReceiptClass {      // a paid order of a mini game
+struct JSReceiptClass {      // a paid order of a player who uses the game inside another app
     std::int32_t type = 0;   // kind of product
     std::int32_t index = 0;  // which product of this kind
     std::string content;     // receipt
@@ -182,19 +182,18 @@ struct DouyinPrepayRequest {  // orders a pack of moon dust for real money
     RECORD(DouyinPrepayRequest, index, risk_control_info, version)
 };
 
-// Returns the number under which the game server stores an order from a mini game. There the client
-// chooses the number. The user ID is added, so that orders of different players cannot have the
-// same number.
+// Returns the number under which the game server stores an order of a player who uses the game
+// inside another app. There the client chooses the number of the order, so different players could
+// use the same one. The user ID makes it unique.
 inline std::string MiniOrderNumber(std::int32_t userId, const std::string& outTradeNo) {
     return std::to_string(userId) + ":" + outTradeNo;
 }
 
-// Sent by the simulated payment app after the player has paid. `proof` is the PlatformToken for
-// "paid" and the order's number. Production builds do not have this endpoint.
-struct OrderPaidRequest {
+// Sent by the simulated payment app. Production builds do not have this endpoint.
+struct OrderPaidRequest {  // reports that the player has paid for an order
     static constexpr std::string_view path = "/test/paid";
     using Data = NoData;
     std::string outTradeNo;  // number of the order
-    std::string proof;       // proof of payment
+    std::string proof;       // result of PlatformToken("paid", outTradeNo, key)
     RECORD(OrderPaidRequest, outTradeNo, proof)
 };

@@ -4,7 +4,8 @@
 #include "game/data/HeldRecords.h"
 #include "game/data/SeasonalRank.h"
 
-// Requests for the guild war, the seasonal rank, and fights against other players' bosses.
+// Requests for the guild war, the seasonal rank, and fights against bosses that have the equipment
+// of other players.
 
 using GuildPkSeasonInfoGetRequest = EmptyRequest<"/api/guild/war", GuildPkSeason>;
 
@@ -20,8 +21,9 @@ struct Guilds4PkListGetRequest {  // requests a page of the ranking in the guild
     RECORD(Guilds4PkListGetRequest, offset)
 };
 
-// `selected` is set for the members who defend the guild today. `tomorrow` is empty if today's
-// defenders can still be changed, unless a chosen member has joined the guild only today.
+// `selected` is set for the members who defend the guild today. `tomorrow` is only filled if other
+// members may defend it tomorrow: because the fight against the guild has already begun, so today's
+// defenders cannot be changed, or because a chosen member has joined the guild only today.
 struct GuildPkDefenceResponse {          // who defends the guild in the guild war
     std::vector<GuildMember> members;    // all members of the guild
     std::vector<std::int32_t> tomorrow;  // user IDs of tomorrow's defenders
@@ -132,26 +134,28 @@ struct SeasonalRankRewardReceiveRequest {  // claims a legendary item for ranked
     RECORD(SeasonalRankRewardReceiveRequest, itemId, itemType, battle, maxVersion)
 };
 
-struct PvpRecordData {  // fights against the boss with this player's equipment
+struct PvpRecordData {  // fights of others against the boss with this player's equipment
     std::vector<PvpRecord> pvpRecords;
     RECORD(PvpRecordData, pvpRecords)
 };
 
-struct GetPvpRecordsLatest10Request {  // requests the last ten fights against this player's boss
+// Requests the last ten fights of others against the boss with this player's equipment.
+struct GetPvpRecordsLatest10Request {
     static constexpr std::string_view path = "/api/pvp/record/get";
     using Data = PvpRecordData;
     std::int32_t version = 2;  // protocol version, constant
     RECORD(GetPvpRecordsLatest10Request, version)
 };
 
-struct PvpRecordUnreadData {  // news about fights against this player's boss
+struct PvpRecordUnreadData {  // news about fights against the boss with this player's equipment
     std::int32_t count = 0;   // number of new fights
     RECORD(PvpRecordUnreadData, count)
 };
 
 using GetPvpRecordsUnreadCountRequest = EmptyRequest<"/api/pvp/record/unread", PvpRecordUnreadData>;
 
-struct UpdateEnhanceTreasuresRequest {  // chooses the treasures of this player's boss
+// Chooses the treasures for the boss with this player's equipment, against which others fight.
+struct UpdateEnhanceTreasuresRequest {
     static constexpr std::string_view path = "/api/pvp/treasures/update";
     using Data = NoData;
     std::vector<TreasureItem> treasures;

@@ -3,10 +3,8 @@
 
 #include "engine/records/Record.h"
 
-// Only code 401 means that the player's token is no longer valid.
-//
-// A request is a struct with the fields of its form, in order. It also defines its `path`, and as
-// `Data` the type of the data in the response:
+// A request is a struct with the fields of its HTTP form, in order. It also defines its `path`, and
+// as `Data` the type of the data in the response:
 //
 //     const ResponseClass<Users> found = ...;  // to a SearchUserRequest{.keyword = "星"}
 //
@@ -15,9 +13,9 @@
 // empty optionals are left out.
 template <class T>
 struct ResponseClass {      // the game server's response to a request, as it is sent
-    std::int32_t code = 0;  // 200 is success
-    std::string message;    // readable text, or the key of a refusal
-    std::optional<T> data;
+    std::int32_t code = 0;  // 200 is success; only 401 means that the player's token is invalid
+    std::string message;    // readable text; for a refusal, a key such as "NoUserExisted"
+    std::optional<T> data;  // what was requested; empty if the request has failed
     RECORD(ResponseClass, code, message, data)
 };
 
@@ -44,7 +42,7 @@ struct RequestId {
 // Status code of a repeated response: the game server has already executed this request ID.
 inline constexpr std::int32_t alreadyDoneCode = 409;
 
-struct BasicClass {       // a single value, such as a link, a number or a time
+struct BasicClass {       // a response with a single value, such as a link, a number or a time
     std::string content;  // its meaning depends on the request
     RECORD(BasicClass, content)
 

@@ -16,11 +16,11 @@ struct BeFriendRequest {  // likes the player who has sent a link
     static constexpr std::string_view path = "/api/befriend";
     using Data = NoData;
     std::int32_t toUserId = 0;
-    std::string encodedUid;  // the code in the link
+    std::string encodedUid;  // the other player's id in encoded form, as in the link
     RECORD(BeFriendRequest, toUserId, encodedUid)
 };
 
-struct StarFriendRequest {
+struct StarFriendRequest {  // marks a friend as a favourite with a star
     static constexpr std::string_view path = "/api/friend/star";
     using Data = NoData;
     std::int32_t toUserId = 0;
@@ -54,7 +54,7 @@ template <EndpointPath requestPath>
 struct FriendsPageRequest {
     static constexpr std::string_view path = requestPath.text;
     using Data = FriendsListData;
-    std::int32_t offset = 0;
+    std::int32_t offset = 0;  // number of players on the previous pages
     RECORD(FriendsPageRequest, offset)
 };
 using FriendsRequest = FriendsPageRequest<"/api/like/friend">;
@@ -78,7 +78,7 @@ struct Users {  // a page of search results
 struct SearchUserRequest {
     static constexpr std::string_view path = "/api/search/user";
     using Data = Users;
-    std::string keyword;
+    std::string keyword;  // name or id of the player to search for
     std::int32_t page = 0;
     RECORD(SearchUserRequest, keyword, page)
 };
@@ -120,9 +120,9 @@ struct ReportRequest {  // complains about another player
     static constexpr std::string_view path = "/api/report";
     static constexpr std::size_t maxContentBytes = 2000;
     using Data = NoData;
-    std::int32_t userIdReport = 0;  // the other player
-    std::string content;
-    std::int32_t type = 0;  // kind of complaint
+    std::int32_t userIdReport = 0;  // the player about whom this player complains
+    std::string content;            // text of the complaint
+    std::int32_t type = 0;          // kind of complaint
     RECORD(ReportRequest, userIdReport, content, type)
 };
 
@@ -161,13 +161,12 @@ struct DouyinActiveRequest {  // reports the advertisement through which the pla
 struct ReferenceActiveRequest {  // reports the link through which the player has come
     static constexpr std::string_view path = "/api/ad/reference/active";
     using Data = NoData;
-    std::string reference;  // text from the link
+    std::string reference;  // text in that link which identifies it
     RECORD(ReferenceActiveRequest, reference)
 };
 
-// Checks whether the player may send this text. Either `toUserId` is set, or `groupId` for the chat
-// of a guild.
-struct CheckMessageRequest {
+// Either `toUserId` is set, or `groupId` for the chat of a guild.
+struct CheckMessageRequest {  // checks whether the player may send this text
     static constexpr std::string_view path = "/api/im/message/check";
     using Data = NoData;
     std::optional<std::int32_t> toUserId;

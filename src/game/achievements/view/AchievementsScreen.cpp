@@ -38,11 +38,12 @@ private:
 
     const UiKit& ui;
     const AchievementsList& list;
-    Rect& holder;
+    Rect& holder;       // card that contains the other parts of the row
     Rect& buttonCheck;  // button to wear the achievement or take it off
     Rect& iconLocked;   // shown if the achievement is not earned yet
     Image& icon;
-    Label &title, &description, &buttonCheckText;
+    Label &title, &description;
+    Label& buttonCheckText;  // "wear" or "worn"; in other players' profiles "view"
     AchievementItem item;
 };
 
@@ -108,8 +109,7 @@ AchievementsList::Cell& AchievementsList::MakeCell(Object& object) {
     return object.Add<AchievementRow>(*this);
 }
 
-// --- the screen that contains both lists
-
+// Shows two lists: the achievements that the player has, newest first, and all achievements.
 class AchievementsScreen : public Screen {
 public:
     AchievementsScreen(Object& object, std::shared_ptr<StructUser> user, bool isOwnProfile);
