@@ -142,7 +142,9 @@ static glm::vec3 FindAttackPosition(const Player& me, const Character& enemy,
             me.fighters.level->navMesh.FindPath(playerPosition, candidate);
         // the path can end in front of an obstacle
         const glm::vec3 pathEnd = path.empty() ? playerPosition : path.back();
-        if (pathEnd.y < -0.5f) continue;  // only the ground below floating enemies is so low
+        // Ground this low only exists below floating enemies. The path must end on the room's
+        // floor.
+        if (pathEnd.y < -0.5f) continue;
         if (glm::length(WithoutHeight(pathEnd - enemyPosition)) > maxDistance - pathEndTolerance)
             continue;
         bestDistance = distance;

@@ -18,8 +18,8 @@ public:
     void Update() override;
 
     glm::vec3 joystickOverride{0};  // stick position that replaces the user's; zero: not used
-    // The client has no screen with a joystick: the bot always controls the player, who attacks
-    // while standing still.
+    // The client has no screen with a joystick, so the bot controls the player all the time.
+    // Whenever the bot does not move the player, the player attacks.
     bool isHeadless = false;
     // The bot plays by itself while `joystickOverride` is zero: it fights, revives the companion,
     // picks treasures and goes through doors.

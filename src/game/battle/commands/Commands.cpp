@@ -135,8 +135,8 @@ static void AddEquippedItem(const Tables& tables, StructUser& user, const std::s
     if (!isFound) throw std::runtime_error("there is no item " + itemName);
 }
 
-// Gives the next PlayerBoss (the enemy that fights like a recorded player) the equipment of a
-// player. Further arguments are items that replace the player's own, and treasures.
+// Gives the next PlayerBoss (an enemy that fights with a real player's equipment) the equipment of
+// a player. Further arguments are items that replace the player's own, and treasures.
 static CommandResult EquipBoss(CommandArguments& arguments) {
     const FighterName playerName = arguments.ReadPlayerName();
     App& server = arguments.GetServer();
@@ -174,8 +174,8 @@ static CommandResult FreezeFighter(CommandArguments& arguments) {
     return {};
 }
 
-// Moves a fighter to a position. The server and the player's own client set it and send it to the
-// other peers.
+// Moves a fighter to a position. The server sets the position and, for a player, also the player's
+// own client. The other peers receive it from them.
 static CommandResult TeleportFighter(CommandArguments& arguments) {
     const FighterName fighterName = arguments.ReadFighterName();
     const glm::vec3 position = ReadPosition(arguments);
@@ -348,6 +348,7 @@ static CommandResult PickTreasure(CommandArguments& arguments) {
     return {};
 }
 
+// Lets a player pick up a red envelope, which gives them a special throw in a snowball fight.
 static CommandResult GiveEnvelope(CommandArguments& arguments) {
     const FighterName playerName = arguments.ReadPlayerName();
     arguments.ExpectNoMoreArguments();

@@ -23,8 +23,8 @@
 namespace {
 
 struct BuffDump {
-    std::int32_t id = 0;     // BuffNameType
-    std::int32_t count = 0;  // strength of fire and poison
+    std::int32_t id = 0;     // which buff: a BuffNameType
+    std::int32_t count = 0;  // strength of fire and poison; 1 for all others
     RECORD(BuffDump, id, count)
 };
 

@@ -25,9 +25,8 @@ public:
 
     float GetAge() const;  // seconds since it was cast
     bool IsOver() const { return isOver; }
-    bool HasProjectileHit() const {
-        return hasProjectileHit;
-    }  // whether a projectile has hit a player or an obstacle
+    // Returns whether this hazard is a projectile that has hit a player or an obstacle.
+    bool HasProjectileHit() const { return hasProjectileHit; }
 
     const Hazard& hazard;
     Transform& transform;

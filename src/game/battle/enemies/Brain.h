@@ -21,7 +21,7 @@ enum class SkillStates {  // what an enemy is doing
 
 struct ForcedMove {      // a dash, leap or teleport of an enemy
     float x = 0, z = 0;  // destination
-    float after = 0;     // seconds from the message to the start
+    float after = 0;     // seconds from this network message to the start of the movement
     float seconds = 0;   // duration of the movement
     RECORD(ForcedMove, x, z, after, seconds)
 };

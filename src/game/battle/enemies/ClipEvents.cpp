@@ -20,8 +20,9 @@ bool MatchesShape(const HitArea& area, std::string_view shape) {
 static void Damage(const ClipEventContext& context) {  // hits players in the attack's areas
     const std::string shape = context.arguments.IsAtEnd() ? "" : context.arguments.Next();
     const AttackOrigin from = context.enemy.transform;
-    // Clients that have just pushed the enemy away may still see it where it was half a second ago.
-    // So the server expects a hit only if the player is in reach of both positions.
+    // After the enemy was pushed away, clients may still show it where it was half a second ago. So
+    // the server expects them to report a hit only if the attack reaches the player from the
+    // earlier position, too.
     const AttackOrigin recentOrigin{context.enemy.positionHistory.GetRecentPosition(),
                                     context.enemy.transform.Yaw()};
     for (Player* player : context.enemy.fighters.GetPlayersToHitTest()) {

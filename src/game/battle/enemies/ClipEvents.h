@@ -11,8 +11,10 @@ void HandleClipEvent(Enemy& enemy, const ClipEvent& event);
 // of them.
 bool MatchesShape(const HitArea& area, std::string_view shape);
 
-struct PredictedHazardCast {            // the hazard that an event of an attack will cast
-    const Hazard* hazard = nullptr;     // null if it is random or depends on the target
+struct PredictedHazardCast {  // the hazard that an event of an attack will cast
+    // Null if the event casts none, or if the hazard or its position cannot be predicted, because
+    // it is chosen at random or depends on the target.
+    const Hazard* hazard = nullptr;
     std::vector<AttackOrigin> origins;  // where the hazards will start
 };
 PredictedHazardCast PredictHazardCast(const Enemy& enemy, const Skill& skill,

@@ -16,14 +16,14 @@ public:
     explicit Enemy(Object& object);
     void OnSpawn() override;
     void OnHitBy(Character& attacker) override { brain.OnHitBy(attacker); }
-    void LandPendingAttacksOn(Player& player) override;  // called when the player leaves
+    void LandPendingAttacksOn(Player& player) override;  // if an attack is about to hit them
     const StructUser* GetEquipmentOwner() const override;
     bool IsPushable() const override;
     bool BlocksHit(const HitInfo& hit) const override;
 
     Brain& brain;
     HazardCaster& hazardCaster;
-    PlayerBoss* const playerBoss;  // null unless the enemy fights like a recorded player
+    PlayerBoss* const playerBoss;  // null unless the enemy has a real player's equipment
 
     AttackType GetAttackType() const;  // attack type of its current hits
 

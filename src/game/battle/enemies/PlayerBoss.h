@@ -13,10 +13,9 @@ class Summons;
 class Treasures;
 struct StructUser;
 
-// Enemy 141, which fights with the equipment that a player had when it was recorded. It is
-// controlled like other enemies and uses treasures and pets like a player; this class contains the
-// differences.
-class PlayerBoss final : public NetComponent {
+// Enemy 141. It is controlled like other enemies, and uses treasures and pets like a player. This
+// class contains the differences from other enemies.
+class PlayerBoss final : public NetComponent {  // a boss with the saved equipment of a real player
 public:
     PlayerBoss(Object& object, Enemy& enemy);
     void OnSpawn() override;
@@ -43,5 +42,6 @@ private:
     ClientRpc<ProjectileLaunch> LaunchProjectileClientRpc{*this, &PlayerBoss::LaunchProjectile};
 
     Enemy& enemy;
-    const std::shared_ptr<const StructUser> user;  // the recorded player
+    // Saved data of the player whose equipment this boss has.
+    const std::shared_ptr<const StructUser> user;
 };

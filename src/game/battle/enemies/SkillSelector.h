@@ -12,12 +12,13 @@ public:
     explicit SkillSelector(const StateMachine& stateMachine);
 
     static constexpr int restSkillIndex = -1;  // stands for a rest between two attacks
-    int currentIndex =
-        restSkillIndex;  // index in the state machine's list of skills, or `restSkillIndex`
+    // The chosen skill, as an index in the state machine's list of skills. During a rest, it is
+    // `restSkillIndex`.
+    int currentIndex = restSkillIndex;
 
+    using SkillFilter = std::function<bool(const Skill&)>;
     // Called when the current skill or rest is over: chooses the next one. `randomPercent` is a
     // random number from 1 to 100.
-    using SkillFilter = std::function<bool(const Skill&)>;
     void SelectNextSkill(int randomPercent, const SkillFilter& isTargetInArea);
 
     // Makes this skill the next one. Returns false if there is no skill of that name.

@@ -96,8 +96,9 @@ void ThrowSword(const ClipEventContext& context) {
     });
 }
 
-// Returns the point to which the rabbit jumps. It is straight in front of or behind the rabbit, and
-// alternately `near` or `far` units beyond the target. The side with more free ground is chosen.
+// Returns the point to which the rabbit jumps. It jumps parallel to the z axis, past the target or
+// away from it, and lands `near` or `far` units from the target's z in turn. Obstacles can shorten
+// the jump: the rabbit chooses the direction in which it lands farther from the target.
 static glm::vec3 FindPointBeside(Enemy& rabbit, const Character& target) {
     static constexpr float near = 10, far = 14;
     const glm::vec3 from = rabbit.transform.WorldPosition(),

@@ -37,20 +37,25 @@ public:
     Event<> weaponSheathed;
     void AttackWeaponType(WeaponType type) { Set("weaponType", static_cast<float>(type)); }
     void AttackSpeed(float factor) { Set("speedAttack", factor); }  // speed of attack animations
-    void Shape(int style);  // selects the walk of a costume; `style` is its treasure id
-    void PlayType(int emote) { Set("playType", static_cast<float>(emote)); }  // for Play()
+    // Selects the walking animation. Some treasures change how the player looks and walks; `style`
+    // is the id of such a treasure.
+    void Shape(int style);
+    // Selects the emote that Play() shows.
+    void PlayType(int emote) { Set("playType", static_cast<float>(emote)); }
     void Play(bool isPlaying);  // each call with true restarts the emote
     // For story chapters in which a player wakes up in bed:
     void Sleep(bool isSleeping) { Set("sleeping", isSleeping); }
     void GetUp(bool isGettingUp) { Set("gettingup", isGettingUp); }
 
-    // For enemies; `skill` is a name such as "Dash".
-    void AttackEnemyPre(std::string_view skill, int indexAnim, bool isOn);  // wind-up of a skill
-    void AttackEnemyIng(std::string_view skill, int indexAnim, bool isOn);  // strike of a skill
+    // For enemies: start or end the animation of a skill's wind-up, and of the strike that follows.
+    // `skill` is a name such as "Dash". `indexAnim` selects one of its variants; 0 if it has none.
+    void AttackEnemyPre(std::string_view skill, int indexAnim, bool isOn);  // wind-up on or off
+    void AttackEnemyIng(std::string_view skill, int indexAnim, bool isOn);  // strike on or off
     // True during the wind-up and the strike of any skill.
     void SetAttacking(bool isOn) { Set("attacking", isOn); }
-    void AttackEnemyPreMultiplier(float preAttackTime);  // seconds that the wind-up takes
-    void AttackEnemyIngMultiplier(float attackTime);     // seconds that the strike takes
+    // Set the speed of these animations, so that they take this time in seconds.
+    void AttackEnemyPreMultiplier(float preAttackTime);  // duration of the wind-up
+    void AttackEnemyIngMultiplier(float attackTime);     // duration of the strike
 
 private:
     void Set(std::string_view parameter, float value);

@@ -11,6 +11,7 @@ class Player;
 struct StructUser;
 
 bool HasLinneaStaff(const StructUser& user);  // a staff with special arrows
+// Returns what treasures need to know about an attack, such as whether it comes from behind.
 AttackContext GetAttackContext(const Character& fighter, const Character* target);
 
 // Attacks of a player. The player's own client chooses each attack at random, plays it and tests
@@ -20,19 +21,23 @@ class Attacks final : public NetComponent {
 public:
     Attacks(Object& object, Player& player);
 
-    void AttackClient(NetId target);  // starts an attack unless one is still running
+    // On the player's own client: starts an attack, unless one is still running.
+    void AttackClient(NetId target);
     // On the server: checks a reported hit by a melee weapon.
     bool IsPlausibleHit(const HitInfo& hit);
-    // On the server: also counts the projectile.
-    bool TryConsumeProjectile(ProjectileId id);  // whether the current attack may shoot it
+    // On the server: returns whether the current attack may shoot this projectile. If so, counts
+    // it, because the number of projectiles is limited for each attack.
+    bool TryConsumeProjectile(ProjectileId id);
 
 private:
+    // `roll` is a random number from 1 to 100; up to the critical chance, the attack is critical.
     AttackType RollAttackType(int roll, float chance, const AttackContext& context) const;
+    // On the server: returns whether `roll` can result in the type that the client has reported.
     bool IsPlausibleAttackType(AttackType type, int roll, float chance) const;
     void HandleAttack(NetId target, AttackType type, bool isNewRoll);
     void RollCriticalHit();
     void ShowAttack(NetId target, AttackType type);
-    void FinalAttack(NetId target, AttackType type);  // starts the attack on this peer
+    void FinalAttack(NetId target, AttackType type);  // starts an attack whose type is decided
     void UpdateCriticalChance();
 
     void OnClipEvent(const ClipEvent& event);
@@ -61,9 +66,10 @@ private:
     // Random number from 1 to 100 that decides whether the next attack is critical. It is kept
     // until an attack has been carried out: an interrupted attack is repeated with the same number.
     std::optional<int> criticalRoll;
-    // On the server: time from which an attack with the current random number is accepted, and the
-    // same for the next number. They limit attacks to the speed of the weapon.
-    double criticalRollValidFrom = 0, nextCriticalRollValidFrom = 0;
+    // On the server: attacks with the random number `criticalRoll` are only accepted from this time
+    // on. As each attack needs a new number, players cannot attack faster than their weapon allows.
+    double criticalRollValidFrom = 0;
+    double nextCriticalRollValidFrom = 0;  // the same for the random number of the next attack
 
     // Critical chance now and before its last change, which the player's client may not know yet.
     float criticalChance = 0, previousCriticalChance = 0;

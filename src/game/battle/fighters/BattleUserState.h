@@ -13,7 +13,7 @@ struct BattleUserState {
     Bonuses::BonusMap bonuses;
     Buffs::SavedBuffState buffs;
     TreasureState treasures;
-    GoodsState goods;
-    HitReportTrust hitReportTrust;
-    std::int32_t indexPass = 0;  // index of the room that the player was in
+    GoodsState goods;               // treasures that the player can still take without a fight
+    HitReportTrust hitReportTrust;  // how far the server trusts the client to report all hits
+    std::int32_t indexPass = 0;     // index of the room that the player was in
 };

@@ -10,7 +10,7 @@
 struct Bonus {  // changes to a fighter's attributes by a treasure, a buff or rage
     // Fractions of the original value: 0.3 adds 30 %.
     float HPMax = 0, attack = 0;
-    float weapon = 0;  // for the factor of the damage
+    float weapon = 0;  // changes the factor by which the weapon multiplies damage
     float defense = 0;
     float speed = 0, attackRange = 0, petAttackMultiplier = 0;
     // Absolute amounts that are added to the original value.

@@ -36,8 +36,9 @@ public:
     void Restore(SavedBuffState saved);
 
     Event<> changed;  // the list of buffs has changed; emitted on the server and on clients
-    // Sent at most once after each petrification.
-    ClientRpc<NetId> StoneImmuneClientRpc{*this};  // the fighter resisted petrification by an enemy
+    // Notifies the clients that the fighter has resisted petrification by an enemy. Sent at most
+    // once after each petrification.
+    ClientRpc<NetId> StoneImmuneClientRpc{*this};
 
 private:
     bool IsFighting() const;

@@ -256,7 +256,7 @@ void Character::UpdateAnimSpeed() {
 // too far from its published position, this push is not shown: otherwise the difference would grow
 // with each hit.
 void Character::ApplyKnockback(glm::vec3 to, double seconds) {
-    static constexpr float maxDistance = 1.2f;  // units from the published position
+    static constexpr float maxDistance = 1.2f;  // units from the published to the shown position
     if (!net.IsOwnedLocally() &&
         glm::distance(transform.WorldPosition(), GetNetworkPosition()) > maxDistance)
         return;

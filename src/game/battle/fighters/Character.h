@@ -66,7 +66,8 @@ public:
     virtual bool IsPushable() const { return true; }
     // Returns whether the fighter blocks a hit, which then costs only 1 health.
     virtual bool BlocksHit([[maybe_unused]] const HitInfo& hit) const { return false; }
-    // On the server: hits a player who leaves the battle with all attacks that are about to land.
+    // On the server: hits a player who leaves the battle, if an attack of this fighter is about to
+    // hit them.
     virtual void LandPendingAttacksOn([[maybe_unused]] Player& player) {}
     bool IsInvincible() const { return app.loop.clock.time < invincibleUntil; }
     // Stops the fighter's animation for a moment after its attack has hit.
@@ -124,6 +125,7 @@ private:
     void ApplyHit(const HitInfo& hit, ClientId reporter);
     void ShowHit(DamageNetworkData report);
 
+    // Sends a hit from the server to the clients, which show it.
     ClientRpc<DamageNetworkData> ClientDamageClientRpc{*this, &Character::ShowHit};
 
     void RefreshAttribute();  // on the server: recalculates the attributes with all bonuses

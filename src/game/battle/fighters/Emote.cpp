@@ -65,7 +65,7 @@ bool Emote::CheckClient(EmoteType gesture) {
     if (type.Get() != EmoteType::NONE || !CanMakeGestures() || player.HasLostControl() ||
         player.anim.IsAttacking())
         return false;
-    if (!FindGesture(gesture)) return true;  // a toy, which ToyNet sends to the other client
+    if (!FindGesture(gesture)) return true;  // gestures with toys are started by ToyNet
     TurnForGesture(gesture);
     PlayClient(gesture);
     if (!session.IsHost()) EmoteServerRpc(gesture);

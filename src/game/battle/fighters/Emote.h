@@ -21,10 +21,11 @@ public:
     Emote(Object& object, Player& player);
     void Update() override;
 
-    // Called on the player's own client. For toys, it only checks whether a gesture is possible.
-    bool CheckClient(EmoteType gesture);  // starts a gesture; returns false if it is impossible now
+    // Called on the player's own client. Returns false if the player cannot make a gesture now.
+    // Does not start gestures with toys: if the result is true, ToyNet starts them.
+    bool CheckClient(EmoteType gesture);  // starts a gesture if that is possible now
 
-    // Only for clients:
+    // Only for clients. These functions show the change on this client, and do not notify others.
     void PlayClient(EmoteType newType, ToyType toy = ToyType::NONE);  // starts a gesture
     void StopClient();                                                // ends the current gesture
     void CancelAsEasyCancel();  // ends the gesture unless the player still cannot move

@@ -48,7 +48,8 @@ public:
     // On the server: enemies stand still until a story dialogue is over.
     bool areEnemiesPaused = false;
 
-    // Set by a console command on the server: the room can only be won after an enemy has died.
+    // Set on the server by the console command that removes all enemies. Without it, the players
+    // would win the room at once. Reset when the next enemy dies or the room ends.
     bool isEnemyAboutToSpawn = false;
     // Set by console commands: a bot controls the client's player instead of the joystick.
     bool isBotControlled = false;

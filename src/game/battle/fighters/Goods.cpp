@@ -61,7 +61,8 @@ void Goods::HandleTreasureRequest(std::int32_t id) {
     const auto requested = std::ranges::find(state.left, id);
     if (requested == state.left.end() || !CanAfford(id)) {
         if (!state.left.empty())
-            // nothing is left if the player has just left the room: that is not an error
+            // Only logged while goods are left: there are none if the player has just left the
+            // room, and then the request is not an error.
             InvalidPickLog::LogInvalidPickOnceAMinute(app);
         return GoodsClientRpc(state);
     }

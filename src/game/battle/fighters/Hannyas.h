@@ -25,6 +25,7 @@ public:
 
 private:
     void BiteWithMask(std::size_t maskIndex);
+    // Called on each peer after a bite. `newCircleAngle` is the server's `maskCircleAngle`.
     void HandleMaskBite(std::int32_t maskIndex, float newCircleAngle);
 
     ClientRpc<std::int32_t, float> BiteClientRpc{*this, &Hannyas::HandleMaskBite};

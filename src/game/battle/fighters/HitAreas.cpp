@@ -4,7 +4,7 @@
 
 #include "game/battle/fighters/Character.h"
 
-static constexpr float minSquaredDistance = 1e-10f;  // squared distance
+static constexpr float minSquaredDistance = 1e-10f;  // closer points count as identical
 
 static float Square(float length) { return length * length; }
 

@@ -37,9 +37,10 @@ bool IsInRectangle(float width, float length, const AttackOrigin& attacker,
 // three dimensions, so height differences matter here.
 bool IsInSector(const AttackOrigin& attacker, const Character& defender, float angle, float range);
 
-// Return whether the attacker is behind the defender. The first allows 45 degrees to each side for
-// players and 90 degrees for enemies, the second always 90 degrees.
+// Returns whether the attacker is behind the defender. Players must be within 45 degrees to each
+// side of the line straight behind the defender, attacking enemies within 90 degrees.
 bool IsAttackerBehindDefender(const Character& attacker, const Character& defender);
+// Returns the same, but always allows 90 degrees to each side.
 bool IsAttackerInRearHalf(const Character& attacker, const Character& defender);
 
 bool IsWithinDistance(glm::vec3 offset, float distance);
@@ -47,5 +48,6 @@ bool IsWithinDistance(glm::vec3 offset, float distance);
 // Returns the point at a distance from `self` towards `target`, at the height of `self`.
 glm::vec3 GetPointTowards(glm::vec3 self, glm::vec3 target, float distance);
 
-// Returns the yaw at which the left side of an object (negative x) faces from `start` to `end`.
+// Returns the yaw at which an object at `start` faces `end`, if the front of its model is on the
+// left (at negative x).
 float GetYawFromTo(glm::vec3 start, glm::vec3 end);

@@ -2,8 +2,8 @@
 #include "engine/core/App.h"
 #include "game/battle/fighters/LagCompensation.h"
 
-// A faulty client could make such requests all the time, so at most one message per minute is
-// written.
+// A faulty client could request such treasures all the time, so at most one message per minute is
+// logged.
 struct InvalidPickLog {  // logs when a client requests a treasure that it was not offered
     static void LogInvalidPickOnceAMinute(App& app) {
         InvalidPickLog& pickLog =

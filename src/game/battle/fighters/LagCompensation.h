@@ -54,8 +54,9 @@ private:
 // interruption they may cover a long distance at once, but time spent standing cannot be saved up.
 class MovementBudget {
 public:
-    // Returns how many of these seconds the player can have walked. `lag`: seconds by which the
-    // messages of the client are delayed.
+    // A client reports a movement that takes `seconds` of walking. Returns how many of them the
+    // player can have walked since the last report, and marks them as used. `lag`: seconds by which
+    // the messages of the client are delayed.
     double GrantWalkSeconds(double seconds, double now, double lag) {
         movementTimeSpentUntil = std::max(movementTimeSpentUntil, now - maxJitterSeconds - lag);
         const double granted = std::min(seconds, now - movementTimeSpentUntil);
@@ -66,6 +67,7 @@ public:
 private:
     static constexpr double maxJitterSeconds =
         1;  // seconds of delay that are normal on a bad connection
+    // The player can only use the time after this moment for further movements.
     double movementTimeSpentUntil = -maxJitterSeconds;
 };
 

@@ -28,7 +28,7 @@ private:
     Gaze& gaze;  // turns the giant's head
 };
 
-// Shows the star beside the bull, except while the bull's attack makes it fly.
+// Shows the throwing star beside the bull, except while the bull has thrown it.
 class BullStarView final : public Component {
 public:
     BullStarView(Object& object, Enemy& bull)
@@ -88,7 +88,8 @@ private:
     bool isFrowning = false;
 };
 
-// Darkens the room and shows how the dragon draws in dreams, but only when players enter its room.
+// Darkens the room and shows how the dragon sucks dreams into its mouth, but only when players
+// enter its room.
 class DragonArrivalView final : public Component {
 public:
     DragonArrivalView(Object& object, const Enemy& dragon) : Component(object), dragon(dragon) {}
