@@ -5,11 +5,13 @@
 
 // An interruption also excuses missing reports of hits up to this many seconds before or after it.
 static constexpr double tolerance = 0.3;
-static constexpr double minOutage = 0.5;  // seconds; shorter interruptions excuse nothing
-// The client is no longer excused after this many seconds of interruptions in total. Each of these
-// seconds is forgotten after `outageRecovery` seconds without interruption.
+// Seconds; a shorter interruption is no excuse for a missing hit report.
+static constexpr double minOutage = 0.5;
+// Once a client's interruptions add up to this many seconds, they no longer excuse missing hit
+// reports. Each of these seconds is forgotten after `outageRecovery` seconds without interruption.
 static constexpr double maxTotalOutage = 20, outageRecovery = 2;
-// Maximum number of interruptions that excuse hits, and seconds until one of them is forgotten.
+// Maximum number of interruptions that can excuse missing hit reports, and the seconds until one of
+// them is forgotten.
 static constexpr double maxExcuses = 3, excuseRecovery = 20;
 
 void OutageTracker::Update(double lag, double now, double elapsed) {

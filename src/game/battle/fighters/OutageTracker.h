@@ -4,9 +4,11 @@
 // A connection that is interrupted constantly, or at every hit, is no excuse.
 class OutageTracker {
 public:
-    // Call this each frame. `lag`: seconds by which the client's messages are currently late.
+    // Detects whether the connection is interrupted. Call this each frame. `lag`: seconds by which
+    // the client's messages are currently late.
     void Update(double lag, double now, double elapsed);
 
+    // Returns whether an interruption explains why the client has not reported the hit at `hitAt`.
     bool ExcusesMissingHitReport(double hitAt, double now);
 
 private:
@@ -14,7 +16,9 @@ private:
         0;                          // by how many seconds the client's messages are currently late
     double lastOutageEndedAt = 0;   // the time when the last interruption ended
     double totalOutageSeconds = 0;  // seconds of all interruptions; decreases over time
-    // Number of interruptions that have excused hits; decreases over time.
+    // Number of interruptions that were accepted as an excuse for missing hit reports. It decreases
+    // gradually over time, so it can have a fraction.
     double excusedOutageCount = 0;
-    bool isOutageExcused = false;  // whether the current interruption has excused a hit
+    // whether the current interruption was accepted as an excuse for a missing hit report
+    bool isOutageExcused = false;
 };

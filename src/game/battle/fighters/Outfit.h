@@ -8,8 +8,8 @@
 
 struct EquippedItems {
     std::int32_t head = 0, top = 1, bottom = 1, weapon = 1;  // item ids; 0: none
-    HeadType headType{};
-    TopType topType{};
+    HeadType headType{};  // which face is visible with the head item
+    TopType topType{};    // whether the top item hides the trousers or skirt
     WeaponType weaponType{};
 };
 
@@ -23,9 +23,10 @@ struct Outfit {
 };
 
 struct OutfitOptions {
-    bool forceShowFace = false;   // shows the avatar's face and hair instead of the head item
-    bool inPortraitMode = false;  // some tops show the bottom item only in portraits
-    std::string variant;          // selects other models of some items, such as "Doctor"
+    bool forceShowFace = false;  // shows the avatar's face and hair instead of the head item
+    // For portraits. Some top items hide the trousers or skirt, except in portraits.
+    bool inPortraitMode = false;
+    std::string variant;  // selects other models of some items, such as "Doctor"
 };
 
 // Without an avatar, only the equipment is shown. Returns nothing if the avatar has a style or

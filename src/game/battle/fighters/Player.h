@@ -42,22 +42,24 @@ public:
     NetId FoundEnemy();      // chooses the next target, updates `enemyNearest`, returns the target
     NetId enemyNearest = 0;  // the interface points at this enemy
 
-    // Set by the user's own client and copied to the other peers.
-    Property<PlayerActionTypeClient> typeClient{PlayerActionTypeClient::STOPMOVE};  // its action
-    void HandleAction(PlayerActionTypeClient action) { typeServer.Set(action); }    // server only
+    // The player's current action. Set by the user's own client and copied to the other peers.
+    Property<PlayerActionTypeClient> typeClient{PlayerActionTypeClient::STOPMOVE};
+    void HandleAction(PlayerActionTypeClient action) { typeServer.Set(action); }  // server only
     void StopFighter() override;  // stops walking; other actions continue
 
     static constexpr double invincibleSeconds = 0.3;  // after each hit on the player
     void OnHitBy(Character& attacker) override;
 
-    void EndSetPosition();  // moves the player to the last known position, or to the room's start
+    // Moves the player at once to the last synchronised position, or to the start of the room if
+    // there is none.
+    void EndSetPosition();
 
     // On the server: saves the state when the player leaves, and restores it before the user's next
     // player object spawns.
     BattleUserState DumpUserState() const;
     void RestoreUserState(const BattleUserState& state);
 
-    // On the server: index of the last room in which the player has arrived.
+    // On the server: index of the last room of the run in which the player has arrived; -1: none.
     int lastReachedPass = -1;
 
     void GainCoins(std::int32_t count);  // on the server; a negative count spends coins
@@ -87,14 +89,15 @@ private:
     std::vector<glm::vec3> FindPathTo(glm::vec3 from,
                                       const TransformNetworkData& destination) const;
     void ApplyEquipmentAbilities();
-    void FinalAction(PlayerActionTypeClient action);  // animates walking or standing
+    // Starts the animation for walking or standing. Attacks are animated elsewhere.
+    void FinalAction(PlayerActionTypeClient action);
 
-    // On the server: the last position that the client has reported, until the player can have
-    // walked there.
+    // On the server: the last position that the client has reported. The server moves the player
+    // there at walking speed; empty once the player has arrived.
     std::optional<TransformNetworkData> reportedTransform;
-    MovementBudget movementBudget;
+    MovementBudget movementBudget;  // on the server: limits how far the client can move the player
 
-    // The current action of the user's own client, for the other peers.
+    // The server's copy of `typeClient`, which the other peers receive.
     NetVariable<PlayerActionTypeClient> typeServer{*this, PlayerActionTypeClient::STOPMOVE};
     ServerRpc<PlayerActionTypeClient> ActionServerRpc{*this, &Player::HandleAction};
 };

@@ -23,7 +23,7 @@ struct ProjectileData {
     ProjectileId id{};
     const char* path = "";  // name of the effect; the effect at its end has the suffix "Hit"
     float moveSpeed = 0, turnSpeed = 0;
-    float scale = 1;  // width in units
+    float scale = 1;  // size of the effect, which is 1 unit wide at scale 1
     AttackType attackType{};
     bool isPiercing = false;  // flies through fighters and hits each of them once per second
 };

@@ -19,9 +19,11 @@ struct Envelope {             // a red envelope on the ground that only one play
 
 struct Throw {  // one throw in a snowball fight, as the thrower's client has sent it
     static constexpr std::int32_t noAbility = -1;
-    std::int32_t ability = noAbility;  // index of the envelope that contained it, or `noAbility`
-    float x = 0, z = 0, yaw = 0;       // start position and direction
-    float toX = 0, toZ = 0;            // target of the throw: the other player's position
+    // Tells which special throw is used: the index of the red envelope that contained it, counted
+    // from the first one that the player picked up. `noAbility` for a normal snowball.
+    std::int32_t ability = noAbility;
+    float x = 0, z = 0, yaw = 0;  // start position and direction
+    float toX = 0, toZ = 0;       // target of the throw: the other player's position
     RECORD(Throw, ability, x, z, yaw, toX, toZ)
 };
 
@@ -68,7 +70,8 @@ public:
 
     ServerRpc<> GiveUpServerRpc{*this, &Snowballer::HandleGiveUp};
 
-    // Emitted on each peer, so that the views can show the throws.
+    // Emitted on each peer, so that the views can show the throws. The argument of the first event
+    // is the special throw from a red envelope, or NONE for a normal snowball.
     Event<HongbaoType> abilityThrown;
     Event<Firework&> fireworkLaunched;
     Event<const CatThrow&> catThrown;
@@ -89,6 +92,7 @@ private:
     ClientRpc<Throw> ThrowClientRpc{*this, &Snowballer::ShowThrow};
 
     Player& player;
+    // contents of the red envelopes, in the order in which the player picks them up
     std::vector<HongbaoType> abilitySequence;
     std::optional<double> throwingAllowedAt;
     std::int32_t droppedEnvelopeCount = 0;

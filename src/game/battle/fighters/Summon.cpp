@@ -17,8 +17,8 @@ Summon::Summon(Object& object, Character& owner, NetId target)
       startedAt(app.loop.clock.time) {}
 
 void Summon::Start() {
-    if (owner)
-        runningScript = FindSummonScript(object.name)(*this);  // the owner may already have left
+    // Scripts need the owner, who may already have left the battle.
+    if (owner) runningScript = FindSummonScript(object.name)(*this);
 }
 
 void Summon::Update() {

@@ -39,8 +39,8 @@ public:
     bool HasTreasure(std::int32_t treasureId) const;  // whether the owner has this treasure
     double GetAge() const;                            // seconds since the summon was created
     Loop::Wait Wait(double seconds) const { return Seconds(app.loop, seconds); }
-    // Waits until the summon hits this area.
-    Loop::Wait TelegraphArea(const HitArea& area, float seconds);  // marks it for players in danger
+    // Warns players that the summon will hit this area, and waits for `seconds`, until the hit.
+    Loop::Wait TelegraphArea(const HitArea& area, float seconds);
     Loop::Wait TelegraphArea(float reach, float seconds) {
         return TelegraphArea(HitArea{.radiusOrLength = reach}, seconds);
     }
@@ -60,7 +60,7 @@ public:
     Transform& transform;
     float size = 1;         // scale of the visual effect
     float beamLength = 0;   // units; 0 for summons without a beam
-    int petCloudIndex = 0;  // number of earlier clouds of this pet, which have different sounds
+    int petCloudIndex = 0;  // selects the sound of a pet's cloud; the first cloud has index 0
     std::vector<HitArea> dangerAreas;  // areas that hurt after `firstHitTime`
     float firstHitTime = 0;
     bool IsOver() const { return isOver; }

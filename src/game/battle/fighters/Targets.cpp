@@ -29,6 +29,7 @@ static glm::vec2 OffsetBetween(const Transform& from, const Transform& to) {
 
 namespace {
 
+// Finds the nearest of several candidates that is not farther away than `minDistance`.
 class NearestTargetSearch {
 public:
     NearestTargetSearch(const Character& searcher, float minDistance)

@@ -15,13 +15,15 @@ std::vector<Character*> GetAllies(const Character& fighter);
 
 constexpr float unlimitedRange = 1000;  // units; larger than any room
 
-// Return the nearest enemy or player within a distance. Large fighters are preferred: a candidate
-// replaces the previous choice even if it is farther away by less than its own radius.
+// Return the nearest enemy or player. `minDistance` is the maximum distance: the search starts with
+// it and lowers it to the distance of the nearest fighter so far. Large fighters are preferred: a
+// candidate replaces the previous choice even if it is farther away by less than its own radius.
 std::uint64_t FoundEnemy(const Character& player, float minDistance);         // nearest enemy
 std::uint64_t FoundPlayerNearest(const Character& enemy, float minDistance);  // nearest player
 std::uint64_t FoundPlayerFarthest(const Character& enemy);                    // farthest player
 
-// Returns the nearest opponent. For the player boss the distance is unlimited.
+// Returns the nearest opponent. `minDistance` is the maximum distance for players; other fighters
+// find opponents at any distance.
 std::uint64_t FindNearestFoe(const Character& fighter, float minDistance);
 
 // Returns whether a player's attack would reach an enemy.

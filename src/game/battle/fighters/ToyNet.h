@@ -21,7 +21,8 @@ public:
 
     // Set when the player has found the hidden melody, which gives them a turkey costume.
     NetVariable<bool> hasTurkeyCostume{*this};
-    ServerRpc<> TurkeyServerRpc{*this, &ToyNet::HandleHiddenMelodyPlayed};  // requests the costume
+    // reports that the player has played the hidden melody
+    ServerRpc<> TurkeyServerRpc{*this, &ToyNet::HandleHiddenMelodyPlayed};
 
 private:
     void SetToy(ToyType newToy);  // shows a piano or ducks on this peer

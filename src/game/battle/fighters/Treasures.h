@@ -37,8 +37,9 @@ enum class TreasureTrigger {
     EachSecond,
     EnemyKilled,       // the owner has killed an enemy
     BossAttackChosen,  // the PlayerBoss has chosen its next attack
-    // the PlayerBoss's weapon comes down, whether or not it hits; `target` is the player at whom
-    // the attack is not aimed, if there are two
+    // The PlayerBoss's weapon comes down, whether or not it hits. If there are two players,
+    // TriggerContext::target is the one whom the boss does not attack, so that effects can hit
+    // them too.
     BossAttackLands,
 };
 
@@ -65,16 +66,18 @@ struct TreasureState {
     std::vector<std::int32_t> treasureList;  // ids, in the order in which they were gained
     std::int32_t pickedPass = 0;  // index of the last room where the player has picked a treasure
     double walkDistance = 0;      // units that the player has walked
-    // The treasure's family defines what its value means.
-    std::vector<std::pair<std::int32_t, double>> notes;  // values that treasures store, by their id
+    // Treasures can store a number each, such as a counter or a time: pairs of the treasure's id
+    // and its number. The effects of the treasure define what the number means.
+    std::vector<std::pair<std::int32_t, double>> notes;
     RECORD(TreasureState, treasureList, pickedPass, walkDistance, notes)
 
-    double GetTreasureValue(std::int32_t id) const;  // 0 if nothing is stored
+    // Return or change the number that a treasure stores in `notes`; 0 if there is none.
+    double GetTreasureValue(std::int32_t id) const;
     void SetTreasureValue(std::int32_t id, double value);
 };
 
 // The treasures of a player or of a PlayerBoss. The server adds them, and all peers have the same
-// list. A PlayerBoss has the treasures of the recorded player from the start.
+// list. A PlayerBoss is a copy of a real player, and has that player's treasures from the start.
 class Treasures final : public NetComponent {
 public:
     // `object` must already have a Summons
@@ -121,7 +124,8 @@ public:
     void SetTreasureBonus(std::int32_t id, const Bonus& bonus,
                           double expiresAt = Bonuses::neverExpires);
     void RemoveTreasureBonus(std::int32_t id);
-    // stores a value on all peers, because the appearance depends on it
+    // Stores a treasure's number (see TreasureState::notes) on all peers. Needed if the appearance
+    // of a fighter or an effect depends on the number.
     void SyncTreasureValue(std::int32_t id, double value);
     bool IsBoss() const { return !player; }
     float ChooseForPlayerOrBoss(float playerValue, float bossValue) const {
@@ -144,7 +148,8 @@ private:
     void RunGainEffects(std::int32_t id);  // what happens when this treasure is gained
     void SetMountFromTreasures();
     void HandleTreasurePick(std::int32_t id);
-    void FinalTreasure(std::int32_t id, std::int32_t pickedPass);  // adds a treasure
+    // Adds a treasure that the server has granted. `pickedPass`: see TreasureState.
+    void FinalTreasure(std::int32_t id, std::int32_t pickedPass);
     void HandleState(TreasureState received);
     void HandleTreasureValue(std::int32_t id, double value) { state.SetTreasureValue(id, value); }
     void HandlePickRefusal() { isAwaitingPickResponse = false; }

@@ -25,16 +25,20 @@ public:
     UnreportedHits(Object& object, Player& player);  // detects hidden hits on `player`
     void Update() override;
 
-    // Called when the server sees a hit on the player. `hitAreas`: the player must be in all of
-    // these areas; empty if the hit is certain. `applyDamage` applies the damage.
+    // Called when an attack hits the player in the server's simulation. The client should now
+    // report this hit. `hitAreas`: the hit only counts if the player is in all of these areas;
+    // empty if it is certain. `applyDamage` is called if the report is missing and the client is
+    // not trusted.
     void ExpectHit(std::vector<PlacedHitArea> hitAreas, std::function<void()> applyDamage);
-    void OnHitReported();   // the client has reported a hit
-    void OnPlayerLeaves();  // also counts attacks that are about to hit the player
+    void OnHitReported();  // the client has reported a hit
+    // Treats all hits that were not reported yet as missing reports, and also attacks that are
+    // about to hit the player. Otherwise players could avoid hits by leaving and rejoining.
+    void OnPlayerLeaves();
 
     HitReportTrust hitReportTrust;  // saved when the player leaves, and restored when they rejoin
 
 private:
-    struct ExpectedHit {
+    struct ExpectedHit {  // a hit that the client should report
         std::vector<PlacedHitArea> hitAreas;
         double expectedAt = 0;
         std::function<void()> applyDamage;

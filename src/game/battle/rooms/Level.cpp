@@ -14,8 +14,9 @@ RoomGeometry::RoomGeometry(RoomDefinition roomDefinition, const RoomPieces& room
     AddGround(navMesh, definition, placedPieces, roomPieces);
     if (hasNPCs)
         for (const RoomActor& actor : FindNPCs(definition)) AddObstacle(navMesh, actor.position);
-    navMesh.FindNearestNavPoint(
-        {});  // the first search computes the mesh; do that now, on this thread
+    // The mesh for finding paths is computed at the first search. This search has no other purpose
+    // than to compute it now, on the thread that prepares the room.
+    navMesh.FindNearestNavPoint({});
 }
 
 Level::Level(Object& object, std::unique_ptr<RoomGeometry> newGeometry, SpawnLayout spawnLayout)

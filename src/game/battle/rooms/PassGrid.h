@@ -11,7 +11,7 @@ struct Cell {  // codes for the contents of a room's cell
         StartP2 = 3,
         Door = 4,
         RandomMeleeEnemy = 5,   // a random melee enemy of the map, chosen when the run is created
-        RandomRangedEnemy = 6,  // a random ranged enemy of the map, chosen in the same way
+        RandomRangedEnemy = 6,  // a random ranged enemy of the map, chosen when the run is created
         Obstacle = 7,
     };
     static bool IsEnemy(int code) { return code >= 100 && code < 500; }

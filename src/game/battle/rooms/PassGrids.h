@@ -6,7 +6,7 @@
 
 #include "game/battle/rooms/PassGrid.h"
 
-// The layouts of all rooms, by map and room number.
+// The layouts of all rooms, by map and room number. A "pass" is one room of a run.
 class PassGrids {
 public:
     explicit PassGrids(const std::filesystem::path& file);  // throws ContentError
@@ -14,7 +14,7 @@ public:
     // Returns a copy of the grid of room `number`, which the caller may change. If the map does not
     // have that room, returns a fixed room of the map instead; if the map does not exist, returns
     // nothing.
-    std::optional<PassGrid> SetArea(int map, int number) const;  // copy of a room's cells
+    std::optional<PassGrid> SetArea(int map, int number) const;  // returns a copy
 
     const std::map<int, std::map<int, PassGrid>>& Maps() const { return gridsByMap; }
 

@@ -13,8 +13,9 @@ struct RoomDefinition {
     // `seed`: the seed of the match. Throws ContentError if the room does not exist.
     RoomDefinition(const Tables& tables, int map, int id, PassGrid grid, std::int32_t seed = 1);
 
-    bool IsSquareMap() const;        // whether the floor consists of tiles, not of one large piece
-    bool ShouldUnderGround() const;  // on map 4, rooms without a fight are in a cave
+    bool IsSquareMap() const;  // whether the floor consists of tiles, not of one large piece
+    // returns whether the room is in a cave: on map 4, all rooms without a fight are
+    bool ShouldUnderGround() const;
     bool IsFloatingCell(int code) const;  // whether this cell has an enemy that floats above a gap
     bool IsCellWithoutFloor(int code) const;
 

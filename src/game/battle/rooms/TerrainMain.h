@@ -10,13 +10,14 @@
 const std::vector<TerrainData>& GetTerrain(const Tables& tables, int map);
 const TerrainData& GetTerrainData(const Tables& tables, int map, int id);
 
-// The enemies are already chosen. Each peer computes the same list from the seed of the match and
-// the tables.
-struct RoomsOfRun {                 // the rooms of a run in their order
+// The rooms of a run in their order, with the enemies in them. Each peer computes the same list
+// from the seed of the match and the tables.
+struct RoomsOfRun {
     std::vector<std::int32_t> ids;  // ids of the rooms
     std::vector<PassGrid> grids;    // cells of the rooms
 };
 
+// Chooses the rooms of a run on one map, and the enemies in these rooms.
 class TerrainMain {
 public:
     // Throws ContentError for a map that does not exist.
@@ -29,7 +30,8 @@ public:
 
 private:
     std::vector<std::int32_t> ChooseRandomRooms(TerrainType bossType) const;
-    PassGrid SetAreaWithEnemy(int number);  // chooses the room's enemies
+    // returns the cells of room `number`, with an enemy in each cell for a random one
+    PassGrid SetAreaWithEnemy(int number);
 
     const PassGrids& grids;
     const Tables& tables;

@@ -15,8 +15,8 @@ struct NoticeNetworkData {     // why and for how long players have to wait
     bool operator==(const NoticeNetworkData&) const = default;
 };
 
-// The network object of the battle itself. It holds the current room and the reason why players
-// have to wait. The server writes these values, and the scene of each peer follows them.
+// Connects the server's battle with the scene of each peer: it sends the current room and the
+// reason why players have to wait. The server writes these values, and the scenes follow them.
 class BattleNetBridge final : public NetComponent {
 public:
     using NetComponent::NetComponent;

@@ -21,9 +21,10 @@ public:
     void Update() override;
 
     enum class ConnectionState {
-        JoiningBattle,  // first attempt to connect, while the loading screen still shows the
-                        // companion
-        RetryingJoin,   // second and last attempt, behind a loading overlay
+        // First attempt to connect, while the loading screen still shows the companion.
+        JoiningBattle,
+        // Second and last attempt to connect, behind a loading overlay.
+        RetryingJoin,
         // Connected, or the result is shown and no connection is needed. No overlay.
         JoinedBattle,
         // One attempt after the connection was lost or the player has tapped "reconnect", behind a
@@ -71,7 +72,7 @@ private:
     bool hasWon = false;              // whether the player had won before the connection was lost
     BattleAlert failureAlert;         // the alert in the state Failed
     bool mustReportCompanionQuit = false;  // whether to show that the companion has left
-    // If the connection is lost after the phone has slept, the time to reconnect counts from the
-    // last frame, because the battle went on meanwhile.
-    double lastFrameAt = 0;  // time of the last frame
+    // Time of the last frame. If the phone sleeps and the connection is lost, the time to reconnect
+    // counts from the last frame before the sleep, because the battle went on meanwhile.
+    double lastFrameAt = 0;
 };

@@ -32,7 +32,9 @@ struct BattleNetManager::BattleUser {
     std::int32_t userId;
     Status status{};
     double joinDeadline = joinTimeout;
-    std::optional<BattleUserState> userState;  // when they last left; empty if never
+    // The player's health, treasures and so on when they last left the battle, for when they
+    // rejoin. Empty if they have never left.
+    std::optional<BattleUserState> userState;
     RunOutcome outcome{};  // the player's result when they left, or the final one
 
     bool IsNoShowOrKicked() const { return status == Status::NoShow || status == Status::Kicked; }
@@ -49,7 +51,7 @@ BattleNetManager::BattleNetManager(Object& object)
     fighters.playerLeftBattle.Listen(*this,
                                      [this](const Player& player) { SavePlayerState(player); });
     fighters.playerGaveUp.Listen(*this, [this](Player& player) {
-        // Ignored after the end of the fight: this player may already have won.
+        // After the end of the fight, giving up has no effect: this player may already have won.
         if (!IsSnowballFightOver()) player.TakeDamage(player.hpState.Get().hp, player.net.Id());
     });
 }
@@ -145,8 +147,8 @@ void BattleNetManager::SavePlayerState(const Player& player) {
     if (user->status != Status::Connected) return;
     user->status = Status::Disconnected;
     user->joinDeadline = GetElapsedSeconds() + PlayerReconnectTimeoutInSeconds;
-    // The other player may not have joined yet. They can still do so after the place of this player
-    // has expired, and then play alone.
+    // The other player may not have joined yet. They get enough time to join even after this player
+    // can no longer rejoin, and then play alone.
     ExtendJoinDeadline(PlayerReconnectTimeoutInSeconds + joinTimeout);
 }
 
@@ -211,8 +213,8 @@ void BattleNetManager::MarkNoShow(BattleUser& user) {
     ReportNoShows();
 }
 
-// Reports players who have not joined in time, but only once another player has joined. Before
-// that, the other player may have abandoned this match as well, to search for a new one.
+// Reports players who have not joined in time, but only once another player has joined. If nobody
+// has joined, both players may have left this match to search for a new one.
 void BattleNetManager::ReportNoShows() {
     if (std::ranges::none_of(users, &BattleUser::HasJoined)) return;
     for (const BattleUser& user : users)

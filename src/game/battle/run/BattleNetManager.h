@@ -11,10 +11,11 @@
 class BattleScene;
 class Player;
 
-// If the network fails, the state changes only after the transport has timed out, which takes some
-// seconds. Until then OutageTracker excuses hits that the client could not report.
-enum class Status {  // state of a player's place in the battle
-    None,            // the player has not joined yet; the place is reserved
+// Whether a player takes part in the battle. If the network fails, a player stays Connected until
+// the connection times out after some seconds. The client cannot report hits on its player
+// meanwhile; OutageTracker excuses this.
+enum class Status {
+    None,  // the player has not joined yet; the place is reserved
     // The player has not joined in time. They can still join if the other player drops out or
     // rejoins, because that extends the time.
     NoShow,

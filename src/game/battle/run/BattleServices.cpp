@@ -15,7 +15,8 @@ BattleContent::BattleContent(const Tables& tables, const std::filesystem::path& 
         roomPieces.Get("Trap" + std::string(trap.name));
 }
 
-// Lets several apps use the same service, which must live longer than all of them.
+// Lets several apps, such as the battles of one server, use the same service object. It must live
+// longer than all of them.
 template <class S>
 struct SharedService {
     const S& service;

@@ -14,15 +14,16 @@ public:
     explicit Door(Object& object);  // `object` must already have a Transform
     void Start() override;
 
-    // Called when the last enemy has died, and when the player has entered the battle.
-    void Check(bool forceActive = false);  // opens the door if the room is cleared
+    // Opens the door if the room is cleared, or in any case if `forceActive` is true. Called when
+    // the last enemy has died, and when the player has entered the battle.
+    void Check(bool forceActive = false);
 
     bool IsPlayerInDoor(const Character& player) const;
     // for the server: whether the client can be right that its player is inside
     bool IsPlayerPlausiblyInDoor(const Character& player) const;
     float GetWidth() const { return width; }
 
-    Property<bool> willTransfer;  // whether the door is open
+    Property<bool> willTransfer;  // whether the door is open and leads to the next room
 
     Transform& transform;
 

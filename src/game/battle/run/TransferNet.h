@@ -32,11 +32,15 @@ public:
 
 private:
     void CheckTransferClient();  // reports when the player enters or leaves the door
-    bool CanTransfer() const;    // whether the player has no treasures to choose and no shop open
-    void EndBattle();            // shows the result, unless the companion is dead
-    Task<> Transfer();           // moves the player to the next room
+    // Returns whether the player may go to the next room: not while they have a treasure to choose
+    // or a shop open.
+    bool CanTransfer() const;
+    // Shows the result. If the companion is dead, asks the player to revive them first.
+    void EndBattle();
+    Task<> Transfer();  // moves the player to the next room
     void HandleRoomTransfer(TransferState state, std::int32_t indexPassClient);
 
+    // reports that the player has entered or left the door, or has arrived in a room
     ServerRpc<TransferState, std::int32_t> TransferServerRpc{*this,
                                                              &TransferNet::HandleRoomTransfer};
 

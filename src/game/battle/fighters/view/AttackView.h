@@ -20,10 +20,12 @@ private:
     void ShowSlash(int direction);
     void AnimAudioPlay(bool isCritical);       // plays the sound of a melee attack
     void AnimAudioPlayStaff(bool isCritical);  // plays the sound of a staff attack
-    void ComboDevil(int step);                 // shows the effect of one step of a combo attack
+    // shows the effect of one step of the combo that the treasure DevilDance adds during a rage
+    void ComboDevil(int step);
 
     const Player& player;
-    const LookMeta* const weapon;        // data of the equipped weapon
-    WeakRef<Slash> slash;                // has the colour of the weapon
-    int swordCount = 1, staffCount = 1;  // numbers of the next sounds, which are played in turn
+    const LookMeta* const weapon;  // data of the equipped weapon
+    WeakRef<Slash> slash;          // has the colour of the weapon
+    // Attack sounds have several versions, which are played in turn. These select the next one.
+    int swordCount = 1, staffCount = 1;
 };

@@ -30,5 +30,5 @@ private:
     double joltSeconds = 0;
     glm::vec3 joltOffset{0};  // current offset of the body
     float squashAmount = 0;
-    double squashHeldUntil;
+    double squashHeldUntil;  // when the squashed body starts to spring back
 };

@@ -2,5 +2,7 @@
 
 class Character;
 
-// It drifts a little away from the fighter who has defeated the enemy. Bosses have none.
-void SpawnConstellation(const Character& enemy);  // shows a constellation where an enemy dies
+// Shows the enemy's constellation, a picture made of stars, where the enemy has died. The picture
+// drifts a little away from the fighter who has defeated the enemy. Bosses and summoned enemies
+// have none.
+void SpawnConstellation(const Character& enemy);

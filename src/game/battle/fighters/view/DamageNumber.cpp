@@ -35,7 +35,8 @@ static Rect& GetPooledLabel(FighterLabels& labels) {
     return GetOrAddRect(*pool.Get({}, 0));
 }
 
-// Numbers for burns and poison start above the fighter, because the buff icons are beside its bar.
+// Numbers for burns and poison start above the fighter and not beside it, where they would cover
+// the buff icons.
 DamageNumber::DamageNumber(Object& object, const Character& character, int number, NumberType type,
                            bool isOdd)
     : Component(object),
@@ -110,7 +111,8 @@ void DamageNumber::OnDestroy() {
 }
 
 void DamageNumber::LateUpdate() {
-    static constexpr float liftSpeed = 20;  // fraction of the remaining distance per second
+    // The number rises at this many times the remaining distance per second, so it slows down.
+    static constexpr float liftSpeed = 20;
     currentLift = glm::mix(currentLift, targetLift,
                            std::min(liftSpeed * float(app.loop.clock.DeltaTime()), 1.0f));
     if (character)

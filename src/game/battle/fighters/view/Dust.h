@@ -11,7 +11,7 @@ public:
     explicit Dust(Object& object);  // the object must already have its Player
     void Update() override;
 
-    // Name of the effect; a change is visible when the player starts to walk again.
+    // Name of the effect at the feet. A change is visible when the player next starts to walk.
     std::string effectName;
 
 private:

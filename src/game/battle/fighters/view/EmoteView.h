@@ -16,7 +16,7 @@ private:
     void EnableFlowerTrails();
     void PlayWithAnimal(std::int32_t animalId);
     void OnClipEvent(const ClipEvent& event);
-    void ShowFlower();
+    void ShowFlower();            // shows a flower in the player's hand
     void UpdateToy(ToyType toy);  // shows a piano or ducks, or removes them
 
     Player& player;

@@ -19,11 +19,11 @@ ENUM(SpecialVisual, NONE, HeadOfGiant, StarOfBull, FaceOfDragon, BreathOfDreamer
 struct EnemyAppearance {
     int suitId = 0;  // id of a player's suit that it wears; 0 if it has a model of its own
     bool hasBottomClothes = false, wieldsWeapon = false;
-    std::optional<StructAvatar> avatar;             // empty if the face is covered
+    std::optional<StructAvatar> avatar;  // hair, eyes and skin; empty if the face is covered
     int healthBarPosition = 1, healthBarCount = 1;  // for several bosses that fight together
     float cameraHeight = 50;                        // in the fight against this boss
-    std::string effectSuffix;  // selects this enemy's version of effects, such as "2"
-    SpecialVisual specialVisual{};
+    std::string effectSuffix;       // selects this enemy's version of effects, such as "2"
+    SpecialVisual specialVisual{};  // something that only this kind of enemy shows
 };
 
 class EnemyAppearances {

@@ -17,9 +17,8 @@ public:
     void Place(Rect& label, const Character& fighter, float height, glm::vec2 offset,
                bool isSmoothed) const;
 
-    bool AreLabelsShown() const {
-        return rect.object.IsSelfActive();
-    }  // false while videos are recorded
+    // Returns false while a video is recorded, because the labels are then hidden.
+    bool AreLabelsShown() const { return rect.object.IsSelfActive(); }
 
     Rect& rect;
     Rect &enemyLayer, &playerLayer, &numberLayer, &ownPlayerLayer;  // the last one is on top

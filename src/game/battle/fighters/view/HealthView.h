@@ -25,6 +25,7 @@ public:
 
 private:
     void OnHealthChanged(const HPNetworkData& before, const HPNetworkData& now);
+    // Removes the oldest of `pendingHits` and returns the type of number for it.
     NumberType TakeNextDamageNumberType();
     void ShowHeal();
     void OnDeath(bool isAnimated);

@@ -19,7 +19,8 @@ public:
 
     DressedFigure& figure;
     bool hasDressed = false;  // whether the figure already has its clothes
-    // Gestures that the figure makes by itself every few seconds.
+    // Which gestures the figure makes by itself every few seconds: none, those for the home screen,
+    // or those while the player waits for a match.
     enum class IdleMode { Still, AtHome, Waiting };
     IdleMode idleMode = IdleMode::Still;
 

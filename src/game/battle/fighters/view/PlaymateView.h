@@ -3,8 +3,8 @@
 
 class Player;
 
-// Animates the corgi or the cloud cat of a room while a player plays with it. It belongs to a child
-// of the animal's object, which it destroys at the end.
+// Animates the corgi or the cloud cat of a room while a player plays with it. This component is on
+// a temporary child object of the animal. At the end it destroys that child, but not the animal.
 class PlaymateView final : public Component {
 public:
     PlaymateView(Object& object, Object& animal, const Player& player);

@@ -28,7 +28,7 @@ private:
     void AddHealthTint(const char* picture);
     void AddTreasureIcon();
     void FollowFighter(bool isSmoothed);
-    void UpdateHPClient();
+    void UpdateHPClient();  // animates the bar to the current health
     void RefreshHPWithoutAnim();
     void ShowHealth(float fraction);
     float GetHealthFraction() const;

@@ -11,7 +11,8 @@ namespace {
 
 struct Style {  // a costume
     StyleType type;
-    std::int32_t head, top, bottom, weapon;  // item ids; 0: none, or the player's own weapon
+    // Item ids. 0 means no item; for `weapon`, it means that players keep their own.
+    std::int32_t head, top, bottom, weapon;
 };
 constexpr Style styles[] = {{StyleType::DEFAULT, 0, 0, 0, 0},
                             {StyleType::FISHMAN, 11, 11, 11, 0},

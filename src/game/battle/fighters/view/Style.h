@@ -14,6 +14,7 @@ enum class StyleType : std::int32_t {  // costumes
 };
 
 // Shows a player in a costume instead of their own clothes, until they are dressed again. The
-// player boss keeps its weapon, and its own items where the costume has none. Also works for dead
-// players. Only for clients.
+// player boss, who fights with a player's equipment, always keeps its weapon, and its trousers or
+// skirt if the costume has none. `isDoctor` selects the doctor's version of the clothes. Also works
+// for dead players. Only for clients.
 void ChangeCostume(Character& fighter, StyleType type, bool isDoctor = false);

@@ -158,6 +158,7 @@ void WeaponCharacter::AnimateWeaponVisibility(Object& weapon, bool isShown) {
     tween = AnimateValue<glm::vec3>(
         app.loop, weapon, transform.scale, glm::vec3(isShown ? 1 : scaleMin), 0.2,
         [&transform](glm::vec3 scale) { transform.scale = scale; },
-        // Hidden weapons are deactivated, because their outline would still be visible as a dot.
+        // Hidden weapons shrink to almost nothing. Then they are deactivated, because their outline
+        // would still be visible as a dot.
         [&weapon, isShown] { weapon.SetActive(isShown); });
 }

@@ -17,9 +17,9 @@ void SetHandWeaponTransform(Transform& weapon, bool isStaff) {
 
 namespace {
 
-struct ItemSpecificValue {
-    int id;       // of the item
-    float value;  // where the weapon is on the back: its height or depth
+struct ItemSpecificValue {  // a coordinate of a weapon on the back that depends on an item
+    int id;                 // of the item
+    float value;            // height in `heightsByWeapon`, depth in `depthsByTop`
 };
 constexpr ItemSpecificValue heightsByWeapon[] = {
     {13, 0.22f}, {14, -0.3f}, {15, 0.22f}, {17, -0.7f}, {24, 0.3f}, {crossedSwordsId, -0.75f}};

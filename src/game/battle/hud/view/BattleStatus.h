@@ -18,7 +18,7 @@ public:
 private:
     struct HudCounter {  // a number with an icon at the top of the screen
         Rect& icon;
-        Rect& number;  // contains `text`
+        Rect& number;  // the area in which `text` shows the number
         Label& text;
     };
     struct CounterValues {

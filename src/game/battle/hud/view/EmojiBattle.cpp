@@ -37,7 +37,8 @@ EmojiBattle::EmojiBattle(Object& object)
         cell.Add<Label>(emojiNames[i], ui.Font(32, UiKit::black, Align::Centre));
         cell.onClick = [this, i] { SendEmoji(i); };
     }
-    // Let the panel grow out of the corner where the button that opened it is.
+    // Let the panel grow out of the corner where the button that opened it is. Scaling starts at
+    // the pivot, so the pivot moves to that corner, and the position with it.
     holder.position += (glm::vec2(1) - holder.pivot) * holder.size;
     holder.pivot = glm::vec2(1);
     AnimateValue<float>(

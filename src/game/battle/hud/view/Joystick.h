@@ -15,9 +15,10 @@ public:
 
 private:
     void HandlePress(const TouchEvent& event);
-    void SetTargetPosition(glm::vec2 touchPosition);  // direction in which the player will walk
-    void ResetPointer();                              // called when the finger is lifted
-    void CircleScale(float radius);                   // animates the ring's size
+    // Sets the direction in which the player walks: from the centre of the ring to the finger.
+    void SetTargetPosition(glm::vec2 touchPosition);
+    void ResetPointer();             // called when the finger is lifted
+    void CircleScale(float radius);  // animates the ring's size
     void SetJoystickRadius(float radius);
     void ShowArrow();  // only while the joystick is touched
 

@@ -39,7 +39,9 @@ std::vector<ToyType> GetOwnedToyInstruments(const App& app) {
     return owned;
 }
 
-static void OnOneToy(App& app, ToyType type) {  // opens the toy's keyboard
+// Called with the toy instrument that the player has chosen, or with the only one that they own.
+// Puts it down in the room and opens its keyboard.
+static void OnOneToy(App& app, ToyType type) {
     PlaySFX(app, "tap");
     Player* me = app.Get<Fighters>().Me();
     if (!me) return;
@@ -145,7 +147,6 @@ void PianoUI::PressPianoKey(std::int32_t key) {
     AddNumberInput(key);
 }
 
-// The first five keys are compared with a secret tune, which triggers a surprise.
 void PianoUI::AddNumberInput(std::int32_t key) {
     static constexpr std::int32_t secretTune[] = {5, 2, 7, 4, 6};
     if (tuneKeysPlayed == std::size(secretTune)) return;

@@ -23,8 +23,9 @@ private:
     void AddPianoKey(std::int32_t key);
     Loop::TweenId AnimateKeyPress(Image& keyImage, bool isRootNote);
     void PressPianoKey(std::int32_t key);
-    void AddNumberInput(std::int32_t key);  // compares the key with the secret tune
-    void FullScreen();                      // turns the keyboard by 90 degrees or back
+    // The first five keys are compared with a secret tune, which triggers a surprise.
+    void AddNumberInput(std::int32_t key);
+    void FullScreen();  // turns the keyboard by 90 degrees or back
     void Close();
 
     UiKit& ui;

@@ -127,7 +127,8 @@ void SettingsBattle::ActionSheetQuit() {
 void SettingsBattle::Quit() {
     const BattleScene& scene = app.Get<BattleScene>();
     Player* me = scene.fighters.Me();
-    if (me && me->snowballer) {  // the player gives up the fight, but stays in the team
+    // Only gives up the fight. Leaving the battle, as below, would also end the team.
+    if (me && me->snowballer) {
         me->snowballer->GiveUpServerRpc();
         return Hide();
     }

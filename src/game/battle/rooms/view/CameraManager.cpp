@@ -77,7 +77,8 @@ glm::vec3 CameraManager::GetDefaultRotation() const { return {45, isOnOppositeSi
 // Turns the camera abruptly and back within half a second. After that it slowly returns to the
 // default rotation, because earlier shakes can have left it turned.
 void CameraManager::Shake(ShakeType type) {
-    static constexpr float strengths[] = {0.05f, 0.15f, 0.5f};  // degrees
+    // degrees by which the camera turns, for each ShakeType
+    static constexpr float strengths[] = {0.05f, 0.15f, 0.5f};
     const glm::vec3 shakeOffset(strengths[int(type)]);
     const glm::vec3 start = stage.camera.rotation;
     app.loop.Stop(shakeTween);
@@ -94,7 +95,8 @@ void CameraManager::Shake(ShakeType type) {
 
 void CameraManager::ShakeLikeEarthquake() {
     static constexpr double seconds = 0.9, swingCount = 9;
-    static constexpr glm::vec3 strength(0.45f, 0.3f, 0.5f);  // degrees
+    // degrees by which the camera turns at most, about each axis
+    static constexpr glm::vec3 strength(0.45f, 0.3f, 0.5f);
     app.loop.Stop(shakeTween);
     shakeTween = app.loop.StartTween(*this, seconds, [this](double progress) {
         const double angle = 2 * std::numbers::pi * swingCount * progress,

@@ -14,8 +14,9 @@ public:
     void Start() override;
     void LateUpdate() override;  // after all fighters have moved
 
-    // Called after each death, revival and arrival of either player.
-    void LookAtPlayer();  // follows the player, or the companion while the player is dead
+    // Makes the camera follow the player, or the companion while the player is dead. Called after
+    // each death, revival and arrival of either player.
+    void LookAtPlayer();
     void DirectFollow();  // moves to the followed player at once, without gliding
     // false while the camera is still gliding to this fighter
     bool IsFollowing(const Character& fighter) const;
@@ -27,8 +28,8 @@ public:
 
     // Set the camera's position relative to the followed player: to the default of the room, or
     // gradually to another one.
-    void SetOffset();                                       // uses the default of the room
-    void SetOffsetAnimated(float height, double duration);  // height above the player
+    void SetOffset();  // moves the camera to the room's default position above the player
+    void SetOffsetAnimated(float height, double duration);  // height of the camera above the player
     Loop::TweenId SetOffsetAnimatedY(float y, double duration);
     void SetOffsetAnimatedZ(float z, double duration);
     void SetForFriendPKMode();  // shows a snowball fight from the second player's side

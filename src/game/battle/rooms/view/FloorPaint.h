@@ -7,6 +7,8 @@ class FloorPaint {
 public:
     FloorPaint(const RoomDefinition& definition, const RoomTheme& theme);
 
+    // Returns the colour of the floor at this position. `colour`: the colour without patches,
+    // path and shadows.
     glm::vec3 GetColourAt(glm::vec3 position, glm::vec3 colour) const;
 
 private:

@@ -16,7 +16,11 @@ public:
 
     void AddRoomPiece(const PlacedRoomPiece& placedPiece);
 
-    std::vector<Model> floor, water, props, backdrop;  // the blocks; some are empty
+    // The merged models of the room, in blocks by position; some blocks are empty.
+    std::vector<Model> floor;
+    std::vector<Model> water;
+    std::vector<Model> props;     // all other models
+    std::vector<Model> backdrop;  // distant scenery, which casts no shadow
 
 private:
     Mesh& GetModelBlockAt(std::vector<Model>& blocks, glm::vec3 position) const;

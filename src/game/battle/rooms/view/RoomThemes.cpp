@@ -60,7 +60,8 @@ static void ReadThemeLine(Tokenizer& line, const Palette& palette, RoomTheme& th
 RoomThemes::RoomThemes(const std::filesystem::path& file, const Palette& palette) {
     RoomTheme* theme = nullptr;
     ForEachLine(file, [&](Tokenizer& line) {
-        if (line.SkipIfNext("look")) {  // look NAME [like OTHER]
+        // "look NAME" starts a new theme; "look NAME like OTHER" starts it as a copy of OTHER.
+        if (line.SkipIfNext("look")) {
             const std::string name = line.Next();
             const RoomTheme baseTheme = line.SkipIfNext("like") ? Get(line.Next()) : RoomTheme();
             theme = &(themes[name] = baseTheme);

@@ -19,7 +19,8 @@ struct RoomTheme {  // the appearance of a map, apart from its models
     };
     struct FloorTint {  // a colour that is mixed into the floor's colour
         glm::vec3 colour{1};
-        float tintStrength = 0, size = 1;  // `size`: size of the soft patches, in units
+        float tintStrength = 0;  // how much of this colour is mixed in, 0 to 1
+        float size = 1;          // units; size of the soft patches of this colour on the floor
     };
 
     Atmosphere atmosphere;

@@ -5,8 +5,8 @@
 #include "game/battle/fighters/PlayerAttributes.h"
 
 double GetMinSecondsToBeat(const Tables& tables, const StructUser& boss, const StructUser& player) {
-    // Upper limit for the damage per second with the best treasures, as a number of normal hits
-    // without them.
+    // With the best treasures, a player does at most as much damage per second as with this many
+    // normal hits without treasures. A higher attack speed raises this limit.
     constexpr float maxHitsPerSecond = 8;
     const Attribute::Values bossAttributes =
         GetPlayerBossAttributes(tables, boss, BossOpponents::One);

@@ -17,7 +17,7 @@ public:
     enum class Act {  // the scenes of the story
         None,
         PlayerSleeps,        // the player lies asleep above other sleeping people
-        PlayerHasNightmare,  // one of these sleeping people has a nightmare
+        PlayerHasNightmare,  // one of the people below the player has a nightmare
         PlayerStandsUp,
         PlayerSleepwalks,
         PlayerLooksUp,  // the player looks up at the giant
@@ -48,7 +48,7 @@ public:
     void FinishStarScene();  // the player has closed the message about the star
     void ReviveCat();        // revives the cat and opens the door, which stays closed until then
 
-    static constexpr double probabilitySeconds = 4;  // how long a text about the future is shown
+    static constexpr double probabilitySeconds = 4;  // duration of ScreenShowsProbability
 
 private:
     Task<> PlayCurrentRoom();
@@ -60,7 +60,7 @@ private:
 
     void SetControlLocked(bool isLocked);  // stops the player and disables the joystick
     void SpawnGiant();
-    void DropStar(const Character& warder);
+    void DropStar(const Character& warder);  // drops a star where the warder, an enemy, has died
     Loop::Wait WaitUntilPlayerReaches(float z);
 
     BattleScene& scene;

@@ -8,8 +8,9 @@
 class BattleScene;
 class Player;
 
-// The parts that all stories with a time limit share. They run on the player's own device, against
-// recorded players, and with treasures from the chests of the first room.
+// The common parts of all battles that a player fights alone and with a time limit. They run on the
+// player's own device. The opponents are copies of real players, and the treasures come from chests
+// in the first room.
 class TimedFight final : public Component {
 public:
     // `timeLimitSeconds`: seconds after which the player loses the fight. The remaining time is
@@ -30,7 +31,9 @@ public:
 
     // Statistics of the fight, which are reported to the game server.
     int GetSecondsPlayed() const;
-    std::string FormatTreasures() const;  // the ids of the first treasure of each chosen family
+    // Returns the treasures that the player has chosen. Treasures are chosen in families, and the
+    // id of the first treasure stands for its whole family.
+    std::string FormatTreasures() const;
     static std::string FormatAttributes(const Player& player);  // for the game server
     int hitTime = 0;                                            // number of hits on enemies
 

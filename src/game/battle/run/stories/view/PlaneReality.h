@@ -24,7 +24,7 @@ private:
     };
     void AddDriftingObjects();
     void MoveDriftingObjects(float playerX);
-    void MovePodsWithPlayer(float playerX);
+    void MovePodsWithPlayer(float playerX);  // pods: capsules in which people sleep
     Transform& FindOutermostPodWithSleepers(bool isLeft) const;
 
     const Fighters& fighters;
