@@ -60,8 +60,9 @@ void AccountNotices::OnPhotoBanned(std::string_view name) {
     app.Get<Account>().RequestReload();
 }
 
-// Waits until the account includes the run's reward. An earlier reload may already bring it: the
-// stardust shows that, because every credited run earns some.
+// Waits until the account includes the run's reward. A reload that is already running may bring the
+// reward, too. The account then has more stardust than before, because every credited run earns
+// some.
 Task<> AccountNotices::HandleRunReward(std::string runJson) {
     const auto run = records::FromJson<CreditedRun>(runJson);
     auto& account = app.Get<Account>();

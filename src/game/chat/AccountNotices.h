@@ -25,7 +25,7 @@ private:
     Task<> HandleRunReward(std::string runJson);
 
     App& app;
-    const Data& data;
-    // Sender of the latest like that `liked` has not reported yet.
+    const Data& data;  // the signed-in player and other values of the app
+    // Name of the last player who has liked this player during the battle.
     std::optional<std::string> pendingLikerName;
 };

@@ -16,9 +16,8 @@ public:
     // The chat of the player's guild, or empty.
     const std::vector<Conversation>& GuildConversations() const { return guildConversations; }
     const std::vector<Conversation>& Private() const { return privateConversations; }
-    bool AreConversationsLoaded() const {
-        return hasLoadedOnce;
-    }                                 // false while the list comes from the cache
+    // Returns false while the list only contains conversations from the cache.
+    bool AreConversationsLoaded() const { return hasLoadedOnce; }
     Event<> conversationListChanged;  // emitted once for all changes within 20 ms
 
     // Loads the next page of the list. Called when the player scrolls near the end.
@@ -54,7 +53,7 @@ private:
     std::vector<Conversation> guildConversations,
         privateConversations;              // only the pages loaded so far
     ConversationsRequest nextPageRequest;  // requests the conversations below the loaded ones
-    // The player may just have joined such a guild: this phone does not know it yet.
+    // Kept because the player may just have joined the guild, and this phone does not know it yet.
     std::vector<Conversation> otherGuildConversations;  // chats of guilds the player is not in
     // changes that arrive while a page is loading: the page may lack them
     std::vector<Conversation> changesDuringPageLoad;

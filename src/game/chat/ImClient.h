@@ -68,14 +68,14 @@ private:
     // request times out. After delivery, it is part of the conversation and its receivers get a
     // push notification.
     struct OutboxEntry {
-        enum class State {
+        enum class State {  // how far the message has been sent
             Sending,
             Failed,       // the player can send it again
             Unconfirmed,  // the request timed out: the message may have arrived
         };
         ChatMessage message;
         State state = State::Sending;
-        // the message had already failed when the player deleted its conversation
+        // true if the message had failed before the player deleted its conversation
         bool isMessageDiscarded = false;
     };
     std::vector<OutboxEntry>::iterator FindInOutbox(const ChatMessage& message);
@@ -92,7 +92,7 @@ private:
     void RemoveDiscardedMessages(const std::vector<Conversation>& changes);
 
     App& app;
-    const Data& data;
+    const Data& data;  // the signed-in player and other values of the app
     Api& api;
     Api pollingApi;     // sends the requests for notices, which need a longer timeout
     std::string token;  // identifies this sign-in to the chat

@@ -22,11 +22,11 @@ enum class AttrKey : std::int32_t {  // attributes that equipment and gems can i
 };
 constexpr std::int32_t firstAbilityKey = 100;
 
-class AttrsWrapper {  // attributes of an item or a gem: up to six, each of them once
+class AttrsWrapper {  // up to six attributes of an item or a gem, with their amounts
 public:
     struct AttributePair {     // an attribute and its amount
         std::int32_t key = 0;  // an AttrKey or an ability; 0 if unused
-        float value = 0;
+        float value = 0;       // amount of the attribute
     };
 
     AttrsWrapper() = default;

@@ -25,8 +25,8 @@ public:
     bool forceUpdate = false;  // the game server no longer accepts this version of the game
     bool inReview = false;  // an app store is reviewing this version: purchases and chat are hidden
     int welcomeStepCount = 4;  // profile setup steps; 3 on vivo phones, which skip the photo
-    // The home screen shows the reward of the last battle only if this is true.
-    bool safeQuitFlag = false;  // the last battle ended regularly, not by a lost connection
+    // False after a lost connection. The home screen then does not show the reward of the battle.
+    bool safeQuitFlag = false;                  // whether the last battle has ended regularly
     bool willRewardAsUnderBattleLimit = false;  // today's battles still bring experience
 
     // Each sign-in creates a new object.

@@ -31,7 +31,8 @@ struct DialogueStep {
     std::vector<DialogueCondition> conditions;  // the step is skipped unless all of them are met
     std::string speaker, text;                  // a variable in the text is written as {$name}
     std::string nextDialogueNode;  // node to which a `pick` leads; "" ends the dialogue
-    // The object that acts (for sounds: SFXShort), its action, and arguments.
+    // The first word names the object that acts, the second its action; the others are arguments.
+    // Sounds are played by the object SFXShort.
     std::vector<std::string> command;  // words of a `do` step, which runs a command
     std::string sourceLocation;        // file and line, for error messages
 };

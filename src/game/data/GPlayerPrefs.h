@@ -70,5 +70,5 @@ private:
     std::string GetStorageKey(std::string_view name) const;
 
     Storage& storage;
-    const Data& data;
+    const Data& data;  // the signed-in player and other values of the app
 };

@@ -47,15 +47,15 @@ public:
 
 private:
     Property<float> height;
-    bool hasManualHeight = false;
+    bool hasManualHeight = false;  // `height` is that of a screen's own panel, not of the keyboard
 };
 
 class GSubjects {  // events and values that connect independent parts of a client
 public:
-    Event<const GuildApply&> guildApplyAddSubject;  // the player has applied, or was refused
+    Event<const GuildApply&> guildApplyAddSubject;  // new state of this player's application
 
-    Relation relation;
+    Relation relation;  // between this player and others
     KeyboardHeight keyboardHeight;
 
-    void ResetWhenLeaveMainScene();
+    void ResetWhenLeaveMainScene();  // forgets relationships and the keyboard's height
 };

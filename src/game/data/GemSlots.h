@@ -6,6 +6,7 @@
 
 inline constexpr int unitsPerGem = 100;
 
+// Changes how many gems of a kind the loadout `scheme` does not use.
 void AddCountByScheme(std::vector<GemItem>& gems, std::int32_t gemId, int scheme, int count);
 
 void AddGem(std::vector<std::int32_t>& gemSlots, std::int32_t gemId);  // uses the first empty slot

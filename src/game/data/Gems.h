@@ -6,11 +6,12 @@
 // Gems are counted in hundredths: 100 means one gem.
 
 std::string GemCntNice(int count);  // such as "×3"; empty below one gem, "999+" from 1000 on
-inline int GemCntPrecise(int count) { return count / 100; }  // from hundredths to whole gems
+inline int GemCntPrecise(int count) { return count / 100; }  // number of whole gems
 
 const char* GetImageUri(GemType type);  // throws std::out_of_range if there is no such type
 
-// Converts a gem to an item of the inventory. Returns nothing if the tables do not contain it.
+// Converts a gem to the type that the inventory uses for gems and equipment. Returns nothing if the
+// tables do not contain the gem.
 std::optional<LookItem> ToLookItem(const Tables& tables, const GemItem& gem);
 
 struct GemFacade {  // texts and numbers that screens show about a gem
@@ -30,8 +31,8 @@ inline constexpr const char* CommandAddGem = "addGem";
 inline constexpr const char* CommandGemID = "GemId:";
 inline constexpr const char* CommandGemIdx = "GemIdx:";
 
-// This row is shown below the item's attributes. The texts are empty if there is nothing to show.
-// Only the item's owner (`myself`) sees empty and locked slots.
-AttrsWrapper::TextColumns GetGemSpanDesc(const LookItem& item, bool myself);  // row of gem slots
+// Returns the row of gem slots that is shown below an item's attributes. The texts are empty if
+// there is nothing to show. Only the item's owner (`myself`) sees empty and locked slots.
+AttrsWrapper::TextColumns GetGemSpanDesc(const LookItem& item, bool myself);  // texts for gem slots
 // Returns the number of icons in the row that GetGemSpanDesc returns.
 int GetGemsDisplayCount(const LookItem& item, bool myself);

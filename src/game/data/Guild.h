@@ -34,7 +34,7 @@ struct GuildMember {
     RelationshipType relationship{};
     std::int64_t seasonCard = 0;    // time at which the season card ends
     std::int32_t contribution = 0;  // points for supporting the guild
-    bool selected = false;          // defends the guild in the guild war, or is chosen for it
+    bool selected = false;          // whether the member defends the guild in the guild war
     RECORD(GuildMember, user, guildId, name, image, medal, score, relationship, seasonCard,
            contribution, selected)
     bool operator==(const GuildMember&) const = default;

@@ -5,7 +5,7 @@ constexpr int maxGuildMembers = 10, guildPriceMoon = 200;
 constexpr int fullGuildProgress = 100;  // at this progress, a member can claim moon dust
 constexpr int firstNiceId = 1000;       // a guild's niceId is its id plus this number
 
-int GetClaimableMoonDust(const GuildStats& member);  // a currency; for the reward progress
+int GetClaimableMoonDust(const GuildStats& member);  // 0 until the reward progress is full
 
 bool AmIOwner(const StructUser& me, const Guild& guild);
 bool AmIInGuild(const StructUser& me, const Guild& guild);
@@ -14,9 +14,9 @@ bool AmIInGuild(const StructUser& me, const Guild& guild);
 enum class GuildRole { Leader, Member, NoGuild, OtherGuild };
 GuildRole GetRoleInGuild(const StructUser& me, const Guild& guild);
 
-// Functions that return whether a member can claim the guild's daily gifts now. `now` is in Unix
-// seconds. A gift can be claimed once on each game day, which starts at 06:00.
-bool IsMonthlyCardAvailable(const Guild& guild, std::int64_t now);
+// The following functions decide whether a member can claim the guild's daily gifts now. `now` is
+// in Unix seconds. A gift can be claimed once on each game day, which starts at 06:00.
+bool IsMonthlyCardAvailable(const Guild& guild, std::int64_t now);  // whether the card is valid
 bool IsGiftNotClaimed(std::int64_t lastTimeReceived, std::int64_t now);
 // Returns false on the day on which the player has joined the guild.
 bool IsFreeGiftAvailable(const GuildDetail& detail, std::int64_t now);

@@ -10,7 +10,7 @@ constexpr int guildsPerRankGroup = 50;
 struct Guild4Pk {            // a guild in the ranking of the guild war
     std::int32_t guild = 0;  // id of the guild
     std::int32_t score = 0;  // points in this season
-    std::int32_t rank = 0;
+    std::int32_t rank = 0;   // place in the ranking of the season
     std::string image;       // name of the guild's image
     std::string name;        // name of the guild
     bool cardValid = false;  // whether the guild's monthly card is valid
@@ -24,13 +24,13 @@ struct GuildPkSeasonTime {            // when a season of the guild war starts a
 };
 
 struct GuildPkStatus {                    // today's match between two guilds in the guild war
-    std::int32_t id = 0;                  // 0 if the guild has no opponent today
+    std::int32_t id = 0;                  // id of the match; 0 if the guild has no opponent today
     std::int32_t guildA = 0, guildB = 0;  // ids of the two guilds
     std::string nameA, nameB;             // names of the guilds
     std::string avatarA, avatarB;         // names of the guilds' images
-    std::int32_t attackScoreA = 0, attackScoreB = 0;    // points for attacks
-    std::int32_t defenseScoreA = 0, defenseScoreB = 0;  // points for the defense
-    std::int32_t attackCountA = 0, attackCountB = 0;    // number of attacks today
+    std::int32_t attackScoreA = 0, attackScoreB = 0;    // points of guilds A and B for attacks
+    std::int32_t defenseScoreA = 0, defenseScoreB = 0;  // points of guilds A and B for defending
+    std::int32_t attackCountA = 0, attackCountB = 0;    // number of the guilds' attacks today
     std::int64_t time = 0;                              // Unix seconds
     std::int32_t result = 0;  // 0 until the match has ended; 1: A has won, 2: B has won, 3: a draw
     RECORD(GuildPkStatus, id, guildA, guildB, nameA, nameB, avatarA, avatarB, attackScoreA,
@@ -60,9 +60,11 @@ struct GuildPkBoss {        // a defender of the other guild, who appears as a b
 struct GuildPkBattle {              // data for one attack in the guild war
     std::vector<GuildPkBoss> boss;  // defenders in the order of the fights
     std::string token;              // must be sent with the result
-    // Also includes a part of 1000 for damage to the next defender.
-    std::int32_t attackScore = 0;  // from earlier attacks: 1000 for each defeated defender
-    std::string buff;  // effects that the first defender still has, as "id:count+id:count"
+    // 1000 points for each defeated defender, plus the damage to the next one in thousandths of its
+    // health.
+    std::int32_t attackScore = 0;  // points of the guild's earlier attacks in this match
+    // Effects such as fire that earlier attacks have left on the next defender.
+    std::string buff;  // "id:count", joined by "+"
     RECORD(GuildPkBattle, boss, token, attackScore, buff)
 
     int GetFirstUndefeatedDefender() const { return attackScore / 1000; }
@@ -73,8 +75,8 @@ struct GuildPkReportDaily {  // result of one day in the guild war
     std::int32_t guildA = 0, guildB = 0;                // ids of the two guilds
     std::string nameA, nameB;                           // names of the guilds
     std::string avatarA, avatarB;                       // names of the guilds' images
-    std::int32_t attackScoreA = 0, attackScoreB = 0;    // points for attacks
-    std::int32_t defenseScoreA = 0, defenseScoreB = 0;  // points for the defense
+    std::int32_t attackScoreA = 0, attackScoreB = 0;    // points of guilds A and B for attacks
+    std::int32_t defenseScoreA = 0, defenseScoreB = 0;  // points of guilds A and B for defending
     std::int64_t time = 0;                              // Unix seconds
     std::int32_t result = 0;                            // same values as in GuildPkStatus
     std::int32_t scoreDeltaA = 0, scoreDeltaB = 0;  // changes of the guilds' points in the season

@@ -2,8 +2,9 @@
 // Records of fights and purchases that the game server sends.
 #include "game/data/StructUserRaw.h"
 
-// Other players fight against this boss during a run or in a ranked duel.
-struct PvpRecord {  // a fight against the boss that has this player's equipment
+// During a run or in a ranked duel, other players can meet a boss that copies this player's
+// equipment. This player receives a record of each such fight.
+struct PvpRecord {  // a fight of others against the boss that copies this player
     std::int32_t id = 0;
     StructProfile P1, P2;  // the players who fought; P2 is empty after a ranked duel
     RelationshipType relationshipP1{}, relationshipP2{};  // between this player and P1 or P2
@@ -23,8 +24,8 @@ struct ItemRaw {  // an item that the player has received
     std::int32_t itemId = 0;
     std::int32_t count = 0;  // copies of the item
     ItemType type{};
-    std::int32_t star = 0;  // star dust in place of copies beyond the highest level
-    std::int32_t moon = 0;  // moon dust in place of copies beyond the highest level
+    std::int32_t star = 0;  // star dust for surplus copies of a fully upgraded item
+    std::int32_t moon = 0;  // moon dust for surplus copies of a fully upgraded item
     RECORD(ItemRaw, itemId, count, type, star, moon)
 };
 

@@ -6,7 +6,7 @@ ENUM(ItemSchemeType, Equip = 1, SeasonRank, GuildWar)  // what a loadout is used
 
 struct ItemScheme {                   // numbers of the loadouts in use, from 1 to 4
     std::int32_t scheme = 1;          // loadout of the player
-    std::int32_t schemeBoss = 1;      // loadout of the player's boss in fights against others
+    std::int32_t schemeBoss = 1;      // loadout of the boss that copies this player
     std::int32_t schemeGuildWar = 1;  // loadout for defending the guild
     RECORD(ItemScheme, scheme, schemeBoss, schemeGuildWar)
     bool operator==(const ItemScheme&) const = default;

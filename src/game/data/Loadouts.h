@@ -32,5 +32,6 @@ struct EquippedAndOtherItems {
     std::vector<LookItem> itemLook;                                // items that are not equipped
     std::array<std::optional<LookItem>, itemSlotCount> equipLook;  // equipped items by slot
 };
+// Splits items into those that a loadout has equipped and all others.
 EquippedAndOtherItems ItemNormalize(const Tables& tables, const std::vector<StructItem>& items,
                                     int scheme);

@@ -52,8 +52,8 @@ LookLevel CountToLevel(int count, int quality) {
     if (copiesForLevels.empty()) return {};
     const int reachedSteps = CountItemLevelUps(copiesForLevels, count);
     const int level = GetItemLevelAfterLevelUps(reachedSteps, quality);
-    // At the highest level the progress bar is full. Before the first copy, the bar has the length
-    // of the first level.
+    // The progress bar counts the copies since the last level. At the highest level it is full. An
+    // item without copies has the same empty bar as an item with one copy.
     const int step = std::clamp(reachedSteps, 1, static_cast<int>(copiesForLevels.size()) - 1);
     const int copiesInStep = copiesForLevels[step] - copiesForLevels[step - 1];
     if (level == LookMaxLevel) return {level, copiesInStep, copiesInStep};

@@ -34,7 +34,7 @@ struct NPCData {  // a character or an object that players can talk to or use
     int dialogCount = 1;                    // dialogues, one for each of the first visits
     int firstRepeatedDialog = 0;      // later visits repeat the dialogues, starting with this one
     std::int32_t giftTreasureId = 0;  // treasure that this NPC can give to a player; 0 if none
-    bool dialogInHostStory = false;   // has different dialogues in each story and room
+    bool dialogInHostStory = false;   // its dialogue depends on the story and the room
 };
 std::span<const NPCData> GetAllNPCs();
 // Returns null for unknown ids. On the lake map, the merchant and the chest have ids of their own,
@@ -43,6 +43,6 @@ const NPCData* FindNPCData(std::int32_t id);
 
 bool IsNPCGift(std::int32_t treasure);  // whether an NPC gives this treasure away
 
-// Counts a visit and returns the number of earlier visits. After the last dialogue, the count
-// starts again at `firstRepeatedDialog`, or at 0 if `isTest` is set.
+// Returns the index of the dialogue for this visit to an NPC, and stores the next one. After the
+// last dialogue follows `firstRepeatedDialog`, or the first one if `isTest` is set.
 int SetDialogLoopCount(Storage& storage, const NPCData& npc, bool isTest = false);

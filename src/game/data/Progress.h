@@ -16,9 +16,8 @@ int GetMyLevel(const App& app);  // level of the signed-in player; 1 if nobody i
 // they had `medalLast` medals.
 bool GetIsLevelUp(const Tables& tables, int medal, int medalLast);
 
-// Number of won battles that the player exchanges for one chest with equipment. Battles also bring
-// points: whenever the player has this many points, they become the same number of chests with
-// gems.
+// Three won battles can be exchanged for one chest with equipment. Battles also bring points: three
+// points become three chests with gems.
 constexpr int winsPerChest = 3;
 // Returns how many chests the player gets for these wins. If `allOpen` is false, at most one.
 int CountOpenableWinChests(int wins, bool allOpen);

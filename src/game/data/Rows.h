@@ -6,8 +6,8 @@
 
 ENUM(WeaponType, NONE = -1, SWORD, STAFF, DUALSWORD)
 
-// The face that is visible with a head item: none, the player's own face with hair, or a special
-// face that fits under the item.
+// What is visible of the face under a head item: nothing (HIDE), the player's own face with hair
+// (SHOW), or a special face that fits under the item. Values from 10 on are numbers of face models.
 ENUM(HeadType, HIDE, SHOW, SHOWBUTSMALL, SHOWWITHOUTHAIR = 10, SHOWBUTVAHAYA = 14,
      SHOWBUTLINNEA = 15)
 
@@ -26,7 +26,7 @@ struct LookMeta {  // an item of equipment at one of its levels
     bool skinExpose = false;  // not used
     WeaponType type{};        // only for weapons
     std::string slashColor;   // colour of a weapon's slash, RRGGBB
-    HeadType headType{};      // which face is visible with this head item
+    HeadType headType{};      // what is visible of the face under this head item
     TopType topType{};        // whether the bottom item is visible with this top
     std::int32_t k1 = 0, k2 = 0, k3 = 0, k4 = 0, k5 = 0, k6 = 0;  // keys of attributes; 0: unused
     float v1 = 0, v2 = 0, v3 = 0, v4 = 0, v5 = 0, v6 = 0;         // amounts of the attributes
@@ -79,7 +79,7 @@ struct MonsterData {  // a kind of enemy
     std::string chinese;  // Chinese name
     std::int32_t hp = 0, attack = 0;
     float speed = 0;
-    MonsterRole melee{};   // role of the enemy in a run, not only for melee
+    MonsterRole melee{};   // role of the enemy, such as MELEE, RANGED or BOSS
     std::int32_t map = 0;  // number of the map on which the enemy appears
     RECORD(MonsterData, id, chinese, hp, attack, speed, melee, map)
 
@@ -106,7 +106,7 @@ struct TreasureMeta {  // a power that players can choose during a run
     std::int32_t tag2 = 0;    // tier of the treasure in its family, from 1 to 4; also its quality
     std::string icon;         // name of the image
     TreasureCategory category{};  // how it changes the player's appearance
-    std::int32_t pvpMode = 0;     // 1 if bosses that copy a player's equipment can have it
+    std::int32_t pvpMode = 0;     // 1 if bosses that copy a player can have this treasure
     TreasureOffer offer{};        // when players are offered it
     RECORD(TreasureMeta, id, title, content, description, tag1, tag2, icon, category, pvpMode,
            offer)
@@ -133,8 +133,8 @@ struct StoryData {  // a run whose rooms are always the same
     RECORD(StoryData, id, level, pass)
 };
 
-// Enemies use the level of the map, items the level of the player.
-struct GrowthData {  // factors that depend on a level
+// For enemies, `level` is the level of the map, for items that of the player.
+struct GrowthData {  // factors for the strength of enemies and items at one level
     std::int32_t level = 0;
     float growthMonsterAttack = 0, growthMonsterHP = 0;  // for enemies
     float growthBossAttack = 0, growthBossHP = 0;        // for bosses
@@ -146,7 +146,7 @@ struct GrowthData {  // factors that depend on a level
 
 ENUM(MedalType, TREASURE, MAP, STORY, MECHANISM, EQUIP, MODE, NONE)
 
-struct MedalData {  // something that is unlocked when a player reaches a level
+struct MedalData {  // something that players unlock at a level, which they reach with medals
     std::int32_t id = 0, level = 0;
     std::int32_t medal = 0;  // medals that are required for the level
     MedalType type{};
@@ -174,8 +174,8 @@ struct LevelRewardMeta {  // rewards for reaching a level
     std::int32_t id = 0, level = 0;
     std::int32_t specialAmount = 0;  // for players who have bought the paid rewards
     LevelRewardType specialType{};   // for players who have bought the paid rewards
-    std::int32_t generalAmount = 0;  // for all players
-    LevelRewardType generalType{};   // for all players
+    std::int32_t generalAmount = 0;  // amount of the reward for all players
+    LevelRewardType generalType{};   // kind of the reward for all players
     std::string description;         // not used
     RECORD(LevelRewardMeta, id, level, specialAmount, specialType, generalAmount, generalType,
            description)
@@ -186,8 +186,8 @@ struct SeasonalRankRewardMeta {  // rewards for a number of ranked duels in a se
     std::int32_t battle = 0;         // number of duels
     std::int32_t specialAmount = 0;  // for players who have bought the paid rewards
     LevelRewardType specialType{};   // for players who have bought the paid rewards
-    std::int32_t generalAmount = 0;  // for all players
-    LevelRewardType generalType{};   // for all players
+    std::int32_t generalAmount = 0;  // amount of the reward for all players
+    LevelRewardType generalType{};   // kind of the reward for all players
     std::string description;         // not used
     RECORD(SeasonalRankRewardMeta, id, battle, specialAmount, specialType, generalAmount,
            generalType, description)
@@ -195,10 +195,10 @@ struct SeasonalRankRewardMeta {  // rewards for a number of ranked duels in a se
 
 ENUM(TerrainType, NORMAL, CHEST, STORY, BOSS, WAIT, MERCHANT, NONE, EVENT, PLAYERBOSS)
 
-// Each map has its own table, Terrain1 to Terrain6.
+// The rooms of each map are in a table of their own, Terrain1 to Terrain6.
 struct TerrainData {  // a room of a map
     std::int32_t id = 0;
-    std::int32_t enemy = 0;  // difficulty; the rooms of a run become more and more difficult
+    std::int32_t enemy = 0;  // difficulty of the enemies, which increases during a run
     TerrainType type{};
     RECORD(TerrainData, id, enemy, type)
 };
@@ -208,8 +208,8 @@ struct SensiData {      // a word that players must not use
     RECORD(SensiData, words)
 };
 
-// Tables that an operator may change are not listed.
-struct TableSize {          // minimum size of a table
+// A row of the table Rows, with which the game detects that another table is incomplete.
+struct TableSize {          // how many rows a table must have at least
     std::string table;      // name of the table
     std::int32_t rows = 0;  // minimum number of rows
     RECORD(TableSize, table, rows)

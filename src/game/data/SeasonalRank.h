@@ -35,7 +35,7 @@ struct SeasonalRankInfo {   // a player in the ranking of the season
     bool operator==(const SeasonalRankInfo&) const = default;
 };
 
-struct SeasonalRank {  // the ranked season with the best players
+struct SeasonalRank {  // times of the ranked season, own progress and best players
     SeasonalRankTime seasonTime;
     SeasonalRankStatus status;                // the player's own progress
     std::vector<SeasonalRankInfo> rankInfos;  // the best players
@@ -78,11 +78,13 @@ struct SeasonalRankResultRsp {  // result of a ranked duel
     RECORD(SeasonalRankResultRsp, hasWin, medal, score)
 };
 
-// These details are signed as JSON text and sent with the result.
-struct ResultStateReq {     // details of a ranked duel or of an attack in the guild war
-    std::string attribute;  // the player's attributes; in a duel also ids of equipped items
+// The client signs this data as JSON text and sends it with the result of the fight.
+struct ResultStateReq {  // details of a ranked duel or of an attack in the guild war
+    // Numbers joined by "+". In a duel, the ids of both fighters' tops and weapons come first.
+    std::string attribute;  // attributes of the player, such as health and attack
     std::string treasure;   // ids of chosen treasures
     std::string time;       // duration in seconds
-    std::string boss;       // number of hits on the boss; in a duel also whether it has lost
+    // In a duel, the number follows after "True+" if the boss has lost, otherwise after "False+".
+    std::string boss;  // number of hits on the boss
     RECORD(ResultStateReq, attribute, treasure, time, boss)
 };

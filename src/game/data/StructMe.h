@@ -38,7 +38,7 @@ struct StructDream {               // times and numbers of the player's chests, 
     std::int32_t dreamMoonCount = 0;  // moon chests that were opened on this game day
     std::int64_t timeStamp = 0;       // start of the current game day
     std::int64_t battle = 0;       // time of the last battle that counted towards the daily limit
-    std::int32_t battleCount = 0;  // battles that counted towards the limit on that day
+    std::int32_t battleCount = 0;  // battles that counted towards the limit on the day of `battle`
     std::int32_t taskCount = 0;    // wins that were not exchanged for chests yet
     std::int64_t card = 0;         // time at which the season card ends
     std::int64_t giftStar = 0, giftMoon = 0;  // when the daily gifts were last claimed
@@ -50,6 +50,8 @@ struct StructDream {               // times and numbers of the player's chests, 
     bool operator==(const StructDream&) const = default;
 
     static constexpr int packCount = 6;  // packs of moon dust in the store
+    // The first purchase of each pack brings double the moon dust. These functions save and return
+    // for which packs the player has already used this.
     bool HasPurchaseDouble(int pack) const { return purchaseDoubleState >> (pack & 31) & 1; }
     void SetPurchaseDouble(int pack) {
         if (pack >= 0 && pack < packCount) purchaseDoubleState |= 1 << pack;
@@ -58,8 +60,8 @@ struct StructDream {               // times and numbers of the player's chests, 
 };
 
 struct StructRecharge {         // real money that the player has paid, in fen (0.01 yuan)
-    std::int32_t total = 0;     // total amount
-    std::int32_t received = 0;  // highest amount whose reward was claimed
+    std::int32_t total = 0;     // sum of all payments
+    std::int32_t received = 0;  // highest sum of payments whose reward was claimed
     RECORD(StructRecharge, total, received)
     bool operator==(const StructRecharge&) const = default;
 };
@@ -86,7 +88,7 @@ struct StructMe {  // the signed-in player's own account
     std::optional<Guild> guild;
     StructExclusiveAchievement exclusiveAchievement;
     std::vector<StructAchievement> achievements;
-    std::vector<TreasureItem> pvpEnhanceTreasures;  // of the boss that has this player's equipment
+    std::vector<TreasureItem> pvpEnhanceTreasures;  // treasures of the boss that copies this player
     StructDream dream;                              // chests, wins and gifts
     std::vector<StructPromo> promoList;             // items that the store offers today
     std::int64_t timeCreate = 0;                    // when the account was created

@@ -85,7 +85,7 @@ struct StructUserRaw {  // a player as the game server sends them
     std::vector<StructItem> item;  // equipment
     StructExclusiveAchievement exclusiveAchievement;
     std::vector<StructAchievement> achievements;
-    std::vector<TreasureItem> pvpEnhanceTreasures;  // of the boss that has this player's equipment
+    std::vector<TreasureItem> pvpEnhanceTreasures;  // treasures of the boss that copies this player
     RelationshipType relationship{};  // relationship with the player who sent the request
     std::int64_t card = 0;            // time at which the season card ends
     std::optional<Guild> guild;

@@ -22,11 +22,11 @@ struct BattleParticipants {
 struct StructInfos;
 BattleParticipants MakeParticipants(const Tables& tables, const StructInfos& infos);
 
-struct BattleDataStruct : BattleParticipants {
-    int map = 0;                           // 1 to 6
-    int levelMap = 1;                      // difficulty: enemies are stronger on higher levels
-    std::vector<std::int32_t> listPassID;  // ids of the run's rooms, in order
-    std::vector<PassGrid> listTerrain;     // the layout of each room, in the order of listPassID
+struct BattleDataStruct : BattleParticipants {  // players, map, rooms and reward of one battle
+    int map = 0;                                // 1 to 6
+    int levelMap = 1;                           // difficulty: enemies are stronger on higher levels
+    std::vector<std::int32_t> listPassID;       // ids of the run's rooms, in order
+    std::vector<PassGrid> listTerrain;  // the layout of each room, in the order of listPassID
 
     Role role;                         // how this peer takes part in the battle
     const BattleKind* kind = nullptr;  // the rules of this kind of battle
@@ -35,11 +35,12 @@ struct BattleDataStruct : BattleParticipants {
     ResultUIType resultClient{};  // the player's result; NONE until the battle ends
     // Sent along if the player reports the companion.
     std::string dialogueFriend;  // the companion's chat messages
-    // If that room is built again, its door is open at once.
+    // If the room with this index is built again, its door is open at once.
     int willDoorActive = -1;  // index of the last room whose door has opened
 };
 
-// The battle that is being prepared or played. All peers of a battle hold the same data.
+// Prepares a battle, and holds its data while it is played. All peers of a battle hold the same
+// data.
 class BattleData {
 public:
     // Data, MatchData, Config, Tables and PassGrids must have been provided to the app before.
@@ -47,9 +48,10 @@ public:
 
     // Prepares the next battle. Throws if the tables lack data that the battle needs.
     void Init(BattleParticipants participants, Role role, int story = 0);
-    BattleDataStruct info;  // players, map, rooms and reward
+    BattleDataStruct info;
 
-    // The server increases it, and the network sends it to the clients.
+    // When the players enter the next room, the server increases this index, and the network sends
+    // it to the clients.
     Property<int> indexPass;    // index of the current room
     bool IsInLastPass() const;  // whether this is the last room
     std::int32_t GetCurrentPassID() const { return info.listPassID.at(indexPass.Get()); }
@@ -66,26 +68,26 @@ public:
     }
     // Returns null if the current room has no boss with a player's equipment.
     const StructUser* GetPlayerBoss() const;  // the player whose equipment the boss uses
-    // Returns the player or recorded player of this battle as shared data, with the values from its
-    // start.
+    // Returns the shared pointer to a player of this battle, or to a player whose equipment a boss
+    // uses. Returns null for other users.
     std::shared_ptr<StructUser> FindParticipant(const StructUser& user) const;
     bool HasLaterBoss() const;  // whether one of the next rooms has a boss
 
     static constexpr double timeWaitForFriend = 30;  // seconds in which the companion must join
     static constexpr double timeServerLife = 900;    // seconds after which a battle is ended
-    static constexpr double timeServerLifeCountDown = 120;  // its last seconds, with a countdown
+    static constexpr double timeServerLifeCountDown = 120;  // seconds of countdown before the end
 
 private:
     int GetPlayerLevel(const StructUser& user) const;
     int DetermineMapDifficultyLevel() const;
     int DetermineMapType() const;  // chooses the map, 1 to 6
-    void GetTerrainList();         // chooses the rooms of the run
-    void Log() const;
+    void GetTerrainList();         // chooses the run's rooms and stores them in `info`
+    void Log() const;              // writes the players, the map and the reward to the log
 
-    const Data& data;
+    const Data& data;  // the signed-in player and other values of the app
     const MatchData& match;
     const Config& config;
     const Tables& tables;
-    const PassGrids& grids;
+    const PassGrids& grids;  // the layouts of all rooms, as grids of cells
     const Logger& log;
 };

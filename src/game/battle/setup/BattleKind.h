@@ -37,8 +37,8 @@ struct BattleKind {
     Party party;              // the number of players for whom the enemies' strength is calculated
     ResultUIType resultIfWon, resultIfLostInLastRoom, resultIfLost;
 
-    // What the time limit applies to: nothing, the whole battle, or the fight against recorded
-    // players.
+    // What the time limit applies to: nothing, the whole battle, or the fight against bosses that
+    // have another player's equipment.
     enum class TimeLimitScope { None, Battle, Fight } timeLimit{};
     std::int32_t firstStoryNumber = 0,
                  lastStoryNumber = 0;  // the first and the last story number of this kind
@@ -52,13 +52,14 @@ struct BattleKind {
     bool hasAuroras = true;              // whether the sky can have northern lights
     bool offersTreasures = true;         // whether cleared rooms offer treasures
 
-    // Indexes of rooms. Timed fights also keep the door of the last boss closed. In random rooms
-    // the door is open from the start if there is nothing to fight.
+    // A door normally opens when all enemies in the room are dead. These lists contain the indexes
+    // of rooms that differ. There are two more exceptions: random rooms without enemies have an
+    // open door from the start, and the door of the last boss stays closed if the fight has a time
+    // limit.
     std::vector<int> roomsWithOpenDoor;   // the door is open from the start
     std::vector<int> roomsWithStoryDoor;  // the story opens the door, not the death of all enemies
 
-    // Adds the component that directs the story to the scene's object, before the first room is
-    // built.
+    // Adds a component to `scene` that runs the story. Called before the first room is built.
     void (*addStory)(Object& scene) = nullptr;
 };
 

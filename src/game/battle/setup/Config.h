@@ -12,12 +12,14 @@ class Storage;
 // not apply to stories.
 class Config {  // a developer's settings for battles on this machine
 public:
-    void DebugMode(const Storage& storage, Role role);  // loads the stored settings
+    void DebugMode(const Storage& storage, Role role);  // loads a developer's stored settings
 
+    // Stores whether battles use a certain map (`level`) and certain rooms (`list`, such as "3,7").
     static void SetLevel(Storage& storage, bool willMock, int level, std::string_view list);
-    // Parses a list such as "3,7". Entries that are not numbers are skipped.
+    // Parses such a list of rooms. Entries that are not numbers are skipped.
     static std::vector<std::int32_t> ParseRoomIds(std::string_view list);
-    // `storage` is null on servers, which do not store the setting.
+    // Switches the attacks of enemies on or off, and stores this setting for later battles.
+    // `storage` is null on servers, which do not store it.
     void SetEnemyAttack(Storage* storage, bool willOn);
 
     bool willMock = false;  // whether mockMapNumber and mockRoomIds are used

@@ -26,7 +26,7 @@ struct MatchStoryStruct {  // the story to play, if the battle is one
     std::int32_t storyId = 0;
     std::int32_t storyEnemyUserId = 0;  // the opponent in a ranked duel
     std::int32_t revengeRecordId = 0;   // the lost duel that this is a rematch for; 0: none
-    std::vector<std::shared_ptr<StructUser>> bosses;  // the recorded players whom the player fights
+    std::vector<std::shared_ptr<StructUser>> bosses;  // players whose equipment the bosses have
     GuildWarInfo guildWar;  // the state of the guild war when the attack starts
 };
 

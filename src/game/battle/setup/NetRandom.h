@@ -18,9 +18,9 @@ public:
     NetRandom(std::int32_t seed, PlayerSetup playerSetup, const Tables& tables,
               bool isServerOrHost);
 
-    // Both return a number from 1 to 100; a hundred calls return each number once.
-    int GetValueWorld();                // for events that concern all players
-    int GetValuePlayer(SlotType slot);  // for the actions of one player
+    // Both return the next random number from 1 to 100. A hundred calls return each number once.
+    int GetValueWorld();                // random number for events that concern all players
+    int GetValuePlayer(SlotType slot);  // random number for one player's actions
 
     // The server increases it, and the network sends it to the clients.
     Property<int> worldRandomIndex;  // index of the next number for GetValueWorld

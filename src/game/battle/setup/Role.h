@@ -9,7 +9,7 @@ enum class ModeType {  // how a peer takes part in a battle
     HOST,       // plays alone, for tests
 };
 
-struct Role {
+struct Role {  // whether a peer is a battle server, a client, or plays alone
     ModeType mode{};
 
     bool IsLocalOrRemoteServer() const {  // whether it is a battle server

@@ -23,7 +23,8 @@ struct CreditedRun {        // a battle whose reward the game server has added t
     bool operator==(const CreditedRun&) const = default;
 };
 
-// Season cards double the whole reward. Game server and client use the same three functions.
+// The functions below calculate rewards, both on the game server and on the client. A season card
+// doubles the whole reward.
 RunReward GetDoubledReward(const RunReward& reward);
 RunReward GetWinReward(bool hasSeasonCard);
 // `promised` is the reward for winning, including the effect of a season card at the start of the

@@ -9,11 +9,11 @@ class Fighters;
 // the players; the clients end the fight when a player has died or left.
 class SnowBallMap final : public Component {
 public:
-    explicit SnowBallMap(Object& level);  // the rules of a snowball fight
+    explicit SnowBallMap(Object& level);  // runs a snowball fight
     void Update() override;
 
-    void GetReward();  // ends the fight on this client; later calls do nothing
-    // The result is shown a moment later.
+    // Only the first call has an effect.
+    void GetReward();  // ends the fight on this client, which then shows the result and the reward
     Event<bool> fightEnded;  // whether this client's player has won
 
 private:

@@ -47,10 +47,11 @@ struct TreasureEffect {
 
     std::int32_t id;  // id of the treasure
     TreasureTrigger trigger = TreasureTrigger::TreasureGained;
-    Handler handler = nullptr;
+    Handler handler = nullptr;  // applies the effect; null if the treasure only gives a bonus
     OwnerFilter ownerFilter = OwnerFilter::All;
     TriggerOrder order = TriggerOrder::Default;
-    Bonus bonus{}, bossBonus{};
+    Bonus bonus{};      // if the treasure's owner is a player
+    Bonus bossBonus{};  // if the treasure's owner is the PlayerBoss
 };
 
 // Summons find their script by name.
@@ -69,7 +70,7 @@ struct DamageMultiplier {
 struct TreasureFamily {                    // treasures that belong together, with their effects
     std::span<const TreasureEffect> rows;  // effects of the treasures
     std::span<const NamedSummonScript> summons = {};     // what the treasures can summon
-    std::span<const DamageMultiplier> multipliers = {};  // damage of their attack types
+    std::span<const DamageMultiplier> multipliers = {};  // damage of attacks that the treasures add
 };
 // The build generates this list from the files in the folder `families`.
 extern const std::span<const TreasureFamily* const> families;

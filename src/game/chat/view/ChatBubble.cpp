@@ -61,9 +61,9 @@ void ChatBubble::UpdateContent(const ChatRow& row) {
                                      message.status != MessageStatus::Sent);
     button.SetVisible(isSystemMessage || IsInvitation(message));
     if (isSystemMessage) return ShowSystemMessage();
+    // ArrangeBubble must come first: it sets the width to which ShowMessageContent cuts long names.
     ArrangeBubble(isMine, row.textSize);
-    ShowMessageContent(
-        isMine);  // after ArrangeBubble, which sets the width to which long names are cut
+    ShowMessageContent(isMine);
     if (IsInvitation(message)) ShowInvitation(isMine);
     if (isMine) ShowSendingState();
 }

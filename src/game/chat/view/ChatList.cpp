@@ -127,9 +127,10 @@ std::int64_t ChatList::GetLastSequenceNumber() const {
     return hasLoadedHistory ? 0 : ImClient::unknownSequenceNumber;
 }
 
-// Returns the newest message by others, not the newest of all: one that others sent just before the
-// player's own last message may still be on its way. If all loaded messages are the player's own,
-// those of others are further up.
+// Returns the number of the newest message by others: the player has read the chat up to there. The
+// player's own messages do not count, because a message that others sent just before them may still
+// be on its way. If all loaded messages are the player's own, this returns the number of the oldest
+// one, because messages by others are older.
 std::int64_t ChatList::GetLastReadSequenceNumber() const {
     const auto isByOther = [this](const ChatRow& row) { return !IsMine(app, row.message); };
     const auto newest = std::ranges::find_if(tableData | std::views::reverse, isByOther);

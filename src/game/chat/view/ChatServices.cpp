@@ -12,8 +12,9 @@
 #include "game/ui/view/Alert.h"
 #include "game/ui/view/OpenScreens.h"
 
-// Signs out after a login on another device. Deleting the account signs the player out, too: its
-// response shows a message of its own, but may arrive later, so pending requests are awaited first.
+// Signs the player out after a login on another device, and shows a message. Also called after
+// the player has deleted the account. The response to the deletion then signs the player out with a
+// message of its own. It may arrive later, so pending requests are awaited first.
 static Task<> SignOut(App& app) {
     const Data& data = app.Get<Data>();
     const std::weak_ptr<StructUser> player = data.me;

@@ -40,8 +40,8 @@ private:
     MessageInputField* input = nullptr;
     // The failed message that the player wants to send again.
     std::optional<ChatMessage> messageToRetry;
-    // The last message that the player has read, and the last one reported to the game server.
-    std::int64_t lastReadSequenceNumber = 0, reportedSequenceNumber = 0;
+    std::int64_t lastReadSequenceNumber = 0;  // the last message that the player has read
+    std::int64_t reportedSequenceNumber = 0;  // the last one that the game server knows to be read
     double nextReadReceiptAt = 0;
     float listHeight = 0, keyboardHeight = 0;
     Loop::TweenId heightChangeTimer = 0;

@@ -148,8 +148,9 @@ void FighterView::LetCameraFollowPlayer(Player& player) {
     camera.CameraOn(true);
 }
 
-// The local player's events start the effects for all players at once, so that the sound is played
-// only once. Players whose view does not exist yet are skipped.
+// When the local player leaves or enters a room, the effects of leaving and arriving start for all
+// players at once, so that their sound is played only once. Players whose view does not exist yet
+// are skipped.
 void FighterView::PlayEffectsOnRoomChange(Player& player) {
     const auto playForAllPlayers = [this](void (FighterView::*action)()) {
         for (Player* each : app.Get<Fighters>().listPlayer)

@@ -3,8 +3,8 @@
 
 struct ClipEvent;
 
-// Shows the envelopes, abilities and throws of a player in a snowball fight, and plays their
-// sounds.
+// Shows what a player does in a snowball fight, and plays the sounds: picking up red envelopes,
+// which contain abilities, and throwing.
 class SnowballerView final : public Component {
 public:
     // `object` must already have a Snowballer and a WeaponCharacter

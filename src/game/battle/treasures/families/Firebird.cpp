@@ -36,8 +36,8 @@ static void HealOnceNearDeath(Treasures& treasures, TriggerContext&) {
     if (foes.empty() || fighter.buffs.Find(BuffNameType::FIREBIRD)) return;
     treasures.state.SetTreasureValue(FailedPhoenix, true);
     const std::int32_t maxHealth = fighter.attribute.final.HPMax;
-    // In hundredths of a health point: the fire burns 17 % of the owner's maximum health, or 21 %
-    // if the owner is the PlayerBoss.
+    // The owner is healed but starts to burn. The strength of the fire is 17 % of the owner's
+    // maximum health, or 21 % if the owner is the PlayerBoss, here in hundredths of a health point.
     const std::int64_t burnStrength = std::int64_t(maxHealth) * (treasures.IsBoss() ? 21 : 17);
     fighter.Heal(maxHealth, fighter.net.Id());
     fighter.buffs.Add(BuffNameType::FIRE, static_cast<std::int32_t>((burnStrength + 99) / 100),

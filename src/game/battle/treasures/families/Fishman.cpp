@@ -23,7 +23,8 @@ static Bonus GetCompanionBonus(std::int32_t id) {
 // disconnected when the treasure is gained.
 template <std::int32_t id>
 static void GiveBonusToCompanion(Treasures& treasures, TriggerContext&) {
-    // used instead of a network id, which changes when a player reconnects
+    // Marks bonuses that come from the companion. The network id of the companion would not do: it
+    // changes when a player reconnects.
     static constexpr std::uint64_t companionSource = 1;
     if (Player* companion = treasures.Companion())
         companion->bonuses.Set({BonusSourceKind::Treasure, id, companionSource},

@@ -158,7 +158,8 @@ static constexpr DamageMultiplier damageMultipliers[] = {
     {AttackType::DARKKNIGHTSLASH, GetSlashDamageMultiplier},
     {AttackType::TRUESUNLIGHT, GetSunlightDamageMultiplier}};
 
-// For the PlayerBoss, attacks count when they are chosen, whether or not they hit.
+// Some of these effects depend on hits. If the owner is the PlayerBoss, each attack counts as a hit
+// as soon as it is chosen, whether or not it hits.
 static constexpr TreasureEffect rows[] = {
     {SuitOfMoon, TreasureTrigger::EachFifthFrame, SpawnMoonlight},
     {SuitOfWings, TreasureTrigger::Hit, IncreaseAttackSpeedAfterCriticalHit, OwnerFilter::Players,

@@ -31,7 +31,9 @@ static void SetBrowsingShop(const App& app, bool isBrowsingShop) {
 static void SetCardAvailable(Rect& card, bool isAvailable) {
     card.acceptsTouches = isAvailable;
     if (!isAvailable) card.alpha = 0;
-    if (isAvailable && card.onClick) card.alpha = 1;  // only if the card's first animation is over
+    // The card gets its onClick when the animation with which it appears is over. Until then, the
+    // animation sets the alpha.
+    if (isAvailable && card.onClick) card.alpha = 1;
 }
 
 void OpenShop(App& app) {

@@ -49,7 +49,7 @@ private:
 // choose one.
 class ChestPanelSeasonRank final : public Component {
 public:
-    ChestPanelSeasonRank(Object& object, ChestView& chest);  // offers treasure families
+    ChestPanelSeasonRank(Object& object, ChestView& chest);  // chest in a ranked or guild fight
     void Update() override;
     void OnDestroy() override;
 

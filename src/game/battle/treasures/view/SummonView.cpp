@@ -39,8 +39,8 @@ SummonView::SummonView(Object& object)
 }
 
 void SummonView::Start() {
-    if (!summonEffect && summon.owner)
-        StartSummonEffect();  // the owner may have left the battle already
+    // The summon has no effect if its owner has already left the battle.
+    if (!summonEffect && summon.owner) StartSummonEffect();
 }
 
 void SummonView::StartSummonEffect() {

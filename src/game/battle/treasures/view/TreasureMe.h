@@ -13,11 +13,10 @@ private:
     float CellHeightAtIndex(int) const override { return app.Get<UiKit>().Dp(11); }
 };
 
-// A dialog with a list of treasures: those that the player has found in this run, or those of one
-// family.
+// The list contains the treasures that the player has found in this run, or those of one family.
 //
 //     Open<TreasureMe>(app, "TreasureMe", "已获得的强化", ids);
-class TreasureMe final : public Dialog {
+class TreasureMe final : public Dialog {  // a dialog with a list of treasures
 public:
     TreasureMe(Object& object, std::string title, const std::vector<std::int32_t>& ids);
     void Start() override;

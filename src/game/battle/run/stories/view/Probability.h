@@ -2,11 +2,11 @@
 #include "engine/core/Task.h"
 #include "game/ui/view/UiKit.h"
 
-// The text of a story on a black screen: the probability that civilisation ends, which drops from
-// 92 % to 89 %. It disappears by itself.
+// A black screen with a text of the first story: the probability that civilisation ends falls from
+// 92 % to 89 %. The screen disappears by itself.
 class Probability final : public Component {
 public:
-    explicit Probability(Object& object);  // a story's text on a black screen
+    explicit Probability(Object& object);  // shows how likely the end of civilisation is
     void Start() override;
 
 private:

@@ -227,7 +227,7 @@ void Story1View::PrepareArrivedPlayer() {
     PlayPlayerPose(3);
 }
 
-// --- the star and the cat
+// --- the star that the player finds, and the cat that comes back to life
 
 void Story1View::ShowStar() {
     Object* star = fighters.level->object.Child("DropLootBoss");
@@ -310,7 +310,7 @@ void Story1View::TiltCamera(bool isDown) {
     if (!isDown) text.Hide();
 }
 
-// --- reactions to first events
+// --- speech bubbles after the player's first hit and first treasure
 
 void Story1View::ShowBubblesForFirstHitAndTreasure() {
     fighters.hitLanded.Listen(*this, [this](const HitInfo& hit) {

@@ -48,7 +48,7 @@ private:
     DialogueDriver& dialogue;
     StoryText& text;                     // a hint above the joystick
     StoryScreen& screen;                 // hides the battle while the scenery changes
-    WeakRef<PlaneReality> planeReality;  // surroundings of the glass road
+    WeakRef<PlaneReality> planeReality;  // sleepers and drifting objects around it
     WeakRef<Object> grabbingGiantHand;   // the giant's hand, while it holds the player
     bool isCameraFar = false, isCameraTilted = false;
     bool hasHitEnemy = false;  // whether the player has hit an enemy

@@ -6,8 +6,8 @@ class StoryScreen final : public Component {
 public:
     explicit StoryScreen(Object& object);  // hides the battle while the scenery changes
 
-    void Show(double seconds);
-    void Hide(double seconds);
+    void Show(double seconds);  // fades the black screen in within this time
+    void Hide(double seconds);  // fades the black screen out within this time
 
 private:
     void Fade(float alpha, double seconds);
