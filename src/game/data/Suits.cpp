@@ -9,6 +9,7 @@
 #include "game/data/Terms.h"
 
 static constexpr Suit legendSuits[] = {
+    // Title, suitId, equipId and achievementId, then the ids of the suit's items for these types:
     //                                  head top bottom weapon jewelry ring pet mount
     {"残月女神套装", 1, 200, 201, {17, 17, 17, 17, 0, 0, 17, 0}},
     {"女武神套装", 2, 201, 202, {14, 14, 14, 14, 0, 0, 0, 14}},

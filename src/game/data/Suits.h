@@ -20,7 +20,7 @@ struct Suit {  // items of equipment that belong together
 };
 
 std::span<const Suit> LegendSuits();  // legendary suits, which give a skill when they are complete
-std::span<const Suit> NormalSuits();  // all other suits
+std::span<const Suit> NormalSuits();  // suits that are not legendary
 
 const Suit* GetLegendSuit(const LookItem& item);  // the item's legendary suit; null if it has none
 
@@ -28,8 +28,9 @@ struct SuitState {        // what screens show about a suit
     bool active = false;  // whether the suit is complete
     int level = 0;        // 0 if the item has no legendary suit
 };
-// Returns what screens show about an item's suit. If the suit is not active, its level is that of
-// the items in `owned`, which is the inventory of players who look at their own suit.
+// Returns what screens show about an item's legendary suit. If the player owns the complete
+// suit, but has not equipped all of it, the level is that of the owned items. This needs `owned`,
+// the player's inventory, which is only known for the signed-in player.
 SuitState GetSuitActiveAndLevel(const LookItem& item, const EquipLook& equipped,
                                 const std::vector<LookItem>* owned = nullptr);
 
@@ -37,7 +38,8 @@ SuitState GetSuitActiveAndLevel(const LookItem& item, const EquipLook& equipped,
 // there is no such suit. If `showsState` is true, the line tells whether the suit is active.
 AttrsWrapper::TextColumns GetSuitEffectAttrSpan(const Tables& tables, const LookItem& item,
                                                 SuitState state, bool showsState);
-// A tap on that link executes a command: this prefix, "_", the equipId, "_" and the level.
+// A tap on the link to a suit's description executes a command: this prefix, "_", the equipId, "_"
+// and the level.
 inline constexpr const char* CommandSuitPrefix = "look_suit";
 
 struct SuitText {  // description of a suit's skill, with its values

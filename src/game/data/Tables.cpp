@@ -99,7 +99,7 @@ struct Tables::Content {
     std::array<Rows<LookMeta>, itemSlotCount> looks;  // items of equipment, by type
     KeyedTable<EquipData> equip;                      // attributes, abilities and skills of suits
     Rows<EquipSuitMeta> equipSuits;                   // strength of the suits' skills
-    Rows<LookScoreMeta> lookScores;
+    Rows<LookScoreMeta> lookScores;                   // what items add to the equipment score
     KeyedTable<GemMeta> gems;
     KeyedTable<MonsterData> monsters;
     KeyedTable<TreasureMeta> treasures;

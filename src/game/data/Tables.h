@@ -33,11 +33,12 @@ public:
     const LookMeta* GetLook(int id, ItemType type) const;        // an item of equipment
     const std::vector<LookMeta>& GetLooks(ItemType type) const;  // items of equipment
 
-    const EquipData& GetEquip(int id) const;  // an attribute, an ability or a skill of a suit
+    const EquipData& GetEquip(int id) const;  // texts of an attribute, ability or suit skill
     const EquipSuitMeta* GetSuitEquip(int equipId, int level) const;  // strength of a suit's skill
+    // Returns how much an item adds to a player's equipment score.
     const LookScoreMeta* GetLookScore(int quality, int level, ItemType type) const;
 
-    const GemMeta& GetGem(int id) const;  // not used yet; for ids that are constants in the code
+    const GemMeta& GetGem(int id) const;  // not used yet; throws if the id is unknown
     const GemMeta* FindGem(int id) const;
 
     const MonsterData& GetMonster(int id) const;
@@ -50,9 +51,9 @@ public:
     const TreasureMeta* GetTreasureByTag(int tag1, int tag2) const;  // by its family and tier
     // Number of treasure families; their tag1 goes from 1 to this number.
     int CountTreasureFamilies() const;
-    // Bosses with a player's equipment can have these treasures. Returns a list for each family,
-    // with the lowest tier first.
-    std::vector<std::vector<TreasureMeta>> GetCanEnhanceTreasures() const;  // for bosses
+    // Returns the treasures that can give powers to a boss with a player's equipment: one list for
+    // each family, with the lowest tier first.
+    std::vector<std::vector<TreasureMeta>> GetCanEnhanceTreasures() const;
 
     const BuffData& GetBuff(int id) const;
     const StoryData& GetStory(int id) const;
@@ -60,10 +61,10 @@ public:
 
     const GrowthData& GetGrowth(int level) const;  // factors for enemies and items
     const MedalData* GetMedal(int id) const;       // something that a player level unlocks
-    // Returns the first row of a level and its index in the table; index 0 and null if there is
-    // none.
+    // Returns the first thing that a level unlocks, and the index of its row in the table. Index 0
+    // and null mean that the level unlocks nothing.
     std::pair<int, const MedalData*> GetMedalByLevel(int level) const;
-    const std::vector<MedalData>& GetAllMedals() const;
+    const std::vector<MedalData>& GetAllMedals() const;  // what the player levels unlock
     const std::vector<AchievementMeta>& GetAllAchievements() const;
     const AchievementMeta* GetAchievementById(int id) const;
     const std::vector<LevelRewardMeta>& GetLevelRewards() const;
@@ -78,5 +79,5 @@ public:
 
 private:
     struct Content;
-    std::shared_ptr<const Content> content;
+    std::shared_ptr<const Content> content;  // the rows of all tables
 };

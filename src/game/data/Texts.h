@@ -4,10 +4,12 @@
 class SensitiveWords;
 
 // The phone's text fields have the same limits.
-struct TextRule {                      // limits for a text that players write for others
-    std::size_t maxLength;             // characters
-    std::size_t maxLines = 1;          // includes empty lines
-    bool isPlayerOrGuildName = false;  // not empty or misleading, without spaces and markup
+struct TextRule {              // limits for a text that players write for others
+    std::size_t maxLength;     // characters
+    std::size_t maxLines = 1;  // includes empty lines
+    // If true, the text must also not look empty or like a name of the game's staff, and must not
+    // contain spaces, markup or characters that imitate others.
+    bool isPlayerOrGuildName = false;  // whether the stricter rules for names apply
 };
 constexpr TextRule nicknameRule{.maxLength = 16, .isPlayerOrGuildName = true},
     guildNameRule{.maxLength = 32, .isPlayerOrGuildName = true};

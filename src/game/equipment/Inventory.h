@@ -8,6 +8,7 @@
 enum class ItemOrder { BySuit, ByPosition };
 std::vector<LookItem> SortItems(const Tables& tables, std::vector<LookItem> items, ItemOrder order);
 
-// Returns the gems of which at least `minCount` hundredths are not used in the loadout.
+// Returns the kinds of gems of which the player has at least `minCount` fragments that the loadout
+// does not use. 100 fragments are one gem.
 std::vector<LookItem> GetUnusedGems(const Tables& tables, const std::vector<GemItem>& gems,
                                     int scheme, int minCount);

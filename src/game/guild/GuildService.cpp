@@ -58,7 +58,7 @@ Task<bool> GuildService::LoadMyGuild(bool slimMode) {
         co_await app.Get<Account>().Query(GuildDetailGetRequest{guildId, slimMode});
     if (requestNumber != lastGuildRequestNumber) {
         if (response.status == RequestStatus::NoResponse)
-            co_return false;  // the newest request will not get a response either
+            co_return false;  // without a connection, the newest request will fail as well
         co_await Until(
             app.loop, [this] { return lastCompletedGuildRequestNumber == lastGuildRequestNumber; });
         co_return hasLatestResponse;

@@ -19,9 +19,9 @@ public:
     Task<bool> RefreshMyGuildAsync(bool slimMode = false);
     void ReloadUnreadCounts();
 
-    // Counts everything new that the player can claim or read, or only the daily gifts.
+    // Counts new applications and guild war reports, and rewards and daily gifts to claim.
     int CountGuildNews(std::int64_t now) const;
-    int CountClaimableGifts(std::int64_t now) const;
+    int CountClaimableGifts(std::int64_t now) const;  // counts only the daily gifts
 
     // What the player has entered so far to create a guild.
     struct GuildDraft {
@@ -32,7 +32,7 @@ public:
     void ClearGuildDraft();
 
     // Apply to a guild. GSubjects::guildApplyAddSubject reports the status of the application.
-    Task<> GuildApplyCreateByIdAsync(int guildId);  // at most 50 per day
+    Task<> GuildApplyCreateByIdAsync(int guildId);  // asks to join; at most 50 times a day
     Task<> GuildApplyDirectlyByNiceId(int niceId);  // `niceId`: the short id that players share
 
     Task<bool> GuildExitAsync(int guildId);

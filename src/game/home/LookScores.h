@@ -4,10 +4,10 @@
 #include "game/data/Tables.h"
 
 // Computes the equipment score of the signed-in player, and sends the scores of all four loadouts
-// to the game server when one of them has changed.
+// to the game server when one of them has changed. A service of the main scene.
 class LookScoreService : public Component {
 public:
-    explicit LookScoreService(Object& object);  // a service of the main scene, for equipment
+    explicit LookScoreService(Object& object);  // computes and sends equipment scores
     void Start() override;
     void LateUpdate() override;
 

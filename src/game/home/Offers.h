@@ -49,7 +49,7 @@ public:
 
     static constexpr std::int64_t newPlayerSeconds = secondsPerDay;  // age of a new account
     bool WillShowLimitTimeNewPlayer(std::int64_t now) const;         // the pack for new players
-    bool WillShowLimitTimeOldPlayer(std::int64_t now) const;         // the pack for others
+    bool WillShowLimitTimeOldPlayer(std::int64_t now) const;         // the pack for older accounts
     void OnNewPlayerPackPurchased();
     // Stores that the player has bought today's pack for older accounts. `purchasedAt` is passed in
     // because the confirmation can arrive on the day after the purchase.

@@ -12,9 +12,9 @@
 // and how it has ended.
 class BattleRooms {
 public:
-    struct Options {  // where battles accept players
-        std::string
-            listenIpAddress{};  // IP address of this machine at which battles listen; "" means all
+    struct Options {  // IP address and ports at which clients connect to the battles
+        // An IP address of this machine; "" means all its addresses.
+        std::string listenIpAddress{};
         std::pair<std::uint16_t, std::uint16_t> ports{};  // first and last; 0: any free port
         bool isLocal = false;  // only for clients on this machine, with one battle at a time
     };
@@ -26,8 +26,8 @@ public:
     bool HasBattleReports();
     std::size_t CountBattles() const { return host.CountBattles(); }
     bool IsFull() const;  // whether all ports are in use
-    std::string GetPortOpenError()
-        const;  // why no port is free for another battle; "" if one is free
+    // Returns why no port is free for another battle, or "" if one is free.
+    std::string GetPortOpenError() const;
     std::string GetProtocolVersion() const;  // version of the battle's rules and tables
     // Returns by how many seconds the most delayed frame of a battle since the last call has
     // started late.

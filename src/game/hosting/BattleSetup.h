@@ -47,10 +47,10 @@ struct BattleSetupRequest {
     using Data = BattleSetup;
     std::string key;      // authenticates the battle server
     std::string address;  // address at which players reach the battle server
-    // Only set by a battle server for clients on its own machine: the port that all its battles
-    // use. 0 for all other battle servers.
+    // A battle server for clients on its own machine sends the port that all its battles use, one
+    // after the other. Other battle servers send 0, because each of their battles has its own port.
     std::uint16_t port = 0;
-    // Clients need the same version to play there.
+    // Only clients with the same version can play on this battle server.
     std::string edition;  // version of the battle server's rules and tables
     RECORD(BattleSetupRequest, key, address, port, edition)
 };

@@ -10,7 +10,7 @@ public:
         std::string server;            // address of the game server
         std::string key;               // authenticates this process at the game server
         std::string address;           // address at which players reach the battles
-        BattleRooms::Options rooms{};  // where battles accept players
+        BattleRooms::Options rooms{};  // IP address and ports of the battles
     };
     BattleWorker(App& app, const Tables& tables, Options options);
 
@@ -18,9 +18,8 @@ public:
     void Frame();  // sends battle reports and runs timers; call it 60 times a second
 
     void Drain();  // asks for no more battles; those that are running continue
-    // Returns whether all battles have ended and the game server has received all reports. The last
-    // battle can end between two frames, before its report is sent.
-    bool IsDrained() {
+    // The last battle can end between two frames, before its report is sent.
+    bool IsDrained() {  // whether all battles have ended and all reports were received
         return rooms.CountBattles() == 0 && !rooms.HasBattleReports() && unsentBattleReports == 0;
     }
 
@@ -34,7 +33,7 @@ private:
     std::optional<Api> setupApi;  // asks for battles; empty after Drain()
     Api reportApi;                // sends reports about the battles
     BattleRooms rooms;
-    // Descriptions of the running battles for the log; the keys are their match room ids.
+    // Texts such as "battle 17 of player 3 and player 9" for the running battles.
     std::map<std::string, std::string> battleDescriptions;
     std::string lastLoggedProblem;  // the problem that was logged last; "" if there is none
     int unsentBattleReports = 0;    // reports that the game server has not received yet

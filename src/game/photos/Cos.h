@@ -3,11 +3,11 @@
 
 enum class ImageType { l1024Square, s256Square };  // length of the image's sides in pixels
 
-// Players' photos, which are kept in an object storage. Everybody can download them. To upload one,
-// the client needs a URL that the game server has signed.
-class Cos {
+// Everybody can download the photos. To upload one, the client needs a URL that the game server has
+// signed.
+class Cos {  // cloud storage for players' photos
 public:
-    Cos(App& app, std::string imageHost) : app(app), imageHost(std::move(imageHost)) {}  // storage
+    Cos(App& app, std::string imageHost) : app(app), imageHost(std::move(imageHost)) {}
 
     // `file` is the photo's name with ".JPG"
     std::string GetUrl(std::string_view file, ImageType type) const;

@@ -31,16 +31,20 @@ public:
     void CheckShareFriendParams(const Query& query);    // sets `friendInviteUserId`
     void CheckShareTeamPlayParams(const Query& query);  // emits `teamInviteReceived`
 
-    struct ShareTeamPlayParams {
-        std::optional<std::string> Action, Invitor, RoomId, Mode;  // from a link to join a team
+    struct ShareTeamPlayParams {             // parameters of a link that invites to a team
+        std::optional<std::string> Action;   // "create" if there is no team to join yet
+        std::optional<std::string> Invitor;  // user id of the player who sent the link
+        std::optional<std::string> RoomId;   // id of the invitation
+        std::optional<std::string> Mode;     // "friendsVs" for a snowball fight
     };
     bool wasLaunchedByTeamInvite = false;
     Property<int> friendInviteUserId;  // user id of the player who has shared the link
     Event<const ShareTeamPlayParams&> teamInviteReceived;
 
-    // Such players can play before they have an account: they choose their appearance first, and
-    // skip the steps for the real name and the nickname.
-    bool isFeedNewUser = false;  // new player who found the game in the container app's feed
+    // Whether this is a new player who found the game among the posts in the container app. These
+    // players can play before they have an account: they choose their appearance first, and skip
+    // the steps for the real name and the nickname.
+    bool isFeedNewUser = false;
 
     // If the game runs in a container app, these functions download assets for the next scene while
     // the player is still busy in the current one. On phones they do nothing, because all assets

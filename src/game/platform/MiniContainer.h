@@ -4,8 +4,10 @@
 
 // A purchase for which the player has to pay. The game server signs it as JSON with these keys.
 struct SignData {
-    std::string mode = "goods", offerId;
-    std::int32_t buyQuantity = 1, env = 0;
+    std::string mode = "goods";  // kind of purchase; the game always sends "goods"
+    std::string offerId;
+    std::int32_t buyQuantity = 1;
+    std::int32_t env = 0;  // payment environment; the game always sends 0
     std::string currencyType = "CNY";
     std::int32_t goodsPrice = 0;  // in fen
     std::string outTradeNo;       // order number
@@ -15,12 +17,13 @@ struct SignData {
 };
 
 struct MiniPayment {
-    std::string signData;           // SignData as JSON
-    std::string paySig, signature;  // from the game server
+    std::string signData;   // the order: a SignData as JSON
+    std::string paySig;     // the game server's signature of the payment
+    std::string signature;  // signature of the player's session
 };
 
-// The app in which a mini game runs. It signs players in and handles payments itself. It is only
-// available if the game runs in a container, so never on phones.
+// The app in which a mini game runs. It signs players in and handles payments itself. The game does
+// not have a container when it is installed as an app of its own.
 class MiniContainer {
 public:
     enum class Kind { Wechat, Douyin };  // the app in which the mini game runs
@@ -34,7 +37,7 @@ public:
     // has cancelled.
     virtual Task<int> Pay(MiniPayment payment) = 0;
 
-    const Kind kind;
+    const Kind kind;  // which app contains the game
     // True while the player streams the game live. Payments and teams are not possible then.
     bool isLiveStreaming = false;
 };

@@ -8,7 +8,7 @@
 struct PlatformMessage {
     std::int32_t messageId = 0;                            // a PlatformMessageId
     std::int32_t param1 = 0, param2 = 0, param3 = 0;       // their meaning depends on `messageId`
-    std::string stringParam1, stringParam2, stringParam3;  // the same for texts
+    std::string stringParam1, stringParam2, stringParam3;  // texts; meaning depends on `messageId`
 };
 
 // The ids of the messages. Parameters that the comments do not mention are 0 or empty.
@@ -25,7 +25,8 @@ enum PlatformMessageId : std::int32_t {
     PLATFORM_MESSAGE_ALIPAY_CALLBACK = 24,
     // The player has accepted the privacy policy: the host may start its SDKs.
     PLATFORM_MESSAGE_AWAKE = 25,
-    PLATFORM_MESSAGE_APP_CONVERT_PURCHASE = 41,  // param1: price in yuan; text: product id
+    // Reports a completed purchase to the host app. param1: price in yuan; text: product id
+    PLATFORM_MESSAGE_APP_CONVERT_PURCHASE = 41,
 
     // Chat. In a response, param1 is 0 if the request succeeded.
     IM_LOGIN = 2001,
@@ -92,7 +93,7 @@ public:
     // emitted for each message from the host app, before this class handles it
     Event<const PlatformMessage&> messageReceived;
 
-    void SetForeground(bool isShown);
+    void SetForeground(bool isShown);     // false while the player uses another app
     double SecondsInForeground() const {  // since the player last returned to the game
         return isInForeground ? app.loop.clock.realTime - foregroundSince : 0;
     }
@@ -106,13 +107,14 @@ private:
     double foregroundSince = 0;  // when the player returned from another app or started the game
 };
 
-// Ends the wait for a player whom the game has sent to another app, for example to pay there. The
-// app may be missing on this phone, or the player may return without having done anything.
-class ExternalAppTimeout {
+// The other app may be missing on this phone, or the player may return without having done
+// anything.
+class ExternalAppTimeout {  // ends the wait for a payment or sign-in in another app
 public:
     explicit ExternalAppTimeout(const Platform& platform);
-    // Returns true once if no other app has opened after a few seconds, and once shortly after each
-    // return to the game. The delay after a return gives the other app's response time to arrive.
+    // Returns whether the game should stop waiting: because no other app has opened within a few
+    // seconds, or because the player has returned to the game a second ago and the other app's
+    // response has had time to arrive. Returns true only once for each of these events.
     bool HasExpired();
 
 private:

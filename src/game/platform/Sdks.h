@@ -17,9 +17,9 @@ public:
 };
 
 class PushClient;
-// Notifications that appear while the game is not open. So far the game only calls initPush. The
-// other functions are for a future screen on which players choose their notifications.
-class PushBinding {
+// So far the game only calls initPush. The other functions are for a future screen on which players
+// choose their notifications.
+class PushBinding {  // the phone's service for notifications while the game is not open
 public:
     virtual ~PushBinding() = default;
     virtual void initPush(PushClient&) {}
@@ -29,9 +29,11 @@ public:
     virtual bool isPushTurnOn() const { return false; }
     virtual void turnOnPush() {}
     virtual void turnOffPush() {}
-    virtual bool setTag(const std::string& /*tags*/) { return false; }        // for notifications
-    virtual bool bindAlias(const std::string& /*alias*/) { return false; }    // for notifications
-    virtual bool unBindAlias(const std::string& /*alias*/) { return false; }  // for notifications
+    // Tags are labels with which the push service can address groups of devices.
+    virtual bool setTag(const std::string& /*tags*/) { return false; }
+    // An alias is another name under which the push service can address this device.
+    virtual bool bindAlias(const std::string& /*alias*/) { return false; }
+    virtual bool unBindAlias(const std::string& /*alias*/) { return false; }  // removes an alias
 };
 
 struct AppleId {
@@ -65,8 +67,9 @@ public:
     PushClient(App& app, PushBinding& pushBinding);
 
     void InitPush() { pushBinding.initPush(*this); }
-    // Sends the id once for each sign-in: now, or as soon as the device has one.
-    void SubmitClientId();  // for notifications
+    // Sends the device's id for notifications to the game server, once for each sign-in: now, or as
+    // soon as the device has an id.
+    void SubmitClientId();
 
     // The push service of the phone calls these functions through PushBinding.
     void OnReceiveClientId(const std::string& id);  // the device's id for notifications
@@ -78,15 +81,15 @@ private:
     void SendClientId();
 
     App& app;
-    PushBinding& pushBinding;
+    PushBinding& pushBinding;          // the phone's service for notifications
     std::string clientId;              // the device's id for notifications
-    bool isClientIdRequested = false;  // SubmitClientId was called
+    bool isClientIdRequested = false;  // since SubmitClientId was called
     bool hasUpdateClientId = false;    // the id was sent to the game server
 };
 
-// Starts the SDKs, including those of the host app, once the player has accepted the privacy
-// policy. Later calls do nothing. If one SDK fails, the others are still started.
-void AwakeSDK(App& app);
+// Call this once the player has accepted the privacy policy. Later calls do nothing. If one SDK
+// fails, the others are still started.
+void AwakeSDK(App& app);  // starts the SDKs for notifications and analytics, and the host app's
 
 // Signs the player out and opens the screen for signing in.
 void Logout(App& app);

@@ -289,7 +289,7 @@ static void ShowSamplePortrait(App& app) {
     card.AddChild("portrait").Place(42, 34, 0.5f, 1).Add<RotatablePortrait>().Show(user);
 }
 
-// Shows the equipment of another player.
+// Shows the equipment of an invented player, as players see that of others.
 static void ShowSampleEquippedItem(App& app) {
     Rect& card =
         ShowSampleScreen(app, "别人的装备").holder.AddChild("FriendEquip").Place(43, 35, 2, 1);
@@ -312,7 +312,7 @@ static void ChangeSampleAccount(App& app, const std::function<void(MyAccount&)>&
     account.UpdateAccountFromServer(change);
 }
 
-// Shows an account that has 500 equipment items.
+// Shows the equipment page for an invented account with 500 items, to test long lists.
 static void ShowSampleEquipment(App& app) {
     const auto& tables = app.Get<Tables>();
     StructMe account{.profile = {.user = 1, .name = "晚安小狐狸"}};

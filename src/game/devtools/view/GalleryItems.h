@@ -3,8 +3,8 @@
 
 class App;
 
-struct GalleryItem {
+struct GalleryItem {  // a sample screen in the developers' gallery of the user interface
     const char* name;
-    void (*open)(App& app);  // shows the item
+    void (*open)(App& app);  // opens the sample screen
 };
 std::span<const GalleryItem> GetGalleryItems();

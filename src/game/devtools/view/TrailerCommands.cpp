@@ -136,14 +136,14 @@ static HomeIsle& GetHomeIsle(const CommandArguments& arguments) {
     throw std::runtime_error("this command only works on the home screen");
 }
 
-static CommandResult PlayerLookMainScene(CommandArguments& arguments) {  // changes equipment
+static CommandResult PlayerLookMainScene(CommandArguments& arguments) {  // dresses the player
     StructUser& me = *GetClient(arguments).Get<Data>().me;
     Equip(me, ReadEquipment(arguments));
     GetHomeIsle(arguments).player.figure.Dress(me, {.inPortraitMode = true});
     return {};
 }
 
-static CommandResult FriendLookMainScene(CommandArguments& arguments) {  // changes equipment
+static CommandResult FriendLookMainScene(CommandArguments& arguments) {  // dresses the companion
     const auto& paired = GetClient(arguments).Get<InviteService>().pairedUser.Get();
     if (!paired) throw std::runtime_error("the player is not in a team");
     Equip(*paired, ReadEquipment(arguments));
@@ -164,7 +164,7 @@ static CommandResult PlayerRotateMainScene(CommandArguments& arguments) {
     return {};
 }
 
-static CommandResult PlayerLookBattleScene(CommandArguments& arguments) {  // changes equipment
+static CommandResult PlayerLookBattleScene(CommandArguments& arguments) {  // dresses the player
     StructUser& me = *GetClient(arguments).Get<Data>().me;
     EquipmentIds clothes = ReadEquipment(arguments);
     const auto& weapon = me.equipLook[static_cast<int>(ItemType::WEAPON)];
@@ -177,7 +177,7 @@ static CommandResult PlayerLookBattleScene(CommandArguments& arguments) {  // ch
 
 // --- commands that let players act
 
-static CommandResult Anim(CommandArguments& arguments) {  // plays an animation of stories
+static CommandResult Anim(CommandArguments& arguments) {  // animates a player as in stories
     const Player& player = ReadPlayerByIndex(arguments);
     const std::int32_t clip = arguments.ReadInteger("the number of a clip");
     arguments.ExpectNoMoreArguments();

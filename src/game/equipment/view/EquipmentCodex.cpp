@@ -91,7 +91,7 @@ private:
 
     const CodexPurpose type;   // what the player has opened the list for
     const int level;           // level whose reward the player claims; 0 for other rewards
-    const int seasonalBattle;  // number of duels whose reward the player claims; 0 for others
+    const int seasonalBattle;  // ranked duels that the claimed reward requires; 0 for other rewards
 };
 
 EquipmentCodex::EquipmentCodex(Object& object, CodexPurpose type, int level, int seasonalBattle)

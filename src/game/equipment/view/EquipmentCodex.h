@@ -2,10 +2,16 @@
 
 class App;
 
-// Shows all suits, and which of their items the player owns. Except for DEX, the types are rewards:
-// the panel then shows only the legendary suits, and the player selects one item.
-enum class CodexPurpose { DEX, CUMULATIVE, LEVELREWARD, SEASONALRANKREWARD };
+// Why the player opens the list of suits: to look at all of them, or to choose an item from the
+// legendary suits as a reward.
+enum class CodexPurpose {
+    DEX,                // shows all suits, and which of their items the player owns
+    CUMULATIVE,         // reward for the total amount of the player's purchases
+    LEVELREWARD,        // reward for a player level
+    SEASONALRANKREWARD  // reward for a number of ranked duels
+};
 
-// `level` and `seasonalBattle` say which reward of a reward track the player claims.
+// Opens the list of suits. If the player claims a reward with it, `level` is the player level or
+// `seasonalBattle` the number of ranked duels that the reward requires.
 void ShowEquipmentCodex(App& app, CodexPurpose type = CodexPurpose::DEX, int level = 0,
                         int seasonalBattle = 0);

@@ -35,7 +35,7 @@ private:
 
     Data& data;
     const Tables& tables;
-    MeEquip& meEquip;
+    MeEquip& meEquip;  // shows the equipped items
     Rect &titleAndCellsBackground, &title;
     InventoryTabButton collectTab, gemsTab;
     Rect& sort;    // button that changes the order of the items

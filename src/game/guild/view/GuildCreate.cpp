@@ -160,7 +160,9 @@ private:
 
 void GuildCreateTextStep::Start() {
     GuildCreateStep::Start();
-    if (isNameStep)  // only this step watches the guild: it stays open below the later steps
+    // Closes all steps once the player has a guild. The name step does this for the later steps,
+    // because it stays open below them.
+    if (isNameStep)
         app.Get<Data>().me->guild.Watch(*this, [this](const auto& mine) { OnGuildChanged(mine); });
     const float height = isNameStep ? 5 : 15;
     AddCard(isNameStep ? "公会名称是" : "添加公会公告", height + 25);

@@ -44,8 +44,8 @@ Task<Response<>> GuildWarService::GetGuildPkSeasonInfoAsync() {
 // Converts an attack to a battle against the other guild's defenders. Empty places, and defenders
 // at the start of the list who are beaten already, are skipped. The first room has no defender.
 static MatchStoryStruct MakeMatchStory(const Tables& tables, const GuildPkBattle& battle) {
-    constexpr int firstStoryNumber = 12,
-                  storyCount = 5;  // stories for the guild war: one for each map
+    // A story is a fixed series of rooms. The guild war has a story on each of five maps.
+    constexpr int firstStoryNumber = 12, storyCount = 5;
     MatchStoryStruct story{
         .storyId = firstStoryNumber + static_cast<int>(std::random_device{}() % storyCount),
         .bosses = {nullptr},
@@ -107,7 +107,7 @@ struct AttackReport {
     std::string defenseDetail;  // points for each defender, joined by "+"
     std::string token;          // the game server's token for this attack
     std::string buff;           // status effects that the attack left on the last defender
-    ResultStateReq state;       // details of the attack
+    ResultStateReq state;       // duration, treasures and other details of the attack
     RECORD(AttackReport, attackScore, defenseScore, defenseDetail, token, buff, state)
 };
 

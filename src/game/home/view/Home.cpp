@@ -143,8 +143,9 @@ void Home::ShowMedalsOfLastBattle() {
 StructDream Home::GetShownWinCounters() const {
     StructDream dream = data.account.Get().dream;
     dream.taskCount -= pendingReward.wins;
-    // If the points of the last battle have filled the counter, they have brought gem chests. These
-    // stay hidden until the reward is shown.
+    // As soon as there are enough points in `gemCount`, they are exchanged for gem chests. If fewer
+    // points are left than the last battle has brought, this has just happened: hide the new chests
+    // until the reward is shown.
     if (pendingReward.points > dream.gemCount) dream.gemChest -= winsPerChest;
     return dream;
 }
@@ -163,8 +164,8 @@ void Home::UpdateGiftButton() {
     homeGift->SetNotFull("每日礼物", GetDayProgress(Now()));
 }
 
-// Uses the account to decide whether battles still bring rewards, until the game server has
-// answered the same question.
+// Only a limited number of battles a day brings the full reward. Estimates from the account whether
+// the player is below this limit, until the game server has sent the exact answer.
 void Home::OnNewDay() {
     data.willRewardAsUnderBattleLimit = IsUnderBattleLimit(data.account.Get());
     app.loop.Run(*this, FetchBattleRewardLimit());

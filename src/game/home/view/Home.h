@@ -17,8 +17,8 @@ public:
     // until the animation of the reward has reached its buttons.
     void DelayRewardDisplay(const RunReward& reward);
     void ShowMedalsOfLastBattle();
-    void ShowWinsOfLastBattle();
-    RunReward pendingReward;  // part of the reward that the buttons do not show yet
+    void ShowWinsOfLastBattle();  // adds its wins to the progress towards a chest
+    RunReward pendingReward;      // part of the reward that the buttons do not show yet
     Rect& GetLevelButtonIcon() { return homeLv->image; }
     Rect& GetWinsButtonIcon() { return homeTask->image; }
     glm::vec2 MatchButtonPosition() const { return matchButton->GetScreenBox().Middle(); }

@@ -10,7 +10,7 @@ public:
     HomeButton(Object& object, TypeHomeButton type, const char* icon);
 
     void SetFull();  // shows that a reward can be claimed
-    // `count` is shown to the right of the title.
+    // Shows the progress towards the next reward. `count` is a text to the right of the title.
     void SetNotFull(const std::string& contentTitle, float percent, const std::string& count = "");
     void AddAnim(float percent, std::function<void()> callback);  // fills the bar up to `percent`
 

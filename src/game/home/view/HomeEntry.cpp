@@ -43,11 +43,12 @@ void HomeEntry::Start() {
     app.loop.Run(*this, Run());
 }
 
-// The loading screen stays until the new screen covers the scene.
+// After a ranked duel, for example, the screen for ranked duels opens again. The loading screen
+// stays until that screen covers the home screen.
 static Task<> MainSceneToVC(App& app) {  // reopens the screen that started the last battle
     auto* battle = app.Find<BattleData>();
-    // After a snowball fight between two friends, their screen reopens even for a player who has
-    // lost the connection, so that both friends see the same button again.
+    // After a snowball fight, both friends return to the screen where they can start the next one.
+    // This includes a player who lost the connection and therefore has no result.
     const bool hasPartner = app.Get<InviteService>().HasPaired();
     const bool isRematch = hasPartner && app.Get<MatchData>().info.mode == TeamPlayMode::SNOWBALL;
     const auto openScreen = [&]() -> void (*)(App&) {

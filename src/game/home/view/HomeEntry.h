@@ -16,7 +16,7 @@ public:
     void Update() override;
 
 private:
-    Task<> Run();      // waits for the loading screen, then opens everything
+    Task<> Run();      // after loading: shows the reward, an offer or the last battle's screen
     void FirstMain();  // prepares reward and offers when the home screen opens
     void Reward();     // shows the reward of the last battle
     void PostponePopups();

@@ -76,8 +76,8 @@ MainScene::MainScene(Object& scene)
     SetTabbar();
     status = &main.AddChild("Status").Add<HomeStatus>(*home);
     GoToHome();
-    // The visibility does not change when a screen is destroyed: either it has slid away before, or
-    // the whole scene ends.
+    // This scene is hidden while a screen covers it. It does not have to react when that screen is
+    // destroyed: either the screen has slid away before, or this scene ends as well.
     app.Get<Screens>().vcState.Listen(*this, [this](VCState state) {
         if (state != VCState::DESTROYED) UpdateVisibility();
     });

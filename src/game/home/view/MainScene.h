@@ -37,7 +37,7 @@ private:
     void UpdateVisibility();    // hides the scene while a screen covers it
 
     const UiKit& ui;
-    const Data& data;
+    const Data& data;  // the signed-in player's data
     Rect& main;  // contains the whole scene, but not the screens and dialogs that open over it
     Rect &background, &tabPagesRow, &tabbar;
     std::array<Rect*, tabCount> pages{};

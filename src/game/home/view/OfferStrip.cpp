@@ -51,7 +51,7 @@ void OfferStrip::AddOfferCell(PopupType type, int index) {
                      .Add<Label>(label(), ui.Font(12, UiKit::black, Align::Centre));
     text.usesMarkup = false;
     OneClickRx(cell, [this, type, &picture] { OnClick(type, picture); });
-    // changes the picture as soon as the player reaches a new level
+    // the picture on the button for level rewards depends on the player's level
     if (type == PopupType::LEVELREWARDS)
         data.me->medal.Watch(
             picture, [this, type, &picture](int) { picture.picture = GetOfferPicture(type); });

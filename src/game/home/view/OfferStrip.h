@@ -13,10 +13,10 @@ private:
     std::string GetOfferPicture(PopupType type) const;
 
     const UiKit& ui;
-    const Data& data;
+    const Data& data;  // the signed-in player's data
     Rect& rect;
 };
 
-// Opens an offer over the home screen. `isAbleToDestroyInAnimShowing` is false if the offer opens
-// by itself: players cannot close it while it is still appearing.
+// Opens an offer over the home screen. `isAbleToDestroyInAnimShowing` means that the player can
+// close the offer while it is still appearing. It is false for offers that open by themselves.
 void OpenOffer(App& app, PopupType type, bool isAbleToDestroyInAnimShowing);

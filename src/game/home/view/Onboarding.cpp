@@ -32,7 +32,7 @@ private:
     void Notification();  // explains how to allow notifications
     Task<> Claim();       // claims the reward of the task
 
-    const Data& data;
+    const Data& data;  // the signed-in player's data
     Label *title, *content, *buttonText;
     Image* image;
     UiButton* button;
@@ -75,10 +75,10 @@ void OnboardingTaskRow::OnButton() {
     app.loop.Run(*this, Claim());
 }
 
-// Copies a link with which the player can invite others. The reward follows after the time that
-// players need in a mini game to choose a friend for the link.
+// Copies a link with which the player can invite others, and claims the reward two seconds later.
+// In the mini game, players choose the friend who gets the link during this time.
 void OnboardingTaskRow::Share() {
-    static constexpr double shareSeconds = 2;  // time for choosing a friend, in seconds
+    static constexpr double shareSeconds = 2;  // delay before the reward for sharing is claimed
     app.Get<Window>().SetClipboard(app.Get<Mini>().GetNormalShareQuery());
     app.loop.Delay(*this, shareSeconds, [this] { app.loop.Run(*this, Claim()); });
 }

@@ -8,8 +8,8 @@ class OnlineVisible : public Component {
 public:
     explicit OnlineVisible(Object& object);
 
-    void Alert();  // asks whether friends can see that the player is online
-    void TrySetVisible(bool visible);
+    void Alert();                      // asks whether friends can see that the player is online
+    void TrySetVisible(bool visible);  // lets friends see when the player is online, or not
 
 private:
     void SetUI();  // shows the current setting

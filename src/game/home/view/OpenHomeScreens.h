@@ -19,8 +19,8 @@ void OpenLevelScreen(App& app);
 // bought the extended rewards.
 void OpenLevelRewards(App& app);
 
-// OpenOnboarding shows four tasks for players of the mini game, each of which brings 100 moon dust
-// once.
+// Shows four tasks, such as sharing the game. Each brings 100 moon dust once. They are for players
+// of the mini game, the edition that runs inside another app.
 void OpenOnboarding(App& app);
 void UnableToNotify(App& app);  // explains how to allow notifications after a refusal
 

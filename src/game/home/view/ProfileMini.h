@@ -3,9 +3,9 @@
 
 struct BattleDataStruct;
 
-// The card on the loading screen of a battle, with the companion's profile and the map. If the
-// battle has not started after a while, it offers to return to the home screen.
-class ProfileMini : public Component {
+// Part of the loading screen. If the battle has not started after a while, an alert offers to
+// return to the home screen.
+class ProfileMini : public Component {  // companion and map, while a battle is loading
 public:
     ProfileMini(Object& object, const BattleDataStruct& battle, std::function<void()> onQuit);
     void Update() override;

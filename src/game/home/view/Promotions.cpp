@@ -44,7 +44,7 @@ private:
     Label &title, &content;
     Rect& button;
     Label& buttonText;
-    TagValue& tag;
+    TagValue& tag;  // small round label that advertises the gift or pack
     PromotionItem item;
 };
 

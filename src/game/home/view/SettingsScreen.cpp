@@ -86,7 +86,7 @@ void SettingsScreen::AddAccountRows(SettingsRows& rows) {
         PlaySFX(app, "tap");
         AlertInviteAndFriendsLoadAsync(app, FriendsVsType::Invite);
     });
-    // the reward for videos is given out in the players' chat group
+    // players who publish a video about the game get their reward in the players' chat group
     if (app.Get<CommunityGroup>().HasChatGroupLink())
         rows.AddButton("video", "发视频得月尘", [this] { ExplainRewardForSharingVideo(); });
     if (app.Get<Settings>().Has("ReviewLink"))

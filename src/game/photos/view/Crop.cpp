@@ -34,8 +34,8 @@ void Crop::OnDestroy() {
 
 void Crop::Start() {
     Screen::Start();
-    // Use the full width of the screen, so that the dark covers reach its edges on wide screens,
-    // too.
+    // Use the full width of the screen, so that the dark areas around the crop frame reach its
+    // edges on wide screens, too.
     holder.setTransform(ui.screenWidth, holder.size.y, 2 * ui.lineHeight, ui.getiPhoneXTop());
     const float side = std::floor(ui.Dp(frameSideUnits));
     const glm::vec2 corner = glm::floor((holder.size - side) / 2.0f);

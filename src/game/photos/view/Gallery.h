@@ -19,10 +19,11 @@ private:
     struct PhotoPage {
         Rect* image;
         bool isLargeImageRequested = false;
-        // Name of the large image in Pictures; empty until the image is loaded.
+        // Name of the large image among the canvas's loaded images (see Pictures); empty until the
+        // image is loaded.
         std::string largeImageName;
     };
-    struct View {  // position and zoom of the current photo
+    struct View {  // how a photo is moved and zoomed
         glm::vec2 imageOffset{0};
         float scale = 1;
     };
@@ -55,7 +56,7 @@ private:
     const float width, pageDistance;
 
     float offset = 0;  // how far the pages are scrolled from the current one, in pixels
-    View view;
+    View view;         // current position and zoom
     PanMode mode = PanMode::UndecidedPan;
     glm::vec2 distance{0};  // how far the finger has moved since it touched, in pixels
     double panStartTime = 0;

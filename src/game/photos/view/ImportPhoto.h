@@ -8,8 +8,9 @@
 // failure.
 Task<bool> UploadProfilePhoto(App& app, std::string jpeg, int position);
 
-// Returns false on failure.
-Task<bool> DownloadAndUpload(App& app, std::string url);  // adds an image to the profile
+// Downloads an image from the internet and adds it to the player's profile. Returns false on
+// failure.
+Task<bool> DownloadAndUpload(App& app, std::string url);
 
 // Adds the player's photo from the platform where they have signed in. The platform provides the
 // URL of a small image, and this function downloads the large version. Only builds for mini-game

@@ -12,7 +12,8 @@ public:
     virtual void PickImage(std::function<void(const std::filesystem::path& chosen)> onPicked) = 0;
 };
 
-// For devices without such a screen: shows the images in a folder, newest first.
+// Shows the images in a folder, newest first. For devices without a system screen for
+// choosing photos.
 class FolderPhotoPicker : public PhotoPicker {
 public:
     FolderPhotoPicker(App& app, std::filesystem::path folder);  // empty: the user's Pictures folder

@@ -31,8 +31,9 @@ static void ShowWarRewards(App& app) {
     ShowAlert(app, text, "奖励").showCloseButton = true;
 }
 
-// Opens the editor for the treasures of the player's boss in the guild war. If that boss does not
-// have a complete set yet, the editor starts with the treasures for ranked duels.
+// In the guild war, a boss that copies the player's equipment defends the guild. Opens the editor
+// for the treasures that give this boss its powers. If the set is not complete yet, the editor
+// starts with the treasures for ranked duels.
 static Task<> ChooseWarTreasures(App& app) {
     const auto saved =
         co_await WithLoadingOverlay(app, app.Get<Api>().Call<GetGuildWarTreasureRequest>());
