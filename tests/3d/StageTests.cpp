@@ -120,7 +120,7 @@ TEST_CASE(
     propRenderer.kind = ModelInstance::Prop;
 
     RenderTarget target({80, 80});
-    // Counts the pixels that change when the player becomes visible behind props.
+    // Counts the pixels that change when props in front of the player turn half transparent.
     const auto countChangedPixels = [&] {
         playerRenderer.isVisibleBehindProps = false;
         stage.Draw(target);
@@ -129,8 +129,8 @@ TEST_CASE(
         stage.Draw(target);
         const auto pixelsAfter = target.ReadPixels();
         int count = 0;
-        for (std::size_t i = 0; i < pixelsAfter.size();
-             ++i)  // a difference of 1 is a rounding error
+        // Colours that differ by 1 are the same apart from rounding.
+        for (std::size_t i = 0; i < pixelsAfter.size(); ++i)
             count += std::abs(int(pixelsAfter[i].g) - int(pixelsBefore[i].g)) > 1;
         return count;
     };

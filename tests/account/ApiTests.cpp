@@ -130,7 +130,8 @@ TEST_CASE("requests leave out optional fields that are not set") {
     HeadlessClient phone(server.Address());
     phone.data.me = std::make_shared<StructUser>();
     phone.data.me->profile.city = 3205;
-    (void)phone.api.GetUserListAsync(FriendsVsType::Invite, 0);  // sends no request
+    // This must not send a request, because the server has no list of this type.
+    (void)phone.api.GetUserListAsync(FriendsVsType::Invite, 0);
     for (const auto& testCase : cases) {
         const std::size_t requestsBefore = server.ReceivedRequests().size();
         testCase.sendRequest(phone.api);

@@ -46,14 +46,16 @@ std::string DifferenceFromServer(const HeadlessClient& phone, World& world) {
     // The phone only knows the season's data after a screen has loaded it.
     if (phone.season.season.Get().end != 0) {
         auto season = queryServer(LoadMySeasonalRankRequest{}).status;
-        season.myRank = phoneAccount.season.myRank;  // also changes when other players fight duels
+        // Do not compare the rank, because duels of other players change it, too.
+        season.myRank = phoneAccount.season.myRank;
         compare(phoneAccount.season, season, "season");
     }
     if (phoneAccount.myGuild) {
         GuildDetail phoneGuild = *phoneAccount.myGuild, serverGuild;
         if (me.guild) serverGuild = queryServer(GuildDetailGetRequest{me.guild->id});
         serverGuild.guild.applyStatus = {};
-        // The server only notifies the phone when the reward chest is full, not of each step.
+        // Only compare whether the guild's reward chest is full: the server does not notify the
+        // phone of each step towards that.
         for (GuildDetail* detail : {&phoneGuild, &serverGuild})
             detail->stats.rewardProgress /= fullGuildProgress;
         compare(phoneGuild.guild, serverGuild.guild, "guild");

@@ -324,7 +324,7 @@ TEST_CASE(
                                          : JoinGuild(server, record, guild);
                 });
             },
-            [&] {  // two other players lost against this player's boss
+            [&] {  // another player lost against a boss with this player's equipment
                 StructInfos room;
                 room.P1.emplace().profile.user = leader.id;
                 room.pvpBoss.emplace().profile.user = id;

@@ -250,7 +250,8 @@ TEST_CASE("if the response to a purchase is lost, the client retries, and the pl
     CHECK(LoadUnseenItems(ann.app).size() == unseen + chest->listDelta.size());
     CHECK(ann.data.account.Get().dream.dreamMoonCount == moonChestCount + GetMoonChestCount(false));
 
-    // The second tap only succeeds if it repeats the same request as the first.
+    // The response to a purchase is lost. A second purchase then only succeeds if it is for the
+    // same product, because it counts as a repetition of the first request.
     for (const int secondProduct : {0, 1}) {
         CAPTURE(secondProduct);
         const int star = ann.data.account.Get().profile.star;

@@ -16,8 +16,9 @@ TEST_CASE("an element keeps its distance to the parent's edges when the parent i
         bool isXFromRight;
         float y;
         bool isYFromBottom;
-        glm::vec2 expectedBottomLeft;  // expected top left corner after the parent has grown to
-                                       // 1200 x 2000
+        // Distance of the top left corner from the parent's, after the parent has grown to
+        // 1200 x 2000 pixels.
+        glm::vec2 expectedBottomLeft;
     } places[] = {
         {92.016f, 920.16f, false, -23.004f, false, {921, -23}},
         {10.2f, 5.5f, true, 7.1f, false, {1200 - 6 - 11, 8}},

@@ -151,7 +151,8 @@ TEST_CASE_FIXTURE(
     window.textTyped.Emit("哈");
     CHECK(field.Text() == "哈哈哈");
 
-    // Such input methods type a long text in several pieces. Text from a later key press is new.
+    // Input methods that type the composed text again split a long one into several pieces. Text
+    // from a later key press is not a duplicate, so the field accepts it.
     field.SetText("");
     Play(30);
     window.textCompositionChanged.Emit({"梦里花落知多少夜来风雨声", 12});
@@ -165,8 +166,8 @@ TEST_CASE_FIXTURE(
     window.textTyped.Emit("a");
     CHECK(field.Text() == "梦里花落知多少夜来风雨声aa");
 
-    // If the keyboard was closed, such an input method types the duplicate into the next field,
-    // which ignores it.
+    // If the player selects another field meanwhile, the input method types the composed text again
+    // there. That field must ignore the duplicate.
     window.textCompositionChanged.Emit({"你", 1});
     Tap({300, 300});
     TextField& other = AddField(100);

@@ -149,8 +149,8 @@ TEST_CASE("a resized window scales the image and the touch positions to fit") {
     SDL_SetWindowSize(SDL_GetWindowFromID(recorder.id), 1600, 1920);
     recorder.app.RunFrame();
     CHECK(recorder.window.size.Get() == glm::ivec2(540, 960));
-    recorder.SendMouseEvent(SDL_MOUSEBUTTONDOWN, 260 + 20,
-                            40);  // there is a border of 260 pixels on each side
+    // The image is 1080 pixels wide, with a border of 260 pixels on the left and on the right.
+    recorder.SendMouseEvent(SDL_MOUSEBUTTONDOWN, 260 + 20, 40);
     recorder.SendMouseEvent(SDL_MOUSEBUTTONUP, 260 + 1079, 1917);
     recorder.app.RunFrame();
     CHECK(recorder.recordedEvents == "d0:10,940 u0:539,1 ");

@@ -102,8 +102,8 @@ TEST_CASE("messages before the player's own latest message count as read") {
     chat.phone.app.Get<Data>().me = std::make_shared<StructUser>();
     chat.phone.app.Get<Data>().me->userId = 7;
     chat.AddMessage(31, "1", "7", "早");
-    CHECK(chat.list->GetLastReadSequenceNumber() ==
-          0);  // earlier messages of others may be missing
+    // No message counts as read before the history is loaded, because unread ones may be missing.
+    CHECK(chat.list->GetLastReadSequenceNumber() == 0);
     chat.list->AddMessagePage({{{.clientMsgID = "2", .sendID = "7", .seq = 30}}, 30}, true);
     CHECK(chat.list->GetLastReadSequenceNumber() == 30);
     chat.AddMessage(32, "3", "8", "晚安");

@@ -185,8 +185,8 @@ TEST_CASE(
         CHECK(!isFailed());
         ann.WaitFor(isFailed);
     }
-    // The failed text was the first of the chat and stays above the answer. Another text was
-    // written before the phone had loaded the answer, and is shown below the answer.
+    // Ann's failed message was the first of the chat and stays above Bob's message. She writes
+    // `early` before her phone has loaded Bob's message, but it is shown below his.
     CHECK(bob.SendText(ann, "在吗？") == "");
     ChatMessage early = ann.MakeMessage(bob, "在！");
     early.seq = ImClient::unknownSequenceNumber;
@@ -561,7 +561,8 @@ TEST_CASE("a deleted chat reappears with newer messages only") {
     CHECK(otherClient.SendRequest(ChatNewsRequest{0}).messages.size() == 1);
     CHECK(bob.Await(bob.im.GetHistory(conversationId, 0, "", 10)).data.messageList.size() == 2);
 
-    // Deleting the chat also removes its failed messages, even if the server does not respond.
+    // Ann is muted, so her next message fails. Deleting the chat must also remove this message,
+    // even if the server does not respond.
     REQUIRE(ann.Await(ann.api.Call<MutePlayerRequest>(ann.GetUserId(), true)));
     ann.im.QueueMessage(ann.MakeMessage(bob, "在！"));
     ann.WaitFor(
@@ -676,7 +677,7 @@ TEST_CASE("a connected phone is notified when others change its player's account
     server.Commit();
     bob.Await(bob.account.Reload());
 
-    // Another player lost against ann's boss.
+    // Bob loses battle 7 against a boss that has Ann's equipment. Both get a reward.
     StructInfos room{.room = 7};
     room.P1.emplace().profile.user = bob.GetUserId();
     room.pvpBoss.emplace().profile.user = ann.GetUserId();
@@ -687,7 +688,7 @@ TEST_CASE("a connected phone is notified when others change its player's account
     bob.WaitFor([&] { return bob.notices.lastRun.Get() == CreditedRun{7, {.star = 6}}; });
     CHECK(bob.data.account.Get().profile.star == before + 6);
 
-    // Ann's boss has lost: there is an unread report of the fight.
+    // A boss with Ann's equipment has lost: she has one more unread report of a fight.
     ++server.players.FindForUpdate(ann.GetUserId())->fightsUnread;
     CHECK(server.players.GetPlayersChangedByOthers(0) == std::vector{ann.GetUserId()});
     server.Commit();

@@ -161,7 +161,8 @@ TEST_CASE("a coroutine never resumes after its owner was destroyed in the same f
     app.RunFrame();
     CHECK(resumedCount == 0);
 
-    // The first coroutine holds the owner of the second one.
+    // The coroutine of `album` holds the last reference to `photo`. Destroying `album` therefore
+    // also destroys `photo`, whose coroutine must not resume.
     auto album = std::make_optional<SharedObject>();
     const auto keep = [](Loop& loop, std::shared_ptr<SharedObject>) -> Task<> {
         co_await Until(loop, [] { return false; });

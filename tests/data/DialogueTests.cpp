@@ -27,7 +27,7 @@ struct DialogueChecker {
         for (std::size_t i = 0; i < options; ++i) {
             runner.Start(node);
             while (runner.CurrentLine()->options.empty()) runner.Next();
-            runner.Next();  // must not skip the options
+            runner.Next();  // must not skip a line at which the player has to choose
             REQUIRE(runner.CurrentLine()->options.size() == options);
             runner.ChooseDialogueOption(i);
             for (int lines = 0; runner.CurrentLine() && lines < 10; ++lines)
@@ -92,7 +92,8 @@ TEST_CASE("an NPC has a new dialogue for each visit, and starts again after the 
         return SetDialogLoopCount(storage, *FindNPCData(id));
     };
     for (int i = 0; i < 41; ++i) CHECK(visit(501) == i);
-    CHECK(visit(506) == 1);  // NPC 506 is the same merchant on the lake, and shares the count
+    // NPC 506 is the same merchant as 501, but on the lake. Both share one count of visits.
+    CHECK(visit(506) == 1);
     for (int i = 0; i < 32; ++i) visit(510);
     CHECK(visit(510) == 2);
     CHECK(visit(502) == 0);

@@ -49,7 +49,7 @@ TEST_CASE(
     };
     Offers firstSession(phone.storage, phone.data);
     CHECK(!enterHome(firstSession, true, {}, noon));
-    CHECK(!enterHome(firstSession, false, {}, noon));  // after a battle that was aborted
+    CHECK(!enterHome(firstSession, false, {}, noon));  // no offer after an aborted battle
     CHECK(enterHome(firstSession, false, ResultUIType::WIN, noon) == PopupType::LIMITTIMEOLDPLAYER);
     CHECK(!enterHome(firstSession, false, ResultUIType::WIN, noon));
 

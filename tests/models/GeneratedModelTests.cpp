@@ -42,7 +42,8 @@ TEST_CASE("parts of a 3D model that are described for one side are mirrored to t
         }
     CHECK(minCorner.y == doctest::Approx(0).epsilon(0.01));  // the model's feet are on the ground
     CHECK(minCorner.x == doctest::Approx(-maxCorner.x).epsilon(0.05));
-    CHECK(blueLeft > blueRight);  // both ears are blue, and a single blue ball is on the left
+    // There is a blue ear on each side of the model, and another blue ball only on the left.
+    CHECK(blueLeft > blueRight);
     CHECK(blueRight > 0);
 
     const Skeleton& skeleton = model.skeleton;

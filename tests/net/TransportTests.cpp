@@ -220,7 +220,7 @@ TEST_CASE("a closed connection reports the reason") {
          }},
         {"a replayed datagram does not end a link, even much later",
          [](ConnectedPair& pair) {
-             // The client's last datagram, because the client sends after the server in each frame.
+             // The last datagram of the first frame: the client's, because the server sends first.
              Bytes recorded;
              pair.network.onDatagramSent = [&](ByteView datagram) {
                  recorded.assign(datagram.begin(), datagram.end());

@@ -29,8 +29,8 @@ TEST_CASE_FIXTURE(
     std::vector<std::int32_t> messageIds;
     platform.messageReceived.Listen(app, [&](const PlatformMessage& message) {
         messageIds.push_back(message.messageId);
-        CHECK(
-            shownMessages.toasts.empty());  // listeners are notified before the game reacts itself
+        // The event is emitted before the game shows its own toast about the message.
+        CHECK(shownMessages.toasts.empty());
     });
     for (const char* malformed : {"", "null", "[]", "{", R"({"MessageId":"3"})"})
         platform.OnMessage(malformed);

@@ -56,7 +56,7 @@ TEST_CASE("likes are shown immediately, and undone if the server refuses them") 
     const auto getRelationship = [](PhonePlayer& player, int userId) {
         return player.app.Get<GSubjects>().relation.Get(userId).Get();
     };
-    std::string notifications;  // changes that a list of players receives
+    std::string notifications;  // changes of Ann's relationship with `nobody`
     Relation& relation = ann.app.Get<GSubjects>().relation;
     relation.changed.Listen(ann.account, [&](int user, RelationshipType type) {
         if (user == nobody) notifications += std::to_string(int(type));

@@ -391,7 +391,7 @@ TEST_CASE(
     }
     SUBCASE("a player's request for notices") {
         const std::string_view path = AwaitNoticesRequest::path;
-        // Reading this view fails with an integer overflow.
+        // Replace a table by a view that cannot be read, because a number in it overflows.
         server.database.Execute("DROP TABLE reader");
         server.database.Execute(
             "CREATE VIEW reader AS SELECT id AS player, abs(-9223372036854775807 - 1) AS change "
@@ -455,7 +455,7 @@ TEST_CASE("players cannot flood others with messages, but fast typing is not lim
         }
     CHECK(countMessages() < 400);
     CHECK(ann.GetRefusal(LikeRequest{999}) == "NoUserExisted");
-    CHECK(ann.GetAccount().profile.name == "ann");  // reading is not limited
+    CHECK(ann.GetAccount().profile.name == "ann");  // only changes are limited
     CHECK(sendMessage(bob, ann) != "TooManyRequests");
     world.server.MoveClock(60);
     ann.TrySend(LikeRequest{bob.id});

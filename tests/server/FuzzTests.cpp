@@ -40,9 +40,9 @@ public:
 
     // Sends one random request. Returns whether it was accepted.
     bool SendRandomRequest() {
+        if (HappensOnceIn(2)) playerIndex = random() % players.size();
         // Half of the requests use an endpoint near the previous one, because related endpoints are
         // next to each other in the list.
-        if (HappensOnceIn(2)) playerIndex = random() % players.size();
         endpointIndex = (endpointIndex + random() % (HappensOnceIn(2) ? endpoints.size() : 8)) %
                         endpoints.size();
         playerId = players[playerIndex]->id;

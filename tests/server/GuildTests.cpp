@@ -355,7 +355,8 @@ TEST_CASE(
         CHECK(getDefenders() == std::pair(first, defenders));
     }
 
-    // The same five also defend a guild if no member of both guilds sends a request until midnight.
+    // The five players in `first` also defend their guild if nobody from the two opposing guilds
+    // sends a request until midnight.
     WarGuild cloud(world, "云"), sky(world, "天");
     world.server.MoveClock(day);
     CHECK(cloud.GetTodaysMatchup().opponent.guildId == sky.id);
@@ -382,8 +383,8 @@ TEST_CASE("a player who changes guilds cannot defend both guilds on the same day
     const auto getTomorrowsDefenders = [&] {
         return star.members[0]->SendRequest(GuildPkDefenceGetRequest{}).tomorrow;
     };
-    CHECK(getTomorrowsDefenders()
-              .empty());  // empty, because the leader can still change today's defenders
+    // There is no separate list for tomorrow while the leader can still change today's defenders.
+    CHECK(getTomorrowsDefenders().empty());
     defend(star);
     const auto countAsDefender = [&](WarGuild& opponent) {
         const auto battle = opponent.members[0]->SendRequest(GuildPkBattleStartRequest{});

@@ -151,7 +151,8 @@ TEST_CASE(
     const int memoryBefore = server.GetMemoryInMegabytes();
     const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(3);
     while (std::chrono::steady_clock::now() < end) {
-        // Requests may be sent in part: the server closes the connection after a broken one.
+        // `send` can stop in the middle of a request. What follows is then invalid, and the server
+        // closes the connection.
         if (send(phone.socket, requests.data(), requests.size(), MSG_NOSIGNAL) <= 0) break;
         while (recv(phone.socket, received.data(), received.size(), MSG_DONTWAIT) > 0) {
         }
@@ -291,7 +292,8 @@ TEST_CASE(
         photos.push_back("/profile/" + player.userId + "_" + std::to_string(i) + ".JPG/ls");
     }
     firstServer.Stop();
-    // A new process has no freed memory that it could use again.
+    // Measure a new process: the first one could reuse memory that it has freed, which would hide
+    // how much the responses need.
     ServerProcess server(folder.path, settings);
     const int memoryBefore = server.GetMemoryInMegabytes();
     std::deque<Connection> strangers;
@@ -323,8 +325,9 @@ TEST_CASE(
     const Settings settings = MakeTestSettings(folder);
     struct WritingPlayer {
         std::string token;
-        // The latest value that was confirmed, sent and refused.
-        int confirmed = 0, pending = 0, refused = 0;
+        int confirmed = 0;  // the latest value that the server has confirmed
+        int pending = 0;    // the latest value that was sent and not refused
+        int refused = 0;    // the latest value that the server has refused
     };
     std::vector<WritingPlayer> writers(12);
     {
@@ -384,6 +387,7 @@ TEST_CASE(
     }
     INFO(confirmed, " confirmed, ", refused,
          " refused, of which stored anyway: ", storedThoughRefused);
-    CHECK(storedThoughRefused <= (round + 2) / 3);  // at most one for each full disk
+    // The disk is full in every third round. Each time, at most one refused change may be stored.
+    CHECK(storedThoughRefused <= (round + 2) / 3);
     CHECK(isEnough());
 }

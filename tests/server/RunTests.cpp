@@ -76,7 +76,8 @@ TEST_CASE("some runs end with a boss made from the account of a player with a si
         return invasionCount;
     };
     setLevel(veteran, 30);
-    CHECK(countInvasions() == 0);  // players only become bosses from level 6 on
+    // Bosses only get the equipment of players from level 6 on.
+    CHECK(countInvasions() == 0);
     for (TestPlayer* player : {&world.ann, &world.bob, &world.cat}) setLevel(*player, 8);
     const int invasionCount = countInvasions();
     CHECK(invasionCount > 60);
@@ -116,9 +117,12 @@ TEST_CASE("from the 25th win of a day on, players get star dust but no medals") 
 
 TEST_CASE(
     "a season card that is bought on the result screen of a run also doubles this run's reward") {
+    // Sequences of events, and the factor by which the reward grows. "booked": the run ends and is
+    // rewarded. "home": the player returns to the home screen. "ordered" and "paid" refer to the
+    // season card.
     const std::pair<std::string, int> cases[] = {
         {"booked ordered paid home", 2}, {"booked ordered home paid", 2},
-        {"ordered paid booked home", 2},  // the run ends late, because the companion has played on
+        {"ordered paid booked home", 2},  // the companion has played on after the order
         {"ordered paid home booked", 2}, {"ordered home booked paid", 2},
         {"booked home ordered paid", 1}, {"home booked ordered paid", 1},
     };

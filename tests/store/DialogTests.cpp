@@ -449,7 +449,7 @@ TEST_CASE_FIXTURE(
     CHECK(data.me->pvpEnhanceTreasures.Get().size() == 7);
     CHECK(ann.GetAccount().pvpEnhanceTreasures.size() == 7);
 
-    // Starts with the same selection, but nothing is saved for guild wars yet.
+    // No treasures are saved for guild wars yet, so the dialog suggests those for duels.
     open(EditMode::GuildWar);
     confirm();
     WaitFor([&] { return !root.object.Child("AlertPvpTreasuresEditor"); });

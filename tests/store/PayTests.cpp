@@ -222,7 +222,8 @@ TEST_CASE("the client can show a chest that contains an item twice, an unknown i
     CHECK(!buyer.Await(OpenChest(buyer.app, {GachaType::STARCHEST, 1})));
     CHECK(buyer.shownMessages.toasts == std::vector<std::string>{"购买失败，网络连接坏了……"});
 
-    // The account was not reloaded since, so the items of a repeated response are added to it.
+    // The server repeats the response to a request that had timed out. The account has not been
+    // reloaded since that request, so the client still has to add the items.
     const auto repeatedChest = buyer.Await(OpenChest(buyer.app, {GachaType::STARCHEST, 2}));
     REQUIRE(repeatedChest);
     CHECK(repeatedChest->fromItems[0].count == 3);
@@ -245,7 +246,7 @@ TEST_CASE("every product can be bought when the game runs as a mini game inside 
             buyer.Buy(product, *buyer.payService.GetMiniGamePaymentChannel());
         }
         CHECK(buyer.shownMessages.toasts.empty());
-        CHECK(buyer.reportedPurchases.empty());  // the container reports purchases itself
+        CHECK(buyer.reportedPurchases.empty());  // the container reports them, not the game
         CHECK(DifferenceFromServer(buyer) == "");
         CHECK(buyer.data.account.Get().season.unlockedPaid == 1);
     }

@@ -191,7 +191,7 @@ TEST_CASE_FIXTURE(GamePhone,
     result = Pager::PageResult::Failed;
     scrollToEnd();
     CHECK(requestedPages == "01");
-    scrollToEnd();  // after a failure, the next attempt waits
+    scrollToEnd();  // too early: a page that failed to load is only requested again after a second
     CHECK(requestedPages == "01");
     Play(60);
     result = Pager::PageResult::Last;

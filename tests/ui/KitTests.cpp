@@ -183,8 +183,8 @@ TEST_CASE_FIXTURE(GamePhone, "a quick double tap does not confirm the next quest
     const Rect& row = *root.object.Child("ActionSheet")->Child("actions")->Find<Rect>();
     const glm::vec2 position = row.GetScreenBox().Middle();
     Tap(position);
-    for (int extraTap = 0; extraTap < 3;
-         ++extraTap) {  // the second sheet has opened in the same place
+    // The second question has opened in the same place. It must ignore taps that follow at once.
+    for (int extraTap = 0; extraTap < 3; ++extraTap) {
         Play(10);
         Tap(position);
     }
@@ -247,7 +247,8 @@ TEST_CASE_FIXTURE(GamePhone, "a swipe to the right closes a screen when it is fa
         Drag({300, 900}, swipe.movement, swipe.frameCount);
         Play(30);
         CHECK(CountChildren() == (swipe.closesScreen ? 0 : 1));
-        CHECK(clicked == (swipe.movement.y == 300));  // an upward movement is a click, not a swipe
+        // Only horizontal movements count as swipes. The mostly upward one still clicks the row.
+        CHECK(clicked == (swipe.movement.y == 300));
         if (swipe.closesScreen) continue;
         CHECK(screen.rect.position.x == 540);
         screen.Dismiss();

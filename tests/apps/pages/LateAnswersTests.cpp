@@ -222,7 +222,7 @@ struct ClientAtHome : SlowClient {
         WaitForResponses();
     }
 
-    // Waits until no response has been pending for five seconds.
+    // Waits for a period of five seconds in which no response is pending.
     void WaitForResponses() {
         int quietFrames = 0;
         WaitUntil([&] {

@@ -57,10 +57,9 @@ struct TestScript : TestFolder, BattleScript {
 }  // namespace
 
 TEST_CASE("two bots complete ten rooms, and the server and both clients agree on the state") {
-    for (const std::string
-             battleCommand :  // in the first three battles, the boss hovers beside the ground
-         {"battle 1 3 1", "battle 2 1 1", "battle 2 2 1", "battle 3 1 1", "battle 4 1 1",
-          "battle 5 1 1"}) {
+    // The bosses of the first three battles float next to the ground on which players can walk.
+    for (const std::string battleCommand : {"battle 1 3 1", "battle 2 1 1", "battle 2 2 1",
+                                            "battle 3 1 1", "battle 4 1 1", "battle 5 1 1"}) {
         CAPTURE(battleCommand);
         TestScript script;
         script.RunCommand(battleCommand);
@@ -158,7 +157,7 @@ TEST_CASE(
     server.Get<Fighters>().hitLanded.Listen(
         server, [&](const HitInfo& hit) { attackers.push_back(&hit.attacker); });
     script.RunCommands({"cast e1 Hens", "wait 5"});
-    REQUIRE(attackers.size() > 4);  // the hens hit every fighter in their way
+    REQUIRE(attackers.size() > 4);  // several hits by the hens
     CHECK(attackers.front() == server.Get<Fighters>().listEnemy.front().Get());
 }
 

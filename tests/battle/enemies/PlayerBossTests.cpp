@@ -16,7 +16,7 @@
 
 namespace {
 
-// Returns the recorded account of a player with this weapon and these treasures.
+// Returns the account of a player with this weapon and these treasures, which the boss copies.
 SimOptions::SimPlayer MakeRecordedPlayer(std::int32_t weapon,
                                          std::vector<std::int32_t> treasures = {}) {
     SimOptions::SimPlayer player = SimOptions::MakeDefaultPlayer(9);

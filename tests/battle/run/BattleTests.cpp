@@ -167,7 +167,8 @@ TEST_CASE(
         for (const SimPeer& peer : battle.clients) {
             CHECK(peer.errorLog == "");
             const bool isOver = peer.app.Get<BattleData>().info.resultClient != ResultUIType::NONE;
-            if (!peer.Me() && !isOver) CHECK(GetAlertText(peer) != "");  // the player is told why
+            // If the player was removed from the battle, an alert says why.
+            if (!peer.Me() && !isOver) CHECK(GetAlertText(peer) != "");
         }
     }
 }
@@ -233,7 +234,8 @@ TEST_CASE("a snowball fight that only one player has joined does not count") {
     battle.server.app.Get<BattleNetManager>().outcomesDecided.Listen(
         battle.server.app, [&](const auto& allOutcomes) { outcomes = allOutcomes; });
     SimPeer& waitingClient = battle.Join(1);
-    bool hasEnded = false;  // the end of the fight would make the client request a reward
+    // Whether the client regards the fight as finished. It would then request a reward.
+    bool hasEnded = false;
     battle.Run(1);
     waitingClient.app.Get<Fighters>().level->object.Find<SnowBallMap>()->fightEnded.Listen(
         waitingClient.app, [&](bool) { hasEnded = true; });
@@ -681,7 +683,8 @@ TEST_CASE(
     battle.Run(1);
     CHECK(getDistance() < 0.1f);
 
-    // The client jumps between two places that are far apart.
+    // The client now reports that its player jumps back and forth between two distant positions.
+    // The server must limit the distance that the player covers.
     float walkedDistance = 0;
     for (int frame = 0; frame < 600; ++frame) {
         const glm::vec3 before = serverCopy.GetNetworkPosition();

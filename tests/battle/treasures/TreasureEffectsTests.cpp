@@ -71,7 +71,7 @@ double Fight::MeasureEffect(const std::string& measuredValueName) {
     if (measuredValueName == "bubble")
         return treasures.state.GetTreasureValue(TreasureId::BubbleCloud);
     if (measuredValueName == "luck") return treasures.GetCriticalBonus({.isBehindTarget = true});
-    if (measuredValueName == "third") {  // type of every third normal attack
+    if (measuredValueName == "third") {  // attack type of the third normal attack in a row
         const TreasureState before = treasures.state;
         treasures.OnAttackBegins(AttackType::NORMAL);
         treasures.OnAttackBegins(AttackType::NORMAL);

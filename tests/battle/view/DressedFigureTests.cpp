@@ -105,8 +105,9 @@ TEST_CASE("a player's figure shows the right weapons during each attack") {
     OffscreenClient client;
     client.app.root.Add<Stage>();
     using enum WeaponShowType;
-    // `visibleWeapons` has a letter for each visible weapon: main right, main left, back right,
-    // back left, thunder, Nothung.
+    // `visibleWeapons` has a letter for each visible weapon and "-" for each hidden one.
+    // M, m: in the right and in the left hand. B, b: on the right and on the left side of the back.
+    // T: the additional sword for thunder attacks. N: the weapon of the treasure Nothung.
     struct {
         WeaponType type;
         bool isPlayer, hasExtraWeapons;

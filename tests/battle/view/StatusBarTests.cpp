@@ -47,7 +47,8 @@ TEST_CASE("the health bar shows lost health for a moment") {
     watched.fighter.hpState.Set({70});
     CHECK(watched.GetFillAmount("HPCurrent") == doctest::Approx(0.7f));
     watched.Wait(0.25);
-    watched.fighter.hpState.Set({50});  // a second hit restarts the delay
+    // A second hit restarts the delay after which the lost part of the bar shrinks.
+    watched.fighter.hpState.Set({50});
     watched.Wait(0.25);
     CHECK(watched.GetFillAmount("HPCurrent") == 0.5f);
     CHECK(watched.GetFillAmount("HPDelta") == 1);
@@ -176,7 +177,7 @@ TEST_CASE(
         return HasEnemyBehind(fighters, counter);
     };
     CHECK(isEnemyBehindCounter(bar.Middle()));
-    CHECK(isEnemyBehindCounter({bar.Middle().x, bar.min.y}));  // the enemy's head
+    CHECK(isEnemyBehindCounter({bar.Middle().x, bar.min.y}));  // covers the enemy's head
     CHECK(!isEnemyBehindCounter({bar.Middle().x, bar.max.y + 8}));
     CHECK(!isEnemyBehindCounter({bar.max.x + 8, bar.Middle().y}));
     watched.fighter.hpState.Set({0});

@@ -71,8 +71,8 @@ TEST_CASE("in a guild attack, defenders keep the damage and the debuffs from ear
     CHECK(fight.GetStory().score.attack == 2250 - 1600);
     CHECK(fight.GetStory().score.defense == 1000);
     CHECK(fight.GetStory().score.defenseDetail == "0+1000");
-    CHECK(fight.GetStory().remainingBuffs ==
-          "4:1");  // the next attacker finds the defender with this debuff
+    // The defender keeps one debuff with the ID 4 for the fight against the next attacker.
+    CHECK(fight.GetStory().remainingBuffs == "4:1");
     CHECK(fight.GetScene().data.info.resultClient == ResultUIType::WINGUILDWAR);
     CHECK(fight.host.errorLog == "");
 }

@@ -10,7 +10,8 @@
 
 namespace {
 
-// A single player in a duel with another player's boss. No fighter moves or attacks by itself.
+// A duel between a single player and a boss that has another player's equipment. No fighter moves
+// or attacks by itself.
 struct RankedDuel {
     explicit RankedDuel(StructUserRaw boss = {.profile = {.user = 9}})
         : host(ModeType::HOSTSTORY, 1, MakeOptions(std::move(boss))) {
