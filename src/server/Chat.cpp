@@ -298,6 +298,7 @@ static ChatMessage ReadMessage(GameServer& server, const std::string& record) {
     return message;
 }
 
+// Returns the entry that tells a client to remove a deleted conversation.
 static Conversation CreateDeletedConversation(const std::string& id, std::int64_t change) {
     return {.conversationID = id, .moved = change, .isDeleted = true};
 }

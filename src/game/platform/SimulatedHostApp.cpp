@@ -97,8 +97,8 @@ static void ReportPayment(App& app, const std::string& order) {
 }
 
 static Task<int> SimulatePayment(App& app, SimulatedPayment result, std::string order) {
-    if (app.Get<Data>().isProduction)
-        result = SimulatedPayment::Failed;  // in production, nobody can confirm a simulated payment
+    // In production, a simulated payment always fails: players would get paid products for free.
+    if (app.Get<Data>().isProduction) result = SimulatedPayment::Failed;
     if (result == SimulatedPayment::Paid) ReportPayment(app, order);
     co_await Seconds(app.loop, secondsInOtherApp);
     co_return int(result);

@@ -11,7 +11,7 @@ std::string ParseOrderNumber(const PlatformMessage& request);
 
 // Replaces the host app on machines that have none. It signs in one player and responds to every
 // payment after a short delay, as if the player had been in another app. It also replaces the
-// service for push notifications, but only reports that there is a new notification.
+// service for push notifications: it does not show them, but emits `notificationShown`.
 class SimulatedHostApp : public WeakRefTarget, public PushBinding {
 public:
     // `account` is the player who is signed in. If it is empty, a new account name is created and

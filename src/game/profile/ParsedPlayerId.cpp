@@ -26,7 +26,8 @@ ParsedPlayerId ParsePlayerId(std::string_view text, std::int32_t myId) {
     return {std::int32_t(number - displayedIdOffset)};
 }
 
-// Returns the part after or before `sign`, or the whole text unless `sign` occurs exactly once.
+// Splits the text at `sign` and returns the part after or before it. If `sign` is missing or occurs
+// several times, returns the whole text.
 static std::string_view GetPart(std::string_view text, std::string_view sign, bool isAfter) {
     const std::size_t position = text.find(sign);
     if (position == text.npos || text.find(sign, position + sign.size()) != text.npos) return text;

@@ -22,8 +22,9 @@ int CountFreeChests(const StructDream& dream, int medal) {
     return hasStarChest + dream.moonChest0;
 }
 
-// Stores when the player has opened the chest. It counts as opened today if this time is after the
-// start of the day, so the time must be at least one second later.
+// Stores when the player has opened the chest. IsOpenedToday only returns true if this time is
+// after the start of the day. If the chest is opened exactly then, the time is stored one second
+// later.
 void MarkChestOpened(StructDream& dream, const StarChest& chest, std::int64_t now) {
     dream.*chest.openedAt = std::max(now, dream.timeStamp + 1);
 }

@@ -62,11 +62,11 @@ bool IsItemAtMaxLevel(int count, int quality);
 bool HasMaxLevelItem(const Tables& tables, const std::vector<StructItem>& items, int id,
                      ItemType type);
 
-// A draw of gem fragments. Each draw of a gem chest can give another gem.
+// A draw of gem fragments. The kind of gem is chosen at random for each draw of a gem chest.
 struct GemDraw {
     int quality;  // quality of the gem, 1 to 4
-    int min;      // fewest fragments, in hundredths of a gem
-    int max;      // most fragments, in hundredths of a gem
+    int min;      // fewest fragments; 100 fragments make a gem
+    int max;      // most fragments
 };
 struct GemCase {  // a chest with gem fragments
     int drawCount;

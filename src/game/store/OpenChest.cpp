@@ -27,9 +27,9 @@ struct RefusalMessage {
     bool isShownAsAlert = false;
 };
 
-// Returns each drawn item with the player's total before and after it. The totals are based on
-// `before`, the account before the request: after a lost response, the current account may not
-// contain the items yet.
+// Returns the drawn items. For each of them, it also returns how many copies the player had before
+// and after this item. These are calculated from `before`, the account before the request, because
+// the current account may or may not contain the drawn items already.
 static GachaResult CreateGachaResult(const Tables& tables, const StructMe& before,
                                      const std::vector<ItemRaw>& drawn) {
     const auto getTotal = [&](ItemRaw piece, std::size_t draws) {
@@ -86,9 +86,9 @@ static void ShowError(const App& app, const std::string& refusal,
     message.isShownAsAlert ? screen->Alert(message.text) : screen->Toast(message.text);
 }
 
-// Sends a request that opens something, and returns the drawn items. `offeredItems` contains the
-// items if the response does not. The items are saved until the player has seen them, even if the
-// screen has closed or the response was late.
+// Sends a request that opens a chest or a gift, and returns the items from it. `offeredItems` is
+// only for requests whose response does not contain the items. The items are saved until the player
+// has seen them, even if the screen has closed or the response was late.
 template <class Request>
 static DrawTask RequestChestDraw(App& app, Request request, std::vector<RefusalMessage> messages,
                                  std::vector<ItemRaw> offeredItems = {}) {

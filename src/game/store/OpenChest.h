@@ -11,11 +11,11 @@ struct ChestToOpen {
     int guildId = 0;       // the guild that gives the chest; 0: none
 };
 
-// The items or gems that came out of chests.
+// The items or gems that came out of chests. All three lists have the same length and order.
 struct GachaResult {
-    std::vector<LookItem> listDelta;  // what was drawn
-    std::vector<LookItem> fromItems;  // the player's total before each drawn item
-    std::vector<LookItem> toItems;    // the player's total after each drawn item
+    std::vector<LookItem> listDelta;  // what came out, with the number of copies
+    std::vector<LookItem> fromItems;  // the player's copies of this item before
+    std::vector<LookItem> toItems;    // the player's copies of this item afterwards
 };
 
 // Opens a chest, a gift or a gem chest. If it fails, the player sees the reason.

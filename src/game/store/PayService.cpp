@@ -122,8 +122,8 @@ Task<PayService::PaymentReport> PayService::AwaitPayment(std::string number, Pay
     const int resultCode = co_await payment;
     const std::vector<std::string> possibleOrders = orders;
     const bool isResultCertain = possibleOrders.size() == 1;
-    // It does not matter which order is removed. Each order gets exactly one result, so only the
-    // number of missing results is important.
+    // The result does not name its order, so any order can be removed. Only the number of orders
+    // that are still without a result is important.
     orders.erase(orders.begin());
     // If the game server has already confirmed one of these orders, the result belongs to that one.
     const auto isOpen = [&](const std::string& orderNumber) {
@@ -202,8 +202,8 @@ Task<PayService::State> PayService::PollOrderState(std::string number) {
         SavePurchase(storage, Purchase{order->player, number, order->product, *content});
         ReportConfirmedPurchase(*order);
         ShowPurchasesAtHome();
-    } else if (state ==
-               State::OrderSettled) {  // paid, but refunded: the player cannot get the product
+    } else if (state == State::OrderSettled) {
+        // The player has paid, but could not get the product, so the money was refunded.
         const bool isForGuild = order->product == GetIapProductByPackId(PackGuildMonthlyCard)->id;
         ToastPlayer(app, isForGuild ? notInGuildText : alreadyBoughtText);
     }
@@ -285,7 +285,7 @@ void PayService::ShowNewPurchases() {
 void PayService::ReportConfirmedPurchase(const PendingOrder& order) {
     const IapProduct* product = GetIapProductById(order.product);
     purchaseCompleted.Emit(*product, order.at);
-    // the container app reports its purchases itself
+    // The app in which a mini game runs reports purchases itself. Do not report them twice.
     if (IsMiniGamePaymentChannel(order.channel)) return;
     app.Get<Platform>().SendMessageToHost({.messageId = PLATFORM_MESSAGE_APP_CONVERT_PURCHASE,
                                            .param1 = product->amount / 100,

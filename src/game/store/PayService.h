@@ -51,7 +51,7 @@ private:
     };
     // The result that the payment app reports. It does not name the order.
     struct PaymentReport {
-        bool isPaid = false;
+        bool isPaid = false;           // whether the player has paid
         bool isResultCertain = false;  // false: the result may belong to one of several orders
     };
     struct OrderStatus {
@@ -72,7 +72,7 @@ private:
     void ShowPurchasesAtHome();
     void ReportConfirmedPurchase(const PendingOrder& order);
 
-    struct PurchaseTaskOwner : WeakRefTarget {};
+    struct PurchaseTaskOwner : WeakRefTarget {};  // its destruction cancels the tasks that it owns
     // Owns all running purchases of the player. It is replaced when the player signs out, which
     // cancels them.
     std::optional<PurchaseTaskOwner> purchaseTaskOwner{std::in_place};

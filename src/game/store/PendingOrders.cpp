@@ -51,8 +51,8 @@ bool RemoveOrder(Storage& storage, const std::string& number) {
     if (order == orders.end()) return false;
     const OrderState state = order->state;
     orders.erase(order);
-    // The payment app has reported that one of several orders was paid. It was this one, so the
-    // others no longer have a result.
+    // The payment app has reported that one of several orders was paid, but not which one. It was
+    // this one, so the others are no longer marked as possibly paid.
     if (state == OrderState::PaidOrAnother)
         for (PendingOrder& other : orders)
             if (other.state == state) other.state = OrderState::Open;

@@ -16,7 +16,7 @@ struct PendingOrder {
     std::string number;        // the order's number
     std::int32_t product = 0;  // ID of the IapProduct
     PaymentChannel channel{};
-    std::string session;  // key for asking about an order from a mini game
+    std::string session;  // MiniWechat only: the game server requires this key in order queries
     std::int64_t at = 0;  // time of the order, in Unix seconds
     OrderState state{};
     bool isPaid = false;  // earlier versions stored this instead of `state`

@@ -12,8 +12,8 @@
 
 namespace {
 
-// Calls the function for this kind of product: moon dust, the season card and packs have different
-// requests.
+// Orders a product. Each kind of product has its own request, which one of the functions sends:
+// `moon` for moon dust, `card` for the season card, `pack` for packs.
 template <class Data>
 Task<Response<Data>> SendOrderRequest(const IapProduct& product, const auto& moon, const auto& card,
                                       const auto& pack) {

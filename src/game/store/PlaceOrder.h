@@ -7,7 +7,7 @@
 
 struct PlacedOrder {
     std::string number;                       // the order's number
-    std::string sessionKey;                   // key for asking about an order from a mini game
+    std::string sessionKey;                   // see PendingOrder::session
     std::function<Task<int>()> startPayment;  // opens the payment app; returns 0 if paid
 };
 

@@ -4,14 +4,16 @@
 
 #include "engine/records/Enum.h"
 
-// The sections of the store. PROMOBEFORE stands for the crossed-out prices of promotions.
+// The sections of the store: promotions, star chests (STARDREAM), moon chests (MOONDREAM), moon
+// dust, star dust and gem chests. PROMOBEFORE is not a section: it stands for the crossed-out
+// prices of promotions.
 ENUM(TypeStore, PROMOBEFORE, PROMO, STARDREAM, MOONDREAM, MOON, STAR, GEMCASE)
 
 ENUM(MoneyType, Moon, Star)
 
 struct Price {
     MoneyType type;
-    int amount;
+    int amount;  // how much moon dust or star dust; in yuan if the offer is moon dust
     bool operator==(const Price&) const = default;
 };
 

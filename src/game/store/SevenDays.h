@@ -5,7 +5,8 @@
 
 // The gifts of a player's first week. Each gift needs `winsForGift` wins. After it was claimed, the
 // next one is available on the following day.
-enum class GiftItemType { Star, Moon };  // one star chest, or one or more moon chests
+
+enum class GiftItemType { Star, Moon };  // a gift is one star chest, or one or more moon chests
 enum class GiftState {
     Locked,
     PendingUnlock,  // will be unlocked tomorrow

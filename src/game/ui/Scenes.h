@@ -23,8 +23,9 @@ public:
     Event<LoadType> sceneWillUnload;
     bool isLoading = false;  // true until "LoadScene" has finished the scene change
 
-    // Does not show "LoadScene". Only "LoadScene" itself and the start of the program use it.
-    void Load(std::string name);  // replaces the current scene
+    // Replaces the current scene without showing the loading screen (the scene "LoadScene") first.
+    // Only for the loading screen itself and the start of the program.
+    void Load(std::string name);
 
     bool IsCurrent(std::string_view name) const;  // false for a scene that is not loaded yet
     bool IsHome() const { return IsCurrent("MainScene"); }

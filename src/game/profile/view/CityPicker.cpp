@@ -19,7 +19,7 @@ private:
     const UiKit& ui;
     ScrollView& scroll;
     std::vector<Label*> rows;
-    int reportedEntryIndex = 0;
+    int reportedEntryIndex = 0;  // the selected entry when selectedEntryChanged was last emitted
 };
 
 PickerWheel::PickerWheel(Object& object)

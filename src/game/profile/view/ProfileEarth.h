@@ -3,8 +3,8 @@
 #include "game/data/StructUser.h"
 #include "game/ui/view/UiKit.h"
 
-// A player's profile, as cards one below the other. The signed-in player can edit their own profile
-// here.
+// The content of a player's profile page: cards one below the other. The signed-in player can edit
+// their own profile here.
 class ProfileEarth : public Component {
 public:
     // Without `user`, it shows the signed-in player. It fills its rectangle and scrolls.
@@ -21,7 +21,7 @@ private:
     Label& AddProfileTag(Rect& card, float& left, const std::string& text,
                          std::function<void()> onTap);
     void AddGuildCard();
-    void AddBossCopyCard();
+    void AddBossCopyCard();  // about the boss that fights in place of this player
     void AddAchievementsCard();
     void ShowWornAchievement();
     void ExplainWornAchievement();
@@ -41,7 +41,7 @@ private:
     struct Text {  // a text that the player has written about themselves
         Rect* card;
         Label* label;
-        std::string StructProfileAfter::*text;
+        std::string StructProfileAfter::*text;  // field of the profile that contains the text
     };
     std::vector<Text> texts;
     Rect *wornAchievement = nullptr, *noAchievementHint = nullptr;

@@ -12,9 +12,9 @@ private:
     void SetUI(RelationshipType type);  // updates the buttons for this relationship
     void OnPrimaryButtonTapped();
     Task<> Like();
-    void ActionSheetToDislike();  // opens a menu to take the like back
-    Task<> Dislike();
-    void ShowStarDialog();  // lets the player mark a friend with a star
+    void ActionSheetToDislike();  // opens a menu with the action Dislike
+    Task<> Dislike();             // takes the like back
+    void ShowStarDialog();        // lets the player mark a friend with a star
     void UpdateStarButton();
     Task<> StarFriend(bool willStar);
 

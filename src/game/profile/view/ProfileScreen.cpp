@@ -37,7 +37,7 @@ private:
 
     const int userId;
     const ItemSchemeType loadout;
-    std::shared_ptr<StructUser> userInBattle;  // the player as in the current battle; can be null
+    std::shared_ptr<StructUser> userInBattle;  // data from the current battle; can be null
     std::shared_ptr<StructUser> user;          // the loaded player; null until then
     Rect& spinner;
     const bool isInBattle;
@@ -80,8 +80,8 @@ Task<> ProfileScreen::Load() {
     user = response.data;
     if (!user) {
         spinner.SetVisible(false);
-        if (!userInBattle && IsFinalResponse(response))
-            co_return HideAnim();  // the player no longer exists
+        // the game server has refused the request, because the player's account was deleted
+        if (!userInBattle && IsFinalResponse(response)) co_return HideAnim();
         if (!userInBattle)
             AddRetryButton(holder, [this] {
                 spinner.SetVisible(true);

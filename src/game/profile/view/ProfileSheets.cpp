@@ -119,8 +119,8 @@ public:
     void Start() override;
 
 private:
-    void OnReturn();
-    Task<> Submit(int userId);
+    void OnReturn();            // called by the return key and by the button
+    Task<> Submit(int userId);  // `userId`: the player whose invitation code was entered
 
     const std::function<void()> onSuccess;
     TextField* field = nullptr;

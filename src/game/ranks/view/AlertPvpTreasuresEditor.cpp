@@ -24,7 +24,8 @@ void AlertPvpTreasuresEditor::SetInitialTreasures(EditMode newMode,
 
 void AlertPvpTreasuresEditor::Start() {
     Open(70);
-    card.color = UiKit::page;  // the card is only visible below the list
+    // The list covers the upper part of the card. This is the colour of the part with the buttons.
+    card.color = UiKit::page;
     Rect& list = holder.AddChild("treasuresListView").Place(43, 48.75f, 0, 0);
     list.Add<Image>("topCorner").ninePatchCornerSize = ui.Dp(1.5f);
     list.Add<PvpTreasuresList>(treasures).UpdateContents();

@@ -12,7 +12,7 @@
 static constexpr float timeHeight = 5, playerHeight = 5;  // in layout units
 
 struct FightResultTexts {
-    const char* result;
+    const char* result;  // a sentence that says who has won
     std::string reward;  // empty if there is no reward
 };
 

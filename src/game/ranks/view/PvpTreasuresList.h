@@ -17,8 +17,8 @@ private:
 };
 
 class Alert;
-// opens an alert that describes the treasure
+// Opens an alert that describes the treasure.
 Alert& ShowTreasure(App& app, const TreasureMeta& treasure);
 
-// Opens the same alert with a button that selects or unselects the treasure.
+// Like ShowTreasure, but the button of the alert selects or unselects the treasure.
 void ShowTreasureDetail(App& app, PvpTreasures& treasures, const TreasureMeta& treasure);

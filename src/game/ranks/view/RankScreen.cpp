@@ -27,7 +27,7 @@ private:
     std::string FormatLevelOrScore(int value) const;
 
     const bool isLevel;  // true: ranks players by level; false: by equipment
-    const bool isCity;   // true: only players from the same province
+    const bool isCity;   // true: only players from the signed-in player's province
     Rect& myRow;
     Pager& pager;
     std::vector<pantheonData> players;

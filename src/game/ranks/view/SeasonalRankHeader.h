@@ -3,8 +3,8 @@
 #include "game/ui/view/UiKit.h"
 
 // The card above the leaderboards of ranked duels. It shows the season and the progress to the next
-// reward. Its buttons lead to the equipment, the treasures and the fights of the boss that copies
-// the player.
+// reward. Other players do not fight against the player, but against a boss with the player's
+// equipment. The buttons of the card lead to this equipment, the boss's treasures and its fights.
 class SeasonalRankHeader : public Component {
 public:
     explicit SeasonalRankHeader(Object& object);

@@ -51,7 +51,7 @@ private:
     Task<Pager::PageResult> Load();
 
     SeasonalRankService& rankService;
-    const bool isGroupLeaderboard;
+    const bool isGroupLeaderboard;  // true: only players of the signed-in player's group
     Rect& hint;
 };
 

@@ -18,7 +18,7 @@ struct ClientOptions {
     // always uses the same player.
     std::string playerName;
     SimulatedPayment simulatedPayment = SimulatedPayment::Paid;
-    std::optional<MiniContainer::Kind> container;  // simulates a mini game inside this other app
+    std::optional<MiniContainer::Kind> container;  // if set, simulates a mini game in this app
     std::optional<ModeType> matchMode;  // for developers: the match button starts this mode at once
 };
 

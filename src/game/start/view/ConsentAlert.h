@@ -9,10 +9,11 @@ public:
     void Start() override;
 };
 
-// The web addresses of both documents. Text() returns a text with links to them.
+// The web addresses of the user agreement and the privacy policy.
 struct LegalDocuments {
     std::string agreementUrl, privacyUrl;
     explicit LegalDocuments(const App& app);
+    // Joins the four parts. `first` becomes a link to the agreement, `second` one to the policy.
     std::string Text(std::string_view before, std::string_view first, std::string_view between,
                      std::string_view second) const;
 };

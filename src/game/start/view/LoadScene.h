@@ -14,8 +14,8 @@ public:
     void Start() override;
 
 private:
-    Task<> StartAsync();  // loads what the next scene needs
-    Task<> LoadClient();
+    Task<> StartAsync();  // prepares the game if necessary, then calls LoadClient
+    Task<> LoadClient();  // loads the account and the assets of the next scene, then opens it
     Task<> LoadAccount();
     void PrepareNewPlayer(Data& data);
     Task<> LoadAssets(LoadType target);

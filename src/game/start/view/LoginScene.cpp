@@ -57,7 +57,7 @@ void LoginScene::AlertNoNetwork() {
 
 struct ExampleFigure {
     StructAvatar avatar;
-    std::int32_t head, top, weapon;  // ids of the items that the figure wears
+    std::int32_t head, top, weapon;  // ids of the equipped items
 
     void Equip(StructUser& user) const {
         user.avatar = avatar;
@@ -95,7 +95,7 @@ void LoginScene::ArrangeLoginElements() {
     AddSignInButton(holder, "btnWechat", "loginWechat", "微信登录", 0, ButtonType::Green,
                     SignInByWechat);
     AddSignInButton(holder, "btnQQ", "loginQQ", "QQ 登录", 7, ButtonType::Blue, SignInByQQ);
-    // signing in on this platform works, but the button is still hidden
+    // The button for signing in with Apple is not offered to players yet, so it is always hidden.
     if (app.Get<AppleSignIn>().IsAvailable())
         AddSignInButton(holder, "btnApple", "", "Apple 登录", 0, ButtonType::Gray, SignInByApple)
             .SetVisible(false);

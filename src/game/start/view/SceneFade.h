@@ -6,7 +6,7 @@
 class SceneFade : public WeakRefTarget {
 public:
     explicit SceneFade(App& app);
-    void FadeOutScene();  // called once the loading screen is complete
+    void FadeOutScene();  // called when the loading screen has been created
 
 private:
     App& app;

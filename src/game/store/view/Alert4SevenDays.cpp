@@ -125,7 +125,7 @@ void Alert4SevenDays::Start() {
     }
     AddGift(content.AddChild("SevenDaysCellFinal").Place(38.75f, 12.25f, 2.125f, 32), 7);
     app.Get<Data>().account.Watch(*this, &StructMe::sevenDays, [this](const auto& gifts) {
-        if (!gifts.ongoing) Close();  // the day after the last gift has begun
+        if (!gifts.ongoing) Close();  // there are no more gifts
     });
 }
 

@@ -3,8 +3,9 @@
 
 class LegendWishList;
 
-// After a certain number of moon chests, the player is guaranteed to get an item of the suit.
-class AlertLegendWishSelector : public Dialog {  // lets the player wish for a legendary suit
+// Lets the player wish for a legendary suit. After a certain number of moon chests, the player is
+// guaranteed to get an item of this suit.
+class AlertLegendWishSelector : public Dialog {
 public:
     using Dialog::Dialog;
     void Start() override;

@@ -10,8 +10,8 @@ class GachaCard : public Component {
 public:
     struct ItemFromChest {
         LookItem delta;   // what came out of the chest
-        LookItem before;  // the player's total before
-        LookItem after;   // the player's total after
+        LookItem before;  // the same item, with the player's copies before
+        LookItem after;   // the same item, with the player's copies afterwards
     };
     GachaCard(Object& object, const ItemFromChest& drawn, GachaChest& chest);
     void Start() override;

@@ -23,7 +23,7 @@ private:
     void PointCameraAtChest();
     void PlaySound(const std::string& name);
 
-    Stage& stage;
+    Stage& stage;  // the 3D scene that contains the chest
     RenderTarget renderTarget;
     Object& chest;
     Transform& transform;  // position of the chest

@@ -14,13 +14,15 @@ public:
     enum Gift { MonthlyCardGift, FreeGift };  // the value is also the index of the chest
     struct GiftCalendarTexts {
         std::string title;
-        const char* subtitleWithoutCard;  // shown below the title without a card
-        const char* benefitsImage;        // beside `benefits`; empty if these contain images
-        std::array<std::string, 5> benefits;
-        const char* priceBefore;  // former price of the card, in yuan
-        const char* value;        // tag that advertises the price
-        const char *cardGiftsTitle, *unlockInstructions, *moonGiftText;  // texts above the columns
-        // Shown if a player without a card taps a gift for its owners.
+        const char* subtitleWithoutCard;      // below the title, for players who have no card
+        const char* benefitsImage;            // beside `benefits`; empty if these contain images
+        std::array<std::string, 5> benefits;  // what buyers of the card get
+        const char* priceBefore;              // former price of the card, in yuan
+        const char* value;                    // text of a tag beside the price: "great value"
+        const char* cardGiftsTitle;           // above the column of gifts for owners of the card
+        const char* unlockInstructions;       // below this title, for players who have no card
+        const char* moonGiftText;  // above the free gifts: on which day they are moon chests
+        // Shown if a player without the card taps a gift for its owners.
         const char* cardRequiredText;
         // Shown instead of the price while the player has a card. Null if another card can be
         // bought then.

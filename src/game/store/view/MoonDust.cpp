@@ -5,8 +5,9 @@
 
 namespace {
 
-// The first purchase of each pack contains more of it.
-struct MoonDust : Dialog {  // sells packs of moon dust, a currency
+// Sells packs of moon dust, a currency. Players get more moon dust when they buy a pack for the
+// first time.
+struct MoonDust : Dialog {
     using Dialog::Dialog;
     void Start() override;
 };

@@ -13,7 +13,7 @@ class TagValue;
 // paid rewards. Derived classes define the player's progress and how rewards are claimed.
 class RewardTrack : public Screen {
 public:
-    struct Row {
+    struct Row {         // the rewards for one step of the progress
         int number = 0;  // progress that unlocks the reward, such as a level
         int paidMoonDust = 0, freeMoonDust = 0;
         bool isLegend = false;  // true: the paid reward is a legendary item of choice
@@ -21,12 +21,12 @@ public:
     struct RewardTrackTexts {
         const char* picture;
         const char* title;
-        const char* priceBefore;  // former price of the paid rewards, in yuan
-        const char* value;        // tag that advertises the price
-        std::array<const char*, 2> benefits;
+        const char* priceBefore;              // former price of the paid rewards, in yuan
+        const char* value;                    // text of a tag beside the price: "great value"
+        std::array<const char*, 2> benefits;  // what buyers of the paid rewards get
         const char *numberColumnTitle, *paidColumnTitle;  // texts above the columns
-        // shown after a tap on a reward that is not bought or not reached yet
-        const char *notBoughtText, *notReachedText;
+        const char* notBoughtText;   // after a tap on a paid reward, if these were not bought
+        const char* notReachedText;  // after a tap on a reward that needs more progress
     };
 
     RewardTrack(Object& object, const IapProduct& product, RewardTrackTexts texts,

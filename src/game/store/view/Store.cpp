@@ -17,7 +17,7 @@ struct StoreSection {
     TypeStore type;
     const char* title;
     float height;         // layout units
-    int cells;            // number of offers; 0 for the moon chest
+    int cells;            // number of offers in the grid; 0 for moon chests, which have no grid
     const char* content;  // note below the title; may be empty
     std::string (*getRulesText)(const App& app);
 };
@@ -35,7 +35,7 @@ constexpr StoreSection sections[] = {
 };
 constexpr float sectionGap = 1;
 
-class StoreHolder : public Component {
+class StoreHolder : public Component {  // a section of the store: its title and its offers
 public:
     StoreHolder(Object& object, const StoreSection& section);
 

@@ -9,7 +9,7 @@ public:
     explicit ActionSheet(Object& object) : Component(object), ui(app.Get<UiKit>()) {}
     void Start() override;
 
-    struct Action {
+    struct Action {           // a button of the menu
         std::string content;  // the button's text
         std::function<void()> onClick;
     };

@@ -17,15 +17,15 @@ public:
     std::string stringTitle, stringContent, stringButton;
     std::string stringImage;  // image above the title, in a frame that shows `quality`; optional
     int quality = 0;          // quality of the shown item, 1 to 4; colours title and image
-    int arg = 0;              // text layout; 1 to 3: aligned left; 1 and 2: also narrower
+    // Layout of the text. 0: centred; 1, 2 and 3: aligned left, 27, 31 and 38 layout units wide.
+    int arg = 0;
     bool dismissWhenClickAlert = true;  // false: its button does not close the alert
 
     std::function<void()> OnClick, OnClickBackground;
 
     void UpdateButtonText(std::string text);
-    Box GetButtonXY() const {
-        return button->GetScreenBox();
-    }  // position of the button on the screen
+    // Returns the position of the button on the screen.
+    Box GetButtonXY() const { return button->GetScreenBox(); }
 
 protected:
     void AlertClick();  // handles a tap on the alert's button

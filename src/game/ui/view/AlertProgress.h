@@ -29,10 +29,12 @@ private:
 struct ItemAlertOptions {
     bool attrsWithGem = false;  // true: the attributes include those of its gems
     bool myself = false;        // true: the item belongs to the signed-in player
-    bool fromCell = true;       // true: also says whether the item's suit is active
+    bool fromCell = true;       // whether the alert says if the item's suit is active
     SuitState suit{};
     std::string buttonText = "好";
 };
+// Open an alert that describes an item or a gem. A progress bar shows the copies that the player
+// has collected for the item's next level, or the fragments for the next gem.
 AlertProgress& AlertLookItemInfoAndProgress(App& app, const LookFacade& lookFacade,
                                             const LookItem& lookItem,
                                             const ItemAlertOptions& info = {});

@@ -13,6 +13,6 @@ private:
 
     Rect& rect;
     Label* badgeNumber;
-    int numberReal = 0;  // the shown number, at most 99
+    int numberReal = 0;  // the number to show, limited to 99
     Loop::TweenId scaleTween = 0;
 };

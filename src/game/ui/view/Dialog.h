@@ -16,8 +16,9 @@ public:
     explicit Dialog(Object& object);
     void OnDestroy() override;
 
-    bool showCloseButton = true;               // false: only the dialog's own buttons close it
-    bool isAbleToDestroyInAnimShowing = true;  // false: stays open for at least 0.6 seconds
+    bool showCloseButton = true;  // false: only the dialog's own buttons close it
+    // false: the player cannot close the dialog during the first 0.6 seconds
+    bool isAbleToDestroyInAnimShowing = true;
     // true: stays open when the game closes all other dialogs, until the player closes it
     bool staysOpenOnCloseAll = false;
     std::function<void()> OnAlertDismiss;  // called after the dialog was closed in any way
@@ -26,11 +27,8 @@ public:
     void Close();    // closes the dialog immediately, even if the player is not allowed to
 
 protected:
-    enum class BackKeyHandling {
-        WhenTopmost,
-        Always,
-        Never
-    };  // when the back key closes the dialog
+    // When the back key closes the dialog.
+    enum class BackKeyHandling { WhenTopmost, Always, Never };
 
     // Opens a card of this height, in layout units, in the middle of the screen.
     void Open(float height, BackKeyHandling back = BackKeyHandling::WhenTopmost);

@@ -8,7 +8,7 @@
 
 namespace {
 
-class InfoSimpleRow : public TableViewCell<InfoSimple> {
+class InfoSimpleRow : public TableViewCell<InfoSimple> {  // a player in the list
 public:
     explicit InfoSimpleRow(Object& object)
         : TableViewCell(object),

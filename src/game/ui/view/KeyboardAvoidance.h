@@ -10,7 +10,7 @@ public:
     explicit KeyboardAvoidance(App& app);
 
 private:
-    void UpdatePageLift();
+    void UpdatePageLift();  // moves the page up or down; called in each frame
     // Returns by how many pixels the page must be lifted, so that the keyboard does not cover the
     // field.
     float GetRequiredPageLift(float keyboard) const;

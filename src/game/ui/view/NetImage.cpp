@@ -39,7 +39,7 @@ public:
     }
 
 private:
-    struct PictureWatcher : WeakRefTarget {};
+    struct PictureWatcher : WeakRefTarget {};  // its destruction removes the handler that it owns
     std::shared_ptr<SharedPhoto> photo;
     // Owns the handler for changes of `photo`. It is replaced together with the photo, which
     // removes the handler for the previous one.

@@ -57,7 +57,7 @@ public:
     std::vector<std::string> tabTitles;
     bool showMore = false;             // adds one more button to the bar
     std::string moreContent = "more";  // image of the additional button
-    bool isEasyToBeBack = true;        // false: going back only emits onBackNotEasy
+    bool isEasyToBeBack = true;  // false: going back emits onBackNotEasy, but does not close it
 
     void Show();  // opens the screen
     void OnBackClick();

@@ -13,9 +13,9 @@ static bool IsFighting(const App& app) {
     return scenes && scenes->IsCurrent("BattleScene");
 }
 
-// Returns whether the player sees the fight, without a dialog or screen above it. The buttons of
-// the fight use the first touch layer.
+// Returns whether the player sees the fight, without a dialog or screen above it.
 static bool IsFightVisible(const App& app) {
+    // Touch layer of the fight's own buttons. Dialogs and screens add higher layers.
     constexpr int first = 100;
     return IsFighting(app) && app.Get<Touch>().GetCurrIndex() <= first;
 }

@@ -1,8 +1,7 @@
 #pragma once
 #include "game/ui/view/UiKit.h"
 
-// A small round tag that advertises an offer, such as "928%\n超值".
-class TagValue : public Component {
+class TagValue : public Component {  // a small round tag that praises an offer: "great value"
 public:
     explicit TagValue(Object& object);
 

@@ -38,7 +38,8 @@ public:
     static constexpr Color black{0.471f, 0.471f, 0.471f, 1}, blackLight{0.863f, 0.863f, 0.863f, 1};
     static constexpr Color blue{0.424f, 0.773f, 0.933f, 1}, blueLight{0.894f, 0.965f, 1, 1};
     static constexpr Color blueLightDeep{0.839f, 0.945f, 1, 1}, copper{0.784f, 0.525f, 0.525f, 1};
-    static constexpr Color cyan{0.388f, 0.855f, 0.788f, 1}, darkLight{0.918f, 0.918f, 0.918f, 1};
+    static constexpr Color cyan{0.388f, 0.855f, 0.788f, 1};
+    static constexpr Color darkLight{0.918f, 0.918f, 0.918f, 1};  // light grey
     static constexpr Color faded{0.561f, 0.635f, 0.671f, 1}, gray{0.941f, 0.941f, 0.941f, 1};
     static constexpr Color grayDeep{0.898f, 0.898f, 0.898f, 1}, green{0.492f, 0.891f, 0.668f, 1};
     static constexpr Color greenDeep{0.427f, 0.831f, 0.608f, 1};
@@ -56,6 +57,7 @@ public:
     static Color GetColorQuality(int quality);
     static Color GetGlowColor(int quality);  // colour of the glow above an item's picture
     static void QualityTitle(Label& text, int quality);  // colours an item's name by its quality
+    // Colours the frame of an item's picture by its quality.
     static void QualityImage(Image& image, int quality, bool isMyEnhanceTreasure = false);
 
     // Converts "#6CC5EE" or "#6CC5EEFF" to a colour. Invalid texts become white.
