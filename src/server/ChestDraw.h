@@ -42,11 +42,12 @@ public:
     // adds an item that the player gets in another way than from a chest
     void AddItem(const LootTable::Item& newItem);
 
+    // Adds the drawn items to the result and returns it.
     const StoreDex& FinishChestDraw();
 
 private:
     GameServer& server;
     const PlayerRecord& player;
     std::vector<LootTable::Item> drawnItems;
-    StoreDex result;  // the contents of the chests
+    StoreDex result;  // the items that the player gets
 };

@@ -41,5 +41,5 @@ void ForfeitGuildAttack(GameServer& server, PlayerRecord& player);
 // level. Usually returns 0, which stands for the map's own boss.
 std::int32_t PickPlayerToCopyAsBoss(GameServer& server, const std::vector<std::int32_t>& players);
 
-// Adds a fight to the history of the boss's owner.
+// Adds a fight to the history of the player whose equipment the boss had.
 void SaveFightRecord(GameServer& server, PlayerRecord& boss, const Fight& fight);

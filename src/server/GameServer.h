@@ -89,7 +89,8 @@ public:
     Leaderboards leaderboards{*this};
     RandomSource random;
     RateLimiter rateLimiter;  // limits how many requests each player can send
-    std::map<std::string_view, RateLimiter> backgroundLimiters;  // for automatic requests, by path
+    // The same for requests that clients send without an action of the player, by request path.
+    std::map<std::string_view, RateLimiter> backgroundLimiters;
     // Each player can upload one photo at a time.
     std::set<std::int32_t> uploadingPlayers;  // players whose new photo is being processed
     Battles battles{*this};

@@ -50,6 +50,7 @@ private:
     void AllowLargeBody(evhttp_connection* connection, std::int32_t uploaderId, std::size_t bytes);
     bool EnsureMemoryAvailable(std::size_t bytes);
     static void AbortRequest(evhttp_connection* connection, IncomingRequest& incoming);
+    // Counts the received bytes of small requests that began at most `maxSeconds` ago.
     std::size_t CountBytesOfSmallRequests(int maxSeconds) const;
 
     // Connections by their input buffer. Entries are never removed: a later connection whose buffer

@@ -58,8 +58,8 @@ static void RewardRunPlayer(GameServer& server, std::int32_t room, const PlayedR
     if (result.outcome == RunOutcome::Won) AddGuildContribution(server, *player);
 }
 
-// Rewards the owner of the boss that was fought at the end of a run. If the players have lost to
-// the boss, its owner wins, even while offline.
+// Adds the fight at the end of a run to the history of the player whose equipment the boss had. If
+// the boss has won, this player also gets a reward, even while offline.
 static void RewardPlayerCopiedAsBoss(GameServer& server, const StructInfos& room,
                                      bool bossHasLost) {
     PlayerRecord* owner = server.players.FindForUpdate(room.pvpBoss->profile.user);

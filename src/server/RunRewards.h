@@ -27,7 +27,7 @@ struct PlayedRun {  // how a run has ended for one of its players
 
 // Rewards the players of a run. Call this when the first player has left, as they expect their
 // reward as soon as they are back home, and again when the run has ended for all players. The
-// second call also rewards the owner of the boss that they fought.
+// second call also rewards the player whose equipment the boss had, if the boss has won.
 void RewardRunPlayers(GameServer& server, const StructInfos& room,
                       const std::vector<PlayedRun>& players);
 
