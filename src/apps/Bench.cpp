@@ -18,7 +18,7 @@ static constexpr BenchmarkGroup groups[] = {
     {"nav", BenchPathfinding},
     {"net", BenchNetSession},
     {"canvas", BenchUserInterface},
-    {"stage", BenchStageRendering},
+    {"stage", BenchCrowdedRoomRendering},
     {"fight", BenchFightRendering},
     {"rooms", BenchRoomRendering},
     {"scenes", BenchSceneSwitching},
@@ -50,5 +50,5 @@ int main(int argc, char** argv) {
                                      : std::ranges::count(chosenGroups, group.name) > 0)
                 group.runBenchmark(report);
     });
-    return status ? status : report.GetExceededLimitCount() > 0;
+    return status ? status : report.CountMeasurementsAboveLimit() > 0;
 }

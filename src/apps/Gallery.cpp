@@ -44,7 +44,7 @@ public:
     void ShowModels(const Names& names) {
         for (const std::string& name : names) {
             const std::size_t separator = name.find('@');
-            Object& object = AddExhibit();
+            Object& object = AddShownObject();
             const auto model = FindModel(name.substr(0, separator));
             const float size = std::max(model->halfSize.x, model->halfSize.y);
             object.Find<Transform>()->scale = glm::vec3(std::min(1.0f, 1.1f / size));
@@ -52,20 +52,20 @@ public:
             if (separator != name.npos)
                 object.Add<Animator>(MakeStateMachine(name.substr(separator + 1)));
         }
-        ShowExhibitsInRows(names.size(), 0.25);
+        FitCameraAndRun(names.size(), 0.25);
     }
 
-    void ShowPlayers(const Names& suits) {
-        for (const std::string& suit : suits) EquipSuit(AddExhibit(), suit);
-        ShowExhibitsInRows(suits.size(), 0.5);
+    void ShowPlayersInSuits(const Names& suits) {
+        for (const std::string& suit : suits) EquipSuit(AddShownObject(), suit);
+        FitCameraAndRun(suits.size(), 0.5);
     }
 
     // Shows each figure from the front, both sides and behind, in the light of the home screen.
-    void ShowPortraits(const Names& suits) {
+    void ShowPlayersCloseUp(const Names& suits) {
         constexpr float columnWidth = 2, rowHeight = 2.6f, distance = 40, pitchDegrees = 12;
         const float rows = float(suits.size());
         for (int row = 0; row < int(suits.size()); ++row)
-            for (int side = 0; side < exhibitColumns; ++side) {
+            for (int side = 0; side < columnCount; ++side) {
                 Object& object = stage.object.AddChild("exhibit");
                 object.Add<Transform>(glm::vec3(side * columnWidth, -row * rowHeight, 0))
                     .SetYaw(155 - 90.0f * float(side));
@@ -86,14 +86,14 @@ public:
     }
 
     void ShowEffects(const Names& names) {
-        exhibitSpacing = 7;
+        objectDistance = 7;
         for (const std::string& name : names)
             for (double moment : {0.1, 0.4, 0.8, 1.2}) {
-                Object& object = AddExhibit();
+                Object& object = AddShownObject();
                 app.loop.Delay(object, 1.3 - moment,
                                [&object, name] { PlayEffect(object, name, {}); });
             }
-        ShowExhibitsInRows(names.size() * exhibitColumns, 1.3);
+        FitCameraAndRun(names.size() * columnCount, 1.3);
     }
 
     void ShowRoom(const Names& arguments) {
@@ -116,14 +116,14 @@ public:
         RunFor(2);
     }
 
-    void SaveGalleryPicture(const std::string& file) {
+    void SaveScenePicture(const std::string& file) {
         window.MakeCurrent();
         stage.Draw(window.size.Get());
         window.SaveScreenshot(file);
     }
 
 private:
-    static constexpr int exhibitColumns = 4;
+    static constexpr int columnCount = 4;
 
     static void EquipSuit(Object& object, const std::string& suit,
                           std::string skeleton = "Player") {
@@ -178,14 +178,14 @@ private:
 
     // Adds an object to show. The objects stand in rows, and the new one gets the next free
     // position.
-    Object& AddExhibit() {
+    Object& AddShownObject() {
         Object& object = stage.object.AddChild("exhibit");
-        const int row = exhibitCount / exhibitColumns, column = exhibitCount % exhibitColumns;
+        const int row = shownObjectCount / columnCount, column = shownObjectCount % columnCount;
         object
             .Add<Transform>(
-                glm::vec3(float(column) * exhibitSpacing, 0, float(-row) * exhibitSpacing * 1.4f))
+                glm::vec3(float(column) * objectDistance, 0, float(-row) * objectDistance * 1.4f))
             .SetYaw(160);
-        ++exhibitCount;
+        ++shownObjectCount;
         return object;
     }
 
@@ -204,12 +204,12 @@ private:
         return stateMachine;
     }
 
-    void ShowExhibitsInRows(std::size_t exhibits, double seconds) {
-        const float rows = std::ceil(float(exhibits) / exhibitColumns);
-        const float half = std::max(exhibitColumns * exhibitSpacing * 0.55f,
-                                    (rows + 0.5f) * exhibitSpacing * 0.55f);
-        const glm::vec3 middle((exhibitColumns - 1) * exhibitSpacing / 2, 0.6f,
-                               (1 - rows) * exhibitSpacing * 0.7f);
+    void FitCameraAndRun(std::size_t shownObjects, double seconds) {
+        const float rows = std::ceil(float(shownObjects) / columnCount);
+        const float half =
+            std::max(columnCount * objectDistance * 0.55f, (rows + 0.5f) * objectDistance * 0.55f);
+        const glm::vec3 middle((columnCount - 1) * objectDistance / 2, 0.6f,
+                               (1 - rows) * objectDistance * 0.7f);
         stage.camera.eye = middle + glm::vec3(0, 40, -40);
         stage.camera.fieldOfView = glm::degrees(2 * std::atan(half / 56.6f));
         stage.atmosphere.skyBottomColour = stage.atmosphere.skyTopColour = {0.72f, 0.86f, 0.76f};
@@ -226,8 +226,8 @@ private:
     Stage& stage = app.root.AddChild("gallery").Add<Stage>();  // the 3D scene
     std::vector<std::unique_ptr<StateMachine>> singleClipStateMachines;
     StateMachines& stateMachines = app.Provide<StateMachines>(ResourceFolder() / "Machines.txt");
-    float exhibitSpacing = 2.4f;
-    int exhibitCount = 0;
+    float objectDistance = 2.4f;
+    int shownObjectCount = 0;
 };
 
 }  // namespace
@@ -246,7 +246,7 @@ int main(int argc, char** argv) {
         line.AddCommand(name, help, [&picture, &requestedSize, show, size](const Names& names) {
             ModelGallery gallery(requestedSize.value_or(size));
             (gallery.*show)(names);
-            gallery.SaveGalleryPicture(picture);
+            gallery.SaveScenePicture(picture);
         });
     };
     addCommand("figures", "NAME[@CLIP]...: shows models; CLIP sets the animation of a model",
@@ -254,15 +254,15 @@ int main(int argc, char** argv) {
     addCommand("players",
                "HEAD,TOP,BOTTOM,WEAPON[,HAIR[,EYE]]...: shows players with the equipment, "
                "hairstyle and eyes that have these ids",
-               &ModelGallery::ShowPlayers);
+               &ModelGallery::ShowPlayersInSuits);
     line.AddCommand("portraits",
                     "HEAD,TOP,BOTTOM,WEAPON[,HAIR[,EYE]][@CLIP]...: shows players close up, from "
                     "four sides, with the equipment, hairstyle and eyes that have these ids; CLIP "
                     "is the name of the animation that they play",
                     [&picture](const Names& names) {
                         ModelGallery gallery({1600, 520 * int(names.size())});
-                        gallery.ShowPortraits(names);
-                        gallery.SaveGalleryPicture(picture);
+                        gallery.ShowPlayersCloseUp(names);
+                        gallery.SaveScenePicture(picture);
                     });
     addCommand("effects", "NAME...: shows each effect at four moments", &ModelGallery::ShowEffects);
     addCommand("room",

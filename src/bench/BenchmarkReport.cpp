@@ -7,7 +7,7 @@
 void BenchmarkReport::ExpectAtMost(const std::string& name, double measured, double limit,
                                    const std::string& unit) {
     const bool isMissed = measured > limit;
-    exceededLimitCount += isMissed;
+    measurementsAboveLimit += isMissed;
     std::printf("%-60s %8.3g %-5s %8.3g %-5s %s\n", name.c_str(), measured, unit.c_str(), limit,
                 unit.c_str(), isMissed ? "missed" : "ok");
     std::fflush(stdout);

@@ -10,10 +10,10 @@ public:
     void ExpectAtMost(const std::string& name, double measured, double limit,
                       const std::string& unit);
 
-    int GetExceededLimitCount() const { return exceededLimitCount; }
+    int CountMeasurementsAboveLimit() const { return measurementsAboveLimit; }
 
 private:
-    int exceededLimitCount = 0;
+    int measurementsAboveLimit = 0;
 };
 
 double MeasureTime(const std::function<void()>& work);  // in milliseconds

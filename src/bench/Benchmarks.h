@@ -7,7 +7,7 @@ void BenchObjectUpdates(BenchmarkReport& report);
 void BenchSerialization(BenchmarkReport& report);
 void BenchPathfinding(BenchmarkReport& report);
 void BenchNetSession(BenchmarkReport& report);
-void BenchStageRendering(BenchmarkReport& report);
+void BenchCrowdedRoomRendering(BenchmarkReport& report);
 void BenchFightRendering(BenchmarkReport& report);
 void BenchRoomRendering(BenchmarkReport& report);
 void BenchUserInterface(BenchmarkReport& report);

@@ -6,8 +6,8 @@ namespace {
 
 struct UpdateCounter : Component {
     using Component::Component;
-    void Update() override { secondsOfUpdates += app.loop.clock.DeltaTime(); }
-    double secondsOfUpdates = 0;
+    void Update() override { simulatedSeconds += app.loop.clock.DeltaTime(); }
+    double simulatedSeconds = 0;
 };
 
 }  // namespace

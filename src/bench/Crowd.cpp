@@ -75,7 +75,7 @@ public:
 
     // Sends requests as long as the server works on a task for all players. Returns the
     // milliseconds of the slowest response.
-    double MeasureSlowestResponseUntilIdle() {
+    double MeasureSlowestResponseDuringTask() {
         double slowest = 0;
         do slowest = std::max(slowest, MeasureResponseTime(GetRandomPlayer(), RankRequest{}));
         while (server.database.QueryValue<int>("SELECT 1 FROM prize") ||
@@ -150,10 +150,10 @@ void BenchCrowdedGameServer(BenchmarkReport& report) {
     crowd.MeasureResponseTime(crowd.GetRandomPlayer(), warRequest);
     const std::int64_t seasonStart = GetSeasonAt(crowd.server.clock.Now()).end + 1;
     crowd.SetServerTime(seasonStart - 6 * 3600);
-    slowest = crowd.MeasureSlowestResponseUntilIdle();
+    slowest = crowd.MeasureSlowestResponseDuringTask();
     crowd.SetServerTime(seasonStart);
-    slowest = std::max({slowest, crowd.MeasureSlowestResponseUntilIdle(),
+    slowest = std::max({slowest, crowd.MeasureSlowestResponseDuringTask(),
                         crowd.MeasureResponseTime(crowd.GetRandomPlayer(), warRequest),
-                        crowd.MeasureSlowestResponseUntilIdle()});
+                        crowd.MeasureSlowestResponseDuringTask()});
     report.ExpectAtMost("slowest response in the night when a season ends", slowest, 100, "ms");
 }

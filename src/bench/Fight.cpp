@@ -47,9 +47,9 @@ public:
         PreloadEffectModels(app);
     }
 
-    static constexpr int framesBeforeHit = 10;
+    static constexpr int framesBeforeFirstHit = 10;
     void DrawFrame() {
-        if (frameIndex++ % 30 == 0) ShowHits();
+        if (frameIndex++ % 30 == 0) ShowHitEffects();
         app.Get<Canvas>().Draw();
     }
 
@@ -73,7 +73,7 @@ private:
     }
 
     // Shows hits on all fighters: the players hit three enemies each, which hit back.
-    void ShowHits() {
+    void ShowHitEffects() {
         for (Character* fighter : fighters) {
             if (fighter->IsPlayer()) PlayEffect(fighter->object, "SlashHeavy", {0, 0.7f, 0}, 0, 3);
             const glm::vec3 position = fighter->transform.position;
@@ -93,7 +93,7 @@ private:
     std::optional<EmptyBattle> battle;
     FighterLabels* fighterLabels = nullptr;
     std::vector<Character*> fighters;
-    int frameIndex = -framesBeforeHit;  // the first hits are shown in frame 0
+    int frameIndex = -framesBeforeFirstHit;  // the first hits are shown in frame 0
 };
 
 }  // namespace
@@ -106,13 +106,13 @@ static double MeasureFrameTime(int map) {
 
 // Returns how long the first hits of a battle take to draw, in the fastest of five battles. Each
 // battle runs on a new client that has not shown any hit before.
-static double MeasureFirstHitDrawTime() {
+static double MeasureDrawTimeOfFirstHits() {
     double best = std::numeric_limits<double>::max();
     for (int battle = 0; battle < 5; ++battle) {
         HeadlessClient client;
         BenchmarkFight fight(client, 1);
         const auto show = [&] { client.DrawFrame([&] { fight.DrawFrame(); }); };
-        for (int i = 0; i < BenchmarkFight::framesBeforeHit; ++i) show();
+        for (int i = 0; i < BenchmarkFight::framesBeforeFirstHit; ++i) show();
         best = std::min(best, MeasureTime(show));
     }
     return best;
@@ -124,5 +124,5 @@ void BenchFightRendering(BenchmarkReport& report) {
     report.ExpectAtMost("frame of the same fight on the lake map, with reflections",
                         MeasureFrameTime(5), 1000 / 60.0, "ms");
     report.ExpectAtMost("first hits of a battle, compared to a usual frame",
-                        MeasureFirstHitDrawTime() / usualTime, 2, "times");
+                        MeasureDrawTimeOfFirstHits() / usualTime, 2, "times");
 }

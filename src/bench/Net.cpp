@@ -80,9 +80,10 @@ void BenchNetSession(BenchmarkReport& report) {
             attackDelays.insert(attackDelays.end(), fighter->attackDelays.begin(),
                                 fighter->attackDelays.end());
     std::ranges::sort(attackDelays);
-    report.ExpectAtMost("traffic per client of a crowded battle, 10 % loss",
-                        double(network.portStates[serverPort + 1].bytesReceived) / 1000 / seconds,
-                        30, "KB/s");
+    report.ExpectAtMost(
+        "traffic per client of a crowded battle, 10 % loss",
+        double(network.connectionsByPort[serverPort + 1].bytesReceived) / 1000 / seconds, 30,
+        "KB/s");
     report.ExpectAtMost("remote call to a client, 99th percentile",
                         attackDelays.at(attackDelays.size() * 99 / 100), 250, "ms");
 }

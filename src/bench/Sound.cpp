@@ -9,12 +9,12 @@
 namespace {
 
 // How often some sounds are played in a crowded fight.
-struct SoundPlayRate {
+struct SoundRepetitionRate {
     double playsPerSecond;  // how often one of these sounds is played
     bool volumeDown;        // true: the sounds are played at a lower volume
     std::vector<const char*> soundNames;
 };
-const SoundPlayRate soundFrequencies[] = {
+const SoundRepetitionRate soundFrequencies[] = {
     {4, false, {"sword1", "sword2", "sword3", "sword4", "sword5"}},
     {0.7, false, {"Impact", "staffImpact", "hurt"}},
     {5, false, {"fire1", "fire7", "dark13", "wind2", "ice4", "normal1", "light2", "pig"}},
@@ -38,7 +38,7 @@ void BenchSound(BenchmarkReport& report) {
     std::minstd_rand random;
     std::vector<float> stereo(2 * sampleRate / 60);
     const auto playFrame = [&] {
-        for (const SoundPlayRate& sounds : soundFrequencies)
+        for (const SoundRepetitionRate& sounds : soundFrequencies)
             if (random() % 10000 < sounds.playsPerSecond / 60 * 10000)
                 audio.PlayShortNoDelay(sounds.soundNames[random() % sounds.soundNames.size()],
                                        sounds.volumeDown, AssetGroups::UIType::BATTLE);

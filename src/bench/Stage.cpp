@@ -68,7 +68,7 @@ double MeasureTimeToShowNewRoom(HeadlessClient& client, Stage& stage,
 }  // namespace
 
 // Measures how long a client needs to draw a crowded room.
-void BenchStageRendering(BenchmarkReport& report) {
+void BenchCrowdedRoomRendering(BenchmarkReport& report) {
     HeadlessClient client;
     client.assets.LoadABFromBattleScene(1);
     RegisterGraphicsServices(client.app);

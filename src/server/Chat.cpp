@@ -293,8 +293,8 @@ static std::vector<Conversation> SelectConversations(GameServer& server,
 static ChatMessage ReadMessage(GameServer& server, const std::string& record) {
     auto message = records::FromJson<ChatMessage>(record);
     const bool isInGuild = !message.groupID.empty();
-    message.senderFaceUrl = GetCurrentPhotoOf(server, ParsePlayerOrGuildId(message.sendID),
-                                              isInGuild ? message.senderFaceUrl : "");
+    message.senderFaceUrl = GetPhotoOrReplacement(server, ParsePlayerOrGuildId(message.sendID),
+                                                  isInGuild ? message.senderFaceUrl : "");
     return message;
 }
 

@@ -46,8 +46,8 @@ static Reply<> UnlockGemSlots(GameServer& server, const PlayerRecord& caller,
     return Ok{};
 }
 
-static int CountFreeGems(const std::vector<GemItem>& gems, std::int32_t gemId,
-                         std::int32_t scheme) {
+static int CountUnusedGems(const std::vector<GemItem>& gems, std::int32_t gemId,
+                           std::int32_t scheme) {
     const auto gem = std::ranges::find(gems, gemId, &GemItem::gemId);
     return gem == gems.end() ? 0 : GetCountByScheme(*gem, scheme);
 }
@@ -64,7 +64,7 @@ static Reply<> PutGemIntoItem(GameServer& server, const PlayerRecord& caller,
     if (!item) return noSuchItem;
     if (!IsValidLoadout(request.scheme)) return noValidScheme;
     if (!item->isUnlockSlot) return Refusal{"HasNotUnlocked"};
-    if (CountFreeGems(caller.me.gems, request.gem, request.scheme) < unitsPerGem)
+    if (CountUnusedGems(caller.me.gems, request.gem, request.scheme) < unitsPerGem)
         return Refusal{"NoEnoughGem"};
 
     const std::vector<std::int32_t>& gemSlots = GetGemsByScheme(*item, request.scheme);

@@ -179,8 +179,9 @@ static Reply<GuildPkReport> GetGuildWarReport(GameServer& server, const PlayerRe
     for (const auto& [record] : server.database.Query<std::string>(
              "SELECT record FROM guildAttack WHERE meeting = ? ORDER BY id DESC", id)) {
         auto& fight = report.logs.emplace_back(records::FromJson<GuildPkReportItem>(record));
-        fight.attackAvatar = GetCurrentPhotoOf(server, fight.attackUserId, fight.attackAvatar);
-        fight.defenseAvatar = GetCurrentPhotoOf(server, fight.defenseUserId, fight.defenseAvatar);
+        fight.attackAvatar = GetPhotoOrReplacement(server, fight.attackUserId, fight.attackAvatar);
+        fight.defenseAvatar =
+            GetPhotoOrReplacement(server, fight.defenseUserId, fight.defenseAvatar);
     }
     return report;
 }

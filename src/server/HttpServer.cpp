@@ -281,7 +281,7 @@ static int GetSocketOf(evhttp_request* request) {
 // Socket priority that marks the connections of players, as long as they are open.
 static constexpr int playerPriority = 6;
 
-static bool IsPlayerSocket(int socket) {
+static bool IsPlayerConnection(int socket) {
     int priority = 0;
     socklen_t size = sizeof priority;
     getsockopt(socket, SOL_SOCKET, SO_PRIORITY, &priority, &size);
@@ -314,7 +314,7 @@ void HttpServer::CloseIdleConnections() {
                                           &addressSize) == 0 &&
                               ntohs(reinterpret_cast<sockaddr_in&>(localAddress).sin_port) == port;
         if (isClient)
-            clients.push_back({impl->longPolls.contains(descriptor), IsPlayerSocket(descriptor),
+            clients.push_back({impl->longPolls.contains(descriptor), IsPlayerConnection(descriptor),
                                tcpInfo.tcpi_bytes_received > 0, tcpInfo.tcpi_last_data_recv,
                                descriptor});
     }

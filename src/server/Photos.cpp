@@ -114,7 +114,8 @@ bool HasPhoto(Database& database, std::int32_t player, std::string_view name) {
         .has_value();
 }
 
-std::string GetCurrentPhotoOf(GameServer& server, std::int32_t player, const std::string& photo) {
+std::string GetPhotoOrReplacement(GameServer& server, std::int32_t player,
+                                  const std::string& photo) {
     const PlayerRecord* owner = server.players.Find(player);
     if (!owner) return "";
     const StructProfile& profile = owner->me.profile;

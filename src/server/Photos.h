@@ -14,7 +14,8 @@ void ServePhoto(GameServer& server, const HttpRequest& request, const HttpServer
 bool HasPhoto(Database& database, std::int32_t player, std::string_view name);
 // Returns which photo to show in an old message or report that contains `photo`: the same one if
 // the player still uses it, or else the first photo of their profile.
-std::string GetCurrentPhotoOf(GameServer& server, std::int32_t player, const std::string& photo);
+std::string GetPhotoOrReplacement(GameServer& server, std::int32_t player,
+                                  const std::string& photo);
 // Scales a photo, removes its metadata and stores it. Returns false if it is not a JPEG file.
 [[nodiscard]] bool SavePhoto(Database& database, std::int32_t player, std::string_view name,
                              std::string_view jpeg);

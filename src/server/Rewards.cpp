@@ -34,7 +34,7 @@ static int SumMoonDustRewards(const std::vector<Row>& rows, std::int32_t Row::*r
     return moon;
 }
 
-struct Claim {         // a player's request for rewards from a table
+struct RewardClaim {   // a player's request for rewards from a table
     int requestedRow;  // the level or number of duels whose reward the player requests
     int reachedRow;    // the player's level or number of duels
     int lastClaimedRow;
@@ -45,7 +45,7 @@ struct Claim {         // a player's request for rewards from a table
 template <class Row>
 static std::optional<BasicClass> CalculateMoonDust(const std::vector<Row>& rows,
                                                    std::int32_t Row::*requirement,
-                                                   const Claim& claim) {
+                                                   const RewardClaim& claim) {
     const bool isValidRow = std::ranges::count(rows, claim.requestedRow, requirement) > 0;
     if (!isValidRow || claim.requestedRow > claim.reachedRow ||
         claim.lastClaimedRow >= claim.requestedRow)

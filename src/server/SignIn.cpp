@@ -55,8 +55,8 @@ static Reply<LoginData> Login(GameServer& server, const LoginRequest& request) {
 }
 
 // Signs a player in to a mini game. `code` consists of the open ID, ":" and the proof.
-static Reply<UserData> LoginMini(GameServer& server, const std::string& type,
-                                 const std::string& code) {
+static Reply<UserData> SignInToMiniGame(GameServer& server, const std::string& type,
+                                        const std::string& code) {
     const std::size_t colon = code.rfind(':');
     if (colon == code.npos) return Refusal{"NoValidCode", 403};
     const std::string openId = code.substr(0, colon);
@@ -66,11 +66,11 @@ static Reply<UserData> LoginMini(GameServer& server, const std::string& type,
 }
 
 static Reply<UserData> LoginWechatMini(GameServer& server, const LoginWechatMiniRequest& request) {
-    return LoginMini(server, "wechatmini", request.code);
+    return SignInToMiniGame(server, "wechatmini", request.code);
 }
 
 static Reply<UserData> LoginDouyinMini(GameServer& server, const LoginDouyinMiniRequest& request) {
-    return LoginMini(server, "douyinmini", request.code);
+    return SignInToMiniGame(server, "douyinmini", request.code);
 }
 
 static constexpr Endpoint endpoints[] = {route<Login>, route<LoginWechatMini>,

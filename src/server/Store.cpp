@@ -44,7 +44,7 @@ static Reply<StoreDex> BuyMoonChests(GameServer& server, const PlayerRecord& cal
     return draw.FinishChestDraw();
 }
 
-static Reply<> UpdateWishSuitId(GameServer&, const PlayerRecord&,
+static Reply<> ChooseWishedSuit(GameServer&, const PlayerRecord&,
                                 const UpdateWishSuitIdRequest& request) {
     const bool isKnown = std::ranges::count(LegendSuits(), request.suitId, &Suit::suitId) > 0;
     if (request.suitId != 0 && !isKnown) return Refusal{"NoValidSuitId"};
@@ -92,8 +92,8 @@ static void PickRandomGems(GameServer& server, const GemDraw& gemDraw, GemsData&
         AddCountByScheme(result.gems, gem, scheme, count);
 }
 
-static Reply<GemsData> OpenHomeGemChests(GameServer& server, const PlayerRecord& caller,
-                                         bool allOpen) {
+static Reply<GemsData> OpenWonGemChests(GameServer& server, const PlayerRecord& caller,
+                                        bool allOpen) {
     const int chestCount = caller.me.dream.gemChest;
     if (chestCount < 1) return Refusal{"NoEnoughWins"};
     GemsData result;
@@ -106,8 +106,7 @@ static Reply<GemsData> OpenHomeGemChests(GameServer& server, const PlayerRecord&
 
 static Reply<GemsData> BuyGemCase(GameServer& server, PlayerRecord& caller,
                                   const BuyGemCaseRequest& request) {
-    if (request.index == winGemChestIndex)
-        return OpenHomeGemChests(server, caller, request.allOpen);
+    if (request.index == winGemChestIndex) return OpenWonGemChests(server, caller, request.allOpen);
     if (request.index < 0 || request.index >= std::ssize(gemCases)) return Refusal{"NoValidIndex"};
     const auto& [drawCount, draw] = gemCases[request.index];
     const std::int32_t money = request.index == 0 ? caller.me.profile.star : caller.me.profile.moon;
@@ -121,7 +120,7 @@ static Reply<GemsData> BuyGemCase(GameServer& server, PlayerRecord& caller,
 }
 
 static constexpr Endpoint endpoints[] = {mutation<OpenStoreChest>,   mutation<BuyMoonChests>,
-                                         mutation<UpdateWishSuitId>, mutation<BuyStarDust>,
+                                         mutation<ChooseWishedSuit>, mutation<BuyStarDust>,
                                          mutation<BuyDailyOffer>,    mutation<BuyGemCase>};
 
 std::span<const Endpoint> StoreEndpoints() { return endpoints; }

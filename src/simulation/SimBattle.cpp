@@ -103,7 +103,8 @@ ConnectionSettings SimBattle::MakeConnectionSettings(SimPeer& peer,
             return socket;
         }
         peer.port = local.port ? local.port : ++lastUsedPort;
-        network->portStates[peer.port].isConnectionInterrupted = peer.isConnectionInterrupted;
+        network->connectionsByPort[peer.port].isConnectionInterrupted =
+            peer.isConnectionInterrupted;
         return network->OpenSocket(peer.port);
     };
     return {openSocket, address, version, std::move(secrets)};
@@ -149,7 +150,7 @@ void SimBattle::SetTimeScale(double timeScale) {
 
 void SimBattle::SetConnectionInterrupted(SimPeer& peer, bool isConnectionInterrupted) {
     peer.isConnectionInterrupted = isConnectionInterrupted;
-    network->portStates[peer.port].isConnectionInterrupted = isConnectionInterrupted;
+    network->connectionsByPort[peer.port].isConnectionInterrupted = isConnectionInterrupted;
 }
 
 std::string SimBattle::DescribeStateDifference() {

@@ -18,7 +18,7 @@ TEST_CASE("an element keeps its distance to the parent's edges when the parent i
         bool isYFromBottom;
         // Distance of the top left corner from the parent's, after the parent has grown to
         // 1200 x 2000 pixels.
-        glm::vec2 expectedBottomLeft;
+        glm::vec2 expectedTopLeft;
     } places[] = {
         {92.016f, 920.16f, false, -23.004f, false, {921, -23}},
         {10.2f, 5.5f, true, 7.1f, false, {1200 - 6 - 11, 8}},
@@ -36,8 +36,8 @@ TEST_CASE("an element keeps its distance to the parent's edges when the parent i
             rect.setWidth(testCase.width).setHeight(20);
             parent.size = {1200, 2000};
             const Box box = rect.GetScreenBox();
-            CHECK(box.min.x == testCase.expectedBottomLeft.x);
-            CHECK(parent.size.y - box.max.y == testCase.expectedBottomLeft.y);
+            CHECK(box.min.x == testCase.expectedTopLeft.x);
+            CHECK(parent.size.y - box.max.y == testCase.expectedTopLeft.y);
         }
 }
 

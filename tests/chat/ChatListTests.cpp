@@ -62,7 +62,7 @@ TEST_CASE("chat messages have the same order on all phones, and unsent ones keep
     const auto queueText = [&](const char* text) {
         ChatMessage message = im.CreateMessage("8", "");
         message.textElem = TextElem{text};
-        message.seq = chat.list->GetLastSequenceNumber();
+        message.seq = chat.list->GetNewestSequenceNumber();
         im.QueueMessage(message);
         chat.list->ShowUnsentMessages();
         return message;
@@ -103,11 +103,11 @@ TEST_CASE("messages before the player's own latest message count as read") {
     chat.phone.app.Get<Data>().me->userId = 7;
     chat.AddMessage(31, "1", "7", "早");
     // No message counts as read before the history is loaded, because unread ones may be missing.
-    CHECK(chat.list->GetLastReadSequenceNumber() == 0);
+    CHECK(chat.list->GetNewestReceivedSequenceNumber() == 0);
     chat.list->AddMessagePage({{{.clientMsgID = "2", .sendID = "7", .seq = 30}}, 30}, true);
-    CHECK(chat.list->GetLastReadSequenceNumber() == 30);
+    CHECK(chat.list->GetNewestReceivedSequenceNumber() == 30);
     chat.AddMessage(32, "3", "8", "晚安");
-    CHECK(chat.list->GetLastReadSequenceNumber() == 32);
+    CHECK(chat.list->GetNewestReceivedSequenceNumber() == 32);
 }
 
 TEST_CASE("an empty chat shows a greeting only after its history was loaded") {

@@ -170,7 +170,7 @@ TEST_CASE(
 
     play(180);
     const GPlayerPrefs prefs(player.storage, player.data);
-    const int scoreBefore = prefs.lastSentLoadoutScoreA.Get();
+    const int scoreBefore = prefs.lastSentScoreOfLoadoutA.Get();
     CHECK(scoreBefore == scores.score.Get());
     const auto& heads = player.tables.GetLooks(ItemType::HEAD);
     const int legend = std::ranges::find(heads, 4, &LookMeta::quality)->id;
@@ -179,10 +179,10 @@ TEST_CASE(
         me.item.push_back({.itemId = legend, .count = 9, .position = 0});
     });
     play(60);
-    CHECK(prefs.lastSentLoadoutScoreA.Get() ==
+    CHECK(prefs.lastSentScoreOfLoadoutA.Get() ==
           scoreBefore);  // not sent yet: more changes may follow
     play(120);
-    CHECK(prefs.lastSentLoadoutScoreA.Get() == scores.score.Get());
+    CHECK(prefs.lastSentScoreOfLoadoutA.Get() == scores.score.Get());
     CHECK(scores.score.Get() > scoreBefore);
 
     // If another phone has reported a different score, this phone sends its own again.

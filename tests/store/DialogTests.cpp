@@ -306,7 +306,7 @@ TEST_CASE_FIXTURE(
     ann.EditRecord(
         [](PlayerRecord& record) { record.me.recharge = {.total = 100000, .received = 20000}; });
     ReloadAccount();
-    ShowCumulativeRecharge(app);
+    ShowPaymentRewards(app);
     Play(30);
     const auto& list =
         *FindElement("CumulativeRecharge", "holder/list").object.Find<TableViewBase>();

@@ -29,7 +29,7 @@ public:
         else if (command == "skill")
             AddSkill(line);
         else if (command == "or")
-            AddAlternativeStrikeState(line);
+            AddConditionalStrikeState(line);
         else if (command == "at" || command == "pre")
             AddClipEvent(line, command == "pre");
         else if (command == "muzzle")
@@ -189,7 +189,7 @@ private:
 
     // Adds a second strike state with another clip to the skill above. The actor uses it instead of
     // the first strike state while the given condition is met.
-    void AddAlternativeStrikeState(Tokenizer& line) {
+    void AddConditionalStrikeState(Tokenizer& line) {
         if (!isAfterSkillLine) throw ContentError("an \"or\" line must be below a \"skill\" line");
         const int strikeIndex = int(stateMachine->states.size()) - 1;
         State alternative = stateMachine->states[strikeIndex];

@@ -15,7 +15,7 @@ App::App() : root(*this, "root", nullptr) {
 
 App::~App() {
     root.DeleteChildrenAndComponents();
-    loop.CancelAll();
+    loop.CancelTweensAndCoroutines();
     while (!ownedServices.empty()) ownedServices.pop_back();
 }
 

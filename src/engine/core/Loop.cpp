@@ -89,7 +89,7 @@ void Loop::CancelOrphaned() {
     std::erase_if(tweens, [](const ActiveTween& t) { return t.owner.HasEnded(); });
 }
 
-void Loop::CancelAll() {
+void Loop::CancelTweensAndCoroutines() {
     tweens.clear();
     // Destroy the coroutines one by one, because destroying one may start or cancel others.
     while (!runningTasks.empty()) {

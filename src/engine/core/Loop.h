@@ -50,7 +50,7 @@ public:
     // The app calls this function after it has destroyed objects.
     void CancelOrphaned();  // cancels the tweens and coroutines whose owners no longer exist
     // Cancels all tweens and coroutines.
-    void CancelAll();
+    void CancelTweensAndCoroutines();
 
     class Wait;
 

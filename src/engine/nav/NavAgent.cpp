@@ -16,7 +16,7 @@ NavAgent::NavAgent(Object& object) : Component(object), transform(*object.Find<T
 
 glm::vec3 NavAgent::GetPositionAfterStep(const NavMesh& mesh, const glm::vec3& from,
                                          float maxDistance) {
-    const bool wasTeleported = glm::length(Horizontal(from - lastPosition)) > teleportDistance;
+    const bool wasTeleported = glm::length(Horizontal(from - previousPosition)) > teleportDistance;
     const bool hasReachedGoal =
         path.size() < 2 && pathDestination != destination &&
         (path.empty() || glm::length(Horizontal(path[0] - from)) <= maxDistance);
@@ -77,6 +77,6 @@ void MoveNavAgents(const NavMesh& mesh, std::span<NavAgent* const> agents, float
         Transform& transform = agents[i]->transform;
         if (positions[i] != transform.WorldPosition())
             transform.SetWorldPose(positions[i], transform.WorldRotation());
-        agents[i]->lastPosition = positions[i];
+        agents[i]->previousPosition = positions[i];
     }
 }

@@ -31,7 +31,7 @@ private:
 
     std::vector<glm::vec3> path;  // the remaining corners, then the goal
     // Destination for which `path` was computed; position after the last step.
-    glm::vec3 pathDestination{}, lastPosition{};
+    glm::vec3 pathDestination{}, previousPosition{};
     int stepsSincePathfinding = 0;
 };
 

@@ -30,11 +30,11 @@ public:
     double now = 0;
 
     // The connection between a peer and the network.
-    struct PortState {
+    struct PeerConnection {
         bool isConnectionInterrupted = false;
         std::size_t bytesSent = 0, bytesReceived = 0;  // in bytes, including the IP and UDP headers
     };
-    std::map<std::uint16_t, PortState> portStates;
+    std::map<std::uint16_t, PeerConnection> connectionsByPort;
     std::function<void(Net::ByteView)>
         onDatagramSent;  // called with every datagram that a peer sends
 

@@ -25,7 +25,7 @@ private:
     static std::size_t ReceiveResponseBody(char* bytes, std::size_t, std::size_t size,
                                            void* transfer);
     // libcurl calls this before it sends the request, also if it tries to send it a second time.
-    static int PreventResend(void* transfer, char*, char*, int, int);
+    static int AbortIfResent(void* transfer, char*, char*, int, int);
 
     const WeakRef<Web> web;
     const SteadyClock::time_point sentAt = SteadyClock::now();
@@ -81,7 +81,7 @@ void Web::HttpTransfer::SetHttpMethod(Method method) {
         curl_easy_setopt(curlHandle, CURLOPT_CUSTOMREQUEST, "PUT");
         requestHeaders = curl_slist_append(requestHeaders, "Content-Type:");
     }
-    curl_easy_setopt(curlHandle, CURLOPT_PREREQFUNCTION, PreventResend);
+    curl_easy_setopt(curlHandle, CURLOPT_PREREQFUNCTION, AbortIfResent);
     curl_easy_setopt(curlHandle, CURLOPT_PREREQDATA, this);
 }
 
@@ -119,7 +119,7 @@ std::size_t Web::HttpTransfer::ReceiveResponseBody(char* bytes, std::size_t, std
 // libcurl calls this function before it sends a request. If a reused connection breaks, libcurl
 // would send the request a second time, although the server may have processed it already. This
 // function prevents that.
-int Web::HttpTransfer::PreventResend(void* transfer, char*, char*, int, int) {
+int Web::HttpTransfer::AbortIfResent(void* transfer, char*, char*, int, int) {
     const bool isResend = std::exchange(static_cast<HttpTransfer*>(transfer)->wasRequestSent, true);
     return isResend ? CURL_PREREQFUNC_ABORT : CURL_PREREQFUNC_OK;
 }

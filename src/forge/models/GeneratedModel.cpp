@@ -131,8 +131,8 @@ void SnapPrimitivesToSkin(std::vector<PlacedPrimitive>& primitives) {
 
 // Creates one mesh around all primitives of a layer that flow into each other. `paints` colour
 // parts of its surface.
-Mesh BuildBlendedMesh(const PlacedPrimitives& primitives, const PlacedPrimitives& paints,
-                      float cellSize) {
+Mesh BuildMeshOfBlendedPrimitives(const PlacedPrimitives& primitives,
+                                  const PlacedPrimitives& paints, float cellSize) {
     const DistanceField skin = CombineDistanceFields(primitives);
     const auto updateVertex = [&](Vertex& v) {
         v.position = ProjectOntoSurface(skin, v.position);
@@ -254,12 +254,12 @@ GeneratedModel GenerateModel(const Palette& palette, const ModelRecipe& recipe) 
     }
     for (const auto& [layer, group] : blended)
         AppendMesh(model.layerMeshes[layer],
-                   BuildBlendedMesh(group, paints[layer], recipe.skinCellSize));
+                   BuildMeshOfBlendedPrimitives(group, paints[layer], recipe.skinTriangleSize));
     for (auto& [layer, mesh] : model.layerMeshes)
         BakeAmbientOcclusion(mesh, primitives, layer == "face" || layer == "skin");
 
-    if (recipe.lowestHeight > -9 && !model.layerMeshes.empty())
-        MoveLowestPointTo(model, recipe.lowestHeight);
+    if (recipe.lowestPointHeight > -9 && !model.layerMeshes.empty())
+        MoveLowestPointTo(model, recipe.lowestPointHeight);
     for (auto& [layer, mesh] : model.layerMeshes)
         for (Vertex& v : mesh.vertices) v.position *= recipe.scale;
     for (Bone& bone : model.bones) bone.restPose.translation *= recipe.scale;

@@ -33,7 +33,7 @@ public:
             gltfJson["nodes"].push_back({{"name", "figure"}, {"mesh", 0}, {"skin", 0}});
             gltfJson["scenes"] = {{{"nodes", {0, bones}}}};
         }
-        for (const auto& [name, clip] : clips) AddClip(name, clip);
+        for (const auto& [name, clip] : clips) AddAnimation(name, clip);
         return Finish();
     }
 
@@ -116,7 +116,7 @@ private:
                 {"material", gltfJson["materials"].size() - 1}};
     }
 
-    void AddClip(const std::string& name, AnimationClipDefinition clip) {
+    void AddAnimation(const std::string& name, AnimationClipDefinition clip) {
         if (clip.isMirrored) {
             for (std::size_t i = 0, count = clip.poseKeys.size(); i < count; ++i) {
                 if (clip.poseKeys[i].progress > 0.5f) continue;

@@ -67,10 +67,10 @@ struct ModelRecipe {
     std::vector<ModelPrimitive> primitives;
     std::map<std::string, AnimationClipDefinition> clips;
     std::map<std::string, std::string> colours;  // palette colours by their names in this model
-    float skinCellSize = 0.12f;                  // size of the triangles of the model's surface
+    float skinTriangleSize = 0.12f;              // size of the triangles of the model's surface
     // Below -9, the model keeps the heights from its file.
-    float lowestHeight = 0;  // height of the model's lowest point above the ground
-    float scale = 1;         // scale factor of the finished model with its bones and clips
+    float lowestPointHeight = 0;  // height of the model's lowest point above the ground
+    float scale = 1;              // scale factor of the finished model with its bones and clips
     // Default number of sides of the TurnedShape and Ring primitives that follow in the file.
     int defaultSideCount = 10;
     // Solid primitives that are this close flow into each other. This is the default of those that

@@ -44,7 +44,7 @@ static Samples ConvertToMono(const Wave& wave) {
     return mono;
 }
 
-static Samples ProcessSoundEffect(Wave wave, const SoundEffect& effect) {
+static Samples TrimAndSetLoudness(Wave wave, const SoundEffect& effect) {
     RemoveDcOffset(wave);
     TrimSilenceAtEnd(wave);
     if (effect.loops)
@@ -61,11 +61,11 @@ static void BakeSoundEffect(const SoundEffect& effect, const fs::path& handmade,
                             const fs::path& outputFolder) {
     std::vector<Samples> versions;
     if (!handmade.empty())
-        versions.push_back(ProcessSoundEffect({ConvertToMono(ReadSound(handmade))}, effect));
+        versions.push_back(TrimAndSetLoudness({ConvertToMono(ReadSound(handmade))}, effect));
     SoundEffect version = effect;
     while (handmade.empty() && versions.size() < effect.versions.size()) {
         version.semitoneShift = effect.semitoneShift + effect.versions[versions.size()];
-        versions.push_back(ProcessSoundEffect({GenerateSound(version, sampler)}, effect));
+        versions.push_back(TrimAndSetLoudness({GenerateSound(version, sampler)}, effect));
         // The name is the random seed, so each version of the sound gets its own name.
         version.name = effect.name + std::to_string(versions.size());
     }

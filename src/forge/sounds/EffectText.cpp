@@ -86,18 +86,18 @@ public:
     }
 
     std::vector<SoundEffect> Finish() {
-        FinishSoundSeries();
+        FinishReadingSoundSeries();
         return std::move(effects);
     }
 
 private:
     void ReadDefaultLoudness(Tokenizer& line) {
-        FinishSoundSeries();
+        FinishReadingSoundSeries();
         defaultLoudness = line.ReadNextNumber();
     }
 
     void BeginSoundEffect(Tokenizer& line) {
-        FinishSoundSeries();
+        FinishReadingSoundSeries();
         seriesSoundNames = ExpandSeries(line.Next());
         SoundEffect effect{.loudness = defaultLoudness};
         if (line.SkipIfNext("like")) {
@@ -118,7 +118,7 @@ private:
 
     // Replaces the sound that has been read by one copy for each name of its series. The copies
     // differ in their names and their pitch.
-    void FinishSoundSeries() {
+    void FinishReadingSoundSeries() {
         if (currentEffectIndex == effects.size()) return;
         const SoundEffect effect = std::move(effects[currentEffectIndex]);
         effects.pop_back();

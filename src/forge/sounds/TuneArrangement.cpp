@@ -29,9 +29,9 @@ void CheckTuneParts(const Tune& tune) {
 }
 
 // Converts one section of a tune to notes. The section begins at the time `start`.
-class SectionWriter {
+class SectionArranger {
 public:
-    SectionWriter(const Tune& tune, const Tune::TuneSection& section, double start)
+    SectionArranger(const Tune& tune, const Tune::TuneSection& section, double start)
         : tune(tune), section(section), start(start) {
         for (const Tune::TuneSymbol& symbol : section.chords) {
             TuneArrangement::TimedChord timedChord = ParseChord(tune, symbol.text);
@@ -56,7 +56,7 @@ public:
         for (int bar = 0; line->lengthInBars > 0 && bar < section.lengthInBars;
              bar += line->lengthInBars)
             for (const Tune::TuneSymbol& symbol : line->symbols)
-                if (symbol.text != ".") AddSymbolNotes(symbol, bar, endTime, random, notes);
+                if (symbol.text != ".") AddNotesOfSymbol(symbol, bar, endTime, random, notes);
     }
 
     double BarsToSeconds(double lengthInBars) const {
@@ -92,8 +92,8 @@ private:
     }
 
     // Adds the notes for a symbol of the tune's text, which is a note, a chord or a pause.
-    void AddSymbolNotes(const Tune::TuneSymbol& symbol, int bar, double endTime,
-                        std::minstd_rand& random, std::vector<Sampler::Note>& notes) const {
+    void AddNotesOfSymbol(const Tune::TuneSymbol& symbol, int bar, double endTime,
+                          std::minstd_rand& random, std::vector<Sampler::Note>& notes) const {
         double currentBar = bar + symbol.start;
         const double endBar = std::min(currentBar + symbol.duration, double(section.lengthInBars));
         while (currentBar < endBar - 1e-6 && start + BarsToSeconds(currentBar) < endTime) {
@@ -191,13 +191,13 @@ private:
     bool playsChordToneBelow = false;  // replaces each note by the next lower tone of the chord
 };
 
-class ArrangementWriter {
+class TuneArranger {
 public:
-    explicit ArrangementWriter(const Tune& tune) : tune(tune) {
+    explicit TuneArranger(const Tune& tune) : tune(tune) {
         arrangement.notes.resize(tune.instrumentParts.size());
     }
 
-    TuneArrangement WriteArrangement() {
+    TuneArrangement CreateArrangement() {
         CheckTuneParts(tune);
         for (const std::string& name : tune.sectionOrder) {
             if (name == tune.loopSectionName && arrangement.loopStart == 0)
@@ -219,7 +219,7 @@ public:
 private:
     void AddSectionNotes(const std::string& name, double endTime) {
         const Tune::TuneSection& section = FindSection(tune, name);
-        SectionWriter passage(tune, section, currentTime);
+        SectionArranger passage(tune, section, currentTime);
         for (std::size_t p = 0; p < tune.instrumentParts.size(); ++p)
             passage.AddPartNotes(p, endTime, arrangement.notes[p]);
         std::ranges::move(passage.timedChords, std::back_inserter(arrangement.timedChords));
@@ -242,4 +242,4 @@ private:
 
 }  // namespace
 
-TuneArrangement ArrangeTune(const Tune& tune) { return ArrangementWriter(tune).WriteArrangement(); }
+TuneArrangement ArrangeTune(const Tune& tune) { return TuneArranger(tune).CreateArrangement(); }

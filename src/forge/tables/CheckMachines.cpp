@@ -28,14 +28,14 @@ public:
         if (word == "leaves") ExpectEffectExists(line.Next());
         if (word == "gives") ExpectBuffExists(line.Next());
         if (word == "takes") CheckSkill(line);
-        if (word == "at" || word == "pre") CheckClipEvent(line);
+        if (word == "at" || word == "pre") CheckAnimationEvent(line);
     }
 
 private:
     void CheckHazard(Tokenizer& line) const {
         ExpectEffectExists(machines.GetHazard(line.Next()).effect);
         while (!line.IsAtEnd())
-            if (line.Next() == "from") ExpectMuzzleExists(line.Next());
+            if (line.Next() == "from") ExpectProjectileMuzzleExists(line.Next());
     }
 
     void CheckSkill(Tokenizer& line) {
@@ -50,7 +50,7 @@ private:
         }
     }
 
-    void CheckClipEvent(Tokenizer& line) const {
+    void CheckAnimationEvent(Tokenizer& line) const {
         line.Next();  // skips the time
         const std::string handler = line.Next();
         if (!std::ranges::count(gameplayClipEvents, handler) &&
@@ -62,7 +62,7 @@ private:
         if (handler == "CreateArrow" || (handler == "Cast" && !line.IsAtEnd()))
             machines.GetHazard(line.Next());
         while (!line.IsAtEnd())
-            if (line.Next() == "from") ExpectMuzzleExists(line.Next());
+            if (line.Next() == "from") ExpectProjectileMuzzleExists(line.Next());
     }
 
     // An effect can also have numbered variants: NAME1, NAME2 and so on. For example, each of the
@@ -78,7 +78,7 @@ private:
         throw ContentError("there is no buff " + name);
     }
 
-    void ExpectMuzzleExists(const std::string& name) const {
+    void ExpectProjectileMuzzleExists(const std::string& name) const {
         if (std::ranges::find(stateMachine->muzzles, name, &ProjectileMuzzle::name) ==
             stateMachine->muzzles.end())
             throw ContentError(

@@ -14,7 +14,7 @@ Account::Account(App& app)
     // The next player must not see this player's data.
     api.loggedOut.Listen(*this, [this] {
         std::erase_if(pendingMutations, [](const AccountMutation& mutation) {
-            return mutation.state == AccountMutation::State::Unconfirmed;
+            return mutation.state == AccountMutation::SendState::Unconfirmed;
         });
         for (AccountMutation& mutation : pendingMutations) mutation.optimisticChange = {};
         UpdateAccountFromServer([](MyAccount& me) {
@@ -38,7 +38,7 @@ Account::MutationIterator Account::QueueMutation(std::string_view path, std::str
                                 .isBackground = isBackground});
     // If the oldest mutation has timed out, it blocks the others. Before a reload, the client asks
     // the game server whether that mutation was executed, and removes it from the queue.
-    if (pendingMutations.front().state == AccountMutation::State::Unconfirmed) RequestReload();
+    if (pendingMutations.front().state == AccountMutation::SendState::Unconfirmed) RequestReload();
     if (pendingMutations.back().optimisticChange) PublishAccount();
     return std::prev(pendingMutations.end());
 }
@@ -61,7 +61,7 @@ Task<bool> Account::WaitUntilNoRequestInFlight(double requestedAt) {
 // player who signs in next.
 Task<bool> Account::WaitForEarlierMutations(MutationIterator mutation) {
     const auto isCancelled = [=, this] {
-        return mutation->state == AccountMutation::State::DiscardedUnsent ||
+        return mutation->state == AccountMutation::SendState::DiscardedUnsent ||
                app.loop.clock.realTime >= GetRequestDeadline(mutation->requestedAt) ||
                !data.IsSignedIn(mutation->player);
     };
@@ -70,7 +70,7 @@ Task<bool> Account::WaitForEarlierMutations(MutationIterator mutation) {
     };
     if (!isWaitOver()) co_await Until(app.loop, isWaitOver);
     if (isCancelled()) co_return false;
-    mutation->state = AccountMutation::State::Sent;
+    mutation->state = AccountMutation::SendState::Sent;
     ++sentMutationCount;
     co_return true;
 }
@@ -89,10 +89,10 @@ bool Account::FinishMutation(MutationIterator mutation, RequestStatus status,
     if (status != RequestStatus::NoResponse) lastResponseAt = app.loop.clock.realTime;
     std::function<void()> onSuperseded;
     if (isSamePlayer && status == RequestStatus::NoResponse &&
-        mutation->state == AccountMutation::State::Sent) {
-        mutation->state = AccountMutation::State::Unconfirmed;
+        mutation->state == AccountMutation::SendState::Sent) {
+        mutation->state = AccountMutation::SendState::Unconfirmed;
     } else {
-        if (mutation->state != AccountMutation::State::Sent)
+        if (mutation->state != AccountMutation::SendState::Sent)
             onSuperseded = std::move(mutation->onSuperseded);
         pendingMutations.erase(mutation);
     }
@@ -157,7 +157,7 @@ Task<RequestStatus> Account::ResolveUnconfirmedMutation() {
     for (AccountMutation& mutation : pendingMutations) {
         const bool isRepetition = isRequestedAgain && &mutation == &*nextWithSamePath;
         if (!isRepetition && isAwaitedByPlayer(resolved) && isAwaitedByPlayer(mutation))
-            mutation.state = AccountMutation::State::DiscardedUnsent;
+            mutation.state = AccountMutation::SendState::DiscardedUnsent;
     }
     if (isRequestedAgain || resolved.isBackground) co_return RequestStatus::Ok;
     lateResponse.data();
@@ -184,7 +184,7 @@ void Account::PublishAccount() {
     MyAccount me = accountOnServer;
     me.dream.timeStamp = me.timestamp;
     for (const AccountMutation& mutation : pendingMutations)
-        if (mutation.optimisticChange && mutation.state != AccountMutation::State::Unconfirmed)
+        if (mutation.optimisticChange && mutation.state != AccountMutation::SendState::Unconfirmed)
             ApplyChangeTo(me, mutation.optimisticChange, app.Get<WallClock>().Now());
     if (me.guild && me.myGuild && me.myGuild->guild.id == me.guild->id)
         me.myGuild->guild = *me.guild;

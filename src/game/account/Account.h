@@ -89,7 +89,7 @@ public:
     // Returns true if no mutation is being sent. Some may still wait behind one that has timed out.
     bool HasNoRequestInFlight() const {
         return pendingMutations.empty() ||
-               pendingMutations.front().state == AccountMutation::State::Unconfirmed;
+               pendingMutations.front().state == AccountMutation::SendState::Unconfirmed;
     }
     // Returns true if no mutation is being sent or waiting to be sent. One that has timed out may
     // still be in the queue.
@@ -118,7 +118,7 @@ private:
     // data is a function: it passes the response to the `onLateResponse` of Execute.
     using LateResponse = Response<std::function<void()>>;
     struct AccountMutation {  // a request that changes the account
-        enum class State {
+        enum class SendState {
             Waiting,  // waits until earlier mutations have ended
             Sent,
             Unconfirmed,  // timed out; the game server may have executed it
@@ -126,7 +126,7 @@ private:
             // player did not know that when they requested this one, and may not want it any more.
             DiscardedUnsent,
         };
-        State state = State::Waiting;
+        SendState state = SendState::Waiting;
         std::string_view path;  // the path of the request
         std::string form;       // the request's fields, encoded
         RequestId requestId;

@@ -136,7 +136,7 @@ Task<> Api::DeliverInBackground(std::string path, std::string form) {
 }
 
 // Resets `Data::me` at the end of the frame, as the current scene still uses it until then.
-static void ClearPlayerAfterFrame(App& app, Data& data) {
+static void ClearSignedInPlayerAfterFrame(App& app, Data& data) {
     struct FrameEndListener : WeakRefTarget {};
     auto listener = std::make_shared<FrameEndListener>();
     app.frameEnded.Listen(*listener, [listener, &data, player = std::weak_ptr(data.me)]() mutable {
@@ -151,7 +151,7 @@ void Api::Logout() {
     storage.ApplyInBatch([&] {
         for (const char* key : {"token", "userId", "tokenIM", "message"}) storage.DeleteKey(key);
     });
-    ClearPlayerAfterFrame(app, data);
+    ClearSignedInPlayerAfterFrame(app, data);
     data.isFirstLaunchMainScene = true;
     // Otherwise the home screen would give the reward of this player's last battle to the player
     // who signs in next.

@@ -6,7 +6,7 @@
 #include "game/data/StructMe.h"
 #include "game/data/UserData.h"
 
-static bool CanAnybodyEarnAchievement(int id) { return id >= 100 && id <= 999; }
+static bool IsAchievementForEveryPlayer(int id) { return id >= 100 && id <= 999; }
 static bool IsFestivalAchievement(int id) { return id >= 90 && id <= 99; }
 
 static const AchievementItem* FindAchievement(const std::vector<AchievementItem>& held, int id) {
@@ -19,7 +19,7 @@ std::vector<AchievementItem> ListAllAchievements(const Tables& tables,
     std::vector<AchievementItem> all;
     for (const bool areForEverybody : {false, true})
         for (const AchievementMeta& row : tables.GetAllAchievements()) {
-            if (CanAnybodyEarnAchievement(row.id) != areForEverybody) continue;
+            if (IsAchievementForEveryPlayer(row.id) != areForEverybody) continue;
             if (const AchievementItem* item = FindAchievement(held, row.id))
                 all.push_back(*item);
             else if (areForEverybody)

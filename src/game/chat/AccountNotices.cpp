@@ -44,12 +44,13 @@ void AccountNotices::HandleAccountNotice(const Notice& notice) {
 
 // Likes that arrive during a battle are reported after it, but only the latest one.
 Task<> AccountNotices::AnnounceLikeAfterBattle(std::string likerName) {
-    const bool isPending = std::exchange(pendingLikerName, std::move(likerName)).has_value();
+    const bool isPending =
+        std::exchange(likerToAnnounceAfterBattle, std::move(likerName)).has_value();
     if (isPending) co_return;
     const std::weak_ptr<StructUser> player = data.me;
     const bool& isInBattle = app.Get<MatchData>().isInOrEnteringBattleScene;
     if (isInBattle) co_await Until(app.loop, [&] { return !isInBattle; });
-    const std::string name = *std::exchange(pendingLikerName, {});
+    const std::string name = *std::exchange(likerToAnnounceAfterBattle, {});
     if (data.IsSignedIn(player)) liked.Emit(name);
 }
 

@@ -27,5 +27,5 @@ private:
     App& app;
     const Data& data;  // the signed-in player and other values of the app
     // Name of the last player who has liked this player during the battle.
-    std::optional<std::string> pendingLikerName;
+    std::optional<std::string> likerToAnnounceAfterBattle;
 };

@@ -15,8 +15,8 @@ static constexpr double retryDelay = 3;  // seconds to wait after a failure
 ImClient::ImClient(App& app)
     : app(app), data(app.Get<Data>()), api(app.Get<Api>()), pollingApi(app, api.host) {
     pollingApi.timeout = AwaitNoticesRequest::timeout;
-    conversationsChanged.Listen(*this,
-                                [this](const auto& changes) { RemoveDiscardedMessages(changes); });
+    conversationsChanged.Listen(
+        *this, [this](const auto& changes) { RemoveMessagesOfDeletedConversations(changes); });
     app.loop.Run(*this, StartChatOnSignIn());
 }
 
@@ -258,7 +258,7 @@ void ImClient::RemoveFromOutbox(const ChatMessage& delivered) {
 
 std::vector<ChatMessage> ImClient::GetUnsent(std::string_view conversationId) const {
     std::vector<ChatMessage> messages;
-    for (const auto& [message, state, isMessageDiscarded] : outbox) {
+    for (const auto& [message, state, isRemovedWithConversation] : outbox) {
         if (ParsePlayerOrGuildId(message.sendID) != PlayerId() ||
             GetConversationId(message) != conversationId)
             continue;
@@ -302,8 +302,8 @@ Task<Response<Conversation>> ImClient::DeleteConversation(std::string conversati
 
 Task<Response<Conversation>> ImClient::RequestConversationDeletion(std::string conversationId) {
     for (OutboxEntry& entry : outbox)
-        entry.isMessageDiscarded |= entry.state != OutboxEntry::State::Sending &&
-                                    GetConversationId(entry.message) == conversationId;
+        entry.isRemovedWithConversation |= entry.state != OutboxEntry::State::Sending &&
+                                           GetConversationId(entry.message) == conversationId;
     const auto response = co_await api.Call<DeleteConversationRequest>(conversationId);
     if (response) conversationsChanged.Emit({response.data});
     co_return response;
@@ -311,11 +311,11 @@ Task<Response<Conversation>> ImClient::RequestConversationDeletion(std::string c
 
 // Removes failed messages whose conversation was deleted. Checks every change that the game server
 // reports, because a deletion may be among them even if its own request got no response.
-void ImClient::RemoveDiscardedMessages(const std::vector<Conversation>& changes) {
+void ImClient::RemoveMessagesOfDeletedConversations(const std::vector<Conversation>& changes) {
     for (const Conversation& change : changes)
         if (change.isDeleted)
             std::erase_if(outbox, [&](const OutboxEntry& entry) {
-                return entry.isMessageDiscarded &&
+                return entry.isRemovedWithConversation &&
                        GetConversationId(entry.message) == change.conversationID;
             });
 }

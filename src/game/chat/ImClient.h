@@ -76,7 +76,7 @@ private:
         ChatMessage message;
         State state = State::Sending;
         // true if the message had failed before the player deleted its conversation
-        bool isMessageDiscarded = false;
+        bool isRemovedWithConversation = false;
     };
     std::vector<OutboxEntry>::iterator FindInOutbox(const ChatMessage& message);
     void RemoveFromOutbox(const ChatMessage& delivered);
@@ -89,7 +89,7 @@ private:
     void OnMessageDelivered(const ChatMessage& message);
 
     Task<Response<Conversation>> RequestConversationDeletion(std::string conversationId);
-    void RemoveDiscardedMessages(const std::vector<Conversation>& changes);
+    void RemoveMessagesOfDeletedConversations(const std::vector<Conversation>& changes);
 
     App& app;
     const Data& data;  // the signed-in player and other values of the app

@@ -30,10 +30,10 @@ public:
 
     // The equipment scores of the four loadouts, and the number of the loadout in use, as they were
     // last sent to the game server.
-    const Number lastSentLoadoutScoreA{*this, ":LookScoreKeyA"},
-        lastSentLoadoutScoreB{*this, ":LookScoreKeyB"},
-        lastSentLoadoutScoreC{*this, ":LookScoreKeyC"},
-        lastSentLoadoutScoreD{*this, ":LookScoreKeyD"}, lastSentLoadout{*this, ":LookScheme"};
+    const Number lastSentScoreOfLoadoutA{*this, ":LookScoreKeyA"},
+        lastSentScoreOfLoadoutB{*this, ":LookScoreKeyB"},
+        lastSentScoreOfLoadoutC{*this, ":LookScoreKeyC"},
+        lastSentScoreOfLoadoutD{*this, ":LookScoreKeyD"}, lastSentLoadout{*this, ":LookScheme"};
 
     const Number seenAchievementCount{*this, ":AchievementHasReadCount"};
     const Number unreadPvpRecordCount{*this, ":PvpRecordsUnReadCount"};
@@ -41,7 +41,7 @@ public:
     const Number levelAtLastRewardsVisit{*this, ":LevelRewardsLastAccessLevel"};
 
     // How often the player has started the very first run. It is set to 0 when they win it or quit.
-    const Number unfinishedFirstRunCount{*this, ":FirstDream"};
+    const Number firstRunStartCount{*this, ":FirstDream"};
 
     // Result of a ranked duel that the game server has not confirmed yet, as JSON.
     const Value<std::string> unconfirmedDuelReport{*this, ":DuelReport"};

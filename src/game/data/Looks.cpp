@@ -32,32 +32,33 @@ std::span<const int> GetCopiesForLevels(int quality) {
     }
 }
 
-static int CountItemLevelUps(std::span<const int> copiesForLevels, int count) {
+static int CountReachedLevels(std::span<const int> copiesForLevels, int count) {
     return static_cast<int>(std::ranges::upper_bound(copiesForLevels, count) -
                             copiesForLevels.begin());
 }
 
-static int GetItemLevelAfterLevelUps(int reachedSteps, int quality) {
-    return std::min(LookMaxLevel, 2 * quality - 1 + std::max(reachedSteps - 1, 0));
+static int GetHighestReachedLevel(int reachedLevelCount, int quality) {
+    return std::min(LookMaxLevel, 2 * quality - 1 + std::max(reachedLevelCount - 1, 0));
 }
 
 int GetLookLevel(const LookItem& item) {
     const std::span<const int> copiesForLevels = GetCopiesForLevels(item.quality);
     if (copiesForLevels.empty()) return 0;
-    return GetItemLevelAfterLevelUps(CountItemLevelUps(copiesForLevels, item.count), item.quality);
+    return GetHighestReachedLevel(CountReachedLevels(copiesForLevels, item.count), item.quality);
 }
 
 LookLevel CountToLevel(int count, int quality) {
     const std::span<const int> copiesForLevels = GetCopiesForLevels(quality);
     if (copiesForLevels.empty()) return {};
-    const int reachedSteps = CountItemLevelUps(copiesForLevels, count);
-    const int level = GetItemLevelAfterLevelUps(reachedSteps, quality);
+    const int reachedLevelCount = CountReachedLevels(copiesForLevels, count);
+    const int level = GetHighestReachedLevel(reachedLevelCount, quality);
     // The progress bar counts the copies since the last level. At the highest level it is full. An
     // item without copies has the same empty bar as an item with one copy.
-    const int step = std::clamp(reachedSteps, 1, static_cast<int>(copiesForLevels.size()) - 1);
+    const int step = std::clamp(reachedLevelCount, 1, static_cast<int>(copiesForLevels.size()) - 1);
     const int copiesInStep = copiesForLevels[step] - copiesForLevels[step - 1];
     if (level == LookMaxLevel) return {level, copiesInStep, copiesInStep};
-    return {level, std::max(count - (reachedSteps ? copiesForLevels[reachedSteps - 1] : 0), 0),
+    return {level,
+            std::max(count - (reachedLevelCount ? copiesForLevels[reachedLevelCount - 1] : 0), 0),
             copiesInStep};
 }
 

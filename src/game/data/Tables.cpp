@@ -97,7 +97,7 @@ const Row* FindFirst(const Rows<Row>& rows, Match match) {
 
 struct Tables::Content {
     std::array<Rows<LookMeta>, itemSlotCount> looks;  // items of equipment, by type
-    KeyedTable<EquipData> equip;                      // attributes, abilities and skills of suits
+    KeyedTable<EquipData> attributeTexts;             // attributes, abilities and skills of suits
     Rows<EquipSuitMeta> equipSuits;                   // strength of the suits' skills
     Rows<LookScoreMeta> lookScores;                   // what items add to the equipment score
     KeyedTable<GemMeta> gems;
@@ -107,7 +107,7 @@ struct Tables::Content {
     KeyedTable<StoryData> stories;
     std::array<KeyedTable<TerrainData>, mapCount> terrains;
     KeyedTable<GrowthData> growth;  // factors that depend on a level
-    Rows<MedalData> medals;         // what each player level unlocks
+    Rows<MedalData> levelUnlocks;   // what each player level unlocks
     Rows<AchievementMeta> achievements;
     Rows<LevelRewardMeta> levelRewards;
     Rows<SeasonalRankRewardMeta> seasonalRankRewards;
@@ -119,7 +119,7 @@ struct Tables::Content {
                 reader.ReadRows<LookMeta>("Bottom"),  reader.ReadRows<LookMeta>("Weapon"),
                 reader.ReadRows<LookMeta>("Jewelry"), reader.ReadRows<LookMeta>("Ring"),
                 reader.ReadRows<LookMeta>("Pet"),     reader.ReadRows<LookMeta>("Mount")},
-          equip(reader.ReadById<EquipData>("Equip")),
+          attributeTexts(reader.ReadById<EquipData>("Equip")),
           equipSuits(reader.ReadRows<EquipSuitMeta>("EquipSuit")),
           lookScores(reader.ReadRows<LookScoreMeta>("LookScore")),
           gems(reader.ReadById<GemMeta>("Gem")),
@@ -132,7 +132,7 @@ struct Tables::Content {
               reader.ReadById<TerrainData>("Terrain3"), reader.ReadById<TerrainData>("Terrain4"),
               reader.ReadById<TerrainData>("Terrain5"), reader.ReadById<TerrainData>("Terrain6")},
           growth(reader.ReadByKey("Growth", &GrowthData::level)),
-          medals(reader.ReadRows<MedalData>("Medal")),
+          levelUnlocks(reader.ReadRows<MedalData>("Medal")),
           achievements(reader.ReadRows<AchievementMeta>("Achievement")),
           levelRewards(reader.ReadRows<LevelRewardMeta>("LevelReward")),
           seasonalRankRewards(reader.ReadRows<SeasonalRankRewardMeta>("SeasonalRankReward")),
@@ -159,7 +159,7 @@ const LookMeta* Tables::GetLook(int id, ItemType type) const {
     return FindFirst(GetLooks(type), [=](const LookMeta& row) { return row.id == id; });
 }
 
-const EquipData& Tables::GetEquip(int id) const { return content->equip.Get(id); }
+const EquipData& Tables::GetEquip(int id) const { return content->attributeTexts.Get(id); }
 
 const EquipSuitMeta* Tables::GetSuitEquip(int equipId, int level) const {
     return FindFirst(content->equipSuits, [=](const EquipSuitMeta& row) {
@@ -223,16 +223,16 @@ const std::vector<TerrainData>& Tables::GetTerrain(int map) const {
 const GrowthData& Tables::GetGrowth(int level) const { return content->growth.Get(level); }
 
 const MedalData* Tables::GetMedal(int id) const {
-    return FindFirst(content->medals, [=](const MedalData& row) { return row.id == id; });
+    return FindFirst(content->levelUnlocks, [=](const MedalData& row) { return row.id == id; });
 }
 
 std::pair<int, const MedalData*> Tables::GetMedalByLevel(int level) const {
     const MedalData* row =
-        FindFirst(content->medals, [=](const MedalData& row) { return row.level == level; });
-    return {row ? static_cast<int>(row - content->medals.data()) : 0, row};
+        FindFirst(content->levelUnlocks, [=](const MedalData& row) { return row.level == level; });
+    return {row ? static_cast<int>(row - content->levelUnlocks.data()) : 0, row};
 }
 
-const std::vector<MedalData>& Tables::GetAllMedals() const { return content->medals; }
+const std::vector<MedalData>& Tables::GetAllMedals() const { return content->levelUnlocks; }
 
 const std::vector<AchievementMeta>& Tables::GetAllAchievements() const {
     return content->achievements;

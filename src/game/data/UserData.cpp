@@ -6,7 +6,7 @@
 #include "game/data/Looks.h"
 #include "game/data/StructMe.h"
 
-static StructProfileAfter ToStructProfileAfter(const StructProfile& profile) {
+static StructProfileAfter NormalizeProfile(const StructProfile& profile) {
     return {.images = {profile.image1, profile.image2, profile.image3, profile.image4,
                        profile.image5, profile.image6},
             .name = profile.name,
@@ -78,7 +78,7 @@ static void FillUser(StructUser& user, const Tables& tables, const StructUserRaw
     user.medalLast = source.profile.medalLast;
     user.score = source.profile.score;
     user.welcome = source.profile.welcome;
-    user.profile = ToStructProfileAfter(source.profile);
+    user.profile = NormalizeProfile(source.profile);
     user.avatar = ToStructAvatar(source.profile);
 
     user.relationship = source.relationship;

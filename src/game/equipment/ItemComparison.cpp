@@ -67,7 +67,7 @@ ItemComparison CompareWithEquipped(const Tables& tables, const LookItem& item,
 
 std::array<std::int32_t, itemSlotCount> FindBetterItems(const Tables& tables,
                                                         const StructUser& user) {
-    std::array<std::int32_t, itemSlotCount> upgradeItemIds{};
+    std::array<std::int32_t, itemSlotCount> betterItemIds{};
     std::array<int, itemSlotCount> bestScores;
     for (int slot = 0; slot < itemSlotCount; ++slot) {
         const std::optional<LookItem>& equipped = user.equipLook[slot];
@@ -79,7 +79,7 @@ std::array<std::int32_t, itemSlotCount> FindBetterItems(const Tables& tables,
         const int score = GetScore(tables, item), slot = int(item.typeItem);
         if (score <= bestScores[slot]) continue;
         bestScores[slot] = score;
-        upgradeItemIds[slot] = item.id;
+        betterItemIds[slot] = item.id;
     }
-    return upgradeItemIds;
+    return betterItemIds;
 }

@@ -12,7 +12,7 @@ void ApplyChange(const AccountState& account, const GuildCreateRequest&,
 
 void ApplyChange(const AccountState& account, const GuildUpdateRequest& request,
                  const GuildResponse&) {
-    for (const auto& [flag, requestField, guildField] : guildTextFields) {
+    for (const auto& [flag, requestField, guildField] : editableGuildTexts) {
         const std::string& text = request.*requestField;
         if (account.me.guild && request.flag & flag)
             (*account.me.guild).*guildField =

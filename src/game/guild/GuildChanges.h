@@ -3,12 +3,12 @@
 #include "game/account/requests/GuildRequests.h"
 
 // A text of the guild that its leader can change.
-struct GuildTextField {
+struct EditableGuildText {
     int flag;  // the bit of `GuildUpdateRequest::flag` that stands for this text
     std::string GuildUpdateRequest::*requestField;
     std::string Guild::*guildField;
 };
-constexpr GuildTextField guildTextFields[] = {
+constexpr EditableGuildText editableGuildTexts[] = {
     {1, &GuildUpdateRequest::guildName, &Guild::name},
     {2, &GuildUpdateRequest::guildAnnounce, &Guild::announce},
     {4, &GuildUpdateRequest::guildAvatar, &Guild::avatar}};

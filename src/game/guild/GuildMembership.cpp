@@ -120,7 +120,7 @@ static const char* GetUpdateErrorText(GuildService::Field field, const std::stri
 
 Task<> GuildService::GuildUpdateAsync(Field field, std::string text) {
     GuildUpdateRequest request{.guildId = MyGuildId(), .flag = static_cast<int>(field)};
-    for (const GuildTextField& textField : guildTextFields)
+    for (const EditableGuildText& textField : editableGuildTexts)
         if (textField.flag == request.flag) request.*textField.requestField = text;
     const Response<GuildResponse> response = co_await app.Get<Account>().ExecuteOptimistic(request);
     if (!response) ToastPlayer(app, GetUpdateErrorText(field, response.message));

@@ -7,11 +7,11 @@
 // from this level on, players fight the bosses that copy other players
 static constexpr int duelsUnlockLevel = 6;
 
-static const char* GetMapStory(std::string_view map) {
+static const char* GetMapDescription(std::string_view map) {
     static constexpr struct {
         std::string_view map;
-        const char* story;
-    } stories[] = {
+        const char* description;
+    } descriptions[] = {
         {"梦呓之森",
          "「埃菈坦娅的星象仪」所在的森林。由于林中的萤火闪烁如同梦呓，故而得名梦呓之森。置身林间，"
          "流转的光影和静谧的微风，又使森林平添了几分虚幻。"},
@@ -28,8 +28,8 @@ static const char* GetMapStory(std::string_view map) {
          "群星之境是传说中「残月女神」栖身的神秘岛屿，没有任何地图展示过它的坐标。"
          "倒映万千星辰的水面上伫立着众多巨大生物残骸，而那也正是大洪水真实发生过的证明。"},
     };
-    for (const auto& each : stories)
-        if (map.find(each.map) != map.npos) return each.story;
+    for (const auto& each : descriptions)
+        if (map.find(each.map) != map.npos) return each.description;
     return "";
 }
 
@@ -110,7 +110,7 @@ LevelUnlock GetLevelUnlock(const Tables& tables, const MedalData& row) {
             const std::size_t plus = std::min(row.content.find('+'), row.content.size());
             const std::string name = row.content.substr(std::min(plus + 1, row.content.size()));
             const std::string picture = "map" + row.content.substr(0, plus);
-            return {"地图", name, picture, 0, {name, GetMapStory(name), picture, 0, true}};
+            return {"地图", name, picture, 0, {name, GetMapDescription(name), picture, 0, true}};
         }
         case MedalType::STORY:
             return {"剧情", row.content == "1" ? "第一章" : "", "story" + row.content, 0, {}};

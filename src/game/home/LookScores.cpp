@@ -44,18 +44,18 @@ LookScoreService::LoadoutScores LookScoreService::ComputeLoadoutScores() const {
 }
 
 LookScoreService::LoadoutScores LookScoreService::GetLastSentScores() const {
-    return {{prefs.lastSentLoadoutScoreA.Get(), prefs.lastSentLoadoutScoreB.Get(),
-             prefs.lastSentLoadoutScoreC.Get(), prefs.lastSentLoadoutScoreD.Get()},
+    return {{prefs.lastSentScoreOfLoadoutA.Get(), prefs.lastSentScoreOfLoadoutB.Get(),
+             prefs.lastSentScoreOfLoadoutC.Get(), prefs.lastSentScoreOfLoadoutD.Get()},
             prefs.lastSentLoadout.Get()};
 }
 
 void LookScoreService::SaveSentScores(const LoadoutScores& sent) const {
     app.Get<Storage>().ApplyInBatch([&] {
         const auto& [a, b, c, d] = sent.loadoutScores;
-        prefs.lastSentLoadoutScoreA.Set(a);
-        prefs.lastSentLoadoutScoreB.Set(b);
-        prefs.lastSentLoadoutScoreC.Set(c);
-        prefs.lastSentLoadoutScoreD.Set(d);
+        prefs.lastSentScoreOfLoadoutA.Set(a);
+        prefs.lastSentScoreOfLoadoutB.Set(b);
+        prefs.lastSentScoreOfLoadoutC.Set(c);
+        prefs.lastSentScoreOfLoadoutD.Set(d);
         prefs.lastSentLoadout.Set(sent.scheme);
     });
 }

@@ -51,9 +51,9 @@ void BattleRooms::ForgetPlayersOfBattle(const BattleSetup& setup) {
 
 // Removes players from this battle who have been matched for a newer one: a player can only be in
 // one battle.
-class BattleRooms::RematchedPlayerKicker final : public Component {
+class BattleRooms::PlayerInNewerBattleKicker final : public Component {
 public:
-    RematchedPlayerKicker(Object& object, BattleRooms& rooms, const BattleSetup& setup)
+    PlayerInNewerBattleKicker(Object& object, BattleRooms& rooms, const BattleSetup& setup)
         : Component(object), rooms(rooms), setup(setup) {}
 
     void Update() override {
@@ -96,7 +96,7 @@ std::unique_ptr<App> BattleRooms::CreateBattle(const BattleSetup& setup,
     AddBattleReport({setup.matchRoomId, port, {}});
     if (port == 0) return nullptr;
     auto& manager = battle->Get<BattleNetManager>();
-    manager.object.Add<RematchedPlayerKicker>(*this, setup);
+    manager.object.Add<PlayerInNewerBattleKicker>(*this, setup);
     manager.outcomesDecided.Listen(
         manager, [this, id = setup.matchRoomId, port, &outcomes](const auto& all) {
             outcomes.clear();

@@ -41,7 +41,7 @@ private:
     void AddBattleReport(BattleReport report);
     bool HasNewerBattle(const std::string& matchRoomId, std::int32_t userId);
     void ForgetPlayersOfBattle(const BattleSetup& setup);
-    class RematchedPlayerKicker;
+    class PlayerInNewerBattleKicker;
 
     const BattleContent content;  // tables and other content that all battles read
     const Net::ProtocolVersion protocolVersion;

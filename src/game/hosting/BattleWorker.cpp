@@ -53,7 +53,8 @@ Task<> BattleWorker::PollForBattles() {
             LogNewProblem("the game server refuses to assign battles to this server: " +
                           response.message);
         if (response) {
-            battleDescriptions[response.data.matchRoomId] = FormatBattleForLog(response.data.room);
+            logTextByMatchRoomId[response.data.matchRoomId] =
+                FormatBattleForLog(response.data.room);
             rooms.OpenBattle(response.data);
         } else if (response.message != "NoBattle") {
             // "NoBattle" means that there was no battle for this server in time. It asks again at
@@ -66,9 +67,9 @@ Task<> BattleWorker::PollForBattles() {
 // Repeats the report until the game server has received it. Logs the first failure, so that an
 // operator can find out why this server does not stop, or why a player gets no reward.
 Task<> BattleWorker::SendReport(BattleReport report) {
-    const std::string battle = battleDescriptions[report.matchRoomId];
+    const std::string battle = logTextByMatchRoomId[report.matchRoomId];
     const bool hasBattleEnded = report.port == 0;
-    if (hasBattleEnded) battleDescriptions.erase(report.matchRoomId);
+    if (hasBattleEnded) logTextByMatchRoomId.erase(report.matchRoomId);
     bool hasLoggedFailure = false;
     const BattleReportRequest request{options.key, std::move(report)};
     ++unsentBattleReports;

@@ -34,7 +34,7 @@ private:
     Api reportApi;                // sends reports about the battles
     BattleRooms rooms;
     // Texts such as "battle 17 of player 3 and player 9" for the running battles.
-    std::map<std::string, std::string> battleDescriptions;
+    std::map<std::string, std::string> logTextByMatchRoomId;
     std::string lastLoggedProblem;  // the problem that was logged last; "" if there is none
     int unsentBattleReports = 0;    // reports that the game server has not received yet
 };

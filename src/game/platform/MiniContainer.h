@@ -16,7 +16,7 @@ struct SignData {
            productId)
 };
 
-struct MiniPayment {
+struct MiniGamePayment {
     std::string signData;   // the order: a SignData as JSON
     std::string paySig;     // the game server's signature of the payment
     std::string signature;  // signature of the player's session
@@ -35,7 +35,7 @@ public:
     virtual Task<std::string> Login() = 0;
     // Opens the payment. Returns 0 if the player has paid, -1 if it has failed, -2 if the player
     // has cancelled.
-    virtual Task<int> Pay(MiniPayment payment) = 0;
+    virtual Task<int> Pay(MiniGamePayment payment) = 0;
 
     const Kind kind;  // which app contains the game
     // True while the player streams the game live. Payments and teams are not possible then.

@@ -39,16 +39,16 @@ void Analytics::SetUser(const std::string& userId) {
 
 PushClient::PushClient(App& app, PushBinding& pushBinding) : app(app), pushBinding(pushBinding) {
     app.Get<Api>().loggedOut.Listen(*this,
-                                    [this] { isClientIdRequested = hasUpdateClientId = false; });
+                                    [this] { mustSendClientId = hasUpdateClientId = false; });
 }
 
 void PushClient::SubmitClientId() {
-    isClientIdRequested = true;
+    mustSendClientId = true;
     SendClientId();
 }
 
 void PushClient::SendClientId() {
-    if (!isClientIdRequested || hasUpdateClientId || clientId.empty()) return;
+    if (!mustSendClientId || hasUpdateClientId || clientId.empty()) return;
     hasUpdateClientId = true;
     if (!clientId.empty()) app.Get<Api>().SendInBackground<SetPushClientIdRequest>(clientId);
 }

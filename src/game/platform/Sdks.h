@@ -81,10 +81,10 @@ private:
     void SendClientId();
 
     App& app;
-    PushBinding& pushBinding;          // the phone's service for notifications
-    std::string clientId;              // the device's id for notifications
-    bool isClientIdRequested = false;  // since SubmitClientId was called
-    bool hasUpdateClientId = false;    // the id was sent to the game server
+    PushBinding& pushBinding;        // the phone's service for notifications
+    std::string clientId;            // the device's id for notifications
+    bool mustSendClientId = false;   // since SubmitClientId was called
+    bool hasUpdateClientId = false;  // the id was sent to the game server
 };
 
 // Call this once the player has accepted the privacy policy. Later calls do nothing. If one SDK

@@ -123,7 +123,7 @@ void SimulatedHostApp::SendHostAppResponse(std::int32_t id, std::int32_t result,
 
 Task<std::string> SimulatedContainer::Login() { co_return "simulated"; }
 
-Task<int> SimulatedContainer::Pay(MiniPayment payment) {
+Task<int> SimulatedContainer::Pay(MiniGamePayment payment) {
     const std::string number = records::FromJson<SignData>(payment.signData).outTradeNo;
     return SimulatePayment(app, simulatedPayment,
                            MiniOrderNumber(app.Get<Data>().me->userId, number));

@@ -44,7 +44,7 @@ public:
         : MiniContainer(kind), app(app), simulatedPayment(simulatedPayment) {}
 
     Task<std::string> Login() override;
-    Task<int> Pay(MiniPayment payment) override;
+    Task<int> Pay(MiniGamePayment payment) override;
 
 private:
     App& app;

@@ -28,7 +28,7 @@ static const char* GetErrorText(const std::string& refusal) {
 
 // Returns the id of a random story for a ranked duel. A story describes a battle in the tables;
 // those for duels only differ in the map.
-static int PickRandomStory() {
+static int PickRandomDuelStory() {
     static constexpr int first = 2, last = 6;
     std::random_device randomDevice;
     return std::uniform_int_distribution(first, last)(randomDevice);
@@ -47,7 +47,7 @@ Task<> StartDuel(App& app, int enemy, int revengeRecordId) {
             duel.status == RequestStatus::NoResponse ? noNetworkText : GetErrorText(duel.message));
     }
     const auto boss = UserDataNormalize(app.Get<Tables>(), *duel.data.boss, 1);
-    if (!co_await LaunchStory(app, {PickRandomStory(), enemy, revengeRecordId, {boss}}))
+    if (!co_await LaunchStory(app, {PickRandomDuelStory(), enemy, revengeRecordId, {boss}}))
         co_return ToastPlayer(app, "匹配失败了……");
     rankService.ClearPaidDuel();
 }

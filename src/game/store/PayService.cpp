@@ -201,7 +201,7 @@ Task<PayService::State> PayService::PollOrderState(std::string number) {
     if (content) {
         SavePurchase(storage, Purchase{order->player, number, order->product, *content});
         ReportConfirmedPurchase(*order);
-        ShowPurchasesAtHome();
+        ShowNewPurchasesIfAtHome();
     } else if (state == State::OrderSettled) {
         // The player has paid, but could not get the product, so the money was refunded.
         const bool isForGuild = order->product == GetIapProductByPackId(PackGuildMonthlyCard)->id;
@@ -271,7 +271,7 @@ bool PayService::HasPendingOrder() const {
 
 // Shows new purchases only on the home screen: no message may cover a fight, and only the home
 // screen leads to the bought items.
-void PayService::ShowPurchasesAtHome() {
+void PayService::ShowNewPurchasesIfAtHome() {
     const auto& scenes = app.Get<Scenes>();
     if (scenes.IsHome() && !scenes.isLoading) ShowNewPurchases();
 }

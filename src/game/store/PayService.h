@@ -69,7 +69,7 @@ private:
     std::vector<PendingOrder> GetPendingOrders() const;
     bool IsRecent(const PendingOrder& order) const;
     bool IsPossiblyPaid(const PendingOrder& order) const;
-    void ShowPurchasesAtHome();
+    void ShowNewPurchasesIfAtHome();
     void ReportConfirmedPurchase(const PendingOrder& order);
 
     struct PurchaseTaskOwner : WeakRefTarget {};  // its destruction cancels the tasks that it owns

@@ -71,7 +71,7 @@ Task<std::optional<PlacedOrder>> OrderInContainer(App& app, const IapProduct& pr
     order.number = std::to_string(app.Get<Data>().me->userId) + "_" +
                    std::to_string(app.Get<WallClock>().Now()) + "_" +
                    std::to_string(std::random_device{}());
-    MiniPayment payment;
+    MiniGamePayment payment;
     payment.signData = records::ToJson(SignData{
         .goodsPrice = product.amount, .outTradeNo = order.number, .productId = product.productId});
     if (container.kind == MiniContainer::Kind::Douyin) {

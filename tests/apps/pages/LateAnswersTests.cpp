@@ -634,7 +634,7 @@ TEST_CASE_FIXTURE(
     REQUIRE(!RunWithoutResponse(path, season.StartSeasonalRankMatch(opponentId, 0)));
     WaitUntil([&] { return season.CountDuelsToday() == maxDuelsEachDay; });
     WaitUntil([&] { return !opponentsDialog; });
-    Challenge(app, opponentId);
+    ChallengePlayer(app, opponentId);
     WaitForScene("BattleScene");
     CHECK(!season.PaidDuel());
 }

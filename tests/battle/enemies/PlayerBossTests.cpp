@@ -17,7 +17,7 @@
 namespace {
 
 // Returns the account of a player with this weapon and these treasures, which the boss copies.
-SimOptions::SimPlayer MakeRecordedPlayer(std::int32_t weapon,
+SimOptions::SimPlayer MakeEquippedPlayer(std::int32_t weapon,
                                          std::vector<std::int32_t> treasures = {}) {
     SimOptions::SimPlayer player = SimOptions::MakeDefaultPlayer(9);
     player.user.profile.medal = 775;
@@ -36,7 +36,7 @@ struct BossFight {
     explicit BossFight(std::vector<std::int32_t> treasures, std::int32_t weapon = 17,
                        float bossDistance = 2)
         : host(ModeType::HOST, 1,
-               {.boss = MakeRecordedPlayer(weapon, std::move(treasures)),
+               {.boss = MakeEquippedPlayer(weapon, std::move(treasures)),
                 .map = 1,
                 .usesBots = false,
                 .killsEnemies = false}) {
@@ -93,7 +93,7 @@ TEST_CASE("a boss made from a player's account attacks with that player's weapon
     for (const auto& [weapon, expectedAttacks] : cases) {
         CAPTURE(weapon);
         SimBattle battle({.delay = 0.05}, 1,
-                         {.boss = MakeRecordedPlayer(weapon),
+                         {.boss = MakeEquippedPlayer(weapon),
                           .map = 1,
                           .usesBots = false,
                           .killsEnemies = false});
@@ -142,7 +142,7 @@ TEST_CASE(
     "player's account") {
     SimBattle battle(
         {.delay = 0.05}, 1,
-        {.boss = MakeRecordedPlayer(17), .map = 1, .usesBots = false, .killsEnemies = false});
+        {.boss = MakeEquippedPlayer(17), .map = 1, .usesBots = false, .killsEnemies = false});
     for (const int userId : {1, 2}) battle.Join(userId);
     battle.Run(1);
     const BattleScene& scene = battle.server.app.Get<BattleScene>();

@@ -504,7 +504,7 @@ TEST_CASE("only players with the right secret and the same game version can join
         SimPeer& intruder = battle.Join(userId, playerSecret, version);
         battle.Run(1);
         CHECK(GetAlertText(intruder) == alert);
-        CHECK(battle.network->portStates[intruder.port].bytesReceived <
+        CHECK(battle.network->connectionsByPort[intruder.port].bytesReceived <
               300);  // bytes: the server sends only the refusal, and no data of the battle
         CHECK(battle.server.app.Get<Fighters>().listPlayer.size() == 1);
     }

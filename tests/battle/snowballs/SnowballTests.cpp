@@ -83,17 +83,17 @@ TEST_CASE(
     fight.RunCommands({"still p2", "bot p1"});
     const Snowballer& serverSnowballer = *fight.GetServerPlayer(0).snowballer;
     Snowballer& clientSnowballer = *fight.GetClient(0).Me()->snowballer;
-    clientSnowballer.confirmedPickCount.Watch(
+    clientSnowballer.confirmedEnvelopeCount.Watch(
         clientSnowballer, [&clientSnowballer](std::int32_t count) {
             CHECK(clientSnowballer.GetPickedEnvelopeCount() == count);
         });
     fight.battle->RunUntil([&] { return clientSnowballer.GetPickedEnvelopeCount() > 0; }, 12);
     CHECK(clientSnowballer.GetNextAbility() != HongbaoType::NONE);
     // The server does not know yet that the player has picked up an envelope.
-    CHECK(serverSnowballer.confirmedPickCount.Get() == 0);
+    CHECK(serverSnowballer.confirmedEnvelopeCount.Get() == 0);
     fight.RunCommand("wait 12");
-    CHECK(serverSnowballer.confirmedPickCount.Get() >= 1);
-    CHECK(fight.GetServerPlayer(1).snowballer->confirmedPickCount.Get() == 0);
+    CHECK(serverSnowballer.confirmedEnvelopeCount.Get() >= 1);
+    CHECK(fight.GetServerPlayer(1).snowballer->confirmedEnvelopeCount.Get() == 0);
     for (int i = 0; i < 100; ++i)
         for (const SimPeer& client : fight.battle->clients)
             CHECK(client.app.Get<Fighters>().P1->snowballer->GetAbilityAt(i) ==

@@ -204,7 +204,8 @@ public:
         const json& scene = glbFile.GetJsonList("scenes").at(glbFile.GetSceneIndex());
         for (int node : scene.value("nodes", emptyList)) AddBones(node, -1);
         for (std::size_t bone = 0; bone < nodeByBone.size(); ++bone)
-            if (glbFile.GetJsonList("nodes")[nodeByBone[bone]].contains("mesh")) AddMesh(int(bone));
+            if (glbFile.GetJsonList("nodes")[nodeByBone[bone]].contains("mesh"))
+                AddMeshOfBone(int(bone));
         for (const json& animation : glbFile.GetJsonList("animations")) AddAnimationClip(animation);
         return std::move(model);
     }
@@ -225,7 +226,7 @@ private:
         for (int child : nodeJson.value("children", emptyList)) AddBones(child, bone);
     }
 
-    void AddMesh(int bone) {
+    void AddMeshOfBone(int bone) {
         const json& node = glbFile.GetJsonList("nodes")[nodeByBone[bone]];
         std::vector<int> joints;
         if (node.contains("skin")) joints = ReadSkin(glbFile.GetJsonElement("skins", node["skin"]));

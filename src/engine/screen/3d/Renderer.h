@@ -71,12 +71,13 @@ private:
     void DrawParticles(const View& view, const std::vector<Particle>& particles,
                        const glm::mat4& worldToScreenMatrix);
     void DrawFloorEffects(const View& view, glm::ivec2 size);
-    void DrawFloorTexture(const View& view, glm::ivec2 size);
+    void DrawFloorEffectsTexture(const View& view, glm::ivec2 size);
     void DrawModel(const ModelInstance& model, const GlProgram& program, SectionFilter sections);
     void SetBoneUniforms(const ModelInstance& model, const GlProgram& program);
 
     GlProgram litProgram, texturedProgram, dissolveProgram, groundProgram, outlineProgram,
-        shadowProgram, blurProgram, skyProgram, particleProgram, floorProgram, antiAliasingProgram;
+        shadowProgram, blurProgram, skyProgram, particleProgram, floorEffectsProgram,
+        antiAliasingProgram;
     GlTexture particleTexture;
     GlVertexArray particleVertexArray;
     GlBuffer particleBuffer;
@@ -87,8 +88,8 @@ private:
     glm::ivec2 shadowMapSize{0};
     // An image with half the resolution of the picture. Warning zones are drawn into it, and also
     // large effects on the floor if there are many of them.
-    GlFramebuffer floorFramebuffer;
-    GlTexture floorTexture;
-    glm::ivec2 floorTextureSize{0};
+    GlFramebuffer floorEffectsFramebuffer;
+    GlTexture floorEffectsTexture;
+    glm::ivec2 floorEffectsTextureSize{0};
     std::vector<glm::vec4> boneMatrixRows;  // the bones' matrices as shaders expect them
 };

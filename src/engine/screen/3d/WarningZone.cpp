@@ -12,9 +12,9 @@ static vec2 ToDirection(float yaw) { return {sin(yaw), cos(yaw)}; }
 namespace {
 
 // A warning zone on the floor. In the zone's own coordinates, y points forward.
-class FloorZone {
+class DrawnWarningZone {
 public:
-    explicit FloorZone(const ActiveWarningZone& activeZone)
+    explicit DrawnWarningZone(const ActiveWarningZone& activeZone)
         : kind(activeZone.zone.kind),
           radiusOrLength(activeZone.zone.radiusOrLength * activeZone.scale),
           widthOrAngle(kind == WarningZone::Sector
@@ -45,7 +45,8 @@ public:
                      colour * 0.94f, fills);
     }
 
-    void AddZoneOutline(std::span<const FloorZone> allZones, std::vector<Particle>& dashes) const {
+    void AddZoneOutline(std::span<const DrawnWarningZone> allZones,
+                        std::vector<Particle>& dashes) const {
         const auto addLine = [&](vec2 a, vec2 b) { AddDashedLine(a, b, allZones, dashes); };
         if (kind == WarningZone::Circle) AddDashedArc(360, progress * 0.8f, allZones, dashes);
         if (kind == WarningZone::Box) {
@@ -84,8 +85,9 @@ private:
 
     // Returns whether another zone of the same colour covers this part of the edge. If several
     // zones share an edge, only the first one draws it.
-    bool IsCoveredByOtherZone(vec2 point, vec2 outside, std::span<const FloorZone> allZones) const {
-        for (const FloorZone& other : allZones) {
+    bool IsCoveredByOtherZone(vec2 point, vec2 outside,
+                              std::span<const DrawnWarningZone> allZones) const {
+        for (const DrawnWarningZone& other : allZones) {
             if (&other == this || other.colour != colour) continue;
             if (other.GetDistanceInsideZone(point) > (&other < this ? -lineWidth : lineWidth) ||
                 other.GetDistanceInsideZone(outside) > 0)
@@ -96,7 +98,7 @@ private:
 
     // Draws a dashed line; the zone must be on its right. The dashes have the same length in zones
     // of all sizes.
-    void AddDashedLine(vec2 start, vec2 end, std::span<const FloorZone> allZones,
+    void AddDashedLine(vec2 start, vec2 end, std::span<const DrawnWarningZone> allZones,
                        std::vector<Particle>& dashes) const {
         const int dashCount = max(1, int(distance(start, end) / dashLength + 0.5f));
         const float step = distance(start, end) / float(dashCount);
@@ -105,7 +107,7 @@ private:
                     atan(end.x - start.x, end.y - start.y), allZones, dashes);
     }
 
-    void AddDashedArc(float degrees, float startAngle, std::span<const FloorZone> allZones,
+    void AddDashedArc(float degrees, float startAngle, std::span<const DrawnWarningZone> allZones,
                       std::vector<Particle>& dashes) const {
         const float arcAngle = radians(degrees);
         const int dashCount = max(3, int(radiusOrLength * arcAngle / dashLength + 0.5f));
@@ -119,8 +121,8 @@ private:
     }
 
     // Draws a dash with a pale border, which keeps it visible on a floor of the same colour.
-    void AddDash(vec2 position, float length, float angle, std::span<const FloorZone> allZones,
-                 std::vector<Particle>& dashes) const {
+    void AddDash(vec2 position, float length, float angle,
+                 std::span<const DrawnWarningZone> allZones, std::vector<Particle>& dashes) const {
         static const auto picture = float(FindParticlePicture("square"));
         const vec2 outside = position + minGap * ToDirection(angle - half_pi<float>());
         if (IsCoveredByOtherZone(zoneOrigin + Rotate(position, yaw),
@@ -179,8 +181,8 @@ private:
 
 void EmitZoneParticles(std::span<const ActiveWarningZone> zones, std::vector<Particle>& fills,
                        std::vector<Particle>& dashes) {
-    const std::vector<FloorZone> fields(zones.begin(), zones.end());
-    for (const FloorZone& field : fields) {
+    const std::vector<DrawnWarningZone> fields(zones.begin(), zones.end());
+    for (const DrawnWarningZone& field : fields) {
         field.AddZoneFill(fills);
         field.AddZoneOutline(fields, dashes);
     }

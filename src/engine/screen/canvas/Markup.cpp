@@ -21,10 +21,10 @@ bool ExtendsGrapheme(std::u32string_view text, std::size_t index) {
 namespace {
 
 struct MarkupTag {
-    std::string_view name;         // name of the tag, such as "color" in <color=#ff0000>
-    std::string_view value;        // what follows the "=" after the name
-    std::string_view pictureName;  // folder of the image that the tag shows; often empty
-    bool isClosing = false;        // true for a tag such as </color>
+    std::string_view name;           // name of the tag, such as "color" in <color=#ff0000>
+    std::string_view value;          // what follows the "=" after the name
+    std::string_view pictureFolder;  // folder of the image that the tag shows; often empty
+    bool isClosing = false;          // true for a tag such as </color>
 };
 
 float ParseNumber(std::string_view text) {  // ignores a unit at the end, as in "200%" or "1em"
@@ -72,7 +72,7 @@ std::optional<MarkupTag> ReadTag(std::string_view& text) {
     if (remainingText.starts_with(' ')) {  // a second attribute; its name is ignored
         remainingText.remove_prefix(
             std::min(remainingText.find_first_of("=>"), remainingText.size()));
-        tag.pictureName = tag.value;
+        tag.pictureFolder = tag.value;
         if (remainingText.starts_with('=')) tag.value = ReadValue(remainingText);
     }
     if (!remainingText.starts_with('>')) return {};
@@ -99,7 +99,7 @@ void ApplyMarkupTag(const MarkupTag& tag, const TextStyle& baseStyle, TextStyle&
     if (tag.name == "rainb") style.rainbowColourStep = ParseNumber(tag.value);
     if (tag.name == "link") style.linkId = tag.value;
     if (tag.name == "sprite")
-        style.picture = (tag.pictureName.empty() ? "" : std::string(tag.pictureName) + "/") +
+        style.picture = (tag.pictureFolder.empty() ? "" : std::string(tag.pictureFolder) + "/") +
                         std::string(tag.value);
 }
 

@@ -36,10 +36,10 @@ private:
         glm::vec2 uv;         // texture coordinates
         std::uint32_t color;  // red, green, blue and alpha, 8 bits each
     };
-    struct DrawBatch {                 // triangles that are drawn with one call
-        unsigned texture;              // OpenGL's number for the texture
-        Box clipBox;                   // nothing is drawn outside of this part of the screen
-        std::uint32_t endVertexIndex;  // where the batch ends in `indices`
+    struct DrawBatch {             // triangles that are drawn with one call
+        unsigned texture;          // OpenGL's number for the texture
+        Box clipBox;               // nothing is drawn outside of this part of the screen
+        std::uint32_t indicesEnd;  // where the batch ends in `indices`
     };
 
     // Multiplies the colour by `brightness` and packs it into 32 bits.

@@ -27,9 +27,10 @@ std::unique_ptr<RenderTarget> CaptureScreen(App& app) {
 
 namespace {
 
-class CaptureOwner : public Component {  // keeps a picture of the screen until it has faded out
+class FadingScreenPicture
+    : public Component {  // keeps a picture of the screen until it has faded out
 public:
-    CaptureOwner(Object& object, std::unique_ptr<RenderTarget> picture)
+    FadingScreenPicture(Object& object, std::unique_ptr<RenderTarget> picture)
         : Component(object), picture(std::move(picture)) {}
 
 private:
@@ -42,7 +43,7 @@ void FadeOutCapture(App& app, std::unique_ptr<RenderTarget> picture, double seco
     Rect& overlay = app.root.AddChild("lastPicture").Add<Rect>();
     overlay.acceptsTouches = false;
     overlay.Add<Image>().texture = picture->texture;
-    overlay.Add<CaptureOwner>(std::move(picture));
+    overlay.Add<FadingScreenPicture>(std::move(picture));
     AnimateValue<float>(
         app.loop, overlay, 1, 0, seconds, [&overlay](float alpha) { overlay.alpha = alpha; },
         [&overlay] { overlay.object.Destroy(); });

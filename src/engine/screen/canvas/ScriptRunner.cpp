@@ -16,14 +16,22 @@ struct ScriptRunner::ScriptCommand {
 };
 
 const ScriptRunner::ScriptCommand ScriptRunner::scriptCommands[] = {
-    {"tap", &ScriptRunner::TapElement},        {"type", &ScriptRunner::TypeText},
-    {"drag", &ScriptRunner::DragFinger},       {"wait", &ScriptRunner::Wait},
-    {"shot", &ScriptRunner::TakeScreenshot},   {"dump", &ScriptRunner::DumpElements},
-    {"say", &ScriptRunner::PrintText},         {"back", &ScriptRunner::PressBackKey},
-    {"quit", &ScriptRunner::QuitGame},         {"erase", &ScriptRunner::EraseText},
-    {"compose", &ScriptRunner::ComposeText},   {"hold", &ScriptRunner::DragAndHold},
-    {"release", &ScriptRunner::ReleaseFinger}, {"pinch", &ScriptRunner::PinchFingers},
-    {"do", &ScriptRunner::RunConsoleCommand},  {"enter", &ScriptRunner::PressEnterKey},
+    {"tap", &ScriptRunner::TapElement},
+    {"type", &ScriptRunner::TypeText},
+    {"drag", &ScriptRunner::DragFinger},
+    {"wait", &ScriptRunner::Wait},
+    {"shot", &ScriptRunner::TakeScreenshot},
+    {"dump", &ScriptRunner::DumpElements},
+    {"say", &ScriptRunner::PrintText},
+    {"back", &ScriptRunner::PressBackKey},
+    {"quit", &ScriptRunner::QuitGame},
+    {"erase", &ScriptRunner::EraseText},
+    {"compose", &ScriptRunner::TypeUncommittedText},
+    {"hold", &ScriptRunner::DragAndHold},
+    {"release", &ScriptRunner::ReleaseFinger},
+    {"pinch", &ScriptRunner::PinchFingers},
+    {"do", &ScriptRunner::RunConsoleCommand},
+    {"enter", &ScriptRunner::PressEnterKey},
     {"leave", &ScriptRunner::TapToCloseGame},
 };
 
@@ -169,7 +177,7 @@ Task<> ScriptRunner::EraseText(std::string) {
     co_await WaitFrames(1);
 }
 
-Task<> ScriptRunner::ComposeText(std::string text) {
+Task<> ScriptRunner::TypeUncommittedText(std::string text) {
     window.textCompositionChanged.Emit({text, int(DecodeUtf8(text).size())});
     co_await WaitFrames(1);
 }

@@ -53,7 +53,7 @@ private:
     Task<> TapToCloseGame(std::string name);
     Task<> TypeText(std::string text);
     Task<> EraseText(std::string);
-    Task<> ComposeText(std::string text);
+    Task<> TypeUncommittedText(std::string text);
     Task<> DragFinger(std::string points);
     Task<> DragAndHold(std::string points);
     Task<> ReleaseFinger(std::string);

@@ -114,5 +114,5 @@ void ScrollView::LateUpdate() {
     if (GetScrollOffset() == lastOffset && GetMaxScrollOffset() == lastMaxOffset) return;
     lastOffset = GetScrollOffset();
     lastMaxOffset = GetMaxScrollOffset();
-    positionChanged.Emit(GetNormalisedScrollPosition());
+    scrollPositionChanged.Emit(GetNormalisedScrollPosition());
 }

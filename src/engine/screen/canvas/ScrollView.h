@@ -26,7 +26,7 @@ public:
 
     // Emitted after each movement of the content, also if code has moved it. The parameter is 1 at
     // the start of the content and 0 at its end.
-    Event<float /*normalised*/> positionChanged;
+    Event<float /*normalised*/> scrollPositionChanged;
 
 private:
     void MoveWithFinger(float movement);

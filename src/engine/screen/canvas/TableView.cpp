@@ -9,8 +9,8 @@ TableViewCellBase::TableViewCellBase(Object& object)
 
 TableViewBase::TableViewBase(Object& object)
     : Component(object), rect(GetOrAddRect(object)), rectScroll(object.Add<ScrollView>()) {
-    rectScroll.positionChanged.Listen(*this,
-                                      [this](float position) { OnScrollPosChanged(position); });
+    rectScroll.scrollPositionChanged.Listen(
+        *this, [this](float position) { OnScrollPosChanged(position); });
 }
 
 float TableViewBase::GetCellHeightAtIndex(int index) const {
@@ -193,7 +193,7 @@ void TableViewBase::EnsureVisibleCells() {
 }
 
 // Returns the first visible row. If the list was scrolled past its rows, returns the nearest one.
-std::optional<TableViewBase::VisibleRow> TableViewBase::FindVisibleRow() const {
+std::optional<TableViewBase::VisibleRow> TableViewBase::FindFirstVisibleRow() const {
     if (RowCount() == 0) return {};
     float top = -padding.x, lastTop = top;
     for (int row = 0; row < RowCount(); ++row) {
@@ -207,7 +207,7 @@ std::optional<TableViewBase::VisibleRow> TableViewBase::FindVisibleRow() const {
 }
 
 void TableViewBase::RecoverVisibleCells() {
-    const std::optional<VisibleRow> row = FindVisibleRow();
+    const std::optional<VisibleRow> row = FindFirstVisibleRow();
     if (!row) return;
     if (cells.empty())
         CreateCellBelowLast(row->rowIndex, row->top);

@@ -89,7 +89,7 @@ private:
         int rowIndex;  // index of the row in the list
         float top;     // y of the row's upper edge
     };
-    std::optional<VisibleRow> FindVisibleRow() const;
+    std::optional<VisibleRow> FindFirstVisibleRow() const;
     void RecoverVisibleCells();  // fills the list again if no cell is visible after a large scroll
 };
 

@@ -29,7 +29,7 @@ TextField::TextField(Object& object, TextStyle style, bool isMultiline)
     auto& window = app.Get<Window>();
     window.fingerTouched.Listen(*this, [this](const FingerEvent& finger) {
         if (finger.phase != FingerEvent::Down || !hasFocus.Get()) return;
-        CommitComposition();
+        CommitComposedText();
         if (IsNothingClickableAt(finger.position)) Blur();
     });
     window.keyPressed.Listen(*this, [this](const KeyEvent& press) {
@@ -78,7 +78,7 @@ void TextField::Insert(std::string_view text) {
     std::u32string characters = RemoveRefusedCharacters(text);
     auto& canvas = app.Get<Canvas>();
     const auto cannotBeShown = [&](char32_t c) { return !canvas.fonts.CanDisplayCharacter(c); };
-    if (!acceptsUnsupportedCharacters && std::erase_if(characters, cannotBeShown) > 0)
+    if (!acceptsUndisplayableCharacters && std::erase_if(characters, cannotBeShown) > 0)
         canvas.unsupportedCharactersRejected.Emit();
     editedText.Insert(characters);
     ComputeLayout();
@@ -224,7 +224,7 @@ void TextField::SetComposition(const TextComposition& newComposition) {
 
 // A player who taps "send" means the whole visible text, including the part that the input method
 // has not committed yet.
-void TextField::CommitComposition() {
+void TextField::CommitComposedText() {
     if (textComposition.text.empty()) return;
     // This makes the input method forget its text. The function Insert calls StartTextInput again.
     app.Get<Window>().StopTextInput();

@@ -32,7 +32,7 @@ public:
     std::size_t lineLimit = 0;  // max number of lines in a field with several lines; 0: unlimited
     // True: also accepts characters that the game cannot show, for names as they are in identity
     // papers.
-    bool acceptsUnsupportedCharacters = false;
+    bool acceptsUndisplayableCharacters = false;
 
 private:
     // Returns the text without the characters that this field does not accept.
@@ -40,7 +40,7 @@ private:
     void HandleKey(const KeyEvent& press);
     void HandleCommandKey(int key);  // handles Ctrl or Cmd with a key, such as "copy"
     void SetComposition(const TextComposition& newComposition);
-    void CommitComposition();
+    void CommitComposedText();
     void HandleTap(const TouchEvent& touch);
     bool IsNothingClickableAt(glm::vec2 screenPoint) const;
     void OpenEditMenu();

@@ -64,7 +64,7 @@ glm::vec3 Bot::ChooseWalkDirection(Player& me) {
     if (const glm::vec3 escapeDirection = threats.FindEscapeDirection();
         escapeDirection != glm::vec3(0) && !ignoresThreats)
         return escapeDirection;
-    if (const glm::vec3 cancelStep = FindStepToCancelAttack(me, threats);
+    if (const glm::vec3 cancelStep = FindStepToCancelAttackAnimation(me, threats);
         cancelStep != glm::vec3(0))
         return cancelStep;
 
@@ -97,7 +97,7 @@ glm::vec3 Bot::ChooseWalkDirection(Player& me) {
 // Returns the direction of a short step around the enemy, which cancels the rest of the attack
 // animation. The bot takes the step 0.15 seconds after its hit, because a person could not react
 // faster.
-glm::vec3 Bot::FindStepToCancelAttack(const Player& me, const ThreatMap& threats) const {
+glm::vec3 Bot::FindStepToCancelAttackAnimation(const Player& me, const ThreatMap& threats) const {
     static constexpr double reactionSeconds = 0.15, stepSeconds = 0.15;
     const double elapsed = app.loop.clock.time - lastMeleeHitAt - reactionSeconds;
     const auto* enemy = me.session.Find<Character>(me.enemyNearest);
@@ -171,7 +171,7 @@ void Bot::PickTreasures(Player& me) {
 glm::vec3 Bot::ChooseWalkDestination(const Player& me, const ThreatMap& threats) const {
     if (walkTarget) return walkTarget->WorldPosition();
     if (me.snowballer)
-        for (const auto& envelope : me.snowballer->localEnvelopes)
+        for (const auto& envelope : me.snowballer->visibleEnvelopes)
             if (envelope.Get().number > 0) return {envelope.Get().x, 0, envelope.Get().z};
     const Player* companion = fighters.Friend();
     if (companion && companion->IsDead() && !fighters.HasLiveEnemy())

@@ -37,7 +37,7 @@ public:
     bool cancelsAttackAnimations = false;
 
 private:
-    glm::vec3 FindStepToCancelAttack(const Player& me, const ThreatMap& threats) const;
+    glm::vec3 FindStepToCancelAttackAnimation(const Player& me, const ThreatMap& threats) const;
     glm::vec3 ChooseWalkDirection(Player& me);
     glm::vec3 ChooseWalkDestination(const Player& me, const ThreatMap& threats) const;
     bool IsWandering() const;

@@ -137,7 +137,7 @@ static void AddEquippedItem(const Tables& tables, StructUser& user, const std::s
 
 // Gives the next PlayerBoss (an enemy that fights with a real player's equipment) the equipment of
 // a player. Further arguments are items that replace the player's own, and treasures.
-static CommandResult EquipBoss(CommandArguments& arguments) {
+static CommandResult EquipNextPlayerBoss(CommandArguments& arguments) {
     const FighterName playerName = arguments.ReadPlayerName();
     App& server = arguments.GetServer();
     const auto& tables = server.Get<Tables>();
@@ -355,7 +355,7 @@ static CommandResult GiveEnvelope(CommandArguments& arguments) {
     Snowballer* snowballer =
         static_cast<Player&>(arguments.GetServerFighter(playerName)).snowballer;
     if (!snowballer) throw std::runtime_error("red envelopes exist only in snowball fights");
-    snowballer->confirmedPickCount.Set(snowballer->confirmedPickCount.Get() + 1);
+    snowballer->confirmedEnvelopeCount.Set(snowballer->confirmedEnvelopeCount.Get() + 1);
     return {};
 }
 
@@ -419,7 +419,7 @@ static constexpr ConsoleCommand commands[] = {
      "chooses the player whose equipment the next enemy 141 has, a boss that copies a player; each "
      "ITEM, such as weapon19, replaces one of the player's items, and each TREASURE is the ID of a "
      "treasure that the boss also has",
-     EquipBoss},
+     EquipNextPlayerBoss},
     {"still", "WHO [off]", "stops a fighter from moving and attacking; \"off\" lets it act again",
      FreezeFighter},
     {"put", "WHO X Z [YAW]", "moves a fighter to a position relative to player 1", TeleportFighter},

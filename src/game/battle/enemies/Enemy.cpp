@@ -56,7 +56,7 @@ void Enemy::OnDeath() {
     CoinDropClientRpc(coins);
 }
 
-void Enemy::LandPendingAttacksOn(Player& player) {
+void Enemy::HitLeavingPlayer(Player& player) {
     const auto hitsPlayer = [&](const Threat& threat) {
         return IsSurelyHit(threat.area, threat.origin, player);
     };

@@ -16,7 +16,7 @@ public:
     explicit Enemy(Object& object);
     void OnSpawn() override;
     void OnHitBy(Character& attacker) override { brain.OnHitBy(attacker); }
-    void LandPendingAttacksOn(Player& player) override;  // if an attack is about to hit them
+    void HitLeavingPlayer(Player& player) override;  // if an attack is about to hit them
     const StructUser* GetEquipmentOwner() const override;
     bool IsPushable() const override;
     bool BlocksHit(const HitInfo& hit) const override;

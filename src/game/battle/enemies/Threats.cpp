@@ -57,14 +57,14 @@ private:
                            GetAttackId(enemy)});
     }
 
-    const State& GetSkillPhaseState(const char* phase) const {
+    const State& GetAnimationStateOfPhase(const char* phase) const {
         return stateMachine.states[stateMachine.FindStateIndex(phase + skill.name)];
     }
 
     // Returns whether the enemy will teleport before it hits. The position from which it will
     // attack is unknown until then.
     bool WillTeleport() const {
-        return std::ranges::any_of(GetSkillPhaseState("preAttack").clipEvents,
+        return std::ranges::any_of(GetAnimationStateOfPhase("preAttack").clipEvents,
                                    [this](const ClipEvent& event) {
                                        return event.handler == "ShadowTo" &&
                                               event.progress * skill.preAttackTime > attackTime;
@@ -82,7 +82,7 @@ private:
     }
 
     void PredictHitsOfClipEvents(const char* phase, float phaseStart, float phaseDuration) {
-        for (const ClipEvent& event : GetSkillPhaseState(phase).clipEvents) {
+        for (const ClipEvent& event : GetAnimationStateOfPhase(phase).clipEvents) {
             const float eventTime = phaseStart + event.progress * phaseDuration;
             if (event.handler == "Damage")
                 PredictNextHit(event, eventTime);

@@ -40,13 +40,14 @@ void Attacks::AttackClient(NetId target) {
     const bool isNewRoll = !criticalRoll;
     if (isNewRoll) criticalRoll = player.fighters.netRandom.GetValuePlayer(player.slot);
     const AttackType type =
-        RollAttackType(*criticalRoll, player.attribute.final.critical,
-                       GetAttackContext(player, session.Find<Character>(target)));
+        GetAttackTypeForRoll(*criticalRoll, player.attribute.final.critical,
+                             GetAttackContext(player, session.Find<Character>(target)));
     FinalAttack(target, type);
     AttackServerRpc(target, type, isNewRoll);
 }
 
-AttackType Attacks::RollAttackType(int roll, float chance, const AttackContext& context) const {
+AttackType Attacks::GetAttackTypeForRoll(int roll, float chance,
+                                         const AttackContext& context) const {
     if (player.snowballer) return player.snowballer->GetNextAttackType();
     const bool isCritical =
         static_cast<float>(roll) <= (chance + player.treasures.GetCriticalBonus(context)) * 100;
@@ -62,8 +63,8 @@ bool Attacks::IsPlausibleAttackType(AttackType type, int roll, float chance) con
     if (player.snowballer && type == AttackType::THROW) return true;
     return std::ranges::any_of(player.treasures.GetPossibleAttackContexts(),
                                [&](const AttackContext& context) {
-                                   return type == RollAttackType(roll, chance, context) ||
-                                          type == RollAttackType(roll, 0, context);
+                                   return type == GetAttackTypeForRoll(roll, chance, context) ||
+                                          type == GetAttackTypeForRoll(roll, 0, context);
                                });
 }
 
@@ -220,7 +221,7 @@ bool Attacks::PassesAttackRateLimit() {
                                      maxJitterSeconds, session.GetClientLag(net.Owner()));
 }
 
-bool Attacks::TryConsumeProjectile(ProjectileId id) {
+bool Attacks::CountProjectileIfAllowed(ProjectileId id) {
     if (player.IsDead() || ongoingAttack.type == AttackType::NONE) return false;
     if (GetAttackTraits(ongoingAttack.type).isMeleeAttack ||
         id != GetProjectileId(ongoingAttack.type))

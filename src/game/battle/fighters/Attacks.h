@@ -27,11 +27,11 @@ public:
     bool IsPlausibleHit(const HitInfo& hit);
     // On the server: returns whether the current attack may shoot this projectile. If so, counts
     // it, because the number of projectiles is limited for each attack.
-    bool TryConsumeProjectile(ProjectileId id);
+    bool CountProjectileIfAllowed(ProjectileId id);
 
 private:
     // `roll` is a random number from 1 to 100; up to the critical chance, the attack is critical.
-    AttackType RollAttackType(int roll, float chance, const AttackContext& context) const;
+    AttackType GetAttackTypeForRoll(int roll, float chance, const AttackContext& context) const;
     // On the server: returns whether `roll` can result in the type that the client has reported.
     bool IsPlausibleAttackType(AttackType type, int roll, float chance) const;
     void HandleAttack(NetId target, AttackType type, bool isNewRoll);

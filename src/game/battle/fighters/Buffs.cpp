@@ -21,7 +21,7 @@ static BonusSource GetBonusSource(BuffNameType id) {
     return {BonusSourceKind::Buff, static_cast<int>(id)};
 }
 
-static SuitInfo GetActiveSuit(const Character& caster, TreasureId::Id suit) {
+static SuitInfo GetSuitInfoIfWorn(const Character& caster, TreasureId::Id suit) {
     const auto* treasures = caster.object.Find<Treasures>();
     return treasures && treasures->OwnsTreasure(suit) ? treasures->setBonusInfo : SuitInfo();
 }
@@ -35,7 +35,7 @@ static Bonus GetBuffBonus(BuffNameType id, const Character& caster) {
         case DEFENSEDOWN:
             return {.defense = -0.25f};
         case ROT:
-            return {.defense = -0.01f * GetActiveSuit(caster, TreasureId::SuitOfHalo).value1};
+            return {.defense = -0.01f * GetSuitInfoIfWorn(caster, TreasureId::SuitOfHalo).value1};
         default:
             return {};
     }
@@ -43,7 +43,7 @@ static Bonus GetBuffBonus(BuffNameType id, const Character& caster) {
 
 // Returns how long a fighter is petrified: longer if the caster wears the suit of the moon.
 static double GetPetrificationSeconds(const Character& caster) {
-    const SuitInfo suit = GetActiveSuit(caster, TreasureId::SuitOfMoon);
+    const SuitInfo suit = GetSuitInfoIfWorn(caster, TreasureId::SuitOfMoon);
     return suit.active ? suit.value1 : defaultStoneSeconds;
 }
 

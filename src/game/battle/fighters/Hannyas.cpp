@@ -49,10 +49,10 @@ void Hannyas::Update() {
         maskCircleAngle - speed * static_cast<float>(app.loop.clock.DeltaTime()), 360.0f);
     if (!session.IsServer() || owner.IsDead()) return;
     for (std::size_t maskIndex = 0; maskIndex < GetMaskCount(); ++maskIndex)
-        if (!IsMaskOnCooldown(maskIndex)) BiteWithMask(maskIndex);
+        if (!IsMaskOnCooldown(maskIndex)) BiteEnemiesTouchingMask(maskIndex);
 }
 
-void Hannyas::BiteWithMask(std::size_t maskIndex) {
+void Hannyas::BiteEnemiesTouchingMask(std::size_t maskIndex) {
     const AttackOrigin origin(GetMaskPosition(maskIndex), 0);
     bool hasBitten = false;
     for (Character* foe : GetFoes(owner)) {
@@ -62,7 +62,7 @@ void Hannyas::BiteWithMask(std::size_t maskIndex) {
     }
     if (!hasBitten) return;
     if (!session.IsHost()) HandleMaskBite(static_cast<std::int32_t>(maskIndex), maskCircleAngle);
-    BiteClientRpc(static_cast<std::int32_t>(maskIndex), maskCircleAngle);
+    MaskBiteClientRpc(static_cast<std::int32_t>(maskIndex), maskCircleAngle);
 }
 
 // Starts the mask's cooldown. The masks on clients also take over the server's angle.

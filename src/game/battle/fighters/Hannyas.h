@@ -24,11 +24,11 @@ public:
     Event<> foeBitten;  // emitted on each peer; the view plays the sound
 
 private:
-    void BiteWithMask(std::size_t maskIndex);
+    void BiteEnemiesTouchingMask(std::size_t maskIndex);
     // Called on each peer after a bite. `newCircleAngle` is the server's `maskCircleAngle`.
     void HandleMaskBite(std::int32_t maskIndex, float newCircleAngle);
 
-    ClientRpc<std::int32_t, float> BiteClientRpc{*this, &Hannyas::HandleMaskBite};
+    ClientRpc<std::int32_t, float> MaskBiteClientRpc{*this, &Hannyas::HandleMaskBite};
 
     Character& owner;
     const Treasures& treasures;

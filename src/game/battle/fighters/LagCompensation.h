@@ -28,7 +28,7 @@ public:
 
     // Returns whether a condition was true for any position in the last two seconds. `lag` adds
     // the seconds by which the messages of the reporting client are delayed.
-    bool MatchesAnyPosition(const auto& condition, double lag = 0) const {
+    bool MatchesAnyRecentPosition(const auto& condition, double lag = 0) const {
         const std::size_t positionsToTest =
             std::min(count, static_cast<std::size_t>(12 * (2 + lag)));
         for (std::size_t i = 1; i <= positionsToTest; ++i)
@@ -41,7 +41,7 @@ public:
         const auto isNear = [&](glm::vec2 position) {
             return glm::length(position - glm::vec2(centre.x, centre.z)) <= distance;
         };
-        return MatchesAnyPosition(isNear, lag);
+        return MatchesAnyRecentPosition(isNear, lag);
     }
 
 private:
@@ -52,15 +52,15 @@ private:
 
 // Limits how far a player can walk, based on the time since their last reported position. After an
 // interruption they may cover a long distance at once, but time spent standing cannot be saved up.
-class MovementBudget {
+class WalkTimeLimiter {
 public:
     // A client reports a movement that takes `seconds` of walking. Returns how many of them the
     // player can have walked since the last report, and marks them as used. `lag`: seconds by which
     // the messages of the client are delayed.
-    double GrantWalkSeconds(double seconds, double now, double lag) {
-        movementTimeSpentUntil = std::max(movementTimeSpentUntil, now - maxJitterSeconds - lag);
-        const double granted = std::min(seconds, now - movementTimeSpentUntil);
-        movementTimeSpentUntil += granted;
+    double LimitWalkSeconds(double seconds, double now, double lag) {
+        walkTimeUsedUntil = std::max(walkTimeUsedUntil, now - maxJitterSeconds - lag);
+        const double granted = std::min(seconds, now - walkTimeUsedUntil);
+        walkTimeUsedUntil += granted;
         return granted;
     }
 
@@ -68,7 +68,7 @@ private:
     static constexpr double maxJitterSeconds =
         1;  // seconds of delay that are normal on a bad connection
     // The player can only use the time after this moment for further movements.
-    double movementTimeSpentUntil = -maxJitterSeconds;
+    double walkTimeUsedUntil = -maxJitterSeconds;
 };
 
 // Limits how often something can happen: once per interval on average. Short bursts are allowed.

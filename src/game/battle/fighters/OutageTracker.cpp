@@ -17,12 +17,12 @@ static constexpr double maxExcuses = 3, excuseRecovery = 20;
 void OutageTracker::Update(double lag, double now, double elapsed) {
     const bool isInterrupted = lag > std::exchange(currentOutageSeconds, lag);
     if (isInterrupted) lastOutageEndedAt = now;
-    if (currentOutageSeconds <= minOutage) isOutageExcused = false;
+    if (currentOutageSeconds <= minOutage) isOutageAcceptedAsExcuse = false;
     totalOutageSeconds =
         std::max(0.0, totalOutageSeconds + (isInterrupted && currentOutageSeconds > minOutage
                                                 ? elapsed
                                                 : -elapsed / outageRecovery));
-    excusedOutageCount = std::max(0.0, excusedOutageCount - elapsed / excuseRecovery);
+    acceptedOutageCount = std::max(0.0, acceptedOutageCount - elapsed / excuseRecovery);
 }
 
 // Returns whether an interruption of the connection excuses the client for not reporting a hit. One
@@ -32,9 +32,9 @@ bool OutageTracker::ExcusesMissingHitReport(double hitAt, double now) {
     if (!hasOutage || hitAt <= now - currentOutageSeconds - tolerance ||
         hitAt > lastOutageEndedAt + tolerance)
         return false;
-    if (!isOutageExcused && excusedOutageCount + 1 <= maxExcuses) {
-        isOutageExcused = true;
-        ++excusedOutageCount;
+    if (!isOutageAcceptedAsExcuse && acceptedOutageCount + 1 <= maxExcuses) {
+        isOutageAcceptedAsExcuse = true;
+        ++acceptedOutageCount;
     }
-    return isOutageExcused;
+    return isOutageAcceptedAsExcuse;
 }

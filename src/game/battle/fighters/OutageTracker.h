@@ -18,7 +18,7 @@ private:
     double totalOutageSeconds = 0;  // seconds of all interruptions; decreases over time
     // Number of interruptions that were accepted as an excuse for missing hit reports. It decreases
     // gradually over time, so it can have a fraction.
-    double excusedOutageCount = 0;
+    double acceptedOutageCount = 0;
     // whether the current interruption was accepted as an excuse for a missing hit report
-    bool isOutageExcused = false;
+    bool isOutageAcceptedAsExcuse = false;
 };

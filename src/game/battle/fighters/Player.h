@@ -95,7 +95,8 @@ private:
     // On the server: the last position that the client has reported. The server moves the player
     // there at walking speed; empty once the player has arrived.
     std::optional<TransformNetworkData> reportedTransform;
-    MovementBudget movementBudget;  // on the server: limits how far the client can move the player
+    WalkTimeLimiter
+        walkTimeLimiter;  // on the server: limits how far the client can move the player
 
     // The server's copy of `typeClient`, which the other peers receive.
     NetVariable<PlayerActionTypeClient> typeServer{*this, PlayerActionTypeClient::STOPMOVE};

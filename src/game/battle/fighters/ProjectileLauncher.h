@@ -30,10 +30,10 @@ private:
 
     Player& player;
 
-    struct PendingProjectile {
+    struct ProjectileInFlight {
         AttackType type{};
         glm::vec3 startPosition{};
         double expiresAt = 0;
     };
-    std::vector<PendingProjectile> pendingProjectiles;
+    std::vector<ProjectileInFlight> projectilesInFlight;
 };

@@ -24,7 +24,7 @@ Snowballer::Snowballer(Object& object, Player& player)
       player(player) {}
 
 void Snowballer::OnSpawn() {
-    abilitySequence =
+    envelopeContents =
         GetHongbaoAbilities(player.fighters.netRandom.seedNet, player.slot == SlotType::P1);
     hasCountdownStarted.Watch(*this, [this](bool hasBegun) {
         if (hasBegun) throwingAllowedAt = app.loop.clock.time + countDownSeconds;
@@ -32,7 +32,7 @@ void Snowballer::OnSpawn() {
     for (int i = 0; i < maxEnvelopes; ++i)
         serverEnvelopes[i].Watch(*this, [this, i](const Envelope& newEnvelope) {
             envelopesSpawnedAt[i] = app.loop.clock.time;
-            localEnvelopes[i].Set(newEnvelope);
+            visibleEnvelopes[i].Set(newEnvelope);
         });
 }
 
@@ -56,13 +56,13 @@ void Snowballer::DropEnvelope(glm::vec2 position) {
 // Picks up one envelope, the latest first. If the server refuses, the envelope appears again.
 void Snowballer::PickUpNearbyEnvelope() {
     for (int i = maxEnvelopes - 1; i >= 0; --i) {
-        const Envelope& envelope = localEnvelopes[i].Get();
+        const Envelope& envelope = visibleEnvelopes[i].Get();
         const glm::vec3 offset =
             glm::vec3(envelope.x, 0, envelope.z) - player.transform.WorldPosition();
         if (envelope.number == 0 || !IsWithinDistance(offset, pickUpDistance)) continue;
         if (app.loop.clock.time < envelopesSpawnedAt[i] + growSeconds) continue;
         const std::int32_t number = envelope.number;
-        localEnvelopes[i].Set({});
+        visibleEnvelopes[i].Set({});
         return PickUpServerRpc(number);
     }
 }
@@ -75,20 +75,20 @@ void Snowballer::HandlePickUp(std::int32_t number) {
                                                       pickUpDistance + positionTolerance))
             return envelope.ResendValue();
         envelope.Set({});
-        return confirmedPickCount.Set(confirmedPickCount.Get() + 1);
+        return confirmedEnvelopeCount.Set(confirmedEnvelopeCount.Get() + 1);
     }
 }
 
 std::int32_t Snowballer::GetPickedEnvelopeCount() const {
-    std::int32_t count = confirmedPickCount.Get();
+    std::int32_t count = confirmedEnvelopeCount.Get();
     for (int i = 0; i < maxEnvelopes; ++i)
-        count += localEnvelopes[i].Get().number != serverEnvelopes[i].Get().number;
+        count += visibleEnvelopes[i].Get().number != serverEnvelopes[i].Get().number;
     return count;
 }
 
 HongbaoType Snowballer::GetAbilityAt(std::int32_t index) const {
-    if (index < 0 || abilitySequence.empty()) return HongbaoType::NONE;
-    return abilitySequence[static_cast<std::size_t>(index) % abilitySequence.size()];
+    if (index < 0 || envelopeContents.empty()) return HongbaoType::NONE;
+    return envelopeContents[static_cast<std::size_t>(index) % envelopeContents.size()];
 }
 
 HongbaoType Snowballer::GetNextAbility() const {
@@ -126,7 +126,7 @@ void Snowballer::HandleThrow(Throw newThrow) {
     const Player* opponent = player.Companion();
     const bool hasAbility =
         newThrow.ability == Throw::noAbility ||
-        (newThrow.ability >= usedAbilityCount && newThrow.ability < confirmedPickCount.Get());
+        (newThrow.ability >= usedAbilityCount && newThrow.ability < confirmedEnvelopeCount.Get());
     if (!hasAbility || !opponent || !CanThrowSnowball()) return;
     const glm::vec3 from(newThrow.x, 0, newThrow.z),
         opponentPosition(newThrow.toX, 0, newThrow.toZ);
@@ -134,8 +134,8 @@ void Snowballer::HandleThrow(Throw newThrow) {
         !opponent->positionHistory.WasWithinDistance(opponentPosition, positionTolerance))
         return;
     const bool isRocket = GetAbilityAt(newThrow.ability) == HongbaoType::RPG;
-    if (!player.attacks.TryConsumeProjectile(isRocket ? ProjectileId::ArrowRPG
-                                                      : ProjectileId::ArrowSnow))
+    if (!player.attacks.CountProjectileIfAllowed(isRocket ? ProjectileId::ArrowRPG
+                                                          : ProjectileId::ArrowSnow))
         return;
     PerformThrow(newThrow);
     ThrowClientRpc(newThrow);
@@ -150,7 +150,7 @@ void Snowballer::PerformThrow(const Throw& newThrow) {
     if (newThrow.ability != Throw::noAbility) usedAbilityCount = newThrow.ability + 1;
     const HongbaoType ability = GetAbilityAt(newThrow.ability);
     const glm::vec3 from(newThrow.x, 0, newThrow.z);
-    abilityThrown.Emit(ability);
+    throwPerformed.Emit(ability);
     switch (ability) {
         case HongbaoType::CAT:
             return ThrowCat(from);

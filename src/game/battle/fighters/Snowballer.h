@@ -52,14 +52,14 @@ public:
     NetVariable<Envelope> serverEnvelopes[maxEnvelopes];
     // the envelopes as the player sees them: one that is picked up disappears at once, before the
     // server has confirmed it
-    Property<Envelope> localEnvelopes[maxEnvelopes];
+    Property<Envelope> visibleEnvelopes[maxEnvelopes];
     void DropEnvelope(glm::vec2 position);  // server only: puts an envelope on the ground
     // envelopes picked up so far, including those that the server has not confirmed yet
     std::int32_t GetPickedEnvelopeCount() const;
     // Number of picked up envelopes that the server has confirmed. Must be declared after
     // `serverEnvelopes`, so that clients receive it later; otherwise they would count the latest
     // envelope twice.
-    NetVariable<std::int32_t> confirmedPickCount{*this};
+    NetVariable<std::int32_t> confirmedEnvelopeCount{*this};
     HongbaoType GetAbilityAt(std::int32_t index) const;
     HongbaoType GetNextAbility() const;  // ability of the next throw; NONE for a normal snowball
     AttackType GetNextAttackType() const;
@@ -72,7 +72,7 @@ public:
 
     // Emitted on each peer, so that the views can show the throws. The argument of the first event
     // is the special throw from a red envelope, or NONE for a normal snowball.
-    Event<HongbaoType> abilityThrown;
+    Event<HongbaoType> throwPerformed;
     Event<Firework&> fireworkLaunched;
     Event<const CatThrow&> catThrown;
 
@@ -93,7 +93,7 @@ private:
 
     Player& player;
     // contents of the red envelopes, in the order in which the player picks them up
-    std::vector<HongbaoType> abilitySequence;
+    std::vector<HongbaoType> envelopeContents;
     std::optional<double> throwingAllowedAt;
     std::int32_t droppedEnvelopeCount = 0;
     // number of abilities that the player has used; the player's client updates it first

@@ -22,7 +22,7 @@ public:
             std::vector<std::int32_t> row = ParseNumbers(lineText);
             // A line with two numbers starts a new room: rows are always longer.
             if (row.size() == 2) {
-                CheckRoom();
+                ThrowIfRoomIsInvalid();
                 grid = &gridsByMap[row[0]][row[1]];
                 if (!grid->rows.empty()) Fail("this room is defined twice");
                 continue;
@@ -32,7 +32,7 @@ public:
                 Fail("this row must be as long as the rows above");
             grid->rows.push_back(std::move(row));
         }
-        CheckRoom();
+        ThrowIfRoomIsInvalid();
         return std::move(gridsByMap);
     }
 
@@ -50,7 +50,7 @@ private:
         return numbers;
     }
 
-    void CheckRoom() const {
+    void ThrowIfRoomIsInvalid() const {
         if (!grid) return;
         if (grid->rows.empty()) Fail("the room above has no rows");
         if (CountCells(Cell::StartP1) != 1)

@@ -86,7 +86,7 @@ bool Trap::IsPlausibleHit(const Character& fighter) const {
     // Units; tolerance for the position of the fighter.
     static constexpr float positionTolerance = 1.25f;
     const glm::vec3 position = fighter.transform.WorldPosition();
-    return fighter.positionHistory.MatchesAnyPosition([&](glm::vec2 earlierPosition) {
+    return fighter.positionHistory.MatchesAnyRecentPosition([&](glm::vec2 earlierPosition) {
         AttackOrigin origin = transform;
         origin.position +=
             glm::vec3(position.x - earlierPosition.x, 0, position.z - earlierPosition.y);

@@ -16,9 +16,9 @@ ChatList::ChatList(Object& object)
       im(app.Get<ImClient>()),
       textMeasuringLabel(rect.AddChild("ruler").Add<Label>("", ui.Font(15))),
       emptyChatGreeting(rect.AddChild("greeting")),
-      placeholder(rect.AddChild("waiting")) {
+      loadingPlaceholder(rect.AddChild("waiting")) {
     const float left = ui.xPad() + ui.Dp(2), width = ui.Dp(43);
-    placeholder.setTransform(width, ui.Dp(14), left, ui.Dp(14.5f)).Add<LoadingPlaceholder>();
+    loadingPlaceholder.setTransform(width, ui.Dp(14), left, ui.Dp(14.5f)).Add<LoadingPlaceholder>();
     emptyChatGreeting.setTransform(width, ui.Dp(3), left, ui.Dp(20))
         .Add<Label>("还没有聊过，打个招呼吧！", ui.Font(13, UiKit::faded, Align::Centre));
     emptyChatGreeting.acceptsTouches = false;
@@ -26,7 +26,7 @@ ChatList::ChatList(Object& object)
     textMeasuringLabel.rect.SetVisible(false);
     textMeasuringLabel.usesMarkup = false;
     padding = {ui.Dp(2), ui.Dp(1)};
-    rectScroll.positionChanged.Listen(*this, [this](float) { LoadOlderMessagesIfNeeded(); });
+    rectScroll.scrollPositionChanged.Listen(*this, [this](float) { LoadOlderMessagesIfNeeded(); });
     rect.onClick = [this] { messageListTouched.Emit(); };
 }
 
@@ -75,7 +75,7 @@ void ChatList::UpdateUnsentMessages() {
     for (const ChatMessage& message : im.GetUnsent(conversationId))
         if (message.seq >= oldestSequenceNumber) InsertMessage(message);
     emptyChatGreeting.SetVisible(hasLoadedHistory && tableData.empty());
-    placeholder.SetVisible(!hasLoadedHistory && tableData.empty());
+    loadingPlaceholder.SetVisible(!hasLoadedHistory && tableData.empty());
 }
 
 void ChatList::AddMessagePage(const HistoryPage& page, bool isFirst) {
@@ -122,7 +122,7 @@ void ChatList::AddMessage(const ChatMessage& message) {
     if (tableData.size() > oldRowCount && !isReadingOlder) ScrollToEnd(true);
 }
 
-std::int64_t ChatList::GetLastSequenceNumber() const {
+std::int64_t ChatList::GetNewestSequenceNumber() const {
     if (!tableData.empty()) return tableData.back().message.seq;
     return hasLoadedHistory ? 0 : ImClient::unknownSequenceNumber;
 }
@@ -131,7 +131,7 @@ std::int64_t ChatList::GetLastSequenceNumber() const {
 // player's own messages do not count, because a message that others sent just before them may still
 // be on its way. If all loaded messages are the player's own, this returns the number of the oldest
 // one, because messages by others are older.
-std::int64_t ChatList::GetLastReadSequenceNumber() const {
+std::int64_t ChatList::GetNewestReceivedSequenceNumber() const {
     const auto isByOther = [this](const ChatRow& row) { return !IsMine(app, row.message); };
     const auto newest = std::ranges::find_if(tableData | std::views::reverse, isByOther);
     if (!hasLoadedHistory) return 0;

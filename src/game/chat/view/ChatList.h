@@ -21,8 +21,8 @@ public:
     void AddMessagePage(const HistoryPage& page, bool isFirst);
     void AddMessage(const ChatMessage& message);  // adds a delivered message
     void ShowUnsentMessages();                    // updates the messages that are not delivered yet
-    std::int64_t GetLastSequenceNumber() const;   // also the `seq` of a message written now
-    std::int64_t GetLastReadSequenceNumber() const;  // of others' messages
+    std::int64_t GetNewestSequenceNumber() const;  // also the `seq` of a message written now
+    std::int64_t GetNewestReceivedSequenceNumber() const;  // of others' messages
 
     // Call this after the keyboard has changed the list's height. The parameters are the keyboard's
     // heights.
@@ -47,7 +47,7 @@ private:
     ImClient& im;               // sends and receives chat messages
     Label& textMeasuringLabel;  // invisible; measures texts
     Rect& emptyChatGreeting;    // shown if the chat has no messages
-    Rect& placeholder;          // shown until the first messages are loaded
+    Rect& loadingPlaceholder;   // shown until the first messages are loaded
     std::int64_t oldestSequenceNumber =
         0;  // `seq` of the oldest loaded message; 0 if all messages are loaded
     bool hasLoadedHistory = false;  // the newest page is loaded

@@ -39,7 +39,7 @@ static Task<> OpenChatAfterBattle(App& app, std::int32_t userId, std::string nic
     if (!player || player == data.me) OpenChat(app, userId, nickname);
 }
 
-static void ShowInviteReward(App& app, int moon) {
+static void ShowMoonDustForInvite(App& app, int moon) {
     if (!app.Get<Scenes>().IsCurrent("MainScene")) return;
     ShowAlert(app,
               "有玩家使用了你的邀请码，\n你获得了 <sprite name=\"moon\">" + std::to_string(moon) +
@@ -80,7 +80,8 @@ void AddChatServices(App& app) {
     notices.liked.Listen(notices, [&app](const std::string& name) {
         ToastPlayer(app, EscapeMarkup(name) + "赞了你！");
     });
-    notices.moonDustReceived.Listen(notices, [&app](int moon) { ShowInviteReward(app, moon); });
+    notices.moonDustReceived.Listen(notices,
+                                    [&app](int moon) { ShowMoonDustForInvite(app, moon); });
     notices.photoBanned.Listen(notices, [&app](std::size_t) {
         if (app.Get<Scenes>().IsCurrent("MainScene")) ToastPlayer(app, "照片不合法，请换张照片。");
     });

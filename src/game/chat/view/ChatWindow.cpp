@@ -123,7 +123,7 @@ void ChatWindow::HandleHostAppMessage(const PlatformMessage& message) {
 }
 
 void ChatWindow::QueueMessage(ChatMessage message) {
-    message.seq = list.GetLastSequenceNumber();
+    message.seq = list.GetNewestSequenceNumber();
     im.QueueMessage(std::move(message));
     list.ShowUnsentMessages();
     list.ScrollToEnd(true);
@@ -149,7 +149,7 @@ void ChatWindow::ShowHistoryLoadError() {
 // --- marking messages as read
 
 void ChatWindow::Update() {
-    if (IsTopmost()) lastReadSequenceNumber = list.GetLastReadSequenceNumber();
+    if (IsTopmost()) lastReadSequenceNumber = list.GetNewestReceivedSequenceNumber();
     if (app.loop.clock.time >= nextReadReceiptAt) SendReadReceipt();
 }
 

@@ -122,7 +122,7 @@ Messages::Messages(Object& object)
                       .Place(43, rowHeight, 0, tilesTop + tilesHeight + 1)),
       guildConversationRow(guildHolder.AddChild("row").Add<ConversationRow>()),
       emptyHolder(rectScroll.content.AddChild("emptyHolder")),
-      placeholder(rectScroll.content.AddChild("waiting")) {
+      loadingPlaceholder(rectScroll.content.AddChild("waiting")) {
     ui.Card(guildHolder);
     guildConversationRow.rect.Place(43, rowHeight, 0, 0);
     rectScroll.content.AddChild("interactHolder")
@@ -135,7 +135,8 @@ Messages::Messages(Object& object)
     app.Get<Window>().isPaused.Watch(*this, [this](bool isPaused) {
         if (isPaused) conversations.SaveConversationCache();
     });
-    rectScroll.positionChanged.Listen(*this, [this](float) { LoadMoreConversationsIfNeeded(); });
+    rectScroll.scrollPositionChanged.Listen(*this,
+                                            [this](float) { LoadMoreConversationsIfNeeded(); });
     // Updates the times on a new day, when "16:23" becomes "yesterday".
     app.Get<Data>().account.Watch(*this, &StructMe::timestamp,
                                   [this](std::int64_t) { UpdateConversationRows(); });
@@ -149,9 +150,9 @@ float Messages::CellHeightAtIndex(int index) const {
 
 void Messages::AddEmptyHint() {
     const float height = ui.Dp(32), top = ui.Dp(12);
-    for (Rect* holder : {&emptyHolder, &placeholder})
+    for (Rect* holder : {&emptyHolder, &loadingPlaceholder})
         holder->setTransform(ui.Dp(43), height, 0, top + (rect.size.y - top - height) / 2);
-    placeholder.Add<LoadingPlaceholder>();
+    loadingPlaceholder.Add<LoadingPlaceholder>();
     emptyHolder.AddChild("image").Place(24, 24, 9.5f, 0).Add<Image>("tabMessageSelected");
     emptyHolder.AddChild("content")
         .Place(43, 6, 0, 26)
@@ -168,7 +169,7 @@ void Messages::UpdateConversationRows() {
     UpdateContents();
     const bool isEmpty = groups.empty() && tableData.empty();
     emptyHolder.SetVisible(isEmpty && conversations.AreConversationsLoaded());
-    placeholder.SetVisible(isEmpty && !conversations.AreConversationsLoaded());
+    loadingPlaceholder.SetVisible(isEmpty && !conversations.AreConversationsLoaded());
     frame.rect.SetVisible(!tableData.empty());
     const float extraSpace = ui.Dp(lastRowHeight - rowHeight);  // extra space below the last row
     const float rowsHeight = rectScroll.content.size.y - padding.x - padding.y - extraSpace;

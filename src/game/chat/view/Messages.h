@@ -23,6 +23,6 @@ private:
     Image& frame;  // background behind the rows
     Rect& guildHolder;
     ConversationRow& guildConversationRow;
-    Rect& emptyHolder;  // shown if the player has no chats
-    Rect& placeholder;  // shown until the chats are loaded
+    Rect& emptyHolder;         // shown if the player has no chats
+    Rect& loadingPlaceholder;  // shown until the chats are loaded
 };

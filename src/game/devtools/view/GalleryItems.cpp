@@ -416,7 +416,7 @@ static void ShowSampleSevenDaysGifts(App& app) {
 static void ShowSampleRechargeRewards(App& app) {
     ChangeSampleAccount(
         app, [](StructMe& me) { me.recharge = {.total = 101'000'00, .received = 20000}; });
-    ShowCumulativeRecharge(app);
+    ShowPaymentRewards(app);
 }
 
 static void ShowSampleSeasonRewards(App& app) {

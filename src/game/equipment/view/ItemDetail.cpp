@@ -22,7 +22,7 @@ static int GetActiveLoadout(const App& app) {
 }
 
 // Opens an alert that describes a single gem in a gem slot.
-static AlertGem4Replace* OpenGemAlert(App& app, int id) {
+static AlertGem4Replace* OpenGemDescription(App& app, int id) {
     const auto& tables = app.Get<Tables>();
     const GemItem singleGem{id, unitsPerGem, unitsPerGem, unitsPerGem, unitsPerGem};
     const auto gem = ToLookItem(tables, singleGem);
@@ -39,7 +39,7 @@ static AlertGem4Replace* OpenGemAlert(App& app, int id) {
 }
 
 static void ShowGemDetailOnly(App& app, int id) {
-    AlertGem4Replace* alert = OpenGemAlert(app, id);
+    AlertGem4Replace* alert = OpenGemDescription(app, id);
     if (!alert) return;
     alert->detailMode = true;
     alert->textButtonReInlay = "好";
@@ -212,7 +212,7 @@ Task<> OwnItemController::InlaySelectedGem(WeakRef<AlertGemsSelector> selector, 
 }
 
 void OwnItemController::ShowGem(int gem, int gemSlot) {
-    AlertGem4Replace* gemAlert = OpenGemAlert(app, gem);
+    AlertGem4Replace* gemAlert = OpenGemDescription(app, gem);
     if (!gemAlert) return;
     gemAlert->textButtonUnInlay = "卸下";
     gemAlert->textButtonReInlay = "重新镶嵌";

@@ -25,14 +25,14 @@ public:
     }
 
     void UpdateContent(const std::vector<LookItem>& row) override {
-        const auto& upgradeItemIds = static_cast<Me&>(*tableView).upgradeItemIds;
+        const auto& betterItemIds = static_cast<Me&>(*tableView).betterItemIds;
         for (int i = 0; i < itemsPerRow; ++i) {
             const bool hasItem = i < std::ssize(row);
             GetOrAddRect(cells[i]->object).SetVisible(hasItem);
             if (!hasItem) continue;
             cells[i]->Show(row[i]);
             cells[i]->ShowUpgradeMark(!row[i].IsGem() &&
-                                      upgradeItemIds[int(row[i].typeItem)] == row[i].id);
+                                      betterItemIds[int(row[i].typeItem)] == row[i].id);
         }
     }
 
@@ -103,7 +103,7 @@ void Me::LateUpdate() {
     if (!std::exchange(isListOutdated, false) && !hasNewAvatar) return;
     avatar = data.me->avatar;
     meEquip.Show(data.me);
-    upgradeItemIds = FindBetterItems(tables, *data.me);
+    betterItemIds = FindBetterItems(tables, *data.me);
     Refresh();
 }
 

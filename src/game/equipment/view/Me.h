@@ -13,7 +13,7 @@ public:
     void LateUpdate() override;
 
     // For each item type, the ID of an unused item that is better than the equipped one, or 0.
-    std::array<std::int32_t, itemSlotCount> upgradeItemIds{};
+    std::array<std::int32_t, itemSlotCount> betterItemIds{};
 
 private:
     enum Tab { Collection, Gems };

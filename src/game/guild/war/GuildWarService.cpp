@@ -43,7 +43,7 @@ Task<Response<>> GuildWarService::GetGuildPkSeasonInfoAsync() {
 
 // Converts an attack to a battle against the other guild's defenders. Empty places, and defenders
 // at the start of the list who are beaten already, are skipped. The first room has no defender.
-static MatchStoryStruct MakeMatchStory(const Tables& tables, const GuildPkBattle& battle) {
+static MatchStoryStruct MakeGuildWarBattle(const Tables& tables, const GuildPkBattle& battle) {
     // A story is a fixed series of rooms. The guild war has a story on each of five maps.
     constexpr int firstStoryNumber = 12, storyCount = 5;
     MatchStoryStruct story{
@@ -95,7 +95,7 @@ Task<Response<MatchStoryStruct>> GuildWarService::GuildPkBattleStartAsync() {
     Response<MatchStoryStruct> story{response.status, response.code, response.message};
     if (response) {
         attackStartToken = response.data.token;
-        story.data = MakeMatchStory(app.Get<Tables>(), response.data);
+        story.data = MakeGuildWarBattle(app.Get<Tables>(), response.data);
     }
     co_return story;
 }

@@ -97,7 +97,7 @@ void Home::UpdateHomeButtons() {
 }
 
 void Home::OpenLevelScreenFromHome() {
-    OpenLevelScreen(app);
+    OpenPlayerLevelScreen(app);
     app.loop.Run(*this, WaitUntilNewLevelWasSeen());
 }
 

@@ -4,9 +4,9 @@
 
 struct HomeButton::Style {
     float width, left, barWidth, titleWidth;
-    const char* textWhenFull;
-    ButtonType buttonTypeWhenFull;
-    float iconLeftWhenFull;  // position of the icon once a reward can be claimed
+    const char* textWhenClaimable;
+    ButtonType buttonTypeWhenClaimable;
+    float iconLeftWhenClaimable;  // position of the icon once a reward can be claimed
 };
 const HomeButton::Style HomeButton::styles[] = {
     {11, 2, 8, 5, "升级！", ButtonType::Blue, 1.25f},
@@ -40,13 +40,13 @@ HomeButton::HomeButton(Object& object, TypeHomeButton type, const char* icon)
 void HomeButton::SetFull() {
     background.picture = "btnSmall";
     background.ninePatchCornerSize = ui.Dp(1.5f);
-    button.SetTypeButton(style.buttonTypeWhenFull);
-    title.text = style.textWhenFull;
+    button.SetTypeButton(style.buttonTypeWhenClaimable);
+    title.text = style.textWhenClaimable;
     title.style.color = UiKit::white;
     title.outlineWidth = ui.Dp(UiButton::outlineWidth);
-    title.outlineColor = UiButton::OutlineColor(style.buttonTypeWhenFull);
-    titleRect.Place(style.titleWidth + 1, 4, style.iconLeftWhenFull + 3.25f, 1.8f);
-    image.Place(2.5f, 2.5f, style.iconLeftWhenFull, 2.55f);
+    title.outlineColor = UiButton::OutlineColor(style.buttonTypeWhenClaimable);
+    titleRect.Place(style.titleWidth + 1, 4, style.iconLeftWhenClaimable + 3.25f, 1.8f);
+    image.Place(2.5f, 2.5f, style.iconLeftWhenClaimable, 2.55f);
     progressHolder.SetVisible(false);
     counterLabel.text.clear();
 }

@@ -34,7 +34,7 @@ private:
     void AddUnlockFlash();
     void HighlightLevelRow(bool on);
     void ExplainLevelUnlock();
-    void AskToPlayStory();
+    void AskToStartStoryBattle();
 
     const UiKit& ui;
     const int& lastUnlockedRowId;
@@ -160,7 +160,7 @@ void LevelRow::HighlightLevelRow(bool on) {
 
 void LevelRow::ExplainLevelUnlock() {
     PlaySFX(app, "tap");
-    if (row.type == MedalType::STORY) return AskToPlayStory();
+    if (row.type == MedalType::STORY) return AskToStartStoryBattle();
     if (row.type == MedalType::TREASURE) {
         const int first = std::atoi(row.content.c_str());
         Open<TreasureMe>(app, "TreasureMe", "强化列表",
@@ -175,7 +175,7 @@ void LevelRow::ExplainLevelUnlock() {
     alert.arg = explanation.hasNarrowText ? 2 : 0;
 }
 
-void LevelRow::AskToPlayStory() {
+void LevelRow::AskToStartStoryBattle() {
     const std::string reason = WhyBusy(app, "进入剧情");
     if (!reason.empty()) return ToastPlayer(app, reason);
     const auto enter = [&app = app, story = std::atoi(row.content.c_str())] {
@@ -279,4 +279,4 @@ public:
 
 }  // namespace
 
-void OpenLevelScreen(App& app) { Open<LevelScreen>(app, "VCMedal").Show(); }
+void OpenPlayerLevelScreen(App& app) { Open<LevelScreen>(app, "VCMedal").Show(); }

@@ -189,7 +189,7 @@ void OpenOffer(App& app, PopupType type, bool isAbleToDestroyInAnimShowing) {
             ::Open<Alert4SevenDays>(app, "Alert4SevenDays").title = "七日奖励";
             return;
         case PopupType::CUMULATIVE:
-            return ShowCumulativeRecharge(app);
+            return ShowPaymentRewards(app);
         case PopupType::FESTIVAL:
             return ShowPromotions(app);
         default:

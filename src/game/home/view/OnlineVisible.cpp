@@ -27,13 +27,12 @@ void OnlineVisible::Alert() {
     alert.OnClickVice = [this] { TrySetVisible(false); };
 }
 
-static const char* GetVisibilityConfirmationText(bool visible) {
+static const char* GetOnlineVisibilityToast(bool visible) {
     return visible ? "在线状态已开启" : "在线状态已关闭";
 }
 
 void OnlineVisible::TrySetVisible(bool visible) {
-    if (me->onlineVisible == visible)
-        return ToastPlayer(app, GetVisibilityConfirmationText(visible));
+    if (me->onlineVisible == visible) return ToastPlayer(app, GetOnlineVisibilityToast(visible));
     app.loop.Run(*this, SendOnlineVisibility(visible));
 }
 
@@ -41,5 +40,5 @@ Task<> OnlineVisible::SendOnlineVisibility(bool visible) {
     const Response<> response = co_await app.Get<Api>().WithErrorToast(
         app.Get<Account>().ExecuteOptimistic(SetOnlineVisibleRequest{visible}),
         "设置在线状态遇到了一些问题……");
-    if (response) ToastPlayer(app, GetVisibilityConfirmationText(visible));
+    if (response) ToastPlayer(app, GetOnlineVisibilityToast(visible));
 }

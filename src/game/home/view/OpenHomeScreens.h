@@ -13,7 +13,7 @@ void ShowPromotions(App& app);  // the gifts and packs of the current festival
 
 // Shows what each level unlocks. Opening it also marks the latest level-up as seen, so that the
 // home screen stops announcing it.
-void OpenLevelScreen(App& app);
+void OpenPlayerLevelScreen(App& app);
 
 // Shows the rewards for reaching each level: moon dust for everybody, and more for players who have
 // bought the extended rewards.

@@ -35,7 +35,7 @@ private:
     void AddVersionRow(SettingsRows& rows);
 
     void ExplainRewardForSharingVideo();
-    void OpenReviewPage();
+    void OpenGameRatingPage();
     void ConfirmLogout();
 };
 
@@ -90,7 +90,7 @@ void SettingsScreen::AddAccountRows(SettingsRows& rows) {
     if (app.Get<CommunityGroup>().HasChatGroupLink())
         rows.AddButton("video", "发视频得月尘", [this] { ExplainRewardForSharingVideo(); });
     if (app.Get<Settings>().Has("ReviewLink"))
-        rows.AddButton("review", "给个好评", [this] { OpenReviewPage(); });
+        rows.AddButton("review", "给个好评", [this] { OpenGameRatingPage(); });
     rows.AddButton("account", "账号管理", [this] { OpenAccountScreen(app); });
     rows.EndRowGroup();
 }
@@ -105,7 +105,7 @@ void SettingsScreen::ExplainRewardForSharingVideo() {
     alert.OnClick = [&app = app] { app.Get<CommunityGroup>().Open(); };
 }
 
-void SettingsScreen::OpenReviewPage() {
+void SettingsScreen::OpenGameRatingPage() {
     ToastPlayer(app, "正在打开评价页");
     app.loop.Delay(*this, 0.3,
                    [this] { OpenLink(app, app.Get<Settings>().GetText("ReviewLink")); });

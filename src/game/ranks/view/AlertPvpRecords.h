@@ -9,7 +9,7 @@ public:
     void Start() override;
 
     std::vector<PvpRecord> pvpRecords;
-    std::function<void(int userId, ItemSchemeType fought)> OnUserTap;
+    std::function<void(int userId, ItemSchemeType loadout)> OnUserTap;
     std::function<void(const PvpRecord&)> OnRevenge;  // starts the rematch for a lost fight
 };
 

@@ -11,7 +11,7 @@
 #include "game/ui/view/Loading.h"
 
 // Tells the player why the game server has refused the result. The button leads to the home screen.
-static void ShowReportError(App& app, std::string_view refusal, const char* button) {
+static void ShowFightReportError(App& app, std::string_view refusal, const char* button) {
     static constexpr std::pair<std::string_view, const char*> texts[] = {
         {"NotInSeason", "这个赛季结束啦……\n等新赛季再来玩！"},
         {"AlreadyHasResult", "对局已有结果啦！"},
@@ -29,7 +29,7 @@ static void ShowReportError(App& app, std::string_view refusal, const char* butt
 
 // Tells the player that the game server has not answered. The player can try again or leave. After
 // leaving, the home screen sends the stored result.
-static void OfferToRetryReport(Component& story, std::function<void()> report) {
+static void OfferToRetryFightReport(Component& story, std::function<void()> report) {
     static constexpr double retryDelay = 1;
     App& app = story.app;
     auto& alert = ShowQuestion(
@@ -48,9 +48,9 @@ static Task<> ReportFightResult(StorySeasonRank& duel, int medals) {
     const auto response = co_await app.Get<SeasonalRankService>().SendPendingResult();
     HideLoading(app);
     if (!IsFinalResponse(response))
-        co_return OfferToRetryReport(
+        co_return OfferToRetryFightReport(
             duel, [&duel, medals] { duel.app.loop.Run(duel, ReportFightResult(duel, medals)); });
-    if (!response) co_return ShowReportError(app, response.message, "好");
+    if (!response) co_return ShowFightReportError(app, response.message, "好");
     duel.myScoreAdd = response.data.score;
     duel.willMedalAdd = medals < response.data.medal;
     app.Get<RunEnding>().GetResult();
@@ -62,9 +62,9 @@ static Task<> ReportFightResult(StoryGuildWar& attack) {
     const auto response = co_await app.Get<GuildWarService>().SendPendingResult();
     HideLoading(app);
     if (response) co_return app.Get<RunEnding>().GetResult();
-    if (IsFinalResponse(response)) co_return ShowReportError(app, response.message, "退出");
-    OfferToRetryReport(attack,
-                       [&attack] { attack.app.loop.Run(attack, ReportFightResult(attack)); });
+    if (IsFinalResponse(response)) co_return ShowFightReportError(app, response.message, "退出");
+    OfferToRetryFightReport(attack,
+                            [&attack] { attack.app.loop.Run(attack, ReportFightResult(attack)); });
 }
 
 // If the player was signed out during the fight, its result is not reported.

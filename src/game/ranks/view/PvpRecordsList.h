@@ -10,7 +10,7 @@ class PvpRecordsList : public TableView<PvpRecord> {
 public:
     explicit PvpRecordsList(Object& object);
 
-    std::function<void(int userId, ItemSchemeType fought)> OnUserTap;
+    std::function<void(int userId, ItemSchemeType loadout)> OnUserTap;
     std::function<void(const PvpRecord&)> OnRevenge;  // if it is empty, no rematches are offered
 
 private:

@@ -159,7 +159,7 @@ void SeasonalRankScreen::UpdateFightButton() {
 Task<> SeasonalRankScreen::FindOpponents() {
     if (GetDaysLeft() < 1) co_return;
     if (const auto paid = season.PaidDuel())
-        co_return Challenge(app, paid->enemy, paid->revengeRecordId);
+        co_return ChallengePlayer(app, paid->enemy, paid->revengeRecordId);
     if (season.CountDuelsToday() >= maxDuelsEachDay) co_return;
     const auto found = co_await WithLoadingOverlay(app, season.FindOpponents());
     if (!found) co_return ToastPlayer(app, noNetworkText);
@@ -174,7 +174,7 @@ Task<> SeasonalRankScreen::FindOpponents() {
     alert.OnEnemySelected = [&app = app](int user) {
         const std::string reason = WhyBusy(app, "玩排位赛");
         if (!reason.empty()) return app.Get<MessageDisplay>().Alert(reason);
-        Challenge(app, user);
+        ChallengePlayer(app, user);
     };
 }
 

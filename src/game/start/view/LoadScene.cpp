@@ -125,7 +125,7 @@ Task<> LoadScene::LoadAccount() {
     // Players who closed the game during the tutorial battle have to start it again, but only
     // twice: then they can go on without it.
     constexpr int maxUnfinishedTries = 2;
-    const int unfinishedTries = app.Get<GPlayerPrefs>().unfinishedFirstRunCount.Get();
+    const int unfinishedTries = app.Get<GPlayerPrefs>().firstRunStartCount.Get();
     if (unfinishedTries > 0 && unfinishedTries <= maxUnfinishedTries)
         data.nextScene = LoadType::WELCOME;
 }

@@ -24,7 +24,7 @@ LoginScene::LoginScene(Object& scene)
       isle(scene.AddChild("isle").Add<HomeIsle>()),
       canvas(scene.AddChild("LoginScene").Add<Rect>()) {
     ui.SetCanvas(canvas);
-    ShowExampleFigures();
+    ShowExampleCharacters();
     ArrangeLoginElements();
 }
 
@@ -55,7 +55,7 @@ void LoginScene::AlertNoNetwork() {
     alert.OnClick = [this] { app.Get<Window>().Close(); };
 }
 
-struct ExampleFigure {
+struct ExampleCharacter {
     StructAvatar avatar;
     std::int32_t head, top, weapon;  // ids of the equipped items
 
@@ -72,10 +72,10 @@ struct ExampleFigure {
 
 // Shows the two example figures: a wizard, and a knight in a turkey costume. They are small and
 // high on the screen, above the buttons.
-void LoginScene::ShowExampleFigures() {
+void LoginScene::ShowExampleCharacters() {
     StructUser wizard, knight;
-    ExampleFigure{{.hair = 4}, 5, 5, 5}.Equip(wizard);
-    ExampleFigure{{.eye = 4}, 23, 23, 17}.Equip(knight);
+    ExampleCharacter{{.hair = 4}, 5, 5, 5}.Equip(wizard);
+    ExampleCharacter{{.eye = 4}, 23, 23, 17}.Equip(knight);
     isle.player.Show(wizard);
     isle.ShowCompanion(knight, false);
     isle.isleWidthFraction = 0.62f;

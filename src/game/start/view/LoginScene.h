@@ -23,7 +23,7 @@ private:
                                                            std::string openId, std::string token);
 
     void AlertNoNetwork();
-    void ShowExampleFigures();
+    void ShowExampleCharacters();
     void ArrangeLoginElements();
     Rect& AddSignInButton(Rect& holder, const char* name, const char* icon, const char* text,
                           float top, ButtonType type, SignInMethod method);

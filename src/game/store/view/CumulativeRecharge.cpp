@@ -19,9 +19,9 @@ static std::string FenToYuan(int fen) { return std::to_string(RoundToDecimals(fe
 
 namespace {
 
-class RechargeRow : public TableViewCell<int> {
+class PaymentRewardRow : public TableViewCell<int> {
 public:
-    explicit RechargeRow(Object& object);
+    explicit PaymentRewardRow(Object& object);
     void UpdateContent(const int& sum) override;
 
 private:
@@ -36,7 +36,7 @@ private:
     int sum = 0;  // total payment for this reward, in fen
 };
 
-RechargeRow::RechargeRow(Object& object)
+PaymentRewardRow::PaymentRewardRow(Object& object)
     : TableViewCell(object),
       ui(app.Get<UiKit>()),
       data(app.Get<Data>()),
@@ -62,7 +62,7 @@ RechargeRow::RechargeRow(Object& object)
     OneClickRx(action, [this] { HandleRechargeRewardClick(); });
 }
 
-void RechargeRow::UpdateContent(const int& next) {
+void PaymentRewardRow::UpdateContent(const int& next) {
     sum = next;
     const auto [total, received] = data.account.Get().recharge;
     const bool isReached = total >= sum, isClaimed = isReached && received >= sum;
@@ -77,7 +77,7 @@ void RechargeRow::UpdateContent(const int& next) {
     button->SetTypeButton(isClaimed ? ButtonType::Dark : ButtonType::Blue);
 }
 
-void RechargeRow::HandleRechargeRewardClick() {
+void PaymentRewardRow::HandleRechargeRewardClick() {
     const auto [total, received] = data.account.Get().recharge;
     PlaySFX(app, "tap");
     if (total < sum) {
@@ -89,19 +89,19 @@ void RechargeRow::HandleRechargeRewardClick() {
     ShowEquipmentCodex(app, CodexPurpose::CUMULATIVE);
 }
 
-class RechargeList : public TableView<int> {
+class PaymentRewardList : public TableView<int> {
 public:
-    explicit RechargeList(Object& object);
+    explicit PaymentRewardList(Object& object);
     void Start() override;
 
 private:
-    Cell& MakeCell(Object& object) override { return object.Add<RechargeRow>(); }
+    Cell& MakeCell(Object& object) override { return object.Add<PaymentRewardRow>(); }
     float CellHeightAtIndex(int) const override { return ui.Dp(27); }
 
     const UiKit& ui;
 };
 
-RechargeList::RechargeList(Object& object) : TableView(object), ui(app.Get<UiKit>()) {
+PaymentRewardList::PaymentRewardList(Object& object) : TableView(object), ui(app.Get<UiKit>()) {
     padding = glm::vec2(ui.Dp(2));
     app.Get<Data>().account.Watch(*this, &StructMe::recharge,
                                   [this](const StructRecharge& recharge) {
@@ -111,7 +111,7 @@ RechargeList::RechargeList(Object& object) : TableView(object), ui(app.Get<UiKit
 }
 
 // Scrolls to the reward that was claimed last.
-void RechargeList::Start() {
+void PaymentRewardList::Start() {
     const auto lastClaimed =
         std::ranges::find(tableData, app.Get<Data>().account.Get().recharge.received);
     if (lastClaimed == tableData.end()) return;
@@ -121,7 +121,7 @@ void RechargeList::Start() {
 
 }  // namespace
 
-void ShowCumulativeRecharge(App& app) {
+void ShowPaymentRewards(App& app) {
     constexpr float height = 60;
-    Open<PanelDialog<RechargeList>>(app, "CumulativeRecharge", height);
+    Open<PanelDialog<PaymentRewardList>>(app, "CumulativeRecharge", height);
 }

@@ -4,4 +4,4 @@ class App;
 
 // Shows the total payments for which the player gets a legendary item: all that they have reached,
 // and the next few.
-void ShowCumulativeRecharge(App& app);
+void ShowPaymentRewards(App& app);

@@ -53,7 +53,7 @@ void AlertProgress::SetTexts(const LookFacade& lookFacade, const ItemAlertOption
     stringContent = attributes.attributeNames;
     textContentValue = attributes.attributeValues;
     const AttrsWrapper::TextColumns suit =
-        GetSuitEffectAttrSpan(app.Get<Tables>(), lookItem, info.suit, info.fromCell);
+        GetSuitEffectAttrSpan(app.Get<Tables>(), lookItem, info.suit, info.showsSuitState);
     if (suit.attributeNames.empty() || suit.attributeValues.empty()) return;
     stringContent = suit.attributeNames + "\n" + stringContent;
     textContentValue = suit.attributeValues + "\n" + textContentValue;

@@ -27,9 +27,9 @@ private:
 
 // Options for an alert about a player's item.
 struct ItemAlertOptions {
-    bool attrsWithGem = false;  // true: the attributes include those of its gems
-    bool myself = false;        // true: the item belongs to the signed-in player
-    bool fromCell = true;       // whether the alert says if the item's suit is active
+    bool attrsWithGem = false;   // true: the attributes include those of its gems
+    bool myself = false;         // true: the item belongs to the signed-in player
+    bool showsSuitState = true;  // whether the alert says if the item's suit is active
     SuitState suit{};
     std::string buttonText = "好";
 };

@@ -24,9 +24,11 @@ Alert* ShowLookItemInfoAlert(App& app, const LookItem& lookItem, const std::stri
     constexpr int suitLevel = 7;
     const auto facade = ToLookFacade(tables, item, true, level);
     if (!facade) return nullptr;
-    Alert& alert = AlertLookItemInfoAndProgress(
-        app, *facade, item,
-        {.myself = true, .fromCell = false, .suit = {.level = suitLevel}, .buttonText = button});
+    Alert& alert = AlertLookItemInfoAndProgress(app, *facade, item,
+                                                {.myself = true,
+                                                 .showsSuitState = false,
+                                                 .suit = {.level = suitLevel},
+                                                 .buttonText = button});
     alert.OnClick = std::move(onClick);
     return &alert;
 }

@@ -14,7 +14,7 @@ Notification::Notification(Object& object)
 
 // Returns whether no other notification is open. Only the first of several notifications plays a
 // sound.
-static bool IsFirstOpenNotification(const Object& banner) {
+static bool IsOnlyOpenNotification(const Object& banner) {
     return std::ranges::none_of(banner.parent->Children(), [&banner](const auto& other) {
         return other.get() != &banner && other->name == name;
     });
@@ -42,7 +42,7 @@ void Notification::Start() {
         if (dragDistance.y > 5 && dragDistance.y > std::abs(dragDistance.x)) SlideUp();
     };
     SlideDown();
-    if (IsFirstOpenNotification(object)) PlaySFX(app, "photo");
+    if (IsOnlyOpenNotification(object)) PlaySFX(app, "photo");
 }
 
 void Notification::SlideNotificationTo(float top, std::function<void()> then) {

@@ -9,7 +9,7 @@ Pager::Pager(Object& object, float preloadDistance, Load load)
       scroll(*object.Find<ScrollView>()),
       preloadDistance(preloadDistance),
       load(std::move(load)) {
-    scroll.positionChanged.Listen(*this, [this](float) { LoadNextPageIfNearEnd(); });
+    scroll.scrollPositionChanged.Listen(*this, [this](float) { LoadNextPageIfNearEnd(); });
 }
 
 void Pager::Restart() {

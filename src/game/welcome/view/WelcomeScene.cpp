@@ -63,7 +63,7 @@ Task<> WelcomeScene::StartTutorialBattle() {
     if (data.me->userId == 0)  // a new player whose account has not been loaded yet
         (void)co_await app.Get<Account>().InfoMe();
     if (data.me && data.me->userId != 0 && data.me->welcome >= data.welcomeStepCount) {
-        const auto& startCount = app.Get<GPlayerPrefs>().unfinishedFirstRunCount;
+        const auto& startCount = app.Get<GPlayerPrefs>().firstRunStartCount;
         startCount.Set(startCount.Get() + 1);
         if (co_await LaunchStory(app, {.storyId = 1})) co_return;
     } else {

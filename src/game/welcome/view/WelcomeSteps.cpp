@@ -125,7 +125,7 @@ WelcomeRealName::WelcomeRealName(Object& object)
     : StepScreen(object),
       name((AddCard(35), AddField("fieldName", "真实姓名", 12, 80))),
       number(AddField("fieldNumber", "身份证", 18, 80)) {
-    name.acceptsUnsupportedCharacters = true;
+    name.acceptsUndisplayableCharacters = true;
     AddTitle("实名认证");
     AddContent("按国家规定核验，姓名和号码不会保存", 9);
     AddButton("提交", 26, [this] { ValidateRealName(); });

@@ -29,9 +29,9 @@ private:
 };
 
 // Shows the throwing star beside the bull, except while the bull has thrown it.
-class BullStarView final : public Component {
+class BullShurikenView final : public Component {
 public:
-    BullStarView(Object& object, Enemy& bull)
+    BullShurikenView(Object& object, Enemy& bull)
         : Component(object), bull(bull), transform(object.Add<Transform>()) {
         object.Add<ModelRenderer>(app.Get<Models>().Get(Models::Effect, "ShurikenStar"));
         bull.hazardCaster.hazardSpawned.Listen(
@@ -114,7 +114,8 @@ private:
 
 void AddSpecialVisual(Enemy& enemy, SpecialVisual visual) {
     if (visual == SpecialVisual::HeadOfGiant) enemy.object.Add<GiantHeadView>(enemy);
-    if (visual == SpecialVisual::StarOfBull) enemy.object.AddChild("star").Add<BullStarView>(enemy);
+    if (visual == SpecialVisual::StarOfBull)
+        enemy.object.AddChild("star").Add<BullShurikenView>(enemy);
     if (visual == SpecialVisual::FaceOfDragon) enemy.object.Add<DragonFaceView>(enemy);
     if (visual == SpecialVisual::BreathOfDreamer) enemy.object.Add<DragonArrivalView>(enemy);
 }

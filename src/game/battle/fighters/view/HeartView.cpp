@@ -11,7 +11,7 @@ static constexpr auto battleSounds = AssetGroups::UIType::BATTLE;
 static constexpr float speed = 6, turnSpeed = 2, height = 1.1f;
 static constexpr double maxFlightSeconds = 2;  // seconds until the heart bursts
 
-static Transform& AddTransform(Object& object, const Transform& sender) {
+static Transform& AddTransformInFrontOf(Object& object, const Transform& sender) {
     auto& transform =
         object.Add<Transform>(sender.WorldPosition() + sender.Forward() + glm::vec3(0, height, 0));
     transform.SetYaw(sender.Yaw());
@@ -21,7 +21,7 @@ static Transform& AddTransform(Object& object, const Transform& sender) {
 HeartView::HeartView(Object& object, const Player& sender)
     : Component(object),
       target(sender.Companion()),
-      transform(AddTransform(object, sender.transform)),
+      transform(AddTransformInFrontOf(object, sender.transform)),
       effect(PlayEffect(object, "Heart", {})),
       heartBurstsAt(app.loop.clock.time + maxFlightSeconds) {
     app.Get<Audio>().PlayShort("staff1", battleSounds);

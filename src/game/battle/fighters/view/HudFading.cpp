@@ -38,8 +38,8 @@ bool HasEnemyBehind(const Fighters& fighters, const Rect& element) {
     });
 }
 
-void FadeOverEnemies(const Fighters& fighters, std::initializer_list<Rect*> elements,
-                     float minAlpha) {
+void FadeInFrontOfEnemies(const Fighters& fighters, std::initializer_list<Rect*> elements,
+                          float minAlpha) {
     static constexpr float fadeSeconds = 0.2f;
     const bool hidesEnemy = std::ranges::any_of(
         elements, [&](const Rect* element) { return HasEnemyBehind(fighters, *element); });

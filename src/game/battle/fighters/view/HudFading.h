@@ -9,5 +9,5 @@ bool HasEnemyBehind(const Fighters& fighters, const Rect& element);
 
 // Call this each frame. Makes the UI elements transparent while an enemy is behind one of them, so
 // that the player sees its attacks. `minAlpha` is their lowest opacity.
-void FadeOverEnemies(const Fighters& fighters, std::initializer_list<Rect*> elements,
-                     float minAlpha = 0.3f);
+void FadeInFrontOfEnemies(const Fighters& fighters, std::initializer_list<Rect*> elements,
+                          float minAlpha = 0.3f);

@@ -164,9 +164,10 @@ void StatusBar::LateUpdate() {
     // Bars fade out where they would cover an enemy. Some bosses stay behind their bar for a long
     // time, so the remaining health stays more visible than the lost health.
     const Fighters& fighters = character->fighters;
-    FadeOverEnemies(fighters, {&barImages[HPCurrent]->rect, &barImages[MPCurrent]->rect}, 0.5f);
-    FadeOverEnemies(fighters, {&barImages[HPBack]->rect, &barImages[MPBack]->rect});
-    FadeOverEnemies(fighters, {&barImages[HPDelta]->rect}, 0.15f);
+    FadeInFrontOfEnemies(fighters, {&barImages[HPCurrent]->rect, &barImages[MPCurrent]->rect},
+                         0.5f);
+    FadeInFrontOfEnemies(fighters, {&barImages[HPBack]->rect, &barImages[MPBack]->rect});
+    FadeInFrontOfEnemies(fighters, {&barImages[HPDelta]->rect}, 0.15f);
 }
 
 void StatusBar::FollowFighter(bool isSmoothed) {

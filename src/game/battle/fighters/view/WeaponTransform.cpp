@@ -37,18 +37,18 @@ bool IsOneOf(int id, Ids... ids) {
     return ((id == ids) || ...);
 }
 
-float GetWeaponBackX(int weapon, bool isLeft) {
+float GetBackWeaponX(int weapon, bool isLeft) {
     if (weapon != crossedSwordsId) return 0;
     return isLeft ? 0.79f : 0.36f;
 }
 
-float GetWeaponBackY(const EquippedItems& equipped, bool isLeft) {
+float GetBackWeaponY(const EquippedItems& equipped, bool isLeft) {
     if (equipped.weaponType == WeaponType::STAFF) return 0.84f;
     if (equipped.weapon == crossedSwordsId && isLeft) return 0.23f;
     return FindItemValue(heightsByWeapon, equipped.weapon, -0.5f);
 }
 
-float GetWeaponBackZ(const EquippedItems& equipped, bool isLeft) {
+float GetBackWeaponZ(const EquippedItems& equipped, bool isLeft) {
     const float defaultDepth = IsOneOf(equipped.head, 16, 21) ? -0.7f : -0.42f;
     float depth = FindItemValue(depthsByTop, equipped.top, defaultDepth);
     if (IsOneOf(equipped.weapon, 5, 13, 14, 24)) depth -= 0.2f;
@@ -56,7 +56,7 @@ float GetWeaponBackZ(const EquippedItems& equipped, bool isLeft) {
     return depth;
 }
 
-glm::quat GetWeaponBackRotation(int weapon, bool isLeft) {
+glm::quat GetBackWeaponRotation(int weapon, bool isLeft) {
     if (IsOneOf(weapon, 7, 19, 24)) return QuaternionFromEuler({0, 180, -180});
     if (weapon == crossedSwordsId) return QuaternionFromEuler({0, 0, isLeft ? 117.474f : 15.0f});
     return {1, 0, 0, 0};
@@ -65,7 +65,7 @@ glm::quat GetWeaponBackRotation(int weapon, bool isLeft) {
 }  // namespace
 
 void SetBackWeaponTransform(Transform& weapon, const EquippedItems& equipped, bool isLeft) {
-    weapon.position = {GetWeaponBackX(equipped.weapon, isLeft), GetWeaponBackY(equipped, isLeft),
-                       GetWeaponBackZ(equipped, isLeft)};
-    weapon.rotation = GetWeaponBackRotation(equipped.weapon, isLeft);
+    weapon.position = {GetBackWeaponX(equipped.weapon, isLeft), GetBackWeaponY(equipped, isLeft),
+                       GetBackWeaponZ(equipped, isLeft)};
+    weapon.rotation = GetBackWeaponRotation(equipped.weapon, isLeft);
 }

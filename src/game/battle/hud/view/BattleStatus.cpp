@@ -113,9 +113,9 @@ void BattleStatus::Update() {
     if (shownCounterValues != values) UpdateNumber(values);
     shownCounterValues = values;
     PlaceSocialButtons();
-    FadeOverEnemies(scene.fighters, {&treasure.icon, &treasure.number});
-    FadeOverEnemies(scene.fighters, {&coinDream.icon, &coinDream.number});
-    FadeOverEnemies(scene.fighters, {&socialButtons});
+    FadeInFrontOfEnemies(scene.fighters, {&treasure.icon, &treasure.number});
+    FadeInFrontOfEnemies(scene.fighters, {&coinDream.icon, &coinDream.number});
+    FadeInFrontOfEnemies(scene.fighters, {&socialButtons});
     const StructUser* boss = scene.data.GetPlayerBoss();
     if (scene.data.GetCurrentPassType() == TerrainType::PLAYERBOSS && boss &&
         std::exchange(bossWithShownScore, boss) != boss)

@@ -144,10 +144,10 @@ void PianoUI::PressPianoKey(std::int32_t key) {
     if (!player) return;  // the connection may have been lost since the last frame
     if (!app.Get<Audio>().sfxOn) ToastPlayer(app, "音效没有打开……");
     player->toyNet.PlayNote(key);
-    AddNumberInput(key);
+    CompareWithSecretTune(key);
 }
 
-void PianoUI::AddNumberInput(std::int32_t key) {
+void PianoUI::CompareWithSecretTune(std::int32_t key) {
     static constexpr std::int32_t secretTune[] = {5, 2, 7, 4, 6};
     if (tuneKeysPlayed == std::size(secretTune)) return;
     matchesSecretTune = matchesSecretTune && secretTune[tuneKeysPlayed] == key + 1;

@@ -24,7 +24,7 @@ private:
     Loop::TweenId AnimateKeyPress(Image& keyImage, bool isRootNote);
     void PressPianoKey(std::int32_t key);
     // The first five keys are compared with a secret tune, which triggers a surprise.
-    void AddNumberInput(std::int32_t key);
+    void CompareWithSecretTune(std::int32_t key);
     void FullScreen();  // turns the keyboard by 90 degrees or back
     void Close();
 

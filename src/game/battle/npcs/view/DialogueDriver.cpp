@@ -273,7 +273,7 @@ static std::string HideUntypedLetters(const std::string& text, int letters) {
     return typed;
 }
 
-static void AnimateTyping(Label& label) {
+static void RevealLetterByLetter(Label& label) {
     static constexpr double lettersPerSecond = 35;
     const auto letters =
         std::ranges::count_if(label.text, [](char c) { return (c & 0xc0) != 0x80; });
@@ -307,7 +307,7 @@ void DialogueDriver::ShowCurrentLine() {
     text.Place(width - 4, textHeight, 2, 2);
     float top = 2 + textHeight + 1;
     if (currentLine->options.empty()) {
-        AnimateTyping(label);
+        RevealLetterByLetter(label);
         Rect& arrow = bubbleContent->AddChild("arrowNext").Place(3, 3, width / 2 - 1.5f, top - 1);
         arrow.rotation = -90;
         arrow.Add<Image>("arrow");

@@ -42,7 +42,7 @@ bool CameraManager::IsFollowing(const Character& fighter) const {
 }
 
 void CameraManager::LateUpdate() {
-    if (!player || hasStoppedFollowing) return;
+    if (!player || hasStoppedFollowingPlayer) return;
     const bool isGliding = app.loop.clock.time < glideToPlayerEndsAt;
     const float speed = isGliding ? 10 : 1000;
     const float blendFactor = std::min(speed * float(app.loop.clock.DeltaTime()), 1.0f);
@@ -66,7 +66,7 @@ void CameraManager::DirectFollow() {
 // Sets the field of view: 20 degrees on the screen for which the game was designed. Other screens
 // show the same width of the room.
 void CameraManager::AdaptToScreenSize(glm::vec2 screen) {
-    if (hasStoppedFollowing) return;
+    if (hasStoppedFollowingPlayer) return;
     // on tablets, which are wider, only a part of the width counts
     const float width = std::min(screen.x, screen.y * 9 / 16);
     stage.camera.fieldOfView = screen.y * UiKit::gameWidth / (width * UiKit::gameHeight) * 20;
@@ -133,6 +133,6 @@ void CameraManager::SetForFriendPKMode() {
     offset = {0, 60, 60};
 }
 
-void CameraManager::StopFollowingPlayer() { hasStoppedFollowing = true; }
+void CameraManager::StopFollowingPlayer() { hasStoppedFollowingPlayer = true; }
 
 void CameraManager::CameraOn(bool willOn) { stage.showsModels = willOn; }

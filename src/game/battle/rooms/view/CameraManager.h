@@ -50,6 +50,6 @@ private:
     WeakRef<Character> player;       // the player that the camera follows
     double glideToPlayerEndsAt = 0;  // until this time the camera glides to the followed player
     bool isOnOppositeSide = false;   // shows a snowball fight from the second player's side
-    bool hasStoppedFollowing = false;
+    bool hasStoppedFollowingPlayer = false;
     Loop::TweenId shakeTween = 0;
 };

@@ -91,7 +91,7 @@ float FloorPaint::GetOcclusionAt(vec2 position) const {
     return occlusion;
 }
 
-vec3 FloorPaint::GetColourAt(vec3 position, vec3 colour) const {
+vec3 FloorPaint::GetFloorColourAt(vec3 position, vec3 colour) const {
     const vec2 point(position.x, position.z);
     float phase = 0.5f;
     for (const RoomTheme::FloorTint& tone : theme.floorTints) {

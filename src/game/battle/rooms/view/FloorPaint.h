@@ -9,7 +9,7 @@ public:
 
     // Returns the colour of the floor at this position. `colour`: the colour without patches,
     // path and shadows.
-    glm::vec3 GetColourAt(glm::vec3 position, glm::vec3 colour) const;
+    glm::vec3 GetFloorColourAt(glm::vec3 position, glm::vec3 colour) const;
 
 private:
     void FindPathToDoor();

@@ -122,7 +122,7 @@ void RoomMesh::AddFloorTriangle(const Vertex* triangle, std::vector<Model>& bloc
     std::vector<Vertex> painted(triangle, triangle + 3);
     for (Vertex& v : painted)
         if (v.colour.a == 0)
-            v.colour = glm::vec4(floorPaint.GetColourAt(v.position, vec3(v.colour)), 0);
+            v.colour = glm::vec4(floorPaint.GetFloorColourAt(v.position, vec3(v.colour)), 0);
     AppendTriangles(painted, {0, 1, 2}, GetModelBlockAt(blocks, middle));
 }
 
@@ -144,7 +144,7 @@ void RoomMesh::AddTile(const PlacedRoomPiece& placedPiece) {
             const bool isSeam = i % last == 0 || j % last == 0;
             const float light = 1 + 0.045f * patch + 0.02f * RandomFraction() -
                                 (isSeam ? theme.tileSeamDarkness : 0);
-            v.colour = glm::vec4(floorPaint.GetColourAt(p, tile->second.colour) * light, 0);
+            v.colour = glm::vec4(floorPaint.GetFloorColourAt(p, tile->second.colour) * light, 0);
             vertices.push_back(v);
             if (i == last || j == last) continue;
             const std::uint32_t a = j * count + i, b = a + count;

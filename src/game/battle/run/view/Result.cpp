@@ -51,7 +51,7 @@ Result::Result(Object& object, const RunSummary& runSummary)
 
     float height = 36, top = 27;  // units
     if (HasRewards(battle.info.resultClient)) {
-        AddRewards();
+        AddRewardLabels();
         const StructUser *companion = battle.GetFriendUserData(), *boss = battle.GetPlayerBoss();
         switch (WillShowPlayers()) {
             case PlayerCount::None:
@@ -59,11 +59,11 @@ Result::Result(Object& object, const RunSummary& runSummary)
                 break;
             case PlayerCount::One:
                 top = 50;
-                AddOnePlayer(companion ? *companion : *boss);
+                AddCompanionOrBoss(companion ? *companion : *boss);
                 break;
             case PlayerCount::Two:
                 top = 52;
-                AddTwoPlayers(*companion, *boss);
+                AddCompanionAndBoss(*companion, *boss);
                 break;
         }
         height = top + 9;
@@ -100,7 +100,7 @@ void Result::AddResultEmoji() {
 
 // --- the reward
 
-void Result::AddRewards() {
+void Result::AddRewardLabels() {
     const auto addRewardLabel = [this](const char* name, float left) {
         Rect& block = holder.AddChild(name).Place(19, 6, left, 26);
         animatedElements.push_back(&block);
@@ -172,7 +172,7 @@ static std::string FormatPlayerTag(const App& app, const StructUser& user) {
            (city == notEnteredText ? "" : city);
 }
 
-void Result::AddOnePlayer(const StructUser& user) {
+void Result::AddCompanionOrBoss(const StructUser& user) {
     Rect& card = holder.AddChild("friendHolder").Place(39, 15, 2, 33);
     card.Add<Image>("", UiKit::page).cornerRadius = ui.Dp(1);
     animatedElements.push_back(&card);
@@ -192,7 +192,7 @@ void Result::AddOnePlayer(const StructUser& user) {
         card.AddChild("friendLike").Place(4, 4, 33, 7).Add<LikeButton>(user);
 }
 
-void Result::AddTwoPlayers(const StructUser& companion, const StructUser& boss) {
+void Result::AddCompanionAndBoss(const StructUser& companion, const StructUser& boss) {
     Rect& card = holder.AddChild("friendAndPvpBossHolder").Place(39, 17, 2, 33);
     card.Add<Image>("", UiKit::page).cornerRadius = ui.Dp(1);
     animatedElements.push_back(&card);

@@ -19,10 +19,10 @@ private:
     bool WillShowDoubleWinButton() const;  // whether to offer double rewards
 
     void AddResultEmoji();
-    void AddRewards();
+    void AddRewardLabels();
     void SetStarAndMedal();  // shows the won stardust and medals
-    void AddOnePlayer(const StructUser& user);
-    void AddTwoPlayers(const StructUser& companion, const StructUser& boss);
+    void AddCompanionOrBoss(const StructUser& user);
+    void AddCompanionAndBoss(const StructUser& companion, const StructUser& boss);
     void AddPlayerRow(Rect& card, const StructUser& user, const char* role, float top);
     void AddPlayerImage(Rect& block, const StructUser& user, float size, float top);
     void AddResultButtons(float top);

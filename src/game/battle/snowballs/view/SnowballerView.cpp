@@ -12,10 +12,11 @@ SnowballerView::SnowballerView(Object& object)
     : Component(object), snowballer(*object.Find<Snowballer>()) {
     object.Find<WeaponCharacter>()->AddRocketLauncher();
     for (int i = 0; i < Snowballer::maxEnvelopes; ++i)
-        snowballer.localEnvelopes[i].Watch(
+        snowballer.visibleEnvelopes[i].Watch(
             *this, [this, i](const Envelope& newEnvelope) { ShowEnvelope(i, newEnvelope); });
-    snowballer.confirmedPickCount.Watch(*this, [this](std::int32_t) { ShowPickedAbility(); });
-    snowballer.abilityThrown.Listen(*this, [this](HongbaoType ability) { ShowThrow(ability); });
+    snowballer.confirmedEnvelopeCount.Watch(*this, [this](std::int32_t) { ShowPickedAbility(); });
+    snowballer.throwPerformed.Listen(
+        *this, [this](HongbaoType ability) { UpdateHandAfterThrow(ability); });
     snowballer.fireworkLaunched.Listen(
         *this, [](Firework& firework) { firework.object.Add<FireworkView>(); });
     snowballer.catThrown.Listen(*this, [this](const CatThrow& cat) {
@@ -57,7 +58,7 @@ void SnowballerView::OnClipEvent(const ClipEvent& event) {
 }
 
 // Removes the thrown object from the player's hand.
-void SnowballerView::ShowThrow(HongbaoType ability) {
+void SnowballerView::UpdateHandAfterThrow(HongbaoType ability) {
     auto& weapons = *object.Find<WeaponCharacter>();
     if (ability != HongbaoType::RPG) return PutSnowballInHand();
     if (weapons.rocketLauncher) weapons.rocketLauncher->HideProjectile();

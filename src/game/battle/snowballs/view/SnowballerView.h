@@ -14,7 +14,7 @@ private:
     void ShowEnvelope(int slot, const Envelope& newEnvelope);
     void ShowPickedAbility();
     void OnClipEvent(const ClipEvent& event);
-    void ShowThrow(HongbaoType ability);
+    void UpdateHandAfterThrow(HongbaoType ability);
     void PutSnowballInHand();
 
     Snowballer& snowballer;

@@ -17,22 +17,22 @@ static void SetShieldBubble(Treasures& treasures, bool hasShieldBubble) {
         treasures.RemoveTreasureBonus(CloudWalk);
 }
 
-static void ScheduleFirstBubble(Treasures& treasures, TriggerContext&) {
+static void ScheduleFirstShieldBubble(Treasures& treasures, TriggerContext&) {
     treasures.state.SetTreasureValue(NextBubble, treasures.app.loop.clock.time + firstBubbleDelay);
 }
 
-static void ScheduleNextBubble(Treasures& treasures, TriggerContext&) {
+static void ScheduleNextShieldBubble(Treasures& treasures, TriggerContext&) {
     if (!treasures.state.GetTreasureValue(NextBubble) &&
         !treasures.state.GetTreasureValue(BubbleCloud))
         treasures.state.SetTreasureValue(NextBubble,
                                          treasures.app.loop.clock.time + nextBubbleDelay);
 }
 
-static void CreateBubble(Treasures& treasures, TriggerContext&) {
+static void CreateShieldBubble(Treasures& treasures, TriggerContext&) {
     SetShieldBubble(treasures, true);
 }
 
-static void CreateScheduledBubble(Treasures& treasures, TriggerContext&) {
+static void CreateScheduledShieldBubble(Treasures& treasures, TriggerContext&) {
     const double bubbleTime = treasures.state.GetTreasureValue(NextBubble);
     if (bubbleTime != 0 && treasures.app.loop.clock.time >= bubbleTime)
         SetShieldBubble(treasures, true);
@@ -53,11 +53,11 @@ static void HealOnceAtHalfHealth(Treasures& treasures, TriggerContext&) {
 }
 
 static constexpr TreasureEffect rows[] = {
-    {BubbleCloud, TreasureTrigger::TreasureGained, ScheduleFirstBubble, OwnerFilter::Players},
-    {NextBubble, TreasureTrigger::TreasureGained, ScheduleNextBubble, OwnerFilter::Players},
-    {CloudWalk, TreasureTrigger::TreasureGained, CreateBubble, OwnerFilter::Players},
+    {BubbleCloud, TreasureTrigger::TreasureGained, ScheduleFirstShieldBubble, OwnerFilter::Players},
+    {NextBubble, TreasureTrigger::TreasureGained, ScheduleNextShieldBubble, OwnerFilter::Players},
+    {CloudWalk, TreasureTrigger::TreasureGained, CreateShieldBubble, OwnerFilter::Players},
     {LastBubble, TreasureTrigger::TreasureGained, HealOnceAtHalfHealth, OwnerFilter::Players},
     {LastBubble, TreasureTrigger::HealthLost, HealOnceAtHalfHealth, OwnerFilter::Players},
-    {anyTreasure, TreasureTrigger::EachFifthFrame, CreateScheduledBubble},
+    {anyTreasure, TreasureTrigger::EachFifthFrame, CreateScheduledShieldBubble},
     {anyTreasure, TreasureTrigger::BeforeHitTaken, AbsorbHitWithBubble}};
 extern constinit const TreasureFamily CloudFamily = {rows};

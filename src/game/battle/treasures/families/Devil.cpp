@@ -19,7 +19,7 @@ static void ResetCombo(Treasures& treasures, TriggerContext&) {
 }
 
 // During a rage, normal attacks become the steps of a combo.
-static void ReplaceAttackWithComboStep(Treasures& treasures, TriggerContext& attack) {
+static void ReplaceAttackWithNextComboStep(Treasures& treasures, TriggerContext& attack) {
     if (!GetAttackTraits(attack.type).isNormalAttack || !attack.attackContext.isRaging) return;
     const int lastStep = static_cast<int>(treasures.state.GetTreasureValue(DevilDance));
     const int step = lastStep % (treasures.OwnsTreasure(ThirdHorn) ? 3 : 2);
@@ -53,7 +53,7 @@ static constexpr DamageMultiplier damageMultipliers[] = {
     {AttackType::RANGEDEVIL3, GetLastComboStepDamageMultiplier}};
 
 static constexpr TreasureEffect rows[] = {
-    {DevilDance, TreasureTrigger::AttackTypeChosen, ReplaceAttackWithComboStep},
+    {DevilDance, TreasureTrigger::AttackTypeChosen, ReplaceAttackWithNextComboStep},
     {BadMorning, TreasureTrigger::RoomBegins, FillRage},
     {ThirdHorn, TreasureTrigger::Hit, ReduceTargetDefense},
     {anyTreasure, TreasureTrigger::AttackBegins, SaveComboStep},

@@ -6,7 +6,7 @@
 
 static constexpr float closeDistance = 7.5f;
 
-static Bonus GetCompanionBonus(std::int32_t id) {
+static Bonus GetBonusOfTreasure(std::int32_t id) {
     switch (id) {
         case FishmanFriend:
             return {.defense = 0.15f};
@@ -28,18 +28,18 @@ static void GiveBonusToCompanion(Treasures& treasures, TriggerContext&) {
     static constexpr std::uint64_t companionSource = 1;
     if (Player* companion = treasures.Companion())
         companion->bonuses.Set({BonusSourceKind::Treasure, id, companionSource},
-                               GetCompanionBonus(id));
+                               GetBonusOfTreasure(id));
 }
 
 template <std::int32_t id>
-static void UpdateSharedBonus(Treasures& treasures, TriggerContext& context) {
+static void UpdateBonusForBothPlayers(Treasures& treasures, TriggerContext& context) {
     GiveBonusToCompanion<id>(treasures, context);
     const Player* companion = treasures.Companion();
     if (!companion || !treasures.OwnsTreasure(FishmanFriend)) return;
     const glm::vec3 offset =
         companion->GetNetworkPosition() - treasures.fighter.GetNetworkPosition();
     if (IsWithinDistance(offset, closeDistance))
-        treasures.SetTreasureBonus(id, GetCompanionBonus(id));
+        treasures.SetTreasureBonus(id, GetBonusOfTreasure(id));
     else
         treasures.RemoveTreasureBonus(id);
 }
@@ -47,13 +47,13 @@ static void UpdateSharedBonus(Treasures& treasures, TriggerContext& context) {
 using enum OwnerFilter;
 static constexpr TreasureEffect rows[] = {
     {FishmanFriend, TreasureTrigger::TreasureGained, GiveBonusToCompanion<FishmanFriend>, Players},
-    {FishmanFriend, TreasureTrigger::EachSecond, UpdateSharedBonus<FishmanFriend>, Players},
+    {FishmanFriend, TreasureTrigger::EachSecond, UpdateBonusForBothPlayers<FishmanFriend>, Players},
     {FishmanBath, TreasureTrigger::TreasureGained, GiveBonusToCompanion<FishmanBath>, Players},
-    {FishmanBath, TreasureTrigger::EachSecond, UpdateSharedBonus<FishmanBath>, Players},
+    {FishmanBath, TreasureTrigger::EachSecond, UpdateBonusForBothPlayers<FishmanBath>, Players},
     {FishmanRun, TreasureTrigger::TreasureGained, GiveBonusToCompanion<FishmanRun>, Players},
-    {FishmanRun, TreasureTrigger::EachSecond, UpdateSharedBonus<FishmanRun>, Players},
+    {FishmanRun, TreasureTrigger::EachSecond, UpdateBonusForBothPlayers<FishmanRun>, Players},
     {FishmanDoctor, TreasureTrigger::TreasureGained, GiveBonusToCompanion<FishmanDoctor>, Players},
-    {FishmanDoctor, TreasureTrigger::EachSecond, UpdateSharedBonus<FishmanDoctor>, Players},
+    {FishmanDoctor, TreasureTrigger::EachSecond, UpdateBonusForBothPlayers<FishmanDoctor>, Players},
     {FishmanFriend, {}, {.defense = 0.1f}},
     {FishmanBath, {}, {.attackSpeed = 0.06f}},
     {FishmanRun, {}, {.speed = 0.3f}},

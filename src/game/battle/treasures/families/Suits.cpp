@@ -66,13 +66,13 @@ static void SpawnSunlight(Treasures& treasures, TriggerContext&) {
     SpawnSummonAtNearestFoe(treasures, "Sunlight");
 }
 
-static SuitInfo GetSuitInfo(const Summon& summon) {
+static SuitInfo GetSuitSkillOfOwner(const Summon& summon) {
     const auto* treasures = summon.owner->object.Find<Treasures>();
     return treasures ? treasures->setBonusInfo : SuitInfo();
 }
 
 static Task<> AnimateMoonlight(Summon& light) {
-    light.size = GetSuitInfo(light).value2 / 100;
+    light.size = GetSuitSkillOfOwner(light).value2 / 100;
     light.soundRequested.Emit("moonlight");
     co_await light.TelegraphArea(light.size, 1);
     for (Character* foe : light.FindFoes(light.size))
@@ -90,7 +90,7 @@ static Task<> AnimateDarkKnightSlash(Summon& slash) {
     co_await slash.Wait(0.15);
     slash.screenShakeRequested.Emit();
     bool hasHit = false;
-    const float weakHealthFraction = GetSuitInfo(slash).value2 / 100;
+    const float weakHealthFraction = GetSuitSkillOfOwner(slash).value2 / 100;
     const glm::vec3 position = slash.transform.WorldPosition();
     for (Character* foe : slash.FindFoes(height)) {
         const auto isOnRay = [&](float yaw) {

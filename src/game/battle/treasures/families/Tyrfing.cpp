@@ -9,7 +9,7 @@ static void DropSwordOnTarget(Treasures& treasures, TriggerContext& hit) {
 }
 
 // The PlayerBoss's sword falls on the player at whom the attack was not aimed, if there are two.
-static void DropSwordOnOtherPlayer(Treasures& treasures, TriggerContext& hit) {
+static void DropBossSwordOnOtherPlayer(Treasures& treasures, TriggerContext& hit) {
     const Character* target = hit.target;
     for (const Character* foe : GetFoes(treasures.fighter))
         if (foe->net.Id() != treasures.fighter.targetNetId) target = foe;
@@ -67,6 +67,6 @@ static constexpr DamageMultiplier damageMultipliers[] = {
 
 static constexpr TreasureEffect rows[] = {
     {FallingSword, TreasureTrigger::CriticalHit, DropSwordOnTarget, OwnerFilter::Players},
-    {FallingSword, TreasureTrigger::CriticalHit, DropSwordOnOtherPlayer, OwnerFilter::Boss},
+    {FallingSword, TreasureTrigger::CriticalHit, DropBossSwordOnOtherPlayer, OwnerFilter::Boss},
     {FallingSword, TreasureTrigger::IndirectHit, BurnTarget}};
 extern constinit const TreasureFamily TyrfingFamily = {rows, summons, damageMultipliers};

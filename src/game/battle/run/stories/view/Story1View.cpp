@@ -39,7 +39,7 @@ void Story1View::Start() {
     dialogue.willSearchNPC = false;
     dialogue.dialogueCommandReceived.Listen(
         *this, [this](const auto& words) { RunDialogueCommand(words); });
-    const auto clearFirstDream = [&firstDream = app.Get<GPlayerPrefs>().unfinishedFirstRunCount] {
+    const auto clearFirstDream = [&firstDream = app.Get<GPlayerPrefs>().firstRunStartCount] {
         firstDream.Set(0);
     };
     app.Get<BattleNetClient>().battleExited.Listen(*this, clearFirstDream);
@@ -91,7 +91,7 @@ void Story1View::ShowStoryAct(Story1::Act storyAct) {
         case PlayerSleeps:
             return ShowSleepingPlayer();
         case PlayerHasNightmare:
-            if (planeReality) planeReality->ShowNightmare();
+            if (glassRoadScenery) glassRoadScenery->ShowNightmare();
             return;
         case PlayerStandsUp:
             return PlayPlayerPose(2);
@@ -166,7 +166,7 @@ void Story1View::PlayAttackOnCat(Character& warder) {
 
 void Story1View::ShowSleepingPlayer() {
     const Player& me = *fighters.Me();
-    planeReality = fighters.level->object.AddChild("PlaneReality").Add<PlaneReality>();
+    glassRoadScenery = fighters.level->object.AddChild("PlaneReality").Add<PlaneReality>();
     app.Get<Music>().Play(Music::Track::SCENE0);
     app.Get<FighterLabels>().rect.SetVisible(false);
     constexpr EquippedItems nightgown{.head = 0, .top = 18, .bottom = 1, .weapon = 0};
@@ -207,7 +207,7 @@ void Story1View::LateUpdate() {
     if (grabbingGiantHand)
         figure->offset =
             grabbingGiantHand->Find<Transform>()->WorldPosition() - me->transform.WorldPosition();
-    if (planeReality && !isCameraFar && me->transform.WorldPosition().x > 6) {
+    if (glassRoadScenery && !isCameraFar && me->transform.WorldPosition().x > 6) {
         isCameraFar = true;
         camera.SetOffsetAnimated(50, 1.5);
         text.Hide();

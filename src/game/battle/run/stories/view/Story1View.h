@@ -46,10 +46,10 @@ private:
     Fighters& fighters;
     CameraManager& camera;
     DialogueDriver& dialogue;
-    StoryText& text;                     // a hint above the joystick
-    StoryScreen& screen;                 // hides the battle while the scenery changes
-    WeakRef<PlaneReality> planeReality;  // sleepers and drifting objects around it
-    WeakRef<Object> grabbingGiantHand;   // the giant's hand, while it holds the player
+    StoryText& text;                         // a hint above the joystick
+    StoryScreen& screen;                     // hides the battle while the scenery changes
+    WeakRef<PlaneReality> glassRoadScenery;  // sleepers and drifting objects around it
+    WeakRef<Object> grabbingGiantHand;       // the giant's hand, while it holds the player
     bool isCameraFar = false, isCameraTilted = false;
     bool hasHitEnemy = false;  // whether the player has hit an enemy
     bool hasShowText = false;  // whether the hint to walk to the door was shown
