@@ -142,14 +142,11 @@ void Battles::HandleReport(const BattleReport& report) {
     room->port = report.port;
     const bool isNewlyAbsent =
         report.missing > 0 && std::exchange(room->absentPlayerId, report.missing) == 0;
-    if (isNewlyAbsent && !room->isForTeam) server.matchmaker.Penalize(room->absentPlayerId);
-    // Playing a battle clears a player's penalty, which makes them wait before they can search
-    // again. The battle must have lasted at least as long as the longest penalty: otherwise players
-    // could avoid penalties with short battles.
-    if (server.clock.MonotonicSeconds() >= room->openedAt + Matchmaker::maxPenalty)
-        for (const PlayerOutcome& outcome : report.ends)
-            if (outcome.userId != room->absentPlayerId)
-                server.matchmaker.ClearPenalty(outcome.userId);
+    // A player who lets a stranger wait in vain has to wait before the next match, too.
+    constexpr int penalty = 10;  // seconds
+    if (isNewlyAbsent && !room->isForTeam)
+        server.matchmaker[room->absentPlayerId].matchableAt =
+            server.clock.MonotonicSeconds() + penalty;
     if (report.port == 0) rooms.erase(room->setup.room.room);
 }
 

@@ -411,13 +411,6 @@ static Reply<HistoryPage> LoadMessageHistory(GameServer& server, const PlayerRec
 // request arrives again later, it gets the stored reply and does not sign out the phone.
 static Reply<ChatToken> SignInToChat(GameServer& server, PlayerRecord& caller,
                                      const LoginChatRequest&) {
-    Matchmaker::Player& player = server.matchmaker[caller.Id()];
-    // If this request comes from a restarted app or another phone, end what the player did before,
-    // such as a search. A search with a friend is an exception: it ends together with the team, and
-    // it may have started after this request was sent.
-    const bool isTeamSearch = player.search.isTeam && player.state != MatchmakingState::InBattle;
-    if (!isTeamSearch && !server.matchmaker.IsFromSameApp(player))
-        server.matchmaker.Apply(player, matchmaking::signIn);
     GrantPaidOrders(server, caller);
     return ChatToken{server.notices.CreateChatToken(caller.Id())};
 }

@@ -60,13 +60,6 @@ void NoticeQueue::AppendNotice(NoticeListener& listener, Notice notice) {
     listener.unconfirmedNotices.push_back(std::move(notice));
 }
 
-void NoticeQueue::RetractNotices(std::int32_t player, std::string_view data) {
-    const auto listener = noticeListeners.find(player);
-    if (listener == noticeListeners.end()) return;
-    std::erase_if(listener->second.unconfirmedNotices,
-                  [=](const Notice& notice) { return notice.data == data; });
-}
-
 static const std::string signedInElsewhere = SerializedReply(Refusal{"SignedInElsewhere"}).json;
 
 std::string NoticeQueue::CreateChatToken(std::int32_t player) {
@@ -110,11 +103,6 @@ void NoticeQueue::HandlePoll(std::int32_t player, const AwaitNoticesRequest& req
         listener.latestChatChangeNumber > request.chatChange)
         listener.SendPollResponse();
     SendQueuedNotices();
-}
-
-bool NoticeQueue::HasDisconnected(std::int32_t player) const {
-    const auto listener = noticeListeners.find(player);
-    return listener != noticeListeners.end() && listener->second.HasDisconnected();
 }
 
 bool NoticeQueue::IsListeningOrReturning(std::int32_t player) const {

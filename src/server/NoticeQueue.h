@@ -32,9 +32,6 @@ public:
     void QueuePushNotification(std::int32_t player, std::int32_t sender) {
         unsentNotices.push_back({player, {.key = NoticeKey::push}, 0, sender});
     }
-    // Removes outdated notices, such as a friend's call to a battle that was cancelled: those with
-    // this `data` that the player has not received yet.
-    void RetractNotices(std::int32_t player, std::string_view data);
     bool HasUnsentNotices() const { return !unsentNotices.empty(); }
     void SendQueuedNotices();
     void DiscardUnsentNotices() { unsentNotices.clear(); }
@@ -52,9 +49,6 @@ public:
     bool IsListeningOrReturning(std::int32_t player) const;
     // Returns whether the player is online or may soon be.
     bool EnsureQueue(std::int32_t player);  // if so, keeps notices for the player from now on
-    // Returns whether the client has closed its connection and not sent a new request for notices,
-    // for example because the player has closed the app.
-    bool HasDisconnected(std::int32_t player) const;
 
 private:
     struct NoticeListener {

@@ -153,16 +153,6 @@ TEST_CASE(
     CHECK(lobby.receivedBattleSetups.size() < 100);
 }
 
-TEST_CASE("a player keeps searching if the matched companion has restarted the app") {
-    MatchmakingWorld lobby;
-    lobby.RegisterBattleServer();
-    const std::string ticket = lobby.ann.SearchMatch();
-    lobby.bob.SearchMatch();
-    CHECK(MatchmakingWorld::GetTicketStatus(lobby.ann, ticket) != "created");
-    lobby.bob.SendRequest(LoginChatRequest{});
-    CHECK(MatchmakingWorld::GetTicketStatus(lobby.ann, ticket) == "created");
-}
-
 TEST_CASE("two players are matched even if a battle server has crashed") {
     MatchmakingWorld lobby;
     lobby.RegisterBattleServer();
@@ -212,16 +202,18 @@ TEST_CASE(
     MatchmakingWorld lobby;
     lobby.RegisterBattleServer();
     const std::string ticket = lobby.ann.SearchMatch();
-    lobby.bob.SearchMatch();
+    lobby.bob.SendRequest(GetTicketRequest{lobby.bob.SearchMatch()});
     lobby.server.battles.HandleReport({lobby.receivedBattleSetups.at(0).matchRoomId, 0, {}});
     REQUIRE(MatchmakingWorld::WaitForMatch(lobby.ann, ticket));
     const std::string room = lobby.ann.SendRequest(GetTicketRequest{ticket}).assignment->roomId;
     lobby.server.MoveClock(5);
     lobby.server.battles.HandleReport({room, 7, {}, lobby.bob.id});
     const std::string nextTicket = lobby.ann.SearchMatch();
-    lobby.bob.SearchMatch();
+    const std::string bobsTicket = lobby.bob.SearchMatch();
+    lobby.server.MoveClock(9);
+    CHECK(MatchmakingWorld::GetTicketStatus(lobby.bob, bobsTicket) == "created");
     CHECK(MatchmakingWorld::GetTicketStatus(lobby.ann, nextTicket) == "created");
-    lobby.server.MoveClock(3);
+    lobby.server.MoveClock(1);
     CHECK(MatchmakingWorld::GetTicketStatus(lobby.ann, nextTicket) != "created");
 }
 
@@ -252,8 +244,7 @@ TEST_CASE("many players with incompatible versions do not slow down matchmaking"
     const double timeAlone = MeasureCpuTime(play);
     for (int i = 1; i <= 1'200; ++i)
         lobby.server.matchmaker.BeginSearch(lobby.server.matchmaker[1000 + i],
-                                            matchmaking::createTicket,
-                                            {.version = i, .ticket = std::to_string(i)});
+                                            {.ticket = std::to_string(i), .version = i});
     play();
     const double timeInCrowd = MeasureCpuTime(play);
     CAPTURE(timeAlone);
@@ -269,40 +260,19 @@ TEST_CASE("a team's battle is created when the friend has joined, not when they 
     bob.SendRequest(InviteAcceptRequest{std::to_string(ann.id), 0, invite});
     lobby.RegisterBattleServer();
     const CreateTicketRequest teamSearch{"two", {{.userId = ann.id}, {.userId = bob.id}}};
-    for (TestPlayer* player : {&ann, &bob}) player->SendRequest(InviteReadyRequest{});
-    for (TestPlayer* player : {&ann, &bob})  // both players press start at the same time
-        CHECK(player->SendRequest(TeamStartPreRequest{player == &ann, invite}).ready == 1);
-    const std::string ticket = ann.SendRequest(teamSearch).id;
-    CHECK(bob.GetRefusal(teamSearch) == "FriendAlreadyStart");
-    const TeamStartRequest startRequest{true, invite, ticket};
+    std::string ticket = ann.SendRequest(teamSearch).id;
     bob.SendRequest(InviteAwayRequest{});  // at this moment, Bob starts a battle alone
-    CHECK(ann.GetRefusal(startRequest) == "FriendInBattle");
+    CHECK(ann.GetRefusal(GetTicketRequest{ticket}) == "FriendInBattle");
+    CHECK(ann.GetRefusal(teamSearch) == "FriendInBattle");
     bob.SendRequest(InviteReadyRequest{});
-    ann.SendRequest(startRequest);
-    for (int i = 0; i < 8; ++i) {
+    ticket = ann.SendRequest(teamSearch).id;
+    for (int i = 0; i < 4; ++i) {
         lobby.server.MoveClock(3);
         CHECK(MatchmakingWorld::GetTicketStatus(ann, ticket) == "created");
     }
-    CHECK(bob.GetRefusal(TeamStartPreRequest{false, invite}) == "FriendAlreadyStart");
+    CHECK(bob.SendRequest(teamSearch).id == ticket);  // both players have pressed start
     bob.SendRequest(GetTicketRequest{ticket});
     CHECK(MatchmakingWorld::GetTicketStatus(ann, ticket) != "created");
-}
-
-TEST_CASE(
-    "a player who cancels the start of a team battle does not delete other notices that wait for "
-    "the friend") {
-    MatchmakingWorld lobby;
-    TestPlayer &ann = lobby.ann, &bob = lobby.bob;
-    const std::string invite = std::to_string(ann.SendRequest(InviteCreateRequest{false, 0}).id);
-    for (TestPlayer* player : {&ann, &bob}) player->PollNotices();
-    bob.SendRequest(InviteAcceptRequest{std::to_string(ann.id), 0, invite});
-    NoticeQueue& notices = lobby.server.notices;
-    notices.QueueNotice(bob.id, {.key = NoticeKey::accountChanged});
-    notices.SendQueuedNotices();
-    ann.SendRequest(DeleteTicketRequest{});
-    std::string receivedText;
-    notices.HandlePoll(bob.id, {}, [&](std::string_view text) { receivedText = text; });
-    CHECK(receivedText.find(NoticeKey::accountChanged) != receivedText.npos);
 }
 
 TEST_CASE("two battle servers at the same address each get matches") {
@@ -363,8 +333,7 @@ TEST_CASE("while the disk is full, players stay in matchmaking, and later all ge
         CHECK(lobby.GetTicketStatus(cat, ticket) == "created");
     }
     lobby.server.MoveClock(1);
-    CHECK(lobby.ann.SendRequest(GetRoomRequest{.matchRoomId = room}).P1->profile.user ==
-          lobby.ann.id);
+    CHECK(lobby.ann.GetRefusal(GetRoomRequest{.matchRoomId = room}) == "");
     CHECK(lobby.WaitForMatch(cat, ticket));
 }
 
@@ -534,16 +503,10 @@ TEST_CASE("a friend's invitation does not remove a player from a running battle"
     eve.PollNotices();
     bob.SendRequest(InviteAcceptRequest{std::to_string(eve.id), 0, invite});
     const std::string ticket = ann.SearchMatch();
-    bob.SearchMatch();
+    bob.SendRequest(GetTicketRequest{bob.SearchMatch()});
     REQUIRE(MatchmakingWorld::WaitForMatch(ann, ticket));
     const auto assignment = ann.SendRequest(GetTicketRequest{ticket}).assignment;
-    const RoomExistedRequest room{assignment->roomId};
-    lobby.server.MoveClock(5);
-    const std::string teamTicket =
-        eve.SendRequest(CreateTicketRequest{"two", {{.userId = eve.id}, {.userId = bob.id}}}).id;
-    CHECK(eve.SendRequest(GetTicketRequest{teamTicket}).status == "created");
-    CHECK(bob.GetRefusal(room) == "");
-    bob.SendRequest(GetTicketRequest{teamTicket});  // Bob joins his friend's match
-    CHECK(bob.SendRequest(GetTicketRequest{teamTicket}).status != "created");
-    CHECK(bob.GetRefusal(room) == "NoSuchRoom");
+    const CreateTicketRequest teamSearch{"two", {{.userId = eve.id}, {.userId = bob.id}}};
+    CHECK(eve.GetRefusal(teamSearch) == "FriendInBattle");
+    CHECK(bob.GetRefusal(RoomExistedRequest{assignment->roomId}) == "");
 }

@@ -216,15 +216,18 @@ TEST_CASE("friends who do not reconnect soon after a server restart are shown as
     world.server.database.Execute(
         "INSERT INTO invite (id, player1, player2, version, time) VALUES (1, ?, ?, 0, 0)", ann.id,
         bob.id);  // Ann's team from before the restart of the server
-    CHECK(ann.GetRefusal(TeamStartPreRequest{}) == "");
+    const auto getStatus = [&] { return ann.SendRequest(InviteReadyRequest{}).friendStatus; };
+    CHECK(getStatus() == FriendStatus::Online);
     // Many updates within one second.
     for (int part = 0; part < 20; ++part) world.server.notices.Update();
-    CHECK(ann.GetRefusal(TeamStartPreRequest{}) == "");
+    CHECK(getStatus() == FriendStatus::Online);
     for (int second = 0; second < 20; ++second) {
         world.server.MoveClock(1);
         world.server.notices.Update();
     }
-    CHECK(ann.GetRefusal(TeamStartPreRequest{}) == "FriendOffline");
+    CHECK(getStatus() == FriendStatus::Offline);
+    const CreateTicketRequest search{"", {{.userId = ann.id}, {.userId = bob.id}}};
+    CHECK(ann.GetRefusal(search) == "FriendOffline");
 }
 
 TEST_CASE("many likes do not push other notices out of a player's queue") {

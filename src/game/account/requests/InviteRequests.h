@@ -53,9 +53,9 @@ struct TeamRequest {  // any request about a team that only names the team
     RECORD(TeamRequest, isP1, idInvite)
 };
 
-// While the player is on the home screen, the client sends an InviteReadyRequest every
-// `readyInterval` seconds. Each one is valid for `readyTimeout` seconds.
-constexpr int readyInterval = 15, readyTimeout = 20;
+// Reports that the player is on the home screen. During that time, a client whose player is in a
+// team repeats this every `readyInterval` seconds.
+constexpr int readyInterval = 15;
 using InviteReadyRequest = TeamRequest<"/api/invite/ready", TeamModel>;
 using InviteQuitRequest = TeamRequest<"/api/invite/quit", NoData>;
 
@@ -75,7 +75,7 @@ struct InviteAcceptRequest {  // joins the team of a friend who has sent an invi
     using Data = InviteAcceptModel;
     std::string toUserId;      // the friend who has sent the invitation, not its receiver
     std::int32_t version = 0;  // version of the app
-    std::string idInvite;
+    std::string idInvite;      // id of the invitation
     RECORD(InviteAcceptRequest, toUserId, version, idInvite)
 };
 
