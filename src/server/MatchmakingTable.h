@@ -32,8 +32,9 @@ using MatchmakingEvent = std::array<std::optional<MatchmakingState>, 6>;
 //
 // Example: a battle was found for the friends Ann and Bob. Bob's phone knows it and asks whether he
 // can enter. At this moment, Ann closes the app.
-// - If her phone knew the battle, too, the match is final. Bob enters the battle, and plays without
-//   Ann.
+// - If her phone knew the battle, too, the match is final. Bob enters the battle, waits there for
+//   Ann, and then plays without her. If she opens the app again while he waits, he returns home,
+//   because she has left the team.
 // - Otherwise he cannot enter. After 8 seconds, stopSearch happens to Ann, and friendLeft to Bob.
 //   Both are Idle, and Bob's phone tells him that the match has failed.
 namespace matchmaking {
