@@ -254,8 +254,8 @@ TEST_CASE("a visual effect is removed once its duration is over") {
 }
 
 TEST_CASE(
-    "after a pause, a visual effect has its previous speed again, and a second pause does not "
-    "prolong the first") {
+    "a visual effect that is paused twice continues when the first pause ends, at its previous "
+    "speed") {
     OffscreenStage fixture;
     RunningEffect& effect = *PlayEffect(fixture.OpenStage().object, "SickleSlash", {});
     effect.speed = 0.5f;

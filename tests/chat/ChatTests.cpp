@@ -98,7 +98,9 @@ TEST_CASE("both players of a private chat compute the same conversation ID") {
     CHECK(GetGroupConversationId("1234") == "sg_1234");
 }
 
-TEST_CASE("a guild's chat that arrives before the guild's data is shown with the guild") {
+TEST_CASE(
+    "if a guild's chat is loaded before the guild itself, it is shown as soon as the guild is "
+    "loaded") {
     World world;
     ChatPlayer ann(world, "ann");
     ann.list.AddConversationPage(
@@ -226,8 +228,8 @@ TEST_CASE("a chat message that timed out is no longer shown as unsent once it ar
 }
 
 TEST_CASE(
-    "a chat login request that arrives late is not mistaken for another phone's login, which signs "
-    "out this phone") {
+    "a delayed chat login of the same phone does not sign the player out, unlike a login on "
+    "another phone") {
     World world;
     UnreliableConnection connection(world);
     ChatPlayer ann(world, "ann", &connection.proxy);
@@ -361,8 +363,8 @@ TEST_CASE("only members of a guild can use its chat") {
 }
 
 TEST_CASE(
-    "when the game runs inside another app, chat messages from that app are handled like the game "
-    "server's") {
+    "when the game runs inside another app, it handles chat messages from that app like those from "
+    "the game server") {
     World world;
     ChatPlayer ann(world, "ann"), bob(world, "bob");
     auto& platform = ann.app.Provide<Platform>(ann.app);
@@ -735,8 +737,8 @@ TEST_CASE("a connected phone is notified when others change its player's account
 }
 
 TEST_CASE(
-    "a phone that connects late for the server's notices still receives earlier changes of its "
-    "account") {
+    "changes of an account that were made before the phone connects to receive notices still reach "
+    "the phone") {
     World world;
     PhonePlayer ann(world, "ann");
     world.server.players.FindForUpdate(ann.data.me->userId)->me.profile.moon = 70;

@@ -207,7 +207,9 @@ TEST_CASE("a stopped tween does not reach its end value or call its callback") {
     CHECK(hasEnded);
 }
 
-TEST_CASE("a batch of tasks runs at most the given number at once, and passes on an exception") {
+TEST_CASE(
+    "a batch runs at most the given number of tasks at once, and passes on an exception of a "
+    "task") {
     App app;
     int running = 0, maxRunning = 0, started = 0;
     std::string failure;

@@ -25,7 +25,9 @@ std::string ErrorOf(const std::function<void()>& function) {
 
 }  // namespace
 
-TEST_CASE("stored values survive a restart, and other users cannot read the file") {
+TEST_CASE(
+    "values that the client stores survive a restart, and other users of the computer cannot read "
+    "the file") {
     TestFolder folder;
     Logger log;
     const std::string specialText = " two\nlines\\n = ";
@@ -71,7 +73,9 @@ TEST_CASE("a truncated storage file is renamed, not overwritten") {
     CHECK(GetFileContent(folder.path / "StoredValues.txt.broken5") == validText.substr(0, 4));
 }
 
-TEST_CASE("environment variables override the settings file, and error messages contain its line") {
+TEST_CASE(
+    "environment variables override the settings file, and errors in the file are reported with "
+    "their line number") {
     TestFolder folder;
     const fs::path defaultFile = folder.Write("Settings.txt",
                                               "# where\nHost = http://here:80\nPort = 7\n"

@@ -24,7 +24,8 @@ TEST_CASE(
 }
 
 TEST_CASE(
-    "the panel that replaces the phone's keyboard keeps its height when the keyboard closes") {
+    "the chat's emoji panel, which replaces the phone's keyboard, keeps its height when the "
+    "keyboard closes") {
     KeyboardHeight keyboard;
     keyboard.Set(300);
     keyboard.OnNativeKeyboardChanged(false, 0, 20);

@@ -8,7 +8,9 @@
 
 namespace fs = std::filesystem;
 
-TEST_CASE("table rows are found by ID or by several columns, and treasures also by their family") {
+TEST_CASE(
+    "rows of the game's tables are found by ID or by several columns, and a treasure's tiers are "
+    "listed in order") {
     const Tables tables(ResourceFolder());
     CHECK(tables.GetLook(17, 10, ItemType::WEAPON)->title == "弦月");
     CHECK(tables.GetLook(17, 6, ItemType::WEAPON) == nullptr);

@@ -65,7 +65,9 @@ TEST_CASE("comparing an item with the equipped one shows better and worse attrib
           countLines(compare(sword, {}).attributeNames));
 }
 
-TEST_CASE("better items are suggested, except those that would break an active suit") {
+TEST_CASE(
+    "better items are suggested, unless equipping them would break up a complete suit of "
+    "equipment") {
     const Tables tables(ResourceFolder());
     StructUser user;
     const auto makeItem = [&](ItemType type, int id, int count) {

@@ -89,7 +89,8 @@ TEST_CASE("payments: a late response about an earlier order does not cancel the 
 }
 
 TEST_CASE(
-    "payments: a response about an order from before a restart does not cancel a later order") {
+    "payments: after the app has restarted, a late response about an old order does not cancel a "
+    "newer order") {
     PaymentTest test;
     REQUIRE(test.TryToOrder(test.smallProduct));
     test.Restart();
@@ -129,8 +130,8 @@ TEST_CASE("payments: while the phone is offline, a cancelled payment is not show
 }
 
 TEST_CASE(
-    "payments: a reported cancellation does not end an order if it may be about another one made "
-    "minutes before") {
+    "payments: a cancellation that could belong to an order from minutes ago does not end the "
+    "newer order") {
     for (const int minutes : {1, 6}) {
         PaymentTest test;
         REQUIRE(test.TryToOrder(test.smallProduct));
@@ -189,7 +190,8 @@ TEST_CASE("payments: a late response about a completed order does not block othe
 }
 
 TEST_CASE(
-    "payments: a late response about an order from before a restart does not block new orders") {
+    "payments: after the app has restarted, a late response about an old order does not block new "
+    "orders") {
     PaymentTest test;
     REQUIRE(test.TryToOrder(test.smallProduct));
     test.world.ReportPayment(test.orderNumbers[0]);
@@ -214,8 +216,8 @@ TEST_CASE("payments: a paid product is granted even if the game server is notifi
 }
 
 TEST_CASE(
-    "payments: a player who left the guild before its paid monthly card was granted sees the "
-    "reason for the refund") {
+    "payments: if a guild's monthly card is refunded because the buyer has left the guild, the "
+    "buyer sees this reason") {
     PaymentTest test;
     TestPlayer ann(test.world, "ann", KeepInitialProfile{});
     ann.EditRecord([](PlayerRecord& record) { record.me.profile.moon = 500; });

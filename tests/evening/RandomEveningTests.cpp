@@ -1,7 +1,7 @@
 #include "tests/evening/RandomEvening.h"
 
 TEST_CASE(
-    "three friends play at random: no purchase is lost or doubled, and nothing takes forever") {
+    "while three friends act at random, no purchase is lost or made twice, and no action hangs") {
     PlayEvenings(20, [](int seed, bool isVerbose) {
         RandomEvening evening(seed, isVerbose);
         evening.Play();

@@ -183,7 +183,8 @@ static std::string PlayWith(const LostMessage& loss, const json& end) try {
 // Plays ten of these evenings. FUZZ=1000 plays all. LOSS="ann /api/item 2 answer" plays those whose
 // name contains this text.
 TEST_CASE(
-    "two friends follow a script: whatever network message is lost, it ends in the same state") {
+    "the same actions of two friends lead to the same final state, whichever network message is "
+    "lost") {
     ScriptedEvening complete;
     complete.Play();
     for (int frame = 0; frame < 300; ++frame) complete.Frame();

@@ -202,7 +202,9 @@ TEST_CASE(
     CHECK(!bob.data.account.Get().myGuild);
 }
 
-TEST_CASE("without a connection, a guild request fails after a single timeout") {
+TEST_CASE(
+    "without a connection, loading or changing the guild fails after one timeout, not after "
+    "several") {
     World world;
     UnreliableConnection connection(world);
     PhonePlayer ann(world, "ann", &connection.proxy);
@@ -252,7 +254,9 @@ TEST_CASE("a leader's changes to the guild are shown even if the responses are l
     CHECK(ann.GetMyGuild().guild.user == cleo.GetUserId());
 }
 
-TEST_CASE("each guild member has one gift a day, and a second one with the monthly card") {
+TEST_CASE(
+    "each guild member can claim one gift a day, and a second one while the guild has a monthly "
+    "card") {
     World world;
     GuildPlayer ann(world, "ann"), bob(world, "bob");
     const int id = ann.CreateTestGuild("灯塔");

@@ -69,7 +69,7 @@ TEST_CASE("the guild war screen shows the remaining days of the season") {
     CHECK(FormatSeason(season, now) == year + " 第十赛季已结束");
 }
 
-TEST_CASE("malformed data about a defender's debuffs is ignored") {
+TEST_CASE("reading a guild defender's debuffs from a text stops at the first malformed entry") {
     using Buffs = std::vector<std::pair<int, int>>;
     const std::pair<const char*, Buffs> texts[] = {{"", {}},
                                                    {"1:5+6:20", {{1, 5}, {6, 20}}},

@@ -17,7 +17,7 @@
 #include "tests/account/PhonePlayer.h"
 #include "tests/server/Pictures.h"
 
-TEST_CASE("each won battle brings the player closer to the next chests") {
+TEST_CASE("each won battle counts towards the player's next chests") {
     const struct {
         StructDream dreamBefore;
         int winCount, points;
@@ -38,8 +38,8 @@ TEST_CASE("each won battle brings the player closer to the next chests") {
 }
 
 TEST_CASE(
-    "store offers pop up once a day each after a start of the game, a win and a loss, but not at "
-    "the very first start") {
+    "up to three store offers pop up a day: at a start of the game, after a win and after a loss, "
+    "but not at the very first start") {
     HeadlessClient phone("");
     phone.data.me = std::make_shared<StructUser>();
     const std::int64_t noon = 1781064000, day = 86400;
@@ -111,7 +111,8 @@ TEST_CASE("only secure web links and links to the game server are opened") {
     }
 }
 
-TEST_CASE("agreements in HTML or plain text are shown as text") {
+TEST_CASE(
+    "the user agreement and the privacy policy are shown as readable text, without HTML tags") {
     struct {
         const char *htmlText, *expectedText;
     } pages[] = {
@@ -129,8 +130,8 @@ TEST_CASE("agreements in HTML or plain text are shown as text") {
 }
 
 TEST_CASE(
-    "a player earns each achievement once, and the phone sends the new strength of changed "
-    "equipment to the server") {
+    "the home screen awards each achievement once, and reports the strength of changed equipment "
+    "to the server") {
     World world;
     PhonePlayer player(world, "star");
     Object& home = player.app.root.AddChild("home");

@@ -57,7 +57,8 @@ TEST_CASE("match: a purchase that arrives during a battle is shown after the bat
 }
 
 TEST_CASE(
-    "match: a player cannot start a story after a friend has started a battle for their team") {
+    "match: a player cannot start a single-player story after a friend has started a battle for "
+    "their team") {
     World world;
     BattleClient ann(world, "ann");
     ann.matchmaking->OnInviteFriendStartBattle("ticket");
@@ -108,7 +109,8 @@ struct SearchingPlayer : TestPlayer {
 
 }  // namespace
 
-TEST_CASE("match: companions have a similar level, or any level after some seconds") {
+TEST_CASE(
+    "match: players get a companion with a similar level, or with any level after some seconds") {
     World world;
     SearchingPlayer veteran(world, "veteran", 30), ann(world, "ann", 2);
     CHECK(ann.IsStillSearching());
@@ -360,7 +362,8 @@ TEST_CASE("match: battles without other players need no server") {
 }
 
 TEST_CASE(
-    "rewards: each player of a run is rewarded once, and only if the report has the right key") {
+    "rewards: each player of a run is rewarded once, and only if the battle server sends the right "
+    "secret key") {
     World world;
     TestPlayer ann(world, "ann"), bob(world, "bob"), eve(world, "eve");
     world.RegisterBattleServer();
@@ -420,7 +423,7 @@ TEST_CASE("rewards: a run is rewarded although the game server has restarted") {
     CHECK(again.players.Find(ann.id)->me.profile.star == had + 12);
 }
 
-TEST_CASE("battle servers: developers can use one on their own machine") {
+TEST_CASE("battle servers: developers can play on a battle server on their own machine") {
     World world;
     TestPlayer ann(world, "ann"), bob(world, "bob");
     const GetRoomRequest ask{.ip = "127.0.0.1", .port = localPort};
@@ -612,7 +615,9 @@ TEST_CASE_FIXTURE(InvitedFriends,
     CHECK(PlayUntil({&ann, &bob}, [&] { return bob.invites.HasPaired(); }));
 }
 
-TEST_CASE("teams: an invitation that was accepted during a search is shown again after it") {
+TEST_CASE(
+    "teams: an invitation that cannot be accepted while searching for a match is shown again "
+    "later") {
     World world;
     BattleClient ann(world, "ann"), bob(world, "bob");
     MakeFriends(ann, bob);
@@ -708,7 +713,7 @@ TEST_CASE("teams: a player who starts a battle while the friend is in another on
     CHECK(ann.invites.HasPaired());
 }
 
-TEST_CASE("match: a ranked duel does not start after a friend has joined the team") {
+TEST_CASE("match: a player who is in a team with a friend cannot start a ranked duel") {
     World world;
     BattleClient ann(world, "ann"), bob(world, "bob");
     MakeFriends(ann, bob);

@@ -171,8 +171,8 @@ TEST_CASE("a client that joins late receives the current state, but no past even
 }
 
 TEST_CASE(
-    "a network session continues after an exception, a client's disconnect or a call that a client "
-    "may not make") {
+    "the server and its clients stay connected after an exception, a forbidden call or another "
+    "client's disconnect") {
     const struct {
         std::string caseDescription;
         std::function<void(TestSession&, EventLogger& atServer, EventLogger& atOwner,

@@ -111,7 +111,9 @@ TEST_CASE(
     CHECK(relation.Get(bob.data.me->userId).Get() == RelationshipType::NONE);
 }
 
-TEST_CASE("a like is removed if the player takes it back before the server has received it") {
+TEST_CASE(
+    "a like that the player takes back is removed, even if the server had not received the like "
+    "yet") {
     World world;
     UnreliableConnection connection(world);
     connection.nextDeliveries[LikeRequest::path] = Delivery::RequestLost;
@@ -126,9 +128,7 @@ TEST_CASE("a like is removed if the player takes it back before the server has r
     CHECK(ann.Await(ann.api.Info(bob.id, {})).data->relationship == RelationshipType::NONE);
 }
 
-TEST_CASE(
-    "a player ID, as shown to players, or an invite code is checked and converted to the internal "
-    "user ID") {
+TEST_CASE("public player IDs and invite codes are checked and converted to internal user IDs") {
     const std::string code = DecimalToBase32(123);
     const struct {
         ParsedPlayerId (*parseId)(std::string_view, std::int32_t);

@@ -48,7 +48,8 @@ TEST_CASE(
 }
 
 TEST_CASE(
-    "if the player signs out before the server confirms a duel, the next player does not get it") {
+    "a duel that the server confirms after the player has signed out is not kept for the next "
+    "player on the phone") {
     World world;
     UnreliableConnection connection(world);
     TestPlayer bob(world, "bob");

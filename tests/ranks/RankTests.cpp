@@ -8,8 +8,8 @@
 #include "game/ranks/Seasons.h"
 
 TEST_CASE(
-    "players choose up to seven treasures for the boss made from their account, a higher tier only "
-    "after the lower one") {
+    "players choose up to seven treasures for the boss that copies them, and the tiers of a "
+    "treasure only in order") {
     PvpTreasures treasures;
     constexpr std::int32_t fire = 2, cloud = 5;
     const auto makeTreasure = [](std::int32_t family, int tier) {

@@ -197,8 +197,8 @@ TEST_CASE("a battle server that fails to start a battle delays only one match") 
 }
 
 TEST_CASE(
-    "a player who did not join a battle waits longer for the next match, even if the battle "
-    "changed servers") {
+    "a player who did not join a battle waits longer for the next match, even if the battle was "
+    "moved to another server") {
     MatchmakingWorld lobby;
     lobby.RegisterBattleServer();
     const std::string ticket = lobby.ann.SearchMatch();
@@ -316,7 +316,8 @@ TEST_CASE("a battle server that is given battle after battle without a pause sta
     CHECK(lobby.receivedBattleSetups.size() == 10);
 }
 
-TEST_CASE("while the disk is full, players stay in matchmaking, and later all get their match") {
+TEST_CASE(
+    "while the server's disk is full, players stay in matchmaking, and later all get their match") {
     MatchmakingWorld lobby;
     TestPlayer cat(lobby, "cat"), dan(lobby, "dan");
     lobby.RegisterBattleServer();
@@ -383,7 +384,8 @@ TEST_CASE(
 }
 
 TEST_CASE(
-    "players still get the season prize if an earlier request failed because the disk was full") {
+    "players still get the season prize if an earlier request failed because the server's disk was "
+    "full") {
     World world;
     TestPlayer ann(world, "ann");
     ann.EditRecord([](PlayerRecord& record) { record.seasonalRank = {.battleTotal = 1}; });

@@ -165,7 +165,9 @@ TEST_CASE("each payment extends the guild's monthly card, if the buyer is still 
     CHECK(eve.GetAccount().profile.moon == 40);
 }
 
-TEST_CASE("deleting an account also removes its guild application and its invitation") {
+TEST_CASE(
+    "deleting an account also deletes the guild application and the team invitation that the "
+    "player has sent") {
     World world;
     TestPlayer ann(world, "ann"), bob(world, "bob");
     const std::int32_t guild = CreateTestGuild(ann, "梦");

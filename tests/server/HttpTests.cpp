@@ -63,7 +63,9 @@ TEST_CASE("many connections that send nothing do not prevent players from connec
     CHECK(server.Stop() == 0);
 }
 
-TEST_CASE("many connections without a sign-in do not close idle connections of players") {
+TEST_CASE(
+    "when too many clients connect without signing in, the server closes their connections, not "
+    "those of players") {
     const TestFolder folder;
     const Settings settings = MakeTestSettings(folder);
     auto fileLimit = std::make_unique<OpenFileLimit>(128);
@@ -264,7 +266,7 @@ TEST_CASE("many unfinished photo uploads do not fill the server's memory or bloc
     CHECK(server.Stop() == 0);
 }
 
-TEST_CASE("photos are refused at once if the disk has too little space") {
+TEST_CASE("uploaded photos are refused at once if the server's disk has too little space") {
     const TestFolder folder;
     const Settings settings = MakeTestSettings(folder);
     ServerProcess server(folder.path, settings, 0, 600'000);

@@ -23,7 +23,7 @@ StructMe LoadFromCopy(World& world, TestPlayer& player) {
 
 }  // namespace
 
-TEST_CASE("a purchase that was refused because the disk is full has no effect later") {
+TEST_CASE("a purchase that was refused because the server's disk is full has no effect later") {
     World world;
     world.server.log.enable = false;
     TestPlayer ann(world, "ann");

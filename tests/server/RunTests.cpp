@@ -26,7 +26,7 @@ struct MatchWorld : World {
 
 }  // namespace
 
-TEST_CASE("a run rewards both players, and the player whose account the boss was made from") {
+TEST_CASE("a run rewards both players, and also the player whom the last boss copies") {
     MatchWorld world;
     world.bob.EditRecord(
         [&](PlayerRecord& bob) { bob.me.dream.card = world.server.clock.Now() + day; });
@@ -57,7 +57,7 @@ TEST_CASE("a run rewards both players, and the player whose account the boss was
     CHECK(fights[1].P2.user == world.bob.id);
 }
 
-TEST_CASE("some runs end with a boss made from the account of a player with a similar level") {
+TEST_CASE("some runs end with a boss that copies a player of a similar level") {
     MatchWorld world;
     TestPlayer veteran(world, "veteran");
     const auto setLevel = [](TestPlayer& player, int level) {
@@ -84,7 +84,7 @@ TEST_CASE("some runs end with a boss made from the account of a player with a si
     CHECK(invasionCount < 150);
 }
 
-TEST_CASE("a won snowball fight is rewarded with moon dust once") {
+TEST_CASE("the winner of a snowball fight can claim the reward, moon dust, only once") {
     MatchWorld world;
     CHECK(world.ann.SendRequest(SetActivityRequest{}).content == "0");
     RewardSnowballFight(world.server,

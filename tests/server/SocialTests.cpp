@@ -133,7 +133,7 @@ TEST_CASE("a new message causes one push notification, but none if the sender is
     for (const ExpectedPlayer& guest : guests) CHECK(guest.isMuted == (guest.userId == ann.id));
 }
 
-TEST_CASE("if a player has deleted an old photo, their old chat messages show the new photo") {
+TEST_CASE("old chat messages show the sender's new profile photo if the old photo was deleted") {
     World world;
     TestPlayer ann(world, "ann"), bob(world, "bob");
     ann.SendRequest(LikeRequest{bob.id});

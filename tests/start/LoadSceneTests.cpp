@@ -143,8 +143,7 @@ TEST_CASE("signing in with an app that is not installed times out") {
 }
 
 TEST_CASE(
-    "a new player who found the game in another app's news feed chooses an appearance before the "
-    "home screen opens") {
+    "a new player who opens the game from another app's news feed first chooses an appearance") {
     const TestFolder folder;
     App app;
     app.log.enable = false;

@@ -51,7 +51,8 @@ TEST_CASE("requests send the right method, headers and body") {
     CHECK(Body(requests[2]) == photo);
 }
 
-TEST_CASE("the HTTP client tells complete responses from truncated, too long and missing ones") {
+TEST_CASE(
+    "the HTTP client distinguishes complete responses from truncated, too long and missing ones") {
     const std::string responseDate = "Date: Sun, 06 Nov 1994 08:49:37 GMT\r\n";
     struct {
         const char* caseDescription;

@@ -161,7 +161,7 @@ TEST_CASE(
     CHECK(attackers.front() == server.Get<Fighters>().listEnemy.front().Get());
 }
 
-TEST_CASE("error messages about a battle script contain the line and the reason") {
+TEST_CASE("errors in a battle script are reported with their line number and the reason") {
     TestScript script;
     script.Write("refused.json", R"({"code":401,"message":"NoFriend"})");
     script.Write("empty.json", "");
@@ -204,7 +204,8 @@ TEST_CASE("error messages about a battle script contain the line and the reason"
 }
 
 TEST_CASE(
-    "a developer tool simulates random finds of items and prints how many items reach each level") {
+    "a developer tool simulates how many items reach each level when players find copies of them "
+    "in chests") {
     CHECK(GetEquipLevel({"43", "1"}) == "10 级数量：1\n9 级数量：0\n8 级数量：0\n7 级数量：0\n");
     CHECK(GetEquipLevel({"12", "1"}) == "10 级数量：0\n9 级数量：0\n8 级数量：0\n7 级数量：1\n");
     CHECK_THROWS(GetEquipLevel({"5", "27"}));

@@ -2,7 +2,9 @@
 
 #include "game/battle/enemies/EnemyAttribute.h"
 
-TEST_CASE("the strength of enemies depends on the number of players and on the story") {
+TEST_CASE(
+    "enemies have a different strength against one player, against two players and in a "
+    "single-player story") {
     const GrowthData noGrowth{1, 1, 1, 1, 1}, highGrowth{9, 1.1f, 1.2f, 1.3f, 1.2f};
     struct {
         MonsterRole enemyRole;

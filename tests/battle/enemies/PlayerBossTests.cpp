@@ -81,7 +81,9 @@ struct BossFight {
 
 }  // namespace
 
-TEST_CASE("a boss made from a player's account attacks with that player's weapon, or without one") {
+TEST_CASE(
+    "a boss that copies a player attacks with that player's weapon, and also attacks if the player "
+    "has none") {
     const struct {
         std::int32_t weapon;
         const char* expectedAttacks;
@@ -138,8 +140,7 @@ TEST_CASE("a boss made from a player's account attacks with that player's weapon
 }
 
 TEST_CASE(
-    "after a reconnect, the client shows the right treasures of a boss that was made from a "
-    "player's account") {
+    "after a reconnect, the client shows the right treasures of a boss that copies a player") {
     SimBattle battle(
         {.delay = 0.05}, 1,
         {.boss = MakeEquippedPlayer(17), .map = 1, .usesBots = false, .killsEnemies = false});
@@ -162,7 +163,7 @@ TEST_CASE(
     }
 }
 
-TEST_CASE("a treasure gives a boss made from a player's account a different bonus than a player") {
+TEST_CASE("some treasures give a boss that copies a player other bonuses than they give a player") {
     const struct {
         std::vector<std::int32_t> treasures;
         Bonus expectedBonus;
@@ -182,8 +183,8 @@ TEST_CASE("a treasure gives a boss made from a player's account a different bonu
 }
 
 TEST_CASE(
-    "some treasures of a boss reduce its health at the start, and one heals it once when it is "
-    "nearly dead") {
+    "some treasures of a boss cost the boss health at the start, and one heals the boss once when "
+    "it is nearly dead") {
     BossFight fight({86, 88, 89, 137});
     Enemy& boss = fight.Boss();
     const std::int32_t maxHealth = boss.attribute.final.HPMax, healthCost = maxHealth / 20;
@@ -195,7 +196,7 @@ TEST_CASE(
     }
 }
 
-TEST_CASE("treasures change the attacks of a boss made from a player's account") {
+TEST_CASE("the treasures of a boss that copies a player change its attacks") {
     const struct {
         std::vector<std::int32_t> treasures;
         bool isBossRaging;
@@ -216,8 +217,7 @@ TEST_CASE("treasures change the attacks of a boss made from a player's account")
     }
 }
 
-TEST_CASE(
-    "a boss made from a player's account has that player's pets and mount, which die with it") {
+TEST_CASE("a boss that copies a player also has that player's pets and mount, which die with it") {
     BossFight fight({78, 102, 82, 106, 130});
     Enemy& boss = fight.Boss();
     CHECK(boss.mount.Get() == MountType::HEN);

@@ -52,7 +52,7 @@ TEST_CASE("hits fill the rage meter, and rage ends after its time or on death") 
     CHECK(p1.attribute.final.attack == attack);
 }
 
-TEST_CASE("a deadly hit does not start the player's rage") {
+TEST_CASE("a hit that kills the player does not start the player's rage") {
     TwoPlayerFight scene;
     scene.RunCommands({"rage p1 95", "hp p1 1", "hit e1 p1 NONE"});
     const Player& p1 = *scene.GetScene(scene.GetBattle().server).fighters.P1;

@@ -547,8 +547,7 @@ TEST_CASE("a player cannot cancel an attack to get a better random number for th
 }
 
 TEST_CASE(
-    "a cheating client cannot land more critical hits by wasting its normal attacks until one is "
-    "critical") {
+    "a cheating client that skips its non-critical attacks does not land more critical hits") {
     Fight fight(1, false);
     for (const WeakRef<Character>& enemy : Fight::GetScene(fight.server).fighters.listEnemy)
         enemy->Freeze(ControlLockReason::ConsoleCommand, true);

@@ -45,7 +45,8 @@ TEST_CASE("a player's attributes depend on level and equipment") {
 }
 
 TEST_CASE(
-    "a boss made from a player's account gets extra health, and snowballers get equal health") {
+    "a boss that copies a player gets extra health, and in a snowball fight all players have equal "
+    "health") {
     TestUser user(21);  // 3000 health and 300 attack
     auto getBossAttributes = [&](BossOpponents players) {
         return GetPlayerBossAttributes(AllTables(), user, players);

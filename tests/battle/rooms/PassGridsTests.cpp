@@ -25,7 +25,7 @@ TEST_CASE("an unknown room number is replaced with an existing room") {
     CHECK(!grids.SetArea(7, 1));
 }
 
-TEST_CASE("error messages about the file of room layouts contain the line") {
+TEST_CASE("errors in the file of room layouts are reported with their line number") {
     const TestFolder folder;
     struct {
         const char *gridText, *expectedError;

@@ -25,8 +25,8 @@ TEST_CASE("a room's floor is surrounded by walls, whose pieces fit together") {
 }
 
 TEST_CASE(
-    "each of the four kings, bosses in the same room, has ground to stand on, even beside the main "
-    "floor") {
+    "in the room of the four kings, who are bosses, each king has ground to stand on, even outside "
+    "the main floor") {
     const PassGrid hall = *PassGrids(ResourceFolder() / "PassGrids.txt").SetArea(2, 39);
     const RoomPieces roomPieces(ResourceFolder() / "RoomPieces.txt");
     std::vector<glm::vec3> groundCentres;

@@ -64,7 +64,8 @@ TEST_CASE("the seed determines the rooms of a run") {
 }
 
 TEST_CASE(
-    "a run can end with a boss made from a player's account, and stories have their own rooms") {
+    "a run can end with a boss that copies a player, and a single-player story has its own fixed "
+    "rooms") {
     const RoomsOfRun withBoss =
         TerrainMain(GetContent().grids, GetContent().tables, 2, 5).GetTerrain(true);
     CHECK(GetContent().GetTerrainType(2, withBoss.ids.back()) == TerrainType::PLAYERBOSS);

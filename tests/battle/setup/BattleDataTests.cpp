@@ -88,8 +88,8 @@ TEST_CASE("players' levels unlock maps and determine the enemies' level") {
 }
 
 TEST_CASE(
-    "snowball fights, stories and battles with rooms that a developer has chosen get no random "
-    "rooms") {
+    "rooms are random, except in snowball fights, in single-player stories and if a developer has "
+    "chosen them") {
     using Rooms = std::vector<std::int32_t>;
     TestPeer snowballs(ModeType::REMOTECLIENT, {.mode = TeamPlayMode::SNOWBALL});
     CHECK(snowballs.InitBattle(9, 9).map == 2);

@@ -36,7 +36,8 @@ TEST_CASE("the server and both clients draw the same random numbers and offer th
 }
 
 TEST_CASE(
-    "a battle repeats its 100 random numbers, and only the server moves on to the next number") {
+    "a battle uses its 100 random numbers in a cycle, and only the server advances to the next "
+    "number") {
     NetRandom server(-5, {}, AllTables(), true), client(-5, {}, AllTables(), false);
     const int first = server.GetValueWorld();
     CHECK(client.GetValueWorld() == first);

@@ -296,7 +296,7 @@ TEST_CASE("a player who reconnects during a fight keeps treasures and debuffs") 
     CHECK(fight.GetBonuses() == Bonus());
 }
 
-TEST_CASE("the pet of the singer's suit hits twice with each beam") {
+TEST_CASE("the singer's suit, a set of equipment, comes with a pet whose beams each hit twice") {
     SimBattle battle({.delay = 0.05, .lossProbability = 0.1}, 1,
                      {.usesBots = false, .killsEnemies = false});
     const auto equipSuit = [](const SimPeer& peer) {

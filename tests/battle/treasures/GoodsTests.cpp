@@ -177,7 +177,8 @@ TEST_CASE("the door opens after the player has chosen a treasure and closed the 
     CHECK(isDoorActive());
 }
 
-TEST_CASE("a player without a companion is not offered treasures that only help companions") {
+TEST_CASE(
+    "a player without a companion is not offered treasures that are only useful with a companion") {
     constexpr std::int32_t fishmanTreasure = 94;
     SimBattle battle({.delay = 0.05, .lossProbability = 0.1}, 1,
                      {.seed = 2, .map = 1, .usesBots = false});

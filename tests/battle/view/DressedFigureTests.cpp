@@ -17,7 +17,8 @@ static void EquipItem(StructUser& user, ItemType type, int id) {
 }
 
 TEST_CASE(
-    "the home screen loads the player's figure only once, and hides figures with unknown items") {
+    "the home screen loads the player's 3D figure only once, and hides a companion who wears "
+    "unknown items") {
     OffscreenClient client;
     auto& isle = client.app.root.AddChild("isle").Add<HomeIsle>();
     StructUser user, secondUser, userWithUnknownItem;

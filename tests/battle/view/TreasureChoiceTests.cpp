@@ -10,7 +10,8 @@
 #include "simulation/SimBattle.h"
 
 TEST_CASE(
-    "when the companion leaves, treasures that only help a companion are replaced with others") {
+    "when the companion leaves, offered treasures that are only useful with a companion are "
+    "replaced") {
     SimBattle battle({.delay = 0.05}, 1, {.seed = 2, .map = 1, .usesBots = false});
     SimPeer &remainingClient = battle.Join(1), &leavingClient = battle.Join(2);
     App& app = remainingClient.app;

@@ -51,8 +51,8 @@ struct RankedDuel {
 }  // namespace
 
 TEST_CASE(
-    "in a ranked duel, players choose one of three treasures from each chest, and get it in all "
-    "its tiers") {
+    "in a ranked duel, players choose one of three treasures from each chest, and get all tiers of "
+    "it at once") {
     RankedDuel duel;
     const auto firstOffer = duel.GetTimedFight().GetChestOffer(0),
                secondOffer = duel.GetTimedFight().GetChestOffer(1);
@@ -76,7 +76,8 @@ TEST_CASE(
 }
 
 TEST_CASE(
-    "a player wins a ranked duel by defeating the boss made from the opponent's account in time") {
+    "a player wins a ranked duel by defeating the boss that copies the opponent within the time "
+    "limit") {
     RankedDuel duel;
     duel.GoToBoss();
     Character& boss = *duel.GetScene().fighters.listEnemy[0];
@@ -100,8 +101,8 @@ TEST_CASE(
 }
 
 TEST_CASE(
-    "a player whose time is up loses the ranked duel, and sees the result once the game server has "
-    "received it") {
+    "a ranked duel that is not won in time is lost, and the result is shown after the game server "
+    "has received it") {
     RankedDuel duel;
     duel.GoToBoss();
     duel.GetScene().runEnding.isResultDelayed = true;
@@ -120,8 +121,7 @@ TEST_CASE(
     CHECK(duel.host.errorLog == "");
 }
 
-TEST_CASE(
-    "a boss made from a player's account ignores items, gems and treasures that no longer exist") {
+TEST_CASE("a boss that copies a player ignores items, gems and treasures that no longer exist") {
     StructUserRaw boss{.profile = {.user = 9}};
     for (const ItemType type : {ItemType::TOP, ItemType::WEAPON, ItemType::PET, ItemType::MOUNT})
         boss.item.push_back({.itemId = 9999, .type = type, .position = int(type), .gems = {9999}});
