@@ -5,8 +5,7 @@
 #include "engine/core/AssetGroups.h"
 #include "engine/screen/Window.h"
 
-// A client without a visible window.
-struct HeadlessClient {
+struct HeadlessClient {  // a client that draws its frames without a visible window
     HeadlessClient();
 
     // Runs a frame of the game's logic, and draws it completely.

@@ -6,8 +6,7 @@
 #include "server/PlayerRecords.h"
 #include "server/RandomSource.h"
 
-// The equipment items that chests can contain, grouped by quality.
-class LootTable {
+class LootTable {  // the equipment items that chests can contain, grouped by quality
 public:
     struct Item {  // a piece of equipment
         std::int32_t id = 0;

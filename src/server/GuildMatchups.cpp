@@ -251,7 +251,8 @@ static void StartGuildWarSeason(GameServer& server, std::int32_t season) {
     server.database.Execute("INSERT OR REPLACE INTO setting VALUES ('warSeason', ?)", season);
 }
 
-// Ends up to `maxCount` of the matchups from before this time. Returns how many it has ended.
+// Ends up to `maxCount` guild war matchups of the days before `beforeDay`. Returns how many it has
+// ended.
 static int EndMatchupsBefore(GameServer& server, std::int64_t beforeDay, int maxCount) {
     int endedCount = 0;
     for (const auto& [record] : server.database.Query<std::string>(

@@ -73,7 +73,8 @@ public:
         changed.Emit(value);
     }
 
-    // Changes part of the value, as in Change([&](Account& account) { account.star -= price; }).
+    // Changes part of the value: calls `edit` with a copy, then sets the copy as the new value.
+    // Example: Change([&](Account& account) { account.star -= price; });
     template <class Edit>
     void Change(Edit edit) {
         T newValue = value;

@@ -62,7 +62,7 @@ std::vector<std::string> ExpandSeries(const std::string& name) {
     return seriesSoundNames;
 }
 
-class SoundEffectReader {
+class SoundEffectReader {  // reads the text definitions of sound effects
 public:
     void ReadEffectLine(Tokenizer& line) {
         const std::string word = line.Next();

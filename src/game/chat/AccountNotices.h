@@ -9,7 +9,7 @@
 // changes. InviteService handles the notices about teams.
 class AccountNotices final : public WeakRefTarget {
 public:
-    explicit AccountNotices(App& app);  // the app needs ImClient and GuildService
+    explicit AccountNotices(App& app);  // handles notices; needs ImClient and GuildService
 
     Event<std::size_t> photoBanned;  // the photo's index in the profile
     // During a battle, this event is delayed.

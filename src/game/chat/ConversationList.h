@@ -10,7 +10,7 @@ struct StructUser;
 // and caches the list for the next start of the app.
 class ConversationList final : public WeakRefTarget {
 public:
-    explicit ConversationList(App& app);  // the app needs ImClient
+    explicit ConversationList(App& app);  // lists the player's conversations; needs ImClient
     ~ConversationList();
 
     // The chat of the player's guild, or empty.

@@ -59,7 +59,7 @@ struct StructProfileAfter {           // a player's profile, as screens show it
     std::int32_t constellation = 0;  // number of the star sign
     // Texts that players write about themselves.
     std::string me;           // about the player
-    std::string daily;        // about the player's daily life
+    std::string daily;        // about the player's daily life, in their own words
     std::string dream;        // about the player's dream
     std::int32_t banned = 0;  // 1 for a banned account
 };

@@ -3,7 +3,7 @@
 
 // The ids of treasures, with one family per line. content/tables/Treasure.txt describes them. The
 // last line contains the skills of legendary suits, which work like treasures.
-struct TreasureId {
+struct TreasureId {  // scope of the enumerators, as in TreasureId::Bonfire
     // clang-format off
     enum Id : std::int32_t {  // ids of treasures
         PocketHole = 58, HoleSeries, SecondCollapse, EventHorizon,

@@ -6,15 +6,17 @@
 
 // The content of the dialog that explains an unlocked feature.
 struct UnlockExplanation {
-    std::string title, content, picture;
+    std::string title, content;
+    std::string picture;         // name of the image
     int quality = 0;             // quality that colours the picture's frame and the title; 0: plain
     bool hasNarrowText = false;  // makes the text column narrower, for long texts
 };
 
 // What a row of the level table unlocks, as the level screen shows it.
 struct LevelUnlock {
-    std::string category, title, picture;
-    int quality = 0;  // quality that colours the picture's frame; 0: no frame
+    std::string category, title;
+    std::string picture;  // name of the image
+    int quality = 0;      // quality that colours the picture's frame; 0: no frame
     UnlockExplanation explanation;
 };
 

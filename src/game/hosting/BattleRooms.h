@@ -43,8 +43,8 @@ private:
     void ForgetPlayersOfBattle(const BattleSetup& setup);
     class PlayerInNewerBattleKicker;
 
-    const BattleContent content;  // tables and other content that all battles read
-    const Net::ProtocolVersion protocolVersion;
+    const BattleContent content;                 // tables and other content that all battles read
+    const Net::ProtocolVersion protocolVersion;  // versions of program and game content
     const Options options;
     const Net::Address address;
     std::mutex mutex;  // protects `reports` and `latestMatchRoomIdByPlayer`

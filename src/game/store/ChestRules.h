@@ -12,7 +12,7 @@ std::string GetEpicItemOddsText(int playerLevel);
 
 std::string GetStarChestRulesText(int playerLevel);
 std::string GetMoonChestRulesText();
-std::string GetGemCaseRulesText();
+std::string GetGemCaseRulesText();  // a gem case is a chest with gem fragments
 std::string GetWinChestRulesText(int playerLevel, bool hasSeasonCard);
 std::string GetFirstWeekGiftRulesText(int playerLevel);
 

@@ -7,7 +7,7 @@
 
 struct PlacedOrder {
     std::string number;                       // the order's number
-    std::string sessionKey;                   // see PendingOrder::session
+    std::string sessionKey;                   // needed for queries about the order; may be empty
     std::function<Task<int>()> startPayment;  // opens the payment app; returns 0 if paid
 };
 

@@ -16,7 +16,7 @@
 #include "game/data/Looks.h"
 #include "game/data/TreasureIds.h"
 
-// Seconds by which messages can be delayed on a bad connection.
+// Network delay that is tolerated when the server limits how often a player attacks.
 static constexpr double maxJitterSeconds = 0.6;
 // Tolerance for distances in units, because clients show positions with a small delay.
 static constexpr float positionTolerance = 1;

@@ -9,7 +9,7 @@
 // peer calculates them itself.
 class BaseNetwork : public NetComponent {
 public:
-    explicit BaseNetwork(Object& object);  // the object must already have its Transform
+    explicit BaseNetwork(Object& object);  // synchronizes a fighter; add its Transform first
 
     // Called on each network tick by the peer that controls the fighter.
     void SetServerTransform();  // publishes the fighter's position

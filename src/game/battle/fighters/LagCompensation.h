@@ -65,8 +65,9 @@ public:
     }
 
 private:
-    static constexpr double maxJitterSeconds =
-        1;  // seconds of delay that are normal on a bad connection
+    // Network delay that is tolerated in addition to `lag`, because it is normal on bad
+    // connections.
+    static constexpr double maxJitterSeconds = 1;
     // The player can only use the time after this moment for further movements.
     double walkTimeUsedUntil = -maxJitterSeconds;
 };

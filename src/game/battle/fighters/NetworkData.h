@@ -46,13 +46,13 @@ struct DamageNetworkData {
 
 struct BuffState {
     std::int32_t id = 0;       // BuffNameType
-    std::int32_t count = 0;    // strength of fire and poison
+    std::int32_t count = 0;    // how strong fire or poison still is; 1 for other buffs
     std::uint64_t caster = 0;  // network id of the fighter who caused it
     RECORD(BuffState, id, count, caster)
     bool operator==(const BuffState&) const = default;
 };
 
-struct BuffNetworkData {
+struct BuffNetworkData {  // all buffs of a fighter
     std::vector<BuffState> buffs;
     RECORD(BuffNetworkData, buffs)
 };

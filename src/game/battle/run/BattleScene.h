@@ -19,8 +19,8 @@ struct RoomGeometry;
 struct ConnectionSettings {
     // Opens a socket on the given address. Tests return a simulated socket.
     std::function<std::unique_ptr<Net::DatagramSocket>(const Net::Address& local)> openSocket;
-    Net::Address serverAddress;  // the server's address, on the server and on clients
-    Net::ProtocolVersion protocolVersion;
+    Net::Address serverAddress;            // the server's address, on the server and on clients
+    Net::ProtocolVersion protocolVersion;  // versions of the program and of the game's content
     // The users who may join, each with the secret that they share with the server. A client knows
     // only its own.
     std::map<std::int32_t, std::string> userSecrets;  // by user id

@@ -63,7 +63,7 @@ public:
     const TrapTraits& traits;  // properties of this kind of trap
     const HitArea& hitArea = traits.hitArea;
     Transform& transform;
-    const glm::vec3 muzzlePosition;  // where its fire or projectiles start
+    const glm::vec3 muzzlePosition;  // where the trap's fire or projectiles start
 
     Event<> trapBreathedFire;                  // a statue has breathed fire
     Event<TrapProjectile&> projectileSpawned;  // each peer creates its own projectiles

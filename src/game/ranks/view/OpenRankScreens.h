@@ -10,10 +10,10 @@ void OpenLeaderboard(App& app, bool isLevel);
 // Loads the ranked season. Returns false if the game server does not answer, and tells the player.
 Task<bool> FetchRankedSeason(App& app);
 
-// These screens need the data that `FetchRankedSeason` has loaded. ShowSeasonalRank opens the
-// screen for ranked duels, with leaderboards and the search for opponents. OpenSeasonRewards opens
-// the rewards for duels, some of which need the season pass.
+// Opens the screen for ranked duels, with leaderboards and the search for opponents. Call
+// `FetchRankedSeason` first: it loads the data for this screen and for the next one.
 void ShowSeasonalRank(App& app);
+// Opens the screen with the rewards for ranked duels. Some of them need the season pass.
 void OpenSeasonRewards(App& app);
 
 // Starts a ranked duel against the boss that copies this player, or a rematch if `revengeRecordId`

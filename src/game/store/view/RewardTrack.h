@@ -19,7 +19,7 @@ public:
         bool isLegend = false;  // true: the paid reward is a legendary item of choice
     };
     struct RewardTrackTexts {
-        const char* picture;
+        const char* picture;  // name of the image at the top
         const char* title;
         const char* priceBefore;              // former price of the paid rewards, in yuan
         const char* value;                    // text of a tag beside the price: "great value"

@@ -16,7 +16,7 @@ public:
     std::function<void(const std::string&)> OnGemCommand;  // called with the tapped gem link
 
 protected:
-    struct AttributeColumns {
+    struct AttributeColumns {  // where the card shows the item's attributes
         // All values are in layout units.
         float x;  // distance of the columns from both edges of the card
         float namesColumnWidth, valuesColumnWidth;

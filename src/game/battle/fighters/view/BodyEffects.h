@@ -5,7 +5,7 @@
 // have a lasting colour.
 class BodyEffects final : public Component {
 public:
-    explicit BodyEffects(Object& object);  // the object must already have its ModelRenderer
+    explicit BodyEffects(Object& object);  // shows hits on the body; add its ModelRenderer first
     void Update() override;
 
     void FlashBody(glm::vec3 colour);

@@ -6,7 +6,7 @@
 // crystal statue in the same pose.
 class DeathView final : public Component {
 public:
-    explicit DeathView(Object& object);  // the object must already have its ModelRenderer
+    explicit DeathView(Object& object);  // shows a fighter's death; add its ModelRenderer first
 
     void PlayDeath(bool isAnimated);
     void Dissolve(double seconds);  // dissolves the whole body, from the feet up

@@ -8,7 +8,7 @@ class Player;
 // players of high honour.
 class Dust final : public Component {
 public:
-    explicit Dust(Object& object);  // the object must already have its Player
+    explicit Dust(Object& object);  // shows dust at a player's feet; add the Player first
     void Update() override;
 
     // Name of the effect at the feet. A change is visible when the player next starts to walk.

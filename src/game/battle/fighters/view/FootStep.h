@@ -6,7 +6,7 @@
 // Plays the sound of a player's steps when the walking clip sends its events.
 class FootStep final : public Component {
 public:
-    explicit FootStep(Object& object);  // the object must already have its Animator
+    explicit FootStep(Object& object);  // plays the sound of steps; add the Animator first
 
 private:
     void Play();  // plays the sound of a step

@@ -25,10 +25,10 @@ private:
     std::vector<BattleMessage> messages;
 };
 
-// The chat panel: the latest messages and a text field. It closes after a message has been sent.
-class MessageBattle final : public Component {
+// Shows the latest messages and a text field. Closes after a message has been sent.
+class MessageBattle final : public Component {  // the chat panel of a battle
 public:
-    MessageBattle(Object& object, const std::vector<BattleMessage>& messages);  // the chat panel
+    MessageBattle(Object& object, const std::vector<BattleMessage>& messages);
     void Start() override;
 
 private:

@@ -7,7 +7,7 @@
 // S and D work as well.
 class Joystick final : public Component {
 public:
-    explicit Joystick(Object& object);  // needs a rectangle that covers the screen
+    explicit Joystick(Object& object);  // moves the player; needs a screen-sized rectangle
     void Update() override;
 
     Event<glm::vec3> onKey;  // sent each frame: the direction in x and z, or 0 without input

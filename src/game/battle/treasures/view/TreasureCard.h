@@ -6,7 +6,7 @@ class Rect;
 struct TreasureMeta;
 
 // The contents of a treasure's card. The text has at most two lines.
-struct TreasureCardContent {  // texts and picture on a treasure's card
+struct TreasureCardContent {  // texts and image on a treasure's card
     std::string picture;
     int quality = 0;      // tier of the treasure; decides the colour
     std::string tag;      // tier of the treasure, as text
