@@ -261,9 +261,10 @@ struct BenchmarkFight : SimBattle {
             });
     }
 
-    double hitTime = 0;  // time of the player's last hit whose damage has not arrived yet; 0: none
-    std::vector<double>
-        measuredDelays;  // seconds from a hit by the first player until its damage arrives
+    // Time of the first player's latest hit. 0: its damage has already arrived from the server.
+    double hitTime = 0;
+    // Seconds from a hit by the first player until the damage arrives from the server.
+    std::vector<double> measuredDelays;
 };
 
 void BenchFights(BenchmarkReport& report) {

@@ -136,7 +136,7 @@ public:
             SendTouch(FingerEvent::Up, position);
             slowest = std::max(slowest, MeasureTime([this] {
                                    RunClientFrame();
-                                   RunClientFrame();  // the new screen starts in the second frame
+                                   RunClientFrame();  // the screen opens two frames after the tap
                                }));
             if (app.Get<Canvas>().GetVisibleElements().size() == oldElementCount)
                 throw std::runtime_error("nothing opens after a tap on " + std::string(name));
@@ -223,8 +223,8 @@ void BenchClient(BenchmarkReport& report) {
         slowestReaction = std::min(slowestReaction, player.MeasureSlowestReactionToTap());
         player.SignOut();
     }
-    static constexpr int fadeFrames = 60;  // frames until the last scene has faded out
-    player.MeasureSignInTime();            // fills caches, which are not a memory leak
+    static constexpr int fadeFrames = 60;  // frames until the previous scene has faded out
+    player.MeasureSignInTime();            // fills caches now, so that they do not count as a leak
     player.MeasureSlowestFrame(fadeFrames);
     const double memory = HeadlessClient::GetUsedMemoryMegabytes();
     const int objects = HeadlessClient::CountGlObjects();

@@ -73,8 +73,8 @@ public:
     std::int32_t GetRandomPlayer() { return 100 + RandomBelow(playerCount - 100, random); }
     void SetServerTime(std::int64_t time) { server.clock.offset += time - server.clock.Now(); }
 
-    // Sends requests as long as the server works on a task for all players. Returns the
-    // milliseconds of the slowest response.
+    // Sends requests while the server hands out the prizes of a season or ends the matchups of the
+    // guild war. Returns the milliseconds of the slowest response.
     double MeasureSlowestResponseDuringTask() {
         double slowest = 0;
         do slowest = std::max(slowest, MeasureResponseTime(GetRandomPlayer(), RankRequest{}));
@@ -144,8 +144,8 @@ void BenchCrowdedGameServer(BenchmarkReport& report) {
     report.ExpectAtMost("the server's memory for 50,000 players",
                         HeadlessClient::GetUsedMemoryMegabytes() - before, 100, "MB");
 
-    // Measure both times at which a season ends: at midnight that of the guild war, and at six in
-    // the morning all others.
+    // The season of the guild war ends at midnight, all others end at six in the morning. Measure
+    // the response times at both moments.
     const GuildPkSeasonInfoGetRequest warRequest;
     crowd.MeasureResponseTime(crowd.GetRandomPlayer(), warRequest);
     const std::int64_t seasonStart = GetSeasonAt(crowd.server.clock.Now()).end + 1;

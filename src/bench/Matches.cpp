@@ -40,7 +40,7 @@ tap action1
 }
 
 // Measures how long two clients wait between the match and the first playable room. The limit is
-// three seconds, one of which is for the server that hosts the battle.
+// three seconds: one for the server that hosts the battle to start it, and two for everything else.
 void BenchMatchmaking(BenchmarkReport& report) {
     const fs::path folder = fs::temp_directory_path() / "bench-matches";
     fs::create_directories(folder);

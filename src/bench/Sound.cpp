@@ -10,7 +10,7 @@ namespace {
 
 // How often some sounds are played in a crowded fight.
 struct SoundRepetitionRate {
-    double playsPerSecond;  // how often one of these sounds is played
+    double playsPerSecond;  // how many sounds of this group are played per second
     bool volumeDown;        // true: the sounds are played at a lower volume
     std::vector<const char*> soundNames;
 };

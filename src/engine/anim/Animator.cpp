@@ -89,8 +89,8 @@ void Animator::StartTransition(const StateTransition& transition) {
     for (const TransitionCondition& condition : transition.conditions)
         if (stateMachine.parameters[condition.parameterIndex].isTrigger)
             parameterValues[condition.parameterIndex] = 0;
-    // A state that was less than half faded in is skipped: the fade goes on from the state before
-    // it.
+    // The new fade starts from the current state if that is at least half faded in. Otherwise the
+    // current state is skipped, and the fade starts from the state before it.
     if (remainingFadeSeconds <= fadeDuration / 2) previousTrack = currentTrack;
     currentTrack = {transition.toStateIndex, 0};
     needsTransitionCheck = true;

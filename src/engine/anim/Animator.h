@@ -39,9 +39,8 @@ public:
         float clipTime = 0;
     };
     const AnimationTrack& CurrentTrack() const { return currentTrack; }
-    const AnimationTrack& PreviousTrack() const {
-        return previousTrack;
-    }  // the state that is fading out
+    // Returns the state that is fading out.
+    const AnimationTrack& PreviousTrack() const { return previousTrack; }
     // Weight of the previous state's clip: 1 when the fade starts, 0 when it is over.
     float GetPreviousTrackWeight() const;
     const State& GetState(const AnimationTrack& track) const {

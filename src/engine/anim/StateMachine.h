@@ -62,7 +62,7 @@ struct Hazard {
     HazardOrigin origin = Caster;
     std::string muzzle;                 // the caster's muzzle from which it starts
     bool endsWithAttack = false;        // the hazard ends with the attack that cast it
-    bool isBlockedByObstacles = false;  // a beam that ends at the first wall or player
+    bool isBlockedByObstacles = false;  // true for beams: they end at the first wall or player
     bool pointsAtTarget = false;        // the hazard points at the caster's target
     float forwardOffset = 0;            // distance between the caster and the hazard's start
     std::vector<HitArea> hitAreas;
@@ -98,7 +98,7 @@ struct Skill {
     std::vector<std::string> hazardNames;  // names of hazards; each attack casts one of them
     float speedRotate = 0;        // max degrees per frame that the actor turns during the strike
     std::string nextSkill;        // name of the skill that always follows this one
-    int maxInterval = 1;          // min number of other skills before the actor repeats this one
+    int maxInterval = 1;          // at least this many other skills are used before this one again
     bool isOpeningSkill = false;  // the actor starts each fight with this skill
     bool canBeSelectedDirectly = true;  // false: used only as the `nextSkill` of another one
     bool needsTargetInArea = false;  // the skill is chosen only when the target is inside its area

@@ -39,8 +39,9 @@ static void StoreSymbolName(void* name, std::uintptr_t, const char* symbol, std:
     *static_cast<const char**>(name) = symbol;
 }
 
-// Writes one line of the backtrace. `function` is only set if other functions were inlined into
-// this one; otherwise its name is taken from the symbol table.
+// Writes one line of the backtrace. `function` is the name of the function at `address`. The debug
+// information contains this name only if other functions were inlined there. Otherwise `function`
+// is null, and the name is taken from the symbol table.
 static int WriteStackFrame(void* out, std::uintptr_t address, const char* file, int line,
                            const char* function) {
     if (!function) backtrace_syminfo(symbols, address, StoreSymbolName, IgnoreError, &function);

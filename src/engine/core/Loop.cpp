@@ -63,8 +63,8 @@ void Loop::AdvanceOneFrame() {
     }
     std::erase(pendingWaits, nullptr);
 
-    // Call the tweens that were started in this frame for the first time. Otherwise the frame would
-    // be drawn without their start values.
+    // Call the tweens that were started in this frame once now, so that the frame is drawn with
+    // their start values.
     const auto newTweens = std::ranges::stable_partition(
         tweens, [&](const ActiveTween& t) { return t.id <= lastExistingId || t.duration <= 0; });
     std::vector<ActiveTween> startedTweens(std::move_iterator(newTweens.begin()),

@@ -23,7 +23,7 @@ public:
     virtual void Start() {}
     virtual void Update() {}      // called in each logic frame while the object is active
     virtual void LateUpdate() {}  // called after the Update of all components
-    virtual void OnDestroy() {}   // called before the object and its parents are deleted
+    virtual void OnDestroy() {}   // called while the object and its parents still exist
 
     Object& object;
     App& app;

@@ -41,7 +41,7 @@ static constexpr CharacterRange displayableRanges[] = {
     {0x3000, 0x9fff},    // Chinese, its punctuation, kana, Korean letters
     {0xac00, 0xd7a3},    // Korean
     {0xf900, 0xfaff},    // Chinese
-    {0xfe00, 0xfe6f},    // variation selectors of emoji, vertical and small punctuation
+    {0xfe00, 0xfe6f},    // variation selectors, vertical punctuation, small punctuation
     {0xff00, 0xffef},    // full-width and half-width characters
     {0x1f000, 0x1faff},  // emoji
     {0x20000, 0x323af},  // rare Chinese

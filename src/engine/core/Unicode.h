@@ -27,6 +27,6 @@ bool IsInvisibleCharacter(char32_t character);
 bool IsBlank(std::string_view text);
 
 // Removes the parts of a player's name that are invisible or that our fonts lack: spaces at both
-// ends, emoji joiners outside of emoji, tone marks and keycap frames. Inside the name, all kinds of
-// wide spaces are replaced by the same one.
+// ends, tone marks, keycap frames, and emoji joiners that are not next to an emoji. Inside the
+// name, all kinds of wide spaces are replaced by the same one.
 std::string NormalizeName(std::string_view name);

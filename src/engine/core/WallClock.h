@@ -22,5 +22,5 @@ private:
         return duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
     }
 
-    std::int64_t offsetMilliseconds = 0;  // difference to this machine's clock, in milliseconds
+    std::int64_t offsetMilliseconds = 0;  // this clock minus the machine's clock
 };

@@ -12,7 +12,7 @@ std::string SHA256(std::string_view bytes);
 
 // Base64 for URLs: it uses "-" and "_" instead of "+" and "/", and has no "=" at the end.
 std::string Base64Encode(std::string_view bytes);
-// Returns nothing if the text is not Base64. Accepts both variants of Base64.
+// Decodes standard Base64 and the variant for URLs. Returns nothing if the text is neither.
 std::optional<std::string> Base64Decode(std::string_view text);
 
 // Removes emoji: all characters above U+FFFF, which include nearly all emoji, and the emoji joiners

@@ -8,8 +8,8 @@
 
 using Codec = std::unique_ptr<void, int (*)(tjhandle)>;
 
-// Reads a number from the file. Either its lowest or its highest byte comes first. Returns 0 if the
-// number would be beyond the end of the file.
+// Reads a number from the file. Its lowest byte comes first if `isLittleEndian` is true, otherwise
+// its highest byte. Returns 0 if the number would be beyond the end of the file.
 static unsigned ReadNumberAt(std::string_view file, std::size_t offset, std::size_t bytes,
                              bool isLittleEndian) {
     if (offset > file.size() || file.size() - offset < bytes) return 0;
@@ -44,7 +44,7 @@ static unsigned FindExifOrientation(std::string_view file) {
     for (std::size_t offset = 2; ReadNumberAt(file, offset, 1, false) == 0xff;) {
         const unsigned sectionKind = ReadNumberAt(file, offset + 1, 1, false);
         const unsigned length = ReadNumberAt(file, offset + 2, 2, false);
-        if (sectionKind == 0xda || length < 2) break;  // the image data begins
+        if (sectionKind == 0xda || length < 2) break;  // start of the image, or an invalid file
         const std::string_view content = file.substr(std::min(offset + 4, file.size()), length - 2);
         if (sectionKind == 0xe1 && content.starts_with(exifSignature))
             return ReadExifOrientation(content.substr(exifSignature.size()));
@@ -96,7 +96,7 @@ static std::optional<RgbImage> Decode(std::string_view file, int minSide, std::s
     if (tjDecompressHeader3(reader.get(), bytes, file.size(), &photo.width, &photo.height,
                             &sampling, &colourSpace))
         return {};
-    // The decoder does not report an error for an incomplete header, but a width or height of 0.
+    // If the header is incomplete, the decoder reports no error, but a width or height of 0.
     const int shorterSide = std::min(photo.width, photo.height);
     if (shorterSide < 1 || CountScans(file) * std::size_t(photo.width) * photo.height > maxPixels)
         return {};

@@ -12,7 +12,8 @@ class NetVariableBase;
 // Id of a network object. Ids are counted from 1, are the same on all peers and are never reused. 0
 // means none.
 using NetId = std::uint64_t;
-// Id of a client; never reused. 0 is the server, which includes the player of a host.
+// Id of a client; never reused. 0 is the server. On a host, which is server and client in one, the
+// local player also has the id 0.
 using ClientId = std::uint64_t;
 
 // Gives an object an id that is the same on all peers, so that they can send messages about it.
@@ -72,8 +73,8 @@ class NetComponent : public Component {
 public:
     explicit NetComponent(Object& object);
 
-    // Called on every peer after the object has been spawned, and before it is despawned. Both may
-    // make remote calls, and on the server they may write variables.
+    // OnSpawn is called on every peer after the object has been spawned, OnDespawn before it is
+    // despawned. Both may make remote calls, and on the server they may write variables.
     virtual void OnSpawn() {}
     virtual void OnDespawn() {}
 

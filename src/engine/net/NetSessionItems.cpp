@@ -8,7 +8,8 @@
 
 using namespace Net;
 
-// The kinds of items in a message. A message is a sequence of items. Clients only send calls.
+// A message is a sequence of parts. These are their kinds. Clients only send parts of the kind
+// Call, which are remote calls.
 enum class NetSession::MessagePartKind : std::uint8_t {
     Call,
     AssignClientId,
@@ -23,7 +24,7 @@ static constexpr double callCost = 32;
 // Added to a client's usedByteBudget for each invalid call. It is high because each one is logged.
 static constexpr double refusalCost = 1024;
 
-// Each part of a message starts with its kind.
+// Returns the first byte of a message part, which is its kind. `item` is a MessagePartKind.
 static Bytes BeginMessagePart(auto item) { return {std::byte(item)}; }
 
 // Returns the part of a message that contains the server's clock in milliseconds. Each message from
@@ -36,8 +37,9 @@ Bytes NetSession::MakeTimeSyncPart() const {
 
 bool NetSession::ReadTimeSync(Reader& in) {
     static constexpr double jitter = 0.1;
-    // Seconds that are added to `minClockOffset` with each message. So the minimum adapts if clocks
-    // drift or the connection becomes permanently slower.
+    // Seconds by which `minClockOffset` grows with each message. Without this, it could only
+    // decrease, and would stay too low if clocks drift or the connection becomes permanently
+    // slower.
     static constexpr double driftPerMessage = 0.0005;
     const double clockOffset =
         app.loop.clock.realTime - 0.001 * static_cast<double>(in.GetVarint());

@@ -107,8 +107,8 @@ private:
     double lossyConnectionUntil = 0;
 
     SequenceNumber firstMissingChunk = 0;
-    // Chunks that were received before an earlier one, indexed by their number modulo
-    // `maxUnacknowledgedChunks`.
+    // Chunks that have arrived although a chunk with a lower number is still missing. The index is
+    // the chunk's number modulo `maxUnacknowledgedChunks`.
     std::array<Bytes, maxUnacknowledgedChunks> outOfOrderChunks{};
     int outOfOrderChunkCount = 0;
     ByteQueue receivedData;

@@ -81,7 +81,8 @@ private:
         std::optional<ReliableLink> link{};
         std::int64_t newestReceivedDatagram = 0;  // number of the newest datagram received
         Bytes closePacket{};  // the Close datagram, resent if the peer keeps sending
-        // The reason for the Close datagram. It is stored here until all queued messages are sent.
+        // Text for the Close datagram that explains why the link is closed. It is stored here
+        // because the Close datagram is only sent after all queued messages.
         std::string closeReasonText{};
     };
 

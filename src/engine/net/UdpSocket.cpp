@@ -85,7 +85,7 @@ UdpSocket::~UdpSocket() { close(socketDescriptor); }
 
 void UdpSocket::Send(const Address& to, ByteView datagram) {
     if (isIPv4Only && !IsIPv4(to)) return;
-    // Ignore errors: the datagram is then treated as lost.
+    // Errors of `sendto` are ignored: the datagram is then treated as lost.
     SystemAddress address(to, isIPv4Only);
     sendto(socketDescriptor, datagram.data(), datagram.size(), 0, address.Get(),
            address.socketAddressLength);
@@ -101,7 +101,7 @@ bool UdpSocket::Receive(Address& from, Bytes& datagram) {
 }
 
 bool UdpSocket::ReceiveDatagramBatch() {
-    // The last call has received fewer datagrams than it could, so the socket was empty.
+    // If the previous batch had fewer datagrams than it could contain, the socket was empty.
     const bool wasSocketEmpty =
         receivedDatagramCount > 0 && receivedDatagramCount < maxDatagramsPerSystemCall;
     receivedDatagramCount = nextDatagramInBatch = 0;

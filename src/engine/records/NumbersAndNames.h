@@ -1,5 +1,6 @@
 #pragma once
-// Functions for the readers and writers of records. Include this header only in their source files.
+// Helper functions for the code that reads and writes records. Include this header only in the
+// source files of that code, not in other headers.
 #include <algorithm>
 #include <cstring>
 

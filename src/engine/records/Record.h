@@ -12,8 +12,8 @@
 // reports an error.
 #include "engine/records/Type.h"
 
-// Fields is a template, so that the table of fields is only compiled in files that read or write
-// the record.
+// The function `Fields` is a template, so that the table of fields is only compiled in files that
+// read or write the record.
 #define RECORD(Self, ...)                                                                     \
     template <class Own = Self>                                                               \
     static std::span<const records::Field> Fields() {                                         \

@@ -15,8 +15,8 @@ void AdaptiveQuality::CountFrame(double now) {
     // Seconds. A frame that takes longer, as when a room opens, counts as this much: a single late
     // frame does not mean that the device is slow.
     constexpr double maxFrameSeconds = 0.05;
-    // Seconds between two frames. Longer intervals are ignored, because a covered window may be
-    // drawn only once per second.
+    // Frames that are more than this many seconds apart are not measured, because a covered window
+    // may be drawn only once per second.
     constexpr double ignoredInterval = 0.5;
     const double elapsed = now - std::exchange(lastFrameTime, now);
     if (elapsed > ignoredInterval) return;

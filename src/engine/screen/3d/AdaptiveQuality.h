@@ -13,6 +13,6 @@ public:
 private:
     Stage& stage;                  // the 3D scene whose antialiasing is reduced
     double lastFrameTime = 0;      // real time of the last frame in seconds
-    double totalFrameSeconds = 0;  // duration of all frames since the last check
-    int measuredFrameCount = 0;    // number of frames since the last check
+    double totalFrameSeconds = 0;  // duration of all frames since the last check of the frame rate
+    int measuredFrameCount = 0;    // number of frames since the last check of the frame rate
 };

@@ -19,7 +19,8 @@ public:
         randomState ^= randomState << 5;
         return float(randomState >> 8) / 16777216.0f;
     }
-    // Changes the random numbers each time a particle of an endless emitter appears again.
+    // Endless emitters show the same particle again and again. This gives it new random numbers
+    // each time. `lap` is the number of the repetition.
     void ReseedForRepetition(std::uint32_t lap) {
         randomState += lap * 40503u;
         NextRandomNumber();
@@ -88,8 +89,8 @@ private:
 
     float GetAnimationTime() const { return isPermanent ? effectTime : age; }
 
-    // Returns for how many seconds the effect has moved on since the particle appeared. After the
-    // effect was stopped, it no longer moves.
+    // Returns for how many seconds the position of the effect has changed since the particle
+    // appeared. An effect that was stopped keeps its position.
     float GetEffectMovementSeconds() const {
         return effectState.stopTime > 0 ? max(age - (effectTime - effectState.stopTime), 0.0f)
                                         : age;

@@ -27,7 +27,7 @@ struct ParticleEmitter {
     glm::vec3 startColour{1};     // colour of a particle at the beginning of its life
     glm::vec3 endColour{1};       // colour of a particle at the end of its life
     glm::vec3 offset{0};          // position of the particles relative to the effect
-    glm::vec3 flyInOffset{0};     // particles start at this distance and fly in, faster and faster
+    glm::vec3 flyInOffset{0};     // particles start displaced by this and accelerate to their place
     float glow = 0;               // 1: particles add light to the background, 0: they cover it
     float opacity = 1;            // 1: the particles are opaque
     float radius = 0;             // particles appear within this distance from the middle
@@ -89,7 +89,7 @@ struct EffectState {
     float firstHitTime = 0;
     float beamLength = 0;           // above 0: current length of the beam
     float stopTime = 0;             // above 0: endless emitters stop at this age
-    glm::vec3 velocity{0};          // speed of the effect itself; trails stay behind
+    glm::vec3 velocity{0};          // velocity of the effect; trails do not move with it
     glm::vec3 tint{1};              // factor for the colours of all particles
     bool showsWarningZones = true;  // false: the effect's warning zones are not shown
 };

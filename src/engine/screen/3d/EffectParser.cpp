@@ -78,7 +78,7 @@ public:
         if (command == "effect") return ReadEffectHeader(line);
         if (!effect) throw ContentError("this line must be below an \"effect\" line");
         if (command == "hit")
-            // In the effect's file, delays in the lines below this one are counted from the hit.
+            // In the effects file, delays in the lines below a `hit` line are counted from the hit.
             effect->firstHitTime = line.ReadNextFloat();
         else if (command == "reach")
             effect->beamLength = line.ReadNextFloat();
@@ -131,9 +131,10 @@ private:
         }
     }
 
-    // Format: variant SUFFIX STYLE NAMES. Creates a copy of each of these effects in the given
-    // style: BlackHole becomes BlackHolePlayerBoss. If there is an effect with the same name and
-    // "Hit" at its end, copies that, too.
+    // Format: variant SUFFIX STYLE NAMES. Copies the effects with these names, applies the style to
+    // the copies, and appends the suffix to their names. With the suffix PlayerBoss, BlackHole
+    // becomes BlackHolePlayerBoss. If there is an effect BlackHoleHit, its copy is
+    // BlackHolePlayerBossHit.
     void ReadEffectVariants(Tokenizer& line) {
         const std::string suffix = line.Next();
         const EffectStyle& style = FindDefinitionOrThrow(styles, line.Next());
@@ -184,8 +185,10 @@ private:
         emitter.gravity *= factor;
     }
 
-    // Format: zone circle RADIUS, box WIDTH LENGTH, lane WIDTH or fan DEGREES RADIUS, followed by
-    // any of: at X Y Z, turn DEGREES, hold SECONDS, and a colour.
+    // Format: zone SHAPE OPTIONS. The shape is one of:
+    // circle RADIUS, box WIDTH LENGTH, fan DEGREES RADIUS, lane WIDTH (as long as the beam)
+    // The options are any of:
+    // at X Y Z, turn DEGREES, hold SECONDS (the zone stays visible after the hit), a colour
     void ReadWarningZone(Tokenizer& line) {
         WarningZone zone;
         const std::string kind = line.Next();

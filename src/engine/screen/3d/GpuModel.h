@@ -8,8 +8,8 @@ class GpuModel {
 public:
     static constexpr std::size_t maxBones = 64;  // max number of bones in a model
 
-    // What the model is used for. Only figures have outlines, and flat models cast no shadow:
-    // leaving these out saves time when the model is loaded.
+    // What the model is used for. Only an Actor has an outline, and a FlatSurface casts no shadow.
+    // To save time, simplified models for outlines and shadows are only made where needed.
     enum ModelPurpose { Actor, Prop, FlatSurface };
     explicit GpuModel(Model model, ModelPurpose use = Actor);  // throws ContentError
 

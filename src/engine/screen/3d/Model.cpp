@@ -50,8 +50,8 @@ public:
         return bytes.subspan(start, length);
     }
 
-    // Returns the numbers of an accessor as rows of four floats. Missing components are 0, a
-    // missing w is 1. A matrix takes four rows.
+    // Returns the numbers of an accessor (an array in the glTF file) as rows of four floats.
+    // Missing components are 0, a missing w is 1. A matrix takes four rows.
     std::vector<glm::vec4> ReadAccessor(const json& index) const {
         const json& accessor = GetJsonElement("accessors", index);
         const int type = accessor.at("componentType");
@@ -165,7 +165,7 @@ struct KeyframeTrack {
     int bone;                               // index of the bone
     std::string animatedProperty;           // "translation", "rotation" or "scale"
     std::string interpolation;              // "LINEAR", "STEP" or "CUBICSPLINE"
-    std::vector<glm::vec4> keyframeTimes;   // x: seconds since the start of the clip
+    std::vector<glm::vec4> keyframeTimes;   // x: seconds since the clip started; y, z, w: unused
     std::vector<glm::vec4> keyframeValues;  // positions, rotations or scales
 
     glm::vec4 GetValueAt(float time) const {

@@ -21,11 +21,12 @@ public:
     Object& GetBoneSocket(std::string_view boneName);
 
     WeakRef<const Animator> animator;                 // plays the animations that move the model
-    ModelInstance::Kind kind = ModelInstance::Actor;  // what the model is in the scene
-    glm::vec3 offset{0};     // from the object to the model, such as a rider in a saddle
+    ModelInstance::Kind kind = ModelInstance::Actor;  // decides about outline and shadow
+    glm::vec3 offset{0};     // moves the model, for example a rider up into the saddle
     float squashAmount = 0;  // how much lower and wider the model is; 0: normal
-    float headYaw = 0;  // degrees by which the head is turned to the side, in addition to its clip
-    glm::vec4 flashColour{0};   // colour, and its strength as alpha, such as after a hit
+    // Degrees by which the head is turned to the side, in addition to the animation.
+    float headYaw = 0;
+    glm::vec4 flashColour{0};   // colours the model, for example after a hit; alpha: strength
     float extraBrightness = 0;  // how much brighter the model is; 0: normal
     float dissolveHeight = -1;  // the model is dissolved up to this height; below 0: not at all
     bool isVisibleBehindProps = false;  // props in front of the model turn half transparent

@@ -5,17 +5,14 @@
 #include "engine/core/AssetGroups.h"
 #include "engine/screen/3d/GpuModel.h"
 
-// The 3D models of the open asset groups. Each model is on the graphics card only once, and only as
-// long as something shows it. Models of effects are shown often but briefly, so they stay until the
-// battle's assets are closed. Both functions return nothing if there is no such model.
+// The 3D models of the asset groups that are open at the moment. Each model is on the graphics card
+// only once, and only as long as something shows it. Models of effects are shown often but briefly,
+// so they stay until the battle's assets are closed. `Get` and `Read` return nothing if there is no
+// such model.
 class Models : public WeakRefTarget {
 public:
-    enum ModelCategory {
-        Character,
-        Look,
-        Environment,
-        Effect
-    };  // kinds of 3D models; Look: clothes
+    // Kinds of 3D models. Look: equipment and faces of players.
+    enum ModelCategory { Character, Look, Environment, Effect };
 
     explicit Models(const AssetGroups& assets);
 
