@@ -36,8 +36,8 @@ void BakeTables(const Arguments& arguments);
 // Checks the dialogues of NPCs and copies them to the folder that the game reads.
 // Usage: forge dialogues SOURCE_FOLDER RESOURCE_FOLDER OUTPUT_FOLDER
 void BakeDialogues(const Arguments& arguments);
-// Checks that all effects, skills and other things that the state machines of characters mention
-// exist.
+// Checks the state machines of characters: all effects, skills and other things that they mention
+// must exist. Writes nothing to OUTPUT_FOLDER, which the build system passes to every command.
 // Usage: forge machines STATE_MACHINE_FILE EFFECT_FILE OUTPUT_FOLDER
 void CheckStateMachines(const Arguments& arguments);
 // Renders small pictures of 3D models for the user interface.

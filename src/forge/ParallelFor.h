@@ -33,7 +33,7 @@ inline void ParallelFor(std::size_t count, const std::function<void(std::size_t)
     if (failure) std::rethrow_exception(failure);
 }
 
-// Deletes all files below `folder` except `outputFiles`. These files were written by earlier
+// Deletes all files below `folder` except `outputFiles`. The deleted files were written by earlier
 // builds, and their sources no longer exist.
 inline void RemoveStaleFiles(const std::set<std::filesystem::path>& outputFiles,
                              const std::filesystem::path& folder) {

@@ -10,7 +10,9 @@ struct NetworkConditions {
     double delay = 0;   // seconds, one way
     double jitter = 0;  // seconds; a random delay up to this value is added
     double lossProbability = 0;
-    double meanLossBurstLength = 1;  // average number of datagrams lost in a row; 1: independent
+    // Average number of datagrams that are lost in a row. 1: each loss is independent of the
+    // others.
+    double meanLossBurstLength = 1;
     double duplicationProbability = 0;
     double reorderingProbability = 0;  // fraction of datagrams that arrive 40 ms later than others
     // Speed of the connection; 0 means no limit. Datagrams that would have to wait for more than
@@ -26,7 +28,8 @@ public:
     explicit SimNetwork(const NetworkConditions& conditions, std::uint64_t seed = 1)
         : conditions(conditions), random(seed) {}
 
-    // Current time in seconds; the code that runs the peers' frames must advance it.
+    // Current time in seconds. The code that updates the simulated clients and servers (peers)
+    // frame by frame must advance it.
     double now = 0;
 
     // The connection between a peer and the network.

@@ -19,8 +19,9 @@ public:
 
     // These functions play an effect once, in addition to all other sounds. `Short` and `Medium` in
     // their names stand for the length of the effect, and `NoDelay` for effects that must start
-    // without delay. Currently all effects start at once. `type` says which scenes use the effect.
-    // PlayShort can skip the beginning of the effect: `startSeconds` is the number of seconds.
+    // without delay. Currently all effects start without delay. `type` says which scenes use the
+    // effect. PlayShort can skip the beginning of the effect: `startSeconds` is the number of
+    // seconds.
     void PlayShort(std::string_view name, UIType type, double startSeconds = 0) {
         Play(name, false, type, startSeconds);
     }
@@ -54,7 +55,7 @@ public:
     // afterwards.
     void Pause(bool pausing);  // true: no sound effects until it is called with false
 
-    bool sfxOn = true;  // the player's setting; effects that are already playing continue
+    bool sfxOn = true;  // the player's setting; when turned off, effects that are playing continue
 
 private:
     void Play(std::string_view name, bool volumeDown, UIType type, double startSeconds = 0);

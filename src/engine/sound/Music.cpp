@@ -6,8 +6,7 @@
 
 #include "engine/core/Easing.h"
 
-// The file names of the tracks, in the order of Music::Track. The sixth map has the same music as
-// the third.
+// The file names of the tracks, in the order of Music::Track. SCENE6 has the same music as SCENE3.
 static constexpr std::string_view trackFileNames[] = {
     "main", "scene0", "scene1", "scene2", "scene3", "scene4", "scene5", "scene3", "boss1"};
 

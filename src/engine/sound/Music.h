@@ -27,7 +27,8 @@ public:
     void Update() override;
 
 private:
-    struct MusicChannel {                          // one of two players, so that tracks can overlap
+    // Plays one track. There are two channels, so that tracks can overlap.
+    struct MusicChannel {
         std::shared_ptr<TrackPlayer> trackPlayer;  // plays the music file
         Loop::TweenId fadeTween = 0;               // the animation that changes the volume
     };

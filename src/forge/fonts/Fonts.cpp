@@ -97,7 +97,8 @@ static Face OpenFontFace(const std::string& font) {
 }
 
 // Removes all layout features except kerning, which halves the size of the font. The game only
-// shows horizontal text and does not need the letter forms of other languages.
+// shows horizontal text, and does not support scripts such as Arabic, whose letters change their
+// form within a word.
 static void KeepOnlyKerning(hb_subset_input_t* input) {
     hb_set_t* features = hb_subset_input_set(input, HB_SUBSET_SETS_LAYOUT_FEATURE_TAG);
     hb_set_clear(features);

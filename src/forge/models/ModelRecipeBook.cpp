@@ -45,12 +45,12 @@ static glm::quat ReadRotation(Tokenizer& line) { return glm::quat(radians(line.R
 
 namespace {
 
-// Creates the copies of a primitive. `repeat COUNT x y z` rotates each copy further around the
-// bone. Primitives beside the middle are also mirrored to the other side, unless they are marked
-// `one`.
+// Creates the copies of a primitive. `repeat COUNT x y z` creates COUNT of them, each rotated
+// around the bone by these angles from the previous one. Primitives on the left or right side of
+// the model also get a mirrored copy on the other side, unless they are marked `one`.
 class PrimitiveCopier {
 public:
-    bool Read(Tokenizer& line) {  // returns false if the next word is not about copies
+    bool Read(Tokenizer& line) {  // handles `one` and `repeat`; returns false for other words
         if (line.SkipIfNext("one")) {
             omitsMirroredCopies = true;
         } else if (line.SkipIfNext("repeat")) {

@@ -36,7 +36,7 @@ void BakeModels(const Arguments& arguments) {
         WriteIfChanged(fileOf(recipe), ToGlb(GenerateModel(book.palette, recipe), recipe.clips));
     });
 
-    // The build system creates the file "baked" to remember when this step ran.
+    // Keep the file "baked": the build system creates it to remember when this step ran.
     std::set<fs::path> outputFiles{folder / "baked"};
     for (const ModelRecipe& recipe : book.models) outputFiles.insert(fileOf(recipe));
     RemoveStaleFiles(outputFiles, folder);

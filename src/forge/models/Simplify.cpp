@@ -39,8 +39,9 @@ private:
         return cross(vertices[indices[t + 1]].position - a, vertices[indices[t + 2]].position - a);
     }
 
-    // Merges edges into single vertices, starting where the surface is flattest. Each neighbourhood
-    // is changed at most once. Returns whether any edge was merged.
+    // Merges the two ends of many edges into single vertices, starting where the surface is
+    // flattest. Edges next to a merged one are left for the next call. Returns whether any edge was
+    // merged.
     bool MergeCheapestEdge() {
         trianglesByVertex.assign(vertices.size(), {});
         std::vector<MergeableEdge> edges = FindEdges();
@@ -89,7 +90,7 @@ private:
     }
 
     // Returns false if merging the two vertices would flip a triangle, pinch the surface together
-    // or flatten a body.
+    // or make a closed surface collapse because too few triangles are left.
     bool CanMergeEdge(std::uint32_t a, std::uint32_t b, vec3 merged) {
         int shared = 0;
         for (std::uint32_t end : {a, b})

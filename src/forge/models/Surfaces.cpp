@@ -145,8 +145,8 @@ static std::uint32_t FindOrAddVertex(Mesh& mesh, vec3 p) {
     return i;
 }
 
-// Primitives whose mesh has at least this many squares per side are large on the screen, so fewer
-// of their triangles are removed.
+// Authors of models choose at least this many squares per side for primitives that are large on the
+// screen. So fewer triangles of these primitives are removed.
 static constexpr int closeUpSquares = 10;
 
 // Creates the mesh of a convex primitive: starts with a cube of n x n squares per side and moves
@@ -163,7 +163,8 @@ Mesh MakeConvexMesh(const PlacedPrimitive& placedPrimitive, int n) {
         halfSize = abs(halfSize) * 0.5f + vec3(max(s[3], s.back()));
     }
 
-    // Returns where corner (i, j) of a side of the cube is before it is moved onto the surface.
+    // Each side of the cube is a grid of n x n squares. Returns the grid point (i, j) of a side
+    // before it is moved onto the surface.
     const auto cubeCorner = [&](int face, int i, int j) {
         const float side = face & 1 ? -1.0f : 1.0f;
         const int u = (face / 2 + 1) % 3, v = (face / 2 + 2) % 3;
@@ -172,7 +173,8 @@ Mesh MakeConvexMesh(const PlacedPrimitive& placedPrimitive, int n) {
         d[u] = tan((2.0f * float(i) / float(n) - 1) * quarter_pi<float>()) * side;
         d[v] = tan((2.0f * float(j) / float(n) - 1) * quarter_pi<float>());
         if (!isBox) return normalize(d) * halfSize;
-        // The inner grid lines of a box are where its rounded edges begin.
+        // The sides of a box have 3 x 3 squares. Grid lines 1 and 2 are where its rounded edges
+        // begin.
         if (i % 3) d[u] = float(i * 2 - 3) * side * (1 - rounding / halfSize[u]);
         if (j % 3) d[v] = float(j * 2 - 3) * (1 - rounding / halfSize[v]);
         return d * halfSize;
@@ -288,8 +290,9 @@ std::vector<vec4> MakeSmoothCurve(const ModelPrimitive& rope) {
     return line;
 }
 
-// Returns rings of vertices along a rope, with a short tip at both ends. The width of the rope is
-// measured along the x axis, or along the y axis if the rope itself starts along x.
+// Returns the cross-sections of a rope as rings of vertices, with a short tip at both ends. The
+// width of the rope is measured along the x axis. If the rope itself starts in that direction, the
+// y axis is used instead.
 std::vector<std::vector<vec3>> MakeRingsAlong(const ModelPrimitive& rope, int sideCount) {
     const std::vector<vec4> line = MakeSmoothCurve(rope);
     std::vector<std::vector<vec3>> rings;
@@ -372,8 +375,8 @@ std::vector<float> MakeRingOutline(const ModelPrimitive& ring) {
     return outline;
 }
 
-// Adds a flat shape that is thickest at its hub. Its size consists of half the thickness, the hub
-// (x and y) and the points of its outline.
+// Adds a flat shape that is thickest at one point, the hub. The numbers in `plate.size` are half
+// the thickness, x and y of the hub, and then x and y of each point of the outline.
 void AddPlate(const ModelPrimitive& plate, TriangleList& faces) {
     const std::vector<float>& s = plate.size;
     const std::size_t count = (s.size() - 3) / 2;

@@ -73,8 +73,8 @@ private:
     std::map<std::string, fs::path> modelFilesByName;
 };
 
-// Reads lines such as `NAME MODEL [options]`. With `NAME* MODEL*`, a line stands for all models
-// whose name ends with a number.
+// Reads lines such as `NAME MODEL [options]`. A line with `NAME* MODEL*` stands for several models:
+// MODEL1, MODEL2 and all others whose name consists of MODEL and a number.
 class ThumbnailListReader {
 public:
     ThumbnailListReader(const ModelFiles& modelFiles, const Palette& palette)
@@ -163,7 +163,7 @@ ModelInstance PoseModel(const Model& model, const ThumbnailJob& job, glm::vec3 a
     rotationMatrix = rotate(rotationMatrix, rotation.x, glm::vec3(1, 0, 0));
     rotationMatrix = rotate(rotationMatrix, rotation.z, glm::vec3(0, 0, 1));
 
-    // Limits of the model, measured in the directions of the picture.
+    // Bounding box of the model, measured along the width and the height of the picture.
     glm::vec2 low(1e9f), high(-1e9f);
     for (const SubMesh& subMesh : model.subMeshes)
         for (const Vertex& v : subMesh.mesh.vertices) {
@@ -218,7 +218,8 @@ private:
     App app;
     Window window;
     Atmosphere atmosphere;  // the light in all pictures, without sky and fog
-    // Declared after the window, so that they are destroyed before it and its OpenGL context.
+    // The renderer and its targets are declared after the window, so that they are destroyed before
+    // the window and its OpenGL context.
     std::optional<Renderer> renderer;
     std::map<std::pair<int, int>, RenderTarget> renderTargets;  // the keys are the sizes in pixels
 };

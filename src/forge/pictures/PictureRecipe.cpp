@@ -33,8 +33,9 @@ PictureLayer ReadPictureLayer(const std::string& text) {
 
 struct PictureRecipeReader {
     PictureRecipe recipe;
-    // The template for the pictures after a line with the keyword `on`: another picture, and the
-    // position of the icon that is placed on it. The template has no size after `on nothing`.
+    // After a line `on NAME`, all following pictures consist of the picture NAME with an icon on
+    // it. This template contains that picture and the position of the icon. A line `on nothing`
+    // ends this: the template is then empty, and its width is 0.
     PictureDefinition pictureTemplate;
     PictureDefinition* currentPicture = nullptr;
     std::string assetGroup;

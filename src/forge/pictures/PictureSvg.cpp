@@ -7,8 +7,8 @@
 
 namespace {
 
-// Widths of the dark outline and of the white edge around it. They only depend on the size of the
-// picture, so that all pictures look alike.
+// Widths of the dark outline and of the white edge around it. They depend only on the size of the
+// picture, not on what it shows, so that pictures of the same size look alike.
 float GetOutlineWidth(float size) { return 0.05f + 0.02f * std::min(size, 8.0f); }
 float GetWhiteEdgeWidth(float size) { return std::min(0.04f * size, 0.2f); }
 
@@ -46,9 +46,9 @@ struct SvgBuilder {
     float outlineWidth;  // width of the dark outline around a shape
     float edgeWidth;     // width of the white edge around the outline
     // The SVG code of the picture, from back to front.
-    std::string backgroundSvg;  // everything below the first white edge
-    std::string edgesSvg;       // all white edges
-    std::string foregroundSvg;  // everything above the white edges
+    std::string backgroundSvg;  // everything behind the first white edge
+    std::string edgesSvg;       // the white edges around the outlines of shapes
+    std::string foregroundSvg;  // everything in front of the white edges
 
     void AppendSvg(const std::string& svg) {
         (edgesSvg.empty() ? backgroundSvg : foregroundSvg) += svg;

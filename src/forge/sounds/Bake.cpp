@@ -18,8 +18,8 @@ namespace fs = std::filesystem;
 // players have nothing better.
 static constexpr double effectLoudness = -12, musicLoudness = -19.5;
 
-// Returns the handmade file that replaces a sound, or an empty path if there is none. The folder
-// content/handmade is next to content/sounds, which contains `text`.
+// Returns the handmade file that replaces a sound, or an empty path if there is none. `text` is the
+// file in content/sounds that describes the sounds. Handmade files are in content/handmade.
 static fs::path FindHandmade(const fs::path& text, const std::string& kind,
                              const std::string& name) {
     const fs::path folder = text.parent_path().parent_path() / "handmade" / kind;
@@ -66,7 +66,8 @@ static void BakeSoundEffect(const SoundEffect& effect, const fs::path& handmade,
     while (handmade.empty() && versions.size() < effect.versions.size()) {
         version.semitoneShift = effect.semitoneShift + effect.versions[versions.size()];
         versions.push_back(TrimAndSetLoudness({GenerateSound(version, sampler)}, effect));
-        // The name is the random seed, so each version of the sound gets its own name.
+        // GenerateSound uses the name as the random seed. So with another name, each version sounds
+        // slightly different.
         version.name = effect.name + std::to_string(versions.size());
     }
     const std::size_t length = std::ranges::max(versions, {}, &Samples::size).size();
@@ -82,7 +83,7 @@ void BakeSoundEffects(const Arguments& arguments) {
     const fs::path text = arguments.at(0);
     const fs::path outputFolder = fs::path(arguments.at(2)) / arguments.at(1) / "sound";
     Sampler sampler(text.parent_path() / "instruments.txt");
-    fs::remove_all(outputFolder);  // deletes sounds that no longer exist
+    fs::remove_all(outputFolder);  // otherwise sounds that were removed from `text` would stay
     fs::create_directories(outputFolder);
     for (const SoundEffect& effect : ReadSoundEffects(text))
         AddErrorContext(text, effect.name, [&] {

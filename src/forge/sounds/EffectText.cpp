@@ -116,8 +116,8 @@ private:
         effects.push_back(std::move(effect));
     }
 
-    // Replaces the sound that has been read by one copy for each name of its series. The copies
-    // differ in their names and their pitch.
+    // A name such as "sword1-5" defines a series of five sounds that differ only in their names and
+    // their pitch. Replaces the sound that was just read with the sounds of its series.
     void FinishReadingSoundSeries() {
         if (currentEffectIndex == effects.size()) return;
         const SoundEffect effect = std::move(effects[currentEffectIndex]);
@@ -136,7 +136,7 @@ private:
     // Index of the sound that is being read; effects.size() if there is none.
     std::size_t currentEffectIndex = 0;
     std::vector<std::string> seriesSoundNames;  // all sounds that the current line defines
-    std::vector<double> seriesSemitoneShifts;   // semitones by which each of these is raised
+    std::vector<double> seriesSemitoneShifts;   // semitones by which each of these sounds is raised
     double defaultLoudness = 0;                 // loudness of the sounds that do not set their own
 };
 

@@ -56,7 +56,8 @@ void MakeSeamlessLoop(Wave& wave, double overlap) {
 }
 
 void CompressDynamics(Wave& wave) {
-    // `window` is in seconds, `maxCorrection` in decibels
+    // The loudness is measured over `window` seconds and corrected by at most `maxCorrection`
+    // decibels.
     constexpr double window = 5, maxCorrection = 4;
     const std::vector<double> loudnessOverTime = MeasureLoudness(wave, window);
     const double mean = GetMeanLoudness(wave);
@@ -80,8 +81,9 @@ static double GetPeakAt(const Wave& wave, std::size_t i) {
 }
 
 // Changes the volume and limits peaks: before a peak that would be too loud, the gain decreases
-// smoothly, and after it, it rises again. For each sample, the mean of the gains that its
-// neighbours allow is used. This mean never exceeds what the sample itself allows.
+// smoothly, and after it, it rises again. First computes for each sample the highest gain that is
+// allowed by the peaks near it. Then uses the mean of these gains over the neighbours of a sample.
+// All of them respect the sample itself, so their mean is never too high for it.
 void ApplyGain(Wave& wave, double decibels) {
     constexpr double maxAmplitude = 0.8;  // leaves a reserve for peaks that the OGG encoder adds
     const std::size_t length = wave[0].size(), reach = SampleCount(0.004);

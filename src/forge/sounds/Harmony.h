@@ -3,16 +3,19 @@
 
 #include "forge/sounds/TuneArrangement.h"
 
-// Reads a step of the scale with its octave, such as "3", "#4" or "b7''", at the start of `symbol`.
-// Returns how many semitones it is above the tonic, and stores the number of characters that were
-// read in `parsedLength`. `scaleStepsHigher` is added to the step.
+// Reads a step of the scale, such as "3", "#4" or "b7''", at the start of `symbol`. Each ' raises
+// it by an octave, each comma lowers it by one. Returns how many semitones it is above the tonic,
+// and stores the number of characters that were read in `parsedLength`. `scaleStepsHigher` is added
+// to the step: 2 turns "3" into "5".
 int ParseScaleStep(const Tune& tune, const std::string& symbol, std::size_t& parsedLength,
                    int scaleStepsHigher = 0);
 
 // Reads the symbol of a chord: a step of the scale, which is the root, followed by a modifier.
-// Without a modifier, the third and fifth above the root are added. 7, 9 and 6 add one more tone,
-// s2 and s4 replace the third. M, m, d7, M7, m7, o, o7 and + are chords that do not depend on the
-// scale. /3 sets the bass. The start and duration of the result are 0.
+// - No modifier: the third and fifth above the root are added.
+// - 7, 9 and 6 add one more tone; s2 and s4 replace the third.
+// - M, m, d7, M7, m7, o, o7 and + are chords that do not depend on the scale.
+// The bass plays the root. With "/3" at the end, it plays step 3 of the scale instead. The start
+// and duration of the result are 0.
 TuneArrangement::TimedChord ParseChord(const Tune& tune, const std::string& symbol);
 
 // Returns the same note as `pianoKey` in another octave: the lowest one that is not below `lowest`.

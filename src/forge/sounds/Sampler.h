@@ -27,7 +27,7 @@ public:
 
 private:
     struct SampledInstrument {
-        std::string font;  // file with recorded instruments: "music" or "noises"
+        std::string font;  // name of a sound font (recorded instruments): "music" or "noises"
         int midiBank = 0, midiProgram = 0;
         int semitoneShift = 0;  // semitones that are added to the key of each note
         int drumPianoKey = -1;  // the key of this instrument in a drum kit; -1 if it is no drum

@@ -13,7 +13,8 @@ struct SoundEffect {
     // smoothly from one value to the next.
     struct SoundLayer {
         std::string soundSource;  // sine, triangle, saw, square, noise, crackle or an instrument
-        // Keys of the piano; 60 is middle C. The layer is played once for each key.
+        // Keys of the piano; 60 is middle C. The layer is played once for each key: all at the same
+        // time, or one after the other if `repetitionInterval` is above 0.
         std::vector<double> pianoKeys;
         std::vector<double> pitchFrequencies;  // in hertz; used instead of `pianoKeys`
         std::vector<double> pitchBend;         // changes of the pitch in semitones
@@ -25,15 +26,17 @@ struct SoundEffect {
         double holdFraction = -1;  // fraction of the duration at full volume; -1 selects a default
         // Changes of the pitch: how many per second, and semitones.
         double vibratoRate = 0, vibratoDepth = 0;
-        // Changes of the volume: how many per second, and 0 to 1.
+        // Regular changes of the volume: how many per second, and how deep, from 0 (none) to 1
+        // (silence).
         double tremoloRate = 0, tremoloDepth = 0;
         double fmFrequencyRatio = 0;  // frequency modulation: relative frequency of the modulator
         double fmIndex = 0;           // strength of the frequency modulation
         double distortion = 0;        // distortion; 0 turns it off
         double popsPerSecond = 60;    // pops per second of the source "crackle"
         int repetitions = 1;          // number of repetitions
-        // Seconds between repetitions. If `maxRandomDelay` is above 0, they start at random times
-        // within that many seconds instead.
+        // Seconds from the start of one repetition to the start of the next. If `maxRandomDelay` is
+        // above 0, each repetition starts at a random time instead, at most this many seconds after
+        // `start`.
         double repetitionInterval = 0, maxRandomDelay = 0;
         // By how much each repetition is higher and louder than the previous one.
         double semitonesPerRepetition = 0, decibelsPerRepetition = 0;
@@ -45,8 +48,9 @@ struct SoundEffect {
     // The pitch of the whole sound is raised by `semitoneShift`, and all durations are multiplied
     // by `durationFactor`.
     double semitoneShift = 0, durationFactor = 1;
-    // The game plays several versions of a sound in turn.
-    std::vector<double> versions = {0};  // semitones by which the sound is raised in each version
+    // The game plays several versions of a sound in turn. For each version: the semitones by which
+    // it is raised.
+    std::vector<double> versions = {0};
     double reverbSeconds = 0.8, reverbMix = 0;
     double loudness = 0;  // decibels, compared with other sounds
     bool loops = false;

@@ -131,7 +131,7 @@ float GetQuestionMarkPictureOpacity(const PicturePoint& s) {
 
 // The shading at a point of a particle's picture.
 struct ParticleShading {
-    float colourAmount = 1;  // how much of the particle's own colour is visible, from 0 to 1
+    float colourAmount = 1;  // 1: the colour of the particle; 0: a dark shade of it
     float whiteAmount = 0;   // how much white light is added
 };
 

@@ -8,7 +8,7 @@ struct Particle {
     glm::vec3 position;  // position in the world
     float size;
     float rotation;      // radians
-    float stretch;       // width divided by length
+    float stretch;       // width of the particle divided by its length
     glm::vec4 colour;    // alpha 0: adds light to the background; 1: covers it
     float pictureIndex;  // index from FindParticlePicture
     float orientation;   // 0 faces the camera, 1 lies on the ground, 2 stands upright

@@ -2,7 +2,7 @@
 #include "engine/anim/Animator.h"
 #include "engine/screen/3d/Model.h"
 
-// These functions compute from animation clips where the bones of a model are.
+// The poses of all bones of a model. The functions below compute them from animation clips.
 using BonePoses = std::vector<BonePose>;
 
 // `progress`: point in the clip, from 0 to 1. If `clip` is null, returns the rest pose.

@@ -28,9 +28,9 @@ struct VisibleObjects {
     std::vector<ActiveWarningZone> zones;  // warnings on the floor where attacks will hit
 };
 
-// Draws frames of 3D scenes: shadows, models, outlines and particles. All stages of an app share
-// one renderer. Colours and dark creases are stored in the vertices of the models, so no textures
-// are needed.
+// Draws frames of 3D scenes: shadows, models, outlines and particles. All 3D views (class Stage) of
+// an app share one renderer. The vertices of the models contain their colours, including the darker
+// shade of creases and corners. So models can do without textures.
 class Renderer {
 public:
     Renderer();
@@ -54,8 +54,8 @@ public:
 
 private:
     struct View;
-    // Which sections of a model to draw. Plain: those without a texture. Coarse and Outlined:
-    // instead of the sections, a copy of the model with fewer triangles, for shadows or for
+    // Which parts of a model to draw. Plain and Textured: only the sections without or with a
+    // texture. Coarse and Outlined: a simplified copy of the whole model, for shadows or for
     // outlines.
     enum class SectionFilter { All, Plain, Textured, Coarse, Outlined };
 

@@ -6,14 +6,14 @@
 
 class Renderable;
 
-// Draws all Renderables below its object. An app can have several stages. The one that a scene
-// provides as a service fills the window below the interface. Others draw into images that the
-// interface shows.
+// Draws a 3D scene: all Renderable components of its object and of the objects inside it. An app
+// can have several stages. The main one fills the window behind the interface; other components get
+// it as a service of the scene. Other stages draw into images that the interface shows.
 class Stage final : public Component {
 public:
     explicit Stage(Object& object);  // draws a 3D scene
 
-    // Draws into the window. Call it before the interface is drawn.
+    // Draws the 3D scene into the window. Call this before the interface is drawn over it.
     void Draw(glm::ivec2 windowSize);
     void Draw(RenderTarget& renderTarget);  // draws the scene into an image
 
@@ -22,9 +22,9 @@ public:
     Atmosphere atmosphere;    // the sky, light, fog and water of the scene
     bool showsModels = true;  // false: only the sky is drawn
     Renderer& renderer;
-    // How edges are smoothed in the window; at first Multisample. Without a graphics card,
-    // Multisample makes drawing a fight take 1.5 times as long as Off, and twice as long while
-    // other programs use the processor.
+    // How edges are smoothed in the window. Multisample is the default. Without a graphics card, it
+    // is slow: drawing a fight takes 1.5 times as long as with Off, and twice as long while other
+    // programs use the processor.
     enum class AntiAliasing { Off, PostProcess, Multisample };
     AntiAliasing antiAliasing;  // how edges are smoothed
 
@@ -38,8 +38,8 @@ private:
     AntiAliasing renderTargetAntiAliasing{};  // the antialiasing for which `renderTarget` was made
 };
 
-// Something visible in a 3D scene. It is drawn by the stage of its object, or of the closest parent
-// object that has a stage.
+// A component that is visible in a 3D scene. It is drawn by the Stage component of its object, or
+// of the closest parent object that has one.
 class Renderable : public Component {
 public:
     explicit Renderable(Object& object);

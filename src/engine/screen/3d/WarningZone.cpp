@@ -83,8 +83,9 @@ private:
                    length(p) * sin(clamp(angleInside, -half_pi<float>(), half_pi<float>())));
     }
 
-    // Returns whether another zone of the same colour covers this part of the edge. If several
-    // zones share an edge, only the first one draws it.
+    // Returns whether another zone of the same colour covers the edge of this zone at `point`.
+    // `outside` is a position next to `point`, just outside this zone. If several zones share an
+    // edge, only the first one draws it.
     bool IsCoveredByOtherZone(vec2 point, vec2 outside,
                               std::span<const DrawnWarningZone> allZones) const {
         for (const DrawnWarningZone& other : allZones) {
@@ -173,7 +174,7 @@ private:
     const float yaw;             // direction of the zone in radians
     const vec2 zoneOrigin;       // position on the floor: middle of a circle, tip of a fan
     const vec3 colour;
-    const float progress;  // 0: warning starts, 1: attack hits, then 1 + seconds since the hit
+    const float progress;  // grows from 0 to 1 until the attack hits, then by 1 per second
     const float opacity;
 };
 

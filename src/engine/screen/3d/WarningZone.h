@@ -6,8 +6,7 @@
 
 // A warning on the floor. It looks the same for all attacks: a dashed outline shows where the
 // attack will hit, and it hits when the area inside the outline is completely filled. Red zones
-// hurt players, blue ones hurt enemies, and green ones heal. A zone can have any shape that a hit
-// test has.
+// hurt players, blue ones hurt enemies, and green ones heal.
 struct WarningZone {
     enum Kind { Circle, Box, Sector };                         // shapes of warnings on the floor
     static constexpr glm::vec3 dangerColour{1, 0.16f, 0.24f};  // for attacks on players
@@ -15,8 +14,8 @@ struct WarningZone {
     Kind kind = Circle;
     float radiusOrLength = 1;          // radius of a circle or fan, or length of a box
     float widthOrAngle = 1;            // width of a box, or angle of a fan in degrees
-    glm::vec3 offset{0};               // position relative to the attack's effect
-    float yawDegrees = 0;              // direction relative to the attack's effect
+    glm::vec3 offset{0};               // position relative to that of the attack
+    float yawDegrees = 0;              // direction relative to that of the attack
     float visibleSecondsAfterHit = 0;  // while the zone continues to hurt
     glm::vec3 colour = dangerColour;
 };
@@ -25,10 +24,10 @@ struct WarningZone {
 // its dashes.
 struct ActiveWarningZone {
     WarningZone zone;
-    glm::vec3 position{0};  // position of the attack's effect in the world
+    glm::vec3 position{0};  // position of the attack in the world
     float yaw = 0;          // radians
     float scale = 1;        // size of the zone; 1: as defined
-    float progress = 0;     // 0: warning starts, 1: attack hits, then 1 + seconds since the hit
+    float progress = 0;     // grows from 0 to 1 until the attack hits, then by 1 per second
 };
 
 // Adds the particles for all warning zones of a frame. Overlapping zones of the same colour get one

@@ -3,7 +3,9 @@
 #include "engine/core/AssetGroups.h"
 #include "engine/screen/Window.h"
 
-// Returns the size of the atlas for a screen. The images on one screen fill about a third of it.
+// Returns the width and height of the atlas, the texture that contains all glyphs and small images.
+// `screen` is the resolution of the display. The images that are visible at the same time fill
+// about a third of the atlas.
 static int GetAtlasSideLength(glm::ivec2 screen) { return screen.x > 800 ? 2048 : 1024; }
 
 Canvas::Canvas(App& app)
@@ -33,8 +35,9 @@ void Canvas::Draw() {
 // animate by themselves, and elements higher than 17 units are not buttons. The button darkens
 // slowly, so that nothing is visible yet when a touch turns out to be a scroll.
 void Canvas::DarkenPressedButton() {
-    // Darkness: 0 is normal, 1 is black. It grows by one step per frame. Height: in layout units.
-    static constexpr float maxDarkness = 0.08f, darknessStep = 0.012f, maxButtonHeight = 17;
+    static constexpr float maxDarkness = 0.08f,  // 0: normal colours, 1: black
+        darknessStep = 0.012f,                   // is added in each frame
+        maxButtonHeight = 17;                    // layout units
     const Rect* button = touchDispatcher.GetPressedElement();
     if (button && (button->onDown || button->size.y > maxButtonHeight * unit)) button = nullptr;
     if (std::exchange(pressedButton, button) != button) pressedButtonDarkness = 0;

@@ -35,9 +35,10 @@ public:
     Fonts fonts;
     TouchDispatcher touchDispatcher;
     WeakRef<TextField> focusedField;  // the text field that the player is editing
-    // Text that a text field has inserted because of a touch, before the input method committed it.
-    // Some input methods send the same text again later, even to the next text field, which then
-    // ignores it.
+    // Text that was still being composed in the input method when the player touched the screen,
+    // for example to tap "send". The text field has then inserted it without waiting for the input
+    // method. Some input methods send the same text again later, even to the next text field, which
+    // then ignores it.
     std::string textCommittedByTouch;
     Event<> unsupportedCharactersRejected;  // a text field has left out characters without a glyph
     float unit = 10;  // pixels per layout unit, in which positions and sizes on screens are given

@@ -41,7 +41,7 @@ struct Fonts::FreetypeLibrary {
 struct Fonts::FontFace {
     std::unique_ptr<FT_FaceRec, Deleter<FT_Done_Face>> freetypeFace;
     std::unique_ptr<hb_font_t, Deleter<hb_font_destroy>> harfbuzzFont;
-    float unitsPerEm = 0;  // units of the font's coordinates that make up the font size
+    float unitsPerEm = 0;  // how many units of the font's coordinates equal the font size
     float emojiSize = 0;   // size in pixels of the images in an emoji font; 0 for other fonts
 };
 

@@ -22,7 +22,7 @@ struct Box {
 // Converts points from a rectangle's own coordinates to those of its parent or of the screen.
 struct AffineTransform {
     glm::mat2 matrix{1};  // rotation and scale
-    glm::vec2 offset{0};  // is added after the rotation
+    glm::vec2 offset{0};  // is added to a point after `matrix` was applied to it
 
     glm::vec2 operator*(glm::vec2 point) const { return matrix * point + offset; }
     AffineTransform operator*(const AffineTransform& child) const {

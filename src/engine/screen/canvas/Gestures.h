@@ -8,7 +8,7 @@
 // A finger that is touching the screen.
 struct TouchState {
     glm::vec2 startPosition, position;  // where the finger touched the screen, and where it is now
-    glm::vec2 movement;                 // since the previous event, whichever finger caused it
+    glm::vec2 movement;                 // pixels moved in this event; 0 if another finger caused it
 };
 using TouchStates = std::array<std::optional<TouchState>, 10>;
 
@@ -20,7 +20,7 @@ constexpr float maxTapDriftCentimetres = 0.15f;
 constexpr double minFlickSeconds = 0.07;
 
 // A gesture of one or more fingers anywhere on the screen, independent of the elements under them.
-// It receives touches after it was added to Touch.
+// It receives touches after it was passed to Touch::Add.
 class Gesture : public WeakRefTarget {
 public:
     virtual ~Gesture() = default;

@@ -23,7 +23,7 @@ namespace {
 struct MarkupTag {
     std::string_view name;           // name of the tag, such as "color" in <color=#ff0000>
     std::string_view value;          // what follows the "=" after the name
-    std::string_view pictureFolder;  // folder of the image that the tag shows; often empty
+    std::string_view pictureFolder;  // FOLDER in <sprite=FOLDER name=IMAGE>; otherwise empty
     bool isClosing = false;          // true for a tag such as </color>
 };
 

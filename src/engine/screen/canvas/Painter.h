@@ -19,8 +19,8 @@ public:
     // The picture is stretched over `pictureBox`.
     void DrawShape(glm::vec2 middle, std::span<const glm::vec2> edge, const Box& pictureBox,
                    const TextureRegion& picture, Color color);
-    // Fills the area between two edges with the same number of points. Used to draw outlines and
-    // rings.
+    // Fills the area between an inner and an outer edge, for example to draw outlines and rings.
+    // Both edges must have the same number of points.
     void DrawRing(std::span<const glm::vec2> inner, std::span<const glm::vec2> outer, Color color);
 
     TextureAtlas atlas;         // contains all glyphs and small images

@@ -67,8 +67,8 @@ public:
     // These functions set the size and the distances from edges of the parent, in pixels rounded
     // up. `x` is the distance from the parent's left edge, or from its right edge if `alignRight`
     // is true. `y` is the distance from its top edge, or from its bottom edge if `alignBottom` is
-    // true. The distance from this edge stays the same when the parent or the rectangle changes its
-    // size later.
+    // true. These two distances stay the same when the parent or the rectangle changes its size
+    // later.
     Rect& setTransform(float width, float height, float x, float y);
     Rect& setTransform(float width, float height, float x, bool alignRight, float y,
                        bool alignBottom);
@@ -99,7 +99,7 @@ public:
     TouchHandler onClick, onDown, onUp;  // a finger clicks it, presses it, is lifted
     TouchHandler onEnter;                // the finger that pressed this element moves back onto it
     TouchHandler onExit;                 // the finger that pressed this element moves off it
-    TouchHandler onPossibleDrag;  // a finger touches the screen and may or may not start to drag
+    TouchHandler onPossibleDrag;  // a finger touches this element or a child; a drag may follow
     TouchHandler onDragStart, onDrag, onDragEnd;  // called while a finger drags the element
     // `movement.y` is above 0 if the wheel was turned up, toward the start of the content.
     TouchHandler onScroll;              // the mouse wheel was turned

@@ -20,7 +20,7 @@ std::unique_ptr<RenderTarget> CaptureScreen(App& app) {
     picture->BeginDrawing();
     ClearScreen(false);
     app.Get<Canvas>().Draw();
-    ClearScreen(true);  // keeps the colours, but makes all pixels opaque
+    ClearScreen(true);  // true: only makes all pixels opaque; their colours stay
     picture->FinishDrawing();
     return picture;
 }

@@ -101,7 +101,8 @@ static bool ElementShowsPicture(const Rect& rect, std::string_view picture) {
 // Returns a point on the first link whose id begins with `id`.
 static std::optional<glm::vec2> FindPointOnLink(const Canvas::VisibleElement& element,
                                                 std::string_view id) {
-    // Pixels between two points that are tested. Links are larger than this.
+    // Searches for the link at points that are this many pixels apart. Links are larger, so none is
+    // missed.
     constexpr float pointDistance = 6;
     for (Graphic* graphic : element.rect->Graphics()) {
         auto* label = dynamic_cast<Label*>(graphic);

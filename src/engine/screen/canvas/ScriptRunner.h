@@ -75,7 +75,8 @@ private:
     App& app;
     Window& window;
     Canvas& canvas;
-    std::vector<Canvas::VisibleElement> visibleElements;  // result of the last search
+    // All visible elements; updated before each search for an element.
+    std::vector<Canvas::VisibleElement> visibleElements;
     std::string pendingScreenshot;    // file name for a screenshot of the next frame; empty: none
     glm::vec2 heldFingerPosition{0};  // where the script command `hold` keeps the finger
     bool hasScriptEnded = false;      // true after the last line, or after `quit` or `leave`

@@ -5,7 +5,7 @@
 #include "engine/core/Easing.h"
 #include "engine/screen/canvas/Canvas.h"
 
-// Seconds per frame in real time, because lists also scroll while the game is paused.
+// Seconds per frame in real time. Game time stops while the game is paused, but lists still scroll.
 static constexpr auto frameSeconds = float(Clock::frameDuration);
 // Fraction of the speed that is left after a second.
 static constexpr float speedLeftAfterSecond = 0.12f;
@@ -35,7 +35,8 @@ ScrollView::ScrollView(Object& object)
     };
     rect.onDragEnd = [this] {
         if (!std::exchange(isDragged, false)) return;
-        // On a slow phone, the whole flick may have happened since the last frame.
+        // On a slow phone, the whole flick may have happened since the last frame. Then the list
+        // has not moved yet, and the movement must be applied now.
         if (pendingDragMovement != 0) MoveWithFinger(std::exchange(pendingDragMovement, 0.0f));
         if (pageSize > 0) targetOffset = FindTargetPageOffset();
     };

@@ -77,9 +77,10 @@ void TableViewBase::SetCell(TableViewCellBase& cell, int index, float y, bool is
     ShowRow(cell, index);
     const float height = CellHeightAtIndex(index);
     cell.rect.setHeight(height);
-    // Rows follow each other at their exact heights, but the height of a cell is rounded up to
-    // whole pixels. Each cell starts exactly at the top edge of its row and can overlap the next
-    // row by less than a pixel. So rounding errors do not add up.
+    // The height of a cell is rounded up to whole pixels, but that of its row is not. So that
+    // rounding errors do not add up, each cell starts exactly at the top edge of its row, and can
+    // overlap the next row by less than a pixel. If `isTop` is false, `y` is the bottom edge of the
+    // row.
     isTop ? cell.SetTop(y) : cell.SetBottom(y + height - cell.rect.size.y);
 }
 

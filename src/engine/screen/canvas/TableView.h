@@ -53,11 +53,11 @@ protected:
     virtual void ShowRow(TableViewCellBase& cell, int index) = 0;
 
     void SetScrollView();        // makes the scrollable area as high as all rows together
-    void AddCellTop(int count);  // call it after `count` rows were inserted before the others
+    void AddCellTop(int count);  // keeps the view in place after `count` rows were added at the top
     // Shows the new data of a row that was replaced. The rows below it do not move.
     void UpdateOneCell(int index);
     void ScrollToBottomWithoutAnim();
-    void EnsureVisibleCells();  // shows the nearest rows if no row is visible
+    void EnsureVisibleCells();  // if no row is in the visible area, shows the rows closest to it
 
 private:
     // SwipeUp brings later rows into view, SwipeDown earlier ones.

@@ -34,8 +34,8 @@ TextField::TextField(Object& object, TextStyle style, bool isMultiline)
     });
     window.keyPressed.Listen(*this, [this](const KeyEvent& press) {
         if (!hasFocus.Get() || !press.isDown || !textComposition.text.empty()) return;
-        // The text that follows comes from this key. It must be inserted, even if it looks like a
-        // repetition of the committed text.
+        // The text that arrives next was typed with this key. It must be inserted even if it equals
+        // `textCommittedByTouch`, which the input method may send again.
         textCommittedByTouch.clear();
         HandleKey(press);
     });
@@ -146,8 +146,8 @@ void TextField::CloseEditMenu() {
     editMenu = {};
 }
 
-// Returns whether a loading overlay blocks touches. The phone's keyboard is above this overlay, so
-// its enter key could send a message twice.
+// Returns whether a loading overlay blocks touches. The overlay cannot cover the phone's keyboard,
+// so the enter key must be blocked separately. Otherwise it could send a message twice.
 static bool IsBlockedByOverlay(const App& app) {
     const auto* touch = app.Find<Touch>();
     return touch && touch->AreGesturesBlocked();
@@ -226,7 +226,8 @@ void TextField::SetComposition(const TextComposition& newComposition) {
 // has not committed yet.
 void TextField::CommitComposedText() {
     if (textComposition.text.empty()) return;
-    // This makes the input method forget its text. The function Insert calls StartTextInput again.
+    // Stop text input, so that the input method forgets the text. The call of Insert below starts
+    // text input again.
     app.Get<Window>().StopTextInput();
     textCommittedByTouch = std::exchange(textComposition, {}).text;
     Insert(textCommittedByTouch);

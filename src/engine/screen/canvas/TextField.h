@@ -30,8 +30,8 @@ public:
     Color placeholderColor{0.714f, 0.714f, 0.714f, 1};
     std::size_t characterLimit = 0;  // max length of the text; 0: unlimited
     std::size_t lineLimit = 0;  // max number of lines in a field with several lines; 0: unlimited
-    // True: also accepts characters that the game cannot show, for names as they are in identity
-    // papers.
+    // True: also accepts characters that the game cannot show. Needed where players enter their
+    // real name for the identity check.
     bool acceptsUndisplayableCharacters = false;
 
 private:
@@ -61,9 +61,10 @@ private:
     const bool isMultiline;
     EditedText editedText;
     TextComposition textComposition;  // shown at the caret, but not part of the text yet
-    // Text that this field has inserted because of a touch, before the input method committed it.
-    // Some input methods send the same text again later, which must be ignored. All text fields
-    // share this variable.
+    // Text that was still being composed in the input method when the player touched the screen,
+    // for example to tap "send". The field has then inserted it without waiting for the input
+    // method. Some input methods send the same text again later, which must be ignored. All text
+    // fields share this variable, because the repeated text can arrive at another field.
     std::string& textCommittedByTouch;
     double lastTapTime = -1;    // when the player last tapped the field, in seconds
     double lastChangeTime = 0;  // when the text or the caret last changed, in seconds

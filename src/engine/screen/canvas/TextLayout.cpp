@@ -12,7 +12,7 @@ namespace {
 
 struct TextPiece {  // a letter, symbol or image of a text
     ShapedGlyph glyph;
-    std::uint32_t characterIndex;  // index of its first character
+    std::uint32_t characterIndex;  // index in the text of the piece's first character
     char32_t character;            // first character that the piece shows
     std::uint16_t styleIndex;      // index of its style in the text
 
@@ -206,7 +206,8 @@ std::uint32_t TextLayout::FindNearestCharacter(glm::vec2 point) const {
     std::size_t line = 0;
     while (line + 1 < lines.size() && lines[line + 1].top <= point.y) ++line;
     const TextLine& touchedLine = lines[line];
-    // The position after the last character of a line belongs to the start of the next line.
+    // A caret after the last character of a line is shown at the start of the next line. So only
+    // the last line of the text has a caret position after its last character.
     const std::uint32_t end =
         line + 1 == lines.size() ? touchedLine.endCharacter : touchedLine.endCharacter - 1;
     std::uint32_t nearest = touchedLine.firstCharacter;

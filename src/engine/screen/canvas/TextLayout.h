@@ -16,7 +16,7 @@ struct TextLayout {
         glm::vec2 position;  // the glyph's position on the baseline
     };
     struct TextLink {    // a part of the text that can be clicked
-        std::string id;  // what the link refers to
+        std::string id;  // ID in the markup <link=ID>; says what was clicked
         Box box;         // area of the link in the text
     };
     struct TextLine {

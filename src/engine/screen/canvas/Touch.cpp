@@ -57,8 +57,8 @@ void Touch::HandleFinger(const FingerEvent& finger) {
             recognizer->HandleTouches(touchesByFinger, finger.phase, app.loop.clock.realTime);
 }
 
-// Selects all layers that get the back key before it calls any of them: one press must close only
-// one screen.
+// First selects the layers that get the back key, then calls them. Otherwise one press could close
+// two screens: when the topmost layer closes, the next one becomes the topmost layer.
 void Touch::HandleBackKey() {
     if (globalBlocked) return;
     std::vector<WeakRef<TouchLayer>> layersToNotify;

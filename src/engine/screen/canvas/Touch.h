@@ -15,7 +15,7 @@ public:
     explicit Touch(App& app);  // passes touches to gestures and the back key to dialogs
 
     int GetCurrIndex() const;  // index of the topmost layer; 0 if there is none
-    void SetIndex0();          // removes all layers; called when a scene starts
+    void SetIndex0();          // removes all layers, so the index is 0; called when a scene starts
 
     // Adds a gesture until Remove is called or the gesture is destroyed.
     void Add(Gesture& recognizer);
@@ -39,8 +39,9 @@ private:
     bool globalBlocked = false;                    // true: gestures are ignored
 };
 
-// The layer of something that is open over the screen, such as a dialog. Call Open when it appears.
-// The layer is closed by Close or when this object is destroyed.
+// Registers something that is open over the screen, such as a dialog, so that it can receive the
+// back key. Call Open when it appears. The layer is closed by Close or when this object is
+// destroyed.
 class TouchLayer : public WeakRefTarget {
 public:
     explicit TouchLayer(App& app) : app(app) {}

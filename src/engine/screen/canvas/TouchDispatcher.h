@@ -34,8 +34,9 @@ private:
         bool isFingerInsideElement = true;  // the finger is still on the element that it pressed
 
         // Returns the point that the player wants to click. A thumb drifts during a tap, so this is
-        // normally the point where it touched the screen. Elements with an onDown handler show
-        // whether the finger is still on them: there the current point is used.
+        // normally the point where it first touched the screen. But elements with an onDown handler
+        // show during the touch whether the finger is still on them. For these, the current point
+        // is used, so that the click matches what the player sees.
         glm::vec2 GetIntendedPoint(glm::vec2 position) const {
             return hasFingerMoved || onDownTarget ? position : startPosition;
         }
